@@ -1,0 +1,52 @@
+import vue from '@vitejs/plugin-vue'
+import { resolve } from 'node:path'
+import { defineConfig, type Plugin } from 'vite'
+import { aliases, sharedModules } from './scripts/aliases.ts'
+
+const root = import.meta.dirname
+
+/** Names the page's own copies of the shared modules, so that extension packages import these and no second ones. */
+function importMap(): Plugin {
+  let serving = false
+  return {
+    name: 'lathmere:import-map',
+    configResolved(config) {
+      serving = config.command === 'serve'
+    },
+    transformIndexHtml: {
+      order: 'post',
+      handler(html, { bundle }) {
+        const imports: Record<string, string> = {}
+        for (const [name, file] of Object.entries(sharedModules)) {
+          const chunk = Object.values(bundle ?? {}).find(
+            (output) => output.type === 'chunk' && output.isEntry && output.facadeModuleId === resolve(root, file),
+          )
+          if (!serving && !chunk) throw new Error(`No entry was built for ${name}`)
+          imports[name] = '/' + (chunk ? chunk.fileName : file)
+        }
+        return html.replace('<!--import-map-->', `<script type="importmap">${JSON.stringify({ imports })}</script>`)
+      },
+    },
+  }
+}
+
+export default defineConfig({
+  plugins: [vue(), importMap()],
+  resolve: { alias: aliases },
+  worker: { format: 'es' },
+  build: {
+    outDir: 'dist/page',
+    target: 'es2022',
+    chunkSizeWarningLimit: 2000,
+    rolldownOptions: {
+      input: {
+        index: resolve(root, 'index.html'),
+        vue: resolve(root, sharedModules.vue),
+        common: resolve(root, sharedModules['@lathmere/common']),
+        kit: resolve(root, sharedModules['@lathmere/kit']),
+        framework: resolve(root, sharedModules['@lathmere/framework']),
+      },
+      preserveEntrySignatures: 'allow-extension',
+    },
+  },
+})

@@ -1,0 +1,31 @@
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { defineConfig } from 'vite'
+import { aliases } from './scripts/aliases.ts'
+
+// The programs that run on Node, each with the files that its worker threads start from.
+const programs = {
+  host: 'host/main.ts',
+  'kit-worker': 'host/kit/worker.ts',
+  machines: 'machines/main.ts',
+}
+
+export default defineConfig({
+  resolve: { alias: aliases },
+  publicDir: false,
+  build: {
+    ssr: true,
+    outDir: 'dist/node',
+    target: 'node20',
+    sourcemap: true,
+    minify: false,
+    rolldownOptions: {
+      input: Object.fromEntries(
+        Object.entries(programs)
+          .map(([name, file]) => [name, resolve(import.meta.dirname, file)])
+          .filter(([, file]) => existsSync(file!)),
+      ),
+      output: { entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
+    },
+  },
+})

@@ -1,0 +1,12 @@
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+import { aliases } from './scripts/aliases.ts'
+
+export default defineConfig({
+  plugins: [vue()],
+  resolve: { alias: aliases },
+  test: {
+    include: ['{src,host,machines,scripts}/**/*.test.ts'],
+    testTimeout: 20_000,
+  },
+})
