@@ -1,0 +1,6 @@
+export * from './bounds'
+export * from './matrix'
+export * from './numbers'
+export * from './points'
+export * from './size'
+export * from './path/commands'
