@@ -21,13 +21,19 @@ export interface HostContext {
   /** The loopback address that belongs to this run, 127.a.b.1. */
   ownAddress: string
   /** Turns a path from the page into an absolute one, or throws when it leaves the permitted folders. */
-  resolvePath(path: string): string
+  resolvePath(path: string, purpose?: 'read' | 'write'): string
+  /** The form in which the page knows an absolute path; it always begins with "/". */
+  pagePath(path: string): string
   machineAddress(ip: string, port: number): MachineAddress
+  /** Sends what goes to one address to another, as a joined hotspot does; null ends it. */
+  redirectMachine(ip: string, target: string | null): void
   /** Sends an event to the service of that name in every open page. */
   emit(service: string, eventName: string, data: unknown): void
-  log(level: 'debug' | 'info' | 'warn' | 'error', ...parts: unknown[]): void
+  log(level: LogLevel, ...parts: unknown[]): void
   settings: HostSettings
 }
+
+export type LogLevel = 'debug' | 'info' | 'warn' | 'error'
 
 /** Small answers that a phone would take from its system, kept in a file of the data folder. */
 export interface HostSettings {
