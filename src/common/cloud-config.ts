@@ -1,0 +1,62 @@
+/** Global that the host's start script defines with the value of its setting "cloud". */
+export const CLOUD_SETTING = 'lathmereCloud'
+
+export type CloudArea = 'cn' | 'eu' | 'us'
+export type CloudEnvironment = 'production' | 'test' | 'test_us' | 'dev'
+
+export interface DomainRecord {
+  /** Main cloud API: cloud files, materials, public data, community pages. */
+  url: string
+  /** Content versions, remote device list, accessory list, recognition tasks. */
+  commonApi: string
+  passport: string
+  /** Community web site. */
+  projects: string
+  material: string
+  connectHelp: string
+  accessoriesHelpCenter: string
+  networkConfig: string
+  networkDesc: string
+  iphoneFindPwd: string
+  samsungFindPwd: string
+  othersFindPwd: string
+  quorvelPwd: string
+}
+
+export interface AccountAddresses {
+  /** Base of the account web pages; the language code follows it. */
+  page: string
+  api: string
+  /** Page that warms the account pages up. */
+  prefetch: string
+}
+
+export interface CloudHosts {
+  /** Main API host of each account area. */
+  api: Record<CloudArea, string>
+  userApi: string
+  domain: DomainRecord
+  account: AccountAddresses
+}
+
+export interface CloudLinks {
+  terms: string
+  privacy: string
+  safety: string
+  helpCenter: string
+  shop: string
+  customParameter: string
+  extensionNotes: string
+}
+
+type Partially<T> = { [K in keyof T]?: T[K] extends string ? string : Partially<T[K]> }
+
+/**
+ * Where the cloud services are. A plain address stands for one server that answers them all; in a record, `base` does
+ * so for everything that is not named. What has no address is switched off.
+ */
+export type CloudConfig =
+  | string
+  | ({ base?: string; area?: CloudArea; links?: Partially<CloudLinks> } & {
+      [environment in CloudEnvironment]?: string | ({ base?: string } & Partially<CloudHosts>)
+    })
