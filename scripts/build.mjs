@@ -12,13 +12,14 @@ const run = (configFile) => build({ root, configFile: resolve(root, configFile),
 /** A model's folder has its entry and its `ext.json`; folders without one hold a family's shared code. */
 function extensionNames() {
   const folder = resolve(root, 'src/exts')
-  return existsSync(folder)
-    ? readdirSync(folder).filter((name) => existsSync(resolve(folder, name, 'ext.json')))
-    : []
+  return existsSync(folder) ? readdirSync(folder).filter((name) => existsSync(resolve(folder, name, 'ext.json'))) : []
 }
 
 if (wants('page')) await run('vite.config.ts')
-if (wants('node')) await run('vite.host.config.ts')
+if (wants('node')) {
+  await run('vite.host.config.ts')
+  await run('vite.shim.config.ts')
+}
 if (wants('exts')) {
   for (const name of extensionNames()) {
     process.env.EXTENSION = name

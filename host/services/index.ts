@@ -1,4 +1,6 @@
 import type { CreateService } from '../bridge/service'
+import { createAppService } from './app'
+import { createFileService } from './files'
 
-/** Every service that the page may address, in no particular order. */
-export const services: CreateService[] = []
+/** Every service that the page can address. */
+export const services: CreateService[] = [createAppService, createFileService]

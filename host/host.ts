@@ -1,0 +1,115 @@
+import { mkdirSync, realpathSync } from 'node:fs'
+import type { Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join, resolve } from 'node:path'
+import { WebSocketServer } from 'ws'
+import { Dispatcher } from './bridge/dispatcher'
+import type { Folders, HostContext } from './bridge/service'
+import { SocketBridge } from './bridge/socket-bridge'
+import { createLog } from './log'
+import { systemFontFolders } from './paths/font-folders'
+import { MachineAddresses } from './paths/machine-addresses'
+import { PathResolver, toPagePath } from './paths/path-resolver'
+import { Door } from './server/door'
+import { claimBlock, listen } from './server/loopback'
+import { builtPage, type PageSource } from './server/page-route'
+import { createHostServer, type ServerParts } from './server/server'
+import { services } from './services'
+import { openSettings } from './settings'
+
+export interface HostOptions {
+  version: string
+  /** 0 takes a free port and a free block of loopback addresses. */
+  port: number
+  dataFolder: string
+  /** The built page. */
+  pageFolder: string
+  /** The script that runs before the page's own. */
+  shim: string
+  write?: (line: string, level: string) => void
+  /** Serves the page from its sources instead. */
+  develop?: (server: Server) => Promise<{ modules: ServerParts['modules']; html: PageSource['html'] }>
+}
+
+export interface RunningHost {
+  url: string
+  /** 127.a.b.1, the first address of this run's block. */
+  ownAddress: string
+  folders: Folders
+  close(): Promise<void>
+}
+
+export async function startHost(options: HostOptions): Promise<RunningHost> {
+  const log = createLog(options.write ?? (() => undefined))
+  const folders = openFolders(options)
+  const paths = new PathResolver(folders)
+  const block = await claimBlock(options.port)
+  const machines = new MachineAddresses()
+
+  const bridge = new SocketBridge(() => dispatcher, log)
+  const context: HostContext = {
+    folders,
+    ownAddress: block.address,
+    resolvePath: (path, purpose) => paths.resolve(path, purpose),
+    pagePath: toPagePath,
+    machineAddress: (ip, port) => machines.find(ip, port),
+    redirectMachine: (ip, target) => machines.redirect(ip, target),
+    emit: (service, eventName, data) => bridge.emit(service, eventName, data),
+    log,
+    settings: openSettings(join(folders.root, 'host-settings.json')),
+  }
+  const dispatcher = new Dispatcher(
+    services.map((create) => create(context)),
+    log,
+  )
+
+  const door = new Door()
+  const page: PageSource = {
+    shim: options.shim,
+    values: { homePath: toPagePath(folders.root), version: options.version },
+    html: builtPage(join(folders.main, 'index.html')),
+  }
+  const parts: ServerParts = { context, door, page, sockets: { '/bridge': (socket) => bridge.accept(socket) } }
+  const server = createHostServer(parts)
+  if (options.develop) {
+    const developed = await options.develop(server)
+    parts.modules = developed.modules
+    page.html = developed.html
+  }
+  await listen(server, options.port, block.address).catch(async (error) => {
+    block.debugServer.close()
+    throw error
+  })
+  const { port } = server.address() as AddressInfo
+  door.open([block.address], port)
+  openDebugDoor(block.debugServer, door, bridge)
+
+  return {
+    url: `http://${block.address}:${port}/`,
+    ownAddress: block.address,
+    folders,
+    async close() {
+      bridge.close()
+      await dispatcher.close()
+      for (const each of [server, block.debugServer]) {
+        each.closeAllConnections()
+        each.close()
+      }
+    },
+  }
+}
+
+function openFolders({ dataFolder, pageFolder }: HostOptions): Folders {
+  mkdirSync(dataFolder, { recursive: true })
+  const root = realpathSync(dataFolder)
+  return { root, temp: join(root, 'temporary'), main: resolve(pageFolder), fonts: systemFontFolders() }
+}
+
+/** The second door to the same dispatcher, for a page that finds no native host around it. */
+function openDebugDoor(server: Server, door: Door, bridge: SocketBridge) {
+  const sockets = new WebSocketServer({ noServer: true })
+  server.on('upgrade', (request, socket, head) => {
+    if (door.admits(request)) sockets.handleUpgrade(request, socket, head, (client) => bridge.accept(client))
+    else socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n')
+  })
+}

@@ -1,0 +1,49 @@
+import { createServer, type Server } from 'node:http'
+
+export const DEBUG_PORT = 9527
+
+export interface Block {
+  /** 127.a.b.1, or 127.0.0.1 where the system knows no other. */
+  address: string
+  /** Bound to the fixed port of the debug bridge: while it lives, nobody else takes the block. */
+  debugServer: Server
+}
+
+/** With a fixed port the addresses stay the same from start to start, so the page keeps what it stored. */
+function blockOf(port: number) {
+  const number = port || 4096 + Math.floor(Math.random() * 60_000)
+  return `127.${(number >> 8) & 255}.${number & 255}.1`
+}
+
+/** Gives this run a block of loopback addresses of its own. */
+export async function claimBlock(port: number): Promise<Block> {
+  for (let attempt = 0; ; attempt++) {
+    const address = blockOf(port)
+    const debugServer = createServer((_, response) => response.writeHead(404).end())
+    try {
+      await listen(debugServer, DEBUG_PORT, address)
+      return { address, debugServer }
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException
+      if (code === 'EADDRNOTAVAIL') return claimOnlyAddress()
+      if (code !== 'EADDRINUSE' || port || attempt > 20) throw error
+    }
+  }
+}
+
+/** Without a block only one run at a time can have the debug bridge; the others do without. */
+async function claimOnlyAddress(): Promise<Block> {
+  const debugServer = createServer((_, response) => response.writeHead(404).end())
+  await listen(debugServer, DEBUG_PORT, '127.0.0.1').catch(() => undefined)
+  return { address: '127.0.0.1', debugServer }
+}
+
+export function listen(server: Server, port: number, address: string) {
+  return new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, address, () => {
+      server.off('error', reject)
+      resolve()
+    })
+  })
+}

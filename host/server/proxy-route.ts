@@ -1,0 +1,66 @@
+import http, { type IncomingHttpHeaders } from 'node:http'
+import https from 'node:https'
+import { pipeline } from 'node:stream/promises'
+import type { HostContext } from '../bridge/service'
+import { HttpError, sendJson, type Handler } from './http'
+
+const OWN_VALUES = ['req_target_url', 'req_time_out', 'req_method']
+/** What concerns only this connection, or would carry the page's identity to a stranger. */
+const KEPT_HERE =
+  /^(host|connection|keep-alive|transfer-encoding|upgrade|te|trailer|cookie|set-cookie|origin|referer|sec-.*|proxy-.*)$/i
+
+/** Sends a request of the page on to a machine or a cloud service, which would not answer a browser directly. */
+export function proxyRoute({ machineAddress }: HostContext): Handler {
+  return async (request, response) => {
+    const { target, path, timeout, method } = readTarget(request.url!)
+    const isSecure = target.protocol === 'https:'
+    const port = Number(target.port) || (isSecure ? 443 : 80)
+    const name = target.hostname.replace(/^\[|\]$/g, '')
+
+    const outgoing = (isSecure ? https : http).request({
+      ...machineAddress(name, port),
+      servername: isSecure ? name : undefined,
+      path,
+      method: method ?? request.method,
+      headers: { ...passedOn(request.headers), host: target.host },
+    })
+    const timer = timeout > 0 ? setTimeout(() => outgoing.destroy(new Error('timeout')), timeout) : undefined
+    response.on('close', () => outgoing.destroy())
+    try {
+      const answer = new Promise<http.IncomingMessage>((resolve, reject) => {
+        outgoing.once('response', resolve).on('error', reject)
+      })
+      request.pipe(outgoing)
+      const incoming = await answer
+      response.writeHead(incoming.statusCode ?? 502, passedOn(incoming.headers))
+      await pipeline(incoming, response)
+    } catch (error) {
+      if (response.headersSent) return void response.destroy()
+      const { message } = error as Error
+      // The header tells the page that nobody answered, apart from an answer with the same status.
+      response.setHeader('x-proxy-failure', message === 'timeout' ? 'timeout' : 'network')
+      sendJson(response, { message }, message === 'timeout' ? 504 : 502)
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+}
+
+function readTarget(url: string) {
+  const pairs = url.slice(url.indexOf('?') + 1).split('&')
+  const isOwn = (pair: string) => OWN_VALUES.includes(pair.split('=')[0])
+  const own = new URLSearchParams(pairs.filter(isOwn).join('&'))
+  const target = URL.parse(own.get('req_target_url') ?? '')
+  if (!target || !/^https?:$/.test(target.protocol))
+    throw new HttpError(400, 'Only http and https addresses are reached')
+  // All other values belong to the target, letter by letter.
+  const search = [target.search.slice(1), ...pairs.filter((pair) => !isOwn(pair))].filter(Boolean).join('&')
+  const path = target.pathname + (search && '?' + search)
+  // A browser sends no body with GET, some machines want one: the page then posts and names the real method.
+  const method = own.get('req_method')?.toUpperCase()
+  return { target, path, timeout: Number(own.get('req_time_out') ?? 3000) || 0, method }
+}
+
+function passedOn(headers: IncomingHttpHeaders) {
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => !KEPT_HERE.test(name)))
+}

@@ -1,0 +1,64 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import type { Duplex } from 'node:stream'
+import { WebSocketServer, type WebSocket } from 'ws'
+import type { HostContext } from '../bridge/service'
+import { PathRefused } from '../paths/path-resolver'
+import type { Door } from './door'
+import { fileRoutes } from './file-routes'
+import { HttpError, sendJson, type Handler } from './http'
+import { sendPage, type PageSource } from './page-route'
+import { proxyRoute } from './proxy-route'
+import { decode } from './query'
+import { sendFile } from './send-file'
+
+export interface ServerParts {
+  context: HostContext
+  door: Door
+  page: PageSource
+  /** Socket paths and who takes their connections. */
+  sockets: Record<string, (socket: WebSocket, request: IncomingMessage) => void>
+  /** Serves the page's own modules while it is being developed. */
+  modules?: (request: IncomingMessage, response: ServerResponse, next: () => void) => void
+}
+
+export function createHostServer(parts: ServerParts): Server {
+  const { context, door } = parts
+  const routes: Record<string, Handler> = { ...fileRoutes(context), '/native_proxy': proxyRoute(context) }
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    if (!door.knowsHost(request)) throw new HttpError(403, 'This address is not served here')
+    const path = decode(request.url!.split('?')[0]).replace(/\/{2,}/g, '/')
+    if (path === '/' || path === '/index.html' || request.headers['sec-fetch-dest'] === 'document')
+      return sendPage(response, request.url!, parts.page, door)
+    if (!door.admits(request)) throw new HttpError(403, 'Only the page itself may ask for this')
+    if (path.split('/').includes('..')) throw new PathRefused(path)
+    if (Object.hasOwn(routes, path)) return routes[path](request, response)
+    if (await sendFile(request, response, join(context.folders.main, path), true)) return
+    if (await sendFile(request, response, context.resolvePath(path))) return
+    if (!parts.modules) throw new HttpError(404, 'There is no such file')
+    parts.modules(request, response, () => sendJson(response, { message: 'There is no such file' }, 404))
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error: Error) => {
+      if (response.headersSent || response.destroyed) return void response.destroy()
+      const status = error instanceof HttpError ? error.status : error instanceof PathRefused ? 403 : 500
+      if (status === 500) context.log('error', request.method, request.url!.split('?')[0], error.message)
+      sendJson(response, { result: false, message: error.message }, status)
+    })
+  })
+  server.requestTimeout = 0
+
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 })
+  server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    const accept = parts.sockets[request.url!.split('?')[0]]
+    if (!accept) return parts.modules ? undefined : void socket.destroy()
+    if (!door.knowsHost(request) || !door.admits(request)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n')
+      return
+    }
+    sockets.handleUpgrade(request, socket, head, (client) => accept(client, request))
+  })
+  return server
+}

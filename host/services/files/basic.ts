@@ -1,0 +1,7 @@
+import type { HostContext, HostMethod } from '../../bridge/service'
+
+export function basicFileMethods({ folders, pagePath }: HostContext): Record<string, HostMethod> {
+  return {
+    getAPPHomePath: () => pagePath(folders.root),
+  }
+}
