@@ -1,6 +1,3 @@
-/** Global that the host's start script defines with the value of its setting "cloud". */
-export const CLOUD_SETTING = 'lathmereCloud'
-
 export type CloudArea = 'cn' | 'eu' | 'us'
 export type CloudEnvironment = 'production' | 'test' | 'test_us' | 'dev'
 
@@ -52,8 +49,9 @@ export interface CloudLinks {
 type Partially<T> = { [K in keyof T]?: T[K] extends string ? string : Partially<T[K]> }
 
 /**
- * Where the cloud services are. A plain address stands for one server that answers them all; in a record, `base` does
- * so for everything that is not named. What has no address is switched off.
+ * Where the cloud services are: the host's setting "cloud", which the page finds in `lathmereHost.cloud`. A plain
+ * address stands for one server that answers them all; in a record, `base` does so for everything that is not named.
+ * What has no address is switched off.
  */
 export type CloudConfig =
   | string

@@ -1,0 +1,68 @@
+import type { ProtocolCallOptions, ProtocolRequest } from '@/common/protocol'
+import type { AxiosRequestConfig } from 'axios'
+import { isPlainObject } from 'es-toolkit'
+import { httpClient } from './client'
+
+/** What machines and cloud services wrap their answers in; code 0 is success. */
+export interface Envelope<T = any> {
+  code: number
+  data?: T
+  message?: string
+}
+
+export type ApiRequestBase = ProtocolRequest & { baseURL?: string; [setting: string]: unknown }
+
+/** The machine information comes back with its code, whatever that is. */
+const WHOLE_ANSWER_URL = '/device/machineInfo'
+
+function isEnvelope(body: unknown): body is Envelope {
+  return isPlainObject(body) && 'code' in body
+}
+
+function mergeBody(base: unknown, own: unknown) {
+  return isPlainObject(own) ? { ...(isPlainObject(base) && base), ...own } : own || base
+}
+
+/**
+ * Sends one request and unwraps its answer. Another code than 0 always rejects, with the whole answer; a failed
+ * transport rejects with its error or, on request, resolves with it.
+ */
+export async function apiRequest(
+  base: ApiRequestBase,
+  call: ProtocolCallOptions = {},
+  errorsAsValue = false,
+): Promise<any> {
+  const { url = '', type = 'get', params, data, transformResult, ...settings } = base
+  const { url: urlEnd, params: callParams, data: callData, ...callSettings } = call
+  let refusal: Envelope
+  try {
+    const response = await httpClient.request({
+      url: typeof urlEnd === 'string' ? url + urlEnd : url,
+      method: type,
+      params: { ...params, ...callParams },
+      data: mergeBody(data, callData),
+      ...settings,
+      ...callSettings,
+    } as AxiosRequestConfig)
+    let result = response.data
+    if (isEnvelope(result) && result.code !== 0) {
+      if (url === WHOLE_ANSWER_URL) return result
+      refusal = result
+    } else {
+      if (isEnvelope(result)) result = result.data
+      return typeof transformResult === 'function' ? transformResult(result) : result
+    }
+  } catch (error) {
+    if (error instanceof Error) delete (error as Partial<Error>).name
+    if (errorsAsValue === true) return error
+    throw error
+  }
+  throw refusal
+}
+
+/** One call to a web service; resolves with the `data` of an answer whose code is 0. */
+export async function request<T = any>(config: AxiosRequestConfig): Promise<T> {
+  const { data: body } = await httpClient.request({ method: 'get', timeout: 60_000, ...config })
+  if (body?.code === 0) return body.data
+  throw body
+}
