@@ -179,7 +179,7 @@ export function cubicLength(
 
 /** Collects a path as one flat point list; a closed contour ends with its start point. */
 export class PathPointsSink implements PathSink {
-  readonly points: number[] = []
+  points: number[] = []
   readonly curvePoints: CurvePointsGenerator
 
   constructor(options?: CurveSegmentOptions) {
@@ -222,6 +222,16 @@ export class PathPointsSink implements PathSink {
 
   closePath({ startX, startY }: PathWalk): void {
     this.points.push(startX, startY)
+  }
+}
+
+/** Collects each contour as a list of its own. */
+export class ContourPointsSink extends PathPointsSink {
+  readonly contours: number[][] = []
+
+  override moveTo(x: number, y: number): void {
+    this.points = [x, y]
+    this.contours.push(this.points)
   }
 }
 

@@ -4,7 +4,7 @@ import { CommandReader, VALUE_COUNT } from './command-reader'
 import type { PathCommand, PathCommandType, PathSink } from './commands'
 import type { CurveSegmentOptions } from './curve-settings'
 import { PathEditData } from './edit-path'
-import { PathPointsCounter, PathPointsSink } from './flatten'
+import { ContourPointsSink, PathPointsCounter, PathPointsSink } from './flatten'
 import { parsePath } from './parse'
 import { PathStringBuilder, type PathStringOptions } from './path-string'
 import { drawRoundedRect } from './rounded-rect'
@@ -194,6 +194,11 @@ export class PathData {
   /** The flattened path as one flat list [x0, y0, x1, y1, ...]. */
   getPoints(options?: CurveSegmentOptions): number[] {
     return this.flattenInto(new PathPointsSink(options)).points
+  }
+
+  /** One flat point list a contour; a closed one ends with its start point. */
+  getContours(options?: CurveSegmentOptions): number[][] {
+    return this.flattenInto(new ContourPointsSink(options)).contours.filter((points) => points.length > 2)
   }
 
   countPoints(options?: CurveSegmentOptions): number {
