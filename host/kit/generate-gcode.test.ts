@@ -1,0 +1,211 @@
+import { mkdtempSync, readFileSync, writeFileSync, existsSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, describe, expect, test } from 'vitest'
+import { BurnPicture } from '../../machines/motion/burn-picture'
+import { Interpreter } from '../../machines/motion/interpreter'
+import { estimateTime } from './estimate-time'
+import { generateGcode } from './generate-gcode'
+import type { JobElement, JobParams } from './manifest'
+import { svgListToPng } from './pictures'
+import { writePointFiles } from './point-files'
+
+const folder = mkdtempSync(join(tmpdir(), 'lathmere-kit-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+const base = { power: 500, speed: 6000, layer_id: 1, priority_id: 21, repeat: 1, tail: '' }
+const vectorHead = '\n# VECTOR\nG90\n# blockConfig={"powerFactor": 0.5, "isVector": true} \n'
+const pictureHead =
+  '# BITMAP\n# blockConfig={"powerFactor":0.5,"density":10,"power":[0,500],"bitmapMode":"grayscale","isVector":false}\n'
+
+async function burn(elements: (JobElement & { svg?: string })[], params: JobParams = {}) {
+  for (const { svg, filename } of elements) if (svg) writeFileSync(join(folder, filename), svg)
+  writeFileSync(join(folder, 'manifest.json'), JSON.stringify({ head: '# note', tail: '# end\n', params, elements }))
+  const request = { inputDir: folder, outputFile: join(folder, 'gcode.txt'), manifestName: 'manifest.json' }
+  const text = readFileSync(await generateGcode(request), 'utf8')
+  const limits = { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 90 }
+  const machine = new Interpreter(0, 0, { width: 400, height: 400 }, limits)
+  machine.push(`M17 S1\nM205 X400 Y400\nM207 S1\nG0 F3000\n${text}M18\n`)
+  machine.finish()
+  const picture = new BurnPicture()
+  const faults: string[] = []
+  const box = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity }
+  let seconds = 0
+  for (const motion of machine.motions) {
+    if (motion.kind === 'fault') faults.push(motion.fault.text)
+    if (motion.kind !== 'run') continue
+    if (motion.fault) faults.push(motion.fault.text)
+    seconds += motion.duration
+    motion.ends.forEach((end, i) => {
+      const at = (distance: number) =>
+        [motion.x + motion.directionX * distance, motion.y + motion.directionY * distance].map(Math.round)
+      const [fromX, fromY] = at(i ? motion.ends[i - 1] : 0)
+      const [toX, toY] = at(end)
+      if (motion.powers[i]) picture.burnLine(fromX, fromY, toX, toY, motion.powers[i])
+      if (motion.rapid) return
+      box.left = Math.min(box.left, toX / 1000)
+      box.right = Math.max(box.right, toX / 1000)
+    })
+  }
+  return { text, picture, faults, seconds, box }
+}
+
+/** Share of the cells of a 40 × 40 mm bed that are not as the design says. */
+function difference(picture: BurnPicture, expected: (x: number, y: number) => number): number {
+  let wrong = 0
+  for (let row = 0; row < 400; row++)
+    for (let column = 0; column < 400; column++) {
+      const shade = expected((column + 0.5) / 10, (row + 0.5) / 10)
+      if (Math.abs(picture.cell(column, row) - shade) > 2) wrong++
+    }
+  return wrong / 160_000
+}
+
+const svg = (d: string) =>
+  `<svg viewBox="0 0 40 40"><path fill="none" stroke="#000" stroke-width="1" d="${d}"></path></svg>`
+const half = Math.round((500 * 255) / 1000)
+
+describe('lines', () => {
+  test('a cut follows its curve, inner lines first, never lit on the way', async () => {
+    const circle = 'M30, 20A10 10 0 1 1 10 20A10 10 0 1 1 30 20Z'
+    const hole = 'M15, 15L25, 15L25, 25L15, 25L15, 15'
+    const { picture, faults, text } = await burn([
+      {
+        ...base,
+        id: 'a',
+        filename: 'a.svg',
+        type: 'VECTOR',
+        planningMode: 'InsideFirst',
+        head: vectorHead,
+        svg: svg(circle + hole),
+      },
+    ])
+    expect(faults).toEqual([])
+    const near = (x: number, y: number) => {
+      const round = Math.abs(Math.hypot(x - 20, y - 20) - 10)
+      const square = Math.abs(Math.max(Math.abs(x - 20), Math.abs(y - 20)) - 5)
+      return Math.min(round, square)
+    }
+    for (let row = 0; row < 400; row++)
+      for (let column = 0; column < 400; column++) {
+        const distance = near((column + 0.5) / 10, (row + 0.5) / 10)
+        if (picture.cell(column, row)) expect(distance).toBeLessThan(0.12)
+      }
+    expect([picture.at(10, 20), picture.at(20, 29.99), picture.at(15, 20), picture.at(20, 25)]).toEqual([
+      half,
+      half,
+      half,
+      half,
+    ])
+    // The square inside burns before the circle around it.
+    expect(text.indexOf('X15 Y15')).toBeLessThan(text.search(/X(10|30) Y20\b/))
+  })
+
+  test('rows shift and stretch the axes, passes repeat, texts are kept as they are', async () => {
+    const transform = [
+      { originalKey: 'P1', targetKey: 'X', factor: 1, offset: -5 },
+      { originalKey: 'P2', targetKey: 'Y', factor: 0.5, offset: 0 },
+    ]
+    const element = { ...base, id: 'a', filename: 'a.svg', head: vectorHead, repeat: 2, svg: svg('M0 0L10 10') }
+    const { text } = await burn([element], { transform })
+    expect(text).toBe(
+      `# note\n# transform=${JSON.stringify(transform)}\n${vectorHead}` +
+        'G0 X5 Y0\nG1 X15 Y5 S500 F6000\nG1 S0\nG0 X5 Y0\nG1 X15 Y5 S500\nG1 S0\n# end\n',
+    )
+  })
+
+  test('tabs leave gaps at their power', async () => {
+    const element = { ...base, id: 'a', filename: 'a.svg', head: '', svg: svg('M0 5L20 5') }
+    const { picture } = await burn([{ ...element, tab_type: 'TabNum', tab_num: 2, tab_size: 1, tab_S: 0 }])
+    expect([picture.at(4, 5), picture.at(5, 5), picture.at(10, 5), picture.at(15, 5)]).toEqual([half, 0, half, 0])
+  })
+})
+
+describe('pictures', () => {
+  async function photo(name: string, grey: (x: number, y: number) => number, size = 200) {
+    const pixels = Uint8Array.from({ length: size * size }, (_, i) => grey(i % size, Math.floor(i / size)))
+    await sharp(pixels, { raw: { width: size, height: size, channels: 1 } })
+      .png()
+      .toFile(join(folder, name))
+  }
+  const picture = { ...base, x: 10, y: 10, cWidth: 20, cHeight: 20, type: 'bitmap', head: pictureHead, overDist: 2 }
+  const grey = (x: number, y: number) => (x < 20 || y > 180 ? 255 : (x + y) >> 1)
+  const shade = (x: number, y: number) => {
+    const value =
+      x < 10 || x > 30 || y < 10 || y > 30 ? 255 : grey(Math.floor((x - 10) * 10), Math.floor((y - 10) * 10))
+    return value === 255 ? 0 : Math.max(1, Math.round((Math.round((500 * (255 - value)) / 255) * 255) / 1000))
+  }
+
+  test.each([
+    { direct: 'leftToRight', bitmapScanMode: 'zMode', left: 10 },
+    { direct: 'bottomToTop', bitmapScanMode: 'oneWay', left: 12 },
+    { direct: 'topToBottom', bitmapScanMode: 'zMode', left: 12 },
+  ])('a grey photo burns as it looks: $direct, $bitmapScanMode', async ({ direct, bitmapScanMode, left }) => {
+    await photo('p.png', grey)
+    const element = { ...picture, id: 'p', filename: 'p.png', bitmapMode: 'grayscale', bitmapScanMode }
+    const result = await burn([{ ...element, processDirection: { direct, angle: 0 } }])
+    expect(result.faults).toEqual([])
+    expect(difference(result.picture, shade)).toBeLessThan(0.005)
+    expect(result.box.left).toBeCloseTo(left, 0)
+    expect(estimateTime(join(folder, 'gcode.txt')) / result.seconds).toBeCloseTo(1, 1)
+  })
+
+  test('pictures of one merge number are scanned together, row by row', async () => {
+    await photo('l.png', () => 0, 20)
+    await photo('r.png', () => 0, 20)
+    const small = { ...picture, cWidth: 2, cHeight: 2, merge_id: 7, bitmapMode: 'grayscale' }
+    const left = { ...small, id: 'l', filename: 'l.png' }
+    const right = { ...small, id: 'r', filename: 'r.png', x: 15, y: 11.03 }
+    const apart = await burn([left, right], { imageComposite: 'separate' })
+    const together = await burn([left, right], { imageComposite: 'smart' })
+    const rows = (text: string) => text.match(/^G0/gm)!.length
+    expect([rows(apart.text), rows(together.text)]).toEqual([40, 30])
+    for (const { picture, faults } of [apart, together]) {
+      expect(faults).toEqual([])
+      expect(
+        difference(picture, (x, y) => {
+          const isIn = (left: number, top: number) => x > left && x < left + 2 && y > top && y < top + 2
+          return isIn(10, 10) || isIn(15, 11.03) ? half : 0
+        }),
+      ).toBeLessThan(0.001)
+    }
+  })
+
+  test('a filled shape burns at full power to its edge', async () => {
+    const body = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="10 10 20 20" width="200" height="200"><path fill="#000" d="M20 10L30 30L10 30Z"/></svg>`
+    writeFileSync(join(folder, 'svg-body.json'), JSON.stringify([{ f: body }]))
+    await svgListToPng(join(folder, 'svg-body.json'), folder)
+    const fill = { ...picture, id: 'f', filename: 'f.png', processingType: 'FILL_VECTOR_ENGRAVING' }
+    const result = await burn([fill])
+    expect(result.faults).toEqual([])
+    const inside = (x: number, y: number) => y < 30 && y > 10 && Math.abs(x - 20) < (y - 10) / 2
+    expect(difference(result.picture, (x, y) => (inside(x, y) ? half : 0))).toBeLessThan(0.005)
+  })
+})
+
+test('a job at fault leaves no program behind, not even the last one', async () => {
+  await burn([{ ...base, id: 'a', filename: 'a.svg', head: '', svg: svg('M0 5L20 5') }])
+  for (const fault of [
+    { power: 1200 },
+    { speed: 0 },
+    { filename: '../a.svg' },
+    { filename: 'none.svg' },
+    { svg: svg('') },
+  ]) {
+    writeFileSync(join(folder, 'gcode.txt'), 'G0 X1')
+    await expect(burn([{ ...base, id: 'a', filename: 'a.svg', head: '', ...fault }])).rejects.toThrow()
+    expect(existsSync(join(folder, 'gcode.txt'))).toBe(false)
+  }
+})
+
+test('point files lie on the design and carry power as a share of the full one', async () => {
+  const transform = [
+    { originalKey: 'P1', targetKey: 'X', factor: 1, offset: -5 },
+    { originalKey: 'P2', targetKey: 'Y', factor: 1, offset: 0 },
+  ]
+  await burn([{ ...base, id: 'a', filename: 'a.svg', head: vectorHead, svg: svg('M3 4L3 10') }], { transform })
+  expect(writePointFiles(join(folder, 'gcode.txt'), join(folder, 'points-'))).toBe(1)
+  const floats = new Float32Array(new Uint8Array(readFileSync(join(folder, 'points-0'))).buffer)
+  expect([...floats]).toEqual([3, 4, 3, 10, 0, 6, 1000, 1000, 1, 1, 0, 0])
+})

@@ -1,0 +1,114 @@
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import type { TransformRow } from '@/common/transform-row'
+import { countLines } from './count-lines'
+import { commentRecord, isVectorBlock, readProgram, type BlockConfig, type ProgramListener } from './program-reader'
+
+const POINTS_PER_FILE = 20_000
+/** Above this a tablet has no room for the toolpath: whole scan lines are left out, evenly. */
+const MOST_SEGMENTS = 1_000_000
+const LINE_SEGMENTS = 0
+
+interface Axis {
+  factor: number
+  offset: number
+}
+
+/** Writes a program's toolpath as point files `prefix0`, `prefix1`, ... and answers their number. */
+export function writePointFiles(program: string, prefix: string): number {
+  const folder = dirname(prefix)
+  mkdirSync(folder, { recursive: true })
+  for (const name of readdirSync(folder)) if (name.startsWith(basename(prefix))) rmSync(join(folder, name))
+  const writer = new PointWriter(prefix, Math.min(1, MOST_SEGMENTS / Math.max(countLines(program), 1)))
+  readProgram(program, writer)
+  return writer.finish()
+}
+
+class PointWriter implements ProgramListener {
+  private files = 0
+  private count = 0
+  private readonly places = new Float32Array(2 * POINTS_PER_FILE)
+  private readonly distances = new Float32Array(POINTS_PER_FILE)
+  private readonly powers = new Float32Array(POINTS_PER_FILE)
+  private readonly commands = new Float32Array(POINTS_PER_FILE)
+
+  private axes: [Axis, Axis] = [
+    { factor: 1, offset: 0 },
+    { factor: 1, offset: 0 },
+  ]
+  /** NaN until the first move: where the head comes from is not the program's. */
+  private x = NaN
+  private y = NaN
+  private travelled = 0
+  private fullPower = 1000
+  private isVector = true
+  private lines = 0
+  private isShown = true
+
+  constructor(
+    private readonly prefix: string,
+    /** Share of the scan lines that is shown. */
+    private readonly share: number,
+  ) {}
+
+  comment(text: string): void {
+    const rows = commentRecord<TransformRow[]>(text, 'transform')
+    if (rows?.length === 2) this.axes = [rows[0], rows[1]]
+    const note = commentRecord<{ offset?: { x: number; y: number } }>(text, 'gc')
+    if (note?.offset) {
+      this.axes[0] = { factor: 1, offset: -note.offset.x }
+      this.axes[1] = { factor: 1, offset: -note.offset.y }
+    }
+    const block = commentRecord<BlockConfig>(text, 'blockConfig')
+    if (!block) return
+    this.isVector = isVectorBlock(block)
+    this.fullPower = (this.isVector ? (block.powerFactor ?? 1) * 1000 : block.power?.[1]) || 1000
+    this.isShown = true
+  }
+
+  move(rapid: boolean, machineX: number, machineY: number, power: number): void {
+    const [rowX, rowY] = this.axes
+    const x = machineX / rowX.factor + rowX.offset
+    const y = machineY / rowY.factor + rowY.offset
+    const { x: fromX, y: fromY, travelled } = this
+    this.x = x
+    this.y = y
+    if (Number.isNaN(fromX)) return
+    this.travelled += Math.hypot(x - fromX, y - fromY)
+    if (rapid && !this.isVector && this.share < 1) {
+      const line = this.lines++
+      this.isShown = Math.floor((line + 1) * this.share) > Math.floor(line * this.share)
+    }
+    if (!this.isShown) return
+    const shade = Math.min(Math.round((power / this.fullPower) * 1000), 1000)
+    this.addPoint(fromX, fromY, travelled, shade, rapid)
+    this.addPoint(x, y, this.travelled, shade, rapid)
+    if (this.count === POINTS_PER_FILE) this.writeFile()
+  }
+
+  finish(): number {
+    if (this.count) this.writeFile()
+    return this.files
+  }
+
+  private addPoint(x: number, y: number, distance: number, power: number, rapid: boolean): void {
+    const i = this.count++
+    this.places[2 * i] = x
+    this.places[2 * i + 1] = y
+    this.distances[i] = distance
+    this.powers[i] = power
+    this.commands[i] = rapid ? 0 : 1
+  }
+
+  private writeFile(): void {
+    const n = this.count
+    const record = new Float32Array(5 * n + 2)
+    record.set(this.places.subarray(0, 2 * n))
+    record.set(this.distances.subarray(0, n), 2 * n)
+    record.set(this.powers.subarray(0, n), 3 * n)
+    record.set(this.commands.subarray(0, n), 4 * n)
+    record[5 * n] = LINE_SEGMENTS
+    writeFileSync(`${this.prefix}${this.files++}`, new Uint8Array(record.buffer))
+    this.count = 0
+  }
+}

@@ -1,0 +1,143 @@
+import { closeSync, openSync, readSync } from 'node:fs'
+
+/** What a program does, line by line. Positions as the machine counts them (mm), powers as written. */
+export interface ProgramListener {
+  move(rapid: boolean, x: number, y: number, power: number, feed: number): void
+  comment(text: string): void
+  /** Seconds. */
+  wait?(duration: number): void
+}
+
+const CHUNK = 4 << 20
+
+/** Reads straight moves from a program in pieces; a photo's holds millions of lines. */
+export function readProgram(path: string, listener: ProgramListener): void {
+  const parser = new ProgramParser(listener)
+  const file = openSync(path, 'r')
+  try {
+    const buffer = Buffer.allocUnsafe(CHUNK)
+    let kept = 0
+    for (;;) {
+      const read = readSync(file, buffer, kept, CHUNK - kept, null)
+      const length = kept + read
+      const end = read ? buffer.lastIndexOf(0x0a, length - 1) + 1 : length
+      if (end) parser.parse(buffer, end)
+      else if (length === CHUNK) throw new Error('a line of the program is too long')
+      if (!read) return
+      buffer.copyWithin(0, end, length)
+      kept = length - end
+    }
+  } finally {
+    closeSync(file)
+  }
+}
+
+class ProgramParser {
+  private x = 0
+  private y = 0
+  private power = 0
+  private feed = 1000
+  private rapidFeed = 3000
+  private rapid = true
+  private relative = false
+  private keys = [0x58, 0x59]
+
+  constructor(private readonly listener: ProgramListener) {}
+
+  parse(bytes: Buffer, end: number): void {
+    let at = 0
+    while (at < end) {
+      const first = bytes[at]
+      if (first === 0x23) {
+        const stop = bytes.indexOf(0x0a, at)
+        const lineEnd = stop < 0 || stop > end ? end : stop
+        this.readComment(bytes.toString('utf8', at, lineEnd))
+        at = lineEnd + 1
+      } else at = this.readLine(bytes, at, end)
+    }
+  }
+
+  private readLine(bytes: Buffer, at: number, end: number): number {
+    const [keyX, keyY] = this.keys
+    let { x, y } = this
+    let moves = false
+    let isMove = true
+    let pause = -1
+    let feed = -1
+    for (;;) {
+      const letter = at < end ? bytes[at++] : 0x0a
+      if (letter === 0x0a) break
+      if (letter < 0x41 || letter > 0x5a) continue
+      let value = 0
+      let scale = 0
+      let negative = false
+      for (; at < end; at++) {
+        const code = bytes[at]
+        if (code >= 0x30 && code <= 0x39) {
+          value = value * 10 + code - 0x30
+          scale *= 10
+        } else if (code === 0x2e) scale = 1
+        else if (code === 0x2d) negative = true
+        else if (code !== 0x2b) break
+      }
+      if (scale) value /= scale
+      if (negative) value = -value
+      if (letter === keyX) {
+        x = this.relative ? x + value : value
+        moves = true
+      } else if (letter === keyY) {
+        y = this.relative ? y + value : value
+        moves = true
+      } else if (letter === 0x53) this.power = value
+      else if (letter === 0x46) feed = value
+      else if (letter === 0x50) pause = value
+      else if (letter === 0x4d) isMove = false
+      else if (letter === 0x47) {
+        if (value === 0 || value === 1) this.rapid = value === 0
+        else if (value === 90) this.relative = false
+        else if (value === 91) this.relative = true
+        else isMove = false
+      }
+    }
+    if (feed > 0) {
+      if (this.rapid) this.rapidFeed = feed
+      else this.feed = feed
+    }
+    if (!isMove) {
+      if (pause > 0) this.listener.wait?.(pause)
+    } else if (moves) {
+      this.x = x
+      this.y = y
+      this.listener.move(this.rapid, x, y, this.rapid ? 0 : this.power, this.rapid ? this.rapidFeed : this.feed)
+    }
+    return at
+  }
+
+  private readComment(text: string): void {
+    const keys = /^# gc=.*"keys":\["(\w)","(\w)"\]/.exec(text)
+    if (keys) this.keys = [keys[1], keys[2]].map((key) => key.toUpperCase().charCodeAt(0))
+    this.listener.comment(text)
+  }
+}
+
+/** The record behind a comment's "=", or nothing when the line is of another kind. */
+export function commentRecord<T>(text: string, name: string): T | undefined {
+  const start = `# ${name}=`
+  if (!text.startsWith(start)) return undefined
+  try {
+    return JSON.parse(text.slice(start.length)) as T
+  } catch {
+    return undefined
+  }
+}
+
+/** What an element's head says of the block that follows. */
+export interface BlockConfig {
+  powerFactor?: number
+  power?: [number, number]
+  isVector?: boolean
+}
+
+/** A block without a word about it holds lines, unless it names the picture's mode. */
+export const isVectorBlock = (block: BlockConfig & { bitmapMode?: string }): boolean =>
+  block.isVector ?? block.bitmapMode === undefined

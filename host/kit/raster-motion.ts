@@ -1,0 +1,201 @@
+import { DITHER_MODES } from '@/workers/algorithms/dither'
+import type { Axes } from './axes'
+import type { GcodeWriter } from './gcode-writer'
+import type { JobElement } from './manifest'
+import { loadGrey, picturePath, scanFrame, type GreyPicture, type ScanFrame } from './scan-frame'
+
+interface Source {
+  element: JobElement
+  picture: GreyPicture
+  powers: Uint16Array
+}
+
+/** One picture's share of a scan line, from its first burnt pixel to the one after its last. */
+interface Stretch {
+  source: Source
+  frame: ScanFrame
+  line: number
+  first: number
+  end: number
+  /** Place along and across the scan, to put shares of several pictures in order. */
+  along: number
+  across: number
+}
+
+/** Burns one picture, or several whose lines are scanned together, line by line. */
+export class RasterMotion {
+  private constructor(
+    private readonly sources: Source[],
+    private readonly axes: Axes,
+  ) {}
+
+  static async load(elements: JobElement[], folder: string, axes: Axes): Promise<RasterMotion> {
+    const sources: Source[] = []
+    for (const element of elements)
+      sources.push({ element, powers: powerTable(element), picture: await loadGrey(picturePath(folder, element)) })
+    return new RasterMotion(sources, axes)
+  }
+
+  write(writer: GcodeWriter, pass = 0): void {
+    const { scanAngle = 0, increaseAngle = 0, crossAngle } = this.sources[0].element
+    const angle = scanAngle + pass * increaseAngle
+    this.scan(writer, angle)
+    if (crossAngle) this.scan(writer, angle + 90)
+    writer.laserOff()
+  }
+
+  private scan(writer: GcodeWriter, angle: number): void {
+    const frames = this.sources.map(({ picture, element }) =>
+      scanFrame(picture, element, element.processDirection?.direct, (element.processDirection?.angle ?? 0) + angle),
+    )
+    const oneWay = this.sources[0].element.bitmapScanMode === 'oneWay'
+    let forward = true
+    for (const band of this.bands(frames)) {
+      this.writeBand(writer, band, forward)
+      if (!oneWay) forward = !forward
+    }
+  }
+
+  /** Scan lines from the first to the last; shares of different pictures at the same height make one line. */
+  private *bands(frames: ScanFrame[]): Generator<Stretch[]> {
+    if (frames.length === 1) {
+      for (let line = 0; line < frames[0].lines; line++) {
+        const stretch = stretchOf(this.sources[0], frames[0], line)
+        if (stretch) yield [stretch]
+      }
+      return
+    }
+    const stretches = frames
+      .flatMap((frame, i) => Array.from({ length: frame.lines }, (_, line) => stretchOf(this.sources[i], frame, line)))
+      .filter((stretch) => stretch !== undefined)
+      .sort((a, b) => a.across - b.across)
+    let band: Stretch[] = []
+    for (const stretch of stretches) {
+      const pitch = Math.hypot(stretch.frame.acrossX, stretch.frame.acrossY)
+      const isNext = band.length && stretch.across - band[0].across >= pitch * 0.999
+      if (isNext || band.some(({ source }) => source === stretch.source)) {
+        yield band.sort((a, b) => a.along - b.along)
+        band = []
+      }
+      band.push(stretch)
+    }
+    if (band.length) yield band.sort((a, b) => a.along - b.along)
+  }
+
+  private writeBand(writer: GcodeWriter, band: Stretch[], forward: boolean): void {
+    const stretches = forward ? band : [...band].reverse()
+    const first = new LinePlace(stretches[0], this.axes)
+    const start = forward ? stretches[0].first : stretches[0].end
+    writer.travel(...first.beyond(start, forward ? -1 : 1, stretches[0]))
+    for (const stretch of stretches) this.writeStretch(writer, stretch, forward)
+    const last = stretches[stretches.length - 1]
+    const [x, y] = new LinePlace(last, this.axes).beyond(forward ? last.end : last.first, forward ? 1 : -1, last)
+    writer.burn(x, y, 0, last.source.element.speed)
+  }
+
+  private writeStretch(writer: GcodeWriter, stretch: Stretch, forward: boolean): void {
+    const { source, frame, first, end } = stretch
+    const { speed, bitmapEngraveMode, dotDuration } = source.element
+    if (bitmapEngraveMode === 'dot' && dotDuration) return this.writeDots(writer, stretch, forward)
+    const { powers } = source
+    const { pixels } = frame
+    const row = lineStart(frame, stretch.line)
+    const { x, y, dx, dy } = new LinePlace(stretch, this.axes)
+    if (forward) {
+      writer.burn(Math.round(x + first * dx), Math.round(y + first * dy), 0, speed)
+      for (let i = first; i < end;) {
+        const power = powers[pixels[row + i]]
+        while (++i < end && powers[pixels[row + i]] === power);
+        writer.burn(Math.round(x + i * dx), Math.round(y + i * dy), power, speed)
+      }
+    } else {
+      writer.burn(Math.round(x + end * dx), Math.round(y + end * dy), 0, speed)
+      for (let i = end; i > first;) {
+        const power = powers[pixels[row + i - 1]]
+        while (--i > first && powers[pixels[row + i - 1]] === power);
+        writer.burn(Math.round(x + i * dx), Math.round(y + i * dy), power, speed)
+      }
+    }
+  }
+
+  /** One pulse for each pixel: a short move whose length is what the head travels meanwhile. */
+  private writeDots(writer: GcodeWriter, { source, frame, line, first, end }: Stretch, forward: boolean): void {
+    const { speed, dotDuration = 0 } = source.element
+    const pitch = Math.hypot(frame.alongX, frame.alongY)
+    const half = Math.min(((speed / 60) * dotDuration) / 1e6 / pitch, 1) / 2
+    const row = lineStart(frame, line)
+    const place = new LinePlace({ frame, line }, this.axes)
+    const step = forward ? 1 : -1
+    for (let n = 0; n < end - first; n++) {
+      const i = forward ? first + n : end - 1 - n
+      const power = source.powers[frame.pixels[row + i]]
+      if (!power) continue
+      writer.burn(...place.at(i + 0.5 - half * step), 0, speed)
+      writer.burn(...place.at(i + 0.5 + half * step), power, speed)
+    }
+  }
+}
+
+/** Machine coordinates of a scan line: start and step of a pixel, in micrometres. */
+class LinePlace {
+  readonly x: number
+  readonly y: number
+  readonly dx: number
+  readonly dy: number
+
+  constructor({ frame, line }: Pick<Stretch, 'frame' | 'line'>, axes: Axes) {
+    const startX = frame.originX + (line + 0.5) * frame.acrossX
+    const startY = frame.originY + (line + 0.5) * frame.acrossY
+    this.x = axes.exactX(startX)
+    this.y = axes.exactY(startY)
+    this.dx = axes.exactX(startX + frame.alongX) - this.x
+    this.dy = axes.exactY(startY + frame.alongY) - this.y
+  }
+
+  at(pixel: number): [number, number] {
+    return [Math.round(this.x + pixel * this.dx), Math.round(this.y + pixel * this.dy)]
+  }
+
+  /** The place before or behind a pixel where the head gets up to speed. */
+  beyond(pixel: number, side: 1 | -1, { source, frame }: Stretch): [number, number] {
+    const distance = source.element.overDist ?? 0
+    return this.at(pixel + (side * distance) / Math.hypot(frame.alongX, frame.alongY))
+  }
+}
+
+const lineStart = ({ fromLast, lines, length }: ScanFrame, line: number) =>
+  (fromLast ? lines - 1 - line : line) * length
+
+function stretchOf(source: Source, frame: ScanFrame, line: number): Stretch | undefined {
+  const { pixels, length } = frame
+  const { powers } = source
+  const row = lineStart(frame, line)
+  let first = 0
+  while (first < length && !powers[pixels[row + first]]) first++
+  if (first === length) return undefined
+  let end = length
+  while (!powers[pixels[row + end - 1]]) end--
+  const x = frame.originX + (line + 0.5) * frame.acrossX + first * frame.alongX
+  const y = frame.originY + (line + 0.5) * frame.acrossY + first * frame.alongY
+  const along = Math.hypot(frame.alongX, frame.alongY)
+  const across = Math.hypot(frame.acrossX, frame.acrossY)
+  return {
+    source,
+    frame,
+    line,
+    first,
+    end,
+    along: (x * frame.alongX + y * frame.alongY) / along,
+    across: (x * frame.acrossX + y * frame.acrossY) / across,
+  }
+}
+
+/** Power for each grey value. White never burns. */
+function powerTable(element: JobElement): Uint16Array {
+  const { power, powerMinMaxRange: [min, max] = [0, power], bitmapMode = '', processingType } = element
+  const table = new Uint16Array(256)
+  const isFill = processingType === 'FILL_VECTOR_ENGRAVING'
+  if (isFill || DITHER_MODES.includes(bitmapMode)) return table.fill(isFill ? max : power, 0, 128)
+  for (let grey = 0; grey < 255; grey++) table[grey] = Math.round(min + ((max - min) * (255 - grey)) / 255)
+  return table
+}

@@ -1,0 +1,20 @@
+import { estimateTime } from './estimate-time'
+import { generateGcode } from './generate-gcode'
+import { convertPicture, ditherGrey, greyToPng, rawToGrey, rawToPng, resizeGrey, svgListToPng } from './pictures'
+import { writePointFiles } from './point-files'
+
+/** What the kit's threads can do. All paths are absolute. */
+export const tasks = {
+  convertPicture,
+  ditherGrey,
+  estimateTime,
+  generateGcode,
+  greyToPng,
+  rawToGrey,
+  rawToPng,
+  resizeGrey,
+  svgListToPng,
+  writePointFiles,
+}
+
+export type KitTasks = typeof tasks

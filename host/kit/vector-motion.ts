@@ -1,0 +1,81 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Axes } from './axes'
+import { readContours, type Contour } from './contours'
+import { orderContours } from './contour-order'
+import type { GcodeWriter } from './gcode-writer'
+import { JobError, type JobElement } from './manifest'
+import { tabGaps, type Gap } from './tabs'
+
+/** Burns the lines of one element file. */
+export class VectorMotion {
+  private readonly contours: Contour[]
+
+  constructor(
+    private readonly element: JobElement,
+    folder: string,
+    private readonly axes: Axes,
+    from: [number, number],
+  ) {
+    const contours = readContours(readFileSync(join(folder, element.filename), 'utf8'))
+    if (!contours.length) throw new JobError(`element ${element.id} has no line to burn`)
+    this.contours = orderContours(contours, element.planningMode === 'InsideFirst', from)
+  }
+
+  /** Where the design's lines end, in canvas millimetres. */
+  get end(): [number, number] {
+    const { points } = this.contours[this.contours.length - 1]
+    return [points[points.length - 2], points[points.length - 1]]
+  }
+
+  write(writer: GcodeWriter, _pass = 0): void {
+    const { axes } = this
+    const { power, speed } = this.element
+    for (const contour of this.contours) {
+      const { points } = contour
+      writer.travel(axes.x(points[0]), axes.y(points[1]))
+      const gaps = this.gapsOf(contour)
+      if (gaps.length) this.writeWithGaps(writer, points, gaps)
+      else
+        for (let i = 2; i < points.length; i += 2) writer.burn(axes.x(points[i]), axes.y(points[i + 1]), power, speed)
+    }
+    writer.laserOff()
+  }
+
+  private gapsOf({ points }: Contour): Gap[] {
+    const { tab_type } = this.element
+    if (!tab_type || tab_type === 'None') return []
+    const gaps = tabGaps(lengthOf(points), this.element)
+    if (!gaps) throw new JobError(`the tabs of element ${this.element.id} do not fit`)
+    return gaps
+  }
+
+  private writeWithGaps(writer: GcodeWriter, points: number[], gaps: Gap[]): void {
+    const { axes } = this
+    const { power, speed, tab_S = 0 } = this.element
+    const edges = gaps.flat()
+    let next = 0
+    let done = 0
+    for (let i = 2; i < points.length; i += 2) {
+      const x = points[i - 2]
+      const y = points[i - 1]
+      const dx = points[i] - x
+      const dy = points[i + 1] - y
+      const length = Math.hypot(dx, dy)
+      while (next < edges.length && edges[next] < done + length) {
+        const t = (edges[next] - done) / length
+        writer.burn(axes.x(x + dx * t), axes.y(y + dy * t), next % 2 ? tab_S : power, speed)
+        next++
+      }
+      writer.burn(axes.x(points[i]), axes.y(points[i + 1]), next % 2 ? tab_S : power, speed)
+      done += length
+    }
+  }
+}
+
+export function lengthOf(points: number[]): number {
+  let length = 0
+  for (let i = 2; i < points.length; i += 2)
+    length += Math.hypot(points[i] - points[i - 2], points[i + 1] - points[i - 1])
+  return length
+}

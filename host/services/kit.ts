@@ -1,0 +1,107 @@
+import { createHash } from 'node:crypto'
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { CreateService, HostContext } from '../bridge/service'
+import { JobError } from '../kit/manifest'
+import { KitThreads } from '../kit/threads'
+import type { PictureRequest } from '../kit/pictures'
+
+/** The algorithm kit: pictures and prepared jobs in, programs, times and toolpaths out. */
+export const createKitService: CreateService = (context) => {
+  const threads = new KitThreads(join(import.meta.dirname, 'kit-worker.js'))
+  const paths = new KitPaths(context)
+
+  return {
+    name: 'qwasm',
+    methods: {
+      async genGCode(inputDir, outputFile, funcName, manifestName) {
+        if (funcName !== 'genGCodeSync') return unsupported
+        const output = paths.write(outputFile)
+        // A program of the job before must not stand in for this one, whatever happens next.
+        rmSync(output, { force: true })
+        return planned(async () => {
+          const request = { inputDir: paths.read(inputDir), outputFile: output, manifestName: plainName(manifestName) }
+          const gcode = await threads.run('generateGcode', request).catch((error) => {
+            rmSync(`${output}.part`, { force: true })
+            throw error
+          })
+          return { gcode: context.pagePath(gcode) }
+        })
+      },
+      genGCodeCancel: () => threads.cancel('generateGcode'),
+
+      estimatedTime: (path) => planned(async () => ({ time: await threads.run('estimateTime', paths.read(path)) })),
+
+      async genGcodeToPoints(path) {
+        const program = paths.read(path)
+        const name = createHash('md5').update(program).digest('hex')
+        const prefix = join(context.folders.temp, 'toolpath', name, 'points-')
+        const fileCount = await threads.run('writePointFiles', program, prefix)
+        return { pointPathPre: context.pagePath(prefix), fileCount }
+      },
+
+      svgJsonToPng: (list, folder) => planned(() => threads.run('svgListToPng', paths.read(list), paths.write(folder))),
+
+      imageCv: (request) => planned(() => threads.run('convertPicture', pictureRequest(request))),
+      ditherCv: (request) => planned(() => threads.run('convertPicture', pictureRequest(request, request.mode))),
+
+      async bitmap_dataToGray(raw, alphaFile) {
+        return context.pagePath(await threads.run('rawToGrey', paths.write(raw), alphaFile && paths.write(alphaFile)))
+      },
+      async bitmap_resize(path, width, height, toWidth, toHeight) {
+        return context.pagePath(await threads.run('resizeGrey', paths.write(path), width, height, toWidth, toHeight))
+      },
+      async bitmap_calDataWithMode(mode, path, width, _height, threshold = 250) {
+        return context.pagePath(await threads.run('ditherGrey', mode, paths.write(path), width, threshold))
+      },
+      async bitmap_grayDataToImg(path, width, height, alphaFile) {
+        const alpha = alphaFile && paths.read(alphaFile)
+        return context.pagePath(await threads.run('greyToPng', paths.write(path), width, height, alpha))
+      },
+      async bitmap_BytesArrayToImg(output, raw, width, height) {
+        return context.pagePath(await threads.run('rawToPng', paths.write(output), paths.read(raw), width, height))
+      },
+    },
+    close: () => threads.close(),
+  }
+
+  function pictureRequest({ src, dst, width, height, threshold }: PictureRequest, mode?: string): PictureRequest {
+    return { src: paths.read(src), dst: paths.write(dst), width, height, threshold, mode }
+  }
+}
+
+const unsupported = { code: -1, msg: 'not supported' }
+
+/** Callers read `code` inside the data: a job at fault is an answer, a broken request a failure. */
+async function planned(run: () => Promise<object | void>): Promise<object> {
+  try {
+    return { code: 0, ...(await run()) }
+  } catch (error) {
+    if (error instanceof JobError) return { code: -1, msg: error.message }
+    throw error
+  }
+}
+
+function plainName(name: string): string {
+  if (/[\\/]/.test(name)) throw new Error(`Not a plain file name: ${name}`)
+  return name
+}
+
+/** Some callers put the data root in front of a path that has it already. */
+class KitPaths {
+  constructor(private readonly context: HostContext) {}
+
+  read(path: string): string {
+    return this.context.resolvePath(this.once(path), 'read')
+  }
+
+  write(path: string): string {
+    return this.context.resolvePath(this.once(path), 'write')
+  }
+
+  private once(path: string): string {
+    const root = this.context.pagePath(this.context.folders.root)
+    const again = String(path).lastIndexOf(`${root}/`)
+    return again > 0 ? path.slice(again) : path
+  }
+}

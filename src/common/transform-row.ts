@@ -1,0 +1,9 @@
+/** How one coordinate of the design becomes an axis of the machine. */
+export interface TransformRow {
+  originalKey: string
+  targetKey: string
+  factor: number
+  offset: number
+}
+
+export const toMachine = ({ offset, factor }: TransformRow, value: number): number => (value - offset) * factor
