@@ -1,5 +1,20 @@
 import { describe, expect, test, vi } from 'vitest'
-import { CurveSegmentSettings, PathData, createMatrix, type PathCommand } from '..'
+import {
+  addFlatPointsToBounds,
+  combinePoints,
+  createMatrix,
+  CurveSegmentSettings,
+  dashLine,
+  emptyBounds,
+  getPathBBox,
+  getPathStringBounds,
+  Path,
+  PathData,
+  rectToBounds,
+  tessellateContours,
+  type PathCommand,
+  type Triangles,
+} from '..'
 
 const parse = (d: string) => new PathData().addString(d)
 
@@ -192,3 +207,89 @@ function outlineDistance(points: number[], line: number[]): number {
   }
   return largest
 }
+
+describe('bounds', () => {
+  test('a curve is smaller than its control points', () => {
+    const arch = 'M0 0C0 20 10 20 10 0M50 50'
+    expect(getPathStringBounds(arch)).toEqual({ x: 0, y: 0, width: 50, height: 50 })
+    expect(getPathBBox(arch)).toEqual({ x: 0, y: 0, width: 10, height: 15 })
+    expect(getPathBBox('')).toEqual({ x: 0, y: 0, width: 0, height: 0 })
+  })
+
+  test('random paths fill their tight bounds', () => {
+    const seed = Math.floor(Math.random() * 1e9)
+    const random = seededRandom(seed)
+    const matrix = createMatrix(1, 0.5, -0.3, 2, 5, 5)
+    for (let i = 0; i < 100; i++) {
+      const path = randomPath(random)
+      const points = path.clone().transform(matrix).getPoints({ tolerance: 0.01 })
+      const box = rectToBounds(getPathStringBounds(path, { matrix, isTight: true }))
+      const expected = addFlatPointsToBounds(emptyBounds(), points)
+      for (const side of ['minX', 'minY', 'maxX', 'maxY'] as const)
+        expect(Math.abs(box[side] - expected[side]), `seed ${seed}: ${path}`).toBeLessThan(0.02)
+    }
+  })
+})
+
+describe('filled shapes', () => {
+  const nested = [
+    [0, 0, 10, 0, 10, 10, 0, 10],
+    [3, 3, 7, 3, 7, 7, 3, 7],
+  ]
+  const areaOf = ({ vertices: v, elements }: Triangles) => {
+    let area = 0
+    for (let i = 0; i < elements.length; i += 3) {
+      const [a, b, c] = [elements[i] * 2, elements[i + 1] * 2, elements[i + 2] * 2]
+      area += Math.abs((v[b] - v[a]) * (v[c + 1] - v[a + 1]) - (v[c] - v[a]) * (v[b + 1] - v[a + 1])) / 2
+    }
+    return area
+  }
+
+  test.each([
+    ['evenodd', nested, false, 84],
+    ['nonzero', nested, true, 100],
+    [
+      'nonzero',
+      [
+        nested[0],
+        combinePoints(nested[1])
+          .reverse()
+          .flatMap((p) => [p.x, p.y]),
+      ],
+      false,
+      84,
+    ],
+    ['evenodd', [[0, 0, 10, 0, 5, 5, 10, 10, 0, 10]], false, 75],
+  ] as const)('%s %#', (fillRule, contours, isMiddleInside, area) => {
+    const shape = new Path(
+      contours.map((contour) => [...contour]),
+      fillRule,
+    )
+    expect(shape.contains(6, 5)).toBe(isMiddleInside)
+    expect(shape.contains(1, 5)).toBe(true)
+    expect(shape.contains(11, 5)).toBe(false)
+    expect(areaOf(tessellateContours({ contours, fillRule })!)).toBeCloseTo(area, 4)
+  })
+
+  test('a contour with a hole in its numbers is left out', () => {
+    expect(areaOf(tessellateContours({ contours: [[0, 0, NaN, 1, 5, 5], nested[0], []] })!)).toBe(100)
+    expect(tessellateContours({ contours: [] })).toBeUndefined()
+  })
+})
+
+test.each([
+  ['a plain pattern', [0, 0, 40, 0], { dashArray: [10, 5] }, ['0-10', '15-25', '30-40']],
+  ['an offset shortens the first dash', [0, 0, 20, 0], { dashArray: [10, 5], dashOffset: 5 }, ['0-5', '10-20']],
+  ['an odd pattern runs twice', [0, 0, 20, 0], { dashArray: [5] }, ['0-5', '10-15']],
+  ['a pattern without length', [0, 0, 20, 0], { dashArray: [0, 0] }, ['0-20']],
+])('dashes: %s', (_, line, options, expected) => {
+  expect(dashLine(line, options).map((dash) => `${dash[0]}-${dash.at(-2)}`)).toEqual(expected)
+})
+
+test('a dash goes round corners, a closed line begins in the middle of its closing side', () => {
+  const dashes = dashLine([0, 0, 10, 0, 10, 10, 0, 10, 0, 0], { dashArray: [10, 10], isClosed: true })
+  expect(dashes).toEqual([
+    [0, 5, 0, 0, 5, 0],
+    [10, 5, 10, 10, 5, 10],
+  ])
+})

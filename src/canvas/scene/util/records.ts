@@ -1,0 +1,23 @@
+import { has } from 'es-toolkit/compat'
+
+/** Whether a record has any of the keys; "style.fontSize" names a key of a record within. */
+export const hasAnyKey = (record: object, keys: readonly string[]): boolean => keys.some((key) => has(record, key))
+
+const INHERITED_KEYS = [
+  'isFill',
+  'lockRatio',
+  'isClosePath',
+  'zOrder',
+  'groupTag',
+  'layerTag',
+  'layerColor',
+  'visible',
+] as const
+
+type InheritedKey = (typeof INHERITED_KEYS)[number]
+
+/** What a path made from a display takes over from it. */
+export function pickInheritedAttributes<T extends object>(display: T): Pick<T, InheritedKey & keyof T> {
+  const picked = INHERITED_KEYS.filter((key) => key in display).map((key) => [key, display[key as keyof T]])
+  return Object.fromEntries(picked)
+}
