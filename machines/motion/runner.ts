@@ -1,0 +1,180 @@
+import type { BurnPicture } from './burn-picture'
+import type { Fault, Interpreter, Motion, Run } from './interpreter'
+import type { Program } from './program'
+
+export interface RunReport {
+  /** Duration by the machine's own clock. */
+  seconds: number
+  /** Millimetres that were burnt, and all that the head travelled. */
+  burnt: number
+  travelled: number
+}
+
+export interface RunnerEvents {
+  /** The head has reached its origin. */
+  onHome(): void
+  onLight(power: number): void
+  onEnd(report: RunReport): void
+  onFault(fault: Fault): void
+}
+
+/** How long one turn may keep the event loop, and how long to wait for the next. */
+const TURN = 8
+const PAUSE = 10
+
+/** Moves the head along a program: time passes, the picture darkens. */
+export class Runner {
+  x: number
+  y: number
+  readonly report: RunReport = { seconds: 0, burnt: 0, travelled: 0 }
+  private motion: Motion | null = null
+  private next = 0
+  /** Part of the current motion that is done: seconds, and for a run the way and the piece. */
+  private spent = 0
+  private way = 0
+  private piece = 0
+  private timer: NodeJS.Timeout | undefined
+  private lastTurn = 0
+  private state: 'running' | 'paused' | 'over' = 'running'
+
+  constructor(
+    private readonly program: Program,
+    private readonly interpreter: Interpreter,
+    private readonly picture: BurnPicture,
+    /** Seconds of the machine in one real second; Infinity runs as fast as it can. */
+    private readonly timeFactor: number,
+    private readonly events: RunnerEvents,
+  ) {
+    this.x = interpreter.x
+    this.y = interpreter.y
+    this.lastTurn = performance.now()
+    this.plan()
+  }
+
+  get progress(): number | undefined {
+    return this.program.progress?.()
+  }
+
+  pause() {
+    if (this.state !== 'running') return
+    this.state = 'paused'
+    clearTimeout(this.timer)
+  }
+
+  resume() {
+    if (this.state !== 'paused') return
+    this.state = 'running'
+    this.lastTurn = performance.now()
+    this.plan()
+  }
+
+  stop() {
+    if (this.state === 'over') return
+    this.state = 'over'
+    clearTimeout(this.timer)
+    this.program.close?.()
+  }
+
+  private plan() {
+    this.timer = setTimeout(() => this.turn(), this.timeFactor === Infinity ? 0 : PAUSE)
+  }
+
+  private turn() {
+    const now = performance.now()
+    let budget = this.timeFactor === Infinity ? Infinity : ((now - this.lastTurn) / 1000) * this.timeFactor
+    this.lastTurn = now
+    for (let count = 0; budget > 0 && this.state === 'running'; count++) {
+      if ((count & 63) === 63 && performance.now() - now > TURN) break
+      const motion = this.motion ?? this.take()
+      if (!motion) break
+      budget -= this.advance(motion, budget)
+    }
+    if (this.state === 'running') this.plan()
+  }
+
+  private take(): Motion | null {
+    const { motions } = this.interpreter
+    while (this.next >= motions.length) {
+      motions.length = this.next = 0
+      const text = this.program.read(this.interpreter.ended)
+      if (text === null) {
+        this.interpreter.finish()
+        if (motions.length) break
+        this.end()
+        return null
+      }
+      if (text) this.interpreter.push(text)
+      else {
+        this.interpreter.flush()
+        if (!motions.length) return null
+      }
+    }
+    this.spent = this.way = this.piece = 0
+    return (this.motion = motions[this.next++])
+  }
+
+  /** Answers the seconds that it took. */
+  private advance(motion: Motion, budget: number): number {
+    if (motion.kind === 'run') return this.advanceRun(motion, budget)
+    if (motion.kind === 'fault') this.fail(motion.fault)
+    else if (motion.kind === 'light') this.events.onLight(motion.power)
+    else {
+      const duration = motion.kind === 'wait' ? motion.duration : Math.hypot(motion.x, motion.y) / 160_000
+      const step = Math.min(budget, duration - this.spent)
+      this.spent += step
+      this.report.seconds += step
+      if (this.spent < duration) return step
+      if (motion.kind === 'home') {
+        this.x = this.y = 0
+        this.events.onHome()
+      }
+      this.motion = null
+      return step
+    }
+    this.motion = null
+    return 0
+  }
+
+  private advanceRun(run: Run, budget: number): number {
+    if (run.fault && !this.way) {
+      this.fail(run.fault)
+      return 0
+    }
+    const step = Math.min(budget, run.duration - this.spent)
+    this.spent += step
+    this.report.seconds += step
+    const isDone = this.spent >= run.duration
+    this.burnUpTo(run, isDone ? run.length : (run.length * this.spent) / run.duration)
+    if (isDone) this.motion = null
+    return step
+  }
+
+  private burnUpTo(run: Run, target: number) {
+    const { x, y, directionX, directionY, ends, powers } = run
+    this.report.travelled += (target - this.way) / 1000
+    while (this.way < target) {
+      const end = Math.min(target, ends[this.piece])
+      const power = powers[this.piece]
+      if (power > 0 && !run.pointing && end > this.way) {
+        const fromX = x + directionX * this.way
+        const fromY = y + directionY * this.way
+        this.picture.burnLine(fromX, fromY, x + directionX * end, y + directionY * end, power)
+        this.report.burnt += (end - this.way) / 1000
+      }
+      if (end === ends[this.piece]) this.piece++
+      this.way = end
+    }
+    this.x = x + directionX * target
+    this.y = y + directionY * target
+  }
+
+  private fail(fault: Fault) {
+    this.stop()
+    this.events.onFault(fault)
+  }
+
+  private end() {
+    this.stop()
+    this.events.onEnd(this.report)
+  }
+}

@@ -1,0 +1,56 @@
+import { createServer, type Socket } from 'node:net'
+import { STREAM_BLOCK } from '../motion/program'
+import { runCommand } from './commands'
+import type { TkMachine } from './tk-machine'
+
+/** Lines that are obeyed at once, even between the lines of a streamed program. */
+const URGENT = /^\s*M(8|22|66|9[6-9]|100|108|116|304|309|310|318|319|2000|2002)\b/
+
+/** The serial line, carried by a TCP connection: what goes in on one side comes out on the other. */
+export function createCable(machine: TkMachine) {
+  const sockets = new Set<Socket>()
+  const write = (line: string) => sockets.forEach((socket) => socket.write(line + '\n'))
+
+  function obey(line: string) {
+    const outcome = runCommand(machine, line)
+    if (!outcome && line.trim()) machine.feed(line)
+    if (outcome || line.trim()) write(outcome?.answer ?? 'ok')
+  }
+
+  const server = createServer((socket) => {
+    let rest = ''
+    let isInsideLine = false
+    sockets.add(socket)
+    socket.setNoDelay(true)
+    socket.setEncoding('latin1')
+    socket.on('error', () => socket.destroy())
+    socket.on('close', () => {
+      sockets.delete(socket)
+      // Without its cable a streamed job gets no further.
+      if (!sockets.size && machine.streamedJob) machine.stop()
+    })
+    socket.on('data', (text: string) => {
+      rest += text
+      for (;;) {
+        const end = rest.indexOf('\n') + 1
+        const job = machine.streamedJob
+        if (!end) {
+          if (!job || rest.length < STREAM_BLOCK) return
+          // A long line is taken in pieces, or its block would never be confirmed.
+          job.push(rest)
+          rest = ''
+          isInsideLine = true
+          return
+        }
+        const line = rest.slice(0, end)
+        rest = rest.slice(end)
+        if (job && (isInsideLine || !URGENT.test(line))) job.push(line)
+        else obey(line)
+        isInsideLine = false
+      }
+    })
+  })
+  machine.on('word', (_, word) => write(word))
+  machine.on('block', () => write('ok512'))
+  return { server, sockets }
+}

@@ -1,0 +1,101 @@
+import type { TkMachine } from './tk-machine'
+
+const WIFI_NAMES = ['Workshop', 'Studio 2.4', 'Library']
+
+/** Words that belong to a program: they move the head or prepare a move. */
+const PROGRAM_WORDS = new Set(['M17', 'M18', 'M101', 'M102', 'M106', 'M205', 'M207', 'M28'])
+
+const number = (text: string, letter: string, fallback: number) => {
+  const found = new RegExp(`${letter}\\s*(-?[\\d.]+)`).exec(text)
+  return found ? Number(found[1]) : fallback
+}
+
+export interface CommandAnswer {
+  /** The line that answers a question or confirms a mode; commands that only set something have none. */
+  answer?: string
+}
+
+/** Carries out one line; answers null when the line is part of a program. */
+export function runCommand(machine: TkMachine, line: string): CommandAnswer | null {
+  const [, word = '', argument = ''] = /^\s*([A-Z]\d+)?\s*(.*?)\s*$/s.exec(line) ?? []
+  if (!word || word.startsWith('G') || PROGRAM_WORDS.has(word)) return null
+  const { settings } = machine
+  const isQuestion = !argument
+  switch (word) {
+    case 'M8':
+      if (argument === 'N11') machine.awaitStream(true)
+      else if (argument === 'N1') machine.awaitStream(false)
+      return { answer: argument === 'N11' ? 'M8 N11' : undefined }
+    case 'M9':
+      machine.lightPower = number(argument, 'S', 0)
+      return {}
+    case 'M22':
+      machine.pause()
+      return {}
+    case 'M66':
+      return { answer: machine.hasKey ? 'M66 S0' : 'M66 S1' }
+    case 'M96':
+      return { answer: machine.isBusy ? 'M96 N1' : 'M96 N0' }
+    case 'M97':
+      if (isQuestion) return { answer: `M97 S${settings.locateMode}` }
+      settings.locateMode = number(argument, 'S', 0)
+      return {}
+    case 'M98':
+      if (isQuestion) return { answer: `M98 X${settings.crossX} Y${settings.crossY}` }
+      settings.crossX = number(argument, 'X', settings.crossX)
+      settings.crossY = number(argument, 'Y', settings.crossY)
+      return {}
+    case 'M99':
+      return { answer: `M99 ${machine.version}` }
+    case 'M100':
+      if (isQuestion) return { answer: `M100 ${settings.name}` }
+      settings.name = unquote(argument)
+      return {}
+    case 'M108':
+      machine.stop()
+      return {}
+    case 'M116':
+      return { answer: `M116 X0 Y${machine.power}` }
+    case 'M206':
+      machine.runText(argument.split(':').join('\n'), 'framing')
+      return {}
+    case 'M304':
+      return { answer: `M304 ${machine.serialNumber}` }
+    case 'M309':
+      if (isQuestion) return { answer: `M309 N${settings.flameSensitivity}` }
+      settings.flameSensitivity = number(argument, 'N', 2)
+      return {}
+    case 'M310':
+      if (isQuestion) return { answer: `M310 N${settings.flameAlarm}` }
+      settings.flameAlarm = number(argument, 'N', 4)
+      return {}
+    case 'M318':
+      if (isQuestion) return { answer: `M318 N${settings.moveStop}` }
+      settings.moveStop = number(argument, '[NS]', 0)
+      return {}
+    case 'M319':
+      if (isQuestion) return { answer: `M319 N${settings.limitSwitch}` }
+      settings.limitSwitch = number(argument, '[NS]', 0)
+      return {}
+    case 'M2000':
+      return { answer: `M2000 N${WIFI_NAMES.length} ${WIFI_NAMES.map((name) => `"${name}"`).join(' ')}` }
+    case 'M2001': {
+      const [name = '', password = ''] = [...argument.matchAll(/"([^"]*)"/g)].map(([, text]) => text)
+      settings.wifi = { name, password }
+      return {}
+    }
+    case 'M2002':
+      return { answer: `M2002 ${machine.address}` }
+    default:
+      return {}
+  }
+}
+
+/** The new name comes as a JSON text. */
+function unquote(text: string): string {
+  try {
+    return String(JSON.parse(text))
+  } catch {
+    return text
+  }
+}

@@ -1,0 +1,45 @@
+import type { Area, MotionLimits } from '../motion/interpreter'
+
+export type TkModelName = 'TK1' | 'TK2' | 'TK3'
+
+export interface TkModel {
+  version: string
+  /** Firmware up to this version has no socket. */
+  lastVersionWithoutSocket: string
+  /** Area of a program that names none, and the bed that people see. */
+  area: Area
+  limits: MotionLimits
+  hasKey: boolean
+}
+
+const newer = { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 91 }
+
+export const TK_MODELS: Record<TkModelName, TkModel> = {
+  TK1: {
+    version: '40.30.015',
+    lastVersionWithoutSocket: '40.30.010',
+    area: { width: 432, height: 403 },
+    limits: { vectorAcceleration: 330, rasterAcceleration: 3000, stopAngle: 91 },
+    hasKey: false,
+  },
+  TK2: {
+    version: '40.31.012',
+    lastVersionWithoutSocket: '40.31.005',
+    area: { width: 430, height: 400 },
+    limits: newer,
+    hasKey: false,
+  },
+  TK3: {
+    version: '40.33.012',
+    lastVersionWithoutSocket: '40.31.005',
+    area: { width: 427, height: 387.5 },
+    limits: newer,
+    hasKey: true,
+  },
+}
+
+export function isNewer(version: string, than: string) {
+  const parts = [version, than].map((text) => text.split('.').map(Number))
+  const different = [0, 1, 2].find((index) => parts[0][index] !== parts[1][index])
+  return different !== undefined && parts[0][different] > parts[1][different]
+}
