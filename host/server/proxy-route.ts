@@ -1,7 +1,7 @@
-import http, { type IncomingHttpHeaders } from 'node:http'
-import https from 'node:https'
+import type { IncomingHttpHeaders } from 'node:http'
 import { pipeline } from 'node:stream/promises'
 import type { HostContext } from '../bridge/service'
+import { openRequest, responseOf } from '../net/outgoing'
 import { HttpError, sendJson, type Handler } from './http'
 
 const OWN_VALUES = ['req_target_url', 'req_time_out', 'req_method']
@@ -13,23 +13,15 @@ const KEPT_HERE =
 export function proxyRoute({ machineAddress }: HostContext): Handler {
   return async (request, response) => {
     const { target, path, timeout, method } = readTarget(request.url!)
-    const isSecure = target.protocol === 'https:'
-    const port = Number(target.port) || (isSecure ? 443 : 80)
-    const name = target.hostname.replace(/^\[|\]$/g, '')
-
-    const outgoing = (isSecure ? https : http).request({
-      ...machineAddress(name, port),
-      servername: isSecure ? name : undefined,
-      path,
-      method: method ?? request.method,
-      headers: { ...passedOn(request.headers), host: target.host },
-    })
+    const outgoing = openRequest(
+      target,
+      { path, method: method ?? request.method, headers: passedOn(request.headers) },
+      machineAddress,
+    )
     const timer = timeout > 0 ? setTimeout(() => outgoing.destroy(new Error('timeout')), timeout) : undefined
     response.on('close', () => outgoing.destroy())
     try {
-      const answer = new Promise<http.IncomingMessage>((resolve, reject) => {
-        outgoing.once('response', resolve).on('error', reject)
-      })
+      const answer = responseOf(outgoing)
       request.pipe(outgoing)
       const incoming = await answer
       response.writeHead(incoming.statusCode ?? 502, passedOn(incoming.headers))

@@ -1,0 +1,162 @@
+import { createHash } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { readFile, rm, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { HostContext, HostMethod } from '../../bridge/service'
+import { uniqueStamp } from '../../files/unique-name'
+import { download } from '../../net/download'
+import { failureCode, type Jobs } from '../../net/jobs'
+import { asForm, upload } from '../../net/upload'
+import type { Projects } from './projects'
+import { steps } from './transfers'
+
+const STORAGE_PATH = '/v1/web/storage/file'
+const PROJECTS_PATH = '/v1/web/my/file'
+
+type Report = (progress: number) => void
+
+/** The user's projects and photos in the cloud space. The page says where the services are and who asks. */
+export function cloudMethods(context: HostContext, jobs: Jobs, projects: Projects): Record<string, HostMethod> {
+  const { emit, folders, machineAddress, pagePath, resolvePath } = context
+
+  /** Runs a transfer whose progress ends with 1 only once everything is done. */
+  async function transfer<T>(name: string, work: (signal: AbortSignal, report: Report) => Promise<T>): Promise<T> {
+    const report: Report = (part) => emit('qfile', name, part)
+    try {
+      const result = await jobs.run(name, (signal) =>
+        work(
+          signal,
+          steps((part) => report(Math.min(part, 0.99))),
+        ),
+      )
+      report(1)
+      return result
+    } catch (error) {
+      report(failureCode(error))
+      throw error
+    }
+  }
+
+  async function store(base: string, token: string, path: string, signal: AbortSignal, onProgress: Report) {
+    const { pieces, headers } = asForm([{ name: 'file', fileName: basename(path), pieces: [{ file: path }] }])
+    const options = { machineAddress, signal, headers: { ...headers, uToken: token }, onProgress }
+    return dataOf(await upload(base + STORAGE_PATH, pieces, options)).url as string
+  }
+
+  interface Upload {
+    storage: string
+    domain: string
+    token: string
+    uid: unknown
+    path: string
+    name: string
+    extId: string
+    /** A picture as data address text, or "". */
+    cover: string
+  }
+
+  async function storeProject(project: Upload, signal: AbortSignal, report: Report) {
+    const { storage, domain, token, uid, path, name, extId } = project
+    const url = await store(storage, token, path, signal, report)
+    const cover = project.cover ? await storePicture(project, signal) : ''
+    const record = JSON.stringify({ name, url, cover, uid, deviceExtID: extId })
+    const headers = { 'content-type': 'application/json;charset=UTF-8', uToken: token }
+    return dataOf(
+      await upload(domain + PROJECTS_PATH, [record], { machineAddress, signal, headers, onProgress: () => undefined }),
+    )
+  }
+
+  async function storePicture({ storage, token, cover }: Upload, signal: AbortSignal) {
+    const [, type = 'png', content = ''] = /^data:image\/(\w+);base64,(.*)$/s.exec(cover) ?? []
+    const file = join(folders.temp, `${uniqueStamp()}.${type}`)
+    await writeFile(file, Buffer.from(content, 'base64'))
+    return store(storage, token, file, signal, () => undefined).finally(() => rm(file, { force: true }))
+  }
+
+  const cachePath = (url: string) => join(folders.root, 'cloud', createHash('sha1').update(url).digest('hex') + '.lmr')
+
+  const fetchTo = (url: string, target: string, signal: AbortSignal, onProgress: Report) =>
+    download(url, target, { machineAddress, signal, onProgress })
+
+  return {
+    uploadLmr: (storage: string, domain: string, fileId: string, token: string, uid: unknown) =>
+      transfer('uploadLmr', async (signal, report) => {
+        const project = projects.localProject(fileId)
+        if (!project) throw new Error('There is no such project')
+        const cover = project.shot ? await readFile(resolvePath(project.shot), 'utf8') : ''
+        const about = { storage, domain, token, uid, name: project.name, extId: project.extId, cover }
+        return storeProject({ ...about, path: resolvePath(project.path) }, signal, report)
+      }),
+    uploadLmrFromSystem: (storage: string, domain: string, path: string, token: string, uid: unknown) =>
+      transfer('uploadLmrFromSystem', async (signal, report) => {
+        const file = resolvePath(path)
+        const { extId = '', cover = '' } = JSON.parse(await readFile(file, 'utf8'))
+        const name = basename(file).replace(/\.lmr$/i, '')
+        return storeProject({ storage, domain, token, uid, path: file, name, extId, cover }, signal, report)
+      }),
+    downloadLmr: (cover: string, url: string, name: string, extId: string) =>
+      transfer('downloadLmr', async (signal, report) => {
+        const file = join(folders.temp, `${uniqueStamp()}.lmr`)
+        const shot = file + '.shot'
+        await fetchTo(url, file, signal, report)
+        if (cover) await fetchPicture(cover, shot, signal)
+        return { fileId: await projects.saveLocal(name, file, '', cover && shot, extId) }
+      }),
+
+    getLmrCloudFilePath: (url: string) => pagePath(cachePath(url)),
+    /** Ends with an event that holds the local path. */
+    openCloudLmr(url: string) {
+      const file = cachePath(url)
+      const fetched = existsSync(file)
+        ? Promise.resolve()
+        : transfer('openCloudLmr', (signal, report) => fetchTo(url, file, signal, report))
+      fetched.then(
+        () => emit('qfile', 'openCloudLmr', pagePath(file)),
+        () => undefined,
+      )
+      return true
+    },
+
+    async uploadLmrPhoto(storage: string, token: string, path: string) {
+      const report = (event: object) => emit('qfile', 'uploadLmrPhoto', event)
+      try {
+        const url = await jobs.run('uploadLmrPhoto', (signal) =>
+          store(
+            storage,
+            token,
+            resolvePath(path),
+            signal,
+            steps((progress) => report({ code: 0, progress })),
+          ),
+        )
+        report({ code: 1, progress: 1, url })
+        return url
+      } catch (error) {
+        report({ code: failureCode(error) })
+        throw error
+      }
+    },
+
+    cancelUploadLmr: () => jobs.cancel('uploadLmr'),
+    cancelUploadLmrFromSystem: () => jobs.cancel('uploadLmrFromSystem'),
+    cancelUploadLmrPhoto: () => jobs.cancel('uploadLmrPhoto'),
+    cancelOpenCloudLmr: () => jobs.cancel('openCloudLmr'),
+    /** The page has one slot for a download, whether the project is kept or opened. */
+    cancelDownloadLmr: () => [jobs.cancel('downloadLmr'), jobs.cancel('openCloudLmr')].includes(true),
+  }
+
+  /** Covers lie on the disk as the data address that the page shows. */
+  async function fetchPicture(url: string, target: string, signal: AbortSignal) {
+    await fetchTo(url, target, signal, () => undefined)
+    const bytes = await readFile(target)
+    const type = bytes[0] === 0xff ? 'jpeg' : 'png'
+    await writeFile(target, `data:image/${type};base64,${bytes.toString('base64')}`)
+  }
+}
+
+/** Takes the content out of the services' common envelope. */
+function dataOf(text: string): any {
+  const { code, data, message } = JSON.parse(text)
+  if (code !== 0) throw new Error(message || `The cloud service refused with ${code}`)
+  return data ?? {}
+}
