@@ -122,31 +122,16 @@ test.each([
 })
 
 test.each([
-  [
-    { width: 100, height: 50 },
-    { width: 20, height: 20 },
-    { width: 20, height: 10 },
-  ],
-  [
-    { width: 100, height: 50 },
-    { width: 20, height: 20, fitMode: 'cover' },
-    { width: 40, height: 20 },
-  ],
-  [{ width: 100, height: 50 }, { width: 20 }, { width: 20, height: 10 }],
-  [{ width: 0, height: 10 }, { height: 20 }, { width: 0, height: 20 }],
-  [{ width: 10, height: 10 }, { minWidth: 20 }, { width: 20, height: 20 }],
-  [
-    { width: 10, height: 10 },
-    { maxWidth: 5, maxHeight: 8 },
-    { width: 5, height: 5 },
-  ],
-  [
-    { width: 100, height: 100 },
-    { minHeight: 50, maxHeight: 10 },
-    { width: 50, height: 50 },
-  ],
-])('%o fitted by %o is %o', (size, options, expected) => {
-  expect(fitSize(size, options)).toEqual(expected)
+  [[100, 50], { width: 20, height: 20 }, [20, 10]],
+  [[100, 50], { width: 20, height: 20, fitMode: 'cover' }, [40, 20]],
+  [[100, 50], { width: 20 }, [20, 10]],
+  [[0, 10], { height: 20 }, [0, 20]],
+  [[10, 10], { minWidth: 20 }, [20, 20]],
+  [[10, 10], { maxWidth: 5, maxHeight: 8 }, [5, 5]],
+  [[100, 100], { minHeight: 50, maxHeight: 10 }, [50, 50]],
+])('%o fitted by %o is %o', ([width, height], options, expected) => {
+  const fitted = fitSize({ width, height }, options)
+  expect([fitted.width, fitted.height]).toEqual(expected)
 })
 
 test('fitting factors', () => {

@@ -10,6 +10,7 @@ import {
   getPathStringBounds,
   Path,
   PathData,
+  pointsToPathString,
   rectToBounds,
   tessellateContours,
   type PathCommand,
@@ -63,6 +64,16 @@ describe('path text', () => {
     expect(log).toHaveBeenCalledWith('Invalid Command:', 'h', [7])
     log.mockRestore()
   })
+})
+
+test.each([
+  [{}, 'M0, 0L10.123, 0L10, 5Z'],
+  [{ close: false, digits: 1, offsetX: 5 }, 'M5, 0L15.1, 0L15, 5'],
+  [{ scale: { x: 2, y: 5 }, digits: Infinity }, 'M0, 0L5.061725, 0L5, 1Z'],
+  [{ smooth: true, scale: 10 }, 'M0, 0Q0.5061725 0 1.0061725 0.25L1, 0.5Z'],
+])('points as text with %o', (options, text) => {
+  expect(pointsToPathString([combinePoints([0, 0, 10.12345, 0, 10, 5])], options)).toBe(text)
+  expect(pointsToPathString([], options)).toBe('M0,0')
 })
 
 describe('contours', () => {
