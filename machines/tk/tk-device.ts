@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Socket as DatagramSocket } from 'node:dgram'
 import { WebSocketServer } from 'ws'
+import { SIMULATION_PORTS } from '@/common/simulation'
 import { answerSearches } from '../discovery'
 import { createPanel } from '../panel/panel'
 import { createCable } from './cable'
@@ -31,7 +32,7 @@ export interface TkDeviceOptions extends TkMachineOptions {
   wordsFirst?: boolean
 }
 
-export const MACHINE_PORTS: TkPorts = { http: 8080, socket: 8081, cable: 8082, panel: 8000 }
+const PORTS: TkPorts = { http: 8080, socket: 8081, ...SIMULATION_PORTS }
 
 /** Seconds that a machine is away after a firmware update. */
 const RESTART = 4
@@ -56,7 +57,7 @@ export class TkDevice {
   constructor(private readonly options: TkDeviceOptions) {
     const machine = (this.machine = new TkMachine(options))
     machine.address = options.address ?? '127.0.0.1'
-    this.ports = { ...MACHINE_PORTS, ...options.ports }
+    this.ports = { ...PORTS, ...options.ports }
     const { wordsFirst = false } = options
     const upgrade = (bytes: Buffer) => this.upgrade(bytes)
     this.http = createServer(createHttpApi(machine, { folder: this.folder, wordsFirst, upgrade }))

@@ -1,0 +1,34 @@
+import type { CreateService } from '../bridge/service'
+
+/** What the user has decided; "ask" is decided by the next question. */
+type Decision = 'granted' | 'refused' | 'ask'
+
+/** A desktop has no permissions of a phone: the settings hold what the page is told. */
+export const createPermissionService: CreateService = ({ settings }) => {
+  const key = (name: string) => 'permission.' + name
+  const decision = (name: string) => settings.get<Decision>(key(name), 'granted')
+
+  const isGranted = (name: string) => () => decision(name) === 'granted'
+  const grant = (name: string) => () => {
+    if (decision(name) === 'ask') settings.set(key(name), 'granted')
+    return decision(name) === 'granted'
+  }
+
+  return {
+    name: 'qpermission',
+    methods: {
+      isLocationOpen: () => settings.get('locationOn', true),
+      isAccuracyLocationOpen: () => settings.get('preciseLocationOn', true),
+      isGrantedLocationPermission: isGranted('location'),
+      grantLocationPermission: grant('location'),
+      isGrantedInternetPermission: isGranted('internet'),
+      grantInternetPermission: grant('internet'),
+      isGrantedCameraPermission: isGranted('camera'),
+      grantCameraPermission: grant('camera'),
+      isGrantedPhotoPermission: isGranted('photo'),
+      grantPhotoPermission: grant('photo'),
+      openLocationPage: () => true,
+      openAppPermissionPage: () => true,
+    },
+  }
+}

@@ -1,0 +1,38 @@
+import { SIMULATION_PORTS } from '@/common/simulation'
+
+/** What a simulated machine tells about itself. */
+export interface SimulatedMachine {
+  address: string
+  serialNumber: string
+  state: string
+  hotspot: { name: string; hasPassword: boolean }
+  bed: { width: number; height: number }
+}
+
+const LAST_ADDRESS = 12
+
+/** Asks the first addresses of this run's block; where no machine is, the connection is refused at once. */
+export async function findSimulatedMachines(ownAddress: string): Promise<SimulatedMachine[]> {
+  const addresses = Array.from({ length: LAST_ADDRESS - 1 }, (_, index) =>
+    ownAddress.replace(/\d+$/, String(index + 2)),
+  )
+  const found = await Promise.all(
+    addresses.map((address) =>
+      askPanel(address, 'state').then(
+        (reply) => reply.json() as any,
+        () => null,
+      ),
+    ),
+  )
+  return found.filter((machine) => machine?.serialNumber)
+}
+
+export async function askPanel(address: string, path: string, body?: unknown): Promise<Response> {
+  const reply = await fetch(`http://${address}:${SIMULATION_PORTS.panel}/${path}`, {
+    method: body ? 'POST' : 'GET',
+    body: body ? JSON.stringify(body) : undefined,
+    signal: AbortSignal.timeout(2000),
+  })
+  if (!reply.ok) throw new Error(`The simulated machine answered ${reply.status}`)
+  return reply
+}

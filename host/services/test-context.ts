@@ -1,0 +1,58 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { HostContext } from '../bridge/service'
+import { MachineAddresses } from '../paths/machine-addresses'
+import { PathResolver } from '../paths/path-resolver'
+
+interface SentEvent {
+  service: string
+  eventName: string
+  data: any
+}
+
+/** A host's context with folders and a block of addresses of its own, which notes every event. */
+export function createTestContext(values: Record<string, unknown> = {}) {
+  const root = mkdtempSync(join(tmpdir(), 'lathmere-host-'))
+  const folders = { root, temp: join(root, 'temporary'), main: join(root, 'main'), fonts: [] }
+  const paths = new PathResolver(folders)
+  const machines = new MachineAddresses()
+  const settings: Record<string, unknown> = { searchNetwork: false, ...values }
+  const part = () => 1 + Math.floor(Math.random() * 250)
+  const block = `127.${part()}.${part()}`
+  const events: SentEvent[] = []
+  const waiting = new Set<() => void>()
+
+  const context: HostContext = {
+    folders,
+    ownAddress: `${block}.1`,
+    resolvePath: (path, purpose) => paths.resolve(path, purpose),
+    pagePath: (path) => path,
+    machineAddress: (ip, port) => machines.find(ip, port),
+    redirectMachine: (ip, target) => machines.redirect(ip, target),
+    emit(service, eventName, data) {
+      events.push({ service, eventName, data })
+      waiting.forEach((check) => check())
+    },
+    log: () => undefined,
+    settings: {
+      get: (key, fallback) => (key in settings ? settings[key] : fallback) as typeof fallback,
+      set: (key, value) => void (settings[key] = value),
+    },
+  }
+
+  /** Waits for an event that passes the test; one that has come already counts. */
+  const event = (eventName: string, test: (data: any) => boolean = () => true) =>
+    new Promise<any>((resolve) => {
+      const check = () => {
+        const found = events.find((each) => each.eventName === eventName && test(each.data))
+        if (!found) return
+        waiting.delete(check)
+        resolve(found.data)
+      }
+      waiting.add(check)
+      check()
+    })
+
+  return { context, block, events, event, remove: () => rmSync(root, { recursive: true, force: true }) }
+}
