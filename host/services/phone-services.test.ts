@@ -1,0 +1,103 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { frameSubDeviceCommand } from '@/common/accessory-frame'
+import { startTkDevice } from '../../machines/tk/tk-device'
+import { createBluetoothService } from './bluetooth'
+import { createLogService } from './log-file'
+import { createMaterialService } from './materials'
+import { createNativeService } from './native'
+import { createPermissionService } from './permissions'
+import { createTestContext } from './test-context'
+
+let host: ReturnType<typeof createTestContext>
+beforeEach(() => void (host = createTestContext()))
+afterEach(() => host.remove())
+
+describe('materials', () => {
+  const material = (id: number, updatedAt: number, product: string, isCustom = false) => ({
+    id,
+    updatedAt,
+    isCustom,
+    machineParas: [{ deviceMode: { code: product } }],
+  })
+  const idsOf = (text: unknown) => JSON.parse(text as string).map(({ id }: { id: number }) => id)
+
+  it('keeps them by kind and product, the last used first, over a restart', async () => {
+    const { methods } = createMaterialService(host.context)
+    await methods.addMaterial(JSON.stringify([material(1, 5, 'KTW2'), material(2, 5, 'PDX1'), material(3, 5, 'KTW2')]))
+    await methods.addMaterial(JSON.stringify([material(4, 5, 'KTW2', true)]))
+    await methods.updateUseTime(3)
+    const restarted = createMaterialService(host.context).methods
+    expect(idsOf(restarted.getMaterialByProductId('KTW2', false))).toEqual([3, 1])
+    expect(idsOf(restarted.getMaterialByProductId('KTW2', true))).toEqual([4])
+    await restarted.deleteAllMaterial(true)
+    expect(restarted.getAllOfficeMaterialIdAndUpdateAt(true)).toEqual([])
+    expect(restarted.getAllOfficeMaterialIdAndUpdateAt(false)).toHaveLength(3)
+  })
+
+  it('does not let an older record replace a newer one, nor a damaged file disappear', async () => {
+    const { methods } = createMaterialService(host.context)
+    await methods.addMaterial(JSON.stringify([material(1, 9, 'new')]))
+    await methods.addMaterial(JSON.stringify([material(1, 3, 'old')]))
+    expect(methods.getMaterialByMaterialId(1)).toMatchObject({ updatedAt: 9 })
+    const file = join(host.context.folders.root, 'materials.json')
+    writeFileSync(file, '[{"id": 1')
+    expect(createMaterialService(host.context).methods.getMaterialByMaterialId(1)).toBeNull()
+    expect(existsSync(file + '.bad')).toBe(true)
+  })
+})
+
+it('photographs what a machine has burnt, to the scale of the bed', async () => {
+  const device = await startTkDevice({ model: 'TK2', address: `${host.block}.2` })
+  try {
+    device.machine.picture.burnLine(100_000, 50_000, 120_000, 50_000, 1000)
+    device.machine.picture.burnLine(100_000, 50_000, 100_000, 70_000, 1000)
+    const { methods } = createNativeService(host.context)
+    const take = (serial: string) => methods.takePicture(200, 100, 'TK2', 424, 348, [], serial) as Promise<any>
+    await expect(take('another')).rejects.toThrow('no camera')
+    const { imagePath } = await take(device.machine.serialNumber)
+    expect(await sharp(imagePath).metadata()).toMatchObject({ width: 800, height: 400 })
+    const cropped = (await createMaterialService(host.context).methods.cropImage(imagePath)) as string
+    const { width = 0, height = 0 } = await sharp(cropped).metadata()
+    expect(Math.abs(width - 80) + Math.abs(height - 80)).toBeLessThan(6)
+  } finally {
+    await device.close()
+  }
+})
+
+it('logs without secrets and begins a new file in time', () => {
+  const { methods } = createLogService(host.context)
+  const log = (text: string) => methods.emitLog('LMR-APP', 'error', ['sign-in', { token: 'abc123', text }])
+  for (const text of ['x'.repeat(2 * 1024 ** 2), 'in the new file']) log(text)
+  const newest = readFileSync(join(methods.path() as string, 'lathmere.log'), 'utf8')
+  expect(newest).toMatch(/^\S+ error LMR-APP sign-in .*"token":"\*\*\*".*new file/)
+  expect(newest.trim().split('\n')).toHaveLength(1)
+  methods.clear()
+  expect(methods.size()).toBe(0)
+})
+
+it('grants what is still open when it is asked for, and nothing that was refused', () => {
+  host.context.settings.set('permission.camera', 'ask')
+  host.context.settings.set('permission.location', 'refused')
+  const { methods } = createPermissionService(host.context)
+  const asked = [
+    methods.isGrantedCameraPermission(),
+    methods.grantCameraPermission(),
+    methods.isGrantedCameraPermission(),
+  ]
+  expect(asked).toEqual([false, true, true])
+  expect(methods.grantLocationPermission()).toBe(false)
+})
+
+it('answers accessory commands in their frame', async () => {
+  const { methods } = createBluetoothService(host.context)
+  const command = [...frameSubDeviceCommand([70, 99, 1, 1, 0, ...Buffer.from('M99\n')])]
+  expect(() => methods.sendCmdData(command)).toThrow('No accessory')
+  methods.startConnect(70, 99, 1)
+  expect(await host.event('listenConnectStatus')).toBe(true)
+  expect(Buffer.from(methods.sendCmdData(command) as number[]).toString('latin1')).toContain('M99 V40.213.001')
+  const probe = methods.sendCmdData([...frameSubDeviceCommand([0xff, 0x10, 0])]) as number[]
+  expect(probe[1]).toBe(70)
+})
