@@ -13,6 +13,8 @@ export function openRequest(url: URL, options: http.RequestOptions, machineAddre
     servername: isSecure ? name : undefined,
     path: url.pathname + url.search,
     ...options,
+    // A kept connection may be closed by the machine just as the next request leaves.
+    agent: false,
     headers: { ...options.headers, host: url.host },
   })
 }

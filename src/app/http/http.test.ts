@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { ProtocolEntry } from '@/common/protocol'
 import type { HostContext } from '../../../host/bridge/service'
 import { proxyRoute } from '../../../host/server/proxy-route'
@@ -32,6 +32,8 @@ beforeAll(async () => {
   port = await listen(machine)
   setLocalServer(`http://127.0.0.1:${await listen(host)}`)
 })
+// Machines drop idle connections whenever they like.
+afterEach(() => machine.closeAllConnections())
 afterAll(() => {
   setLocalServer('')
   for (const server of [machine, host]) server.close().closeAllConnections()
