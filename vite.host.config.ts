@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
+import manifest from './package.json' with { type: 'json' }
 import { aliases } from './scripts/aliases.ts'
 
 // The programs that run on Node, each with the files that its worker threads start from.
@@ -13,6 +14,7 @@ const programs = {
 export default defineConfig({
   resolve: { alias: aliases },
   publicDir: false,
+  define: { 'process.env.LATHMERE_VERSION': JSON.stringify(manifest.version) },
   build: {
     ssr: true,
     outDir: 'dist/node',

@@ -6,6 +6,7 @@ import { WebSocketServer } from 'ws'
 import { Dispatcher } from './bridge/dispatcher'
 import type { Folders, HostContext } from './bridge/service'
 import { SocketBridge } from './bridge/socket-bridge'
+import { placePackages } from './files/seed-packages'
 import { createLog } from './log'
 import { systemFontFolders } from './paths/font-folders'
 import { MachineAddresses } from './paths/machine-addresses'
@@ -15,6 +16,7 @@ import { claimBlock, listen } from './server/loopback'
 import { builtPage, type PageSource } from './server/page-route'
 import { createHostServer, type ServerParts } from './server/server'
 import { services } from './services'
+import { createOpenFileService } from './services/open-file'
 import { openSettings } from './settings'
 
 export interface HostOptions {
@@ -24,11 +26,21 @@ export interface HostOptions {
   dataFolder: string
   /** The built page. */
   pageFolder: string
+  /** The built packages of the machine models. */
+  packagesFolder: string
   /** The script that runs before the page's own. */
   shim: string
+  /** Files that the first page is to open. */
+  openFiles?: string[]
   write?: (line: string, level: string) => void
   /** Serves the page from its sources instead. */
-  develop?: (server: Server) => Promise<{ modules: ServerParts['modules']; html: PageSource['html'] }>
+  develop?: (server: Server) => Promise<DevelopedPage>
+}
+
+interface DevelopedPage {
+  modules: ServerParts['modules']
+  html: PageSource['html']
+  close(): Promise<void>
 }
 
 export interface RunningHost {
@@ -42,6 +54,7 @@ export interface RunningHost {
 export async function startHost(options: HostOptions): Promise<RunningHost> {
   const log = createLog(options.write ?? (() => undefined))
   const folders = openFolders(options)
+  await placePackages(options.packagesFolder, folders.root)
   const paths = new PathResolver(folders)
   const block = await claimBlock(options.port)
   const machines = new MachineAddresses()
@@ -59,7 +72,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
     settings: openSettings(join(folders.root, 'host-settings.json')),
   }
   const dispatcher = new Dispatcher(
-    services.map((create) => create(context)),
+    [createOpenFileService(context, options.openFiles ?? []), ...services.map((create) => create(context))],
     log,
   )
 
@@ -71,8 +84,8 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
   }
   const parts: ServerParts = { context, door, page, sockets: { '/bridge': (socket) => bridge.accept(socket) } }
   const server = createHostServer(parts)
-  if (options.develop) {
-    const developed = await options.develop(server)
+  const developed = await options.develop?.(server)
+  if (developed) {
     parts.modules = developed.modules
     page.html = developed.html
   }
@@ -91,6 +104,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
     async close() {
       bridge.close()
       await dispatcher.close()
+      await developed?.close()
       for (const each of [server, block.debugServer]) {
         each.closeAllConnections()
         each.close()

@@ -3,31 +3,55 @@ import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { startHost } from './host'
+import { openInBrowser } from './net/open-browser'
+import { developPage } from './server/develop'
 
-const { values } = parseArgs({
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
   options: {
+    /** 0 takes a free one. */
     port: { type: 'string', default: '5290' },
     data: { type: 'string', default: join(homedir(), '.lathmere') },
+    /** The project's folder: serves the page from its sources. */
+    develop: { type: 'string' },
+    open: { type: 'boolean', default: false },
     verbose: { type: 'boolean', default: false },
   },
 })
+const beside = (path: string) => resolve(import.meta.dirname, path)
+const { develop } = values
 
-const { version } = JSON.parse(readFileSync(resolve(import.meta.dirname, '../../package.json'), 'utf8'))
-
-const host = await startHost({
-  version,
-  port: Number(values.port),
-  dataFolder: resolve(values.data),
-  pageFolder: resolve(import.meta.dirname, '../page'),
-  shim: readFileSync(join(import.meta.dirname, 'shim.js'), 'utf8'),
-  write: (line, level) => {
-    if (values.verbose || level === 'error') console.error(line)
-  },
-})
-console.log(host.url)
-
-for (const signal of ['SIGINT', 'SIGTERM'] as const)
-  process.once(signal, async () => {
-    await host.close()
-    process.exit(0)
+try {
+  const host = await startHost({
+    version: process.env.LATHMERE_VERSION!,
+    port: Number(values.port),
+    dataFolder: resolve(values.data),
+    pageFolder: develop ? join(develop, 'public') : beside('../page'),
+    packagesFolder: beside('../exts'),
+    shim: readFileSync(beside('shim.js'), 'utf8'),
+    openFiles: positionals.map((path) => resolve(path)),
+    develop: develop ? (server) => developPage(develop, server) : undefined,
+    write: (line, level) => {
+      if (values.verbose || level === 'error') console.error(line)
+    },
   })
+  console.log(host.url)
+  if (values.open) void openInBrowser(host.url)
+
+  let isClosing = false
+  for (const signal of ['SIGINT', 'SIGTERM'] as const)
+    process.on(signal, async () => {
+      if (isClosing) return
+      isClosing = true
+      await host.close()
+      process.exit(0)
+    })
+} catch (error) {
+  const { code, message } = error as NodeJS.ErrnoException
+  console.error(
+    code === 'EADDRINUSE'
+      ? `Port ${values.port} is taken: Lathmere may be running already. Another one starts with: npm start -- --port 5300`
+      : `Lathmere could not start: ${message}`,
+  )
+  process.exit(1)
+}

@@ -1,0 +1,121 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { createInterface } from 'node:readline'
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
+import { findChromium } from '../scripts/lib/chromium.mjs'
+
+const dist = resolve(import.meta.dirname, '..', process.env.LATHMERE_DIST ?? 'dist')
+
+/** Screen sizes of the two looks. */
+const SCREENS = {
+  phone: { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2 },
+  pad: { viewport: { width: 1133, height: 744 }, deviceScaleFactor: 1 },
+}
+
+/** WebGL is drawn in software here, and only on request. */
+const FLAGS = [
+  '--no-sandbox',
+  '--touch-events=enabled',
+  '--use-gl=angle',
+  '--use-angle=swiftshader',
+  '--enable-unsafe-swiftshader',
+  '--ignore-gpu-blocklist',
+]
+
+export interface Machine {
+  name: string
+  address: string
+  /** The machine's own page, with its bed and its buttons. */
+  panel: string
+}
+
+export interface AppOptions {
+  screen?: keyof typeof SCREENS
+  /** Names of simulated machines to start, for example ["TK2"]. */
+  machines?: string[]
+  /** Seconds of the machines in one real second. */
+  speed?: number
+  /** Continues with the data of an earlier run, which is then kept. */
+  dataFolder?: string
+}
+
+/** A running host with its own data folder and addresses, its machines, and a browser with one page. */
+export interface App {
+  url: string
+  dataFolder: string
+  machines: Machine[]
+  browser: Browser
+  context: BrowserContext
+  page: Page
+  /** What went wrong in the page so far; a test that expects an error empties the list. */
+  errors: string[]
+  close(): Promise<void>
+}
+
+export async function startApp(options: AppOptions = {}): Promise<App> {
+  const closing: (() => Promise<unknown>)[] = []
+  const close = async () => {
+    for (const step of closing.splice(0).reverse()) await step()
+  }
+  try {
+    const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'lathmere-e2e-')))
+    if (!options.dataFolder) closing.push(() => rm(dataFolder, { recursive: true, force: true }))
+
+    const host = startProgram('host.js', ['--port', '0', '--data', dataFolder])
+    closing.push(host.stop)
+    const [url] = await host.lines(1)
+    const machines = options.machines ? await startMachines(url, options, closing) : []
+
+    const browser = await chromium.launch({ executablePath: findChromium(), args: FLAGS })
+    closing.push(() => browser.close())
+    const context = await browser.newContext({ ...SCREENS[options.screen ?? 'phone'], hasTouch: true, locale: 'en-US' })
+    const page = await context.newPage()
+    const errors: string[] = []
+    page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
+    await page.goto(url)
+    return { url, dataFolder, machines, browser, context, page, errors, close }
+  } catch (error) {
+    await close()
+    throw error
+  }
+}
+
+async function startMachines(
+  url: string,
+  { machines = [], speed = 20 }: AppOptions,
+  closing: (() => Promise<unknown>)[],
+) {
+  const block = new URL(url).hostname.split('.').slice(0, 3).join('.')
+  const program = startProgram('machines.js', ['--block', block, '--models', machines.join(), '--speed', String(speed)])
+  closing.push(program.stop)
+  return (await program.lines(machines.length)).map((line) => {
+    const [name, address, panel] = line.split(' ')
+    return { name, address, panel }
+  })
+}
+
+function startProgram(name: string, args: string[]) {
+  const file = join(dist, 'node', name)
+  if (!existsSync(file)) throw new Error(`${file} is missing: npm run build`)
+  const child: ChildProcess = spawn(process.execPath, [file, ...args], { stdio: ['ignore', 'pipe', 'inherit'] })
+  const ended = new Promise<void>((done) => child.once('exit', () => done()))
+  const output = createInterface(child.stdout!)[Symbol.asyncIterator]()
+  return {
+    async lines(count: number) {
+      const lines: string[] = []
+      while (lines.length < count) {
+        const { value, done } = await output.next()
+        if (done) throw new Error(`${name} ended before it was ready`)
+        lines.push(value)
+      }
+      return lines
+    },
+    async stop() {
+      child.kill('SIGTERM')
+      await ended
+    },
+  }
+}

@@ -1,0 +1,48 @@
+import { existsSync, readFileSync, statSync } from 'node:fs'
+import { cp, mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { uniqueStamp } from './unique-name'
+
+const MANIFEST = 'ext.json'
+
+/** Puts the machine packages in place before a page reads them: first the built ones, then those that were staged. */
+export async function placePackages(built: string, dataRoot: string) {
+  const target = join(dataRoot, 'exts')
+  const staged = join(target, 'temp')
+  await mkdir(target, { recursive: true })
+  for (const name of await namesIn(built)) {
+    const source = join(built, name)
+    if (!statSync(source).isDirectory()) await cp(source, join(target, name))
+    else if (isNewer(source, join(target, name))) await replaceFolder(source, join(target, name))
+  }
+  for (const name of await namesIn(staged))
+    if (existsSync(join(staged, name, 'index.js'))) {
+      await replaceFolder(join(staged, name), join(target, name))
+      await rm(join(staged, name), { recursive: true, force: true })
+    }
+}
+
+const namesIn = async (folder: string) => (existsSync(folder) ? readdir(folder) : [])
+
+/** An installed package stays when an update has made it newer than the built one. */
+function isNewer(built: string, installed: string) {
+  if (!existsSync(join(installed, MANIFEST))) return true
+  const order = versionOf(built).localeCompare(versionOf(installed), 'en', { numeric: true })
+  if (order !== 0) return order > 0
+  return statSync(join(built, MANIFEST)).mtimeMs > statSync(join(installed, MANIFEST)).mtimeMs
+}
+
+function versionOf(folder: string): string {
+  try {
+    return String(JSON.parse(readFileSync(join(folder, MANIFEST), 'utf8')).version ?? '')
+  } catch {
+    return ''
+  }
+}
+
+async function replaceFolder(source: string, target: string) {
+  const copy = `${target}.${uniqueStamp()}.part`
+  await cp(source, copy, { recursive: true })
+  await rm(target, { recursive: true, force: true })
+  await rename(copy, target)
+}

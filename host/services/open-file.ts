@@ -1,0 +1,30 @@
+import { copyFile, mkdir } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import type { HostService, HostContext } from '../bridge/service'
+import { uniqueStamp } from '../files/unique-name'
+
+const FONT = /\.(ttf|ttc|otf|otc)$/i
+
+/** Files that reach the application from outside: named when the host was started, or dropped on the page. */
+export function createOpenFileService(context: HostContext, named: string[]): HostService {
+  const { folders, pagePath, resolvePath } = context
+  const waiting = [...named]
+
+  /** The page reads only the data folder, and says of a font that it is installed: here it becomes so. */
+  async function bringIn(path: string) {
+    const folder = FONT.test(extname(path)) ? join(folders.root, 'fonts') : join(folders.temp, 'opened', uniqueStamp())
+    await mkdir(folder, { recursive: true })
+    const copy = join(folder, basename(path))
+    await copyFile(path, copy)
+    return pagePath(copy)
+  }
+
+  return {
+    name: 'open_file',
+    methods: {
+      /** What was named at the start goes to the first page that is ready. */
+      takeWaiting: () => Promise.all(waiting.splice(0).map(bringIn)),
+      bringIn: (path: string) => bringIn(resolvePath(path)),
+    },
+  }
+}

@@ -1,0 +1,14 @@
+import { defineConfig } from 'vitest/config'
+import { aliases } from './scripts/aliases.ts'
+
+// Browser tests: each starts its own host and its own browser, so files run side by side.
+export default defineConfig({
+  resolve: { alias: aliases },
+  test: {
+    include: ['e2e/**/*.e2e.ts'],
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    maxWorkers: 3,
+    retry: 0,
+  },
+})
