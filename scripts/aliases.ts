@@ -11,6 +11,8 @@ export const sharedModules = {
 }
 
 export const aliases = [
+  // The tracer's image loader: half a megabyte that we never call.
+  { find: /^jimp$/, replacement: resolve(root, 'src/workers/algorithms/no-image-loader.ts') },
   { find: /^@\//, replacement: resolve(root, 'src') + '/' },
   ...Object.entries(sharedModules)
     .filter(([name]) => name !== 'vue')

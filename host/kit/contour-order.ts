@@ -1,47 +1,5 @@
+import { nestContours } from '@/workers/algorithms/nesting'
 import { reverse, type Contour } from './contours'
-
-/** How deep each contour lies inside closed ones. */
-export function containmentDepths(contours: Contour[]): number[] {
-  const boxes = contours.map(({ points }) => {
-    let left = Infinity
-    let right = -Infinity
-    let top = Infinity
-    let bottom = -Infinity
-    for (let i = 0; i < points.length; i += 2) {
-      left = Math.min(left, points[i])
-      right = Math.max(right, points[i])
-      top = Math.min(top, points[i + 1])
-      bottom = Math.max(bottom, points[i + 1])
-    }
-    return { left, right, top, bottom }
-  })
-  // A sweep from left to right: only closed contours over the place of the moment can hold the next one.
-  const byLeft = contours.map((_, i) => i).sort((a, b) => boxes[a].left - boxes[b].left)
-  const depths = new Array<number>(contours.length).fill(0)
-  let active: number[] = []
-  for (const i of byLeft) {
-    const { points } = contours[i]
-    const box = boxes[i]
-    active = active.filter((j) => boxes[j].right >= box.left)
-    for (const j of active) {
-      const outer = boxes[j]
-      if (outer.right < box.right || outer.top > box.top || outer.bottom < box.bottom) continue
-      if (holdsPoint(contours[j].points, points[0], points[1])) depths[i]++
-    }
-    if (contours[i].closed) active.push(i)
-  }
-  return depths
-}
-
-function holdsPoint(points: number[], x: number, y: number): boolean {
-  let inside = false
-  for (let i = 0, j = points.length - 2; i < points.length; j = i, i += 2) {
-    const yi = points[i + 1]
-    const yj = points[j + 1]
-    if (yi > y !== yj > y && x < ((points[j] - points[i]) * (y - yi)) / (yj - yi) + points[i]) inside = !inside
-  }
-  return inside
-}
 
 /**
  * The order in which lines are burnt: inner ones first where asked, else just the nearest next start. Closed lines are
@@ -49,9 +7,10 @@ function holdsPoint(points: number[], x: number, y: number): boolean {
  */
 export function orderContours(contours: Contour[], insideFirst: boolean, from: [number, number]): Contour[] {
   const levels = new Map<number, Contour[]>()
-  const depths = insideFirst ? containmentDepths(contours) : []
+  const points = contours.map((contour) => contour.points)
+  const nesting = insideFirst ? nestContours(points, (i) => contours[i].closed) : []
   contours.forEach((contour, i) => {
-    const depth = depths[i] ?? 0
+    const depth = nesting[i]?.depth ?? 0
     levels.get(depth)?.push(contour) ?? levels.set(depth, [contour])
   })
   const ordered: Contour[] = []

@@ -1,6 +1,4 @@
 import { PathData } from '@/geometry/path/path-data'
-import { PathPointsSink } from '@/geometry/path/flatten'
-import type { PathWalk } from '@/geometry/path/commands'
 
 /** One line of the design, flat [x0, y0, x1, y1, ...]; a closed one ends at its start. */
 export interface Contour {
@@ -12,38 +10,13 @@ const CHORD_ERROR = 0.02
 /** Ends closer than this belong together. */
 const JOIN_DISTANCE = 0.01
 
-class ContoursSink extends PathPointsSink {
-  readonly contours: Contour[] = []
-
-  constructor() {
-    super({ tolerance: CHORD_ERROR })
-  }
-
-  override moveTo(x: number, y: number): void {
-    this.finish()
-    super.moveTo(x, y)
-  }
-
-  override closePath(walk: PathWalk): void {
-    super.closePath(walk)
-    this.finish()
-  }
-
-  finish(): Contour[] {
-    if (this.points.length > 2) this.contours.push({ points: this.points.slice(), closed: false })
-    this.points.length = 0
-    return this.contours
-  }
-}
-
 /** The lines of an element file: the `d` texts of its paths, already in canvas millimetres. */
 export function readContours(svg: string): Contour[] {
-  const sink = new ContoursSink()
-  for (const [, d] of svg.matchAll(/<path\b[^>]*?\sd="([^"]*)"/g)) {
-    new PathData().addString(d).runOn({ path: sink })
-    sink.finish()
-  }
-  return joinContours(sink.contours)
+  const contours: Contour[] = []
+  for (const [, d] of svg.matchAll(/<path\b[^>]*?\sd="([^"]*)"/g))
+    for (const points of new PathData().addString(d).getContours({ tolerance: CHORD_ERROR }))
+      contours.push({ points, closed: false })
+  return joinContours(contours)
 }
 
 function joinContours(contours: Contour[]): Contour[] {

@@ -1,0 +1,71 @@
+import { ClipType, Clipper, EndType, FillRule, JoinType, type PathsD } from 'clipper2-ts'
+import type { Point } from '@/geometry/points'
+import { combinePoints } from '@/geometry/points'
+import { PathData } from '@/geometry/path/path-data'
+import { pointsToPathString } from '@/geometry/path/path-string'
+
+const DIGITS = 4
+const CHORD_ERROR = 0.01
+
+const OPERATIONS: Record<string, ClipType> = {
+  union: ClipType.Union,
+  difference: ClipType.Difference,
+  intersection: ClipType.Intersection,
+  xor: ClipType.Xor,
+}
+
+export interface OffsetOptions {
+  offset: number
+  /** Turns the offset into the scaled coordinates. */
+  offsetScale?: number
+  /** Coordinates are multiplied by this first; the result keeps that scale. */
+  pointScale?: number
+  /** Set for lines whose ends are to be round; otherwise contours are closed. */
+  endType?: string
+}
+
+/** Grows (or shrinks) contours with round corners. */
+export function offsetContours(contours: Point[][], options: OffsetOptions): Point[][] {
+  const { offset, offsetScale = 1, pointScale = 1, endType } = options
+  const scaled = contours.map((points) => points.map(({ x, y }) => ({ x: x * pointScale, y: y * pointScale })))
+  const end = endType ? EndType.Round : EndType.Polygon
+  const source = endType ? scaled : Clipper.unionD(scaled, FillRule.EvenOdd)
+  const delta = offset * offsetScale
+  return Clipper.inflatePathsD(source, delta, JoinType.Round, end, 2, DIGITS, CHORD_ERROR * Math.max(pointScale, 1))
+}
+
+/** Combines shapes of one or more contours each, in their order. */
+export function clipShapes(operation: string, shapes: Point[][][]): Point[][] {
+  const type = OPERATIONS[operation]
+  if (type === undefined || !shapes.length) return []
+  const [first, ...others] = shapes.map((contours) => Clipper.unionD(contours as PathsD, FillRule.EvenOdd))
+  return others.reduce((result, shape) => Clipper.booleanOpD(type, result, shape, FillRule.NonZero, DIGITS), first)
+}
+
+export const contourArea = (points: Point[]): number => Math.abs(Clipper.areaD(points))
+
+export const contoursToPath = (contours: Point[][]): string =>
+  contours.length ? pointsToPathString(contours, { digits: DIGITS }) : ''
+
+const contoursOf = (d: string): Point[][] =>
+  new PathData().addString(d).getContours({ tolerance: CHORD_ERROR }).map(combinePoints)
+
+/** The outer outline of all shapes of a path, grown by an offset; holes are filled. */
+export function outlineOf(d: string, offset: number): string {
+  const shapes = Clipper.unionD(contoursOf(d), FillRule.NonZero)
+  const grown = offset ? offsetContours(shapes, { offset }) : shapes
+  return contoursToPath(
+    Clipper.unionD(
+      grown.filter((points) => Clipper.areaD(points) > 0),
+      FillRule.NonZero,
+    ),
+  )
+}
+
+/** A path's shapes grown by an offset, holes shrunk with them. */
+export const dilatePath = (d: string, offset: number): string =>
+  contoursToPath(offsetContours(contoursOf(d), { offset }))
+
+export function unitePaths(paths: string[]): string {
+  return contoursToPath(Clipper.unionD(paths.flatMap(contoursOf), FillRule.NonZero))
+}

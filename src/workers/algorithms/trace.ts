@@ -1,0 +1,30 @@
+import Potrace from 'potrace/lib/Potrace'
+import Bitmap from 'potrace/lib/types/Bitmap'
+import type { TraceBitmap } from './colour-clusters'
+
+export interface TraceOptions {
+  /** Outlines of no larger area are left out. */
+  turdsize?: number
+  /** How readily corners become curves, 0 to 1.334. */
+  alphamax?: number
+}
+
+/** The outlines of a bitmap's set pixels as path texts in pixels, holes as outlines of their own. */
+export function traceBitmap({ w, h, data }: TraceBitmap, { turdsize = 2, alphamax = 1 }: TraceOptions = {}): string[] {
+  const luminance = new Bitmap(w, h)
+  for (let i = 0; i < data.length; i++) luminance.data[i] = data[i] ? 0 : 255
+  const tracer = new Potrace({ turdSize: turdsize, alphaMax: alphamax, threshold: 128 })
+  tracer._luminanceData = luminance
+  tracer._bmToPathlist()
+  tracer._processPath()
+  const point = ({ x, y }: { x: number; y: number }) => `${x.toFixed(3)} ${y.toFixed(3)}`
+  return tracer._pathlist.map(({ curve: { n, tag, c } }) => {
+    let text = `M${point(c[(n - 1) * 3 + 2])} `
+    for (let i = 0; i < n; i++) {
+      const [first, second, last] = [c[3 * i], c[3 * i + 1], c[3 * i + 2]]
+      text +=
+        tag[i] === 'CURVE' ? `C ${point(first)},${point(second)},${point(last)} ` : `L ${point(second)} ${point(last)} `
+    }
+    return text
+  })
+}

@@ -1,0 +1,82 @@
+import type { BooleanResult, PathOpData } from '../algorithms/boolean-paths'
+import type { ShapeMatchRequest } from '../algorithms/place-on-shapes'
+import { WorkerBasic } from '../framework/worker-basic'
+import { WorkerPool, type AddCallback } from '../framework/worker-pool'
+
+export interface GroupingEntry {
+  path: string[] | null
+  /** "red,green,blue". */
+  color: string
+}
+
+/** Joins traced outlines of one colour into compound paths. */
+export class SvgPathCombinedHelper extends WorkerPool {
+  constructor() {
+    super(() => new Worker(new URL('../scripts/combined-path-worker.ts', import.meta.url), { type: 'module' }), 10)
+  }
+
+  async combinedPath(entries: GroupingEntry[], addCallback?: AddCallback): Promise<GroupingEntry[]> {
+    await Promise.all(
+      entries.map(async (entry) => {
+        if (!Array.isArray(entry.path)) return
+        entry.path = await this.executeTask<string[]>({ type: 'combinedPath', params: [entry.path], addCallback })
+      }),
+    )
+    return entries
+  }
+}
+
+export class SkPathHelper extends WorkerBasic {
+  readonly id = String(Date.now())
+  isRunning = false
+
+  constructor() {
+    super(() => new Worker(new URL('../scripts/boolean-worker.ts', import.meta.url), { type: 'module' }))
+  }
+
+  boolOp(data: PathOpData): Promise<BooleanResult | null> {
+    this.isRunning = true
+    return this.request({ type: 'boolOp', data })
+  }
+}
+
+export interface SimplifyOptions {
+  threshold?: number
+  smoothAngle?: number
+  repeatTime?: number
+}
+
+export class PathSimplifyHelper extends WorkerPool {
+  constructor() {
+    super(() => new Worker(new URL('../scripts/simplify-worker.ts', import.meta.url), { type: 'module' }), 3)
+  }
+
+  simplifyPath(
+    paths: string | string[],
+    { threshold, smoothAngle, repeatTime }: SimplifyOptions = {},
+    addCallback?: AddCallback,
+  ): Promise<(string | null)[]> {
+    return Promise.all(
+      [paths].flat().map((path) =>
+        this.executeTask<string | null>({
+          type: 'simplifyPath',
+          params: [path, threshold, smoothAngle, repeatTime],
+          addCallback,
+        }),
+      ),
+    )
+  }
+}
+
+export class ShapeMatchHelper extends WorkerBasic {
+  constructor() {
+    super(() => new Worker(new URL('../scripts/shape-match-worker.ts', import.meta.url), { type: 'module' }))
+  }
+
+  shapeMatch<T extends ShapeMatchRequest['displaysJSON']>(
+    displaysJSON: T,
+    options: ShapeMatchRequest['options'],
+  ): Promise<T[]> {
+    return this.request({ type: 'getShapeMatchResult', data: { displaysJSON, options } })
+  }
+}

@@ -1,0 +1,92 @@
+import type { TraceBitmap } from '../algorithms/colour-clusters'
+import { posterizeImageData } from '../algorithms/posterize'
+import type { RgbaImage } from '../algorithms/resize'
+import { documentPath } from '../algorithms/trace-document'
+import { errorText } from '../framework/messages'
+import { WorkerPool, type AddCallback } from '../framework/worker-pool'
+import { SvgPathCombinedHelper, type GroupingEntry } from './path-clients'
+
+export interface TraceRequest {
+  /** How far colours of one layer may differ, 0 to 255. */
+  aberrationThreshold: number
+  turdsize: number
+  alphamax: number
+  layeredByColor: boolean
+}
+
+/** Layers by colour, or one path text; "cancel" when cancelled, empty when it failed. */
+export type TraceResult = GroupingEntry[] | string
+
+const failure = (error: unknown): string => {
+  if (errorText(error) === 'cancel') return 'cancel'
+  console.error(error)
+  return ''
+}
+
+export class PotraceHelper extends WorkerPool {
+  private svgPathCombinedHelper: SvgPathCombinedHelper | undefined
+
+  constructor() {
+    super(() => new Worker(new URL('../scripts/trace-worker.ts', import.meta.url), { type: 'module' }), 3)
+  }
+
+  async convertToSvgPath(image: RgbaImage, options: TraceRequest, addCallback?: AddCallback): Promise<TraceResult> {
+    try {
+      const { data, width, height } = posterizeImageData(image)
+      const params = [{ data, width, height }, options.aberrationThreshold, width, height]
+      const task = { type: 'imageDataToBitmap', params, addCallback }
+      return await this.generatorPath(await this.executeTask<Record<string, TraceBitmap>>(task), options, addCallback)
+    } catch (error) {
+      return failure(error)
+    }
+  }
+
+  async generatorPath(
+    bitmaps: Record<string, TraceBitmap>,
+    { aberrationThreshold, turdsize, alphamax, layeredByColor }: TraceRequest,
+    addCallback?: AddCallback,
+  ): Promise<TraceResult> {
+    try {
+      const entries = await Promise.all(
+        Object.entries(bitmaps).map(async ([color, bitmap]): Promise<GroupingEntry> => {
+          const params = [bitmap, aberrationThreshold, turdsize, alphamax]
+          return { path: await this.executeTask<string[]>({ type: 'findPath', params, addCallback }), color }
+        }),
+      )
+      if (layeredByColor) return await this.combinedPath(entries, addCallback)
+      return entries.map(({ path }) => path?.map((svg) => ` ${documentPath(svg)}`).join('') ?? '').join(' ')
+    } catch (error) {
+      return failure(error)
+    }
+  }
+
+  combinedPath(entries: GroupingEntry[], addCallback?: AddCallback): Promise<GroupingEntry[]> {
+    this.svgPathCombinedHelper ??= new SvgPathCombinedHelper()
+    return this.svgPathCombinedHelper.combinedPath(entries, addCallback)
+  }
+}
+
+export class CenterTracingHelper extends WorkerPool {
+  constructor() {
+    super(() => new Worker(new URL('../scripts/centre-line-worker.ts', import.meta.url), { type: 'module' }), 3)
+  }
+
+  /** Path texts in the order of the images; "cancel" when cancelled, empty when it failed. */
+  async genCenterTrace(
+    images: RgbaImage[],
+    { aberrationThreshold }: { aberrationThreshold?: number } = {},
+    addCallback?: AddCallback,
+  ): Promise<string[] | string> {
+    try {
+      return await Promise.all(
+        images.map(async (image) => {
+          const fixed = await this.executeTask({ type: 'fixTransparentPix', params: [image], addCallback })
+          const params = [fixed, aberrationThreshold]
+          return (await this.executeTask<string>({ type: 'genCenterTrace', params, addCallback })).trim()
+        }),
+      )
+    } catch (error) {
+      return failure(error)
+    }
+  }
+}

@@ -1,0 +1,36 @@
+export interface WorkerRequestMessage {
+  type: string
+  data?: unknown
+  reqId: string
+}
+
+export interface WorkerReplyMessage {
+  type: string
+  reqId: string
+  data?: unknown
+  error?: unknown
+}
+
+/** Tells of a failure that belongs to no request. */
+export interface WorkerFailureReport {
+  type: 'error'
+  data: unknown
+}
+
+export interface PoolTaskMessage {
+  type: string
+  params: unknown[]
+  pid: string
+}
+
+export interface PoolReplyMessage {
+  success: boolean
+  pid?: string
+  data: unknown
+  error?: unknown
+}
+
+export type WorkerFactory = () => Worker
+
+/** Errors cross between threads as text. */
+export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))

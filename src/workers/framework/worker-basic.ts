@@ -1,0 +1,86 @@
+import EventEmitter from 'eventemitter3'
+import { newId } from '@/common/ids'
+import type { WorkerFactory, WorkerReplyMessage } from './messages'
+
+interface Pending {
+  resolve(value: unknown): void
+  reject(error: Error): void
+}
+
+/** Speaks request and reply with one worker. Messages that answer nothing are passed on as "message" events. */
+export class WorkerBasic extends EventEmitter<'error' | 'message'> {
+  private current: Worker | undefined
+  private readonly pending = new Map<string, Pending>()
+
+  constructor(private readonly factory?: WorkerFactory) {
+    super()
+    this.current = this.start()
+  }
+
+  get worker(): Worker | undefined {
+    return this.current
+  }
+
+  /** Whether a request may replace a worker that has failed. */
+  protected get restarts(): boolean {
+    return true
+  }
+
+  /** Milliseconds; without a time-out it waits as long as it takes. */
+  request<T = unknown>(message: { type: string; data?: unknown }, timeout = 0): Promise<T> {
+    if (!this.current && this.restarts) this.current = this.start()
+    const worker = this.current
+    if (!worker) return Promise.reject(new Error('worker is not define.'))
+    const reqId = newId()
+    return new Promise<T>((resolve, reject) => {
+      const timer = timeout > 0 ? setTimeout(() => reject(new Error('worker request error')), timeout) : undefined
+      this.pending.set(reqId, {
+        resolve: (value) => {
+          clearTimeout(timer)
+          resolve(value as T)
+        },
+        reject: (error) => {
+          clearTimeout(timer)
+          reject(error)
+        },
+      })
+      worker.postMessage({ ...message, reqId })
+    })
+  }
+
+  destroy(): void {
+    this.removeAllListeners()
+    this.end('worker did destroy')
+  }
+
+  private start(): Worker | undefined {
+    const worker = this.factory?.()
+    worker?.addEventListener('error', (event) => {
+      this.emit('error', event)
+      if (worker === this.current) this.end(event.message || 'worker failed')
+    })
+    worker?.addEventListener('message', ({ data }: MessageEvent<WorkerReplyMessage>) => {
+      if (data?.reqId) this.settle(data)
+      else this.emit('message', data)
+    })
+    return worker
+  }
+
+  private settle({ reqId, type, data, error }: WorkerReplyMessage): void {
+    const request = this.pending.get(reqId)
+    if (!request) return
+    this.pending.delete(reqId)
+    if (error === undefined && type !== 'error') return request.resolve(data)
+    request.reject(new Error(String(error)))
+    // What is left in a worker after a failure cannot be trusted.
+    this.end('worker did destroy')
+  }
+
+  private end(reason: string): void {
+    this.current?.terminate()
+    this.current = undefined
+    const waiting = [...this.pending.values()]
+    this.pending.clear()
+    for (const { reject } of waiting) reject(new Error(reason))
+  }
+}

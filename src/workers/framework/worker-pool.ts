@@ -1,0 +1,86 @@
+import { newId } from '@/common/ids'
+import type { PoolReplyMessage, WorkerFactory } from './messages'
+
+export type CancelTask = () => void
+export type AddCallback = (type: string, cancel: CancelTask) => void
+
+export interface PoolTask {
+  type: string
+  params: unknown[]
+  /** Receives the task's cancel function when the task starts. */
+  addCallback?: AddCallback
+}
+
+interface QueuedTask extends PoolTask {
+  resolve(value: unknown): void
+  reject(error: Error): void
+}
+
+interface PoolWorker {
+  pid: string
+  worker: Worker
+}
+
+/** Runs tasks on a fixed number of like workers, which live only while there is work. */
+export class WorkerPool {
+  private readonly workers: { busyness: PoolWorker[]; idle: PoolWorker[] } = { busyness: [], idle: [] }
+  private readonly tasks: QueuedTask[] = []
+
+  constructor(
+    private readonly WorkerClass?: WorkerFactory,
+    private readonly maxWorkersSize = 1,
+  ) {}
+
+  executeTask<T = unknown>(task: PoolTask): Promise<T> {
+    if (!this.WorkerClass) return Promise.reject(new Error('WorkerClass is not defined'))
+    return new Promise<T>((resolve, reject) => {
+      this.tasks.push({ ...task, resolve: resolve as QueuedTask['resolve'], reject })
+      this.runNext()
+    })
+  }
+
+  clearWorkers(): void {
+    const { busyness, idle } = this.workers
+    for (const { worker } of [...busyness.splice(0), ...idle.splice(0)]) worker.terminate()
+  }
+
+  private buildThread(factory: WorkerFactory): void {
+    const { busyness, idle } = this.workers
+    while (busyness.length + idle.length < this.maxWorkersSize) idle.push({ pid: newId(), worker: factory() })
+  }
+
+  private runNext(): void {
+    if (!this.tasks.length) {
+      if (!this.workers.busyness.length) this.clearWorkers()
+      return
+    }
+    this.buildThread(this.WorkerClass!)
+    while (this.tasks.length && this.workers.idle.length) this.execute(this.tasks.shift()!, this.workers.idle.shift()!)
+  }
+
+  private execute({ type, params, addCallback, resolve, reject }: QueuedTask, thread: PoolWorker): void {
+    const { busyness, idle } = this.workers
+    const { port1: port, port2 } = new MessageChannel()
+    busyness.push(thread)
+    let isDone = false
+    const finish = (keepWorker: boolean, settle: () => void) => {
+      if (isDone) return
+      isDone = true
+      port.close()
+      thread.worker.removeEventListener('error', fail)
+      busyness.splice(busyness.indexOf(thread), 1)
+      if (keepWorker) idle.push(thread)
+      else thread.worker.terminate()
+      settle()
+      this.runNext()
+    }
+    const fail = (event: ErrorEvent) => finish(false, () => reject(new Error(event.message || 'worker failed')))
+    thread.worker.addEventListener('error', fail)
+    port.onmessageerror = () => finish(false, () => reject(new Error('unreadable reply')))
+    port.onmessage = ({ data: reply }: MessageEvent<PoolReplyMessage>) =>
+      finish(true, () => (reply.error === undefined ? resolve(reply.data) : reject(new Error(String(reply.error)))))
+    // The worker may be deep in the computation: only its end frees the place for the next task.
+    addCallback?.(type, () => finish(false, () => reject(new Error('cancel'))))
+    if (!isDone) thread.worker.postMessage({ type, params, pid: thread.pid }, [port2])
+  }
+}

@@ -1,0 +1,45 @@
+import { errorText, type PoolTaskMessage, type WorkerRequestMessage } from './messages'
+
+type Handlers = Record<string, (data: any) => unknown>
+type PoolHandlers = Record<string, (...params: any[]) => unknown>
+
+const handlerOf = <T>(table: Record<string, T>, type: string): T => {
+  if (!Object.hasOwn(table, type)) throw new Error(`No handler for ${type}`)
+  return table[type]
+}
+
+/** Worker side of `WorkerBasic`: every request is answered, by the handler's result or by its failure. */
+export class WorkerServer {
+  constructor(handlers: Handlers) {
+    self.addEventListener('error', ({ filename, lineno, colno, message }) =>
+      this.send({ type: 'error', data: { source: filename, lineno, colno, error: message } }),
+    )
+    self.addEventListener('message', async ({ data: request }: MessageEvent<WorkerRequestMessage>) => {
+      const { type, reqId } = request
+      try {
+        this.send({ type, reqId, data: await handlerOf(handlers, type)(request.data) })
+      } catch (error) {
+        this.send({ type, reqId, error: errorText(error) })
+      }
+    })
+  }
+
+  send(message: object): void {
+    self.postMessage(message)
+  }
+}
+
+/** Worker side of `WorkerPool`: one answer for each task, on the task's own port. */
+export class PoolWorkerServer {
+  constructor(handlers: PoolHandlers) {
+    self.addEventListener('message', async ({ data, ports: [port] }: MessageEvent<PoolTaskMessage>) => {
+      if (!data?.type || !Array.isArray(data.params)) return port?.postMessage({ success: false, data: null })
+      const { type, params, pid } = data
+      try {
+        port.postMessage({ success: true, pid, data: await handlerOf(handlers, type)(...params) })
+      } catch (error) {
+        port.postMessage({ success: false, pid, data: null, error: errorText(error) })
+      }
+    })
+  }
+}

@@ -1,0 +1,4 @@
+import { resizeBitmap } from '../algorithms/resize'
+import { WorkerServer } from '../framework/worker-server'
+
+new WorkerServer({ imageProcess: resizeBitmap })

@@ -1,0 +1,11 @@
+import { displaysToPath, type OutlinedDisplay } from '../algorithms/display-path'
+import { outlineOf, unitePaths } from '../algorithms/offset-polygons'
+import { WorkerServer } from '../framework/worker-server'
+
+new WorkerServer({
+  genVectorZeroOffsetPath: ({ vectorDisplays }: { vectorDisplays: OutlinedDisplay[] }) =>
+    displaysToPath(vectorDisplays),
+  getRemoveSmallAreaSvg: ({ svg }: { svg: string }) => outlineOf(svg, 0),
+  genVectorCloseSvg: ({ svg, offset }: { svg: string; offset: number }) => outlineOf(svg, offset),
+  getUniteResult: ({ svgList }: { svgList: string[] }) => unitePaths(svgList),
+})
