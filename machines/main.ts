@@ -1,5 +1,7 @@
 import { parseArgs } from 'node:util'
-import type { TkModelName } from './tk/models'
+import { simulatedCloud } from '@/common/simulation'
+import { startCloud } from './cloud/cloud'
+import { TK_MODELS, type TkModelName } from './tk/models'
 import { startTkDevice } from './tk/tk-device'
 
 const { values } = parseArgs({
@@ -9,24 +11,33 @@ const { values } = parseArgs({
     models: { type: 'string', default: 'TK1,TK2,TK3' },
     /** Seconds of the machines in one real second. */
     speed: { type: 'string', default: '1' },
+    /** Folder in which the cloud keeps accounts and files; without it they go with this program. */
+    data: { type: 'string' },
   },
 })
 
-const models = values.models.split(',') as TkModelName[]
+const models = values.models.split(',').filter(Boolean)
+const unknown = models.find((model) => !(model in TK_MODELS))
+if (unknown) throw new Error(`--models: there is no simulated ${unknown}, only ${Object.keys(TK_MODELS).join(', ')}`)
+const timeFactor = Number(values.speed)
+if (!(timeFactor > 0)) throw new Error('--speed wants a number above 0')
+
 const devices = await Promise.all(
   models.map((model, index) =>
     startTkDevice({
-      model,
+      model: model as TkModelName,
       address: `${values.block}.${index + 2}`,
-      timeFactor: Number(values.speed),
+      timeFactor,
       discovery: true,
     }),
   ),
 )
-for (const { machine, panelUrl } of devices) console.log(`${machine.modelName} ${machine.address} ${panelUrl}`)
+const cloud = await startCloud({ ...simulatedCloud(`${values.block}.1`), folder: values.data })
+
+for (const { machine, panelUrl } of devices) console.log(`${machine.modelName} at ${machine.address}: ${panelUrl}`)
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const)
   process.once(signal, async () => {
-    await Promise.all(devices.map((device) => device.close()))
+    await Promise.all([cloud, ...devices].map((each) => each.close()))
     process.exit(0)
   })

@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { FileProgram } from '../motion/program'
 import { runCommand } from './commands'
-import { readParts, TooLarge } from './multipart'
+import { readParts, TooLarge } from '../multipart'
 import type { TkMachine } from './tk-machine'
 
 const LARGEST_JOB = 1024 ** 3

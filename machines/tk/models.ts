@@ -37,9 +37,3 @@ export const TK_MODELS: Record<TkModelName, TkModel> = {
     hasKey: true,
   },
 }
-
-export function isNewer(version: string, than: string) {
-  const parts = [version, than].map((text) => text.split('.').map(Number))
-  const different = [0, 1, 2].find((index) => parts[0][index] !== parts[1][index])
-  return different !== undefined && parts[0][different] > parts[1][different]
-}

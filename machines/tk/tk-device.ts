@@ -8,9 +8,9 @@ import { WebSocketServer } from 'ws'
 import { SIMULATION_PORTS } from '@/common/simulation'
 import { answerSearches } from '../discovery'
 import { createPanel } from '../panel/panel'
+import { isNewer } from '../versions'
 import { createCable } from './cable'
 import { createHttpApi } from './http-api'
-import { isNewer } from './models'
 import { TkMachine, type TkMachineOptions } from './tk-machine'
 
 export interface TkPorts {

@@ -5,3 +5,6 @@ export const SIMULATION_PORTS = {
   /** Its serial line. */
   cable: 8082,
 }
+
+/** Where the stand-in cloud of a run is found, from any address of the run's block. */
+export const simulatedCloud = (address: string) => ({ address: address.replace(/\d+$/, '250'), port: 8000 })

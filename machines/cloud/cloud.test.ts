@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { type Cloud, startCloud } from './cloud'
+
+let cloud: Cloud
+beforeEach(async () => void (cloud = await startCloud()))
+afterEach(() => cloud.close())
+
+async function call(method: string, path: string, body?: unknown, token = '') {
+  const headers = { 'Content-Type': 'application/json', uToken: token }
+  const text = body === undefined ? undefined : JSON.stringify(body)
+  return (await fetch(cloud.url + path, { method, headers, body: text })).json() as Promise<any>
+}
+
+async function signIn(email = 'ada@example.com', password = 'correct horse') {
+  return (await call('POST', '/pages/account/session', { email, password })).data.token as string
+}
+
+it('signs users in with their password only, until they sign out', async () => {
+  const token = await signIn()
+  expect((await call('GET', '/user/basic', undefined, token)).data).toMatchObject({ uid: 10001, userName: 'ada' })
+  expect((await call('POST', '/pages/account/session', { email: 'ada@example.com', password: 'x' })).code).not.toBe(0)
+  await call('POST', '/user/logout', {}, token)
+  expect((await call('GET', '/user/basic', undefined, token)).code).toBe(20101)
+})
+
+it('keeps the files of each user apart', async () => {
+  const [ada, bob] = [await signIn(), await signIn('bob@example.com')]
+  const form = new FormData()
+  form.append('file', new Blob(['a project']), 'a.lmr')
+  const stored = await fetch(cloud.url + '/v1/web/storage/file', {
+    method: 'POST',
+    body: form,
+    headers: { uToken: ada },
+  })
+  const { url } = ((await stored.json()) as any).data
+  const record = { name: 'Sign', url, cover: '', deviceExtID: 'TK2' }
+  const { id, fileSize } = (await call('POST', '/v1/web/my/file', record, ada)).data
+  expect(fileSize).toBe(9)
+  expect(await (await fetch(url)).text()).toBe('a project')
+  await call('PATCH', `/v1/web/my/file/${id}/name`, { name: 'Door sign' }, ada)
+  const { data } = await call('GET', '/v1/web/my/files?current=1&pageSize=10', undefined, ada)
+  expect(data).toMatchObject({ list: [{ name: 'Door sign' }], limit: 10, pagination: { total: 1 } })
+  expect((await call('DELETE', `/v1/web/my/file/${id}`, undefined, bob)).code).toBe(404)
+  expect((await call('DELETE', `/v1/web/my/file/${id}`, undefined, ada)).code).toBe(0)
+  expect((await call('GET', `/storage/${url.split('/').at(-1)}`)).code).toBe(404)
+})
+
+describe('materials', () => {
+  it('sends what the application lacks or has in an older state, with values for every head', async () => {
+    const { addDetail } = (await call('POST', '/v2/lmr/materials/increment', { data: [] })).data
+    expect(addDetail).toHaveLength(10)
+    for (const watts of [2, 5, 10, 20, 40])
+      for (const code of ['PDX1', 'KTW2', 'KTW3'])
+        for (const { machineParas } of addDetail)
+          expect(machineParas).toContainEqual(
+            expect.objectContaining({
+              deviceMode: expect.objectContaining({ code }),
+              laserPower: expect.objectContaining({ code: watts }),
+              processingType: expect.objectContaining({ code: 'FILL_VECTOR_ENGRAVING' }),
+            }),
+          )
+    const [{ id, updatedAt, images }, other] = addDetail
+    const known = [
+      { id, updatedAt },
+      { id: other.id, updatedAt: 1 },
+    ]
+    const later = (await call('POST', '/v2/lmr/materials/increment', { data: known })).data
+    expect([later.addDetail.length, later.updateDetail.map((each: any) => each.id)]).toEqual([8, [other.id]])
+    expect((await fetch(images[0])).headers.get('content-type')).toBe('image/svg+xml')
+  })
+
+  it('keeps a material that a user has made', async () => {
+    const token = await signIn()
+    const values = { deviceModeId: 102, laserPowerId: 203, laserSourceId: 301, processingTypeId: 401 }
+    const made = await call('POST', '/v1/lmr/material', { name: { en: 'Beech' }, machineParas: [values] }, token)
+    const { id } = made.data
+    expect(made.data.machineParas[0]).toMatchObject({ deviceMode: { code: 'KTW2' }, laserPower: { code: 10 } })
+    await call('PUT', `/v1/lmr/material/${id}`, { id, name: { en: 'Oak' }, machineParas: [] }, token)
+    expect((await call('GET', '/v1/lmr/my/materials', undefined, token)).data.list).toMatchObject([
+      { name: { en: 'Oak' } },
+    ])
+  })
+})
+
+it('offers a content only to those who run an older one', async () => {
+  const ask = async (contentVersion: string) =>
+    (await call('POST', '/efficacy/v1/package/version/latest', { contentId: 'lmr-tk2-firmware', contentVersion })).data
+  expect((await ask('40.31.8')).contents).toEqual([])
+  cloud.contents.offer('lmr-tk2-firmware', { version: '40.31.20', name: 'tk2.bin', bytes: Buffer.from('firmware') })
+  expect((await ask('40.31.20')).contents).toEqual([])
+  const { version, contents } = await ask('40.31.8')
+  expect([version, contents[0].fileSize]).toEqual(['40.31.20', 8])
+  expect(await (await fetch(contents[0].url)).text()).toBe('firmware')
+})

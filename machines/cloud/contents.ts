@@ -1,0 +1,68 @@
+import { createHash } from 'node:crypto'
+import { isNewer } from '../versions'
+import { Refusal, type Routes } from './routes'
+
+export interface Offer {
+  version: string
+  /** Name of the file that is downloaded. */
+  name: string
+  bytes: Uint8Array
+  description?: { en: string; zh: string }
+  /** 0 as the user likes, 1 required, 2 silent. */
+  advice?: 0 | 1 | 2
+  extra?: Record<string, unknown>
+}
+
+const MODELS = ['TK1', 'TK2', 'TK3']
+
+/** Newer versions of the application, its extensions and the machines' firmware; at first there are none. */
+export class Contents {
+  private readonly offers = new Map<string, Offer>()
+
+  constructor(private readonly baseUrl: () => string) {}
+
+  offer(contentId: string, offer: Offer) {
+    this.offers.set(contentId, offer)
+  }
+
+  readonly routes: Routes = {
+    'POST /efficacy/v1/package/version/latest': ({ body }) =>
+      this.packageOf(body.contentId, body.contentVersion) ?? {
+        id: body.contentId,
+        version: body.contentVersion ?? '',
+        contents: [],
+      },
+    'POST /efficacy/v1/packages/version/latest': ({ body }) =>
+      (body.packages ?? [])
+        .map((each: any) => this.packageOf(each.contentId ?? each.id, each.contentVersion))
+        .filter(Boolean),
+    'GET /efficacy/v1/data/type/quorvel_onsale_devices/items': () =>
+      MODELS.map((code, index) => ({
+        id: index + 1,
+        name: `Quorvel ${code}`,
+        code,
+        status: 'enabled',
+        sno: index + 1,
+      })),
+    'GET /efficacy/v1/data/type/quorvel_onsale_accessory/items': () => [],
+    'GET /contents/*/*': ({ path: [contentId], response }) => {
+      const offer = this.offers.get(contentId)
+      if (!offer) throw new Refusal(404, 'There is no such file')
+      response.writeHead(200, { 'Content-Length': offer.bytes.length, 'Content-Type': 'application/octet-stream' })
+      response.end(offer.bytes)
+    },
+  }
+
+  private packageOf(id: string, current = '0') {
+    const offer = this.offers.get(id)
+    if (!offer || !isNewer(offer.version, current)) return null
+    const { version, name, bytes, description = { en: '', zh: '' }, advice = 0, extra = {} } = offer
+    const file = {
+      name,
+      url: `${this.baseUrl()}/contents/${encodeURIComponent(id)}/${encodeURIComponent(name)}`,
+      md5: createHash('md5').update(bytes).digest('hex'),
+      fileSize: bytes.length,
+    }
+    return { id, version, advice, description, extra, contents: [file] }
+  }
+}

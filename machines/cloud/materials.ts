@@ -1,0 +1,169 @@
+import catalogue from './materials.json'
+import type { Records, StoredMaterial } from './records'
+import { asUser, Refusal, type Routes } from './routes'
+import { drawSwatch } from './swatch'
+
+type Values = [power: number, speed: number, repeat: number]
+
+const CHANGED = Date.UTC(2026, 0, 5)
+const FIRST_CUSTOM = 900_001
+const NOT_FOUND = 404
+
+const entry = (id: number, name: string, code: string | number) => ({ id, name, code, status: 'enabled' })
+
+const LASER_POWERS = [2, 5, 10, 20, 40].map((watts, index) => entry(201 + index, `${watts} W`, watts))
+const LASER_SOURCES = [entry(301, 'Blue', 'blue'), entry(302, 'Infrared', 'red')]
+const DEVICES = [
+  entry(101, 'Quorvel TK1', 'PDX1'),
+  entry(102, 'Quorvel TK2', 'KTW2'),
+  entry(103, 'Quorvel TK3', 'KTW3'),
+]
+const PROCESSING_TYPES = ['VECTOR_ENGRAVING', 'FILL_VECTOR_ENGRAVING', 'VECTOR_CUTTING', 'BITMAP_ENGRAVING'].map(
+  (code, index) => ({ id: 401 + index, code }),
+)
+const FLAT_BED = { id: 128, code: 'LASER_PLANE' }
+
+const byCode = <T extends { code: unknown }>(list: T[], code: unknown) => list.find((each) => each.code === code)!
+
+/** Every machine of the family takes the same values for a laser head. */
+function machineValues(materialId: number, heads: Record<string, Record<string, number[]>>) {
+  let id = materialId * 1000
+  return DEVICES.flatMap((deviceMode) =>
+    Object.entries(heads).flatMap(([watts, types]) =>
+      Object.entries(types).map(([type, values]) => {
+        const [power, speed, repeat] = values as Values
+        return {
+          id: ++id,
+          deviceMode,
+          laserPower: byCode(LASER_POWERS, Number(watts)),
+          laserSource: LASER_SOURCES[0],
+          processingMode: FLAT_BED,
+          processingType: byCode(PROCESSING_TYPES, type),
+          planType: 'official',
+          power,
+          speed,
+          repeat,
+          ...(type.startsWith('VECTOR') ? {} : { density: 100 }),
+          ...(type === 'BITMAP_ENGRAVING' ? { bitmapMode: 'grayscale' } : {}),
+        }
+      }),
+    ),
+  )
+}
+
+const officialMaterials = (baseUrl: string) =>
+  catalogue.map(({ id, name, thickness, isDangerous, heads }) => ({
+    id,
+    name,
+    thickness,
+    isDangerous,
+    isMirror: false,
+    isCustom: false,
+    images: [`${baseUrl}/pictures/materials/${id}.svg`],
+    updatedAt: CHANGED,
+    machineParas: machineValues(id, heads as Record<string, Record<string, number[]>>),
+  }))
+
+/** The official materials and those that users have made. */
+export function materialRoutes(records: Records, baseUrl: () => string): Routes {
+  const { materials } = records.tables
+  const ownOf = (uid: number) => materials.filter((material) => material.uid === uid)
+
+  function find(id: string, uid: number): StoredMaterial {
+    const material = ownOf(uid).find((each) => String(each.id) === id)
+    if (!material) throw new Refusal(NOT_FOUND, 'There is no such material')
+    return material
+  }
+
+  /** Names of models, heads and processing types take the place of their ids. */
+  const described = (body: any) => ({
+    ...body,
+    machineParas: (body.machineParas ?? []).map((values: any, index: number) => ({
+      id: index + 1,
+      ...values,
+      deviceMode: DEVICES.find(({ id }) => id === values.deviceModeId),
+      laserPower: LASER_POWERS.find(({ id }) => id === values.laserPowerId),
+      laserSource: LASER_SOURCES.find(({ id }) => id === values.laserSourceId),
+      processingType: PROCESSING_TYPES.find(({ id }) => id === values.processingTypeId),
+    })),
+  })
+
+  return {
+    'POST /v2/lmr/materials/increment': ({ body }) => {
+      const known = new Map<number, number>((body.data ?? []).map((each: any) => [each.id, Number(each.updatedAt)]))
+      const all = officialMaterials(baseUrl())
+      return {
+        addDetail: all.filter(({ id }) => !known.has(id)),
+        updateDetail: all.filter(({ id, updatedAt }) => known.has(id) && known.get(id)! < updatedAt),
+      }
+    },
+    'GET /v2/lmr/material-para/*': ({ path: [id], user }) => {
+      const official = officialMaterials(baseUrl()).find((each) => String(each.id) === id)
+      if (official) return { ...official, channel: '/official/' }
+      return { ...find(id, user?.uid ?? 0), channel: '/user/' }
+    },
+    'GET /pictures/materials/*.svg': ({ path: [id], response }) => {
+      const material = catalogue.find((each) => String(each.id) === id)
+      if (!material) throw new Refusal(NOT_FOUND, 'There is no such picture')
+      response.writeHead(200, { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' })
+      response.end(drawSwatch(material.colour, material.texture))
+    },
+    'GET /v1/lmr/my/materials': asUser(({ user }) => ({ list: ownOf(user.uid) })),
+    'GET /v1/lmr/my/material/*': asUser(({ user, path: [id] }) => find(id, user.uid)),
+    'POST /v1/lmr/material': asUser(({ user, body }) => {
+      const id = records.nextId('materials', FIRST_CUSTOM)
+      const material = { ...described(body), id, uid: user.uid, updatedAt: Date.now() }
+      materials.push(material)
+      records.save()
+      return material
+    }),
+    'PUT /v1/lmr/material/*': asUser(({ user, path: [id], body }) => {
+      const material = find(id, user.uid)
+      Object.assign(material, described(body), { id: material.id, uid: user.uid, updatedAt: Date.now() })
+      records.save()
+      return material
+    }),
+    'DELETE /v1/lmr/material/*': asUser(({ user, path: [id] }) => {
+      materials.splice(materials.indexOf(find(id, user.uid)), 1)
+      records.save()
+      return true
+    }),
+    'GET /v1/lmr/my/materials/params_template': asUser(({ query }) => ({
+      list: templates(Number(query.get('deviceModeId'))),
+    })),
+    'GET /v1/public/data/types/items': () => ({
+      device_mode: DEVICES.map((device) => ({ ...device, associatedItems: { laser_power: LASER_POWERS } })),
+      laser_power: LASER_POWERS,
+      laser_source: LASER_SOURCES,
+    }),
+  }
+}
+
+/** Test cards: a field of squares from weak and fast to strong and slow. */
+function templates(deviceModeId: number) {
+  const ranges = {
+    VECTOR_ENGRAVING: [10, 60, 20, 80],
+    FILL_VECTOR_ENGRAVING: [10, 80, 60, 180],
+    VECTOR_CUTTING: [60, 100, 2, 20],
+  }
+  return LASER_POWERS.flatMap((power) =>
+    Object.entries(ranges).map(([code, [minPower, maxPower, minSpeed, maxSpeed]]) => {
+      const processingType = byCode(PROCESSING_TYPES, code)
+      return {
+        id: deviceModeId * 10_000 + power.id * 10 + (processingType.id % 10),
+        image: '',
+        laserPowerId: power.id,
+        processingType,
+        recommendMaterials: '',
+        recommendWidth: 100,
+        recommendHeight: 100,
+        rows: 5,
+        columns: 5,
+        minPower,
+        maxPower,
+        minSpeed,
+        maxSpeed,
+      }
+    }),
+  )
+}
