@@ -18,9 +18,9 @@ import { createHostServer, type ServerParts } from './server/server'
 import { services } from './services'
 import { createOpenFileService } from './services/open-file'
 import { openSettings } from './settings'
+import { version } from './version'
 
 export interface HostOptions {
-  version: string
   /** 0 takes a free port and a free block of loopback addresses. */
   port: number
   dataFolder: string
@@ -79,7 +79,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
   const door = new Door()
   const page: PageSource = {
     shim: options.shim,
-    values: { homePath: toPagePath(folders.root), version: options.version },
+    values: { homePath: toPagePath(folders.root), version },
     html: builtPage(join(folders.main, 'index.html')),
   }
   const parts: ServerParts = { context, door, page, sockets: { '/bridge': (socket) => bridge.accept(socket) } }

@@ -23,7 +23,6 @@ const { develop } = values
 
 try {
   const host = await startHost({
-    version: process.env.LATHMERE_VERSION!,
     port: Number(values.port),
     dataFolder: resolve(values.data),
     pageFolder: develop ? join(develop, 'public') : beside('../page'),

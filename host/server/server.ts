@@ -4,9 +4,11 @@ import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import type { HostContext } from '../bridge/service'
 import { PathRefused } from '../paths/path-resolver'
+import { version } from '../version'
 import type { Door } from './door'
 import { fileRoutes } from './file-routes'
 import { HttpError, sendJson, type Handler } from './http'
+import { modulePath } from './module-route'
 import { sendPage, type PageSource } from './page-route'
 import { proxyRoute } from './proxy-route'
 import { decode } from './query'
@@ -24,18 +26,22 @@ export interface ServerParts {
 
 export function createHostServer(parts: ServerParts): Server {
   const { context, door } = parts
-  const routes: Record<string, Handler> = { ...fileRoutes(context), '/native_proxy': proxyRoute(context) }
+  const routes: Record<string, Handler> = {
+    ...fileRoutes(context),
+    '/native_proxy': proxyRoute(context),
+    '/host-status': (_, response) => sendJson(response, statusOf(context)),
+  }
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     if (!door.knowsHost(request)) throw new HttpError(403, 'This address is not served here')
     const path = decode(request.url!.split('?')[0]).replace(/\/{2,}/g, '/')
-    if (path === '/' || path === '/index.html' || request.headers['sec-fetch-dest'] === 'document')
-      return sendPage(response, request.url!, parts.page, door)
+    const isPage = path === '/' || path === '/index.html' || request.headers['sec-fetch-dest'] === 'document'
+    if (isPage && !Object.hasOwn(routes, path)) return sendPage(response, request.url!, parts.page, door)
     if (!door.admits(request)) throw new HttpError(403, 'Only the page itself may ask for this')
     if (path.split('/').includes('..')) throw new PathRefused(path)
     if (Object.hasOwn(routes, path)) return routes[path](request, response)
     if (await sendFile(request, response, join(context.folders.main, path), true)) return
-    if (await sendFile(request, response, context.resolvePath(path))) return
+    if (await sendFile(request, response, context.resolvePath(modulePath(path) ?? path))) return
     if (!parts.modules) throw new HttpError(404, 'There is no such file')
     parts.modules(request, response, () => sendJson(response, { message: 'There is no such file' }, 404))
   }
@@ -62,3 +68,13 @@ export function createHostServer(parts: ServerParts): Server {
   })
   return server
 }
+
+/** For whoever looks for a fault; the page opens it from its developer screen. */
+const statusOf = ({ folders, ownAddress }: HostContext) => ({
+  version,
+  folders,
+  ownAddress,
+  system: `${process.platform} ${process.arch}, Node ${process.versions.node}`,
+  memory: process.memoryUsage(),
+  runningSeconds: Math.round(process.uptime()),
+})

@@ -1,22 +1,34 @@
-import { HostSocket } from './host-socket'
+import { application, openWaitingFiles, watchActivity, watchBackButton, watchDrops } from './activity'
+import { clipboardMethods } from './clipboard'
+import { fileMethods } from './files'
+import { PageHost } from './page-host'
+import { appMethods, nativeMethods } from './system'
 
 // Makes the page a native page: what a phone's host would define, defined by the host that served the page.
-interface HostValues {
-  homePath: string
-  version: string
-}
-
 const page = globalThis as any
-const { homePath, version } = page.lathmereHost as HostValues
+const { homePath, version } = page.lathmereHost as { homePath: string; version: string }
 
-const socket = new HostSocket((message) => page.openApi?.linkNativeCallBack?.(message))
+const host = new PageHost((message) => page.openApi?.linkNativeCallBack?.(message))
+host.take('qapp', appMethods(host))
+host.take('qfile', fileMethods(host))
+host.take(
+  'qnative',
+  nativeMethods(host, () => application.openApi?.didCloseWebviewInApp?.()),
+)
+host.take('qnative', clipboardMethods(host))
 
 page.LinkNative = {
-  postMessage: (text: string) => socket.send(text),
+  postMessage: (text: string) => host.post(text),
   getAPPHomePath: () => homePath,
   getAppVersion: () => version,
   getAppMainPath: () => location.host,
   getDeviceBrand: () => 'desktop',
-  mainWindowLoaded: () => undefined,
   finishInit: () => undefined,
+  mainWindowLoaded: () => void openWaitingFiles(host),
 }
+// The account's cookie is the page's own here: there is no other view that would need it.
+page.updateToken = { postMessage: () => undefined }
+
+watchActivity()
+watchBackButton()
+watchDrops(host)

@@ -1,0 +1,65 @@
+import { HostSocket } from './host-socket'
+
+export interface Request {
+  id: number | string
+  service: string
+  method: string
+  params?: unknown
+}
+
+export type PageMethod = (...params: any[]) => unknown
+
+/** What a browser can do better than the host is done here; every other request goes on to the host. */
+export class PageHost {
+  private readonly own: Record<string, PageMethod> = {}
+  private readonly waiting = new Map<string, { resolve: (data: any) => void; reject: (error: Error) => void }>()
+  private readonly socket = new HostSocket((text) => this.receive(text))
+  private count = 0
+
+  constructor(private readonly deliver: (message: unknown) => void) {}
+
+  /** Takes over methods of a service, by their names. */
+  take(service: string, methods: Record<string, PageMethod>) {
+    for (const [name, method] of Object.entries(methods)) this.own[`${service}.${name}`] = method
+  }
+
+  post(text: string) {
+    const request = JSON.parse(text) as Request
+    const method = this.own[`${request.service}.${request.method}`]
+    if (!method) return this.socket.send(text)
+    // Called at once: a browser opens files and windows only within the user's click.
+    let result: unknown
+    try {
+      result = method(...(Array.isArray(request.params) ? request.params : []))
+    } catch (error) {
+      result = Promise.reject(error)
+    }
+    Promise.resolve(result).then(
+      (data) => this.reply(request.id, { code: 0, data }),
+      (error) => this.reply(request.id, { code: 1, message: String(error?.message ?? error) }),
+    )
+  }
+
+  /** Asks the host on the page's behalf. */
+  call(service: string, method: string, ...params: unknown[]): Promise<any> {
+    const id = `page-${++this.count}`
+    return new Promise((resolve, reject) => {
+      this.waiting.set(id, { resolve, reject })
+      this.socket.send(JSON.stringify({ id, service, method, params }))
+    })
+  }
+
+  private reply(id: Request['id'], reply: object) {
+    this.deliver({ type: 'response', data: { id, ...reply } })
+  }
+
+  private receive(text: string) {
+    const message = JSON.parse(text)
+    const own = message.type === 'response' && this.waiting.get(message.data.id)
+    if (!own) return this.deliver(message)
+    const { id, code, data, message: reason } = message.data
+    this.waiting.delete(id)
+    if (code === 0) own.resolve(data)
+    else own.reject(new Error(reason))
+  }
+}
