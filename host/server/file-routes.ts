@@ -1,5 +1,4 @@
 import { readdir } from 'node:fs/promises'
-import { join } from 'node:path'
 import type { HostContext } from '../bridge/service'
 import { appendToFile, replaceFile } from '../files/replace-file'
 import { uniqueStamp } from '../files/unique-name'
@@ -13,7 +12,8 @@ export function fileRoutes({ folders, resolvePath, pagePath }: HostContext): Rec
     if (type === 'fullpath') return resolvePath(path, 'write')
     if (type !== 'temporary') throw new HttpError(400, `Unknown type of path: ${type}`)
     const relative = path.endsWith('/') || !path ? path + uniqueStamp() : path
-    return resolvePath(join(folders.temp, relative), 'write')
+    // Not joined: that would tidy away what leads out of the folder.
+    return resolvePath(`${folders.temp}/${relative}`, 'write')
   }
 
   return {

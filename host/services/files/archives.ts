@@ -44,7 +44,7 @@ export function archiveMethods({ pagePath, resolvePath }: HostContext): Record<s
       return true
     },
     async createTarFile(names: string[], folder: string, archive: string) {
-      const members = names.map((name) => ({ name: basename(name), path: resolvePath(join(folder, name)) }))
+      const members = names.map((name) => ({ name: basename(name), path: resolvePath(`${folder}/${name}`) }))
       await replaceWith(writable(archive), (part) => writeTar(members, part))
       return true
     },

@@ -54,7 +54,7 @@ export function basicFileMethods({ folders, pagePath, resolvePath }: HostContext
     delete: remove,
     unlink: remove,
     removeSync: remove,
-    deleteDictory: (type: string, folder: string) => empty(type === 'temporary' ? join(folders.temp, folder) : folder),
+    deleteDictory: (type: string, folder: string) => empty(type === 'temporary' ? `${folders.temp}/${folder}` : folder),
     emptyAppDirSync: empty,
     emptyDirSync: empty,
     stat: describe,

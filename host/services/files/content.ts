@@ -47,7 +47,7 @@ export function contentMethods({ folders, pagePath, resolvePath }: HostContext):
     return true
   }
 
-  const imagePath = (name: string) => resolvePath(join(folders.root, 'images', name), 'write')
+  const imagePath = (name: string) => resolvePath(`${folders.root}/images/${name}`, 'write')
 
   return {
     /** The file takes its name only with its last text, so a run that was given up leaves the old one. */
