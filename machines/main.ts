@@ -34,7 +34,8 @@ const devices = await Promise.all(
 )
 const cloud = await startCloud({ ...simulatedCloud(`${values.block}.1`), folder: values.data })
 
-for (const { machine, panelUrl } of devices) console.log(`${machine.modelName} at ${machine.address}: ${panelUrl}`)
+// Read by the programs that start this one.
+for (const { machine, panelUrl } of devices) console.log(`${machine.modelName} ${machine.address} ${panelUrl}`)
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const)
   process.once(signal, async () => {

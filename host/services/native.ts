@@ -4,7 +4,7 @@ import { photographBed } from './bed-photo'
 
 const VIDEO_CANCELLED = 1
 
-/** Screens and small helpers that a phone has; what the page can do itself never comes here. */
+/** Screens and small helpers that a phone has; a browser does some of them itself and asks only when it cannot. */
 export const createNativeService: CreateService = (context) => {
   const { pagePath, settings } = context
   let clipboard = ''
