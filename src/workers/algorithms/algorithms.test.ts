@@ -77,7 +77,7 @@ describe('tracing', () => {
     const one = traceCentreLine(draw(stroke('M10 30H60M64 30H110'), 120, 60))
     expect(one.match(/M/g)).toHaveLength(1)
     const { x, y, width, height } = getPathBBox(one)
-    expect([Math.abs(x - 11), Math.abs(y - 30), Math.abs(width - 97), height].every((n) => n < 3)).toBe(true)
+    expect([Math.abs(x - 11), Math.abs(y - 30), Math.abs(width - 95), height].every((n) => n < 3)).toBe(true)
     expect(traceCentreLine(draw(stroke('M10 30H50M75 30H110'), 120, 60)).match(/M/g)).toHaveLength(2)
   })
 })

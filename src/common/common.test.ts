@@ -1,0 +1,79 @@
+import { expect, test, vi } from 'vitest'
+import { mapDeviceStatus } from './device-status'
+import { parseJSON, mapReviver, stringifyObject } from './map-json'
+import { buildInstanceId } from './models'
+import { clampNumber, toFixedNumber } from './numbers'
+import { ProcessTimer } from './process-timer'
+import { recoverNumber, getUnitConfig, transformNumber } from './units'
+import { compareVersion, parseVersion } from './versions'
+import { viewOfEvent } from './view-events'
+
+test('numbers round halves up and stay inside what a field can show', () => {
+  expect([
+    toFixedNumber(1.005, 2),
+    toFixedNumber(2.5),
+    toFixedNumber(-2.5),
+    toFixedNumber(1e-7, 3),
+    toFixedNumber(1.5e21, 2),
+    clampNumber(0.1, { fractionDigits: 1, min: 0.15 }),
+    clampNumber(9, { fractionDigits: 1, max: 0.3 }),
+    clampNumber(9, { fractionDigits: 1, max: 2.58 }),
+    clampNumber(-0.001, { fractionDigits: 1 }),
+  ]).toEqual([1.01, 3, -2, 0, 1.5e21, 0.15, 0.3, 2.5, 0])
+  const inches = getUnitConfig('in')!
+  expect(transformNumber(25.4, inches)).toBe(1)
+  expect(recoverNumber(2, inches)).toBeCloseTo(50.800000051816, 12)
+})
+
+test.each([
+  ['40.31.008', '40.31.8', 0],
+  ['1.2', '1.2.0', 0],
+  ['1.10', '1.9', 1],
+  ['1.9.9', '2', -1],
+  ['', '1.0', 0],
+  ['V2.0', '1.0', 0],
+])('version %s against %s is %i', (a, b, result) => expect(compareVersion(a, b)).toBe(result))
+
+test('firmware versions, instance ids, statuses and view names', () => {
+  expect([parseVersion('40.208.12.3D28'), parseVersion('V1.2.3.4.5'), parseVersion('')]).toEqual([
+    [40, 208, 12, 28],
+    [1, 2, 3, 5],
+    undefined,
+  ])
+  expect(buildInstanceId({ extId: 'X', snCode: 'S', power: [10, 20] })).toBe('X:S:10,20')
+  expect(buildInstanceId({ extId: 'X', snCode: 'S', power: 0 })).toBe('X:S')
+  expect([mapDeviceStatus('a', { a: 'IDLE' }), mapDeviceStatus('b', { a: 'IDLE' }), mapDeviceStatus('b', {})]).toEqual([
+    'IDLE',
+    undefined,
+    'b',
+  ])
+  expect([viewOfEvent('LoginResult'), viewOfEvent('ShowTabContextMenu'), viewOfEvent('none')]).toEqual([
+    'PROJECT_VIEW',
+    'MAIN_PROCESS',
+    '',
+  ])
+})
+
+test('maps survive JSON at any depth', () => {
+  const value = { a: new Map([['x', new Map([['y', 1]])]]) }
+  expect(JSON.parse(stringifyObject(value), mapReviver)).toEqual(value)
+  expect([parseJSON('{', { defaultValue: 1 }), parseJSON(undefined, { defaultValue: 2 }), parseJSON('null')]).toEqual([
+    1,
+    2,
+    null,
+  ])
+})
+
+test('a paused timer goes on where it stood, whatever the clock did', () => {
+  vi.useFakeTimers()
+  const timer = new ProcessTimer()
+  timer.startCountdown(10)
+  vi.advanceTimersByTime(3000)
+  timer.pause()
+  vi.advanceTimersByTime(60_000)
+  timer.startCountdown(99)
+  vi.advanceTimersByTime(1000)
+  timer.pause()
+  expect(timer.timeUse).toBe(6000)
+  vi.useRealTimers()
+})

@@ -1,0 +1,69 @@
+export class TimeoutError extends Error {
+  readonly isTimeout = true
+
+  constructor(message = 'function did not complete within allowed time') {
+    super(message)
+    this.name = 'TimeoutError'
+  }
+}
+
+/** Runs an operation and fails when it takes longer than `ms`; the operation itself goes on. */
+export async function withTimeout<T>(
+  operation: () => T | Promise<T>,
+  ms = 60_000,
+  error: Error = new TimeoutError(),
+): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const limit = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(error), ms)
+  })
+  try {
+    return await Promise.race([operation(), limit])
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+export const raceWithTimeout = <T>(task: Promise<T>, ms: number): Promise<T> =>
+  withTimeout(() => task, ms, new Error('Timed out'))
+
+export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
+
+export interface Timer {
+  start(restart?: boolean): void
+  stop(): void
+}
+
+/** A repeating timer that is begun and ended by hand. */
+export function createInterval(action: () => void, period = 1000, { immediate = false } = {}): Timer {
+  let handle: ReturnType<typeof setInterval> | undefined
+  const timer: Timer = {
+    start() {
+      clearInterval(handle)
+      handle = setInterval(action, period)
+    },
+    stop() {
+      clearInterval(handle)
+      handle = undefined
+    },
+  }
+  if (immediate) timer.start()
+  return timer
+}
+
+/** A single delay; `start(true)` begins it anew. */
+export function createTimeout(action: () => void, delay = 3000, { immediate = false } = {}): Timer {
+  let handle: ReturnType<typeof setTimeout> | undefined
+  const timer: Timer = {
+    start(restart = false) {
+      if (restart) clearTimeout(handle)
+      handle = setTimeout(action, delay)
+    },
+    stop() {
+      clearTimeout(handle)
+      handle = undefined
+    },
+  }
+  if (immediate) timer.start()
+  return timer
+}

@@ -1,0 +1,19 @@
+/** -1, 0 or 1. Versions of different length are filled with zeros; a part that is no number decides nothing. */
+export function compareVersion(a?: string | null, b?: string | null): -1 | 0 | 1 {
+  if (!a || !b) return 0
+  const left = a.split('.')
+  const right = b.split('.')
+  for (let i = 0; i < Math.max(left.length, right.length); i++) {
+    const [x, y] = [left[i], right[i]].map((part) => (part === undefined ? 0 : parseInt(part, 10)))
+    if (x > y) return 1
+    if (x < y) return -1
+  }
+  return 0
+}
+
+/** The first three numbers of a firmware version and its last one: "40.208.12.3D28" gives [40, 208, 12, 28]. */
+export function parseVersion(text?: string | null): number[] | undefined {
+  if (typeof text !== 'string' || !text) return undefined
+  const numbers = (text.match(/\d+/g) ?? []).map(Number)
+  return numbers.length > 3 ? [...numbers.slice(0, 3), numbers[numbers.length - 1]] : numbers
+}
