@@ -1,4 +1,4 @@
-import { createSocket, type Socket } from 'node:dgram'
+import { createSocket } from 'node:dgram'
 import { connect } from 'node:net'
 
 const GROUP = '224.0.1.77'
@@ -14,10 +14,15 @@ export interface Announcement {
  * Answers the search for machines. Older ones only knock at the searcher's port instead of sending a datagram. A search
  * is heard by every machine on the computer, so only those of the searcher's own block answer.
  */
-export function answerSearches(address: string, describe: () => Announcement, knocks = false): Socket {
+export function answerSearches(address: string, describe: () => Announcement, knocks = false): () => void {
   const socket = createSocket({ type: 'udp4', reuseAddr: true })
+  let isOpen = true
+  const stop = () => {
+    if (isOpen) socket.close()
+    isOpen = false
+  }
   // Without multicast a machine is still found by its address.
-  socket.on('error', () => socket.close())
+  socket.on('error', stop)
   socket.on('message', (_, sender) => {
     if (blockOf(sender.address) !== blockOf(address)) return
     if (knocks) {
@@ -36,10 +41,10 @@ export function answerSearches(address: string, describe: () => Announcement, kn
     try {
       socket.addMembership(GROUP, address)
     } catch {
-      socket.close()
+      stop()
     }
   })
-  return socket
+  return stop
 }
 
 const blockOf = (address: string) => address.slice(0, address.lastIndexOf('.'))

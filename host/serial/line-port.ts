@@ -56,7 +56,13 @@ export class LinePort {
 
   /** The rest of the answer that begins with the command's word; the empty text when none comes in time. */
   ask(command: string, timeout: number): Promise<string> {
-    const [word] = command.trim().split(/\s/, 1)
+    const answer = this.hear(command.trim().split(/\s/, 1)[0], timeout)
+    this.write(command)
+    return answer
+  }
+
+  /** The rest of the next line that begins with a word, without asking for it. */
+  hear(word: string, timeout: number): Promise<string> {
     return new Promise((resolve) => {
       const question: Question = {
         word,
@@ -68,7 +74,6 @@ export class LinePort {
       }
       const timer = setTimeout(() => question.settle(''), timeout)
       this.questions.add(question)
-      this.write(command)
     })
   }
 

@@ -185,4 +185,13 @@ describe('a machine on a cable', () => {
     expect(serial.hasOpen(path)).toBe(false)
     await expect.poll(() => machine.state).toBe('idle')
   })
+
+  it('installs firmware over the cable', async () => {
+    const { machine, serial, path } = await plugIn()
+    const text = '{"version": "40.31.020"}' + '\0\n\xff'.repeat(700)
+    writeFileSync(join(host.context.folders.root, 'tk2.bin'), text, 'latin1')
+    expect(await serial.updateFirmware(path, 'tk2.bin')).toBe(true)
+    await expect.poll(() => machine.version).toBe('40.31.020')
+    await expect.poll(() => machine.state).toBe('idle')
+  })
 })

@@ -1,4 +1,8 @@
+import { stat } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { CreateService, HostContext } from '../bridge/service'
+import { uniqueStamp } from '../files/unique-name'
+import { download } from '../net/download'
 import { LinePort } from '../serial/line-port'
 import { allPorts, type SerialTransport } from '../serial/transport'
 
@@ -9,14 +13,18 @@ interface UploadOptions {
   tailCode?: string
 }
 
+const FIRMWARE_BAUD_RATE = 115200
+const FIRMWARE_ANSWER = 3000
+const RESTART = 60_000
+
 /**
  * Machines on a USB cable. Every event names the port's path: "data" brings a line, "close" the end of the port,
- * "uploadFile" how much of a job was sent, 0 to 1.
+ * "uploadFile" and "updateFirmware" how much was sent, 0 to 1. "downloadFirmware" tells how much has come.
  */
 export const createSerialService =
   (createTransport: (context: HostContext) => SerialTransport = allPorts): CreateService =>
   (context) => {
-    const { emit, resolvePath } = context
+    const { emit, folders, machineAddress, pagePath, resolvePath } = context
     const transport = createTransport(context)
     const ports = new Map<string, LinePort>()
 
@@ -41,6 +49,27 @@ export const createSerialService =
       return true
     }
 
+    /** Not a byte is sent before the machine has said that it expects firmware: it would take it for a program. */
+    async function updateFirmware(path: string, firmwarePath: string) {
+      const file = resolvePath(firmwarePath)
+      const { size } = await stat(file)
+      await ports.get(path)?.close()
+      await open({ path, baudRate: FIRMWARE_BAUD_RATE })
+      const port = portAt(path)
+      try {
+        if ((await port.ask(`M2003 S${size}`, FIRMWARE_ANSWER)) !== 'ready')
+          throw new Error('This machine takes no firmware over its cable')
+        const installed = port.hear('M2003', RESTART)
+        await port.sendJob({ head: '', path: file, tail: '' }, (progress) =>
+          emit('qserial', 'updateFirmware', { path, progress }),
+        )
+        if ((await installed) !== 'done') throw new Error('The machine did not install the firmware')
+        return true
+      } finally {
+        await port.close()
+      }
+    }
+
     return {
       name: 'qserial',
       methods: {
@@ -63,6 +92,14 @@ export const createSerialService =
             emit('qserial', 'uploadFile', { path, progress }),
           ),
         closeReadFile: (path: string) => ports.get(path)?.stopJob(),
+        updateFirmware,
+        async downloadFirmware(url: string) {
+          const target = join(folders.temp, `firmware-${uniqueStamp()}.bin`)
+          const signal = new AbortController().signal
+          const onProgress = (progress: number) => emit('qserial', 'downloadFirmware', { url, progress })
+          await download(url, target, { machineAddress, signal, onProgress })
+          return pagePath(target)
+        },
       },
       close: async () => void (await Promise.all([...ports.values()].map((port) => port.close()))),
     }

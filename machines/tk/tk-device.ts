@@ -3,7 +3,6 @@ import { createServer, type Server as HttpServer } from 'node:http'
 import type { AddressInfo, Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Socket as DatagramSocket } from 'node:dgram'
 import { WebSocketServer } from 'ws'
 import { SIMULATION_PORTS } from '@/common/simulation'
 import { answerSearches } from '../discovery'
@@ -49,7 +48,7 @@ export class TkDevice {
   private readonly cable: ReturnType<typeof createCable>
   private readonly panel: HttpServer
   private readonly clients = new WebSocketServer({ noServer: true })
-  private search: DatagramSocket | null = null
+  private stopSearch = () => {}
   private restart: NodeJS.Timeout | undefined
   /** Opening and closing wait for each other. */
   private links = Promise.resolve()
@@ -67,12 +66,12 @@ export class TkDevice {
       if (!isNewer(machine.version, machine.model.lastVersionWithoutSocket)) return socket.destroy()
       this.clients.handleUpgrade(request, socket, head, (client) => client.on('error', () => client.terminate()))
     })
-    this.cable = createCable(machine)
+    this.cable = createCable(machine, upgrade)
     this.panel = createServer(createPanel(machine))
     machine.on('word', (word) => this.clients.clients.forEach((client) => client.send(word + '\r\n')))
     machine.on('drop', () => this.dropLinks())
     machine.on('power', (on) => {
-      this.links = this.links.then(() => (on ? this.openLinks() : this.closeLinks()))
+      this.links = this.links.then(() => (on ? this.openLinks() : this.closeLinks())).catch(console.error)
     })
   }
 
@@ -105,13 +104,12 @@ export class TkDevice {
     const { discovery } = this.options
     if (!discovery) return
     const describe = () => ({ name: machine.settings.name, version: machine.version })
-    this.search = answerSearches(machine.address, describe, discovery === 'knock')
+    this.stopSearch = answerSearches(machine.address, describe, discovery === 'knock')
   }
 
   private async closeLinks() {
     const ends = [this.http, this.sockets, this.cable.server].map(closed)
-    this.search?.removeAllListeners().close()
-    this.search = null
+    this.stopSearch()
     this.dropLinks()
     await Promise.all(ends)
   }
