@@ -4,7 +4,9 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
+import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
+import { simulatedCloud } from '@/common/simulation'
 import { findChromium } from '../scripts/lib/chromium.mjs'
 
 const dist = resolve(import.meta.dirname, '..', process.env.LATHMERE_DIST ?? 'dist')
@@ -34,7 +36,7 @@ export interface Machine {
 
 export interface AppOptions {
   screen?: keyof typeof SCREENS
-  /** Names of simulated machines to start, for example ["TK2"]. */
+  /** Names of simulated machines to start, for example ["TK2"]; with them, or with an empty list, comes a cloud. */
   machines?: string[]
   /** Seconds of the machines in one real second. */
   speed?: number
@@ -64,7 +66,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'lathmere-e2e-')))
     if (!options.dataFolder) closing.push(() => rm(dataFolder, { recursive: true, force: true }))
 
-    const host = startProgram('host.js', ['--port', '0', '--data', dataFolder])
+    const simulation = options.machines ? ['--simulation'] : []
+    const host = startProgram('host.js', ['--port', '0', '--data', dataFolder, ...simulation])
     closing.push(host.stop)
     const [url] = await host.lines(1)
     const machines = options.machines ? await startMachines(url, options, closing) : []
@@ -91,10 +94,19 @@ async function startMachines(
   const block = new URL(url).hostname.split('.').slice(0, 3).join('.')
   const program = startProgram('machines.js', ['--block', block, '--models', machines.join(), '--speed', String(speed)])
   closing.push(program.stop)
+  if (!machines.length) await answering(simulatedCloud(`${block}.1`))
   return (await program.lines(machines.length)).map((line) => {
     const [name, address, panel] = line.split(' ')
     return { name, address, panel }
   })
+}
+
+async function answering({ address, port }: { address: string; port: number }) {
+  for (let attempt = 0; attempt < 100; attempt++) {
+    if (await fetch(`http://${address}:${port}`).catch(() => null)) return
+    await wait(100)
+  }
+  throw new Error('The simulated cloud does not answer')
 }
 
 function startProgram(name: string, args: string[]) {

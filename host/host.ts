@@ -3,6 +3,7 @@ import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { WebSocketServer } from 'ws'
+import { simulatedCloud } from '@/common/simulation'
 import { Dispatcher } from './bridge/dispatcher'
 import type { Folders, HostContext } from './bridge/service'
 import { SocketBridge } from './bridge/socket-bridge'
@@ -30,6 +31,8 @@ export interface HostOptions {
   packagesFolder: string
   /** The script that runs before the page's own. */
   shim: string
+  /** The simulated machines run too: without a cloud of its own the page uses theirs. */
+  hasSimulation?: boolean
   /** Files that the first page is to open. */
   openFiles?: string[]
   write?: (line: string, level: string) => void
@@ -79,7 +82,14 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
   const door = new Door()
   const page: PageSource = {
     shim: options.shim,
-    values: { homePath: toPagePath(folders.root), version },
+    values: () => ({
+      homePath: toPagePath(folders.root),
+      version,
+      cloud: context.settings.get(
+        'cloud',
+        options.hasSimulation ? addressOf(simulatedCloud(block.address)) : undefined,
+      ),
+    }),
     html: builtPage(join(folders.main, 'index.html')),
   }
   const parts: ServerParts = { context, door, page, sockets: { '/bridge': (socket) => bridge.accept(socket) } }
@@ -112,6 +122,8 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
     },
   }
 }
+
+const addressOf = ({ address, port }: { address: string; port: number }) => `http://${address}:${port}`
 
 function openFolders({ dataFolder, pageFolder }: HostOptions): Folders {
   mkdirSync(dataFolder, { recursive: true })

@@ -11,9 +11,11 @@ const { values, positionals } = parseArgs({
   options: {
     /** 0 takes a free one. */
     port: { type: 'string', default: '5290' },
-    data: { type: 'string', default: join(homedir(), '.lathmere') },
+    data: { type: 'string', default: join(homedir(), '.lathmere', 'data') },
     /** The project's folder: serves the page from its sources. */
     develop: { type: 'string' },
+    /** The simulated machines, and with them a cloud, run at this run's addresses. */
+    simulation: { type: 'boolean', default: false },
     open: { type: 'boolean', default: false },
     verbose: { type: 'boolean', default: false },
   },
@@ -28,6 +30,7 @@ try {
     pageFolder: develop ? join(develop, 'public') : beside('../page'),
     packagesFolder: beside('../exts'),
     shim: readFileSync(beside('shim.js'), 'utf8'),
+    hasSimulation: values.simulation,
     openFiles: positionals.map((path) => resolve(path)),
     develop: develop ? (server) => developPage(develop, server) : undefined,
     write: (line, level) => {

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { cp, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { compareVersion } from '@/common/versions'
 import { uniqueStamp } from './unique-name'
 
 const MANIFEST = 'ext.json'
@@ -27,7 +28,7 @@ const namesIn = async (folder: string) => (existsSync(folder) ? readdir(folder) 
 /** An installed package stays when an update has made it newer than the built one. */
 function isNewer(built: string, installed: string) {
   if (!existsSync(join(installed, MANIFEST))) return true
-  const order = versionOf(built).localeCompare(versionOf(installed), 'en', { numeric: true })
+  const order = compareVersion(versionOf(built), versionOf(installed))
   if (order !== 0) return order > 0
   return statSync(join(built, MANIFEST)).mtimeMs > statSync(join(installed, MANIFEST)).mtimeMs
 }

@@ -1,17 +1,19 @@
 import { readFile } from 'node:fs/promises'
 import type { ServerResponse } from 'node:http'
+import type { CloudConfig } from '@/common/cloud-config'
 import type { Door } from './door'
 
 /** What the page's own script must know before it can ask. */
 export interface PageValues {
   homePath: string
   version: string
+  cloud?: CloudConfig
 }
 
 export interface PageSource {
   /** The script that makes the page a native page. */
   shim: string
-  values: PageValues
+  values(): PageValues
   html(url: string): Promise<string>
 }
 
@@ -19,7 +21,7 @@ const inScript = (text: string) => text.replace(/<(?=\/script|!--)/gi, '\\x3C')
 
 /** Serves the page with the host's own script before any other, and the cookie that opens all other addresses. */
 export async function sendPage(response: ServerResponse, url: string, source: PageSource, door: Door) {
-  const values = inScript(JSON.stringify(source.values))
+  const values = inScript(JSON.stringify(source.values()))
   const script = `<script>globalThis.lathmereHost = ${values};\n${inScript(source.shim)}</script>`
   const html = await source.html(url)
   response.writeHead(200, {
