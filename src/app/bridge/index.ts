@@ -1,0 +1,5 @@
+export * from './broker'
+export * from './debug-bridge'
+export * from './platform'
+export * from './service'
+export * from './transport'
