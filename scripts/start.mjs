@@ -7,7 +7,7 @@ import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { parseArgs } from 'node:util'
 import { buildStale } from './lib/build-stale.mjs'
-import { install, root } from './lib/install.mjs'
+import { dist, install, root } from './lib/install.mjs'
 
 const given = process.argv.slice(2)
 const own = ['--dev', '--no-machines', '--no-open']
@@ -21,7 +21,7 @@ buildStale(has('--dev') ? ['node', 'exts'] : ['page', 'node', 'exts'])
 const userFolder = process.env.INIT_CWD ?? process.cwd()
 const children = []
 function run(program, options) {
-  const child = spawn(process.execPath, [resolve(root, 'dist/node', program), ...options], {
+  const child = spawn(process.execPath, [resolve(dist, 'node', program), ...options], {
     cwd: userFolder,
     stdio: ['ignore', 'pipe', 'inherit'],
   })
@@ -32,7 +32,7 @@ function run(program, options) {
 
 const { values } = parseArgs({ args: passedOn, strict: false, options: { data: { type: 'string' } } })
 const dataFolder = resolve(userFolder, values.data ?? join(homedir(), '.lathmere/data'))
-const hasMachines = !has('--no-machines') && existsSync(resolve(root, 'dist/node/machines.js'))
+const hasMachines = !has('--no-machines') && existsSync(resolve(dist, 'node/machines.js'))
 
 const hostOptions = [...passedOn, '--data', dataFolder]
 if (has('--dev')) hostOptions.push('--develop', root)

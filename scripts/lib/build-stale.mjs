@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { root } from './install.mjs'
+import { dist, root } from './install.mjs'
 
 const shared = [
   'package-lock.json',
@@ -28,7 +28,7 @@ function newest(path) {
 
 /** `parts` are of page, node and exts. */
 export function buildStale(parts) {
-  const stamps = resolve(root, 'dist/.built')
+  const stamps = join(dist, '.built')
   const stale = parts.filter((part) => {
     const stamp = join(stamps, part)
     const built = existsSync(stamp) ? statSync(stamp).mtimeMs : 0

@@ -4,6 +4,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 
 export const root = resolve(import.meta.dirname, '../..')
+export const dist = resolve(root, process.env.LATHMERE_DIST ?? 'dist')
 
 function packagesOf(file) {
   const path = resolve(root, file)

@@ -1,0 +1,68 @@
+// `npm test`: everything, on any machine. The last line says how many tests passed and failed.
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { installChromium } from './lib/chromium.mjs'
+import { install, root } from './lib/install.mjs'
+
+process.env.CI ??= '1'
+install()
+installChromium()
+
+const reports = mkdtempSync(join(tmpdir(), 'lathmere-test-'))
+const node = (program, ...options) => [process.execPath, resolve(root, program), ...options]
+const vitest = (name, ...options) =>
+  node(
+    'node_modules/vitest/vitest.mjs',
+    'run',
+    ...options,
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${join(reports, name)}`,
+  )
+
+/** Ends with true when the step went well; its output comes as one piece, since steps run side by side. */
+function run(title, [program, ...options]) {
+  return new Promise((done) => {
+    const started = Date.now()
+    const child = spawn(program, options, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] })
+    let output = ''
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
+    child.on('close', (status) => {
+      const seconds = Math.round((Date.now() - started) / 1000)
+      console.log(`${status ? '✗' : '✓'} ${title} (${seconds} s)`)
+      if (status) console.log(output)
+      done(!status)
+    })
+  })
+}
+
+/** A run that ends badly without a failed test, as when a file cannot be loaded, counts as one failure. */
+function countTests(name, isGood) {
+  let counts = { numPassedTests: 0, numFailedTests: 0 }
+  try {
+    counts = JSON.parse(readFileSync(join(reports, name), 'utf8'))
+  } catch {
+    isGood = false
+  }
+  return { passed: counts.numPassedTests, failed: Math.max(counts.numFailedTests, isGood ? 0 : 1) }
+}
+
+const checks = await Promise.all([
+  run('types', node('node_modules/vue-tsc/bin/vue-tsc.js', '--noEmit')),
+  run('lint', node('node_modules/eslint/bin/eslint.js', '.')),
+  run('build', node('scripts/build.mjs')),
+])
+// Types, lint and build count as one test each.
+const counts = checks.map((isGood) => ({ passed: Number(isGood), failed: Number(!isGood) }))
+counts.push(countTests('unit.json', await run('unit tests', vitest('unit.json'))))
+if (checks[2]) {
+  const isGood = await run('browser tests', vitest('browser.json', '-c', 'vitest.e2e.config.ts'))
+  counts.push(countTests('browser.json', isGood))
+}
+rmSync(reports, { recursive: true, force: true })
+
+const sum = (key) => counts.reduce((total, count) => total + count[key], 0)
+process.exitCode = sum('failed') ? 1 : 0
+console.log(`${sum('passed')} passed, ${sum('failed')} failed`)
