@@ -60,7 +60,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
   await placePackages(options.packagesFolder, folders.root)
   const paths = new PathResolver(folders)
   const block = await claimBlock(options.port)
-  const machines = new MachineAddresses()
+  const machines = new MachineAddresses(block.address)
 
   const bridge = new SocketBridge(() => dispatcher, log)
   const context: HostContext = {

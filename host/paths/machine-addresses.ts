@@ -1,8 +1,12 @@
+import { shareLoopback } from '@/common/simulation'
 import type { MachineAddress } from '../bridge/service'
 
 /** Knows where a machine's address really leads. */
 export class MachineAddresses {
   private readonly redirected = new Map<string, string>()
+
+  /** `ownAddress` is 127.0.0.1 where the system has no block of loopback addresses to give. */
+  constructor(private readonly ownAddress: string) {}
 
   redirect(ip: string, target: string | null) {
     if (target) this.redirected.set(ip, target)
@@ -10,6 +14,8 @@ export class MachineAddresses {
   }
 
   find(ip: string, port: number): MachineAddress {
-    return { host: this.redirected.get(ip) ?? ip, port }
+    const host = this.redirected.get(ip) ?? ip
+    const isShared = this.ownAddress === '127.0.0.1' && host.startsWith('127.') && host !== this.ownAddress
+    return isShared ? shareLoopback(host, port) : { host, port }
   }
 }

@@ -42,10 +42,10 @@ export const systemPorts: SerialTransport = {
 const SIMULATED = '/dev/ttySIM'
 
 /** Ports of the simulated machines in this run's block of addresses; the number in the path is the address's last. */
-export function simulatedPorts(ownAddress: string): SerialTransport {
+export function simulatedPorts(context: HostContext): SerialTransport {
   return {
     async list() {
-      const machines = await findSimulatedMachines(ownAddress)
+      const machines = await findSimulatedMachines(context)
       return machines
         .filter(({ state }) => state !== 'off')
         .map(({ address }) => ({
@@ -55,9 +55,10 @@ export function simulatedPorts(ownAddress: string): SerialTransport {
         }))
     },
     open(path) {
-      const host = ownAddress.replace(/\d+$/, path.slice(SIMULATED.length))
+      const machine = context.ownAddress.replace(/\d+$/, path.slice(SIMULATED.length))
+      const { host, port } = context.machineAddress(machine, SIMULATION_PORTS.cable)
       return new Promise((resolve, reject) => {
-        const socket = connect(SIMULATION_PORTS.cable, host, () => {
+        const socket = connect(port, host, () => {
           socket.off('error', reject)
           resolve({ stream: socket, close: () => socket.destroy() })
         })
@@ -69,12 +70,12 @@ export function simulatedPorts(ownAddress: string): SerialTransport {
 }
 
 /** Real ports and simulated ones side by side. */
-export function allPorts({ ownAddress, log }: HostContext): SerialTransport {
-  const simulated = simulatedPorts(ownAddress)
+export function allPorts(context: HostContext): SerialTransport {
+  const simulated = simulatedPorts(context)
   return {
     async list() {
       const real = systemPorts.list().catch((error): SerialPortInfo[] => {
-        log('warn', `The serial ports cannot be listed: ${error.message}`)
+        context.log('warn', `The serial ports cannot be listed: ${error.message}`)
         return []
       })
       return (await Promise.all([real, simulated.list()])).flat()

@@ -13,14 +13,14 @@ const SCALE = 4
  * above and cut to the work area. Without a serial number the first machine is taken.
  */
 export async function photographBed(
-  { folders, ownAddress }: HostContext,
+  context: HostContext,
   serialNumber?: string,
   area?: { width: number; height: number },
 ): Promise<string> {
-  const machines = await findSimulatedMachines(ownAddress)
+  const machines = await findSimulatedMachines(context)
   const machine = serialNumber ? machines.find((each) => each.serialNumber === serialNumber) : machines[0]
   if (!machine) throw new Error('There is no camera above this machine')
-  const picture = await (await askPanel(machine.address, 'picture.png')).arrayBuffer()
+  const picture = await (await askPanel(context, machine.address, 'picture.png')).arrayBuffer()
   const { width, height } = { ...machine.bed, ...area }
   const cells = { width: Math.round(width * 10), height: Math.round(height * 10) }
   const whole = await sharp(picture).metadata()
@@ -32,7 +32,7 @@ export async function photographBed(
     })
     .extract({ left: 0, top: 0, ...cells })
     .toBuffer()
-  const path = join(folders.temp, `photo-${uniqueStamp()}.png`)
+  const path = join(context.folders.temp, `photo-${uniqueStamp()}.png`)
   await replaceFile(
     path,
     await sharp(photo)

@@ -114,7 +114,7 @@ describe('a machine on a cable', () => {
 
   async function plugIn(options: Partial<TkDeviceOptions> = {}) {
     const machine = await startMachine(2, options)
-    const serial = use(createSerialService(({ ownAddress }) => simulatedPorts(ownAddress)))
+    const serial = use(createSerialService(simulatedPorts))
     const [port] = (await serial.list()) as { path: string; vendorId: string }[]
     expect(port.vendorId).toBe('1a86')
     await serial.open({ path: port.path, baudRate: 230400 })

@@ -1,4 +1,7 @@
 import { SIMULATION_PORTS } from '@/common/simulation'
+import type { HostContext } from '../bridge/service'
+
+type Addresses = Pick<HostContext, 'ownAddress' | 'machineAddress'>
 
 /** What a simulated machine tells about itself. */
 export interface SimulatedMachine {
@@ -12,13 +15,13 @@ export interface SimulatedMachine {
 const LAST_ADDRESS = 12
 
 /** Asks the first addresses of this run's block; where no machine is, the connection is refused at once. */
-export async function findSimulatedMachines(ownAddress: string): Promise<SimulatedMachine[]> {
+export async function findSimulatedMachines(context: Addresses): Promise<SimulatedMachine[]> {
   const addresses = Array.from({ length: LAST_ADDRESS - 1 }, (_, index) =>
-    ownAddress.replace(/\d+$/, String(index + 2)),
+    context.ownAddress.replace(/\d+$/, String(index + 2)),
   )
   const found = await Promise.all(
     addresses.map((address) =>
-      askPanel(address, 'state').then(
+      askPanel(context, address, 'state').then(
         (reply) => reply.json() as any,
         () => null,
       ),
@@ -27,8 +30,14 @@ export async function findSimulatedMachines(ownAddress: string): Promise<Simulat
   return found.filter((machine) => machine?.serialNumber)
 }
 
-export async function askPanel(address: string, path: string, body?: unknown): Promise<Response> {
-  const reply = await fetch(`http://${address}:${SIMULATION_PORTS.panel}/${path}`, {
+export async function askPanel(
+  { machineAddress }: Addresses,
+  address: string,
+  path: string,
+  body?: unknown,
+): Promise<Response> {
+  const { host, port } = machineAddress(address, SIMULATION_PORTS.panel)
+  const reply = await fetch(`http://${host}:${port}/${path}`, {
     method: body ? 'POST' : 'GET',
     body: body ? JSON.stringify(body) : undefined,
     signal: AbortSignal.timeout(2000),

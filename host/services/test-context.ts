@@ -16,10 +16,10 @@ export function createTestContext(values: Record<string, unknown> = {}) {
   const root = mkdtempSync(join(tmpdir(), 'lathmere-host-'))
   const folders = { root, temp: join(root, 'temporary'), main: join(root, 'main'), fonts: [] }
   const paths = new PathResolver(folders)
-  const machines = new MachineAddresses()
   const settings: Record<string, unknown> = { searchNetwork: false, ...values }
   const part = () => 1 + Math.floor(Math.random() * 250)
   const block = `127.${part()}.${part()}`
+  const machines = new MachineAddresses(`${block}.1`)
   const events: SentEvent[] = []
   const waiting = new Set<() => void>()
 

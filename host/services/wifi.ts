@@ -10,7 +10,8 @@ const REFUSED = 0
  * The phone's Wi-Fi, played with the networks of the simulated machines; the computer's own stays as it is. In a
  * machine's network that machine answers at the address that every one has there.
  */
-export const createWifiService: CreateService = ({ ownAddress, redirectMachine, settings }) => {
+export const createWifiService: CreateService = (context) => {
+  const { redirectMachine, settings } = context
   const home = () => settings.get('wifiName', 'Home network')
   let joined: string | null = null
 
@@ -20,15 +21,15 @@ export const createWifiService: CreateService = ({ ownAddress, redirectMachine, 
       joined = null
       return JOINED
     }
-    const machine = (await findSimulatedMachines(ownAddress)).find(({ hotspot }) => hotspot.name === name)
-    if (!machine || !(await (await askPanel(machine.address, 'join', { password })).json())) return REFUSED
+    const machine = (await findSimulatedMachines(context)).find(({ hotspot }) => hotspot.name === name)
+    if (!machine || !(await (await askPanel(context, machine.address, 'join', { password })).json())) return REFUSED
     redirectMachine(HOTSPOT_MACHINE, machine.address)
     joined = name
     return JOINED
   }
 
   async function getWifiList() {
-    const machines = await findSimulatedMachines(ownAddress)
+    const machines = await findSimulatedMachines(context)
     const hotspots = machines
       .filter(({ state }) => state !== 'off')
       .map(({ hotspot }) => ({ ssid: hotspot.name, hasPassword: hotspot.hasPassword, level: -45 }))

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { isNewer } from '../versions'
+import { compareVersion } from '@/common/versions'
 import { Refusal, type Routes } from './routes'
 
 export interface Offer {
@@ -55,7 +55,7 @@ export class Contents {
 
   private packageOf(id: string, current = '0') {
     const offer = this.offers.get(id)
-    if (!offer || !isNewer(offer.version, current)) return null
+    if (!offer || compareVersion(offer.version, current) < 1) return null
     const { version, name, bytes, description = { en: '', zh: '' }, advice = 0, extra = {} } = offer
     const file = {
       name,

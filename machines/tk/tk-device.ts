@@ -5,9 +5,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { WebSocketServer } from 'ws'
 import { SIMULATION_PORTS } from '@/common/simulation'
+import { compareVersion } from '@/common/versions'
 import { answerSearches } from '../discovery'
+import { listen } from '../listen'
 import { createPanel } from '../panel/panel'
-import { isNewer } from '../versions'
 import { createCable } from './cable'
 import { createHttpApi } from './http-api'
 import { TkMachine, type TkMachineOptions } from './tk-machine'
@@ -63,7 +64,7 @@ export class TkDevice {
     this.http.requestTimeout = 0
     this.sockets = createServer((_, response) => response.writeHead(426).end())
     this.sockets.on('upgrade', (request, socket, head) => {
-      if (!isNewer(machine.version, machine.model.lastVersionWithoutSocket)) return socket.destroy()
+      if (compareVersion(machine.version, machine.model.lastVersionWithoutSocket) < 1) return socket.destroy()
       this.clients.handleUpgrade(request, socket, head, (client) => client.on('error', () => client.terminate()))
     })
     this.cable = createCable(machine, upgrade)
@@ -76,7 +77,8 @@ export class TkDevice {
   }
 
   get panelUrl() {
-    return `http://${this.machine.address}:${this.ports.panel}/`
+    const { address, port } = this.panel.address() as AddressInfo
+    return `http://${address}:${port}/`
   }
 
   async start(): Promise<this> {
@@ -136,16 +138,6 @@ export class TkDevice {
 }
 
 export const startTkDevice = (options: TkDeviceOptions) => new TkDevice(options).start()
-
-function listen(server: Server, port: number, address: string) {
-  return new Promise<number>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(port, address, () => {
-      server.off('error', reject)
-      resolve((server.address() as AddressInfo).port)
-    })
-  })
-}
 
 const closed = (server: Server) =>
   new Promise<void>((resolve) => (server.listening ? server.close(() => resolve()) : resolve()))
