@@ -9,7 +9,7 @@ import { chromium, type Browser, type BrowserContext, type Page } from 'playwrig
 import { simulatedCloud } from '@/common/simulation'
 import { findChromium } from '../scripts/lib/chromium.mjs'
 
-const dist = resolve(import.meta.dirname, '..', process.env.LATHMERE_DIST ?? 'dist')
+const dist = resolve(process.env.LATHMERE_DIST ?? 'dist')
 
 /** Screen sizes of the two looks. */
 const SCREENS = {
@@ -63,13 +63,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     for (const step of closing.splice(0).reverse()) await step()
   }
   try {
-    const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'lathmere-e2e-')))
-    if (!options.dataFolder) closing.push(() => rm(dataFolder, { recursive: true, force: true }))
-
-    const simulation = options.machines ? ['--simulation'] : []
-    const host = startProgram('host.js', ['--port', '0', '--data', dataFolder, ...simulation])
-    closing.push(host.stop)
-    const [url] = await host.lines(1)
+    const { url, dataFolder, stop } = await startHostProgram(options)
+    closing.push(stop)
     const machines = options.machines ? await startMachines(url, options, closing) : []
 
     const browser = await chromium.launch({ executablePath: findChromium(), args: FLAGS })
@@ -84,6 +79,19 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     await close()
     throw error
   }
+}
+
+/** The host alone, without a browser. */
+export async function startHostProgram(options: Pick<AppOptions, 'dataFolder' | 'machines'> = {}) {
+  const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'lathmere-e2e-')))
+  const simulation = options.machines ? ['--simulation'] : []
+  const host = startProgram('host.js', ['--port', '0', '--data', dataFolder, ...simulation])
+  const stop = async () => {
+    await host.stop()
+    if (!options.dataFolder) await rm(dataFolder, { recursive: true, force: true })
+  }
+  const [url] = await host.lines(1)
+  return { url, dataFolder, stop }
 }
 
 async function startMachines(
