@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -84,6 +84,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 /** The host alone, without a browser. */
 export async function startHostProgram(options: Pick<AppOptions, 'dataFolder' | 'machines'> = {}) {
   const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'lathmere-e2e-')))
+  // Searches for machines stay within this run's own addresses.
+  if (!options.dataFolder) await writeFile(join(dataFolder, 'host-settings.json'), '{"searchNetwork": false}')
   const simulation = options.machines ? ['--simulation'] : []
   const host = startProgram('host.js', ['--port', '0', '--data', dataFolder, ...simulation])
   const stop = async () => {
