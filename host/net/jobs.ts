@@ -2,16 +2,21 @@ export const FAILED = -1
 export const NETWORK_FAILED = -2
 export const CANCELLED = -3
 
+/** Ends a transfer whose place another has taken: nobody waits for its end any more. */
+export class Replaced extends Error {}
+
 /** Long transfers that the page can cancel by name; a new one of the same name ends the one before. */
 export class Jobs {
   private readonly running = new Map<string, AbortController>()
 
   async run<T>(name: string, work: (signal: AbortSignal) => Promise<T>): Promise<T> {
-    this.cancel(name)
+    this.running.get(name)?.abort(new Replaced())
     const controller = new AbortController()
     this.running.set(name, controller)
     try {
       return await work(controller.signal)
+    } catch (error) {
+      throw controller.signal.reason instanceof Replaced ? controller.signal.reason : error
     } finally {
       if (this.running.get(name) === controller) this.running.delete(name)
     }

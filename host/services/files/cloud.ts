@@ -5,7 +5,7 @@ import { basename, join } from 'node:path'
 import type { HostContext, HostMethod } from '../../bridge/service'
 import { uniqueStamp } from '../../files/unique-name'
 import { download } from '../../net/download'
-import { failureCode, type Jobs } from '../../net/jobs'
+import { failureCode, Replaced, type Jobs } from '../../net/jobs'
 import { asForm, upload } from '../../net/upload'
 import type { Projects } from './projects'
 import { steps } from './transfers'
@@ -32,7 +32,7 @@ export function cloudMethods(context: HostContext, jobs: Jobs, projects: Project
       report(1)
       return result
     } catch (error) {
-      report(failureCode(error))
+      if (!(error instanceof Replaced)) report(failureCode(error))
       throw error
     }
   }

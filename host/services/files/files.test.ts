@@ -136,6 +136,7 @@ describe('transfers', () => {
   beforeAll(async () => {
     server = createServer(async (request, response) => {
       if (request.url === '/endless') return void response.writeHead(200, { 'content-length': 1e6 }).write('begin')
+      if (request.url === '/silent') return
       if (request.url === '/moved') return void response.writeHead(302, { location: '/package' }).end()
       if (request.url === '/away') return void response.writeHead(302, { location: 'http://example.com/x' }).end()
       if (request.url === '/package') return void response.end('package')
@@ -178,6 +179,12 @@ describe('transfers', () => {
     host.events.length = 0
     await call('uploadGcode', 'http://127.0.0.1:1/', '', '', 'job.gc', false)
     expect(await ended('uploadGcode', (data) => data < 0)).toBe(-2)
+
+    host.events.length = 0
+    await call('uploadGcode', address + '/silent', '', '', 'job.gc', false)
+    await call('uploadGcode', address + '/plain', '', '', 'job.gc', false)
+    await ended('uploadGcode', (data) => typeof data === 'string')
+    expect(host.events.filter(({ data }) => data < 0)).toEqual([])
   })
 
   test('downloads keep the old file until they are complete, and only trusted sources count', async () => {

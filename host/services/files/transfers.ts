@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { HostContext, HostMethod } from '../../bridge/service'
 import { download, isTrustedSource } from '../../net/download'
-import { failureCode, type Jobs } from '../../net/jobs'
+import { failureCode, Replaced, type Jobs } from '../../net/jobs'
 import { asForm, upload } from '../../net/upload'
 
 /** Files that come from the network by address, and programs that go to a machine. */
@@ -51,6 +51,7 @@ export function transferMethods(context: HostContext, jobs: Jobs): Record<string
         .then(
           (text) => report(asAnswer(text)),
           (error) => {
+            if (error instanceof Replaced) return
             log('warn', 'upload to the machine failed:', error.message)
             report(failureCode(error))
           },
