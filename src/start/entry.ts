@@ -1,2 +1,12 @@
-import { createApp, h } from 'vue'
-createApp({ render: () => h('h1', 'Lathmere') }).mount('#app')
+import { chooseTransport, connectDebugBridge, isNativeEnvironment } from '@/app/bridge'
+import { fileHelper } from '@/app/files/file-helper'
+
+const startMain = () => import('./main')
+
+chooseTransport()
+if (isNativeEnvironment) void startMain()
+else {
+  const { installRemoteFetch } = await import('@/app/page/remote-fetch')
+  installRemoteFetch()
+  connectDebugBridge(fileHelper.getAPPHomePath, startMain)
+}

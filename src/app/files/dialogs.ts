@@ -1,0 +1,26 @@
+import { fileHelper, type OpenDialogOptions } from './file-helper'
+
+/** Lets the user choose a file and answers its path; nothing when the user gave up. Must be called within a click. */
+export function openFileDialog(
+  extensions: string[] | string = [],
+  type?: OpenDialogOptions['type'],
+  allowDirectory = false,
+): Promise<string | undefined> {
+  return fileHelper.openDialog({
+    filters: [{ name: 'file', extensions: [extensions].flat() }],
+    properties: allowDirectory ? ['openFile', 'openDirectory'] : ['openFile'],
+    type,
+  })
+}
+
+/** Reads a file given by path or picked by the user. */
+export async function readFileContent(source: string | File, kind = 'text'): Promise<string | Uint8Array> {
+  if (typeof source === 'string') return kind === 'text' ? fileHelper.read2Str(source) : fileHelper.read2Buffer(source)
+  return kind === 'text' ? source.text() : new Uint8Array(await source.arrayBuffer())
+}
+
+/** Gives the user a copy of something. */
+export function saveFile(path: string, content: unknown, saveAs = false, options: object = {}): Promise<unknown> {
+  const data = content instanceof ArrayBuffer ? new Uint8Array(content) : content
+  return fileHelper.save(path, data, { write: 'utf8', save: { defaultPath: path, ...options }, saveAs })
+}

@@ -1,0 +1,287 @@
+import type { BridgeEvent } from '../bridge/broker'
+import { hostGlobals } from '../bridge/platform'
+import { readFile, readdirSync, saveFileWithFetch, type FileBody, type SavedFile } from './file-server'
+import { LongJobs, type Progress } from './long-jobs'
+import { ProjectFiles } from './project-files'
+
+export interface FileStat {
+  isFile(): boolean
+  isDirectory(): boolean
+  mtimeMs: number
+  birthtimeMs: number
+  mtime: Date
+  birthtime: Date
+  size: number
+}
+
+export interface OpenDialogOptions {
+  filters?: { name: string; extensions: string[] }[]
+  properties?: string[]
+  /** 0 camera, 1 picture of the album, 2 file, 3 project, 4 any. */
+  type?: number
+}
+
+export interface UploadOptions {
+  headCode?: string
+  tailCode?: string
+  useFormData?: boolean
+  contentType?: string
+  onProgress?: Progress
+  onCancel?: (cancel: () => void) => void
+}
+
+const dataUrlOf = (blob: Blob): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(blob)
+  })
+
+/** The application's whole file system. Paths are relative to the data root or full. */
+export class FileHelper extends ProjectFiles {
+  private readonly jobs = new LongJobs()
+
+  constructor() {
+    super('qfile')
+  }
+
+  override processEvent({ eventName, data }: BridgeEvent): void {
+    this.jobs.take(eventName, data)
+  }
+
+  private get root(): string {
+    return hostGlobals.appDataPath ?? hostGlobals.LinkNative?.getAPPHomePath() ?? ''
+  }
+
+  // Paths
+
+  getAPPHomePath = () => this.request<string>('getAPPHomePath', [], 5000)
+
+  /** The full path of a path relative to the data root. */
+  getPath = (path: string): string => (this.root && path.includes(this.root) ? path : `${this.root}/${path}`)
+
+  get homePath(): string {
+    return `${this.root}/`
+  }
+
+  // Reading
+
+  read2Str = async (path: string): Promise<string> => (await readFile(this.getPath(path))).text()
+  read2String = this.read2Str
+  readGcode = this.read2Str
+  read2Buffer = async (path: string, _flag?: unknown) =>
+    new Uint8Array(await (await readFile(this.getPath(path))).arrayBuffer())
+  read2Blob = async (path: string): Promise<Blob> => (await readFile(this.getPath(path))).blob()
+  read2JSON = async <T = any>(path: string): Promise<T> => (await readFile(this.getPath(path))).json()
+  readJSON = this.read2JSON
+
+  async read(path: string, encoding?: string): Promise<string | Uint8Array> {
+    return encoding ? this.read2Str(path) : this.read2Buffer(path)
+  }
+
+  /** Never fails: a missing or damaged file reads as an empty record. */
+  async readProcessParam(path: string): Promise<Record<string, any>> {
+    try {
+      return await this.read2JSON(path)
+    } catch (error) {
+      console.warn('==>readProcessParam error ', error)
+      return {}
+    }
+  }
+
+  /** Hands over one line after the other, however long the file is. */
+  async readLineByLine(path: string, onLine: (line: string) => void): Promise<void> {
+    const { body } = await readFile(this.getPath(path))
+    const reader = body!.pipeThrough(new TextDecoderStream()).getReader()
+    let rest = ''
+    for (;;) {
+      const { value, done } = await reader.read()
+      if (done) break
+      const lines = (rest + value).split('\n')
+      rest = lines.pop()!
+      lines.forEach(onLine)
+    }
+    if (rest) onLine(rest)
+  }
+
+  // Writing
+
+  saveFileWithFetch = saveFileWithFetch
+
+  /** Mode "copy": `data` is the path of a file to copy. */
+  async writeData(path: string, data: FileBody, mode?: string): Promise<SavedFile | void> {
+    if (mode === 'copy') return this.copy(data as string, path)
+    try {
+      return await saveFileWithFetch('fullpath', this.getPath(path), data)
+    } catch (error) {
+      console.warn('writeData error:', error)
+      if (!(data instanceof Blob)) throw error
+      return this.saveImageWithFullPath(this.getPath(path), await dataUrlOf(data))
+    }
+  }
+
+  async write(path: string, data: FileBody, options?: string | { encoding?: string }): Promise<SavedFile> {
+    const encoding = typeof options === 'string' ? options : options?.encoding
+    const isBase64 = encoding === 'base64' && typeof data === 'string'
+    const body = isBase64 ? Uint8Array.from(atob(data), (char) => char.charCodeAt(0)) : data
+    const isFull = path.startsWith('/') || path.startsWith('localhost/')
+    return saveFileWithFetch('fullpath', isFull ? path : `${this.root}/${path}`, body)
+  }
+
+  writeJSON = (path: string, value: unknown) => this.write(this.getPath(path), JSON.stringify(value))
+  writeProcessParam = (text: string, name: string) => this.ask('writeProcessParam', text, name)
+  /** Joins head, program and tail into a file of its own and answers its path. */
+  writeWithHeadTail = (head: string, program: string, tail: string, options?: unknown) =>
+    this.ask<string>('writeWithHeadTail', head, program, tail, options)
+  writeGCode = (name: string, text: string, isLast?: boolean) => this.ask('writeGCode', name, text, isLast)
+  saveImageWithFullPath = (path: string, dataUrl: string) => this.ask('saveImageWithFullPath', path, dataUrl)
+  saveImage = (name: string, dataUrl: string) => this.ask<string>('saveImage', name, dataUrl)
+  getImageFullPath = (name: string) => this.ask<string>('getImageFullPath', name)
+  saveImageToAlbum = (path: string) => this.ask('saveImageToAlbum', path)
+
+  // Files and folders
+
+  exists = (path: string) => this.ask<boolean>('exists', path)
+  copy = (from: string, to: string) => this.ask('copy', from, to)
+  copyFile = (from: string, to: string) => this.ask('copyFile', from, to)
+  rename = (from: string, to: string) => this.ask('rename', from, to)
+  delete = (path: string) => this.ask('delete', path)
+  removeSync = (path: string) => this.ask('removeSync', path)
+  readdirSync = readdirSync
+  deleteDictory = (type: string, folder: string) => this.ask('deleteDictory', type, folder)
+  emptyAppDirSync = (folder: string, flag?: unknown) => this.ask('emptyAppDirSync', folder, flag)
+  emptyDirSync = (folder: string) => this.ask('emptyDirSync', folder)
+  getFileSize = (path: string, isFullPath?: boolean) => this.ask<number>('getFileSize', path, isFullPath)
+  stat = (path: string) => this.ask<{ mtimeMs: number; size: number }>('stat', path)
+  /** Lower-case hexadecimal. */
+  calculateMd5 = (path: string) => this.ask<string>('calculateMd5', path)
+
+  unlink = (path: string, callback?: (error?: unknown) => void) =>
+    this.ask('unlink', path).then(() => callback?.(), callback ?? Promise.reject.bind(Promise))
+
+  async statFile(path: string): Promise<FileStat | undefined> {
+    const full = this.getPath(path)
+    if (!(await this.exists(full))) return undefined
+    const { isFile, isDirectory, mtimeMs, birthtimeMs, size } = await this.request('statFile', [full], 5000)
+    return {
+      isFile: () => isFile,
+      isDirectory: () => isDirectory,
+      mtimeMs,
+      birthtimeMs,
+      mtime: new Date(mtimeMs),
+      birthtime: new Date(birthtimeMs),
+      size,
+    }
+  }
+
+  async copyFileToNewFile(request: {
+    oldFile: string
+    newFile: string
+    isResizeImg?: boolean
+    size?: { width: number; height: number }
+  }): Promise<void> {
+    const from = this.getPath(request.oldFile)
+    const to = this.getPath(request.newFile)
+    if (!(await this.exists(from))) return console.warn('文件不存在', from)
+    await this.copy(from, to)
+    if (!request.isResizeImg || !request.size || !to.toLowerCase().endsWith('.jpg')) return
+    await this.ask('resizeAndSaveImage', from, to, request.size.width, request.size.height)
+  }
+
+  // Archives
+
+  unzipFile = (archive: string, folder?: string) => this.ask<string>('unzipFile', archive, folder)
+  zipDir = (folder: string, archive: string) => this.ask('zipDir', folder, archive)
+  zipFiles = (paths: string[], archive: string) => this.ask('zipFiles', paths, archive)
+  createTarFile = (names: string[], folder: string, archive: string) =>
+    this.ask('createTarFile', names, folder, archive)
+
+  // Dialogs and sharing
+
+  /** The chosen file's path, or nothing. Must be called within a click. */
+  openDialog = (options: OpenDialogOptions) => this.ask<string | undefined>('openDialog', options)
+  save = (path: string, content: unknown, options?: object) => this.ask('save', path, content, options)
+  saveLargeFile = (...args: unknown[]) => this.ask('saveLargeFile', ...args)
+  shareFile = (path: string) => this.ask('shareFile', path)
+  shareGCode = (...args: unknown[]) => this.ask('shareGCode', ...args)
+  shareLMR = (id: string) => this.ask('shareLMR', id)
+
+  // Machines
+
+  readDeviceData = <T = any>(name: string) => this.ask<T | undefined>('readDeviceData', name)
+  writeDeviceData = (text: string, name: string) => this.ask('writeDeviceData', text, name)
+  configureCorrectGcodeManifest = (about: object) => this.ask('configureCorrectGcodeManifest', about)
+  processImages = (request: object) => this.ask('processImages', request)
+  cancelUploadGcode = () => this.ask('cancelUploadGcode')
+
+  /** Sends a program with its head and tail as one body; answers what the machine says. */
+  uploadGcode(
+    url: string,
+    headCode: string,
+    tailCode: string,
+    path: string,
+    useFormData: boolean,
+    onProgress?: Progress,
+    onCancel?: (cancel: () => void) => void,
+    contentType?: string,
+  ): Promise<any> {
+    onCancel?.(() => void this.cancelUploadGcode())
+    return this.jobs.start('uploadGcode', onProgress, () =>
+      this.ask('uploadGcode', url, headCode, tailCode, path, useFormData, contentType),
+    )
+  }
+
+  // Transfers
+
+  downloadFile(
+    url: string,
+    options: { pathToSave: string; onProgress?: Progress; onCancel?: (cancel: () => void) => void },
+  ): Promise<string> {
+    const taskId = this.stamp()
+    options.onCancel?.(() => void this.ask('cancelDownloadFile', taskId))
+    return this.jobs.download(taskId, options.onProgress, () =>
+      this.request<boolean>('downloadFile', [url, options.pathToSave, taskId], 5000),
+    )
+  }
+
+  uploadLmr = (storage: string, domain: string, fileId: string, token: string, uid: unknown, onProgress?: Progress) =>
+    this.jobs.start('uploadLmr', onProgress, () => this.ask('uploadLmr', storage, domain, fileId, token, uid))
+
+  uploadLmrFromSystem = (
+    storage: string,
+    domain: string,
+    path: string,
+    token: string,
+    uid: unknown,
+    onProgress?: Progress,
+  ) =>
+    this.jobs.start('uploadLmrFromSystem', onProgress, () =>
+      this.ask('uploadLmrFromSystem', storage, domain, path, token, uid),
+    )
+
+  downloadLmr = (cover: string, url: string, name: string, extId: string, onProgress?: Progress) =>
+    this.jobs.start('downloadLmr', onProgress, () => this.ask('downloadLmr', cover, url, name, extId))
+
+  /** The local path of a cloud project. */
+  openCloudLmr = (url: string, onProgress?: Progress) =>
+    this.jobs.start<string>('openCloudLmr', onProgress, () => this.ask('openCloudLmr', url))
+
+  uploadLmrPhoto(
+    storage: string,
+    token: string,
+    path: string,
+    onProgress?: Progress,
+    onCancel?: (cancel: () => void) => void,
+  ): Promise<string> {
+    onCancel?.(() => void this.ask('cancelUploadLmrPhoto'))
+    return this.jobs.start('uploadLmrPhoto', onProgress, () => this.ask('uploadLmrPhoto', storage, token, path))
+  }
+
+  cancelUploadLmr = () => this.ask('cancelUploadLmr')
+  cancelUploadLmrFromSystem = () => this.ask('cancelUploadLmrFromSystem')
+  cancelDownloadLmr = () => this.ask('cancelDownloadLmr')
+  getLmrCloudFilePath = (url: string) => this.ask<string>('getLmrCloudFilePath', url)
+}
+
+export const fileHelper = new FileHelper()

@@ -1,0 +1,50 @@
+import { hostGlobals } from '../bridge/platform'
+
+const HEADERS = {
+  'Content-Type': 'application/octet-stream',
+  Expires: '0',
+  'Cache-Control': 'no-cache',
+  Pragma: 'no-cache',
+}
+
+export type FileBody = string | Blob | ArrayBuffer | Uint8Array<ArrayBuffer>
+
+export interface SavedFile {
+  result: boolean
+  filePath: string
+}
+
+/** Where the host serves files: with the page, or behind the debug bridge. */
+export const fileServerAddress = (): string => (hostGlobals.serverIp ? `http://${hostGlobals.serverIp}:12332` : '')
+
+/** "temporary" paths lie in the host's temporary folder, "fullpath" ones are absolute. */
+export async function saveFileWithFetch(
+  type: 'temporary' | 'fullpath',
+  path: string,
+  data: FileBody,
+  append = false,
+  host = fileServerAddress(),
+): Promise<SavedFile> {
+  const query = `type=${type}&path=${encodePath(path)}&isAppend=${append}`
+  const response = await fetch(`${host}/savefile?${query}`, { method: 'POST', headers: HEADERS, body: data })
+  if (!response.ok) throw new Error(`save file fail: ${response.status}`)
+  return response.json()
+}
+
+export async function readFile(path: string): Promise<Response> {
+  const address = `${fileServerAddress()}/readFile?filePath=${encodePath(path)}`
+  const response = await fetch(address, { method: 'POST', headers: HEADERS })
+  if (!response.ok) throw new Error(`read file error. path: ${path}`)
+  return response
+}
+
+/** Answered at once, since its callers cannot wait. */
+export function readdirSync(folder: string): string[] {
+  const request = new XMLHttpRequest()
+  request.open('GET', `${fileServerAddress()}/readdir?path=${encodePath(folder)}`, false)
+  request.send()
+  return request.status === 200 ? JSON.parse(request.responseText) : []
+}
+
+/** Names may hold "&", "#" or "%". */
+export const encodePath = (path: string): string => path.split('/').map(encodeURIComponent).join('/')
