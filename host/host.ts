@@ -1,5 +1,5 @@
 import { mkdirSync, realpathSync } from 'node:fs'
-import type { Server } from 'node:http'
+import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { WebSocketServer } from 'ws'
@@ -13,7 +13,7 @@ import { systemFontFolders } from './paths/font-folders'
 import { MachineAddresses } from './paths/machine-addresses'
 import { PathResolver, toPagePath } from './paths/path-resolver'
 import { Door } from './server/door'
-import { claimBlock, listen } from './server/loopback'
+import { claimBlock, DEBUG_FILE_PORT, listen } from './server/loopback'
 import { builtPage, type PageSource } from './server/page-route'
 import { createHostServer, type ServerParts } from './server/server'
 import { services } from './services'
@@ -104,8 +104,8 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
     throw error
   })
   const { port } = server.address() as AddressInfo
-  door.open([block.address], port)
-  openDebugDoor(block.debugServer, door, bridge)
+  door.open(block.address, port, [DEBUG_FILE_PORT])
+  const debugFiles = openDebugDoor(block.debugServer, server, block.address, door, bridge)
 
   return {
     url: `http://${block.address}:${port}/`,
@@ -115,7 +115,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
       bridge.close()
       await dispatcher.close()
       await developed?.close()
-      for (const each of [server, block.debugServer]) {
+      for (const each of [server, block.debugServer, debugFiles]) {
         each.closeAllConnections()
         each.close()
       }
@@ -131,11 +131,17 @@ function openFolders({ dataFolder, pageFolder }: HostOptions): Folders {
   return { root, temp: join(root, 'temporary'), main: resolve(pageFolder), fonts: systemFontFolders() }
 }
 
-/** The second door to the same dispatcher, for a page that finds no native host around it. */
-function openDebugDoor(server: Server, door: Door, bridge: SocketBridge) {
+/**
+ * The second door to the same dispatcher and files, for a page that finds no native host around it. Where all runs
+ * share one address only the first of them has it.
+ */
+function openDebugDoor(bridgeServer: Server, pageServer: Server, address: string, door: Door, bridge: SocketBridge) {
   const sockets = new WebSocketServer({ noServer: true })
-  server.on('upgrade', (request, socket, head) => {
+  bridgeServer.on('upgrade', (request, socket, head) => {
     if (door.admits(request)) sockets.handleUpgrade(request, socket, head, (client) => bridge.accept(client))
     else socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n')
   })
+  const files = createServer((request, response) => pageServer.emit('request', request, response))
+  listen(files, DEBUG_FILE_PORT, address).catch(() => undefined)
+  return files
 }

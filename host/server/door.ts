@@ -5,12 +5,15 @@ import type { IncomingMessage } from 'node:http'
 export class Door {
   private readonly token = randomBytes(32).toString('hex')
   private port = 0
+  /** The page's own address, as `Host` and within `Origin`. */
+  private page = ''
   private hosts = new Set<string>()
 
-  /** Names the addresses at which the page is reached, once they are known. */
-  open(addresses: string[], port: number) {
+  /** Says where the page is reached, and at which other ports it may ask, once this is known. */
+  open(address: string, port: number, otherPorts: number[] = []) {
     this.port = port
-    this.hosts = new Set([...addresses, 'localhost'].map((address) => `${address}:${port}`))
+    this.page = `${address}:${port}`
+    this.hosts = new Set([port, ...otherPorts].map((each) => `${address}:${each}`))
   }
 
   /** The port is part of the name because cookies of one address are shared by all its ports. */
@@ -35,7 +38,7 @@ export class Door {
   }
 
   isOwnOrigin(origin: string | undefined) {
-    return !!origin && origin.startsWith('http://') && this.hosts.has(origin.slice('http://'.length))
+    return origin === `http://${this.page}`
   }
 
   private hasToken(request: IncomingMessage) {

@@ -1,6 +1,8 @@
 import { createServer, type Server } from 'node:http'
 
-export const DEBUG_PORT = 9527
+const DEBUG_PORT = 9527
+/** Where a page behind the debug bridge looks for files. */
+export const DEBUG_FILE_PORT = 12332
 
 export interface Block {
   /** 127.a.b.1, or 127.0.0.1 where the system knows no other. */

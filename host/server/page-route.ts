@@ -19,10 +19,14 @@ export interface PageSource {
 
 const inScript = (text: string) => text.replace(/<(?=\/script|!--)/gi, '\\x3C')
 
-/** Serves the page with the host's own script before any other, and the cookie that opens all other addresses. */
+/**
+ * Serves the page with the host's own script before any other, and the cookie that opens all other addresses. With
+ * `?bridge=debug` the page gets no native host and reaches this one over the debug bridge.
+ */
 export async function sendPage(response: ServerResponse, url: string, source: PageSource, door: Door) {
+  const isNative = !/[?&]bridge=debug\b/.test(url)
   const values = inScript(JSON.stringify(source.values()))
-  const script = `<script>globalThis.lathmereHost = ${values};\n${inScript(source.shim)}</script>`
+  const script = `<script>globalThis.lathmereHost = ${values};\n${isNative ? inScript(source.shim) : ''}</script>`
   const html = await source.html(url)
   response.writeHead(200, {
     'content-type': 'text/html; charset=utf-8',

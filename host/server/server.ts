@@ -34,6 +34,8 @@ export function createHostServer(parts: ServerParts): Server {
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     if (!door.knowsHost(request)) throw new HttpError(403, 'This address is not served here')
+    if (door.isOwnOrigin(request.headers.origin)) allowPage(request, response)
+    if (request.method === 'OPTIONS') return void response.writeHead(204).end()
     const path = decode(request.url!.split('?')[0]).replace(/\/{2,}/g, '/')
     const isPage = path === '/' || path === '/index.html' || request.headers['sec-fetch-dest'] === 'document'
     if (isPage && !Object.hasOwn(routes, path)) return sendPage(response, request.url!, parts.page, door)
@@ -78,3 +80,11 @@ const statusOf = ({ folders, ownAddress }: HostContext) => ({
   memory: process.memoryUsage(),
   runningSeconds: Math.round(process.uptime()),
 })
+
+/** At another port of the host even its own page is a stranger to the browser. */
+function allowPage({ headers }: IncomingMessage, response: ServerResponse) {
+  response.setHeader('access-control-allow-origin', headers.origin!)
+  response.setHeader('access-control-allow-credentials', 'true')
+  response.setHeader('access-control-allow-methods', 'GET, POST, PUT, PATCH, DELETE')
+  response.setHeader('access-control-allow-headers', headers['access-control-request-headers'] ?? '')
+}
