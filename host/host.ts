@@ -92,7 +92,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
     }),
     html: builtPage(join(folders.main, 'index.html')),
   }
-  const parts: ServerParts = { context, door, page, sockets: { '/bridge': (socket) => bridge.accept(socket) } }
+  const parts: ServerParts = { context, door, page, bridge }
   const server = createHostServer(parts)
   const developed = await options.develop?.(server)
   if (developed) {

@@ -40,6 +40,9 @@ try {
   console.log(host.url)
   if (values.open) void openInBrowser(host.url)
 
+  // One request that went wrong must not end a running job.
+  process.on('unhandledRejection', (reason) => console.error('Lathmere host:', reason))
+
   let isClosing = false
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.on(signal, async () => {

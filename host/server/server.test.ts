@@ -1,10 +1,11 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { once } from 'node:events'
 import { createServer, request, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import WebSocket from 'ws'
+import WebSocket, { WebSocketServer } from 'ws'
 import { startTestHost, type TestHost } from '../test-host'
 
 let host: TestHost
@@ -151,4 +152,24 @@ describe('the proxy', () => {
     expect(closed.headers['x-proxy-failure']).toBe('network')
     expect((await host.ask('/native_proxy?req_target_url=file%3A%2F%2F%2Fetc%2Fpasswd')).status).toBe(400)
   })
+})
+
+test('a socket to a machine opens with the machine’s, carries texts and bytes, and closes with it', async () => {
+  const machine = new WebSocketServer({ host: host.ownAddress, port: 0 })
+  await once(machine, 'listening')
+  machine.on('connection', (socket) => {
+    socket.send('hello')
+    socket.on('message', (data, isBinary) => (isBinary ? socket.send(data) : socket.close(4001, String(data))))
+  })
+  const { port } = machine.address() as AddressInfo
+  const address = `${host.url.replace('http', 'ws')}device-socket?to=${host.ownAddress}:`
+  const socket = new WebSocket(address + port, { headers: host.asPage })
+  const [greeting] = await once(socket, 'message')
+  socket.send(Buffer.from([0xf0, 1]))
+  const [echo, isBinary] = await once(socket, 'message')
+  socket.send('bye')
+  const [code, reason] = await once(socket, 'close')
+  expect([String(greeting), [...echo], isBinary, code, String(reason)]).toEqual(['hello', [0xf0, 1], true, 4001, 'bye'])
+  expect(await openSocket(address + '1', host.asPage)).toContain('502')
+  machine.close()
 })

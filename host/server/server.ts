@@ -1,11 +1,13 @@
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { createServer, STATUS_CODES, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import type { HostContext } from '../bridge/service'
+import type { SocketBridge } from '../bridge/socket-bridge'
 import { PathRefused } from '../paths/path-resolver'
 import { version } from '../version'
 import type { Door } from './door'
+import { deviceSocket } from './device-socket'
 import { fileRoutes } from './file-routes'
 import { HttpError, sendJson, type Handler } from './http'
 import { modulePath } from './module-route'
@@ -14,12 +16,21 @@ import { proxyRoute } from './proxy-route'
 import { decode } from './query'
 import { sendFile } from './send-file'
 
+/** Requests over the bridge carry small pictures and texts; large files have their own way. */
+const LARGEST_MESSAGE = 256 * 1024 ** 2
+
+/** Takes a connection, at once or later, or refuses it with a status. Nothing is accepted once the caller has left. */
+export type SocketHandler = (
+  request: IncomingMessage,
+  accept: () => WebSocket | undefined,
+  refuse: (status: number) => void,
+) => void
+
 export interface ServerParts {
   context: HostContext
   door: Door
   page: PageSource
-  /** Socket paths and who takes their connections. */
-  sockets: Record<string, (socket: WebSocket, request: IncomingMessage) => void>
+  bridge: SocketBridge
   /** Serves the page's own modules while it is being developed. */
   modules?: (request: IncomingMessage, response: ServerResponse, next: () => void) => void
 }
@@ -58,15 +69,28 @@ export function createHostServer(parts: ServerParts): Server {
   })
   server.requestTimeout = 0
 
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 })
+  const handlers: Record<string, SocketHandler> = {
+    '/bridge'(_, accept) {
+      const socket = accept()
+      if (socket) parts.bridge.accept(socket)
+    },
+    '/device-socket': deviceSocket(context),
+  }
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE })
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-    const accept = parts.sockets[request.url!.split('?')[0]]
-    if (!accept) return parts.modules ? undefined : void socket.destroy()
-    if (!door.knowsHost(request) || !door.admits(request)) {
-      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n')
-      return
+    const path = request.url!.split('?')[0]
+    const refuse = (status: number) =>
+      void socket.end(`HTTP/1.1 ${status} ${STATUS_CODES[status]}\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`)
+    // While the page is being developed its tools have a socket of their own.
+    if (!Object.hasOwn(handlers, path)) return parts.modules ? undefined : refuse(404)
+    if (!door.knowsHost(request) || !door.admits(request)) return refuse(403)
+    const accept = () => {
+      let accepted: WebSocket | undefined
+      sockets.handleUpgrade(request, socket, head, (client) => (accepted = client))
+      return accepted
     }
-    sockets.handleUpgrade(request, socket, head, (client) => accept(client, request))
+    socket.on('error', () => socket.destroy())
+    handlers[path](request, accept, refuse)
   })
   return server
 }
