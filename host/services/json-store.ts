@@ -3,11 +3,14 @@ import { replaceFile } from '../files/replace-file'
 
 /** A small collection that lives in memory and in one file of the data folder. */
 export class JsonStore<T> {
-  readonly items: T[]
+  private loaded?: T[]
   private saving: Promise<void> = Promise.resolve()
 
-  constructor(private readonly file: string) {
-    this.items = read(file)
+  constructor(private readonly file: string) {}
+
+  /** Read at first use: a file that cannot be read fails the calls that need it, not the start of the host. */
+  get items(): T[] {
+    return (this.loaded ??= read(this.file))
   }
 
   replace(items: T[]) {

@@ -42,7 +42,7 @@ export class Runner {
     private readonly interpreter: Interpreter,
     private readonly picture: BurnPicture,
     /** Seconds of the machine in one real second; Infinity runs as fast as it can. */
-    private readonly timeFactor: number,
+    public timeFactor: number,
     private readonly events: RunnerEvents,
   ) {
     this.x = interpreter.x

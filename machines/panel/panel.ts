@@ -10,6 +10,7 @@ export type PanelAction =
   | { action: 'key' | 'card' | 'power'; on: boolean }
   | { action: 'fault'; word: string }
   | { action: 'move'; x: number; y: number }
+  | { action: 'speed'; factor: number }
 
 const SHOWN_WORDS = 8
 
@@ -29,6 +30,7 @@ export function createPanel(machine: TkMachine) {
     address: machine.address,
     hotspot: { name: machine.hotspot.name, hasPassword: machine.hotspot.password !== '' },
     power: machine.power,
+    timeFactor: machine.timeFactor,
     state: machine.state,
     activity: machine.activity,
     progress: machine.progress ?? null,
@@ -68,6 +70,9 @@ export function createPanel(machine: TkMachine) {
         return machine.raise(request.word)
       case 'move':
         return machine.moveHead(request.x, request.y)
+      case 'speed':
+        machine.timeFactor = Math.max(1, Number(request.factor) || 1)
+        return
       default:
         throw new Error('Unknown action')
     }

@@ -75,7 +75,6 @@ export class TkMachine extends EventEmitter<TkEvents> {
   readonly modelName: TkModelName
   readonly serialNumber: string
   readonly settings: TkSettings
-  readonly timeFactor: number
   /** The network that the machine opens for a phone. */
   readonly hotspot: { name: string; password: string }
   /** Where its links answer. */
@@ -95,6 +94,7 @@ export class TkMachine extends EventEmitter<TkEvents> {
   /** Micrometres. */
   x: number
   y: number
+  private clock: number
   private runner: Runner | null = null
   private interpreter: Interpreter | null = null
   private area: Area
@@ -112,7 +112,7 @@ export class TkMachine extends EventEmitter<TkEvents> {
     this.y = Math.round(this.area.height * 500)
     this.version = options.version ?? this.model.version
     this.power = options.power ?? 10
-    this.timeFactor = options.timeFactor ?? 1
+    this.clock = options.timeFactor ?? 1
     this.serialNumber = options.serialNumber ?? `${options.model}-SIM-0001`
     this.hotspot = { name: `Quorvel_${options.model}_v2_${this.serialNumber.slice(-4)}`, password: 'lathmere' }
     this.settings = {
@@ -126,6 +126,15 @@ export class TkMachine extends EventEmitter<TkEvents> {
       limitSwitch: 0,
       wifi: { name: '', password: '' },
     }
+  }
+
+  get timeFactor() {
+    return this.clock
+  }
+
+  set timeFactor(factor: number) {
+    this.clock = factor
+    if (this.runner) this.runner.timeFactor = factor
   }
 
   get isBusy() {
