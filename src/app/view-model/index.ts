@@ -1,0 +1,5 @@
+export * from './base-view-model'
+export * from './class-identity'
+export * from './page-stack'
+export * from './use-view-model'
+export * from './view-model-store'
