@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { extract } from 'tar-stream'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { generateGcode } from '../../kit/generate-gcode'
 import { startTestHost, type TestHost } from '../../test-host'
 import { ProjectShelf } from './project-shelf'
 
@@ -120,6 +121,15 @@ test('a program that is written in pieces replaces the old one only with its las
     await call('writeGCode', 'import.txt', text, isLast)
   await call('writeGCode', 'import.txt', 'given up', false)
   expect(readFileSync(file('import.txt'), 'utf8')).toBe('G0\nG1\n')
+})
+
+test('the calibration job can be turned into a program', async () => {
+  const job = await call('configureCorrectGcodeManifest', { power: '10', focalLen: 18, offsetX: 2, offsetY: 0 })
+  const outputFile = file(job.relateGcodePath)
+  await generateGcode({ inputDir: file(job.relateOriginalDataFoler), outputFile, manifestName: job.manifestName })
+  const program = readFileSync(outputFile, 'utf8')
+  expect(program).toContain('G0 Z18')
+  expect(program.match(/^G1 /gm)!.length).toBeGreaterThanOrEqual(8)
 })
 
 test('a folder is emptied, the data folder never', async () => {

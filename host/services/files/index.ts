@@ -2,6 +2,7 @@ import type { CreateService } from '../../bridge/service'
 import { Jobs } from '../../net/jobs'
 import { archiveMethods } from './archives'
 import { basicFileMethods } from './basic'
+import { calibrationMethods } from './calibration-job'
 import { cloudMethods } from './cloud'
 import { contentMethods } from './content'
 import { pictureMethods } from './pictures'
@@ -18,6 +19,7 @@ export const createFileService: CreateService = (context) => {
       ...contentMethods(context),
       ...archiveMethods(context),
       ...pictureMethods(context),
+      ...calibrationMethods(context),
       ...projects.methods(),
       ...transferMethods(context, jobs),
       ...cloudMethods(context, jobs, projects),
