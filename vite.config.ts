@@ -2,6 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
 import { aliases, sharedModules } from './scripts/aliases.ts'
+import { iconSprite } from './scripts/icon-sprite.ts'
 
 const root = import.meta.dirname
 
@@ -31,7 +32,7 @@ function importMap(): Plugin {
 }
 
 export default defineConfig({
-  plugins: [vue(), importMap()],
+  plugins: [vue(), iconSprite(), importMap()],
   resolve: { alias: aliases },
   worker: { format: 'es' },
   build: {

@@ -1,9 +1,10 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { aliases } from './scripts/aliases.ts'
+import { iconSprite } from './scripts/icon-sprite.ts'
 
 export default defineConfig({
-  plugins: [vue()],
+  plugins: [vue(), iconSprite()],
   resolve: { alias: aliases },
   test: {
     include: ['{src,host,machines,scripts}/**/*.test.ts'],

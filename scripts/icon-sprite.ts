@@ -5,7 +5,10 @@ import type { Plugin } from 'vite'
 const MODULE = 'virtual:icon-sprite'
 const folder = resolve(import.meta.dirname, '../src/kit/icons')
 
-/** Joins the SVG files of the icon folder into one sprite, each file a symbol "icon-<file name>". */
+/**
+ * Joins the SVG files of the icon folder into one sprite, each file a symbol "icon-<file name>".
+ * "other-names.json" lists further names under which a drawing is known.
+ */
 export function iconSprite(): Plugin {
   return {
     name: 'lathmere:icon-sprite',
@@ -19,6 +22,10 @@ export function iconSprite(): Plugin {
           return toSymbol(basename(file, '.svg'), await readFile(join(folder, file), 'utf8'))
         }),
       )
+      const names = join(folder, 'other-names.json')
+      this.addWatchFile(names)
+      const others = Object.entries<string[]>(JSON.parse(await readFile(names, 'utf8')))
+      symbols.push(...others.flatMap(([name, list]) => list.map((other) => toReference(other, name))))
       return `export default ${JSON.stringify(symbols.join(''))}`
     },
     configureServer(server) {
@@ -39,3 +46,6 @@ function toSymbol(name: string, svg: string): string {
   const kept = attributes.replace(/\s(xmlns(:\w+)?|width|height)="[^"]*"/g, '')
   return `<symbol id="icon-${name}"${kept}>${drawing.replace(/\s*\n\s*/g, '')}</symbol>`
 }
+
+const toReference = (name: string, target: string): string =>
+  `<symbol id="icon-${name}" viewBox="0 0 24 24"><use href="#icon-${target}" width="24" height="24" /></symbol>`

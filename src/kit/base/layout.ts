@@ -1,0 +1,54 @@
+import { readonly, shallowRef } from 'vue'
+
+export type Layout = 'phone' | 'pad'
+
+const PAD_SHORT_SIDE = 600
+const DESIGN = { phone: { width: 375, height: 0 }, pad: { width: 1133, height: 744 } }
+
+const current = shallowRef<Layout>('phone')
+const scale = shallowRef(1)
+let chosen: Layout | undefined
+let measuredWidth = 0
+
+/** The look of all screens: one value for the whole page. */
+export const layout = readonly(current)
+
+/** Screen pixels in one pixel of the design; `calc(16 * var(--px))` in style sheets. */
+export const designScale = readonly(scale)
+
+export const isPad = (): boolean => current.value === 'pad'
+
+/** Fixes the look, whatever the window's size; without a value the window decides again. */
+export function setLayout(value?: Layout): void {
+  chosen = value
+  measure()
+}
+
+function measure() {
+  const { innerWidth: width, innerHeight: height } = window
+  measuredWidth = width
+  const short = Math.min(width, height)
+  current.value = chosen ?? (short >= PAD_SHORT_SIDE ? 'pad' : 'phone')
+  // Pads also fit their height, so that panels stay inside wide, low windows.
+  scale.value =
+    current.value === 'phone'
+      ? Math.min(short / DESIGN.phone.width, 2)
+      : Math.min(Math.max(Math.min(width / DESIGN.pad.width, height / DESIGN.pad.height), 0.85), 2)
+  const root = document.documentElement
+  root.dataset.layout = current.value
+  root.style.setProperty('--px', `${scale.value}px`)
+}
+
+function onResize() {
+  // The system keyboard lowers the window; the look must not change while someone types.
+  const typing = document.activeElement?.matches('input, textarea, [contenteditable]')
+  if (typing && window.innerWidth === measuredWidth) return
+  measure()
+}
+
+if (typeof window !== 'undefined') {
+  const wanted = new URLSearchParams(location.search).get('layout')
+  if (wanted === 'phone' || wanted === 'pad') chosen = wanted
+  measure()
+  window.addEventListener('resize', onResize)
+}

@@ -1,0 +1,25 @@
+import { getCurrentInstance, type PropType } from 'vue'
+import { kitServices } from './services'
+
+/** Properties of buttons and cells that lead somewhere: a route, or a web address. */
+export const linkProps = {
+  to: [String, Object] as PropType<string | object>,
+  url: String,
+  replace: Boolean,
+}
+
+export interface LinkProps {
+  to?: string | object
+  url?: string
+  replace?: boolean
+}
+
+export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address)
+
+export function useLink(props: LinkProps): () => void {
+  const proxy = getCurrentInstance()?.proxy as { $router?: { push(to: unknown): void; replace(to: unknown): void } }
+  return () => {
+    if (props.to) proxy.$router?.[props.replace ? 'replace' : 'push'](props.to)
+    else if (props.url && isWebAddress(props.url)) kitServices.openLink(props.url)
+  }
+}

@@ -1,0 +1,87 @@
+import {
+  createVNode,
+  getCurrentInstance,
+  proxyRefs,
+  reactive,
+  render,
+  type AppContext,
+  type Component,
+  type ComponentInternalInstance,
+} from 'vue'
+
+let kitContext: AppContext | null = null
+
+/** The application whose plugins and components every view shown from code uses. */
+export const setKitContext = (context: AppContext | null): void => void (kitContext = context)
+
+type Exposed = Record<string, any>
+
+function mountInto(container: Element, component: Component, props: object | null, context: AppContext | null) {
+  const view = createVNode(component, props as Record<string, unknown> | null)
+  view.appContext = context
+  render(view, container)
+  document.body.appendChild(container)
+  return view.component as ComponentInternalInstance
+}
+
+function remove(container: Element) {
+  render(null, container)
+  container.remove()
+}
+
+/**
+ * Shows a dialog in a container of its own. The dialog ends its life by `onClose`, which also tells the caller,
+ * or by `onClosed`, which does not.
+ */
+export function mountDialog(
+  component: Component,
+  props: Record<string, unknown> & { onClose?: (...args: never[]) => void } = {},
+  context: AppContext | null = kitContext,
+  container: Element = document.createElement('div'),
+): { exposed: Exposed | null; unmount(): void } {
+  let mounted = true
+  const unmount = () => {
+    if (mounted) remove(container)
+    mounted = false
+  }
+  const onClose = (...args: never[]) => {
+    unmount()
+    props.onClose?.(...args)
+  }
+  const instance = mountInto(container, component, { ...props, onClose, onClosed: unmount }, context)
+  return { exposed: instance.exposed, unmount }
+}
+
+/** Shows a component in a view tree of its own, until `unmount` is called. */
+export function mountComponent(component: Component): { instance: Exposed; unmount(): void } {
+  const container = document.createElement('div')
+  const view = mountInto(container, component, null, kitContext)
+  return { instance: proxyRefs(view.exposed ?? {}), unmount: () => remove(container) }
+}
+
+export interface PopupState {
+  show: boolean
+  transitionAppear?: boolean
+  [option: string]: unknown
+}
+
+const CLOSE_CALLBACK_DELAY = 200
+
+/** State and operations of a popup that is opened from code; the operations are also exposed on the mounted root. */
+export function usePopupState() {
+  const state = reactive<PopupState>({ show: false })
+  const toggle = (show: boolean) => {
+    state.show = show
+  }
+  const open = (options: object) => {
+    Object.assign(state, options, { transitionAppear: true })
+    toggle(true)
+  }
+  const close = (callback?: () => void) => {
+    toggle(false)
+    if (callback) setTimeout(callback, CLOSE_CALLBACK_DELAY)
+  }
+  const instance = getCurrentInstance()
+  if (instance) instance.exposed = Object.assign(instance.exposed ?? {}, { open, close, toggle })
+  return { state, open, close, toggle }
+}

@@ -1,0 +1,29 @@
+import { getCurrentUnitConfig, type UnitConfig } from '@/common/units'
+
+/** What the kit needs of the application around it, handed in once at start. */
+export interface KitServices {
+  translate(key: string, values?: Record<string, unknown>): string
+  /** Code of the interface language, for example "en-US". */
+  language(): string
+  unit(): UnitConfig
+  track(event: string, details?: Record<string, unknown>): void
+  /** Opens a web address outside the current screen. */
+  openLink(address: string): void
+  /** A short tap that the hand feels, on devices that have one. */
+  vibrate(): void
+}
+
+export const kitServices: KitServices = {
+  translate: (key) => key,
+  language: () => navigator.language,
+  unit: getCurrentUnitConfig,
+  track: () => {},
+  openLink: (address) => void window.open(address, '_blank', 'noopener'),
+  vibrate: () => {},
+}
+
+export const provideKitServices = (services: Partial<KitServices>): void => void Object.assign(kitServices, services)
+
+/** The text of a message key; a text that is no key comes back unchanged, and no key gives an empty text. */
+export const translate = (key?: string | null, values?: Record<string, unknown>): string =>
+  key ? kitServices.translate(key, values) : ''

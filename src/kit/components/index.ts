@@ -1,0 +1,10 @@
+// Actions and rows
+export { default as Button } from './Button.vue'
+export { default as Cell } from './Cell.vue'
+export { default as CellGroup } from './CellGroup.vue'
+export { default as Divider } from './Divider.vue'
+export { default as Loading } from './Loading.vue'
+export { default as Tag } from './Tag.vue'
+
+// Floating views
+export { default as Popup } from './popup/Popup.vue'

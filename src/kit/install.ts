@@ -1,0 +1,21 @@
+import type { App, Component } from 'vue'
+import './base/theme.css'
+import { makeInstallable, provideKitServices, setKitContext, type KitServices } from './base'
+import { addIconSprite } from './base/sprite'
+import * as base from './base'
+import * as components from './components'
+import { vTooltip } from './components/tooltip/directive'
+
+/** Registers every component that carries a tag name, and hands the kit what it needs of the application. */
+export function installKit(app: App, services: Partial<KitServices> = {}): void {
+  provideKitServices(services)
+  setKitContext(app._context)
+  addIconSprite()
+  for (const item of [...Object.values(base), ...Object.values(components)]) {
+    if (isComponent(item)) app.use(makeInstallable(item))
+  }
+  app.directive('tooltip', vTooltip)
+}
+
+const isComponent = (item: unknown): item is Component =>
+  typeof item === 'object' && item !== null && ('setup' in item || 'render' in item) && 'name' in item
