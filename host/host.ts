@@ -7,6 +7,7 @@ import { simulatedCloud } from '@/common/simulation'
 import { Dispatcher } from './bridge/dispatcher'
 import type { Folders, HostContext } from './bridge/service'
 import { SocketBridge } from './bridge/socket-bridge'
+import { cleanTemporary } from './files/clean-temporary'
 import { placePackages } from './files/seed-packages'
 import { createLog } from './log'
 import { systemFontFolders } from './paths/font-folders'
@@ -60,6 +61,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
   await placePackages(options.packagesFolder, folders.root)
   const paths = new PathResolver(folders)
   const block = await claimBlock(options.port)
+  cleanTemporary(folders.temp).catch((error) => log('warn', 'temporary files:', error.message))
   const machines = new MachineAddresses(block.address)
 
   const bridge = new SocketBridge(() => dispatcher, log)

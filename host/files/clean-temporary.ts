@@ -1,0 +1,12 @@
+import { readdir, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+
+const KEPT_FOR = 7 * 24 * 3600 * 1000
+
+/** Pictures and copies pile up while people work; what nobody has touched for a week goes. */
+export async function cleanTemporary(folder: string) {
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    const path = join(entry.parentPath, entry.name)
+    if (entry.isFile() && (await stat(path)).mtimeMs < Date.now() - KEPT_FOR) await rm(path, { force: true })
+  }
+}
