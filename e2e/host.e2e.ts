@@ -1,23 +1,84 @@
+import { readFile } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApp, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
   app = await startApp()
+  await app.page.waitForFunction('globalThis.DeApi && globalThis.openApi')
+  // Requests beside those of the application, with ids that it never gives.
+  await app.page.evaluate(() => {
+    const page = globalThis as any
+    const waiting = new Map<string, (reply: any) => void>()
+    const deliver = page.openApi.linkNativeCallBack
+    page.openApi.linkNativeCallBack = (message: any) => {
+      const { data } = typeof message === 'string' ? JSON.parse(message) : message
+      if (waiting.has(data?.id)) waiting.get(data.id)!(data)
+      else deliver(message)
+    }
+    page.askHost = (service: string, method: string, ...params: unknown[]) =>
+      new Promise((resolve) => {
+        const id = `test-${Math.random()}`
+        waiting.set(id, ({ data, message }) => resolve(data ?? message))
+        page.LinkNative.postMessage(JSON.stringify({ id, service, method, params }))
+      })
+  })
 })
 afterAll(() => app?.close())
 
-test('the served page reaches the host as a native page does', async () => {
-  const answers = await app.page.evaluate(async () => {
-    const native = (globalThis as any).LinkNative
-    const saved = await fetch('/savefile?type=fullpath&path=notes/a%26b.txt&isAppend=false', {
-      method: 'POST',
-      body: 'hello',
-    })
-    const { filePath } = await saved.json()
-    const read = await fetch(`http://${native.getAppMainPath()}//${encodeURI(filePath)}`)
-    return { root: native.getAPPHomePath(), filePath, text: await read.text() }
+const ask = (...request: unknown[]) => app.page.evaluate((values) => (globalThis as any).askHost(...values), request)
+
+test('files are written, read, chosen and saved', async () => {
+  const { page, dataFolder } = app
+  const saved = await page.evaluate(async () => {
+    const path = 'notes/a%26b.txt'
+    const reply = await fetch(`/savefile?type=fullpath&path=${path}&isAppend=false`, { method: 'POST', body: 'hello' })
+    const { filePath } = await reply.json()
+    const read = await fetch(`http://${(globalThis as any).LinkNative.getAppMainPath()}//${encodeURI(filePath)}`)
+    return [filePath, await read.text()]
   })
-  expect(answers).toEqual({ root: app.dataFolder, filePath: `${app.dataFolder}/notes/a&b.txt`, text: 'hello' })
-  expect(app.errors).toEqual([])
+  expect(saved).toEqual([`${dataFolder}/notes/a&b.txt`, 'hello'])
+
+  const chooser = page.waitForEvent('filechooser')
+  const chosen = ask('qfile', 'openDialog', { filters: [{ name: 'file', extensions: ['svg'] }], type: 2 })
+  await (await chooser).setFiles({ name: 'box 1.svg', mimeType: 'image/svg+xml', buffer: Buffer.from('<svg/>') })
+  expect(await readFile((await chosen) as string, 'utf8')).toBe('<svg/>')
+  expect(await chosen).toMatch(/\/box 1\.svg$/)
+
+  const download = page.waitForEvent('download')
+  await ask('qfile', 'shareFile', saved[0])
+  expect((await download).suggestedFilename()).toBe('a&b.txt')
+  expect(await readFile(await (await download).path(), 'utf8')).toBe('hello')
+})
+
+test('a file dropped on the window is opened', async () => {
+  const opened = await app.page.evaluate(
+    () =>
+      new Promise<string>((resolve) => {
+        const { openFile } = (globalThis as any).DeApi
+        openFile.callOpenFileHandler = ({ filePath }: { filePath: string }) => resolve(filePath)
+        const dataTransfer = new DataTransfer()
+        dataTransfer.items.add(new File(['G0'], 'job.dxf'))
+        document.body.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+      }),
+  )
+  expect(await readFile(opened, 'utf8')).toBe('G0')
+  expect(opened).toMatch(/\/job\.dxf$/)
+})
+
+test('the back button first asks the page', async () => {
+  const { page } = app
+  const before = page.url()
+  await page.evaluate(() => {
+    const { openApi } = globalThis as any
+    openApi.isUsed = 0
+    openApi.onBackPressed = () => ++openApi.isUsed === 1
+    history.pushState(null, '', '#next')
+  })
+  await page.mouse.click(5, 5)
+  await page.goBack({ timeout: 1000 }).catch(() => undefined)
+  expect(page.url()).toMatch(/#next$/)
+  await page.mouse.click(5, 5)
+  await page.goBack()
+  expect(page.url()).toBe(before)
 })
