@@ -1,6 +1,7 @@
 import type { ProtocolCallOptions, ProtocolRequest } from '@/common/protocol'
 import type { AxiosRequestConfig } from 'axios'
 import { isPlainObject } from 'es-toolkit'
+import { appLogger } from '../log/app-logger'
 import { httpClient } from './client'
 
 /** What machines and cloud services wrap their answers in; code 0 is success. */
@@ -62,7 +63,10 @@ export async function apiRequest(
 
 /** One call to a web service; resolves with the `data` of an answer whose code is 0. */
 export async function request<T = any>(config: AxiosRequestConfig): Promise<T> {
-  const { data: body } = await httpClient.request({ method: 'get', timeout: 60_000, ...config })
+  const { method = 'get', baseURL, url, params } = config
+  // The headers stay out of the log: they hold the user's token.
+  appLogger.debug('=>config', { method, baseURL, url, params })
+  const { data: body } = await httpClient.request({ ...config, method })
   if (body?.code === 0) return body.data
   throw body
 }

@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { ProtocolEntry } from '@/common/protocol'
 import type { HostContext } from '../../../host/bridge/service'
 import { proxyRoute } from '../../../host/server/proxy-route'
@@ -9,7 +9,9 @@ import { apiParser } from './api-parser-older'
 import { apiParserNext } from './api-parser'
 import { apiRequest, request } from './api-request'
 import { ApiTableClient } from './api-table-client'
-import { setLocalServer } from './proxy'
+
+const server = vi.hoisted(() => ({ address: '' }))
+vi.mock('../files/file-server', () => ({ fileServerAddress: () => server.address }))
 
 /** The machine answers the JSON text under "says", or tells what it was asked. */
 const machine = createServer(async (request, response) => {
@@ -30,13 +32,12 @@ async function listen(server: Server) {
 
 beforeAll(async () => {
   port = await listen(machine)
-  setLocalServer(`http://127.0.0.1:${await listen(host)}`)
+  server.address = `http://127.0.0.1:${await listen(host)}`
 })
 // Machines drop idle connections whenever they like.
 afterEach(() => machine.closeAllConnections())
 afterAll(() => {
-  setLocalServer('')
-  for (const server of [machine, host]) server.close().closeAllConnections()
+  for (const each of [machine, host]) each.close().closeAllConnections()
 })
 
 const table = (...rows: Omit<ProtocolEntry, 'port'>[]) => rows.map((row) => ({ port, ...row }) as ProtocolEntry)

@@ -5,17 +5,11 @@ import axios, {
   type InternalAxiosRequestConfig,
   type ParamsSerializerOptions,
 } from 'axios'
+import { fileServerAddress } from '../files/file-server'
 
 const PROXY_PATH = '/native_proxy'
 /** The host sets it when the machine or service did not answer, apart from an answer with the same status. */
 const FAILURE_HEADER = 'x-proxy-failure'
-
-let localServer = ''
-
-/** Only a page that does not come from the host itself has to name the host's server. */
-export function setLocalServer(address: string): void {
-  localServer = address
-}
 
 /** Sends a request through the host: a browser may not ask machines and cloud services itself. */
 export const proxyAdapter: AxiosAdapter = async (config) => {
@@ -40,7 +34,8 @@ export const proxyAdapter: AxiosAdapter = async (config) => {
 export function throughProxy(config: InternalAxiosRequestConfig): InternalAxiosRequestConfig {
   const { baseURL, url, params, paramsSerializer, method = 'get', timeout = 0 } = config
   const target = axios.getUri({ baseURL, url, params, paramsSerializer: exactly(paramsSerializer) })
-  if (localServer && target.startsWith(localServer + '/')) return config
+  const server = fileServerAddress()
+  if (server && target.startsWith(server + '/')) return config
   // Without an address, as with a cloud that is not set up, the request would end at our own host.
   if (!/^https?:\/\/[^/?#]/i.test(target))
     throw new AxiosError(`no address for "${target}"`, AxiosError.ERR_INVALID_URL, config)
@@ -58,7 +53,7 @@ export function throughProxy(config: InternalAxiosRequestConfig): InternalAxiosR
   return {
     ...config,
     baseURL: undefined,
-    url: `${localServer}${PROXY_PATH}?${query.filter(Boolean).join('&')}`,
+    url: `${server}${PROXY_PATH}?${query.filter(Boolean).join('&')}`,
     method: hidesBody ? 'post' : method,
     params: undefined,
     paramsSerializer: undefined,

@@ -27,8 +27,9 @@ export interface SettingParts {
     local: string
     supportLangs: { label: string; lang: string }[]
     updateLocal(code: string): Promise<unknown>
-    checkUpdate(version: string): Promise<unknown>
-    update(): Promise<unknown>
+    /** Absent where the tables come with the application only. */
+    checkUpdate?(version: string): Promise<unknown>
+    update?(): Promise<unknown>
   }
   host: {
     version: string
@@ -129,7 +130,7 @@ export class SettingManager {
   async updateLangeFile(): Promise<void> {
     const { localization, host } = this.parts
     try {
-      if (await localization.checkUpdate(host.version)) await localization.update()
+      if (await localization.checkUpdate?.(host.version)) await localization.update?.()
     } catch (error) {
       appLogger.error('message tables were not updated', error)
     }

@@ -1,0 +1,160 @@
+import { pushSystemBack } from '@/kit/base/back-keys'
+import { ref, shallowRef } from 'vue'
+import { analyticsLogin, analyticsLogout } from '../analytics/identities'
+import { sensorsTrack } from '../analytics/sensors-track'
+import { getDomain } from '../cloud/domains'
+import { saveUToken, TOKEN_EXPIRED, USER_INFO_KEY, getStoredUToken } from '../cloud/token'
+import { ApiTableClient } from '../http/api-table-client'
+import { appLogger } from '../log/app-logger'
+import { readCookie, writeCookie } from './cookies'
+import { closeLoginModal } from './login-modal'
+import type { PassportClient } from './passport-client'
+import { LMR_PLATFORM, SYSTEM_TYPE, TOKEN_KEY, type UserInfo } from './passport-types'
+
+const DAY = 24 * 60 * 60
+const BACK_KEY_PRIORITY = 1000
+
+export interface UserCenterParts {
+  getAppVersion(): Promise<string>
+  isPhone(): boolean
+  openWebInApp(address: string): Promise<unknown>
+  /** Serial number of the machine in use. */
+  getSerialNumber(): string | undefined
+  cancelCloudTransfers(): void
+  clearCustomMaterials(): void
+}
+
+/** Holds who is signed in, and does what a sign-in and a sign-out bring with them. */
+export class UserCenterManager {
+  readonly uToken = ref('')
+  readonly userInfo = shallowRef<UserInfo>()
+  private readonly names = new ApiTableClient()
+
+  constructor(private readonly parts: UserCenterParts) {
+    const { client } = getDomain()
+    // An empty token would take the cookie with it, from which the user is known again.
+    const token = getStoredUToken()
+    if (token) client.token = token
+    client.platform = LMR_PLATFORM
+    client.showSocialLogin = true
+    parts
+      .getAppVersion()
+      .then((version) => (client.appVersion = version))
+      .catch((error) => appLogger.warn('no application version', error))
+  }
+
+  /** The account client, told how its pages should look now. */
+  get mClient(): PassportClient {
+    const { client } = getDomain()
+    client.system = this.parts.isPhone() ? SYSTEM_TYPE.MOBILE : SYSTEM_TYPE.PAD
+    const lang = localStorage.getItem('LANG_KEY')
+    if (lang) client.lang = lang === 'zh-CN' ? 'zh' : 'en'
+    return client
+  }
+
+  login(callback?: () => void): void {
+    const releaseBackKey = pushSystemBack(() => {
+      this.closeLoginModal()
+      return true
+    }, BACK_KEY_PRIORITY)
+    const onMessage = ({ source, data }: MessageEvent) => {
+      if (source !== window || data?.action !== 'close-passport-modal') return
+      window.removeEventListener('message', onMessage)
+      releaseBackKey()
+    }
+    window.addEventListener('message', onMessage)
+    this.mClient.openModal(async ({ token = '' }) => {
+      this.updateUToken(token)
+      await this.requestUserInfo()
+      callback?.()
+    })
+  }
+
+  close(): void {
+    closeLoginModal()
+  }
+  closeLoginModal(): void {
+    closeLoginModal()
+  }
+
+  async requestUserInfo(): Promise<void> {
+    if (!this.getUToken().value) return localStorage.setItem(USER_INFO_KEY, '')
+    const { mClient } = this
+    try {
+      const userInfo = await mClient.userInfo()
+      this.updateUserInfo(userInfo)
+      appLogger.info('signed in', userInfo.uid)
+      analyticsLogin(userInfo.uid, this.parts.getSerialNumber())
+      sensorsTrack('loginResult', { result: 'success' })
+    } catch (error) {
+      const { code, message } = error as { code?: number; message?: string }
+      appLogger.warn('no user record', code, message)
+      if (code !== TOKEN_EXPIRED) return
+      this.logout()
+      mClient.token = ''
+    }
+  }
+
+  logout(): void {
+    // Without a token there is nothing to tell the account service.
+    this.mClient.logout().catch((error) => appLogger.info('sign-out', error?.message))
+    this.userInfo.value = undefined
+    this.uToken.value = ''
+    writeCookie(TOKEN_KEY, '', DAY)
+    saveUToken('')
+    localStorage.setItem(USER_INFO_KEY, '')
+    this.parts.cancelCloudTransfers()
+    this.parts.clearCustomMaterials()
+    this.clearCookie()
+    analyticsLogout()
+  }
+
+  gotoPointsHistory() {
+    return this.parts.openWebInApp(getDomain().domain.projects + '/rewards')
+  }
+  openSetting() {
+    return this.parts.openWebInApp(this.mClient.getUrl('profile/settings'))
+  }
+  openSafeRule() {
+    return this.parts.openWebInApp(this.mClient.getUrl('profile/training'))
+  }
+
+  updateUToken(token: string): void {
+    this.uToken.value = token
+    writeCookie(TOKEN_KEY, token, 7 * DAY)
+  }
+  getUToken() {
+    this.uToken.value = readCookie(TOKEN_KEY)
+    saveUToken(this.uToken.value)
+    return this.uToken
+  }
+
+  updateUserInfo(userInfo: UserInfo): void {
+    this.userInfo.value = userInfo
+    localStorage.setItem(USER_INFO_KEY, JSON.stringify(userInfo))
+  }
+  getUserInfo() {
+    const stored = localStorage.getItem(USER_INFO_KEY)
+    if (!this.userInfo.value && stored) this.userInfo.value = JSON.parse(stored)
+    return this.userInfo
+  }
+
+  /** Tells a phone's host to forget its copy of the token. */
+  clearCookie(): void {
+    const nothing = { token: '', url: '' }
+    const { updateToken, webkit } = globalThis as any
+    if (updateToken) updateToken.postMessage(JSON.stringify(nothing))
+    else webkit?.messageHandlers?.updateToken?.postMessage(nothing)
+  }
+
+  async renameUserName(userName: string): Promise<void> {
+    try {
+      const url = getDomain().domain.passport + '/v1/user/name'
+      await this.names.http.patch(url, { userName }, { headers: { utoken: this.uToken.value } })
+      appLogger.info('user renamed')
+      await this.requestUserInfo()
+    } catch (error) {
+      appLogger.error('user not renamed', error)
+    }
+  }
+}

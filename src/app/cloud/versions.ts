@@ -1,0 +1,136 @@
+import { compareVersion, parseVersion } from '@/common/versions'
+import { apiRequest } from '../http/api-request'
+import { appLogger } from '../log/app-logger'
+import { DeApi } from '../services/de-api'
+import { getDomain } from './domains'
+
+const ADVICE_FORCE = 1
+
+export interface ChangeLog {
+  zh?: string
+  en?: string
+  [language: string]: string | undefined
+}
+
+/** What a version check found; the members of a check of several packages are maps by package id. */
+export interface UpdateCheckResult<Urls = string[], Md5 = string[]> {
+  shouldUpdate: boolean
+  latestVersion: string
+  downloadUrl: Urls
+  md5List: Md5
+  subVersions?: Record<string, unknown>
+  changeLog: ChangeLog
+  forceUpdate: boolean
+  /** The update needs a newer application. */
+  appVersionLow: boolean
+}
+
+export type PackagesCheckResult = UpdateCheckResult<Record<string, string>, Record<string, string>>
+
+/** Condition under which the service offers a content, for example {key: "mobileVersion", op: "==", values: "2.1.0"}. */
+export interface VersionFilter {
+  key: string
+  op: string
+  values: string | string[]
+}
+
+export interface CheckOptions {
+  /** Stored value by which a developer replaces the version. */
+  mockKey?: string
+  extraFilter?: VersionFilter[]
+  checkSubVersion?: (extra: Record<string, unknown>) => boolean
+}
+
+interface ContentFile {
+  url: string
+  md5: string
+}
+
+interface PackageAnswer {
+  id: string
+  version: string
+  contents: ContentFile[]
+  description: ChangeLog | ChangeLog[]
+  advice: number
+  extra?: { minMobileAppVersion?: string }
+}
+
+function toContentVersion(version: string): string {
+  const numbers = typeof version === 'string' && version ? parseVersion(version) : undefined
+  if (!numbers) throw `[lmr error] can't parse version '${version}'`
+  return numbers.join('.')
+}
+
+function ask(path: string, body: Record<string, unknown>) {
+  const deviceId = localStorage.getItem('mockUpdateDeviceId') || body.deviceId || ''
+  return apiRequest({
+    baseURL: getDomain().domain.commonApi,
+    url: path,
+    type: 'post',
+    data: { domain: 'lmr', region: 'en', ...body, deviceId },
+  })
+}
+
+const isAppTooOld = (needed: string | undefined, version: string) => !!needed && compareVersion(version, needed) === -1
+
+/** Asks whether a content is newer than the given version; null when it is not. */
+export async function checkResourceVersion(
+  version: string,
+  contentId: string,
+  { mockKey, extraFilter = [], checkSubVersion }: CheckOptions = {},
+): Promise<UpdateCheckResult | null> {
+  const contentVersion = toContentVersion((mockKey && localStorage.getItem(mockKey)) || version)
+  const answer = await ask('/efficacy/v1/package/version/latest', { contentId, contentVersion, extraFilter })
+  const { version: latestVersion = '', advice, extra, contents, description } = answer ?? {}
+  const { minMobileAppVersion, ...subVersions } = extra ?? {}
+  const isNewer = compareVersion(latestVersion, contentVersion) === 1 || checkSubVersion?.(extra ?? {}) === true
+  if (!isNewer || !contents?.length) return null
+  return {
+    shouldUpdate: true,
+    latestVersion,
+    downloadUrl: contents.map(({ url }: ContentFile) => url),
+    md5List: contents.map(({ md5 }: ContentFile) => md5),
+    subVersions,
+    changeLog: description,
+    forceUpdate: advice === ADVICE_FORCE,
+    appVersionLow: isAppTooOld(minMobileAppVersion, DeApi.version),
+  }
+}
+
+/** Asks for several firmware packages at once; null when none is newer. */
+export async function checkFirmwarePackages(
+  packages: { id: string; contentVersion: string }[],
+  body: Record<string, unknown>,
+  { deviceId, appVer }: { deviceId?: string; appVer: string },
+): Promise<PackagesCheckResult | null> {
+  const mockVersion = localStorage.getItem('mockFirmwareVersion')
+  const found: PackageAnswer[] = await ask('/efficacy/v1/packages/version/latest', {
+    ...body,
+    packages: packages.map((each) => ({
+      ...each,
+      contentVersion: mockVersion || (parseVersion(each.contentVersion)?.join('.') ?? ''),
+    })),
+    deviceId,
+  })
+  if (!found?.length) return null
+
+  const byId = (member: keyof ContentFile) =>
+    Object.fromEntries(found.map(({ id, contents }) => [id, contents[0]?.[member]]))
+  const descriptions = found.flatMap<ChangeLog>(({ description }) => description ?? [])
+  const inLanguage = (language: 'zh' | 'en') =>
+    descriptions
+      .map((each) => each[language])
+      .filter(Boolean)
+      .join('\n')
+  const result: PackagesCheckResult = {
+    shouldUpdate: true,
+    latestVersion: found.map(({ version }) => version).join(','),
+    downloadUrl: byId('url'),
+    md5List: byId('md5'),
+    changeLog: { zh: inLanguage('zh'), en: inLanguage('en') },
+    forceUpdate: found.some(({ advice }) => advice === ADVICE_FORCE),
+    appVersionLow: found.some(({ extra }) => isAppTooOld(extra?.minMobileAppVersion, appVer)),
+  }
+  appLogger.info('firmware packages', result)
+  return result
+}
