@@ -1,10 +1,19 @@
+import type { LocalizationManager } from '@/l10n/localization-manager'
+import type { UserCenterManager } from './account/user-center-manager'
+import type { SettingManager } from './settings/setting-manager'
+import type { AppHotFixManager } from './updates/app-hot-fix-manager'
+
 /**
  * The application's managers, for code that may not import them. `start/` registers a factory for each; the first use
  * makes the one instance.
  */
 export interface AppServices {
+  localization: LocalizationManager
+  settingManager: SettingManager
+  userCenterManager: UserCenterManager
+  appHotFixManager: AppHotFixManager
   deviceManager: {
-    currentData?: { connected?: boolean; info?: { ip?: string } }
+    currentData?: { connected?: boolean; info?: { ip?: string; snCode?: string } }
   }
 }
 

@@ -1,0 +1,18 @@
+import type { RouteRecordRaw } from 'vue-router'
+
+/** Every page is loaded when it is first opened. */
+export const routes: RouteRecordRaw[] = [
+  { path: '/:pathMatch(.*)*', redirect: '/' },
+  { path: '/', name: '/', redirect: '/main' },
+  {
+    path: '/main',
+    name: 'main',
+    redirect: '/main/home',
+    component: () => import('@/pages/app/shell/MainTabsPage.vue'),
+    children: [
+      { path: 'home', name: 'home', component: () => import('@/pages/app/home/HomePage.vue') },
+      { path: 'projects', name: 'projects', component: () => import('@/pages/app/projects/ProjectsPage.vue') },
+    ],
+  },
+  { path: '/privacy', name: 'privacy', component: () => import('@/pages/app/privacy/PrivacyPage.vue') },
+]
