@@ -1,7 +1,7 @@
 import { appLogger } from '../log/app-logger'
 import { newId } from '@/common/ids'
 import { DeApi } from '../services/de-api'
-import { services } from '../services'
+import { hasService, services } from '../services'
 import { getAnalyticsClient, type AnalyticsProperties } from './client'
 
 /** A phone on a machine's own hotspot has no internet. */
@@ -9,7 +9,7 @@ const HOTSPOT_DEVICE_IP = '192.168.40.1'
 const REPLAY_DELAY = 200
 
 function isOnHotspot() {
-  const device = services.deviceManager.currentData
+  const device = hasService('deviceManager') ? services.deviceManager.currentData : undefined
   return !!device?.connected && device.info?.ip === HOTSPOT_DEVICE_IP
 }
 

@@ -60,7 +60,7 @@ export class AppHotFixManager {
     const files = DeApi.fileHelper
     const expected = this.checkResult?.md5List[0]
     const digest = await files.calculateMd5(file)
-    if (digest !== expected) throw `检测到服务器返回的MD5${expected}与计算得出的MD5${digest}不一致`
+    if (digest !== expected) throw new Error(`检测到服务器返回的MD5${expected}与计算得出的MD5${digest}不一致`)
 
     const folder = await this.updater.unZip(file)
     try {

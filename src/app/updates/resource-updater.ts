@@ -66,8 +66,9 @@ export class ResourceUpdater {
     try {
       return await DeApi.fileHelper.downloadFile(address, {
         pathToSave: useTimestamp ? `${dest}/${timestamp()}.ext` : dest,
-        onProgress: (progress: number) => onProgress?.(progress),
-        onCancel: (cancel: () => void) => (this.downloadCancelable = cancel),
+        // A failure is reported as negative progress before it rejects.
+        onProgress: (progress) => progress >= 0 && onProgress?.(progress),
+        onCancel: (cancel) => (this.downloadCancelable = cancel),
       })
     } finally {
       this.downloading = false

@@ -48,7 +48,7 @@ export class UpdaterManager {
     try {
       return await Promise.race([updater?.download(options), offline])
     } catch (error) {
-      throw error === 'networkError' ? networkLoss() : error
+      throw (error as Error).message === 'networkError' ? networkLoss() : error
     } finally {
       window.removeEventListener('offline', onOffline)
     }
