@@ -1,0 +1,23 @@
+import type { DeviceExt } from '../core/device-ext'
+
+export interface KeepAliveRecord {
+  content?: string
+  /** 1 is shown by the application itself. */
+  scene?: number
+  link?: string
+  linkText?: string
+  uniqueId?: string
+  [option: string]: unknown
+}
+
+/** What the framework shows to people; the application hands it in at start. */
+export interface MessageServices {
+  showDeviceError(ext: DeviceExt): void
+  showKeepAlive(record: KeepAliveRecord): void
+  closeKeepAlive(): void
+}
+
+export const messageServices: Partial<MessageServices> = {}
+
+export const provideMessageServices = (services: Partial<MessageServices>): void =>
+  void Object.assign(messageServices, services)
