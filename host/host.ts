@@ -1,4 +1,5 @@
 import { mkdirSync, realpathSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
@@ -15,7 +16,9 @@ import { MachineAddresses } from './paths/machine-addresses'
 import { PathResolver, toPagePath } from './paths/path-resolver'
 import { Door } from './server/door'
 import { claimBlock, DEBUG_FILE_PORT, listen } from './server/loopback'
-import { builtPage, type PageSource } from './server/page-route'
+import { PageFiles } from './server/page-files'
+import { PageFiles } from './server/page-files'
+import type { PageSource } from './server/page-route'
 import { createHostServer, type ServerParts } from './server/server'
 import { services } from './services'
 import { createOpenFileService } from './services/open-file'
@@ -82,6 +85,8 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
   )
 
   const door = new Door()
+  const pageFiles = new PageFiles(folders)
+  const pageFiles = new PageFiles(folders.main, join(folders.root, 'main'))
   const page: PageSource = {
     shim: options.shim,
     values: () => ({
@@ -92,9 +97,9 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
         options.hasSimulation ? addressOf(simulatedCloud(block.address)) : undefined,
       ),
     }),
-    html: builtPage(join(folders.main, 'index.html')),
+    html: builtPage(pageFiles),
   }
-  const parts: ServerParts = { context, door, page, bridge }
+  const parts: ServerParts = { context, door, page, pageFiles, bridge }
   const server = createHostServer(parts)
   const developed = await options.develop?.(server)
   if (developed) {

@@ -1,7 +1,7 @@
-import { readFile } from 'node:fs/promises'
 import type { ServerResponse } from 'node:http'
 import type { CloudConfig } from '@/common/cloud-config'
 import type { Door } from './door'
+import type { PageFiles } from './page-files'
 
 /** What the page's own script must know before it can ask. */
 export interface PageValues {
@@ -36,5 +36,3 @@ export async function sendPage(response: ServerResponse, url: string, source: Pa
   })
   response.end(html.replace(/<head[^>]*>/i, (head) => head + script))
 }
-
-export const builtPage = (file: string) => () => readFile(file, 'utf8')

@@ -1,5 +1,4 @@
 import { createServer, STATUS_CODES, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
-import { join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import type { HostContext } from '../bridge/service'
@@ -11,6 +10,8 @@ import { deviceSocket } from './device-socket'
 import { fileRoutes } from './file-routes'
 import { HttpError, sendJson, type Handler } from './http'
 import { modulePath } from './module-route'
+import type { PageFiles } from './page-files'
+import type { PageFiles } from './page-files'
 import { sendPage, type PageSource } from './page-route'
 import { proxyRoute } from './proxy-route'
 import { decode } from './query'
@@ -30,6 +31,8 @@ export interface ServerParts {
   context: HostContext
   door: Door
   page: PageSource
+  pageFiles: PageFiles
+  pageFiles: PageFiles
   bridge: SocketBridge
   /** Serves the page's own modules while it is being developed. */
   modules?: (request: IncomingMessage, response: ServerResponse, next: () => void) => void
@@ -53,7 +56,7 @@ export function createHostServer(parts: ServerParts): Server {
     if (!door.admits(request)) throw new HttpError(403, 'Only the page itself may ask for this')
     if (path.split('/').includes('..')) throw new PathRefused(path)
     if (Object.hasOwn(routes, path)) return routes[path](request, response)
-    if (await sendFile(request, response, join(context.folders.main, path), true)) return
+    if (await sendFile(request, response, parts.pageFiles.find(path), true)) return
     if (await sendFile(request, response, context.resolvePath(modulePath(path) ?? path))) return
     if (!parts.modules) throw new HttpError(404, 'There is no such file')
     parts.modules(request, response, () => sendJson(response, { message: 'There is no such file' }, 404))
