@@ -1,6 +1,13 @@
 import { reactive } from 'vue'
 import { set } from 'es-toolkit/compat'
-import { PlatForm, PROCESSING_EVENT, PROCESSING_MODE, SYSTEM_EVENT, TIME_ESTIMATE_PROFILE } from '@/common/enums'
+import {
+  PlatForm,
+  PROCESSING_EVENT,
+  PROCESSING_MODE,
+  ROTATE_MODE,
+  SYSTEM_EVENT,
+  TIME_ESTIMATE_PROFILE,
+} from '@/common/enums'
 import { mapDeviceStatus } from '@/common/device-status'
 import { buildInstanceId } from '@/common/models'
 import type { ProtocolEntry } from '@/common/protocol'
@@ -172,6 +179,12 @@ export abstract class DeviceExt extends MessageExt {
 
   get processingMode(): string {
     return this.dataSource?.mode ?? PROCESSING_MODE.LASER_PLANE
+  }
+
+  /** The rotary attachment of the current mode is the roller. */
+  get isRoller(): boolean {
+    const { data, mode } = this.dataSource?.currentDeviceData ?? {}
+    return data?.[mode]?.rotaryAttachmentType === ROTATE_MODE.ROLLER
   }
 
   get canvas(): any {
