@@ -1,6 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
+import manifest from './package.json' with { type: 'json' }
 import { aliases, sharedModules } from './scripts/aliases.ts'
 import { iconSprite } from './scripts/icon-sprite.ts'
 
@@ -34,6 +35,7 @@ function importMap(): Plugin {
 export default defineConfig({
   plugins: [vue(), iconSprite(), importMap()],
   resolve: { alias: aliases },
+  define: { 'import.meta.env.VITE_WEB_VERSION': JSON.stringify(manifest.version) },
   worker: { format: 'es' },
   build: {
     outDir: 'dist/page',

@@ -12,6 +12,11 @@ export interface AppServices {
   settingManager: SettingManager
   userCenterManager: UserCenterManager
   appHotFixManager: AppHotFixManager
+  /** The application's own dialogs. */
+  modal: {
+    showNewSoftDialog(): void
+    showHotUpdateDialog(): void
+  }
   deviceManager: {
     currentData?: { connected?: boolean; info?: { ip?: string; snCode?: string } }
   }

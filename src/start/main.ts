@@ -1,6 +1,9 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { installKit } from '@/kit'
+import { startAnalytics } from '@/app/analytics/client'
+import { setupErrorReporting } from '@/app/analytics/error-reporting'
+import { setupPerformanceOverlay } from '@/app/analytics/performance-overlay'
 import { replayStoredSensorEvents, sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
 import { pageStackPlugin } from '@/app/router/page-stack-plugin'
@@ -15,6 +18,7 @@ DeApi.openFile.parseOpenFilePath()
 DeApi.openNative.hookLocalStorage()
 registerServices()
 installHostCallbacks()
+startAnalytics(DeApi.version)
 void replayStoredSensorEvents()
 DeApi.nativeSensorsTrack = sensorsTrack
 
@@ -24,6 +28,8 @@ app.config.errorHandler = (error) => appLogger.error('unhandled', error)
 app.use(createPinia())
 app.use(pageStackPlugin, { router })
 app.use(router)
+setupErrorReporting(app)
+setupPerformanceOverlay()
 app.use(translator)
 installKit(app, {
   translate: services.localization.t,

@@ -7,6 +7,7 @@ import { hasService, registerService, services } from '@/app/services'
 import { DE } from '@/app/services/de'
 import { DeApi } from '@/app/services/de-api'
 import { SettingManager } from '@/app/settings/setting-manager'
+import { AppHotFixManager } from '@/app/updates/app-hot-fix-manager'
 
 /** Where each manager comes from and what it is given. */
 export function registerServices(): void {
@@ -32,7 +33,7 @@ export function registerServices(): void {
           appContentId: DeApi.appContentId,
           openBrowser: DeApi.app.openBrowser,
         },
-        showNewSoftDialog: () => undefined,
+        showNewSoftDialog: () => hasService('modal') && services.modal.showNewSoftDialog(),
         setVectorFill: () => undefined,
       }),
   )
@@ -49,7 +50,15 @@ export function registerServices(): void {
         clearCustomMaterials: () => undefined,
       }),
   )
+  registerService(
+    'appHotFixManager',
+    () =>
+      new AppHotFixManager({
+        hasConsent: () => Storage().get('PRIVACY_NEW_KEY') === true,
+        getExtensionFolder: () => `${DeApi.appDataPath}/exts`,
+      }),
+  )
   // Extensions take the application's instances from here.
-  for (const name of ['localization', 'settingManager', 'userCenterManager'] as const)
+  for (const name of ['localization', 'settingManager', 'userCenterManager', 'appHotFixManager'] as const)
     Object.defineProperty(DE, name, { get: () => services[name], enumerable: true })
 }

@@ -1,0 +1,22 @@
+import { watch } from 'vue'
+import { appLogger } from '../log/app-logger'
+import { hasService, services } from '../services'
+import { DeApi } from '../services/de-api'
+import { WEB_VERSION } from './web-version'
+
+/** Offers a newer page as soon as it is clear that no newer application is offered. */
+export function watchPageUpdates(): void {
+  watch(
+    services.settingManager.isNeedCheckHotFix,
+    async (isNeeded) => {
+      if (!isNeeded) return
+      try {
+        const result = await services.appHotFixManager.checkUpdate(DeApi.version, WEB_VERSION)
+        if (result && hasService('modal')) services.modal.showHotUpdateDialog()
+      } catch (error) {
+        appLogger.warn('page update check failed', error)
+      }
+    },
+    { immediate: true },
+  )
+}
