@@ -17,7 +17,6 @@ import { PathResolver, toPagePath } from './paths/path-resolver'
 import { Door } from './server/door'
 import { claimBlock, DEBUG_FILE_PORT, listen } from './server/loopback'
 import { PageFiles } from './server/page-files'
-import { PageFiles } from './server/page-files'
 import type { PageSource } from './server/page-route'
 import { createHostServer, type ServerParts } from './server/server'
 import { services } from './services'
@@ -86,7 +85,6 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
 
   const door = new Door()
   const pageFiles = new PageFiles(folders)
-  const pageFiles = new PageFiles(folders.main, join(folders.root, 'main'))
   const page: PageSource = {
     shim: options.shim,
     values: () => ({
@@ -97,7 +95,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
         options.hasSimulation ? addressOf(simulatedCloud(block.address)) : undefined,
       ),
     }),
-    html: builtPage(pageFiles),
+    html: async () => readFile((await pageFiles.find('index.html'))!, 'utf8'),
   }
   const parts: ServerParts = { context, door, page, pageFiles, bridge }
   const server = createHostServer(parts)

@@ -1,25 +1,24 @@
-import { rmSync, statSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Folders } from '../bridge/service'
 import { fileStat } from './send-file'
 
-const timeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0
+const timeOf = (folder: string) => statSync(join(folder, 'index.html'), { throwIfNoEntry: false })?.mtimeMs ?? 0
 
-/** The page's own files: those that an update has put into the data folder come before the built ones. */
+/** The page's own files: those that an update has put into the data folder lie over the built ones. */
 export class PageFiles {
-  private readonly folders: string[]
+  private readonly updated: string
 
-  constructor({ root, main }: Folders) {
-    const updated = join(root, 'main')
-    // An update was made for the version that it changed, not for one that was built later.
-    if (timeOf(join(main, 'index.html')) > timeOf(join(updated, 'index.html')))
-      rmSync(updated, { recursive: true, force: true })
-    this.folders = [updated, main]
+  constructor(private readonly folders: Folders) {
+    this.updated = join(folders.root, 'main')
   }
 
   /** `path` is free of parts that lead upwards. */
   async find(path: string) {
-    for (const folder of this.folders) if (await fileStat(join(folder, path))) return join(folder, path)
+    const { main } = this.folders
+    // An update was made for the version that it changed, not for one that was built later.
+    const folders = timeOf(this.updated) > timeOf(main) ? [this.updated, main] : [main]
+    for (const folder of folders) if (await fileStat(join(folder, path))) return join(folder, path)
     return null
   }
 }

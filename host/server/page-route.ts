@@ -1,7 +1,6 @@
 import type { ServerResponse } from 'node:http'
 import type { CloudConfig } from '@/common/cloud-config'
 import type { Door } from './door'
-import type { PageFiles } from './page-files'
 
 /** What the page's own script must know before it can ask. */
 export interface PageValues {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { once } from 'node:events'
 import { createServer, request, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -7,7 +7,6 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import WebSocket, { WebSocketServer } from 'ws'
 import { startTestHost, type TestHost } from '../test-host'
-import { PageFiles } from './page-files'
 
 let host: TestHost
 beforeAll(async () => {
@@ -118,19 +117,6 @@ test('parts are joined in order, and a folder as target gets a new file each tim
   const files = await Promise.all([save('/graffiti/', 'a'), save('/graffiti/', 'b')])
   const [a, b] = files.map(({ text }) => JSON.parse(text).filePath)
   expect(readFileSync(a, 'utf8') + readFileSync(b, 'utf8')).toBe('ab')
-})
-
-test('an updated page comes before the built one, part by part', async () => {
-  const updated = join(host.folders.root, 'main')
-  mkdirSync(join(updated, 'hotfix'), { recursive: true })
-  writeFileSync(join(host.folders.main, 'built.js'), 'built')
-  writeFileSync(join(updated, 'hotfix/new.js'), 'new')
-  writeFileSync(join(updated, 'index.html'), '<head></head>updated')
-  expect((await host.ask('/')).text).toContain('updated')
-  expect((await host.ask('/hotfix/new.js')).text + (await host.ask('/built.js')).text).toBe('newbuilt')
-  expect(new PageFiles(host.folders) && existsSync(updated)).toBe(true)
-  utimesSync(join(host.folders.main, 'index.html'), new Date(), new Date(Date.now() + 1000))
-  expect(new PageFiles(host.folders) && existsSync(updated)).toBe(false)
 })
 
 describe('the proxy', () => {

@@ -11,7 +11,6 @@ import { fileRoutes } from './file-routes'
 import { HttpError, sendJson, type Handler } from './http'
 import { modulePath } from './module-route'
 import type { PageFiles } from './page-files'
-import type { PageFiles } from './page-files'
 import { sendPage, type PageSource } from './page-route'
 import { proxyRoute } from './proxy-route'
 import { decode } from './query'
@@ -31,7 +30,6 @@ export interface ServerParts {
   context: HostContext
   door: Door
   page: PageSource
-  pageFiles: PageFiles
   pageFiles: PageFiles
   bridge: SocketBridge
   /** Serves the page's own modules while it is being developed. */
@@ -56,7 +54,8 @@ export function createHostServer(parts: ServerParts): Server {
     if (!door.admits(request)) throw new HttpError(403, 'Only the page itself may ask for this')
     if (path.split('/').includes('..')) throw new PathRefused(path)
     if (Object.hasOwn(routes, path)) return routes[path](request, response)
-    if (await sendFile(request, response, parts.pageFiles.find(path), true)) return
+    const pageFile = await parts.pageFiles.find(path)
+    if (pageFile) return void (await sendFile(request, response, pageFile, true))
     if (await sendFile(request, response, context.resolvePath(modulePath(path) ?? path))) return
     if (!parts.modules) throw new HttpError(404, 'There is no such file')
     parts.modules(request, response, () => sendJson(response, { message: 'There is no such file' }, 404))

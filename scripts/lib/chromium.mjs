@@ -25,7 +25,7 @@ export function installChromium() {
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
     const apt = (...options) => spawnSync('apt-get', options, { stdio: ['ignore', 'ignore', 'inherit'], env })
     apt('update', '-q')
-    apt('install', '-y', '-q', '--no-install-recommends', 'chromium')
+    apt('install', '-y', '-q', '--no-install-recommends', 'chromium', 'fonts-liberation')
     if (findChromium()) return
   }
   console.error(
