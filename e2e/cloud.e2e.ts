@@ -1,0 +1,57 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startCloud, type Cloud } from '../machines/cloud/cloud'
+import { startApp, type App } from './harness'
+
+let app: App
+let cloud: Cloud
+let dataFolder = ''
+beforeAll(async () => {
+  cloud = await startCloud()
+  dataFolder = await mkdtemp(join(tmpdir(), 'lathmere-e2e-'))
+  await writeFile(join(dataFolder, 'host-settings.json'), JSON.stringify({ searchNetwork: false, cloud: cloud.url }))
+  app = await startApp({ dataFolder })
+  await app.page.getByRole('button', { name: 'Agree and continue' }).tap()
+})
+afterAll(async () => {
+  await app?.close()
+  await cloud?.close()
+  await rm(dataFolder, { recursive: true, force: true })
+})
+
+test('a user signs in on the account pages and is known after a reload', async () => {
+  const { page, errors } = app
+  await page.evaluate(() => (globalThis as any).DE.userCenterManager.login())
+  const form = page.frameLocator('#passport-modal-iframe')
+  await form.getByLabel('E-mail').fill('ada@example.com')
+  await form.getByLabel('Password').fill('correct horse')
+  await form.getByRole('button').tap()
+  await page.waitForFunction('DE.userCenterManager.userInfo.value')
+  expect(await page.locator('#passport-modal-iframe').count()).toBe(0)
+
+  await page.reload()
+  await page.waitForFunction('globalThis.DE?.userCenterManager')
+  const user = await page.evaluate(async () => {
+    const { userCenterManager } = (globalThis as any).DE
+    await userCenterManager.requestUserInfo()
+    return userCenterManager.userInfo.value
+  })
+  expect(user).toMatchObject({ userName: 'ada' })
+  expect(errors).toEqual([])
+})
+
+test('an update of the page is fetched, checked and shown after the restart', async () => {
+  const { page } = app
+  const files = { 'index.html': strToU8('<head></head><h1>The new page</h1>'), 'hotfix/a.js': strToU8('1') }
+  cloud.contents.offer('lmr-mobile-hotfix', { version: '99.0.0', name: 'page.zip', bytes: zipSync(files) })
+  await page.evaluate(async () => {
+    const { DE, DeApi } = globalThis as any
+    await DE.appHotFixManager.checkUpdate(DeApi.version, '1.0.0')
+    await DE.appHotFixManager.checkWithProgress(await DE.appHotFixManager.update(), () => {})
+    void DE.appHotFixManager.reboot()
+  })
+  await page.getByRole('heading', { name: 'The new page' }).waitFor()
+})
