@@ -69,7 +69,8 @@ export interface JobElement {
 /** A job that cannot be made as it is described; told to the user, unlike a broken request. */
 export class JobError extends Error {}
 
-export const isPicture = (element: JobElement): boolean => element.type?.toLowerCase() === 'bitmap'
+export const isPicture = ({ type, filename }: JobElement): boolean =>
+  type ? type.toLowerCase() === 'bitmap' : filename.endsWith('.png')
 
 export function readManifest(folder: string, name: string): Manifest {
   const manifest = JSON.parse(readFileSync(join(folder, name), 'utf8')) as Manifest

@@ -178,9 +178,10 @@ export abstract class BaseExt extends ExtEmitter {
   async genTaskIdApp(taskId?: string): Promise<string> {
     const { taskManager, deviceInfo } = this
     const task = taskManager.createTask(this.id, deviceInfo.snCode)
-    const source = taskId ? taskManager.getTempTask(taskId) : taskManager.getTempTask()
+    const source = taskManager.tempTask
+    if (taskId) source.id = taskId
     await this.fileHelper.copy(source.gcode, task.gcode)
-    return task.taskId
+    return task.id
   }
 
   dispose(): void {

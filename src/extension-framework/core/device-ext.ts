@@ -351,7 +351,7 @@ export abstract class DeviceExt extends MessageExt {
   async estimateProcessingTime(options: { id?: number; workingType?: number; useNewMotionVersion?: boolean }) {
     const { id: settingType, workingType, useNewMotionVersion } = options
     const { code, time } = await this.deviceContext.qcm.qcmHandle('GCodeTimeEstimateSync', {
-      paths: [{ attributeName: 'gcodePath', isAbsolutePath: false, value: this.taskManager.getTempTask().gcodePath }],
+      paths: [{ attributeName: 'gcodePath', isAbsolutePath: false, value: this.taskManager.tempTask.gcodePath }],
       settingType,
       motionVersion: useNewMotionVersion ? 1 : 0,
       ...(typeof workingType === 'number' && { WorkingType: workingType }),

@@ -53,7 +53,7 @@ export function taskDetails(ext: DeviceExt): ProcessTaskInfo {
 export async function reportJob(ext: DeviceExt, status: string): Promise<void> {
   const { deviceInfo, deviceContext } = ext
   const state = mapDeviceStatus(status, ext.config.process.processingStateMap, status)
-  const { taskId } = ext.taskManager.getTask(deviceInfo.snCode) ?? {}
+  const { id: taskId } = ext.taskManager.getTask(deviceInfo.snCode)
   if (ext.supportTaskId && deviceInfo.taskId !== taskId) return
   // A machine that is idle with a job's number still set has finished it.
   const isFinished = state === PROCESSING_EVENT.IDLE && !!deviceInfo.taskId

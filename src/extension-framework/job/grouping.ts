@@ -1,0 +1,99 @@
+import { PARAM_SOURCE } from '@/common/enums'
+import { FILL_TYPES, mergeIdFields, priorityOf, VECTOR_GROUP_TYPES, type ElementParams } from './values'
+
+/** An element as the canvas hands it out. */
+export interface CanvasDataItem {
+  id: string
+  type: string
+  x: number
+  y: number
+  width: number
+  height: number
+  isFill?: boolean
+  fillRule?: string
+  isClosePath?: boolean
+  layerTag?: string
+  path?: string
+  dPath?: string
+  imgData?: unknown
+  extraPath?: string
+  base64?: string
+  oWidth?: number
+  oHeight?: number
+  nonCanvas?: boolean
+  [field: string]: any
+}
+
+/** Elements that are burnt with one set of parameters. */
+export interface ElementGroup {
+  processingParams: ElementParams
+  elementConfig: CanvasDataItem[]
+  index: number
+}
+
+interface DisplayEntry {
+  processIgnore?: boolean
+  processingType: string
+  data: Record<string, { materialType: string; parameter: Record<string, ElementParams> }>
+  keepAlpha?: boolean
+}
+
+/** The parameters that apply to an element: its own set, or the maker's; a preset reads the own one. */
+export function parseDisplayConfig(entry: DisplayEntry | undefined): ElementParams {
+  if (!entry || !Object.keys(entry).length) throw new Error('display config is empty.')
+  const { processIgnore, processingType, data } = entry
+  const { materialType, parameter } = data[processingType]
+  return { processIgnore, processingType, ...(parameter[materialType] ?? parameter[PARAM_SOURCE.CUSTOMIZE]) }
+}
+
+interface GroupingOptions {
+  byLayer: boolean
+  /** Pictures are grouped too. */
+  mergesBitmaps: boolean
+  layerOrder: string[]
+  transform: (params: ElementParams, id: string) => ElementParams
+}
+
+const textOf = (values: unknown[]) => values.join('/')
+
+/** Groups elements with equal parameters and gives each group its layer, priority and merge number. */
+export function groupElements(
+  canvasData: CanvasDataItem[],
+  displays: Map<string, DisplayEntry>,
+  { byLayer, mergesBitmaps, layerOrder, transform }: GroupingOptions,
+): ElementGroup[] {
+  const groups = new Map<string, ElementGroup>()
+  const mergeNumbers = new Map<string, number>()
+  canvasData.forEach((item, index) => {
+    const entry = displays.get(item.id)
+    if (!entry) return
+    let params = parseDisplayConfig(entry)
+    if (params.processIgnore) return
+    if (byLayer) params.layerTag = item.layerTag
+    if (params.enableKerf) {
+      params.isClosePath = item.isClosePath
+      if (item.isClosePath) params.id = item.id
+    }
+    params = transform(params, item.id)
+
+    const isFill = FILL_TYPES.includes(params.processingType)
+    const isShared = VECTOR_GROUP_TYPES.includes(params.processingType) || (mergesBitmaps && isFill)
+    const key = isShared ? textOf(Object.values(params)) : item.id
+    const group = groups.get(key)
+    if (group) return void group.elementConfig.push(item)
+
+    if (isFill) {
+      const mergeKey = textOf(
+        mergeIdFields(params)
+          .filter((field) => field in params)
+          .map((field) => params[field]),
+      )
+      if (!mergeNumbers.has(mergeKey)) mergeNumbers.set(mergeKey, mergeNumbers.size + 1)
+      params.merge_id = mergeNumbers.get(mergeKey)
+    }
+    params.layer_id = byLayer ? layerOrder.indexOf(item.layerTag!) + 1 : 1
+    params.priority_id = priorityOf(params)
+    groups.set(key, { processingParams: { ...params, keepAlpha: entry.keepAlpha }, elementConfig: [item], index })
+  })
+  return [...groups.values()]
+}

@@ -1,0 +1,23 @@
+import type { ProcessingArea } from '../core/types'
+
+export interface ScannedBox {
+  /** mm/s and mm/s². */
+  speed: number
+  accel: number
+  x: number
+  y: number
+  width?: number
+  height?: number
+}
+
+/** The way beside a picture on which the head gets up to speed, as far as the bed has room. NaN without a size. */
+export function overScanDistance(
+  { speed, accel, x, y, width = NaN, height = NaN }: ScannedBox,
+  area: ProcessingArea,
+  isVertical = false,
+): number {
+  const needed = speed ** 2 / accel / 2
+  const room = isVertical ? [y, area.height - y - height] : [x, area.width - x - width]
+  const distance = Math.min(needed, ...room)
+  return distance < 0.001 ? 0 : distance
+}

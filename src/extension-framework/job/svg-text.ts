@@ -1,0 +1,18 @@
+export interface Rect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export const strokePathSvg = (d: string): string => `<path fill="none" stroke="#000" stroke-width="1" d="${d}"/>`
+
+export const fillPathSvg = (d: string, fillRule = 'nonzero'): string =>
+  `<path fill="#000" stroke="none" fill-rule="${fillRule}" d="${d}"></path>`
+
+/** A document over a part of the canvas, in millimetres unless a pixel size is given. */
+export const svgDocument = ([x, y, w, h]: number[], body: string, width = w, height = h): string =>
+  `<svg xmlns="http://www.w3.org/2000/svg"  viewBox="${x} ${y} ${w} ${h}" width="${width}" height="${height}" id='fill-svg'>\n${body}\n</svg>`
+
+export const rectPath = ({ x, y, width, height }: Rect): string =>
+  `M${x}, ${y}L${x + width}, ${y}L${x + width}, ${y + height}L${x}, ${y + height}Z`
