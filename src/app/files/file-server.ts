@@ -1,10 +1,15 @@
 import { hostGlobals } from '../bridge/platform'
 
-const HEADERS = {
-  'Content-Type': 'application/octet-stream',
-  Expires: '0',
-  'Cache-Control': 'no-cache',
-  Pragma: 'no-cache',
+const REQUEST: RequestInit = {
+  method: 'POST',
+  headers: {
+    'Content-Type': 'application/octet-stream',
+    Expires: '0',
+    'Cache-Control': 'no-cache',
+    Pragma: 'no-cache',
+  },
+  // Behind the debug bridge files have a port of their own, which asks for the page's cookie too.
+  credentials: 'include',
 }
 
 export type FileBody = string | Blob | ArrayBuffer | Uint8Array<ArrayBuffer>
@@ -26,14 +31,14 @@ export async function saveFileWithFetch(
   host = fileServerAddress(),
 ): Promise<SavedFile> {
   const query = `type=${type}&path=${encodePath(path)}&isAppend=${append}`
-  const response = await fetch(`${host}/savefile?${query}`, { method: 'POST', headers: HEADERS, body: data })
+  const response = await fetch(`${host}/savefile?${query}`, { ...REQUEST, body: data })
   if (!response.ok) throw new Error(`save file fail: ${response.status}`)
   return response.json()
 }
 
 export async function readFile(path: string): Promise<Response> {
   const address = `${fileServerAddress()}/readFile?filePath=${encodePath(path)}`
-  const response = await fetch(address, { method: 'POST', headers: HEADERS })
+  const response = await fetch(address, REQUEST)
   if (!response.ok) throw new Error(`read file error. path: ${path}`)
   return response
 }
@@ -42,6 +47,7 @@ export async function readFile(path: string): Promise<Response> {
 export function readdirSync(folder: string): string[] {
   const request = new XMLHttpRequest()
   request.open('GET', `${fileServerAddress()}/readdir?path=${encodePath(folder)}`, false)
+  request.withCredentials = true
   request.send()
   return request.status === 200 ? JSON.parse(request.responseText) : []
 }
