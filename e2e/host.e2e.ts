@@ -82,3 +82,18 @@ test('the back button first asks the page', async () => {
   await page.goBack()
   expect(page.url()).toBe(before)
 })
+
+test('without a native host around it the page works over the debug bridge', async () => {
+  const page = await app.context.newPage()
+  const { hostname } = new URL(app.url)
+  await page.addInitScript((address) => localStorage.setItem('remote_device_ip', address), hostname)
+  await page.goto(app.url + '?bridge=debug')
+  await page.waitForFunction('globalThis.DeApi')
+  const answers = await page.evaluate(async () => {
+    const { LinkNative, DeApi } = globalThis as any
+    await DeApi.fileHelper.write('debug/a.txt', 'written')
+    const names = DeApi.fileHelper.readdirSync('debug')
+    return [typeof LinkNative, names, await DeApi.fileHelper.read2Str('debug/a.txt')]
+  })
+  expect(answers).toEqual(['undefined', ['a.txt'], 'written'])
+})
