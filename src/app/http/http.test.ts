@@ -92,6 +92,7 @@ test('a silent machine, a missing one and no address end in errors that tell the
   expect(await outcome(silent())).toMatchObject({ reason: { code: 'ECONNABORTED' } })
   expect(await missing({}, true)).toMatchObject({ code: 'ERR_NETWORK' })
   expect(await outcome(apiRequest({ url: '/v1/cloud' }))).toMatchObject({ reason: { code: 'ERR_INVALID_URL' } })
+  expect(JSON.stringify(await missing({ headers: { utoken: 'secret' } }, true))).not.toContain('secret')
 
   function apis(...rows: Partial<ProtocolEntry>[]) {
     const named = rows.map((row, index) => ({ port, ...row, name: String(index) }))

@@ -24,6 +24,9 @@ export const proxyAdapter: AxiosAdapter = async (config) => {
       if (error.response) throw unanswered(error.response, config) ?? error
     }
     throw error
+  } finally {
+    // Answers and errors carry their request with them, and end up in logs.
+    config.headers.delete('uToken')
   }
   const failure = unanswered(response, config)
   if (failure) throw failure
