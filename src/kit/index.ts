@@ -1,3 +1,4 @@
 export * from './base'
 export * from './components'
+export * from './modal'
 export { installKit } from './install'

@@ -4,17 +4,20 @@ import { makeInstallable, provideKitServices, setKitContext, type KitServices } 
 import { addIconSprite } from './base/sprite'
 import * as base from './base'
 import * as components from './components'
+import { PreviewLegend } from './modal'
 import { vTooltip } from './components/tooltip/directive'
+import { vQTooltip } from './components/tooltip/q-tooltip'
 
 /** Registers every component that carries a tag name, and hands the kit what it needs of the application. */
 export function installKit(app: App, services: Partial<KitServices> = {}): void {
   provideKitServices(services)
   setKitContext(app._context)
   addIconSprite()
-  for (const item of [...Object.values(base), ...Object.values(components)]) {
+  for (const item of [...Object.values(base), ...Object.values(components), PreviewLegend]) {
     if (isComponent(item)) app.use(makeInstallable(item))
   }
   app.directive('tooltip', vTooltip)
+  app.directive('q-tooltip', vQTooltip)
 }
 
 const isComponent = (item: unknown): item is Component =>

@@ -1,5 +1,5 @@
 import { getCurrentInstance, type PropType } from 'vue'
-import { kitServices } from './services'
+import { openLink } from './services'
 
 /** Properties of buttons and cells that lead somewhere: a route, or a web address. */
 export const linkProps = {
@@ -20,6 +20,6 @@ export function useLink(props: LinkProps): () => void {
   const proxy = getCurrentInstance()?.proxy as { $router?: { push(to: unknown): void; replace(to: unknown): void } }
   return () => {
     if (props.to) proxy.$router?.[props.replace ? 'replace' : 'push'](props.to)
-    else if (props.url && isWebAddress(props.url)) kitServices.openLink(props.url)
+    else if (props.url && isWebAddress(props.url)) openLink(props.url)
   }
 }

@@ -29,9 +29,14 @@ function remove(container: Element) {
   container.remove()
 }
 
+const emitsClosed = (component: Component) => {
+  const { emits } = component as { emits?: string[] | object }
+  return Array.isArray(emits) ? emits.includes('closed') : !!emits && 'closed' in emits
+}
+
 /**
- * Shows a dialog in a container of its own. The dialog ends its life by `onClose`, which also tells the caller,
- * or by `onClosed`, which does not.
+ * Shows a dialog in a container of its own until it emits "close", which also tells the caller. A dialog that
+ * emits "closed" after it has faded out is kept until then, and is removed by it in any case.
  */
 export function mountDialog(
   component: Component,
@@ -45,7 +50,7 @@ export function mountDialog(
     mounted = false
   }
   const onClose = (...args: never[]) => {
-    unmount()
+    if (!emitsClosed(component)) unmount()
     props.onClose?.(...args)
   }
   const instance = mountInto(container, component, { ...props, onClose, onClosed: unmount }, context)

@@ -24,6 +24,8 @@ export const kitServices: KitServices = {
 
 export const provideKitServices = (services: Partial<KitServices>): void => void Object.assign(kitServices, services)
 
+export const openLink = (address: string): void => kitServices.openLink(address)
+
 /** The text of a message key; a text that is no key comes back unchanged, and no key gives an empty text. */
 export const translate = (key?: string | null, values?: Record<string, unknown>): string =>
   key ? kitServices.translate(key, values) : ''

@@ -1,0 +1,6 @@
+export * from './global-message-manager'
+export * from './keep-alive-message'
+export * from './modal-service'
+export * from './options'
+export * from './preview-tip'
+export { default as PreviewLegend } from './PreviewLegend.vue'
