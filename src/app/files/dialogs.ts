@@ -1,11 +1,17 @@
+import { isBrowser } from '../bridge/platform'
 import { fileHelper, type OpenDialogOptions } from './file-helper'
+import { chooseInPage, downloadInPage } from './page-files'
 
-/** Lets the user choose a file and answers its path; nothing when the user gave up. Must be called within a click. */
-export function openFileDialog(
+/**
+ * Lets the user choose a file and answers its path; nothing when the user gave up. Must be called within a click.
+ * Without a native host the answer is the file itself, and giving up rejects.
+ */
+export async function openFileDialog(
   extensions: string[] | string = [],
   type?: OpenDialogOptions['type'],
   allowDirectory = false,
-): Promise<string | undefined> {
+): Promise<string | File | undefined> {
+  if (isBrowser()) return chooseInPage(extensions)
   return fileHelper.openDialog({
     filters: [{ name: 'file', extensions: [extensions].flat() }],
     properties: allowDirectory ? ['openFile', 'openDirectory'] : ['openFile'],
@@ -20,7 +26,8 @@ export async function readFileContent(source: string | File, kind = 'text'): Pro
 }
 
 /** Gives the user a copy of something. */
-export function saveFile(path: string, content: unknown, saveAs = false, options: object = {}): Promise<unknown> {
+export async function saveFile(path: string, content: unknown, saveAs = false, options: object = {}): Promise<unknown> {
   const data = content instanceof ArrayBuffer ? new Uint8Array(content) : content
+  if (isBrowser()) return downloadInPage(path, data)
   return fileHelper.save(path, data, { write: 'utf8', save: { defaultPath: path, ...options }, saveAs })
 }

@@ -21,6 +21,12 @@ export interface OpenDialogOptions {
   type?: number
 }
 
+export interface SaveOptions {
+  write?: string
+  save?: { defaultPath?: string; [option: string]: unknown }
+  saveAs?: boolean
+}
+
 export interface UploadOptions {
   headCode?: string
   tailCode?: string
@@ -29,6 +35,11 @@ export interface UploadOptions {
   onProgress?: Progress
   onCancel?: (cancel: () => void) => void
 }
+
+/** A longer text, or one of several lines, is a program and no path of one. */
+const LONGEST_PATH = 4096
+
+const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 const dataUrlOf = (blob: Blob): Promise<string> =>
   new Promise((resolve, reject) => {
@@ -41,6 +52,7 @@ const dataUrlOf = (blob: Blob): Promise<string> =>
 /** The application's whole file system. Paths are relative to the data root or full. */
 export class FileHelper extends ProjectFiles {
   private readonly jobs = new LongJobs()
+  private appended: Promise<unknown> = Promise.resolve()
 
   constructor() {
     super('qfile')
@@ -50,8 +62,9 @@ export class FileHelper extends ProjectFiles {
     this.jobs.take(eventName, data)
   }
 
-  private get root(): string {
-    return hostGlobals.appDataPath ?? hostGlobals.LinkNative?.getAPPHomePath() ?? ''
+  /** The data root. */
+  get root(): string {
+    return hostGlobals.appDataPath || hostGlobals.LinkNative?.getAPPHomePath() || ''
   }
 
   // Paths
@@ -65,15 +78,14 @@ export class FileHelper extends ProjectFiles {
     return `${this.root}/`
   }
 
-  // Reading
+  // Reading. The host knows a full path from a relative one; fonts lie outside the data root.
 
-  read2Str = async (path: string): Promise<string> => (await readFile(this.getPath(path))).text()
+  read2Str = async (path: string): Promise<string> => (await readFile(path)).text()
   read2String = this.read2Str
   readGcode = this.read2Str
-  read2Buffer = async (path: string, _flag?: unknown) =>
-    new Uint8Array(await (await readFile(this.getPath(path))).arrayBuffer())
-  read2Blob = async (path: string): Promise<Blob> => (await readFile(this.getPath(path))).blob()
-  read2JSON = async <T = any>(path: string): Promise<T> => (await readFile(this.getPath(path))).json()
+  read2Buffer = async (path: string, _flag?: unknown) => new Uint8Array(await (await readFile(path)).arrayBuffer())
+  read2Blob = async (path: string): Promise<Blob> => (await readFile(path)).blob()
+  read2JSON = async <T = any>(path: string): Promise<T> => (await readFile(path)).json()
   readJSON = this.read2JSON
 
   async read(path: string, encoding?: string): Promise<string | Uint8Array> {
@@ -92,7 +104,7 @@ export class FileHelper extends ProjectFiles {
 
   /** Hands over one line after the other, however long the file is. */
   async readLineByLine(path: string, onLine: (line: string) => void): Promise<void> {
-    const { body } = await readFile(this.getPath(path))
+    const { body } = await readFile(path)
     const reader = body!.pipeThrough(new TextDecoderStream()).getReader()
     let rest = ''
     for (;;) {
@@ -110,7 +122,7 @@ export class FileHelper extends ProjectFiles {
   saveFileWithFetch = saveFileWithFetch
 
   /** Mode "copy": `data` is the path of a file to copy. */
-  async writeData(path: string, data: FileBody, mode?: string): Promise<SavedFile | void> {
+  async writeData(path: string, data: FileBody, mode?: unknown): Promise<SavedFile | void> {
     if (mode === 'copy') return this.copy(data as string, path)
     try {
       return await saveFileWithFetch('fullpath', this.getPath(path), data)
@@ -124,6 +136,7 @@ export class FileHelper extends ProjectFiles {
   async write(path: string, data: FileBody, options?: string | { encoding?: string }): Promise<SavedFile> {
     const encoding = typeof options === 'string' ? options : options?.encoding
     const isBase64 = encoding === 'base64' && typeof data === 'string'
+    if (options && !isBase64 && typeof data === 'string') console.warn('unsupport opts:', options)
     const body = isBase64 ? Uint8Array.from(atob(data), (char) => char.charCodeAt(0)) : data
     const isFull = path.startsWith('/') || path.startsWith('localhost/')
     return saveFileWithFetch('fullpath', isFull ? path : `${this.root}/${path}`, body)
@@ -132,13 +145,20 @@ export class FileHelper extends ProjectFiles {
   writeJSON = (path: string, value: unknown) => this.write(this.getPath(path), JSON.stringify(value))
   writeProcessParam = (text: string, name: string) => this.ask('writeProcessParam', text, name)
   /** Joins head, program and tail into a file of its own and answers its path. */
-  writeWithHeadTail = (head: string, program: string, tail: string, options?: unknown) =>
-    this.ask<string>('writeWithHeadTail', head, program, tail, options)
+  writeWithHeadTail = async (head: string, program: string, tail: string, options?: unknown) =>
+    this.ask<string>('writeWithHeadTail', head, await this.asFile(program), tail, options)
   writeGCode = (name: string, text: string, isLast?: boolean) => this.ask('writeGCode', name, text, isLast)
   saveImageWithFullPath = (path: string, dataUrl: string) => this.ask('saveImageWithFullPath', path, dataUrl)
   saveImage = (name: string, dataUrl: string) => this.ask<string>('saveImage', name, dataUrl)
   getImageFullPath = (name: string) => this.ask<string>('getImageFullPath', name)
   saveImageToAlbum = (path: string) => this.ask('saveImageToAlbum', path)
+
+  /** Texts of several calls keep their order. */
+  appendFileSync = (path: string, text: string, _flag?: unknown): Promise<unknown> => {
+    const done = this.appended.then(() => saveFileWithFetch('fullpath', this.getPath(path), text, true))
+    this.appended = done.catch(() => undefined)
+    return done
+  }
 
   // Files and folders
 
@@ -181,12 +201,13 @@ export class FileHelper extends ProjectFiles {
     isResizeImg?: boolean
     size?: { width: number; height: number }
   }): Promise<void> {
+    const { isResizeImg, size } = request
     const from = this.getPath(request.oldFile)
     const to = this.getPath(request.newFile)
     if (!(await this.exists(from))) return console.warn('文件不存在', from)
     await this.copy(from, to)
-    if (!request.isResizeImg || !request.size || !to.toLowerCase().endsWith('.jpg')) return
-    await this.ask('resizeAndSaveImage', from, to, request.size.width, request.size.height)
+    if (!isResizeImg || !size || !to.toLowerCase().endsWith('.jpg')) return
+    await this.ask('resizeAndSaveImage', from, to, size.width, size.height)
   }
 
   // Archives
@@ -201,10 +222,30 @@ export class FileHelper extends ProjectFiles {
 
   /** The chosen file's path, or nothing. Must be called within a click. */
   openDialog = (options: OpenDialogOptions) => this.ask<string | undefined>('openDialog', options)
-  save = (path: string, content: unknown, options?: object) => this.ask('save', path, content, options)
-  saveLargeFile = (...args: unknown[]) => this.ask('saveLargeFile', ...args)
+
+  /** Gives the user a copy under the name that the options or the path say. */
+  save = (path: string, content: unknown, options: SaveOptions = {}): Promise<unknown> =>
+    typeof content === 'string'
+      ? this.ask('save', path, content, options)
+      : this.saveLargeFile(content as FileBody, path, options.saveAs, options)
+
+  /** The content goes to the host as a file: the bridge would have to write it out as text. */
+  saveLargeFile = async (content: FileBody, path: string, _saveAs?: boolean, options: SaveOptions = {}) => {
+    const name = baseName(options.save?.defaultPath || path)
+    const { filePath } = await saveFileWithFetch('temporary', `/saved/${this.stamp()}/${name}`, content)
+    await this.shareFile(filePath)
+    return name
+  }
+
+  /** The machine's log; `extension` is that of the file. */
+  packageAllLog = (name: string, extension: string, data: FileBody, options?: SaveOptions) => {
+    const ending = `.${extension.replace(/^\./, '')}`
+    return this.saveLargeFile(data, name.endsWith(ending) ? name : name + ending, true, { saveAs: options?.saveAs })
+  }
+
   shareFile = (path: string) => this.ask('shareFile', path)
-  shareGCode = (...args: unknown[]) => this.ask('shareGCode', ...args)
+  shareGCode = async (program: string, name: string, head?: string, tail?: string) =>
+    this.ask('shareGCode', await this.asFile(program), name, head, tail)
   shareLMR = (id: string) => this.ask('shareLMR', id)
 
   // Machines
@@ -226,7 +267,7 @@ export class FileHelper extends ProjectFiles {
     onCancel?: (cancel: () => void) => void,
     contentType?: string,
   ): Promise<any> {
-    onCancel?.(() => void this.cancelUploadGcode())
+    onCancel?.(() => this.tell('cancelUploadGcode', []))
     return this.jobs.start('uploadGcode', onProgress, () =>
       this.ask('uploadGcode', url, headCode, tailCode, path, useFormData, contentType),
     )
@@ -239,7 +280,7 @@ export class FileHelper extends ProjectFiles {
     options: { pathToSave: string; onProgress?: Progress; onCancel?: (cancel: () => void) => void },
   ): Promise<string> {
     const taskId = this.stamp()
-    options.onCancel?.(() => void this.ask('cancelDownloadFile', taskId))
+    options.onCancel?.(() => this.tell('cancelDownloadFile', [taskId]))
     return this.jobs.download(taskId, options.onProgress, () =>
       this.request<boolean>('downloadFile', [url, options.pathToSave, taskId], 5000),
     )
@@ -274,7 +315,7 @@ export class FileHelper extends ProjectFiles {
     onProgress?: Progress,
     onCancel?: (cancel: () => void) => void,
   ): Promise<string> {
-    onCancel?.(() => void this.ask('cancelUploadLmrPhoto'))
+    onCancel?.(() => this.tell('cancelUploadLmrPhoto', []))
     return this.jobs.start('uploadLmrPhoto', onProgress, () => this.ask('uploadLmrPhoto', storage, token, path))
   }
 
@@ -282,6 +323,11 @@ export class FileHelper extends ProjectFiles {
   cancelUploadLmrFromSystem = () => this.ask('cancelUploadLmrFromSystem')
   cancelDownloadLmr = () => this.ask('cancelDownloadLmr')
   getLmrCloudFilePath = (url: string) => this.ask<string>('getLmrCloudFilePath', url)
+
+  private async asFile(program: string): Promise<string> {
+    if (program.length < LONGEST_PATH && !program.includes('\n')) return program
+    return (await saveFileWithFetch('temporary', '/programs/', program)).filePath
+  }
 }
 
 export const fileHelper = new FileHelper()

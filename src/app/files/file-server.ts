@@ -38,8 +38,9 @@ export async function saveFileWithFetch(
 
 export async function readFile(path: string): Promise<Response> {
   const address = `${fileServerAddress()}/readFile?filePath=${encodePath(path)}`
-  const response = await fetch(address, REQUEST)
-  if (!response.ok) throw new Error(`read file error. path: ${path}`)
+  // The page's `fetch` rejects what is missing.
+  const response = await fetch(address, REQUEST).catch(() => undefined)
+  if (!response?.ok) throw new Error(`read file error. path: ${path}`)
   return response
 }
 

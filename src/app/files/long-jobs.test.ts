@@ -20,7 +20,7 @@ test('transfers report progress and end by the word of the host', async () => {
   const photo = jobs.start('uploadLmrPhoto', note, started)
   jobs.take('uploadLmrPhoto', { code: -3 })
   await expect(photo).rejects.toThrow('Cancel')
-  expect(seen).toEqual([0.35, -1, -3])
+  expect(seen).toEqual([0.35, -3])
 })
 
 test('a replaced job and a download that never began are told so', async () => {

@@ -67,7 +67,7 @@ export class LongJobs {
       return this.finish(eventName, job, data)
     }
     const progress = Number(data)
-    job.onProgress?.(progress)
+    if (progress >= 0 || eventName !== 'uploadGcode') job.onProgress?.(progress)
     if (progress >= 0) return
     this.jobs.delete(eventName)
     job.reject(new Error(`${eventName} error`))

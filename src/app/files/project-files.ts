@@ -60,7 +60,8 @@ export abstract class ProjectFiles extends DFService {
   }
 
   async autoSave2Tmp(parts: string | string[], a?: unknown, b?: unknown): Promise<unknown> {
-    return this.ask('autoSave2Tmp', await this.writeParts(parts, `${this.stamp()}tmp_lmrFile.lmr`), a, b)
+    const path = await this.writeParts(parts, `${this.stamp()}tmp_lmrFile.lmr`)
+    return this.request('autoSave2Tmp', [path, a, b], 5000)
   }
 
   saveLmrFromPath = (

@@ -1,3 +1,5 @@
+import { hostGlobals } from '../bridge/platform'
+
 export const LOG_LEVEL = { DEBUG: 0, INFO: 1, WARN: 2, ERROR: 3, NONE: 4 } as const
 export type LogLevelName = keyof typeof LOG_LEVEL
 
@@ -42,6 +44,15 @@ export class AppLogger {
     console.log(`[saveLog] [${tag}] ===> ${text}`)
   }
 
+  /** The threshold stays: it is chosen when the application starts. */
+  switchLevel(level: unknown): void {
+    console.log('[switchLevel] ===> ', level)
+  }
+
+  openLog(): void {
+    console.log('[openLog]')
+  }
+
   private write(level: Exclude<LogLevelName, 'NONE'>, args: unknown[]): void {
     const { prefix, module, logLevel } = this.options
     if (LOG_LEVEL[level] < logLevel) return
@@ -59,3 +70,5 @@ function storedLevel(): number {
 }
 
 export const appLogger = new AppLogger({ logLevel: storedLevel() })
+
+hostGlobals.appLogger = appLogger

@@ -1,13 +1,15 @@
 import { fileServerAddress, readFile } from '../files/file-server'
 
 const LOCAL_FILE = /^lmrfetch:\/\/lmrfile(?:\/?localhost\/)?/
+const LOCAL_SERVER = 'http://localhost:12332'
 
-/** Without a native host the local file scheme has no one behind it: the file server takes its place. */
+/** Without a native host nobody answers the local file scheme: the file server takes its place. */
 export function installRemoteFetch(): void {
-  const original = globalThis.fetch.bind(globalThis)
+  const original = globalThis.fetch
   globalThis.fetch = (resource, options) => {
-    const address = String(resource instanceof Request ? resource.url : resource)
+    if (resource instanceof Request) return original(resource, options)
+    const address = String(resource)
     if (LOCAL_FILE.test(address)) return readFile(address.replace(LOCAL_FILE, ''))
-    return original(address.replace('http://localhost:12332', fileServerAddress()), options)
+    return original(address.replace(LOCAL_SERVER, fileServerAddress()), options)
   }
 }

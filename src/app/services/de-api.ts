@@ -1,24 +1,21 @@
 import { gLinkGlobal, hostGlobals } from '../bridge/platform'
 import { fileHelper, type UploadOptions } from '../files/file-helper'
+import { AppService } from './app'
+import { BluetoothService } from './bluetooth'
+import { CustomMaterialService } from './custom-material'
 import { DiscoveryService } from './discovery'
-import {
-  AppService,
-  BluetoothService,
-  CustomMaterialService,
-  FontService,
-  ImageService,
-  LogService,
-  OpenFileService,
-  OpenNativeService,
-  PermissionService,
-  PingService,
-  SensorEventDatabaseService,
-  SensorsTrackService,
-  WebSocketService,
-  WifiService,
-} from './native-services'
+import { FontService } from './font'
+import { ImageService } from './image'
+import { LogService } from './log'
+import { OpenFileService } from './open-file'
+import { OpenNativeService } from './open-native'
+import { PermissionService } from './permission'
+import { PingService } from './ping'
+import { SensorEventDatabaseService, SensorsTrackService } from './sensor-events'
 import { SerialService } from './serial'
 import { WasmKitService } from './wasm-kit'
+import { WebSocketService } from './web-socket'
+import { WifiService } from './wifi'
 
 type MessageHook = (name: string, data?: unknown) => unknown
 
@@ -56,10 +53,10 @@ export const DeApi = {
 
   /** The data root. */
   get appDataPath(): string {
-    return hostGlobals.appDataPath ?? hostGlobals.LinkNative?.getAPPHomePath() ?? ''
+    return fileHelper.root
   },
   get version(): string {
-    return hostGlobals.appVersion ?? hostGlobals.LinkNative?.getAppVersion() ?? ''
+    return hostGlobals.appVersion || hostGlobals.LinkNative?.getAppVersion() || ''
   },
 
   fontList: (): string[] => [],

@@ -1,38 +1,7 @@
-import { isBrowser } from '../bridge/platform'
 import type { BridgeEvent } from '../bridge/broker'
-import { DFService } from '../bridge/service'
-
-type Listener = (...args: any[]) => void
-
-export class EventEmitterService extends DFService {
-  private readonly listeners = new Map<string, Listener[]>()
-
-  on(name: string, listener: Listener): this {
-    this.listeners.set(name, [...(this.listeners.get(name) ?? []), listener])
-    return this
-  }
-
-  off(name: string, listener?: Listener): this {
-    if (listener) {
-      const left = (this.listeners.get(name) ?? []).filter((other) => other !== listener)
-      this.listeners.set(name, left)
-    }
-    return this
-  }
-
-  once(name: string, listener: Listener): this {
-    const wrapped: Listener = (...args) => {
-      this.off(name, wrapped)
-      listener(...args)
-    }
-    return this.on(name, wrapped)
-  }
-
-  emit(name: string, ...args: unknown[]): this {
-    for (const listener of this.listeners.get(name) ?? []) listener(...args)
-    return this
-  }
-}
+import { isBrowser } from '../bridge/platform'
+import { EventEmitterService } from './event-emitter'
+import { SHORT } from './time-limits'
 
 export interface FoundMachine {
   ip: string
@@ -56,16 +25,17 @@ export class DiscoveryService extends EventEmitterService {
     else if (eventName === 'sendUdpData') this.emit('receiver', JSON.parse(data) as FoundMachine)
   }
 
-  ip = () => this.request<string | string[]>('getLocalIp', {}, 5000)
+  /** A computer has several addresses. */
+  ip = () => this.request<string | string[]>('getLocalIp', {}, SHORT)
 
   /** The answers come as events. */
-  async list(): Promise<void> {
-    await this.request('listenTcp', [TCP_PORT], 5000)
-    this.request('sendUdpData', [MULTICAST_GROUP, MULTICAST_PORT], 30_000).catch((reason) => console.warn(reason))
+  list = async (): Promise<void> => {
+    await this.request('listenTcp', [TCP_PORT], SHORT)
+    this.tell('sendUdpData', [MULTICAST_GROUP, MULTICAST_PORT], 30_000)
   }
 
-  dispose(): boolean | void {
+  dispose = (): boolean | void => {
     if (isBrowser()) return true
-    this.request('dispose', [], 5000).catch((reason) => console.warn(reason))
+    this.tell('dispose', [], SHORT)
   }
 }

@@ -22,7 +22,7 @@ export class NativeApi {
   static hastNetPermission = async () => !(await this.isIphone()) || DeApi.permission.isGrantedInternetPermission()
 
   static openBrowser(url: string): void {
-    DeApi.app.openBrowser(url).catch((reason) => console.warn(reason))
+    DeApi.app.openBrowser(url).catch(() => undefined)
   }
 
   /** Some models go silent while they work; a ping says nothing about them. */

@@ -1,0 +1,67 @@
+import { readFile } from 'node:fs/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startTestHost, type TestHost } from '../../../host/test-host'
+import { middleCenter } from '../bridge/broker'
+import { hostGlobals } from '../bridge/platform'
+import { fileHelper } from './file-helper'
+
+const systemFetch = globalThis.fetch
+let host: TestHost
+/** Of the writes that follow, the one that the host does not confirm. */
+let lostWrite = 0
+
+beforeAll(async () => {
+  host = await startTestHost()
+  hostGlobals.appDataPath = await host.call('qfile', 'getAPPHomePath')
+  globalThis.fetch = async (address, options) => {
+    if (lostWrite && !--lostWrite) return Response.json({ result: false, filePath: '' })
+    const headers = { ...host.asPage, ...(options?.headers as object) }
+    return systemFetch(new URL(String(address), host.url), { ...options, headers })
+  }
+  middleCenter.delegate = {
+    request: ({ id, service, method, params }) =>
+      void host.call(service, method, ...(params as unknown[])).then(
+        (data) => middleCenter.onResponse({ id, code: 0, data }),
+        ({ message }) => middleCenter.onResponse({ id, code: 1, message }),
+      ),
+  }
+})
+afterAll(async () => {
+  globalThis.fetch = systemFetch
+  await host.stop()
+})
+
+test('names and paths of any form lead to the same file', async () => {
+  const name = 'a & b #1 100%+?.txt'
+  await fileHelper.writeData(`notes/${name}`, 'one')
+  await fileHelper.appendFileSync(`notes/${name}`, '\ntwo')
+  const full = fileHelper.getPath(`notes/${name}`)
+  expect(await readFile(full, 'utf8')).toBe('one\ntwo')
+  const lines: string[] = []
+  await fileHelper.readLineByLine(full, (line) => lines.push(line))
+  expect(lines).toEqual(['one', 'two'])
+  expect(await fileHelper.statFile(`notes/${name}`)).toMatchObject({ size: 7, mtime: expect.any(Date) })
+
+  await fileHelper.write('notes/b.bin', 'AP8=', { encoding: 'base64' })
+  expect(await fileHelper.read2Buffer('notes/b.bin')).toEqual(Uint8Array.of(0, 255))
+  await expect(fileHelper.read2Str('notes/none')).rejects.toThrow('read file error. path: notes/none')
+  await expect(fileHelper.readProcessParam('notes/none')).resolves.toEqual({})
+})
+
+test('projects saved at the same time keep their own parts', async () => {
+  const save = (name: string) => fileHelper.saveLMR(name, ['{"a":"', name, '"}'], '', 'data:image/png;base64,', 'TK1')
+  const saved = await Promise.all([save('first'), save('second')])
+  const texts = saved.map(async ({ fileId }) => fileHelper.read2JSON((await fileHelper.getLmrFileInfo(fileId))!.path))
+  expect(await Promise.all(texts)).toEqual([{ a: 'first' }, { a: 'second' }])
+})
+
+test('a part that was not written ends the save, and the project stays as it was', async () => {
+  const before = await fileHelper.getAllLmrFile()
+  lostWrite = 2
+  await expect(fileHelper.saveLMR('lost', ['1', '2', '3'], before[0].fileId, '', 'TK1')).rejects.toThrow(
+    'save file fail',
+  )
+  lostWrite = 1
+  await expect(fileHelper.autoSave2Tmp(['1', '2'])).rejects.toThrow('save file fail')
+  expect(await fileHelper.getAllLmrFile()).toEqual(before)
+})

@@ -1,0 +1,23 @@
+import { SilentService } from '../bridge/service'
+import { SHORT } from './time-limits'
+
+/** The host acts, but nobody waits for its answer. */
+const NO_ANSWER = 0
+
+/** The host's log file. */
+export class LogService extends SilentService {
+  constructor() {
+    super('qlog')
+  }
+
+  size = () => this.request<number>('size', [], SHORT)
+  path = () => this.request<string>('path', [], SHORT)
+  switchLevel = (level: string) => this.tell('switchLevel', [level], NO_ANSWER)
+  clear = () => this.tell('clear', [], NO_ANSWER)
+  openLog = () => this.tell('openLog', [1], NO_ANSWER)
+
+  /** Only errors reach the file. */
+  emit = (tag: string, level: string, ...args: unknown[]): void => {
+    if (level === 'error') this.tell('emitLog', [tag, level, args], NO_ANSWER)
+  }
+}

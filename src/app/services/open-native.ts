@@ -1,0 +1,85 @@
+import { gLinkGlobal, hostGlobals, iosHandler } from '../bridge/platform'
+import { SilentService } from '../bridge/service'
+import { mirrorStorage } from './storage-mirror'
+import { SHORT, USER } from './time-limits'
+
+export interface PhotoResult {
+  imagePath: string
+  /** The point of the bed that was measured. */
+  x?: number
+  y?: number
+  materialId?: string
+}
+
+export interface CalibrationVideoResult {
+  /** 0 done, 1 given up, 2 to be started again. */
+  code: number
+  pointString?: string
+  lensPosition?: number
+  intrinsicPath?: string
+}
+
+/** Missing values at the end are filled in. */
+const withDefaults = (args: unknown[], defaults: unknown[], count: number): unknown[] =>
+  Array.from({ length: count }, (_, i) => (args[i] === undefined ? defaults[i - count + defaults.length] : args[i]))
+
+/** Screens and small functions of the phone that belong to no other service. */
+export class OpenNativeService extends SilentService {
+  constructor() {
+    super('qnative')
+  }
+
+  /** Only an iPhone's host has these; they have no answer. */
+  private act = (method: string, about: object = {}) =>
+    iosHandler('openNativeAction')?.postMessage({ method, ...about })
+
+  openSafari = (url: string) => this.act('openUrl', { url })
+  shareFile = (url: string) => this.act('shareFile', { url })
+  needBackgroundTask = (isNeed: boolean) => this.act('needBackgroundTask', { isNeed })
+  deviceWarning = (isWarning: boolean) => this.act('deviceWarning', { isWarning })
+
+  mainWindowLoaded = () =>
+    hostGlobals.LinkNative ? hostGlobals.LinkNative.mainWindowLoaded() : this.act('mainWindowLoaded')
+  finishInit = () => (hostGlobals.LinkNative ? hostGlobals.LinkNative.finishInit() : this.act('finishInit'))
+  checkIsAndroid = () => gLinkGlobal.gLinkIsAndroid
+
+  print = (a?: unknown, b?: unknown, c?: unknown) => this.request('print', [a, b, c], 150_000)
+  nativeSetItem = (key: string, value: string) => this.request('nativeSetItem', [{ [key]: value }], SHORT)
+  nativeRemoveItem = (key: string) => this.request('nativeRemoveItem', [key], SHORT)
+  nativeClear = () => this.request('nativeClear', [], SHORT)
+
+  /** Bed width and height, model, picture width and height; then points, serial number and what the model needs. */
+  takePicture = (...args: unknown[]) =>
+    this.request<PhotoResult>('takePicture', withDefaults(args, [[], '', 0, '', true, true, '', 0], 13), USER)
+
+  /** The last photo, corrected anew; empty when there is none. */
+  correctPicture = (...args: unknown[]) =>
+    this.request<string>('correctPicture', withDefaults(args, [[], '', '', 0], 9), USER)
+
+  startVideoRecordAndCorrect = (serial: string) =>
+    this.request<CalibrationVideoResult>('startVideoRecordAndCorrect', [serial], USER)
+  deviceDidConnect = (isConnected: unknown) => this.request('deviceDidConnect', [isConnected], USER)
+  copyToPasteboard = (content: unknown) => this.request('copyToPasteboard', [content], USER)
+  pasteFromPasteboard = () => this.request<{ type: string; content?: string }>('pasteFromPasteboard', [], USER)
+  pasteboardHaveContent = () => this.request<boolean>('pasteboardHaveContent', [], 2000)
+  updateLanguageType = (language: string) => this.request('updateLanguageType', [language], SHORT)
+  isNetConnection = () => this.request<boolean>('isNetConnection', [], SHORT)
+  /** The browser inside the application. */
+  openWebInApp = (url: string) => this.request('openWebInApp', [url], SHORT)
+  isAllowReviews = () => this.request<boolean>('isAllowReviews', [], SHORT)
+  showAppReviews = () => this.request('showAppReviews', [], SHORT)
+  generateImpactFeedback = () => this.request('generateImpactFeedback', [], SHORT)
+  importFileToCanvas = (x: unknown) => this.request('importFileToCanvas', [x], 86_400_000)
+
+  /** Must run before anything reads the storage. */
+  hookLocalStorage = (): void => {
+    if (!iosHandler('LinkNative')) return
+    const mirrored = mirrorStorage(globalThis.localStorage, {
+      stored: hostGlobals.nativeStorageData ?? {},
+      set: (key, value) => this.tell('nativeSetItem', [{ [key]: value }], SHORT),
+      remove: (key) => this.tell('nativeRemoveItem', [key], SHORT),
+      clear: () => this.tell('nativeClear', [], SHORT),
+    })
+    Object.defineProperty(globalThis, 'localStorage', { value: mirrored, configurable: true })
+  }
+}

@@ -1,0 +1,32 @@
+import type { BridgeEvent } from '../bridge/broker'
+import { isBrowser } from '../bridge/platform'
+import { DFService } from '../bridge/service'
+import { SHORT } from './time-limits'
+
+/** Watches whether a connected machine still answers. */
+export class PingService extends DFService {
+  private readonly callbacks = new Map<string, () => void>()
+
+  constructor() {
+    super('qping')
+  }
+
+  override processEvent({ data }: BridgeEvent): void {
+    if (!isBrowser()) this.callbacks.get(data[0])?.()
+  }
+
+  /** `timeout` is in seconds. Answers the function that ends the watch of a key. */
+  pingHeartCheck = (
+    key: string,
+    onTimeout: () => void,
+    { maxCount, timeout }: { maxCount: number; timeout: number },
+  ): ((key: string) => void) => {
+    this.callbacks.set(key, onTimeout)
+    this.tell('pingHeartCheck', [key, maxCount, timeout], SHORT)
+    return (stopped) => this.tell('pingHeartStop', [stopped], 3000)
+  }
+
+  pingOnceCheck = (_ip?: string, _options?: unknown): boolean => true
+
+  isIgnorePingResult = (ignore: boolean, key: string): void => this.tell('isIgnorePingResult', [ignore, key], SHORT)
+}

@@ -1,0 +1,33 @@
+import type { BridgeEvent } from '../bridge/broker'
+import { DFService, SilentService } from '../bridge/service'
+import { SHORT } from './time-limits'
+
+export interface StoredSensorEvent {
+  id: string
+  eventName: string
+  jsonData: string
+}
+
+/** Analytics events that wait for the internet. */
+export class SensorEventDatabaseService extends SilentService {
+  constructor() {
+    super('lmrDatabase')
+  }
+
+  getAllSensorEventInfo = () => this.request<StoredSensorEvent[]>('getAllSensorEventInfo', {}, SHORT)
+  insertSensorEventInfo = (info: StoredSensorEvent) => this.request('insertSensorEventInfo', { info }, SHORT)
+  deleteAllSensorEventInfo = () => this.request('deleteAllSensorEventInfo', {}, SHORT)
+}
+
+/** Analytics events that the host raises. */
+export class SensorsTrackService extends DFService {
+  track: ((eventName: string, data: any) => void) | undefined
+
+  constructor() {
+    super('lmrSensorsTrack')
+  }
+
+  override processEvent({ eventName, data }: BridgeEvent): void {
+    this.track?.(eventName, data)
+  }
+}
