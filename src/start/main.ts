@@ -6,6 +6,7 @@ import { setupErrorReporting } from '@/app/analytics/error-reporting'
 import { setupPerformanceOverlay } from '@/app/analytics/performance-overlay'
 import { replayStoredSensorEvents, sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
+import { openBrowser } from '@/app/open-browser'
 import { pageStackPlugin } from '@/app/router/page-stack-plugin'
 import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
@@ -36,7 +37,7 @@ installKit(app, {
   language: () => services.localization.local,
   unit: () => services.settingManager.unit.value,
   track: sensorsTrack,
-  openLink: (address) => void DeApi.openNative.openWebInApp(address),
+  openLink: (address) => void openBrowser(address),
   vibrate: () => void DeApi.openNative.generateImpactFeedback(),
 })
 app.mount('#app')

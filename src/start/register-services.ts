@@ -1,5 +1,5 @@
 import { LocalizationManager } from '@/l10n/localization-manager'
-import { isPad } from '@/kit/base/layout'
+import { isPad, showToast, translate } from '@/kit'
 import { UserCenterManager } from '@/app/account/user-center-manager'
 import { fileHelper } from '@/app/files/file-helper'
 import { Storage } from '@/app/files/storage'
@@ -43,7 +43,7 @@ export function registerServices(): void {
       new UserCenterManager({
         getAppVersion: DeApi.getAppVersion,
         isPhone: () => !isPad(),
-        openWebInApp: DeApi.openNative.openWebInApp,
+        notify: (key) => void showToast(translate(key)),
         getSerialNumber: () =>
           hasService('deviceManager') ? services.deviceManager.currentData?.info?.snCode : undefined,
         cancelCloudTransfers: () => undefined,

@@ -42,7 +42,7 @@ afterAll(async () => {
 const parts = {
   getAppVersion: async () => '2.1.0',
   isPhone: () => true,
-  openWebInApp: vi.fn(),
+  notify: vi.fn(),
   getSerialNumber: () => undefined,
   cancelCloudTransfers: vi.fn(),
   clearCustomMaterials: vi.fn(),

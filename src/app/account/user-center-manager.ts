@@ -6,6 +6,7 @@ import { getDomain } from '../cloud/domains'
 import { saveUToken, TOKEN_EXPIRED, USER_INFO_KEY, getStoredUToken } from '../cloud/token'
 import { ApiTableClient } from '../http/api-table-client'
 import { appLogger } from '../log/app-logger'
+import { openBrowser } from '../open-browser'
 import { readCookie, writeCookie } from './cookies'
 import { closeLoginModal } from './login-modal'
 import type { PassportClient } from './passport-client'
@@ -17,7 +18,8 @@ const BACK_KEY_PRIORITY = 1000
 export interface UserCenterParts {
   getAppVersion(): Promise<string>
   isPhone(): boolean
-  openWebInApp(address: string): Promise<unknown>
+  /** Tells the user something by its message key. */
+  notify(messageKey: string): void
   /** Serial number of the machine in use. */
   getSerialNumber(): string | undefined
   cancelCloudTransfers(): void
@@ -53,6 +55,7 @@ export class UserCenterManager {
   }
 
   login(callback?: () => void): void {
+    if (!this.mClient.baseUrl) return this.parts.notify('common.network_error_retry')
     const releaseBackKey = pushSystemBack(() => {
       this.closeLoginModal()
       return true
@@ -110,13 +113,14 @@ export class UserCenterManager {
   }
 
   gotoPointsHistory() {
-    return this.parts.openWebInApp(getDomain().domain.projects + '/rewards')
+    const { projects } = getDomain().domain
+    return openBrowser(projects && projects + '/rewards')
   }
   openSetting() {
-    return this.parts.openWebInApp(this.mClient.getUrl('profile/settings'))
+    return openBrowser(this.mClient.getUrl('profile/settings'))
   }
   openSafeRule() {
-    return this.parts.openWebInApp(this.mClient.getUrl('profile/training'))
+    return openBrowser(this.mClient.getUrl('profile/training'))
   }
 
   updateUToken(token: string): void {
