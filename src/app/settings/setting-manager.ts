@@ -244,7 +244,7 @@ export class SettingManager {
       const result = await withTimeout(() => checkResourceVersion(version, contentId, { mockKey }), CHECK_TIME)
       this.lastCheckUpdateResult.value = result ? { ...result, isRequestedError: false } : undefined
     } catch (error) {
-      appLogger.warn('application update check failed', error)
+      appLogger.warn('application update check failed:', String(error))
       this.lastCheckUpdateResult.value = { isRequestedError: true, shouldUpdate: false }
     }
   }

@@ -14,7 +14,7 @@ export function watchPageUpdates(): void {
         const result = await services.appHotFixManager.checkUpdate(DeApi.version, WEB_VERSION)
         if (result && hasService('modal')) services.modal.showHotUpdateDialog()
       } catch (error) {
-        appLogger.warn('page update check failed', error)
+        appLogger.warn('page update check failed:', String(error))
       }
     },
     { immediate: true },
