@@ -1,4 +1,5 @@
 export * from './accessory-frame'
+export * from './analytics-names'
 export * from './canvas-events'
 export * from './device-status'
 export * from './enums'

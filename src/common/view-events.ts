@@ -1,3 +1,5 @@
+import { nameTable } from './name-table'
+
 /** Names that screens and extensions send to the application's main view, with the view that each belongs to. */
 export const VIEW_EVENT_PREFIX = [
   'COMMON_VIEW',
@@ -8,10 +10,7 @@ export const VIEW_EVENT_PREFIX = [
   'MESSAGE_VIEW',
 ] as const
 
-const table = <const T extends string>(text: T[]) =>
-  Object.fromEntries(text.map((name) => [name, name])) as { [K in T]: K }
-
-export const commonEventNames = table([
+export const commonEventNames = nameTable([
   'FirstMinimize',
   'SetLearning',
   'PrepareDeleteTab',
@@ -41,10 +40,10 @@ export const commonEventNames = table([
   'GetProjectTabLength',
 ])
 
-export const homeEventNames = table(['LoginResult', 'LogoutResult'])
+export const homeEventNames = nameTable(['LoginResult', 'LogoutResult'])
 
 export const projectEventNames = {
-  ...table([
+  ...nameTable([
     'ShowTabContextMenu',
     'UpdateProjectRenameData',
     'ExitCanvasEditing',
@@ -67,13 +66,13 @@ export const projectEventNames = {
   ]),
   NoFlame: 'noFlame',
   TreatedFlame: 'treatedFlame',
-  ...table(['OssFileTips', 'SYNC_BACKUP_TAB_STATUS']),
+  ...nameTable(['OssFileTips', 'SYNC_BACKUP_TAB_STATUS']),
 }
 
-export const embedPageEventNames = table(['openUrl'])
-export const messageEventNames = table(['SendToMessageCenter'])
+export const embedPageEventNames = nameTable(['openUrl'])
+export const messageEventNames = nameTable(['SendToMessageCenter'])
 
-export const mainProcessEventNames = table([
+export const mainProcessEventNames = nameTable([
   'ShowTabContextMenu',
   'AddNewView',
   'DeleteView',
