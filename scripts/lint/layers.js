@@ -16,7 +16,7 @@ const MAY_IMPORT = {
   'src/kit/base': ['common'],
   'src/kit/components': ['common', 'kit/base'],
   'src/kit': ['common', 'kit'],
-  'src/extension-framework': ['common', 'geometry', 'kit'],
+  'src/extension-framework': ['common', 'geometry', 'kit', 'app/view-model'],
   'src/app': ['common', 'geometry', 'workers', 'l10n', 'kit'],
   'src/project': above,
   'src/processing': above,

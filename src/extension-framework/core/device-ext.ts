@@ -12,12 +12,17 @@ import { mapDeviceStatus } from '@/common/device-status'
 import { buildInstanceId } from '@/common/models'
 import type { ProtocolEntry } from '@/common/protocol'
 import { formatTime } from '../util/time'
+import { BaseGcodeBuilder } from '../job/base-gcode-builder'
+import { SegmentedProcess } from '../job/segmented-process'
+import { BaseProcessing } from '../processing/base-processing'
+import { WifiConfig } from '../processing/wifi-config'
 import { BaseEvents } from './base-events'
 import { CommandWaiters } from './command-waiters'
 import { DataManager } from './data-manager'
 import { DeviceErrorManager } from './device-error-manager'
 import type { DeviceApis, DeviceLink, HostContexts } from './host-types'
 import { reportJob } from './job-report'
+import { ExtUtil } from './ext-util'
 import { MessageExt } from './message-ext'
 import type { DeviceError, DeviceInfoRecord, ExtensionConfig, ProcessingArea } from './types'
 
@@ -51,13 +56,13 @@ export abstract class DeviceExt extends MessageExt {
   readonly dataManager: DataManager
   readonly commandWaiters = new CommandWaiters()
   events: BaseEvents
-  /** The job road; set by the framework's `createDeviceParts` and by models with their own. */
-  processing: any
-  gcodeBuilder: any
-  segmentedProcess: any
+  readonly util: ExtUtil
+  readonly segmentedProcess: SegmentedProcess
+  readonly wifiConfig: WifiConfig
+  /** Models put their own in the place of these. */
+  processing: BaseProcessing
+  gcodeBuilder: BaseGcodeBuilder
   firmware: any
-  wifiConfig: any
-  util: any
 
   pageViewConfig: Record<string, any> = {
     isPreviewHeaderNoticeShow: reactive({ value: false }),
@@ -79,6 +84,11 @@ export abstract class DeviceExt extends MessageExt {
     this.deviceErrorManager = new DeviceErrorManager(this)
     this.dataManager = new DataManager(this)
     this.events = new BaseEvents(this)
+    this.util = new ExtUtil(this)
+    this.segmentedProcess = new SegmentedProcess(this)
+    this.wifiConfig = new WifiConfig(this)
+    this.processing = new BaseProcessing(this)
+    this.gcodeBuilder = new BaseGcodeBuilder(this)
     this.deviceInfo = { cover: config.cover, power: config.power ?? 0, snCode: '', version: '' }
   }
 
@@ -198,11 +208,11 @@ export abstract class DeviceExt extends MessageExt {
   }
 
   get isScreenPrintLayerProcess(): boolean {
-    return !!this.segmentedProcess?.isScreenPrint
+    return !!this.segmentedProcess.isScreenPrint
   }
 
   get hasLaserElement(): boolean {
-    return this.util?.hasLaserElement ?? true
+    return this.util.hasLaserElement
   }
 
   /** Sets one place of the reactive data, or several as [path, value] pairs. */
@@ -376,7 +386,7 @@ export abstract class DeviceExt extends MessageExt {
   }
 
   pushProcessingStatusToMessageCenter(status: string): void {
-    this.processing?.pushProcessingStatusToMessageCenter?.(status)
+    this.processing.pushProcessingStatusToMessageCenter(status)
   }
 
   async exportGcode(gcode: string): Promise<unknown> {
@@ -413,7 +423,7 @@ export abstract class DeviceExt extends MessageExt {
 
   override dispose(): void {
     this.batchFill?.dispose()
-    this.processing?.dispose?.()
+    this.processing.dispose()
     super.dispose()
   }
 }

@@ -119,6 +119,7 @@ export interface DeviceContext {
     onCancel?: (cancel: () => void) => void
   }): Promise<any>
   sliceImage: AnyFunction
+  ignorePing?(isIgnored: boolean, ip: string): void
   postMessageToAllView?: (message: unknown) => void
   openNative?: {
     deviceWarning(isOn: boolean): unknown

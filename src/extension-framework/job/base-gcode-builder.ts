@@ -20,7 +20,8 @@ export interface GenerationRequest {
 
 export interface GenerationReply {
   code: number
-  gcode?: string
+  /** A path, or one for each layer. */
+  gcode?: string | string[]
   msg?: string
   noPreview?: boolean
   gcodePreViewPath?: string
@@ -59,7 +60,7 @@ export class BaseGcodeBuilder {
   /** The last step before the job's files are written. */
   async beforeGenGcode({ isExportGcode }: BuildOptions): Promise<any> {
     const { segmentedProcess } = this.ext
-    if (segmentedProcess?.isScreenPrint && !isExportGcode) return segmentedProcess.buildManifests()
+    if (segmentedProcess?.isScreenPrint && !isExportGcode) return segmentedProcess.buildManifestsByLayer()
     this.generalGcodeNote()
     return this.parser.setup()
   }
@@ -71,7 +72,7 @@ export class BaseGcodeBuilder {
   protected genProcessGcode(request: GenerationRequest, { isExportGcode }: BuildOptions): Promise<GenerationReply> {
     const { segmentedProcess } = this.ext
     return segmentedProcess?.isScreenPrint && !isExportGcode
-      ? segmentedProcess.genGcode(request)
+      ? segmentedProcess.genProcessGcode(request)
       : this.qcm.genGCode(request)
   }
 
