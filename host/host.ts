@@ -60,9 +60,9 @@ export interface RunningHost {
 export async function startHost(options: HostOptions): Promise<RunningHost> {
   const log = createLog(options.write ?? (() => undefined))
   const folders = openFolders(options)
-  await placePackages(options.packagesFolder, folders.root)
   const paths = new PathResolver(folders)
   const block = await claimBlock(options.port)
+  await placePackages(options.packagesFolder, folders.root)
   cleanTemporary(folders.temp).catch((error) => log('warn', 'temporary files:', error.message))
   const machines = new MachineAddresses(block.address)
 

@@ -55,7 +55,7 @@ try {
   const { code, message } = error as NodeJS.ErrnoException
   console.error(
     code === 'EADDRINUSE'
-      ? `Port ${values.port} is taken: Lathmere may be running already. Another one starts with: npm start -- --port 5300`
+      ? `Port ${values.port} is taken: Lathmere may be running already. Another one starts with: npm start -- --port 5300 --data another-folder`
       : `Lathmere could not start: ${message}`,
   )
   process.exit(1)

@@ -24,12 +24,7 @@ export class SocketBridge {
   }
 
   emit(service: string, eventName: string, data: unknown) {
-    this.send({ data: { service, eventName, data } })
-  }
-
-  /** Calls one of the page's own call-backs, for example for a file that was opened from outside. */
-  send(message: object) {
-    const text = JSON.stringify(message)
+    const text = JSON.stringify({ data: { service, eventName, data } })
     for (const page of this.pages) if (page.readyState === page.OPEN) page.send(text)
   }
 
