@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { createI18n } from 'vue-i18n'
+import { loadAppMessages, loadL10nMessages, mergeMessages, type MessageTree } from './message-tables'
+
+const sources = import.meta.glob<string>(['/src/**/*.{ts,vue}', '!/src/**/*.test.ts', '!/src/kit/gallery/**'], {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+// Looks like a message key, but only names where a message goes.
+const NOT_TEXTS = ['device.status.editor_page']
+
+const textsOf = (tree: MessageTree, path = ''): [key: string, text: string][] =>
+  Object.entries(tree).flatMap(([name, value]) =>
+    typeof value === 'string' ? [[path + name, value]] : textsOf(value, `${path}${name}.`),
+  )
+
+const load = async (language: string) =>
+  mergeMessages(await loadAppMessages(language), await loadL10nMessages(language))
+
+const english = await load('en-US')
+const chinese = await load('zh-CN')
+
+test('every message key in the code has a text', () => {
+  const texts = new Map(textsOf(english))
+  const hasText = (key: string) => texts.has(key) || (texts.has(`${key}.title`) && texts.has(`${key}.content`))
+  const key = new RegExp(`(['"\`])((?:${Object.keys(english).join('|')})(?:\\.[\\w-]+)+)\\1`, 'g')
+  const missing = Object.entries(sources).flatMap(([file, source]) =>
+    [...source.matchAll(key)]
+      .map((match) => match[2])
+      .filter((name) => !hasText(name) && !NOT_TEXTS.includes(name))
+      .map((name) => `${file}: ${name}`),
+  )
+  expect(missing).toEqual([])
+})
+
+test('English and Chinese have the same texts with the same named values', () => {
+  const values = (tree: MessageTree) =>
+    Object.fromEntries(textsOf(tree).map(([key, text]) => [key, [...new Set(text.match(/\{\w+\}/g))].sort()]))
+  expect(values(chinese)).toEqual(values(english))
+})
+
+test.each([
+  ['en-US', english],
+  ['zh-CN', chinese],
+])('the translator shows every %s text as it is written', (locale, messages) => {
+  const i18n = createI18n<false>({ legacy: false, locale, messages: { [locale]: messages } as never })
+  const t = i18n.global.t as unknown as (key: string, values: object) => string
+  const altered = textsOf(messages).filter(([key, text]) => {
+    const names = (text.match(/\{\w+\}/g) ?? []).map((name) => [name.slice(1, -1), name])
+    return t(key, Object.fromEntries(names)) !== text
+  })
+  expect(altered).toEqual([])
+})
