@@ -1,3 +1,4 @@
+export type { AlarmQueue } from './alarm-queue'
 export * from './global-message-manager'
 export * from './keep-alive-message'
 export * from './modal-service'

@@ -14,6 +14,9 @@ import {
   type TipModalOptions,
   type ToastHandle,
 } from '../components'
+import type { AlarmQueue } from './alarm-queue'
+import DeviceErrorModal from './DeviceErrorModal.vue'
+import ImageTextDialog from './ImageTextDialog.vue'
 import type { ConfirmRequest, MessageRequest, RenameRequest, ToastRequest } from './options'
 import PreviewPathDialog from './PreviewPathDialog.vue'
 import RemindDialog from './RemindDialog.vue'
@@ -150,6 +153,16 @@ export class ModalService {
   /** Texts arrive translated. */
   showRemindDialog(properties: Properties): void {
     mountDialog(RemindDialog, properties)
+  }
+
+  /** Texts arrive translated. */
+  showImageTextDialog(properties: Properties): void {
+    mountDialog(ImageTextDialog, properties)
+  }
+
+  /** Stays until the queue is empty. */
+  showDeviceErrorModal(queue: AlarmQueue): void {
+    mountDialog(DeviceErrorModal, { queue })
   }
 
   showPreviewPathDialog(): void {

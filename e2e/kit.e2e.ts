@@ -1,0 +1,163 @@
+import type { Locator } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+/** The kit of the running page, through the same door as the machines' packages. */
+const LOAD_KIT = `import * as kit from '@lathmere/kit'; window.kit = kit; window.modal = new kit.ModalService()`
+
+let app: App
+beforeAll(async () => {
+  app = await startApp()
+  await app.page.addScriptTag({ type: 'module', content: LOAD_KIT })
+  await app.page.waitForFunction('window.modal')
+})
+afterAll(() => app?.close())
+afterEach(() => expect(app.errors.splice(0)).toEqual([]))
+
+const run = (code: string) => app.page.evaluate(code)
+const box = async (item: Locator) => (await item.boundingBox())!
+const gone = (item: Locator) => item.waitFor({ state: 'detached' })
+const dialog = () => app.page.locator('.vrk-popup[role=dialog]')
+
+test('toasts stand one below the other and close the gap that one leaves', async () => {
+  const { page } = app
+  await run(`window.first = kit.showToast({ message: 'First', duration: 0 })
+    window.second = kit.showToast({ message: 'A longer text, '.repeat(8), duration: 0 })
+    window.third = kit.showDvToast({ message: 'Third', duration: 0, type: 'text' })`)
+  const toasts = page.locator('.kit-toast')
+  await page.waitForTimeout(700)
+  const [first, second, third] = [await box(toasts.nth(0)), await box(toasts.nth(1)), await box(toasts.nth(2))]
+  expect(first.y).toBeCloseTo(84, 0)
+  expect(second.height).toBeGreaterThan(first.height)
+  expect(second.y).toBeCloseTo(first.y + first.height + 8, 0)
+  expect(third.y).toBeCloseTo(second.y + second.height + 8, 0)
+
+  await run('first.close(); third.close()')
+  await gone(page.getByText('First'))
+  await page.waitForTimeout(400)
+  expect((await box(toasts)).y).toBeCloseTo(84, 0)
+
+  // A new text starts the time again.
+  await run(`second.close(); window.late = kit.showToast({ message: 'Old', duration: 900 })`)
+  await page.waitForTimeout(600)
+  await run(`late.message = 'New'`)
+  await page.waitForTimeout(600)
+  expect(await page.getByText('New', { exact: true }).isVisible()).toBe(true)
+  await gone(toasts)
+})
+
+test('a toast holds the taps back until it is gone, also when another takes its place', async () => {
+  const { page } = app
+  await run(`document.body.insertAdjacentHTML('beforeend',
+      '<button id="target" style="position:fixed;bottom:0;left:0;z-index:9999" onclick="window.taps++">Tap</button>')
+    window.taps = 0
+    window.a = kit.showToast({ message: 'a', forbidClick: true, duration: 0 })
+    window.b = modal.showToast({ msg: 'b', forbidClick: true, duration: 0, uniqueId: 'b' })`)
+  const tap = async () => {
+    const { x, y } = await box(page.locator('#target'))
+    await page.touchscreen.tap(x + 5, y + 5)
+    return run('taps')
+  }
+  expect(await tap()).toBe(0)
+  await run('a.close()')
+  await gone(page.getByText('a', { exact: true }))
+  expect(await tap()).toBe(0)
+
+  await run(`modal.showToast({ msg: 'free', duration: 0, uniqueId: 'b' })`)
+  await page.getByText('free').waitFor()
+  expect(await page.locator('.dv-toast').count()).toBe(1)
+  expect(await tap()).toBe(1)
+  await run(`kit.removeDvToasts('b'); document.getElementById('target').remove()`)
+})
+
+test('a dialog answers with what was pressed, and stays while its check refuses', async () => {
+  const { page } = app
+  const button = (name: string) => dialog().getByRole('button', { name })
+  const ask = (options: string) =>
+    run(`window.answer = undefined
+      kit.showConfirmDialog({ title: 'Delete?', ${options} }).then((a) => (answer = a), (a) => (answer = 'not ' + a)); 0`)
+
+  await ask('')
+  await button('Cancel').tap()
+  await gone(dialog())
+  expect(await run('answer')).toBe('not cancel')
+
+  await ask('')
+  await dialog().waitFor()
+  await page.waitForTimeout(300)
+  await page.keyboard.press('Enter')
+  await gone(dialog())
+  expect(await run('answer')).toBe('confirm')
+
+  await ask(`beforeClose: async () => window.allowed, confirmButtonText: 'Delete'`)
+  await button('Delete').tap()
+  await page.waitForTimeout(300)
+  expect(await run('answer')).toBeUndefined()
+  await run('window.allowed = true')
+  await button('Delete').tap()
+  await gone(dialog())
+  expect(await run('answer')).toBe('confirm')
+})
+
+test('markup in names is text, and markup of tables cannot run anything', async () => {
+  const { page } = app
+  await run(`window.ran = false; window.attack = '<img src=x onerror="window.ran = true"><b>Ada</b>'`)
+
+  await run(`kit.provideKitServices({ translate: (key, values) => key.replace('{name}', values?.name ?? '') })
+    modal.showMessage({ type: 'info', contentI18nKey: 'Connected to <b>{name}</b>', contentI18nArgs: { name: attack } })
+    modal.showTipModal({ title: attack, content: attack + '<a href="javascript:window.ran = true">more</a>' })`)
+  const toast = page.locator('.dv-toast')
+  expect(await toast.innerText()).toContain('<b>Ada</b>')
+  expect(await dialog().getByRole('heading').innerText()).toContain('<b>Ada</b>')
+  expect(await dialog().locator('b').innerText()).toBe('Ada')
+  await dialog().getByText('more').tap()
+  expect(await run('ran')).toBe(false)
+  await dialog().getByRole('button', { name: 'Cancel' }).tap()
+  await gone(dialog())
+})
+
+test('a dialog that was answered leaves nothing behind in the page', async () => {
+  const { page } = app
+  await run('kit.removeDvToasts("none")')
+  const before = await page.locator('body > div').count()
+  await run(`window.name1 = ''
+    modal.showRenameModal({ title: 'Name', name: 'TK2', maxLength: 12, supportEmoji: false, onConfirm: (text) => (name1 = text) })`)
+  const field = page.getByRole('textbox', { name: 'Name' })
+  await field.fill('  ')
+  expect(await page.getByRole('button', { name: 'Confirm' }).isDisabled()).toBe(true)
+  await field.fill(' Ada 🔥 ')
+  await page.getByRole('button', { name: 'Confirm' }).tap()
+  await gone(dialog())
+  expect(await run('name1')).toBe('Ada')
+  expect(await page.locator('body > div').count()).toBeLessThanOrEqual(before)
+})
+
+test('a long press shows the name of a button until the next touch', async () => {
+  const { page } = app
+  await run(`import('vue').then(({ createApp, h, withDirectives }) => {
+    const app = createApp({ render: () => withDirectives(h('button', { id: 'tool', style: 'position:fixed;top:50%;left:50%' }, 'x'), [
+      [app.directive('q-tooltip'), 'Rotate']]) })
+    kit.installKit(app)
+    app.mount(document.body.appendChild(document.createElement('div')))
+    window.presses = []
+    tool.addEventListener('longpress', ({ detail }) => presses.push(detail))
+  })`)
+  const touch = (name: string) =>
+    run(`tool.dispatchEvent(new Event('${name}', { bubbles: true })); 0`).then(() => page.waitForTimeout(50))
+  const tip = page.getByRole('tooltip', { name: 'Rotate' })
+
+  await touch('touchstart')
+  await touch('touchend')
+  await page.waitForTimeout(600)
+  expect(await tip.count()).toBe(0)
+
+  await touch('touchstart')
+  await tip.waitFor()
+  await touch('touchend')
+  expect(await run('presses')).toEqual([false, false, true, false])
+  expect((await box(tip)).y).toBeLessThan((await box(page.locator('#tool'))).y)
+
+  await touch('touchstart')
+  await touch('touchend')
+  await gone(tip)
+})
