@@ -1,0 +1,360 @@
+import { isEqual } from 'es-toolkit'
+import { DataSourceModel } from './data-source-model'
+import {
+  activeKey,
+  activeSet,
+  currentTypeData,
+  imageTypeOf,
+  pickKeys,
+  PLAN_TYPES,
+  PROCESSING_TYPE_DISPLAY_CONFIG,
+  SHARED_PARAM_KEYS,
+} from './records'
+import {
+  DATA_SOURCE_EVENTS,
+  type DisplayConfigEntry,
+  type DisplayProcessData,
+  type MaterialEntry,
+  type ParamSet,
+  type ProcessingParamPreset,
+  type ProcessingTypeOption,
+  type ProcessTypeData,
+} from './types'
+
+export interface MatrixRequest {
+  processingType: string
+  planType?: string
+  matrix: ParamSet
+  laser?: string
+}
+
+export interface ParamTestRecord {
+  testDisplays: { id: string; value: ParamSet }[]
+  textDisplays: { ids: string[]; processingType: string; value: ParamSet }
+}
+
+const KNIFE_HEADS = [
+  ['KNIFE_CUTTING', 'PASSIVE_KNIFE'],
+  ['ACTIVE_KNIFE_CUT', 'ACTIVE_CUT'],
+  ['ACTIVE_DISC_PRESS', 'ACTIVE_DISC'],
+]
+/** After these form values another speed may be the highest. */
+const AFFECT_SPEED = ['mode', 'material', 'rotaryAttachmentType', 'diameter', 'perimeter']
+const AFFECT_TYPE = ['processHead', 'processingType', 'materialType', 'saveParam']
+
+const oneDecimal = (value: number) => Math.round(value * 10) / 10
+const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
+
+/** A range of powers stays a range: the lower end below the upper one. */
+function fitRange(stored: number[] = [0, 0], [low, high]: unknown[]): number[] {
+  const [min, max] = [...stored].sort((a, b) => a - b)
+  if (isNumber(low) && isNumber(high)) return [low, high]
+  if (isNumber(high)) return high > min ? [min, high] : stored
+  if (isNumber(low)) return low < max ? [low, max] : stored
+  return stored
+}
+
+/** The user's own values, made from those that held until now. */
+function ownValues(record: ProcessTypeData): ParamSet {
+  if (record.materialType !== 'customize') {
+    record.parameter.customize = { ...activeSet(record) }
+    record.materialType = 'customize'
+  }
+  return (record.parameter.customize ??= {})
+}
+
+/** What forms and tools change. */
+export class DataSourceEdit extends DataSourceModel {
+  private typeData(id: string): ProcessTypeData | undefined {
+    return currentTypeData(this.page?.displays[id])
+  }
+
+  private defaultKeys(type: string): string[] {
+    return Object.keys(this.getDefaultElementValues()[type] ?? {})
+  }
+
+  // One element
+
+  setProcessParamValues(id: string, key: string, value: any): void {
+    const record = this.typeData(id)
+    if (!record) return
+    const values = ownValues(record)
+    values[key] = key === 'powerMinMaxRange' ? fitRange(values[key], value) : value
+    if (key === 'powerMinMaxRange') values.power = Math.max(...values[key])
+  }
+
+  setOtherProcessParamValues(id: string, key: string, value: unknown): void {
+    const record = this.typeData(id)
+    if (record) (record.parameter[activeKey(record)] ??= {})[key] = value
+  }
+
+  setMatrixParam(id: string, values: ParamSet = {}): void {
+    const record = this.typeData(id)
+    if (record) Object.assign(ownValues(record), values)
+  }
+
+  setProcessingType(id: string, type: string): void {
+    const display = this.page?.displays[id]
+    if (!display) return
+    const old = activeSet(currentTypeData(display))
+    display.processingType = type
+    display.isFill = PROCESSING_TYPE_DISPLAY_CONFIG[type]?.isFill ?? display.isFill
+    const next = activeSet(currentTypeData(display))
+    if (old && next) for (const key of SHARED_PARAM_KEYS) if (key in old && key in next) next[key] = old[key]
+  }
+
+  setProcessHead(id: string, head: string): DisplayConfigEntry | undefined {
+    const display = this.page?.displays[id]
+    if (!display) return undefined
+    display.processHead = head
+    const option = this.getProcessingTypes({ mode: this.page!.mode, imageType: imageTypeOf(display.type) }).find(
+      ({ processHead }) => processHead?.includes(head),
+    )
+    if (!option) return undefined
+    this.setProcessingType(id, option.value)
+    return this.configFor(id, option.value)
+  }
+
+  setMaterialType(id: string, { type, data = {} }: { type?: string; data?: ParamSet }): void {
+    const record = this.typeData(id)
+    if (!type || !record) return
+    const keys = this.defaultKeys(this.page!.displays[id].processingType)
+    const values = { ...pickKeys(activeSet(record), keys), ...pickKeys(data, keys) }
+    const isOfficial = PLAN_TYPES.includes(type)
+    record.materialType = isOfficial ? 'official' : type
+    if (isOfficial) record.planType = type
+    record.parameter.customize = values
+    if (isOfficial) record.parameter.official = structuredClone(values)
+  }
+
+  saveParam(id: string, preset: ProcessingParamPreset): void {
+    if (!preset.processingType) return
+    this.setMaterialType(id, { type: preset.id, data: preset.data })
+    this.customProcessData = preset
+  }
+
+  setLaser(pageId: string, id: string, laser: string): void {
+    const page = this.pages[pageId]
+    const display = page?.displays[id]
+    if (!display) return
+    for (const [type, record] of Object.entries(display.data)) {
+      if (!activeSet(record)?.laser) continue
+      const isOfficial = page.data.material && record.materialType === 'official'
+      const { planType, data } = this.getRecommendParamValues({
+        processingType: type,
+        processingData: isOfficial ? this.officialMaterials[pageId]?.processingData : undefined,
+        planType: 'official',
+        filterPlanTypeData: { ...this.getCurrentProcessing(record, page.mode), laser },
+      })
+      if (Object.keys(data).length) {
+        record.planType = planType
+        record.parameter.official = pickKeys(data, this.defaultKeys(type))
+      } else ownValues(record).laser = laser
+    }
+  }
+
+  batchUpdateLaser(laser: string): void {
+    for (const [pageId, { displays }] of Object.entries(this.pages))
+      for (const id of Object.keys(displays)) this.setLaser(pageId, id, laser)
+    this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA)
+  }
+
+  // The selection
+
+  setProcessDataValues(key: string, value: any): void {
+    const form = this.getDeviceFormValues()
+    const configs: DisplayConfigEntry[] = []
+    for (const [id, display] of this.selected) {
+      if (SHARED_PARAM_KEYS.includes(key)) this.setOtherProcessParamValues(id, key, value)
+      else if (key === 'processIgnore') display.processIgnore = value
+      else if (key === 'processHead') configs.push(...[this.setProcessHead(id, value)].filter((config) => !!config))
+      else if (key === 'laser') this.setLaser(this.canvasId, id, value)
+      else if (key === 'processingType') this.setProcessingType(id, value)
+      else if (key === 'materialType') this.setMaterialType(id, value)
+      else if (key === 'saveParam') this.saveParam(id, value)
+      else if (key === 'matrixParam') this.setMatrixParam(id, value)
+      else this.setProcessParamValues(id, key, value)
+      if (AFFECT_TYPE.includes(key)) this.updateSpeed(form, display)
+    }
+    if (key === 'processingType') this.updateSelectedAttributes(value)
+    this.showConfigs(configs)
+  }
+
+  updateSelectedAttributes(type: string): void {
+    const config = PROCESSING_TYPE_DISPLAY_CONFIG[type]
+    if (config) this.canvasManager?.canvas?.updateSelectedAttributes(config)
+  }
+
+  removeProcessingParam(presetId: string): void {
+    for (const { displays } of Object.values(this.pages))
+      for (const { data } of Object.values(displays))
+        for (const record of Object.values(data))
+          if (record.materialType === presetId) record.materialType = 'customize'
+  }
+
+  // The page's form
+
+  setDeviceFormValues(key: string, value: any, emits = false): void {
+    const { page } = this
+    if (!page) return
+    switch (key) {
+      case 'mode':
+        this.setDeviceMode(value)
+        break
+      case 'material':
+        this.setMaterial(value)
+        break
+      case 'diameter':
+        Object.assign(page.data, { diameter: value, perimeter: isNumber(value) ? oneDecimal(value * Math.PI) : null })
+        break
+      case 'perimeter':
+        Object.assign(page.data, { perimeter: value, diameter: isNumber(value) ? oneDecimal(value / Math.PI) : null })
+        break
+      default:
+        page.data[key] = value
+    }
+    if (AFFECT_SPEED.includes(key)) {
+      const form = this.getDeviceFormValues()
+      for (const display of Object.values(page.displays)) this.updateSpeed(form, display)
+    }
+    if (emits) this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA)
+  }
+
+  setDeviceMode({
+    value: mode,
+    processingTypeList,
+  }: {
+    value: string
+    processingTypeList: ProcessingTypeOption[]
+  }): void {
+    const page = this.page!
+    const { material = 0, thickness = null, perimeter = null, diameter = null } = page.data
+    const defaults = structuredClone(this.providers.deviceDataValues?.[mode] ?? {})
+    page.mode = mode
+    page.data = { ...defaults, material, thickness, perimeter, diameter }
+    const configs: DisplayConfigEntry[] = []
+    for (const [id, display] of Object.entries(page.displays)) {
+      const allowed = processingTypeList.filter(({ imageType }) => imageType === imageTypeOf(display.type))
+      if (!allowed.length || allowed.some(({ value }) => value === display.processingType)) continue
+      display.processingType = allowed[0].value
+      display.isFill = PROCESSING_TYPE_DISPLAY_CONFIG[display.processingType]?.isFill ?? display.isFill
+      configs.push(this.configFor(id, display.processingType))
+    }
+    this.showConfigs(configs)
+    this.applyPageConfig(this.canvasId, mode)
+  }
+
+  setMaterial(entry: MaterialEntry | null): void {
+    const page = this.page!
+    const { justUpdateProcessingData: onlyRefreshes, ...material } = entry ?? { id: 0 }
+    const diameter = material.diameter || null
+    if (material.id > 0) this.officialMaterials[this.canvasId] = material
+    else delete this.officialMaterials[this.canvasId]
+    if (!onlyRefreshes)
+      Object.assign(page.data, {
+        material: material.id,
+        diameter,
+        perimeter: diameter && diameter * Math.PI,
+        thickness: material.thickness ?? null,
+      })
+    let changesHeads = false
+    for (const [id, display] of Object.entries(page.displays)) {
+      for (const [type, record] of Object.entries(display.data))
+        this.applyMaterial(material, page.mode, type, record, onlyRefreshes)
+      if (page.mode !== 'KNIFE_COMBINE' || material.id <= 0 || onlyRefreshes || display.type === 'BITMAP') continue
+      const pair = KNIFE_HEADS.find(([type]) => material.processingData?.[type])
+      if (!pair || pair[0] === display.processingType) continue
+      this.setProcessingType(id, pair[0])
+      display.processHead = pair[1]
+      changesHeads = true
+    }
+    if (changesHeads) this.emit(DATA_SOURCE_EVENTS.KNIFE_COMBINE_MATERIAL_TOAST)
+  }
+
+  private recommend(material: MaterialEntry | undefined, mode: string, type: string, record: ProcessTypeData) {
+    const { planType, data } = this.getRecommendParamValues({
+      processingType: type,
+      processingData: material?.processingData,
+      planType: record.planType ?? this.getDefaultPlanType(type),
+      filterPlanTypeData: this.getCurrentProcessing(record, mode),
+    })
+    return { planType, values: pickKeys(data, this.defaultKeys(type)) }
+  }
+
+  private applyMaterial(
+    material: MaterialEntry,
+    mode: string,
+    type: string,
+    record: ProcessTypeData,
+    onlyRefreshes = false,
+  ): void {
+    const { planType, values } = this.recommend(material, mode, type, record)
+    const base = { ...structuredClone(this.getDefaultElementValues()[type] ?? {}), ...activeSet(record) }
+    if (!material.id || !Object.keys(values).length) {
+      record.materialType = 'customize'
+      record.parameter = { customize: base }
+      return
+    }
+    if (!onlyRefreshes) {
+      record.materialType = 'official'
+      record.planType = planType
+    } else if (!this.optionOf(type)?.planType?.includes(record.planType ?? 'official')) record.planType = planType
+    record.parameter.official = { ...base, ...values }
+  }
+
+  /** After a project was opened: what its materials recommend today fills what is missing. */
+  batchUpdateOfficialMaterial(materials: MaterialEntry[]): void {
+    for (const [pageId, { data: form, displays, mode }] of Object.entries(this.pages)) {
+      const known = form.material ? materials.find(({ id }) => id === form.material) : undefined
+      if (known) this.officialMaterials[pageId] = known
+      const material = this.officialMaterials[pageId]
+      if (!material) continue
+      for (const { data } of Object.values(displays))
+        for (const [type, record] of Object.entries(data)) {
+          const { values } = this.recommend(material, mode, type, record)
+          if (Object.keys(values).length) {
+            const defaults = structuredClone(this.getDefaultElementValues()[type] ?? {})
+            record.parameter.official = { ...defaults, ...values, ...record.parameter.official }
+          } else {
+            delete record.parameter.official
+            if (record.materialType === 'official') record.materialType = 'customize'
+          }
+        }
+    }
+  }
+
+  /** Parameters that were picked in a matrix of samples. */
+  setMatrixParamFromOutside({ processingType, planType, matrix, laser }: MatrixRequest): void {
+    const { page } = this
+    if (!page) return
+    const matches = ([, display]: [string, DisplayProcessData]) => display.processingType === processingType
+    for (const [id, display] of Object.entries(page.displays).filter(matches)) {
+      const record = currentTypeData(display)
+      if (!record || (planType && planType === record.planType)) continue
+      const { data } = this.getRecommendParamValues({
+        processingType,
+        processingData: this.getOfficialMaterial()?.processingData,
+        planType: planType ?? record.planType ?? this.getDefaultPlanType(processingType),
+        filterPlanTypeData: this.getCurrentProcessing(record, page.mode),
+      })
+      if (laser && data.laser && data.laser !== laser) continue
+      const base = Object.fromEntries(Object.keys(matrix).map((key) => [key, data[key] ?? 0]))
+      const chosen = { power: matrix.power || base.power, speed: matrix.speed || base.speed }
+      this.setMaterialType(id, { type: planType, data })
+      if (isEqual(chosen, base)) continue
+      this.setMatrixParam(id, matrix)
+      this.setProcessParamValues(id, 'processingLightSource', planType)
+    }
+    this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA)
+  }
+
+  updateParamTest({ testDisplays, textDisplays }: ParamTestRecord, keptTextId?: string): void {
+    for (const { id, value } of testDisplays) this.setMatrixParam(id, value)
+    const { ids, processingType, value } = textDisplays
+    for (const id of ids) {
+      const type = keptTextId && id !== keptTextId ? 'FILL_VECTOR_ENGRAVING' : processingType
+      const record = this.page?.displays[id]?.data[type]
+      if (record) record.parameter.customize = { ...record.parameter.customize, ...value }
+    }
+  }
+}

@@ -1,0 +1,360 @@
+import EventEmitter from 'eventemitter3'
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
+import {
+  activeSet,
+  CARRIED_FORM_KEYS,
+  currentTypeData,
+  emptyRecord,
+  imageTypeOf,
+  pickKeys,
+  PROCESSING_TYPE_DISPLAY_CONFIG,
+} from './records'
+import type {
+  CanvasProcessData,
+  DataSourceProviders,
+  DisplayConfigEntry,
+  DisplayProcessData,
+  ElementInfo,
+  MaterialEntry,
+  ParamSet,
+  ProcessingParamPreset,
+  ProcessingTypeOption,
+  ProcessTypeData,
+  WrappedPage,
+} from './types'
+
+type Providers = DataSourceProviders & { canvasManager?: any }
+
+/** How every element of every page is to be processed: records, defaults and views. */
+export class DataSourceModel extends EventEmitter<string> {
+  canvasManager: any
+  /** A material test is being generated, no job. */
+  isMaterialGCodeGenerate = false
+  protected pages = emptyRecord<CanvasProcessData>()
+  protected selection: ElementInfo[] = []
+  protected readonly officialMaterials = emptyRecord<MaterialEntry | undefined>()
+  protected readonly presets = emptyRecord<ProcessingParamPreset>()
+  private currentId = ''
+
+  constructor(protected providers: Providers) {
+    super()
+  }
+
+  /** Another machine: its defaults hold from now on, the records stay. */
+  bind(providers: DataSourceProviders): void {
+    this.providers = providers
+  }
+
+  dispose(): void {
+    this.removeAllListeners()
+  }
+
+  // What the machine offers
+
+  getDefaultElementValues(): Record<string, ParamSet> {
+    const { elementDataValues } = this.providers
+    return (typeof elementDataValues === 'function' ? elementDataValues() : elementDataValues) ?? {}
+  }
+
+  getProcessingTypes = (filter?: { mode?: string; imageType?: string }): ProcessingTypeOption[] =>
+    this.providers.getProcessingTypes?.(filter) ?? []
+
+  getImageType = imageTypeOf
+
+  protected optionOf(type: string): ProcessingTypeOption | undefined {
+    return this.getProcessingTypes().find(({ value }) => value === type)
+  }
+
+  getDefaultProcessingType(mode: string, imageType: string, isFill: boolean): string {
+    const options = this.getProcessingTypes({ mode, imageType })
+    const option = options.find((type) => !!type.isFill === isFill) ?? options[0]
+    if (option) return option.value
+    return imageType === 'BITMAP' ? PROCESSING_TYPE.BITMAP_ENGRAVING : PROCESSING_TYPE.VECTOR_ENGRAVING
+  }
+
+  getDefaultPlanType(type: string): string {
+    return this.optionOf(type)?.planType?.[0] ?? 'official'
+  }
+
+  /** What a material recommends: the asked plan, or the nearest that there is. */
+  getRecommendParamValues({
+    processingType,
+    processingData,
+    planType,
+    filterPlanTypeData,
+  }: {
+    processingType: string
+    processingData?: Record<string, ParamSet[]>
+    planType: string
+    filterPlanTypeData?: ParamSet
+  }): { planType: string; data: ParamSet } {
+    let candidates = processingData?.[processingType] ?? []
+    const filter = candidates.length ? this.optionOf(processingType)?.filterPlanType : undefined
+    if (filter) candidates = filter(candidates, filterPlanTypeData ?? {})
+    const data = candidates.find((record) => record.planType === planType)
+    if (data) return { planType, data }
+    return candidates[0] ? { planType: candidates[0].planType, data: candidates[0] } : { planType, data: {} }
+  }
+
+  // Pages
+
+  get data(): Record<string, CanvasProcessData> {
+    return this.pages
+  }
+
+  get canvasId(): string {
+    return this.currentId
+  }
+  set canvasId(id: string) {
+    if (!id) return
+    this.currentId = id
+    this.setCanvas(id)
+  }
+
+  get mode(): string | undefined {
+    return this.page?.mode
+  }
+
+  protected get page(): CanvasProcessData | undefined {
+    return this.pages[this.currentId]
+  }
+
+  setCanvas(id: string): void {
+    if (id && !this.pages[id]) this.pages[id] = this.setDefaultCanvasData(id)
+  }
+
+  removeCanvas(id: string): void {
+    delete this.pages[id]
+  }
+
+  getModeById(id: string): CanvasProcessData | undefined {
+    return this.pages[id]
+  }
+
+  getDeviceFormValues(id = this.currentId): ParamSet {
+    const page = this.pages[id]
+    return { mode: page?.mode ?? '', ...page?.data }
+  }
+
+  get currentDeviceModeData(): ParamSet {
+    return this.getDeviceFormValues()
+  }
+
+  /** The record itself. */
+  get currentModeData(): ParamSet {
+    return this.page?.data ?? {}
+  }
+
+  deviceDataFormatter(id: string): WrappedPage {
+    const page = this.pages[id]
+    if (!page) return { mode: undefined, data: {}, displays: new Map() }
+    const { mode, data, displays } = structuredClone(page)
+    return { mode, data: { [mode]: data }, displays: new Map(Object.entries(displays)) }
+  }
+
+  get projectData(): Map<string, WrappedPage> {
+    return new Map(Object.keys(this.pages).map((id) => [id, this.deviceDataFormatter(id)]))
+  }
+
+  /** What a job is made of. */
+  get currentDeviceData(): WrappedPage {
+    const page = this.deviceDataFormatter(this.currentId)
+    // The feeder itself repeats.
+    if (page.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER)
+      for (const display of page.displays.values())
+        for (const record of Object.values(display.data)) Object.assign(activeSet(record) ?? {}, { repeat: 1 })
+    return page
+  }
+
+  get deviceData(): WrappedPage {
+    return this.currentDeviceData
+  }
+
+  // Elements
+
+  get elements(): ElementInfo[] {
+    return this.selection
+  }
+  set elements(elements: ElementInfo[]) {
+    this.selection = elements
+    const { page } = this
+    if (!page) return
+    for (const element of elements) page.displays[element.id] ??= this.setDefaultDisplayData(this.currentId, element)
+  }
+
+  protected get selected(): [id: string, record: DisplayProcessData][] {
+    return this.selection.flatMap(({ id }) => {
+      const record = this.page?.displays[id]
+      return record ? [[id, record] as [string, DisplayProcessData]] : []
+    })
+  }
+
+  deleteDisplays(ids: string[]): void {
+    for (const id of ids) delete this.page?.displays[id]
+  }
+
+  getSingleElementProcessingTypes(): ProcessingTypeOption[] {
+    if (this.selection.length !== 1 || !this.page) return []
+    return this.getProcessingTypes({ mode: this.page.mode, imageType: imageTypeOf(this.selection[0].type) })
+  }
+
+  getCurrentElementsProcessing(): string[] {
+    return [...new Set(this.selected.map(([, { processingType }]) => processingType).filter(Boolean))]
+  }
+
+  getCurrentProcessing(record: ProcessTypeData | undefined, mode: string): ParamSet {
+    return { materialType: record?.materialType, planType: record?.planType, mode, ...activeSet(record) }
+  }
+
+  /** The selection's values together; those in which elements differ are null. */
+  getProcessDataValues(): ParamSet {
+    const merged: ParamSet = {}
+    this.selected.forEach(([, display], i) => {
+      const record = currentTypeData(display)
+      const values: ParamSet = {
+        processIgnore: display.processIgnore,
+        processingType: display.processingType,
+        materialType: record?.materialType ?? '',
+        planType: record?.planType ?? '',
+        ...activeSet(record),
+      }
+      if (values.bitmapMode === 'Grayscale') values.bitmapMode = 'grayscale'
+      for (const [key, value] of Object.entries(values)) {
+        if (i === 0 || !(key in merged)) merged[key] = value
+        else if (JSON.stringify(merged[key]) !== JSON.stringify(value)) merged[key] = null
+      }
+    })
+    return merged
+  }
+
+  getSaveParamValues(): ParamSet {
+    const {
+      processIgnore: _ignore,
+      processingType: _type,
+      materialType: _material,
+      ...values
+    } = this.getProcessDataValues()
+    return values
+  }
+
+  // Materials and presets
+
+  getOfficialMaterial(id = this.currentId): MaterialEntry | undefined {
+    return this.officialMaterials[id]
+  }
+  set officialMaterial({ id, value }: { id: string; value: MaterialEntry }) {
+    this.officialMaterials[id] = value
+  }
+
+  set customProcessData(preset: ProcessingParamPreset) {
+    this.presets[preset.id] = preset
+  }
+  batchUpdateCustomProcessData(presets: ProcessingParamPreset[]): void {
+    for (const preset of presets) this.customProcessData = preset
+  }
+
+  getCustomProcessData(id: string): ParamSet {
+    const preset = this.presets[id]
+    if (!preset) return {}
+    return pickKeys(preset as ParamSet, Object.keys(this.getDefaultElementValues()[preset.processingType] ?? {}))
+  }
+
+  // Defaults
+
+  setDefaultCanvasData(id: string, initial: { mode?: string; data?: ParamSet } = {}): CanvasProcessData {
+    const mode = initial.mode || PROCESSING_MODE.LASER_PLANE
+    this.applyPageConfig(id, mode)
+    return {
+      mode,
+      data: {
+        ...structuredClone(this.providers.deviceDataValues?.[mode] ?? {}),
+        ...pickKeys(initial.data, CARRIED_FORM_KEYS),
+      },
+      displays: emptyRecord(),
+    }
+  }
+
+  setDefaultDisplayData(pageId: string, element: ElementInfo): DisplayProcessData {
+    const page = this.pages[pageId]
+    const mode = page?.mode ?? PROCESSING_MODE.LASER_PLANE
+    const imageType = imageTypeOf(element.type)
+    const isFill = !!element.isFill
+    const wanted = this.getProcessingTypes({ mode, imageType }).find(
+      (option) => option.value === element.processingType && !!option.isFill === isFill,
+    )
+    const record: DisplayProcessData = {
+      isFill,
+      type: element.type,
+      processingType: wanted?.value ?? this.getDefaultProcessingType(mode, imageType, isFill),
+      data: this.defaultTypeRecords(imageType),
+      processIgnore: !!element.processIgnore,
+    }
+    const material = page?.data.material ? this.officialMaterials[pageId] : undefined
+    if (!material?.id) return record
+    const defaults = this.getDefaultElementValues()
+    for (const type of Object.keys(material.processingData ?? {})) {
+      const typeRecord = record.data[type]
+      const { planType, data } = this.getRecommendParamValues({
+        processingType: type,
+        processingData: material.processingData,
+        planType: typeRecord?.planType ?? this.getDefaultPlanType(type),
+        filterPlanTypeData: this.getCurrentProcessing(typeRecord, mode),
+      })
+      const own = defaults[type] ?? {}
+      const official = { ...structuredClone(own), ...pickKeys(data, Object.keys(own)) }
+      record.data[type] = { materialType: 'official', planType, parameter: { ...typeRecord?.parameter, official } }
+    }
+    return record
+  }
+
+  /** One record for each type that a picture or a vector may take on this machine. */
+  protected defaultTypeRecords(imageType: string): Record<string, ProcessTypeData> {
+    const offered = new Set(this.getProcessingTypes({ imageType }).map(({ value }) => value))
+    return Object.fromEntries(
+      Object.entries(this.getDefaultElementValues())
+        .filter(([type]) => offered.has(type))
+        .map(([type, defaults]) => [
+          type,
+          {
+            materialType: 'customize',
+            planType: this.getDefaultPlanType(type),
+            parameter: { customize: structuredClone(defaults) },
+          },
+        ]),
+    )
+  }
+
+  // The canvas follows
+
+  protected applyPageConfig(id: string, mode: string): void {
+    const canvas = this.canvasManager?.canvasList?.get(id)
+    if (!canvas) return
+    const options = this.getProcessingTypes({ mode })
+    canvas.updateDisplayConfig({
+      updateCanvasDisplay: false,
+      enableFill: options.some(({ isFill }) => isFill),
+      ...(PROCESSING_TYPE_DISPLAY_CONFIG[options[0]?.value] ?? PROCESSING_TYPE_DISPLAY_CONFIG.VECTOR_ENGRAVING),
+    })
+  }
+
+  protected showConfigs(configs: DisplayConfigEntry[], canvas = this.canvasManager?.canvas): void {
+    if (configs.length) canvas?.updateMultiDisplayConfig(configs)
+  }
+
+  protected configFor(id: string, type: string): DisplayConfigEntry {
+    return { id, config: { ...PROCESSING_TYPE_DISPLAY_CONFIG[type] } }
+  }
+
+  /** No faster than the machine can in this type. */
+  updateSpeed(form: ParamSet, record: DisplayProcessData): void {
+    const { getSpeedScope } = this.providers
+    const options = this.getProcessingTypes({ mode: form.mode, imageType: imageTypeOf(record.type) })
+    if (!options.length || !getSpeedScope) return
+    const max = getSpeedScope(form, { processingType: record.processingType })?.max
+    for (const values of Object.values(currentTypeData(record)?.parameter ?? {})) {
+      if (!values) continue
+      values.speed ??= 1
+      if (max !== undefined) values.speed = Math.min(values.speed, max)
+    }
+  }
+}

@@ -1,0 +1,126 @@
+import { beforeEach, expect, test } from 'vitest'
+import { DataSource } from './data-source'
+import { DATA_SOURCE_EVENTS, type DataSourceProviders, type WrappedPage } from './types'
+
+const VECTOR = 'VECTOR_ENGRAVING'
+const CUT = 'VECTOR_CUTTING'
+const FILL = 'FILL_VECTOR_ENGRAVING'
+const BITMAP = 'BITMAP_ENGRAVING'
+const machine = (modes: Record<string, string[]>): DataSourceProviders => ({
+  deviceDataValues: Object.fromEntries(Object.keys(modes).map((mode) => [mode, { material: 0, pathPlanning: 'auto' }])),
+  elementDataValues: Object.fromEntries([VECTOR, CUT, FILL, BITMAP].map((type) => [type, { power: 10, speed: 80 }])),
+  getSpeedScope: () => ({ min: 1, max: 300 }),
+  getProcessingTypes: ({ mode, imageType } = {}) =>
+    [VECTOR, CUT, FILL, BITMAP]
+      .map((value) => ({
+        value,
+        isFill: value === FILL || value === BITMAP,
+        imageType: value === BITMAP ? 'BITMAP' : 'VECTOR',
+      }))
+      .filter((type) => (!mode || modes[mode]?.includes(type.value)) && (!imageType || type.imageType === imageType)),
+})
+const wood = { id: 5, thickness: 3, processingData: { [CUT]: [{ planType: 'blue', power: 90, speed: 12, other: 1 }] } }
+const element = (id: string, type = 'PATH', isFill = false) => ({ id, type, isFill })
+
+let source: DataSource
+beforeEach(() => {
+  source = new DataSource(machine({ LASER_PLANE: [VECTOR, CUT, FILL, BITMAP], LASER_CYLINDER: [VECTOR, BITMAP] }))
+  source.canvasId = 'page'
+  source.elements = [element('a'), element('b')]
+})
+
+test('an element gets what the machine offers, and the material recommends', () => {
+  source.elements = [element('c', 'TEXT', true), element('d', 'BITMAP')]
+  expect(source.getCurrentElementsProcessing()).toEqual([FILL, BITMAP])
+  source.setDeviceFormValues('material', wood)
+  source.elements = [element('e')]
+  const { data } = source.data.page.displays.e
+  expect(data[CUT]).toEqual({
+    materialType: 'official',
+    planType: 'blue',
+    parameter: { customize: { power: 10, speed: 80 }, official: { power: 90, speed: 12 } },
+  })
+  expect(data[VECTOR].materialType).toBe('customize')
+})
+
+test('the panel edits the selection and shows where elements differ', () => {
+  source.setDeviceFormValues('material', wood)
+  source.setProcessDataValues('processingType', CUT)
+  expect(source.getProcessDataValues()).toMatchObject({ materialType: 'official', power: 90 })
+  source.setProcessDataValues('power', 50)
+  source.setProcessParamValues('b', 'power', 40)
+  expect(source.getProcessDataValues()).toMatchObject({ materialType: 'customize', power: null, speed: 12 })
+  source.setDeviceFormValues('material', { id: 0 })
+  expect(source.data.page.displays.a.data[CUT]).toEqual({
+    materialType: 'customize',
+    planType: 'blue',
+    parameter: { customize: { power: 50, speed: 12 } },
+  })
+})
+
+test.each([
+  [[null, 90], [10, 90], 90],
+  [[null, 5], [10, 80], 80],
+  [[20, 30], [20, 30], 30],
+])('a range of powers changed by %o becomes %o', (value, range, power) => {
+  source.setProcessParamValues('a', 'powerMinMaxRange', [10, 80])
+  source.setProcessParamValues('a', 'powerMinMaxRange', value)
+  expect(source.data.page.displays.a.data[VECTOR].parameter.customize).toMatchObject({ powerMinMaxRange: range, power })
+})
+
+test('a mode takes away what it does not offer, and keeps the measures', () => {
+  source.setProcessDataValues('processingType', CUT)
+  source.setDeviceFormValues('diameter', 10)
+  source.setDeviceFormValues('other', 1)
+  const processingTypeList = source.getProcessingTypes({ mode: 'LASER_CYLINDER' })
+  source.setDeviceFormValues('mode', { value: 'LASER_CYLINDER', processingTypeList })
+  expect(source.getDeviceFormValues()).toMatchObject({ mode: 'LASER_CYLINDER', diameter: 10, perimeter: 31.4 })
+  expect(source.getDeviceFormValues().other).toBeUndefined()
+  expect(source.data.page.displays.a.processingType).toBe(VECTOR)
+})
+
+test('a project comes back as it was saved, mended where it does not fit', () => {
+  source.setProcessDataValues('power', 33)
+  const saved = new Map<string, WrappedPage>(source.projectData)
+  const records = saved.get('page')!.displays
+  records.set('gone', structuredClone(records.get('a')!))
+  records.set('old', { isFill: false, type: 'PATH' } as never)
+  records.get('b')!.data[VECTOR].materialType = 'lost preset'
+  delete (records.get('b')!.data as Record<string, unknown>)[CUT]
+  const opened = new DataSource(machine({ LASER_PLANE: [VECTOR, CUT, FILL, BITMAP] }))
+  opened.setProjectData(
+    saved,
+    [{ id: 'page', displays: [element('a'), element('b', 'PATH', true), element('old')] }],
+    [],
+    'TK2',
+  )
+  const { displays } = opened.data.page
+  expect(Object.keys(displays)).toEqual(['a', 'b', 'old'])
+  expect(displays.a).toEqual(source.data.page.displays.a)
+  expect(displays.b).toMatchObject({ processingType: FILL, isFill: true })
+  expect(displays.b.data[VECTOR].materialType).toBe('customize')
+  expect(displays.b.data[CUT].parameter.customize).toEqual({ power: 10, speed: 80 })
+  expect(displays.old).toMatchObject({ processingType: VECTOR, processIgnore: false })
+})
+
+test('a copy keeps its values, also on a page without the material', () => {
+  source.setDeviceFormValues('material', wood)
+  source.setProcessDataValues('processingType', CUT)
+  source.canvasId = 'second'
+  const copy = { ...element('copy'), sourceId: 'a' }
+  source.setDisplays({ sourceCanvasId: 'page', targetCanvasId: 'second', displayJSONs: [copy] })
+  expect(source.data.second.displays.copy.data[CUT]).toMatchObject({
+    materialType: 'customize',
+    parameter: { customize: { power: 90, speed: 12 } },
+  })
+})
+
+test('parameters from a matrix of samples', () => {
+  source.setDeviceFormValues('material', wood)
+  source.setProcessDataValues('processingType', CUT)
+  let told = 0
+  source.on(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA, () => told++)
+  source.setMatrixParamFromOutside({ processingType: CUT, planType: 'red', matrix: { power: 70, speed: 400 } })
+  expect(source.getProcessDataValues()).toMatchObject({ materialType: 'customize', power: 70, speed: 400 })
+  expect(told).toBe(1)
+})

@@ -1,0 +1,218 @@
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
+import { PROCESSING_MODES_BY_MODEL } from '@/common/models'
+import { DataSourceEdit } from './data-source-edit'
+import { activeSet, emptyRecord, imageTypeOf, pickKeys, PROCESSING_TYPE_DISPLAY_CONFIG } from './records'
+import type {
+  CanvasProcessData,
+  DisplayConfigEntry,
+  DisplayProcessData,
+  ElementInfo,
+  ParamSet,
+  ProcessingParamPreset,
+  WrappedPage,
+} from './types'
+
+export interface AddedDisplays {
+  sourceCanvasId: string
+  targetCanvasId: string
+  displayJSONs: ElementInfo[]
+}
+
+/** Older files know only whether a job goes by layer. */
+export function applyPathPlanningDefaults(form: ParamSet, model: string, mode: string): void {
+  if (!PROCESSING_MODES_BY_MODEL[model]?.includes(mode as never)) {
+    Object.assign(form, { pathPlanning: 'noSupport', fillPlanning: 'separate' })
+    return
+  }
+  if (form.pathPlanning && form.pathPlanning !== 'noSupport') return
+  const { processPath = 'auto' } = form
+  if (processPath === 'auto')
+    Object.assign(form, { pathPlanning: 'auto', fillPlanning: 'group', isProcessByLayer: false, dreedyTsp: false })
+  if (processPath === 'layer')
+    Object.assign(form, { pathPlanning: 'custom', fillPlanning: 'separate', isProcessByLayer: true, dreedyTsp: false })
+}
+
+/** The processing data of the open project. */
+export class DataSource extends DataSourceEdit {
+  setProjectData(
+    saved: Map<string, WrappedPage>,
+    pageList: { id: string; displays: ElementInfo[] }[],
+    presets: ProcessingParamPreset[],
+    model = '',
+  ): void {
+    const pages = emptyRecord<CanvasProcessData>()
+    const missing: AddedDisplays[] = []
+    const presetIds = new Set(presets.map(({ id }) => id))
+    for (const [id, { mode: savedMode, data, displays }] of structuredClone(saved)) {
+      const mode = savedMode ?? PROCESSING_MODE.LASER_PLANE
+      const form = data?.[mode] ?? {}
+      applyPathPlanningDefaults(form, model, mode)
+      const shown = new Map(pageList.find((page) => page.id === id)?.displays.map((display) => [display.id, display]))
+      const records = emptyRecord<DisplayProcessData>()
+      for (const [displayId, record] of displays) {
+        const display = shown.get(displayId)
+        if (display) records[displayId] = this.repairRecord(record, display, mode, presetIds)
+      }
+      pages[id] = {
+        mode,
+        data: { ...structuredClone(this.providers.deviceDataValues?.[mode] ?? {}), ...form },
+        displays: records,
+      }
+      const canvas = this.canvasManager?.canvasList?.get(id)
+      if (!canvas) continue
+      const displayJSONs = canvas.exportCanvasJSON().filter((display: ElementInfo) => !records[display.id])
+      missing.push({ sourceCanvasId: id, targetCanvasId: id, displayJSONs })
+      this.applyPageConfig(id, mode)
+    }
+    this.pages = pages
+    for (const request of missing) this.setDisplays(request)
+  }
+
+  /** Makes a stored record fit its element and what the machine offers. */
+  private repairRecord(
+    record: DisplayProcessData,
+    display: ElementInfo,
+    mode: string,
+    presetIds: Set<string>,
+  ): DisplayProcessData {
+    const imageType = imageTypeOf(display.type)
+    const options = this.getProcessingTypes({ mode, imageType })
+    const defaults = this.getDefaultElementValues()
+    if (!Object.keys(record.data ?? {}).length) {
+      record.data = Object.fromEntries(
+        Object.entries(defaults).map(([type, customize]) => [
+          type,
+          { materialType: 'official', planType: 'official', parameter: { customize: structuredClone(customize) } },
+        ]),
+      )
+      record.processingType = this.getDefaultProcessingType(mode, imageType, record.isFill)
+      record.processIgnore = false
+      return record
+    }
+    const isOffered = options.some(({ value }) => value === record.processingType)
+    if (options.length && !isOffered) {
+      record.processingType = options[0].value
+      record.isFill = !!PROCESSING_TYPE_DISPLAY_CONFIG[record.processingType]?.isFill
+    }
+    if (imageType === 'VECTOR') {
+      const isFill = !!display.isFill
+      const fitting = options.filter((option) => !!option.isFill === isFill)
+      if (fitting.length && !fitting.some(({ value }) => value === record.processingType))
+        record.processingType = fitting[0].value || PROCESSING_TYPE.VECTOR_ENGRAVING
+      record.isFill = isFill
+    }
+    // A type that the element may have come to needs its values, or there is no job.
+    record.data = { ...this.defaultTypeRecords(imageType), ...record.data }
+    const hadFlag = record.processIgnore !== undefined
+    for (const [type, typeRecord] of Object.entries(record.data)) {
+      const { materialType } = typeRecord
+      if (materialType !== 'customize' && materialType !== 'official' && !presetIds.has(materialType))
+        typeRecord.materialType = 'customize'
+      const old = typeRecord as { processIgnore?: boolean }
+      if (old.processIgnore && !hadFlag) record.processIgnore = true
+      delete old.processIgnore
+      const parameter = (typeRecord.parameter ??= {})
+      for (const key of ['customize', 'official'] as const)
+        if (parameter[key]) parameter[key] = { ...structuredClone(defaults[type] ?? {}), ...parameter[key] }
+    }
+    record.processIgnore = !!record.processIgnore
+    return record
+  }
+
+  resetData(
+    entries: { id: string; mode?: string; data?: ParamSet; displays: ElementInfo[] | Map<string, ElementInfo> }[],
+  ): void {
+    const pages = emptyRecord<CanvasProcessData>()
+    for (const { id, mode, data, displays } of entries) {
+      const isKnown = mode && this.providers.deviceDataValues?.[mode]
+      const page = this.setDefaultCanvasData(id, isKnown ? { mode, data } : {})
+      // The elements' defaults look at their page.
+      this.pages[id] = page
+      const elements = displays instanceof Map ? [...displays].map(([key, value]) => ({ ...value, id: key })) : displays
+      for (const element of elements) page.displays[element.id] = this.setDefaultDisplayData(id, element)
+      pages[id] = page
+    }
+    this.pages = pages
+  }
+
+  /** Elements that the canvas has added: copies keep the values of what they were copied from. */
+  setDisplays({ sourceCanvasId, targetCanvasId, displayJSONs }: AddedDisplays): void {
+    const target = this.pages[targetCanvasId]
+    if (!target) return
+    const source = this.pages[sourceCanvasId]
+    const configs: DisplayConfigEntry[] = []
+    for (const display of displayJSONs) {
+      if (target.displays[display.id]) continue
+      const { sourceId = '' } = display
+      const copied = source?.displays[sourceId] ?? target.displays[sourceId]
+      const record = copied ? structuredClone(copied) : this.setDefaultDisplayData(targetCanvasId, display)
+      if (copied && source && source !== target) this.adoptRecord(record, display, source, target)
+      configs.push(this.configFor(display.id, record.processingType))
+      this.updateSpeed({ mode: target.mode, ...target.data }, record)
+      target.displays[display.id] = record
+    }
+    this.showConfigs(configs, this.canvasManager?.canvasList?.get(targetCanvasId))
+  }
+
+  /** Fits a record that comes from another page. */
+  private adoptRecord(
+    record: DisplayProcessData,
+    display: ElementInfo,
+    source: CanvasProcessData,
+    target: CanvasProcessData,
+  ): void {
+    const { mode } = target
+    const imageType = imageTypeOf(display.type)
+    if (!this.getProcessingTypes({ mode, imageType }).some(({ value }) => value === record.processingType)) {
+      record.processingType = this.getDefaultProcessingType(mode, imageType, !!display.isFill)
+      record.isFill = !!display.isFill
+    }
+    const [from, to] = [source.data.material || 0, target.data.material || 0]
+    if (from === to) return
+    const { processingData = {} } = this.getOfficialMaterial() ?? {}
+    for (const [type, typeRecord] of Object.entries(record.data)) {
+      if (to === 0) {
+        const { customize, official } = typeRecord.parameter
+        Object.assign(typeRecord, {
+          materialType: 'customize',
+          parameter: { customize: { ...customize, ...official } },
+        })
+      } else if (processingData[type]?.length) {
+        const defaults = structuredClone(this.getDefaultElementValues()[type] ?? {})
+        typeRecord.materialType = 'official'
+        typeRecord.parameter.official = { ...defaults, ...pickKeys(processingData[type][0], Object.keys(defaults)) }
+      }
+    }
+  }
+
+  setBatchDisplays(
+    { targetCanvasId, displayJSONs }: Pick<AddedDisplays, 'targetCanvasId' | 'displayJSONs'>,
+    processingType: string,
+    textIds: string[],
+  ): void {
+    const target = this.pages[targetCanvasId]
+    for (const display of displayJSONs) {
+      const record = (target.displays[display.id] ??= this.setDefaultDisplayData(targetCanvasId, display))
+      const textType =
+        display.type === 'TEXT' ? PROCESSING_TYPE.FILL_VECTOR_ENGRAVING : PROCESSING_TYPE.VECTOR_ENGRAVING
+      const type = textIds.includes(display.id) ? textType : processingType
+      if (record.processingType !== type) this.setProcessingType(display.id, type)
+    }
+  }
+
+  /** After a change of the laser module: types that it lacks give way. */
+  checkProcessingType(): void {
+    for (const [pageId, { mode, displays }] of Object.entries(this.pages)) {
+      const configs: DisplayConfigEntry[] = []
+      for (const [id, record] of Object.entries(displays)) {
+        const imageType = imageTypeOf(record.type)
+        const options = this.getProcessingTypes({ mode, imageType })
+        if (options.some(({ value }) => value === record.processingType)) continue
+        record.processingType = this.getDefaultProcessingType(mode, imageType, record.isFill)
+        record.isFill = PROCESSING_TYPE_DISPLAY_CONFIG[record.processingType]?.isFill ?? record.isFill
+        configs.push(this.configFor(id, record.processingType))
+      }
+      this.showConfigs(configs, this.canvasManager?.canvasList?.get(pageId))
+    }
+  }
+}

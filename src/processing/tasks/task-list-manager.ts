@@ -1,0 +1,129 @@
+import { reactive } from 'vue'
+import { PROCESSING_EVENT } from '@/common/enums'
+import { createInterval, sleep, type Timer } from '@/common/timing'
+import { mergeReport, type TaskManager, type TaskRecord } from './task-manager'
+
+const RUNNING: (string | undefined)[] = [
+  PROCESSING_EVENT.START_PROCESS,
+  PROCESSING_EVENT.DISCONNECT,
+  PROCESSING_EVENT.PAUSE_PROCESS,
+]
+const ENDED: (string | undefined)[] = [PROCESSING_EVENT.CANCEL_PROCESS, PROCESSING_EVENT.FINISH_PROCESS]
+const LOST_AFTER = 30 * 60_000
+
+/** The jobs of all machines: those that run, and the last ones that have ended. */
+export class TaskListManager {
+  readonly MAX_HISTORY_TASKS = 20
+  readonly taskList = reactive({ processingTasks: [] as TaskRecord[], historyTasks: [] as TaskRecord[] })
+  /** What the window over the pages and the job pages agree on. */
+  readonly flags = reactive({
+    hideMinimizedWindow: false,
+    isMinimized: false,
+    enabledAutoJump: true,
+    triggerAutoJump: false,
+  })
+  private processing: TaskRecord[] = []
+  private history: TaskRecord[] = []
+  private readonly timer: Timer = createInterval(() => void this.shouldAutoMoveTaskToHistory(), 10_000)
+
+  constructor(private readonly taskManager: TaskManager) {}
+
+  async start(): Promise<void> {
+    this.timer.start()
+    await this.updateTask()
+    try {
+      await this.taskManager.removeForgottenTasks()
+    } catch (error) {
+      console.warn('TaskListManager', 'init', error)
+    }
+  }
+
+  clearInterval(): void {
+    this.timer.stop()
+  }
+
+  checkCurrentStatus({ currentStatus, manualSet }: TaskRecord): boolean {
+    return RUNNING.includes(currentStatus) && manualSet === false
+  }
+
+  async updateTask(list?: TaskRecord[]): Promise<void> {
+    for (const task of list ?? (await this.taskManager.readTaskList()))
+      (this.checkCurrentStatus(task) ? this.processing : this.history).push(task)
+    this.publish()
+  }
+
+  private publish(): void {
+    this.taskList.processingTasks = [...this.processing]
+    this.taskList.historyTasks = this.history.slice(0, this.MAX_HISTORY_TASKS)
+  }
+
+  /** Takes a report of a job. Progress alone changes no file: there are ten a second. */
+  async updateProcessInfo(report: TaskRecord): Promise<void> {
+    if (report.finishTime) report = { ...report, finishedAt: Date.now() }
+    const running = this.processing.find(({ id }) => id === report.id)
+    if (running) {
+      const { currentStatus, cannotReconnect } = mergeReport(running, report)
+      const isLost = currentStatus === PROCESSING_EVENT.DISCONNECT && cannotReconnect
+      if (ENDED.includes(currentStatus) || isLost) {
+        // The machine's last word on the time may still come.
+        if (currentStatus === PROCESSING_EVENT.FINISH_PROCESS) await sleep(300)
+        this.shelve(running)
+        void this.taskManager.updateTask({ ...running }).catch((error) => console.error('the task was not kept', error))
+      }
+    } else if (
+      report.currentStatus === PROCESSING_EVENT.START_PROCESS &&
+      !this.history.some(({ id }) => id === report.id)
+    ) {
+      this.processing.unshift({ ...report })
+      void this.taskManager.updateTask(report).catch((error) => console.error('the task was not kept', error))
+    }
+    this.publish()
+  }
+
+  private shelve(task: TaskRecord): void {
+    const index = this.processing.indexOf(task)
+    if (index < 0) return
+    this.processing.splice(index, 1)
+    this.history = [task, ...this.history.slice(0, this.MAX_HISTORY_TASKS - 1)]
+  }
+
+  async moveTaskToHistory(id: string): Promise<void> {
+    const task = this.processing.find((running) => running.id === id)
+    if (task) {
+      task.manualSet = true
+      this.shelve(task)
+      this.publish()
+    }
+    await this.taskManager.changeTaskList((list) => {
+      const stored = list.find((record) => record.id === id)
+      if (stored) stored.manualSet = true
+    })
+  }
+
+  /** A machine that has been away for half an hour has lost its job. */
+  async shouldAutoMoveTaskToHistory(): Promise<void> {
+    for (const { id, currentStatus, finishedAt } of [...this.processing]) {
+      if (currentStatus !== PROCESSING_EVENT.DISCONNECT || !finishedAt || Date.now() - finishedAt < LOST_AFTER) continue
+      await this.moveTaskToHistory(id)
+    }
+  }
+
+  /** A project that was saved for the first time has a file id now. */
+  async updateTaskList(tempFileId: string, fileId: string): Promise<void> {
+    const rename = (task: TaskRecord) => {
+      if (task.filePath?.split('_')[0] === tempFileId) task.filePath = `${tempFileId}_${fileId}`
+    }
+    this.processing.forEach(rename)
+    this.history.forEach(rename)
+    this.publish()
+    await this.taskManager.changeTaskList((list) => list.forEach(rename))
+  }
+
+  async getTaskById(id: string): Promise<TaskRecord | undefined> {
+    return (await this.taskManager.readTaskList()).find((task) => task.id === id)
+  }
+
+  async getValueByTaskId<K extends keyof TaskRecord>(id: string, key: K): Promise<TaskRecord[K] | null> {
+    return (await this.getTaskById(id))?.[key] ?? null
+  }
+}

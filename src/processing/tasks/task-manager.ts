@@ -1,0 +1,169 @@
+import { PROCESSING_EVENT } from '@/common/enums'
+import { TASK_PLATFORM, TaskPaths } from './task-paths'
+
+/** A job in the list of tasks. Times: `totalTime` in seconds, `timeUse` in milliseconds. */
+export interface TaskRecord {
+  id: string
+  currentStatus?: string
+  fileName?: string
+  deviceName?: string
+  snCode?: string
+  extInstanceId?: string
+  projectId?: string
+  /** The project's temporary id and its file id, joined by "_". */
+  filePath?: string
+  imgUrl?: string
+  hasLaserElement?: boolean
+  processingMode?: string
+  processStartPoint?: string
+  totalTime?: number
+  totalTaskTime?: number
+  isReliefProcess?: boolean
+  timeUse?: number
+  countTime?: boolean
+  finishTime?: string
+  /** `finishTime` as a number: its text is written for people. */
+  finishedAt?: number
+  cannotReconnect?: boolean
+  manualSet?: boolean
+}
+
+interface TaskFiles {
+  readJSON(path: string): Promise<any>
+  writeJSON(path: string, value: unknown): Promise<unknown>
+  readdirSync(path: string): Promise<unknown>
+  removeSync(path: string): Promise<unknown>
+  read2Str(path: string): Promise<string>
+  write(path: string, text: string): Promise<unknown>
+  exists(path: string): Promise<boolean>
+}
+
+const LIST_FILE = 'task/currentAndHistoryTask.json'
+const MAX_ENDED = 20
+const isEmpty = (value: unknown) => value === undefined || value === null || value === '' || value === 0
+
+/** A report as it changes what is known: nothing known is forgotten. */
+export function mergeReport(stored: TaskRecord, report: Partial<TaskRecord>): TaskRecord {
+  const news = Object.entries(report).filter(([, value]) => !isEmpty(value))
+  return Object.assign(stored, Object.fromEntries(news))
+}
+
+/** Owns the folders of jobs, one for each machine, and the file that lists them. */
+export class TaskManager {
+  readonly platform = TASK_PLATFORM.PHONE
+  readonly tasks = new Map<string, TaskPaths>()
+  currentInstanceId = ''
+  private lastChange: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly files: TaskFiles,
+    private readonly root: () => string,
+  ) {}
+
+  /** The job in the making; a record of one's own to point elsewhere. */
+  get tempTask(): TaskPaths {
+    return new TaskPaths(this.root)
+  }
+
+  getTask(snCode = ''): TaskPaths {
+    return this.tasks.get(snCode) ?? this.tempTask
+  }
+
+  createTask(extId: string, snCode = ''): TaskPaths {
+    const task = new TaskPaths(this.root, { extId, snCode, platform: this.platform })
+    this.tasks.set(snCode, task)
+    return task
+  }
+
+  /** A machine that runs a job from before the application started names it itself. */
+  checkTaskExist(ext: { id: string; deviceInfo: { snCode?: string; taskId?: string } }): void {
+    const { snCode = '', taskId } = ext.deviceInfo
+    if (this.tasks.has(snCode)) return
+    const task = new TaskPaths(this.root)
+    if (taskId) task.id = taskId
+    this.tasks.set(snCode, task)
+  }
+
+  // The list
+
+  /** Nothing when the file is there and can't be read. */
+  private async readStored(): Promise<TaskRecord[] | undefined> {
+    const path = `${this.root()}/${LIST_FILE}`
+    if (!(await this.files.exists(path))) return []
+    try {
+      const list = await this.files.readJSON(path)
+      return Array.isArray(list) ? list : undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  async readTaskList(): Promise<TaskRecord[]> {
+    await this.lastChange
+    return (await this.readStored()) ?? []
+  }
+
+  /** One change after the other: each reads what the last one wrote. */
+  changeTaskList(change: (list: TaskRecord[]) => TaskRecord[] | void): Promise<void> {
+    const next = this.lastChange.then(async () => {
+      const list = (await this.readStored()) ?? []
+      await this.files.writeJSON(LIST_FILE, change(list) ?? list)
+    })
+    this.lastChange = next.catch(() => undefined)
+    return next
+  }
+
+  updateTask(report: TaskRecord): Promise<void> {
+    return this.changeTaskList((list) => {
+      const stored = list.find(({ id }) => id === report.id)
+      if (stored) {
+        const { imgUrl: _picture, totalTime, ...news } = report
+        if (stored.cannotReconnect && news.currentStatus === PROCESSING_EVENT.DISCONNECT) news.manualSet = true
+        mergeReport(stored, { ...news, ...(!(stored.totalTime! > 0) && { totalTime }) })
+        stored.imgUrl ??= report.imgUrl
+      } else if (report.currentStatus === PROCESSING_EVENT.START_PROCESS) list.unshift({ ...report })
+      const ended = list.filter(
+        ({ currentStatus, manualSet }) =>
+          manualSet ||
+          currentStatus === PROCESSING_EVENT.CANCEL_PROCESS ||
+          currentStatus === PROCESSING_EVENT.FINISH_PROCESS,
+      )
+      if (ended.length > MAX_ENDED) list.splice(list.indexOf(ended[ended.length - 1]), 1)
+    })
+  }
+
+  // Folders
+
+  isTaskDir(name: string): boolean {
+    const parts = name.split('_')
+    return parts.length === 4 && Object.values<string>(TASK_PLATFORM).includes(parts[0])
+  }
+
+  async getLocalTaskDirs(): Promise<string[]> {
+    const entries = (await this.files.readdirSync(`${this.root()}/task`)) as (string | { name: string })[]
+    return entries
+      .map((entry) => (typeof entry === 'string' ? entry : entry.name))
+      .filter((name) => this.isTaskDir(name))
+  }
+
+  /** Drops the folders of jobs that the list no longer knows; never when the list could not be read. */
+  async removeForgottenTasks(): Promise<void> {
+    const list = await this.readStored()
+    if (!list) return
+    const known = new Set(list.map(({ id }) => id))
+    for (const name of await this.getLocalTaskDirs())
+      if (!known.has(name)) await this.files.removeSync(`${this.root()}/task/${name}`)
+  }
+
+  addHeadAndTailCode(snCode: string, name: 'head' | 'tail', code: string): Promise<unknown> {
+    return this.files.write(this.getTask(snCode)[`${name}Path`], code)
+  }
+
+  async readHeadAndTailCode(snCode: string, name: 'head' | 'tail'): Promise<string> {
+    try {
+      return await this.files.read2Str(this.getTask(snCode)[`${name}Path`])
+    } catch {
+      return ''
+    }
+  }
+}

@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { TaskListManager } from './task-list-manager'
+import { TaskManager, type TaskRecord } from './task-manager'
+
+let stored: string | undefined
+const folders = new Set<string>()
+const files = {
+  exists: async () => stored !== undefined,
+  readJSON: async () => JSON.parse(stored!),
+  writeJSON: async (_path: string, value: unknown) => void (stored = JSON.stringify(value)),
+  readdirSync: async () => [...folders],
+  removeSync: async (path: string) => folders.delete(path.split('/').pop()!),
+  read2Str: async () => Promise.reject(new Error('missing')),
+  write: async () => undefined,
+}
+let tasks: TaskManager
+let list: TaskListManager
+const records = (): TaskRecord[] => JSON.parse(stored ?? '[]')
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1000 })
+  stored = undefined
+  folders.clear()
+  tasks = new TaskManager(files, () => '/data')
+  list = new TaskListManager(tasks)
+})
+afterEach(() => {
+  list.clearInterval()
+  vi.useRealTimers()
+})
+
+test('paths of a task', () => {
+  const temp = tasks.tempTask
+  expect([temp.gcode, temp.originalData, temp.tar]).toEqual([
+    'task/gcode.txt',
+    'task/originalData/',
+    '/task/quorvel.qf',
+  ])
+  expect(tasks.createTask('TK2', 'S1').id).toBe('phone_TK2_S1_1000')
+  expect(tasks.getTask('S1').gcodePath).toBe('/data/task/phone_TK2_S1_1000/gcode.txt')
+  expect(tasks.getTask('S2').gcodePath).toBe('/data/task/gcode.txt')
+  expect(() => tasks.checkTaskExist({ id: 'TK2', deviceInfo: { snCode: 'S3', taskId: '../../home' } })).toThrow()
+})
+
+test('a job from its start to the history', async () => {
+  const start = { id: 'a', currentStatus: 'START_PROCESS', manualSet: false, totalTime: 60, imgUrl: 'x' }
+  await Promise.all([list.updateProcessInfo(start), list.updateProcessInfo({ ...start, id: 'b' })])
+  await list.updateProcessInfo({ id: 'a', timeUse: 5000, totalTime: 0 })
+  await list.updateProcessInfo({ id: 'unknown', currentStatus: 'PAUSE_PROCESS' })
+  expect(list.taskList.processingTasks.map(({ id }) => id)).toEqual(['b', 'a'])
+  expect(list.taskList.processingTasks[1]).toMatchObject({ timeUse: 5000, totalTime: 60 })
+  const finishing = list.updateProcessInfo({ id: 'a', currentStatus: 'FINISH_PROCESS' })
+  expect(list.taskList.historyTasks).toEqual([])
+  await vi.advanceTimersByTimeAsync(300)
+  await finishing
+  expect(list.taskList.historyTasks.map(({ id }) => id)).toEqual(['a'])
+  expect((await tasks.readTaskList()).map(({ id, currentStatus }) => [id, currentStatus])).toEqual([
+    ['b', 'START_PROCESS'],
+    ['a', 'FINISH_PROCESS'],
+  ])
+})
+
+test('a machine that stays away loses its job after half an hour', async () => {
+  await list.start()
+  await list.updateProcessInfo({ id: 'a', currentStatus: 'START_PROCESS', manualSet: false })
+  await list.updateProcessInfo({ id: 'a', currentStatus: 'DISCONNECT', finishTime: '23.12.2026, 10:00:00' })
+  await vi.advanceTimersByTimeAsync(29 * 60_000)
+  expect(list.taskList.processingTasks).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(2 * 60_000)
+  expect(list.taskList.processingTasks).toHaveLength(0)
+  expect(records()[0].manualSet).toBe(true)
+})
+
+test('folders go when the list no longer names them, but not when it cannot be read', async () => {
+  folders.add('phone_TK2_S1_1').add('phone_TK2_S1_2').add('originalData')
+  stored = '{damaged'
+  await list.start()
+  expect(folders.size).toBe(3)
+  stored = JSON.stringify([{ id: 'phone_TK2_S1_1' }])
+  await list.start()
+  expect([...folders]).toEqual(['phone_TK2_S1_1', 'originalData'])
+})
