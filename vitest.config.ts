@@ -9,5 +9,7 @@ export default defineConfig({
   test: {
     include: ['{src,host,machines,scripts}/**/*.test.ts'],
     testTimeout: 20_000,
+    // Its style sheets are no modules for Node.
+    server: { deps: { inline: ['vant'] } },
   },
 })

@@ -15,4 +15,6 @@ export const routes: RouteRecordRaw[] = [
     ],
   },
   { path: '/privacy', name: 'privacy', component: () => import('@/pages/app/privacy/PrivacyPage.vue') },
+  // Every control of the kit in its states, while developing.
+  ...(import.meta.env.DEV ? [{ path: '/kit', component: () => import('@/kit/gallery/Gallery.vue') }] : []),
 ]
