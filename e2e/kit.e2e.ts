@@ -68,6 +68,13 @@ test('a toast holds the taps back until it is gone, also when another takes its 
   expect(await page.locator('.dv-toast').count()).toBe(1)
   expect(await tap()).toBe(1)
   await run(`kit.removeDvToasts('b'); document.getElementById('target').remove()`)
+
+  // The page behind a loading toast may wait for the answer of a dialog.
+  await run(`kit.showToast({ message: 'Loading', forbidClick: true, duration: 1500 })
+    modal.showLossFontsDialog({}).then((action) => (window.action = action)); 0`)
+  await dialog().getByRole('button').last().tap()
+  await page.waitForFunction(`window.action === 'replace-font'`)
+  await gone(page.locator('.kit-toast'))
 })
 
 test('a dialog answers with what was pressed, and stays while its check refuses', async () => {

@@ -19,3 +19,9 @@ export function liftTapBlocks(): void {
   document.body.classList.remove(...blocks.values())
   blocks.clear()
 }
+
+/** Whether a dialog stands over the screen; the screen then leaves the back key alone. */
+export const isDialogDisplayed = (): boolean =>
+  [...document.querySelectorAll('.common-popup-filter-overlay')].some(
+    (overlay) => getComputedStyle(overlay).display !== 'none',
+  )

@@ -4,7 +4,7 @@ import { cleanMarkup } from './safe-markup'
 
 /** Shows markup from tables and servers. Its links open outside the screen. */
 export default defineComponent({
-  name: 'safe-html',
+  name: 'SafeHtml',
   props: { html: { type: String, default: '' }, tag: { type: String, default: 'div' } },
   setup(props) {
     const onClick = (event: MouseEvent) => {

@@ -1,6 +1,7 @@
 export type { AlarmQueue } from './alarm-queue'
 export * from './global-message-manager'
 export * from './keep-alive-message'
+export type { LossFontsAction } from './loss-fonts'
 export * from './modal-service'
 export * from './options'
 export * from './preview-tip'

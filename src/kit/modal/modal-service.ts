@@ -17,6 +17,7 @@ import {
 import type { AlarmQueue } from './alarm-queue'
 import DeviceErrorModal from './DeviceErrorModal.vue'
 import ImageTextDialog from './ImageTextDialog.vue'
+import { askForLossFonts, type LossFontsAction } from './loss-fonts'
 import type { ConfirmRequest, MessageRequest, RenameRequest, ToastRequest } from './options'
 import PreviewPathDialog from './PreviewPathDialog.vue'
 import RemindDialog from './RemindDialog.vue'
@@ -78,6 +79,10 @@ export class ModalService {
       linkTips: link?.labelI18nKey,
       openCb: options.openCb ?? link?.onClick ?? (() => link?.href && openLink(link.href)),
     })
+  }
+
+  showLossFontsDialog(request: { useLegacy?: boolean }): Promise<LossFontsAction> {
+    return askForLossFonts(this, request)
   }
 
   /** Texts arrive translated. While a toast with the same id is open, that one is returned. */
