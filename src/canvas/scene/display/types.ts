@@ -122,6 +122,7 @@ export interface DisplayJSON extends PlacementJSON, Partial<BitmapAttributes>, P
 /** A change to a display: what is missing stays as it is. */
 export interface DisplayAttributes extends Partial<DisplayJSON> {
   enableFill?: boolean
+  hoverColor?: number
   /** The wanted place, as a matrix in the viewport's space. */
   matrixByViewport?: Matrix2D
 }

@@ -1,0 +1,70 @@
+import 'pixi.js/app'
+import 'pixi.js/events'
+import 'pixi.js/filters'
+import 'pixi.js/graphics'
+import 'pixi.js/mesh'
+import './events'
+import { AbstractRenderer, Application, Container, WebGLRenderer, type ApplicationOptions } from 'pixi.js'
+
+type RendererOptions = Partial<ApplicationOptions>
+
+/** What the renderer's own set-up uses; it declares it private. */
+interface RendererInternals {
+  config: { systems: unknown; renderPipes: unknown; renderPipeAdaptors: unknown }
+  _addSystems(systems: unknown): void
+  _addPipes(pipes: unknown, adaptors: unknown): void
+  _systemsHash: Record<string, { constructor: { defaultOptions?: object } }>
+  _roundPixels: 0 | 1
+  _initOptions: object
+}
+
+/** A renderer that is ready when it is made. Of its systems none has to wait; only its `init` says so. */
+function createRenderer(given: RendererOptions): WebGLRenderer {
+  const renderer = new WebGLRenderer()
+  const internals = renderer as unknown as RendererInternals
+  const { systems, renderPipes, renderPipeAdaptors } = internals.config
+  internals._addSystems(systems)
+  internals._addPipes(renderPipes, renderPipeAdaptors)
+  const defaults = Object.values(internals._systemsHash).map((system) => system.constructor.defaultOptions)
+  const options = Object.assign({}, AbstractRenderer.defaultOptions, ...defaults.reverse(), given)
+  internals._roundPixels = options.roundPixels ? 1 : 0
+  for (const system of renderer.runners.init.items as { init(options: object): unknown }[]) {
+    if (system.init(options) instanceof Promise) throw new Error('A part of the renderer must be waited for')
+  }
+  internals._initOptions = options
+  return renderer
+}
+
+export interface CanvasApplicationOptions extends Omit<RendererOptions, 'resizeTo'> {
+  stage?: Container
+}
+
+/** Renderer, ticker and stage of one canvas, complete when the constructor returns. */
+export class CanvasApplication extends Application<WebGLRenderer> {
+  private readonly sizeObserver = new ResizeObserver(() => this.resize())
+
+  constructor({ stage = new Container(), ...options }: CanvasApplicationOptions = {}) {
+    super()
+    this.stage = stage
+    this.renderer = createRenderer(options)
+    for (const plugin of Application._plugins) plugin.init.call(this, options)
+    // A new size shows at once: a frame later the canvas would be seen stretched.
+    ;(this as unknown as { queueResize(): void }).queueResize = () => this.resize()
+    this.canvas.addEventListener('webglcontextrestored', () => this.render())
+  }
+
+  /** Makes the canvas follow the size of an element. */
+  followSize(element: HTMLElement): void {
+    this.sizeObserver.disconnect()
+    this.resizeTo = element
+    this.sizeObserver.observe(element)
+  }
+
+  override destroy(...[rendererOptions = { removeView: true }, options]: Parameters<Application['destroy']>): void {
+    this.sizeObserver.disconnect()
+    const { context } = this.renderer
+    // The renderer gives its context up as it goes, which old contexts do not stand.
+    if (context.webGLVersion === 1) context.extensions.loseContext = undefined
+    super.destroy(rendererOptions, options)
+  }
+}

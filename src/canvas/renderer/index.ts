@@ -1,0 +1,6 @@
+export * from './application'
+export * from './follow-drag'
+export * from './matrix'
+export * from './pixels'
+export * from './pointer-event'
+export * from './views'

@@ -1,0 +1,184 @@
+import { Container, type Matrix } from 'pixi.js'
+import { newId } from '@/common'
+import { sceneChildren } from '../../renderer'
+import {
+  getMatrixRelativeTo,
+  mapPoint,
+  matrixOfTransform,
+  PathData,
+  setTransformFromMatrix,
+  type Matrix2D,
+  type PathDataOptions,
+  type Point,
+  type Transform,
+} from '@/geometry'
+import { svgTransformAttribute, type SVGPaintOptions, type SVGTransformOptions } from '../svg/attributes'
+import {
+  DISPLAY_EVENT,
+  DISPLAY_TYPE,
+  type DisplayAttributes,
+  type DisplayJSON,
+  type DisplayJSONOptions,
+  type DisplayType,
+  type SVGData,
+} from './types'
+
+export type SVGDataOptions = SVGTransformOptions & SVGPaintOptions
+
+const PLACEMENT_FIELDS = ['x', 'y', 'angle', 'scale', 'skew', 'pivot'] as const
+
+/** Fields that a record may also clear. */
+const CLEARABLE_FIELDS = ['groupTag', 'zOrder', 'sourceId'] as const
+
+const PLAIN_FIELDS = [
+  'type',
+  'name',
+  'lockRatio',
+  'isClosePath',
+  'layerTag',
+  'layerColor',
+  'visible',
+  'originColor',
+  'enableTransform',
+  'visibleState',
+  'lockState',
+  'resourceOrigin',
+] as const
+
+/** An element of a design, or a container of elements. */
+export class Display extends Container {
+  type: DisplayType = DISPLAY_TYPE.LINE
+  override name = ''
+  lockRatio = true
+  isClosePath = false
+  /** An element that is not worth keeping, such as an imported shape without any paint. */
+  isValid = true
+  originColor = '#000000'
+  sourceId: string | undefined
+  layerTag: string | undefined
+  layerColor: string | undefined
+  enableTransform = true
+  visibleState = true
+  lockState = false
+  resourceOrigin: string | undefined
+  exportOption = { removeSamePoint: true }
+
+  private ownId = ''
+  private ownGroupTag = ''
+
+  get id(): string {
+    this.ownId ||= newId()
+    return this.ownId
+  }
+
+  set id(id: string) {
+    this.ownId = id
+  }
+
+  get groupTag(): string {
+    this.ownGroupTag ||= newId()
+    return this.ownGroupTag
+  }
+
+  set groupTag(tag: string | undefined) {
+    this.ownGroupTag = tag ?? ''
+  }
+
+  get zOrder(): number {
+    return this.zIndex
+  }
+
+  set zOrder(order: number | undefined) {
+    this.zIndex = order ?? 0
+  }
+
+  /** The children that are elements themselves and not part of this one's picture. */
+  get displays(): Display[] {
+    return sceneChildren(this).filter((child) => child instanceof Display)
+  }
+
+  /** Keeps scales positive, as records have them: the renderer's own way would lose mirror images. */
+  override setFromMatrix(matrix: Matrix | Matrix2D): void {
+    setTransformFromMatrix<Transform>(this, matrix)
+  }
+
+  isVaild(): boolean {
+    return this.width > 0 || this.height > 0
+  }
+
+  /** The outline in the display's own space. */
+  toPathData(options?: PathDataOptions): PathData {
+    return new PathData(options)
+  }
+
+  toPathString(options?: PathDataOptions): string {
+    return this.toPathData(options).toString()
+  }
+
+  getPointToRelativeElement(container: Container): Point {
+    const { x, y } = this.getLocalBounds()
+    return mapPoint(getMatrixRelativeTo(this, container), x, y)
+  }
+
+  toJSON(container: Container, _options?: DisplayJSONOptions): DisplayJSON {
+    const matrix = getMatrixRelativeTo(this, container)
+    const { x, y } = this.getLocalBounds()
+    const corner = mapPoint(matrix, x, y)
+    const origin = mapPoint(matrix, this.pivot.x, this.pivot.y)
+    const placed = setTransformFromMatrix(emptyTransform(), matrix)
+    return {
+      id: this.id,
+      name: this.name,
+      type: this.type,
+      x: corner.x,
+      y: corner.y,
+      angle: (placed.rotation * 180) / Math.PI,
+      scale: placed.scale,
+      skew: placed.skew,
+      pivot: placed.pivot,
+      localSkew: { x: this.skew.x, y: this.skew.y },
+      offsetX: origin.x,
+      offsetY: origin.y,
+      lockRatio: this.lockRatio,
+      isClosePath: this.isClosePath,
+      zOrder: this.zOrder,
+      sourceId: this.sourceId,
+      groupTag: this.groupTag,
+      layerTag: this.layerTag,
+      layerColor: this.layerColor,
+      visible: this.visible,
+      originColor: this.originColor,
+      enableTransform: this.enableTransform,
+      visibleState: this.visibleState,
+      lockState: this.lockState,
+      resourceOrigin: this.resourceOrigin,
+    }
+  }
+
+  parseJSON(record: DisplayAttributes): void {
+    if (record.id) this.id = record.id
+    for (const field of CLEARABLE_FIELDS) if (field in record) this[field] = record[field] as never
+    for (const field of PLAIN_FIELDS) this[field] = (record[field] ?? this[field]) as never
+    if (PLACEMENT_FIELDS.some((field) => record[field] !== undefined)) this.place(record)
+    this.emit(DISPLAY_EVENT.ATTRS_CHANGED, record)
+  }
+
+  getSVGData(options?: SVGDataOptions): SVGData {
+    return { tag: 'g', attrs: svgTransformAttribute(this, options) }
+  }
+
+  private place(record: DisplayAttributes): void {
+    const { x = this.x, y = this.y, angle = this.angle } = record
+    const { pivot = this.pivot, scale = this.scale, skew = this.skew } = record
+    const rotation = (angle * Math.PI) / 180
+    this.setFromMatrix(matrixOfTransform({ position: { x, y }, pivot, scale, skew, rotation }))
+  }
+}
+
+const emptyTransform = (): Transform => ({
+  position: { x: 0, y: 0 },
+  pivot: { x: 0, y: 0 },
+  scale: { x: 1, y: 1 },
+  skew: { x: 0, y: 0 },
+  rotation: 0,
+})

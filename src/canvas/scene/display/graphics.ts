@@ -1,0 +1,272 @@
+import { Polygon, Rectangle, type Container } from 'pixi.js'
+import {
+  addBoundsToBounds,
+  combinePoints,
+  emptyBounds,
+  FILL_RULE,
+  getMatrixRelativeTo,
+  getPathStringBounds,
+  mapFlatPoints,
+  Path,
+  PathData,
+  rectToBounds,
+  removeRepeatedPoints,
+  TightBoundsSink,
+  type Bounds,
+  type FillRule,
+  type Point,
+  type Rect,
+  type Size,
+} from '@/geometry'
+import { createFill, createHairlines, worldMatrix, type ShapeView } from '../../renderer'
+import { GlobalCanvasConfig } from '../config'
+import { svgPaintAttributes } from '../svg/attributes'
+import { hasAnyKey } from '../util/records'
+import { Display, type SVGDataOptions } from './display'
+import { DRAW_TOLERANCE, DrawingDisplay } from './drawing'
+import { DEFAULT_DISPLAY_CONFIG, toColorNumber, type DisplayConfig } from './style'
+import { DRAW_EVENT, type DisplayAttributes, type DisplayJSON, type DisplayJSONOptions, type SVGData } from './types'
+
+const PAINT_FIELDS = ['isFill', 'lineColor', 'fillColor', 'hoverColor', 'layerColor', 'layerTag', 'enableFill']
+
+/** Of the pointer that draws a shape. */
+export interface DrawPointer {
+  shiftKey?: boolean
+}
+
+/** The signed size of a shape drawn from one point to another; with Shift both sides are equal. */
+export function draggedSize(from: Point, to: Point, pointer?: DrawPointer): Size {
+  const width = to.x - from.x
+  const height = to.y - from.y
+  return { width, height: pointer?.shiftKey ? Math.abs(width) * (height < 0 ? -1 : 1) : height }
+}
+
+/** An element with one outline, drawn in its layer's colour and filled on request. */
+export class GraphicsDisplay extends DrawingDisplay {
+  readonly config: DisplayConfig
+  /** The size in the display's own space. */
+  originWidth = 0
+  originHeight = 0
+  isFill = false
+  /** Whether fills may show at all. */
+  enableFill = GlobalCanvasConfig.getInstance().enableFill
+  fillRule: FillRule = FILL_RULE.NONZERO
+
+  private box = emptyBounds()
+  /** The flattened outline: what is seen, and what a tap hits. */
+  private shape = new Path()
+  private drawnScale = 1
+  private colors = { lineColor: 0, fillColor: 0 }
+  private lineView: ShapeView | undefined
+  private fillView: ShapeView | undefined
+
+  constructor(config?: Partial<DisplayConfig>) {
+    super()
+    this.config = { ...DEFAULT_DISPLAY_CONFIG, ...config }
+    this.eventMode = 'static'
+  }
+
+  /** Replaces the outline; the box is given where it is not the plain extent. */
+  protected setOutline(outline: PathData, box: Rect = getPathStringBounds(outline, { isTight: true })): void {
+    this.clear()
+    this.outline = outline
+    this.box = rectToBounds(box)
+    this.flatten()
+  }
+
+  override clear(): this {
+    this.dropViews()
+    this.shape = new Path()
+    return super.clear()
+  }
+
+  /** Cuts the curves into finer pieces once the display has grown. */
+  refine(): void {
+    if (this.lineView && this.shownScale > 2 * this.drawnScale) this.flatten()
+  }
+
+  private flatten(): void {
+    this.drawnScale = this.shownScale
+    const contours = this.outline.getContours({ tolerance: DRAW_TOLERANCE / this.drawnScale })
+    this.shape = new Path(contours, this.fillRule)
+    this.dropViews()
+    if (contours.length > 0) this.lineView = this.addChildAt(createHairlines(contours, this.box), 0)
+    this.paint()
+  }
+
+  /** How much larger the display is on the work area than in its own space. */
+  private get shownScale(): number {
+    let scale = 1
+    for (let node: Container | null = this; node instanceof Display; node = node.parent) {
+      scale *= Math.max(Math.abs(node.scale.x), Math.abs(node.scale.y))
+    }
+    return scale || 1
+  }
+
+  private dropViews(): void {
+    this.lineView?.destroy()
+    this.fillView?.destroy()
+    this.lineView = this.fillView = undefined
+  }
+
+  // Colours
+
+  /** A layer's colour wins over the display's own. */
+  getRenderColor(): { lineColor: number; fillColor: number } {
+    const { lineColor = 0, fillColor = 0 } = this.config
+    if (!this.layerColor) return { lineColor, fillColor }
+    const color = toColorNumber(this.layerColor)
+    return { lineColor: color, fillColor: color }
+  }
+
+  toggleFill(isFill = this.isFill): void {
+    this.isFill = isFill
+    this.reset()
+  }
+
+  highlightBound(color = this.config.hoverColor): void {
+    this.changeColor({ ...this.getRenderColor(), lineColor: color })
+  }
+
+  reset(): void {
+    this.changeColor(this.getRenderColor())
+  }
+
+  private changeColor(colors: { lineColor: number; fillColor: number }): void {
+    this.colors = colors
+    this.paint()
+  }
+
+  private paint(): void {
+    const { lineView, colors } = this
+    if (lineView) lineView.tint = colors.lineColor
+    // A hidden fill would still cost two draw calls.
+    if (!lineView || !this.isFill || !this.enableFill) {
+      this.fillView?.destroy()
+      this.fillView = undefined
+      return
+    }
+    if (!this.fillView) {
+      this.fillView = createFill(this.shape.contours, this.fillRule, this.box)
+      if (this.fillView) this.addChildAt(this.fillView, 0)
+    }
+    if (this.fillView) this.fillView.tint = colors.fillColor
+  }
+
+  // Pointers
+
+  /** The point is the display's own space. */
+  containsPoint({ x, y }: Point): boolean {
+    return this.shape.contains(x, y)
+  }
+
+  /** Without an area given: the display's box, at least as large as the minimum. */
+  addHitArea(hitArea?: Container['hitArea'], minSize = 1): void {
+    if (hitArea) {
+      this.hitArea = hitArea
+      return
+    }
+    const { x, y, width, height } = this.getLocalBounds()
+    const [moreX, moreY] = [Math.max(0, minSize - width), Math.max(0, minSize - height)]
+    this.hitArea = new Rectangle(x - moreX / 2, y - moreY / 2, width + moreX, height + moreY)
+  }
+
+  /** A band along a line. */
+  addLineHitArea(from: Point, to: Point, halfWidth = 1): void {
+    const angle = Math.atan2(to.y - from.y, to.x - from.x)
+    const round = (value: number) => Math.round(value * 10) / 10
+    const x = round(Math.sin(angle) * halfWidth)
+    const y = round(-Math.cos(angle) * halfWidth)
+    this.hitArea = new Polygon([from.x + x, from.y + y, from.x - x, from.y - y, to.x - x, to.y - y, to.x + x, to.y + y])
+  }
+
+  // Drawing with the pointer; points are in the parent's space
+
+  start(point: Point, _pointer?: DrawPointer): void {
+    this.emit(DRAW_EVENT.DRAW_BEGIN, this)
+    this.position.set(point.x, point.y)
+  }
+
+  update(_point: Point, _pointer?: DrawPointer): void {
+    throw new Error('Method not implemented.')
+  }
+
+  end(_point?: Point, _pointer?: DrawPointer): void {
+    this.toggleFill()
+    this.done()
+  }
+
+  done(): void {
+    this.emit(DRAW_EVENT.DRAW_DONE, this)
+  }
+
+  // Geometry
+
+  /** All points as drawn, in one flat list. */
+  getOriginalPoints(): number[] {
+    return this.shape.contours.flat()
+  }
+
+  countGraphicsPoints(): number {
+    return this.shape.contours.reduce((count, contour) => count + contour.length / 2, 0)
+  }
+
+  /** The flattened contours, in the container's space if one is given. */
+  getRealPoints(container?: Container): Point[][] {
+    const matrix = container && getMatrixRelativeTo(this, container)
+    return this.outline.getContours().map((contour) => {
+      const points = combinePoints(matrix ? mapFlatPoints(matrix, contour, contour) : contour)
+      return this.exportOption.removeSamePoint ? removeRepeatedPoints(points, this.isClosePath) : points
+    })
+  }
+
+  /** The exact extent on the screen. */
+  getRealBounds(bounds: Bounds = emptyBounds()): Bounds {
+    const sink = new TightBoundsSink()
+    this.toPathData().transform(worldMatrix(this)).runOn({ path: sink, unArc: false })
+    return addBoundsToBounds(bounds, sink.bounds)
+  }
+
+  override isVaild(): boolean {
+    return this.isValid && this.outline.commands.length > 0 && super.isVaild()
+  }
+
+  /** Settles what a running transformation has changed. */
+  transformUpdate(): void {
+    this.refine()
+  }
+
+  // Records
+
+  override toJSON(container: Container, options?: DisplayJSONOptions): DisplayJSON {
+    const record = super.toJSON(container, options)
+    const { width, height } = this.getLocalBounds()
+    return Object.assign(record, {
+      width: width * record.scale.x,
+      height: height * record.scale.y,
+      isFill: this.isFill,
+      lineColor: this.config.lineColor,
+      fillColor: this.config.fillColor,
+    })
+  }
+
+  override parseJSON(record: DisplayAttributes): void {
+    super.parseJSON(record)
+    const { config, scale } = this
+    if (hasAnyKey(record, PAINT_FIELDS)) {
+      this.enableFill = record.enableFill ?? this.enableFill
+      config.lineColor = record.lineColor ?? config.lineColor
+      config.fillColor = record.fillColor ?? config.fillColor
+      config.hoverColor = record.hoverColor ?? config.hoverColor
+      this.toggleFill(record.isFill)
+    }
+    if (record.width !== undefined) this.originWidth = record.width / (scale.x || 1)
+    if (record.height !== undefined) this.originHeight = record.height / (scale.y || 1)
+  }
+
+  override getSVGData(options?: SVGDataOptions): SVGData {
+    const data = super.getSVGData(options)
+    Object.assign(data.attrs, svgPaintAttributes(this, options))
+    return data
+  }
+}
