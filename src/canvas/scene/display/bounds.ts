@@ -1,0 +1,46 @@
+import type { Container } from 'pixi.js'
+import {
+  addPointToBounds,
+  convertBounds,
+  emptyBounds,
+  prependWorldTransform,
+  rectCorners,
+  mapPoint,
+  translation,
+  type Bounds,
+  type Matrix2D,
+  type Point,
+  type Rect,
+} from '@/geometry'
+import { sceneChildren, worldMatrix } from '../../renderer'
+import type { Display } from './display'
+
+/** A display whose frame is not simply its local bounds, such as a masked bitmap. */
+type FramedDisplay = Container & { getTransformerBounds?(): { localBounds: Rect; transform: Matrix2D } }
+
+/** The corners of a display's frame on the screen, in the order of the display's own corners. */
+export function getDisplayCorners(display: FramedDisplay): Point[] {
+  const frame = display.getTransformerBounds?.()
+  return frame
+    ? rectCorners(frame.localBounds, frame.transform)
+    : rectCorners(display.getLocalBounds().rectangle, worldMatrix(display))
+}
+
+/** The upright box of a display, in the container's space or on the screen. A text is measured by its glyphs. */
+export function getDisplayBounds(display: FramedDisplay, container?: Container): Bounds {
+  const parts = display.getTransformerBounds ? [] : sceneChildren(display)
+  const bounds = emptyBounds()
+  for (const part of parts.length > 0 ? parts : [display]) {
+    for (const { x, y } of getDisplayCorners(part)) addPointToBounds(bounds, x, y)
+  }
+  return container ? convertBounds(container, bounds) : bounds
+}
+
+/** Moves a display so that the corner of its local bounds lies at a point of the container. */
+export function moveDisplayTo(display: Display, point: Point, container: Container): void {
+  const corner = display.getPointToRelativeElement(container)
+  const toScreen = worldMatrix(container)
+  const from = mapPoint(toScreen, corner.x, corner.y)
+  const to = mapPoint(toScreen, point.x, point.y)
+  prependWorldTransform(display, translation(to.x - from.x, to.y - from.y))
+}
