@@ -18,7 +18,7 @@ const SCREENS = {
 }
 
 /** WebGL is drawn in software here, and only on request. */
-const FLAGS = [
+export const FLAGS = [
   '--no-sandbox',
   '--touch-events=enabled',
   '--use-gl=angle',

@@ -1,0 +1,47 @@
+import { resolve } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { build, type Rolldown } from 'vite'
+import { aliases } from '../scripts/aliases.ts'
+import { findChromium } from '../scripts/lib/chromium.mjs'
+import { FLAGS } from './harness'
+
+type Functions<T> = { [K in keyof T]: T[K] extends (...args: never[]) => unknown ? T[K] : never }
+
+export interface ModulePage<T> {
+  page: Page
+  /** What went wrong in the page so far. */
+  errors: string[]
+  /** Runs an exported function of the module in the page; arguments and result must be plain data. */
+  call<K extends keyof T & string>(
+    name: K,
+    ...args: Parameters<Functions<T>[K]>
+  ): Promise<Awaited<ReturnType<Functions<T>[K]>>>
+  close(): Promise<void>
+}
+
+/** Opens a module of this folder in an empty page, without host and application: enough for what is only drawn. */
+export async function openModule<T>(file: string): Promise<ModulePage<T>> {
+  const entry = resolve(import.meta.dirname, file)
+  const [{ output }] = (await build({
+    configFile: false,
+    logLevel: 'warn',
+    resolve: { alias: aliases },
+    define: { 'process.env.NODE_ENV': '"test"' },
+    build: { write: false, minify: false, lib: { entry, formats: ['iife'], name: 'testModule' } },
+  })) as Rolldown.RolldownOutput[]
+  const browser = await chromium.launch({ executablePath: findChromium(), args: FLAGS })
+  const context = await browser.newContext({ viewport: { width: 800, height: 600 }, hasTouch: true })
+  const page = await context.newPage()
+  const errors: string[] = []
+  page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
+  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
+  await page.setContent('<!doctype html><body style="margin: 0"></body>')
+  await page.addScriptTag({ content: output[0].code })
+  return {
+    page,
+    errors,
+    call: (name, ...args) =>
+      page.evaluate(([f, list]) => (window as any).testModule[f](...(list as [])), [name, args] as const),
+    close: () => browser.close(),
+  }
+}

@@ -1,0 +1,123 @@
+import { Container } from 'pixi.js'
+import { CanvasApplication, readPixels, worldMatrix } from '@/canvas/renderer'
+import { Display } from '@/canvas/scene/display/display'
+import type { GraphicsDisplay } from '@/canvas/scene/display/graphics'
+import type { DisplayAttributes, DisplayType } from '@/canvas/scene/display/types'
+import { getDisplayPathString } from '@/canvas/scene/export/outline'
+import { createDisplay } from '@/canvas/scene/json/factory'
+import { chainMatrices, createMatrix, rotationAbout, type Matrix2D } from '@/geometry'
+
+const app = new CanvasApplication({ width: 600, height: 400, antialias: true, autoStart: false })
+document.body.append(app.canvas)
+const viewport = new Container({ x: 20, y: 10, scale: 2, isRenderGroup: true })
+app.stage.addChild(viewport)
+
+const SHAPES: Record<string, [DisplayType, DisplayAttributes]> = {
+  circle: ['CIRCLE', { width: 40, height: 40, scale: { x: 0.01, y: 0.01 } }],
+  ellipse: ['CIRCLE', { width: 60, height: 30, scale: { x: 0.01, y: 0.01 } }],
+  rectangle: ['RECT', { width: 50, height: 30 }],
+  'rounded rectangle': ['RECT', { width: 50, height: 30, radius: 9 }],
+  line: ['LINE', { endPoint: { x: 40, y: -25 } }],
+  'closed polygon': ['POLYGON', { points: [0, 0, 40, 5, 30, 40, 12, 20], isClosePath: true }],
+  'open polygon': ['POLYGON', { points: [0, 0, 40, 5, 30, 40] }],
+  'path with a hole': ['PATH', { dPath: 'M0 0H50V40H0Z M10 10H30V30H10Z', fillRule: 'evenodd' }],
+  'curved path': ['PATH', { dPath: 'm5 5c20-20 40 30 40 10s-10 30-30 25q-20 0-10-35z' }],
+  pen: [
+    'PEN',
+    {
+      points: [
+        { x: 0, y: 0 },
+        { x: 40, y: 0 },
+        { x: 40, y: 40 },
+      ],
+      controlPoints: {
+        1: [
+          { x: 30, y: -10 },
+          { x: 50, y: 10 },
+        ],
+      },
+      isClosePath: true,
+    },
+  ],
+}
+
+const PLACES: Record<string, Matrix2D> = {
+  plain: createMatrix(1, 0, 0, 1, 60, 50),
+  turned: chainMatrices(rotationAbout({ x: 0, y: 0 }, 0.7), createMatrix(1, 0, 0, 1, 90, 60)),
+  mirrored: createMatrix(-1.5, 0, 0, 1, 130, 40),
+  skewed: createMatrix(1, 0.3, -0.6, 1.2, 90, 40),
+}
+
+/** In its place, in a plain or in a turned and stretched group. */
+function place(name: string, matrix: Matrix2D, isGrouped: boolean): GraphicsDisplay {
+  const [type, record] = SHAPES[name]
+  const display = createDisplay(type, { layerColor: '#ff0000', ...record }) as GraphicsDisplay
+  const scale = record.scale?.x ?? 1
+  display.setFromMatrix(chainMatrices(createMatrix(scale, 0, 0, scale), matrix))
+  const group = isGrouped ? viewport.addChild(new Display()) : viewport
+  if (isGrouped) group.setFromMatrix(worldMatrix(group).set(1.2, 0.2, -0.1, 0.9, 5, 5))
+  group.addChild(display)
+  return display
+}
+
+function* eachCase(): Generator<[string, GraphicsDisplay]> {
+  for (const name of Object.keys(SHAPES)) {
+    for (const [where, matrix] of Object.entries(PLACES)) {
+      for (const isGrouped of [false, true]) {
+        const display = place(name, matrix, isGrouped)
+        yield [`${name}, ${where}${isGrouped ? ', in a group' : ''}`, display]
+        for (const child of viewport.removeChildren()) child.destroy({ children: true })
+      }
+    }
+  }
+}
+
+/** Numbers to six digits; whole objects as text. */
+const comparable = (value: unknown): string =>
+  JSON.stringify(value, (_key, part) => (typeof part === 'number' ? Number(part.toFixed(6)) + 0 : part))
+
+/** Writes each display's record, makes a display from it and writes that one's: answers what differs. */
+export function rewriteRecords(): string[] {
+  const faults: string[] = []
+  for (const [name, display] of eachCase()) {
+    const record = display.toJSON(viewport)
+    const copy = viewport.addChild(createDisplay(record.type, { ...record, x: record.offsetX, y: record.offsetY })!)
+    const rewritten = copy.toJSON(viewport)
+    for (const key of Object.keys(record) as (keyof typeof record)[]) {
+      // How the display stood in its own group is of no use to anyone else.
+      if (key === 'localSkew') continue
+      if (comparable(record[key]) !== comparable(rewritten[key])) {
+        faults.push(`${name}: ${key} ${comparable(record[key])} became ${comparable(rewritten[key])}`)
+      }
+    }
+  }
+  return faults
+}
+
+const REGION = { x: 0, y: 0, width: 240, height: 160 }
+
+/** Draws each display, and the outline of its job on a plain canvas: answers the share of pixels that differ. */
+export function compareWithOutline(isFill: boolean): Record<string, number> {
+  const shares: Record<string, number> = {}
+  for (const [name, display] of eachCase()) {
+    display.toggleFill(isFill)
+    const seen = readPixels(app.renderer, viewport, { region: REGION, matrix: createMatrix() }).data
+    const context = new OffscreenCanvas(REGION.width, REGION.height).getContext('2d')!
+    const path = new Path2D(getDisplayPathString(display, viewport, { keepCurve: true }))
+    context.lineWidth = isFill ? 1 : 2.5
+    context.strokeStyle = context.fillStyle = '#f00'
+    context.stroke(path)
+    if (isFill) context.fill(path, display.fillRule)
+    const burnt = context.getImageData(0, 0, REGION.width, REGION.height).data
+    let differing = 0
+    let drawn = 0
+    for (let i = 3; i < seen.length; i += 4) {
+      if (seen[i]) drawn++
+      // Edges may differ by part of a pixel.
+      if (seen[i] > 200 && burnt[i] === 0) differing++
+      if (isFill && burnt[i] === 255 && seen[i] === 0) differing++
+    }
+    shares[name] = drawn ? differing / drawn : 1
+  }
+  return shares
+}
