@@ -1,0 +1,65 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openModule, type ModulePage } from './canvas-page'
+
+let canvas: ModulePage<typeof import('./pages/renderer')>
+
+beforeAll(async () => {
+  canvas = await openModule('pages/renderer.ts')
+})
+
+afterAll(() => canvas?.close())
+
+test('the pixels of one object, whatever holds it', async () => {
+  expect(await canvas.call('readObjects')).toEqual({
+    size: [20, 10],
+    outside: [0, 0, 0, 0],
+    inside: [255, 0, 0, 127],
+    large: [20, [255, 0, 0, 127]],
+    masked: [
+      [0, 0, 0, 0],
+      [255, 0, 0, 127],
+      [0, 0, 0, 0],
+    ],
+    blurReachesOut: true,
+    isHiddenAgain: true,
+    order: [0, 1, 2],
+    screen: [0, 255, 0, 255],
+  })
+})
+
+test('a drag goes on outside the object, and ends when the browser takes the finger away', async () => {
+  const { page } = canvas
+  await canvas.call('placeTarget')
+  await page.mouse.move(110, 110)
+  await page.mouse.down()
+  await page.mouse.move(200, 210)
+  await page.mouse.up()
+  await page.mouse.move(110, 110)
+  expect(await canvas.call('takeEvents')).toEqual([
+    'start 10,10 touches none',
+    'move 100,110 touches none',
+    'pointerup 100,110 touches none',
+  ])
+
+  const client = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...points: [number, number][]) =>
+    client.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y], id) => ({ x, y, id })) })
+  await touch('touchStart', [110, 110])
+  await touch('touchStart', [110, 110], [300, 200])
+  await touch('touchMove', [150, 110], [300, 200])
+  await touch('touchCancel')
+  expect(await canvas.call('takeEvents')).toEqual([
+    'start 10,10 touches 1',
+    'move 50,10 touches 2',
+    'pointercancel 50,10 touches 0',
+  ])
+})
+
+test('the canvas follows its element, and outlives other canvases and a lost context', async () => {
+  expect(await canvas.call('resizeHost')).toEqual([500, 300])
+  await canvas.call('narrowHost')
+  await expect.poll(() => canvas.call('screenSize')).toEqual([300, 300])
+  expect(await canvas.call('openManyCanvases')).toBe(true)
+  expect(await canvas.call('loseContext')).toEqual([255, 0, 0, 255])
+  expect(canvas.errors).toEqual([])
+})
