@@ -1,11 +1,13 @@
 import { expect, test, vi } from 'vitest'
+import { decodeAccessoryFrame, frameSubDeviceCommand, stripReplyChars } from './accessory-frame'
 import { mapDeviceStatus } from './device-status'
 import { parseJSON, mapReviver, stringifyObject } from './map-json'
 import { buildInstanceId } from './models'
 import { clampNumber, toFixedNumber } from './numbers'
 import { ProcessTimer } from './process-timer'
+import { DebouncedUpdater } from './timing'
 import { recoverNumber, getUnitConfig, transformNumber } from './units'
-import { compareVersion, parseVersion } from './versions'
+import { compareVersion, compareVersionPadded, parseVersion } from './versions'
 import { viewOfEvent } from './view-events'
 
 test('numbers round halves up and stay inside what a field can show', () => {
@@ -33,6 +35,25 @@ test.each([
   ['', '1.0', 0],
   ['V2.0', '1.0', 0],
 ])('version %s against %s is %i', (a, b, result) => expect(compareVersion(a, b)).toBe(result))
+
+test.each([
+  ['V1.2', '1.2.0', false, 0],
+  ['123', '1.2.4', false, -1],
+  ['2.0.1-beta', '2.0.1', false, 0],
+  ['1.2.3.1', '1.2.3', false, 1],
+  ['1.2.3.1', '1.2.3', true, 0],
+])('loose version %s against %s (common parts only: %s) is %i', (a, b, isShorterEnough, result) =>
+  expect(compareVersionPadded(a, b, isShorterEnough)).toBe(result),
+)
+
+test('accessory frames carry a command, and damage is noticed', () => {
+  const command = [1, 2, 3, 4, 5, ...new TextEncoder().encode('M99\n')]
+  const frame = frameSubDeviceCommand(command)
+  expect([...frame]).toEqual([0xf0, ...command, 0x58, 0xf7])
+  expect(decodeAccessoryFrame(frame)).toEqual({ deviceId: 1, text: 'M99\n' })
+  expect(decodeAccessoryFrame(frame.with(6, 0x4e))).toBeNull()
+  expect(['M99 99', 'M99 V1.0', 'M999'].map((text) => stripReplyChars(text, 'M99'))).toEqual(['99', 'V1.0', ''])
+})
 
 test('firmware versions, instance ids, statuses and view names', () => {
   expect([parseVersion('40.208.12.3D28'), parseVersion('V1.2.3.4.5'), parseVersion('')]).toEqual([
@@ -75,5 +96,22 @@ test('a paused timer goes on where it stood, whatever the clock did', () => {
   vi.advanceTimersByTime(1000)
   timer.pause()
   expect(timer.timeUse).toBe(6000)
+  vi.useRealTimers()
+})
+
+test('a value is handed on once it rests, and not while the last one is being handled', async () => {
+  vi.useFakeTimers()
+  const taken: number[] = []
+  const updater = new DebouncedUpdater<number>(0, async (value) => {
+    taken.push(value)
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+  })
+  updater.updateLater(1)
+  updater.updateLater(2)
+  await vi.advanceTimersByTimeAsync(300)
+  await updater.update(3)
+  expect([taken, updater.isRunning]).toEqual([[2], true])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(updater.isRunning).toBe(false)
   vi.useRealTimers()
 })

@@ -67,3 +67,35 @@ export function createTimeout(action: () => void, delay = 3000, { immediate = fa
   if (immediate) timer.start()
   return timer
 }
+
+/**
+ * Hands a value on once it has rested. While the last one is still being handled, others are dropped: their owner shows
+ * `isRunning`. Fit for Vue's `reactive`.
+ */
+export class DebouncedUpdater<T> {
+  isRunning = false
+  private timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(
+    public value: T,
+    private readonly handler: ((value: T) => unknown) | undefined,
+    private readonly wait = 300,
+  ) {}
+
+  async update(value: T = this.value): Promise<void> {
+    if (this.isRunning || !this.handler) return
+    this.isRunning = true
+    try {
+      await this.handler(value)
+    } catch (error) {
+      console.error('A changed value was not taken over:', error)
+    } finally {
+      this.isRunning = false
+    }
+  }
+
+  updateLater(value?: T): void {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => this.update(value), this.wait)
+  }
+}

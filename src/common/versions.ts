@@ -17,3 +17,21 @@ export function parseVersion(text?: string | null): number[] | undefined {
   const numbers = (text.match(/\d+/g) ?? []).map(Number)
   return numbers.length > 3 ? [...numbers.slice(0, 3), numbers[numbers.length - 1]] : numbers
 }
+
+/**
+ * The same for versions as machines and accessories write them: letters do not count, and "123" reads 1.2.3. Accessories
+ * compare only the parts that both sides have.
+ */
+export function compareVersionPadded(a: string, b: string, isShorterEnough = false): -1 | 0 | 1 {
+  const [left, right] = [a, b].map((text) => {
+    const digits = text.replace(/[^\d.]/g, '')
+    const parts = digits.includes('.') ? digits.split('.') : [...digits]
+    return [...parts, '0', '0', '0'].slice(0, Math.max(parts.length, 3)).map(Number)
+  })
+  const length = (isShorterEnough ? Math.min : Math.max)(left.length, right.length)
+  for (let i = 0; i < length; i++) {
+    const difference = (left[i] ?? 0) - (right[i] ?? 0)
+    if (difference !== 0) return difference > 0 ? 1 : -1
+  }
+  return 0
+}
