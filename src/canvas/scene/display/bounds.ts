@@ -26,15 +26,25 @@ export function getDisplayCorners(display: FramedDisplay): Point[] {
     : rectCorners(display.getLocalBounds().rectangle, worldMatrix(display))
 }
 
-/** The upright box of a display, in the container's space or on the screen. A text is measured by its glyphs. */
-export function getDisplayBounds(display: FramedDisplay, container?: Container): Bounds {
+/** What makes up a display's frame: a text is measured by its glyphs. */
+export function getMeasuredParts(display: FramedDisplay): Container[] {
   const parts = display.getTransformerBounds ? [] : sceneChildren(display)
+  return parts.length > 0 ? parts : [display]
+}
+
+/** The upright box around displays, in the container's space or on the screen. */
+export function getDisplaysBoundsIn(displays: Iterable<FramedDisplay>, container?: Container): Bounds {
   const bounds = emptyBounds()
-  for (const part of parts.length > 0 ? parts : [display]) {
-    for (const { x, y } of getDisplayCorners(part)) addPointToBounds(bounds, x, y)
+  for (const display of displays) {
+    for (const part of getMeasuredParts(display)) {
+      for (const { x, y } of getDisplayCorners(part)) addPointToBounds(bounds, x, y)
+    }
   }
   return container ? convertBounds(container, bounds) : bounds
 }
+
+export const getDisplayBounds = (display: FramedDisplay, container?: Container): Bounds =>
+  getDisplaysBoundsIn([display], container)
 
 /** Moves a display so that the corner of its local bounds lies at a point of the container. */
 export function moveDisplayTo(display: Display, point: Point, container: Container): void {
