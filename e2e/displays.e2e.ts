@@ -11,6 +11,7 @@ afterAll(() => canvas?.close())
 
 test('a display made from a record writes the same record', async () => {
   expect(await canvas.call('rewriteRecords')).toEqual([])
+  expect(await canvas.call('compareRecordOutlines')).toEqual([])
 })
 
 test.each([true, false])('what is shown is what the job burns (filled: %s)', async (isFill) => {

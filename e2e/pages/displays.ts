@@ -5,7 +5,9 @@ import type { GraphicsDisplay } from '@/canvas/scene/display/graphics'
 import type { DisplayAttributes, DisplayType } from '@/canvas/scene/display/types'
 import { getDisplayPathString } from '@/canvas/scene/export/outline'
 import { createDisplay } from '@/canvas/scene/json/factory'
-import { chainMatrices, createMatrix, rotationAbout, type Matrix2D } from '@/geometry'
+import { displayJSONToPathData } from '@/canvas/scene/json/outline'
+import { getJSONMatrix } from '@/canvas/scene/json/place'
+import { chainMatrices, createMatrix, getMatrixRelativeTo, rotationAbout, type Matrix2D } from '@/geometry'
 
 const app = new CanvasApplication({ width: 600, height: 400, antialias: true, autoStart: false })
 document.body.append(app.canvas)
@@ -90,6 +92,18 @@ export function rewriteRecords(): string[] {
         faults.push(`${name}: ${key} ${comparable(record[key])} became ${comparable(rewritten[key])}`)
       }
     }
+  }
+  return faults
+}
+
+/** The outline told by a record alone against that of the display: answers where they lie apart. */
+export function compareRecordOutlines(): string[] {
+  const faults: string[] = []
+  for (const [name, display] of eachCase()) {
+    const record = display.toJSON(viewport)
+    const told = displayJSONToPathData(record).transform(getJSONMatrix(record))
+    const live = display.toPathData().transform(getMatrixRelativeTo(display, viewport))
+    if (comparable(told.commands) !== comparable(live.commands)) faults.push(name)
   }
   return faults
 }

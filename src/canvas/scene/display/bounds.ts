@@ -26,10 +26,15 @@ export function getDisplayCorners(display: FramedDisplay): Point[] {
     : rectCorners(display.getLocalBounds().rectangle, worldMatrix(display))
 }
 
-/** What makes up a display's frame: a text is measured by its glyphs. */
+/** What makes up a display's frame: a text is measured by its glyphs, of which a blank has no size. */
 export function getMeasuredParts(display: FramedDisplay): Container[] {
+  if (display.destroyed) return []
   const parts = display.getTransformerBounds ? [] : sceneChildren(display)
-  return parts.length > 0 ? parts : [display]
+  if (parts.length === 0) return [display]
+  return parts.filter((part) => {
+    const { width, height } = part.getLocalBounds()
+    return width > 0 || height > 0
+  })
 }
 
 /** The upright box around displays, in the container's space or on the screen. */

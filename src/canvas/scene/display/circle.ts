@@ -1,7 +1,8 @@
-import { PathData, type Point } from '@/geometry'
+import type { Point } from '@/geometry'
 import { hasAnyKey } from '../util/records'
 import type { SVGDataOptions } from './display'
 import { draggedSize, GraphicsDisplay, type DrawPointer } from './graphics'
+import { ellipseOutline } from './outlines'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayType, type SVGData } from './types'
 
 /** Stored circles are this much larger than they are shown, and scaled down by as much. */
@@ -18,9 +19,8 @@ export class CircleDisplay extends GraphicsDisplay {
   }
 
   /** Without a centre the ellipse starts at the display's origin. */
-  draw(centre: Point = { x: this.originWidth / 2, y: this.originHeight / 2 }): void {
-    const [rx, ry] = [this.originWidth / 2, this.originHeight / 2]
-    this.setOutline(new PathData().ellipse(centre.x, centre.y, rx, ry).closePath())
+  draw(centre?: Point): void {
+    this.setOutline(ellipseOutline(this.originWidth, this.originHeight, centre))
     if (!this.enableFill) this.addHitArea()
   }
 

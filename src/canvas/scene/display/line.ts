@@ -1,7 +1,8 @@
 import type { Container } from 'pixi.js'
-import { PathData, type Point } from '@/geometry'
+import type { Point } from '@/geometry'
 import type { SVGDataOptions } from './display'
 import { GraphicsDisplay, type DrawPointer } from './graphics'
+import { lineOutline } from './outlines'
 import {
   DISPLAY_TYPE,
   type DisplayAttributes,
@@ -30,8 +31,7 @@ export class LineDisplay extends GraphicsDisplay {
     const { x, y } = this.endPoint
     const width = Math.max(Math.abs(x), LINE_MIN_BOUNDS)
     const height = Math.max(Math.abs(y), LINE_MIN_BOUNDS)
-    const outline = new PathData().moveTo(0, 0).lineTo(x, y)
-    this.setOutline(outline, { x: Math.min(0, x), y: Math.min(0, y), width, height })
+    this.setOutline(lineOutline(this.endPoint), { x: Math.min(0, x), y: Math.min(0, y), width, height })
     this.addLineHitArea({ x: 0, y: 0 }, this.endPoint, LINE_HIT_HALF_WIDTH)
   }
 

@@ -1,9 +1,10 @@
 import type { Container } from 'pixi.js'
-import { commandsToPathString, PathData, segmentCommand, type AnchorNode, type Point } from '@/geometry'
+import { commandsToPathString, type Point } from '@/geometry'
 import { hasAnyKey } from '../util/records'
 import type { SVGDataOptions } from './display'
 import { POINT_RADIUS } from './edit-points'
 import { GraphicsDisplay } from './graphics'
+import { penOutline } from './outlines'
 import { PenEditor } from './pen-editor'
 import {
   DISPLAY_TYPE,
@@ -41,14 +42,8 @@ export class PenDisplay extends GraphicsDisplay {
 
   /** While the pen is being drawn a straight line leads from the last anchor to the pointer. */
   draw(pointer?: Point): void {
-    const anchors = this.points.map((position, i): AnchorNode => ({ position, controlPoints: this.controlPoints[i] }))
-    const outline = new PathData()
-    anchors.forEach(({ position }, i) => {
-      if (i === 0) outline.moveTo(position.x, position.y)
-      else outline.addCommand(segmentCommand(anchors[i - 1], anchors[i]))
-    })
+    const outline = penOutline(this.points, this.controlPoints, this.isClosePath)
     if (pointer) outline.lineTo(pointer.x, pointer.y)
-    else if (this.isClosePath && anchors.length > 1) outline.addCommand(segmentCommand(anchors.at(-1)!, anchors[0]))
     this.setOutline(outline)
   }
 

@@ -1,9 +1,9 @@
 import type { Container } from 'pixi.js'
-import { PathData } from '@/geometry'
 import { svgPointsAttribute } from '../svg/attributes'
 import { hasAnyKey } from '../util/records'
 import type { SVGDataOptions } from './display'
 import { GraphicsDisplay } from './graphics'
+import { polygonOutline } from './outlines'
 import type { DisplayConfig } from './style'
 import {
   DISPLAY_TYPE,
@@ -25,12 +25,7 @@ export class PolygonDisplay extends GraphicsDisplay {
   }
 
   draw(): void {
-    const { points } = this
-    const outline = new PathData()
-    if (points.length > 0) outline.moveTo(points[0], points[1])
-    for (let i = 2; i + 1 < points.length; i += 2) outline.lineTo(points[i], points[i + 1])
-    if (this.isClosePath) outline.closePath()
-    this.setOutline(outline)
+    this.setOutline(polygonOutline(this.points, this.isClosePath))
   }
 
   override toJSON(container: Container, options?: DisplayJSONOptions): DisplayJSON {

@@ -1,7 +1,8 @@
-import { PathData, type Point } from '@/geometry'
+import type { Point } from '@/geometry'
 import { hasAnyKey } from '../util/records'
 import type { SVGDataOptions } from './display'
 import { draggedSize, GraphicsDisplay, type DrawPointer } from './graphics'
+import { rectOutline } from './outlines'
 import {
   DISPLAY_TYPE,
   type DisplayAttributes,
@@ -27,10 +28,7 @@ export class RectDisplay extends GraphicsDisplay {
   draw(): void {
     const { originWidth: width, originHeight: height } = this
     this.radius = Math.min(this.radius, Math.abs(width) / 2, Math.abs(height) / 2)
-    const outline = new PathData()
-    this.setOutline(
-      this.radius ? outline.roundRect(0, 0, width, height, this.radius) : outline.rect(0, 0, width, height),
-    )
+    this.setOutline(rectOutline(width, height, this.radius))
     this.addHitArea()
   }
 
