@@ -57,7 +57,8 @@ export interface ProcessingTypeItem {
   isFill?: boolean
   imageType: string
   modes: string[]
-  ignorePower?: boolean
+  /** Heads, by their watts, that are not offered this type. */
+  ignorePower?: number[]
   [field: string]: unknown
 }
 

@@ -1,0 +1,16 @@
+import { PROCESSING_MODE, ROTATE_MODE } from '@/common/enums'
+
+/** Millimetres that the machine takes for one turn. */
+const TURN = 128
+
+/** What the machine turns for a millimetre around the object; nothing where nothing turns or its size is unknown. */
+export function rotateMultipleOf(
+  { mode, data }: { mode: string; data: Record<string, any> },
+  rollerMultiple?: number,
+): number | undefined {
+  const { rotaryAttachmentType = ROTATE_MODE.ROLLER, perimeter } = data[mode] ?? {}
+  const byPerimeter = perimeter ? -TURN / perimeter : undefined
+  if (mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER) return byPerimeter
+  if (mode !== PROCESSING_MODE.LASER_CYLINDER) return undefined
+  return rotaryAttachmentType === ROTATE_MODE.ROLLER ? rollerMultiple || 0.6 : byPerimeter
+}
