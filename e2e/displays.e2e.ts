@@ -18,3 +18,43 @@ test.each([true, false])('what is shown is what the job burns (filled: %s)', asy
   const shares = await canvas.call('compareWithOutline', isFill)
   expect(Object.entries(shares).filter(([, share]) => share > 0.002)).toEqual([])
 })
+
+const DONE = ['DRAW_BEGIN', 'DRAW_DONE']
+
+test.each([
+  ['RECT', { x: 10, y: 10 }, { x: 30, y: 15 }, false, [10, 10], [20, 5]],
+  ['RECT', { x: 10, y: 10 }, { x: 30, y: 7 }, true, [10, -10], [20, 20]],
+  ['CIRCLE', { x: 10, y: 10 }, { x: 0, y: 0 }, true, [0, 0], [10, 10]],
+  ['CIRCLE', { x: 10, y: 10 }, { x: 4, y: 20 }, false, [4, 10], [6, 10]],
+  ['LINE', { x: 10, y: 10 }, { x: 15, y: 15 }, true, [10, 10], [0, 5]],
+] as const)('%s drawn from %o to %o (Shift: %s)', async (type, from, to, shiftKey, at, size) => {
+  const drawn = await canvas.call('drawShape', type, from, to, shiftKey)
+  expect(drawn).toEqual({ at, size: size.map((n) => expect.closeTo(n)), stayed: true, events: DONE })
+})
+
+test('a pen is closed by a click at its start, once it has left it', async () => {
+  const corners = [0, 10].flatMap((x) => [
+    { x, y: 0 },
+    { x, y: 10 },
+  ])
+  expect(await canvas.call('drawPen', [...corners, { x: 1, y: 2 }])).toEqual({
+    path: 'M0 0 L0 10 L10 0 L10 10 L0 0 ',
+    events: ['DRAW_BEGIN', 'DRAW_UPDATE', 'DRAW_UPDATE', 'DRAW_UPDATE', 'DRAW_DONE'],
+    isClosed: true,
+  })
+  const { isClosed } = await canvas.call('drawPen', [
+    { x: 0, y: 0 },
+    { x: 1, y: 1 },
+    { x: 0, y: 0 },
+  ])
+  expect(isClosed).toBe(false)
+})
+
+test('corners stay round, lines thin and baked paths in place', async () => {
+  expect(await canvas.call('stretchShapes')).toEqual({
+    radii: [10, 10],
+    clamped: 2,
+    level: [3, 1],
+    baked: ['M0,0L20,0L20,20', 0.5, 10, false],
+  })
+})

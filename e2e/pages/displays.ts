@@ -1,13 +1,14 @@
 import { Container } from 'pixi.js'
 import { CanvasApplication, readPixels, worldMatrix } from '@/canvas/renderer'
+import { getDisplayBounds } from '@/canvas/scene/display/bounds'
 import { Display } from '@/canvas/scene/display/display'
 import type { GraphicsDisplay } from '@/canvas/scene/display/graphics'
-import type { DisplayAttributes, DisplayType } from '@/canvas/scene/display/types'
+import { DRAW_EVENT, type DisplayAttributes, type DisplayType } from '@/canvas/scene/display/types'
 import { getDisplayPathString } from '@/canvas/scene/export/outline'
 import { createDisplay } from '@/canvas/scene/json/factory'
 import { displayJSONToPathData } from '@/canvas/scene/json/outline'
 import { getJSONMatrix } from '@/canvas/scene/json/place'
-import { chainMatrices, createMatrix, getMatrixRelativeTo, rotationAbout, type Matrix2D } from '@/geometry'
+import { chainMatrices, createMatrix, getMatrixRelativeTo, rotationAbout, type Matrix2D, type Point } from '@/geometry'
 
 const app = new CanvasApplication({ width: 600, height: 400, antialias: true, autoStart: false })
 document.body.append(app.canvas)
@@ -134,4 +135,63 @@ export function compareWithOutline(isFill: boolean): Record<string, number> {
     shares[name] = drawn ? differing / drawn : 1
   }
   return shares
+}
+
+type Drawn = [type: 'RECT' | 'CIRCLE' | 'LINE', from: Point, to: Point, shiftKey?: boolean]
+
+/** Draws a shape as a pointer would, by way of a third point; answers its place, its size and the events. */
+export function drawShape(...[type, from, to, shiftKey = false]: Drawn) {
+  const display = viewport.addChild(createDisplay(type)!)
+  const events: string[] = []
+  for (const name of Object.values(DRAW_EVENT)) display.on(name, () => events.push(name))
+  display.start(from)
+  display.update({ x: 50, y: 60 })
+  display.update(to, { shiftKey })
+  const seen = getDisplayBounds(display, viewport)
+  display.end(to, { shiftKey })
+  const { offsetX, offsetY, width, height, endPoint } = display.toJSON(viewport)
+  const stayed = comparable(seen) === comparable(getDisplayBounds(display, viewport))
+  display.destroy()
+  return { at: [offsetX, offsetY], size: endPoint ? [endPoint.x, endPoint.y] : [width, height], stayed, events }
+}
+
+/** Clicks a pen through points: answers its path and the events. */
+export function drawPen(points: Point[]) {
+  const pen = viewport.addChild(createDisplay('PEN')!)
+  const events: string[] = []
+  for (const name of Object.values(DRAW_EVENT)) pen.on(name, () => events.push(name))
+  for (const point of points) {
+    pen.update(point)
+    pen.start(point)
+  }
+  const path = pen.getSVGData({ relativeObj: pen }).attrs.d
+  pen.destroy({ children: true })
+  return { path, events, isClosed: pen.isClosePath }
+}
+
+/** What shapes make of being stretched. */
+export function stretchShapes() {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', 'rect')
+  for (const name of ['width', 'height']) element.setAttribute(name, '40')
+  const imported = viewport.addChild(createDisplay('RECT')!)
+  imported.embedRect(element, { r: 5 })
+  const radii = [1, 2].map(() => {
+    imported.scale.set(2, 2)
+    imported.transformUpdate()
+    return imported.radius
+  })
+  const drawn = viewport.addChild(createDisplay('RECT', { width: 10, height: 4, radius: 5 })!)
+  const level = viewport.addChild(createDisplay('LINE', { endPoint: { x: 10, y: 0 } })!)
+  level.scale.set(3, 3)
+  level.transformCommit()
+  const path = viewport.addChild(createDisplay('PATH', { dPath: 'M0 0L10 0L10 10' })!)
+  path.updatePath({}, { matrix: createMatrix(2, 0, 0, 2) })
+  const result = {
+    radii,
+    clamped: drawn.toJSON(viewport).radius,
+    level: [level.scale.x, level.scale.y],
+    baked: [path.dPath, path.scale.x, path.width, path.isClosePath],
+  }
+  for (const child of viewport.removeChildren()) child.destroy({ children: true })
+  return result
 }
