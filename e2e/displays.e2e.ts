@@ -58,3 +58,28 @@ test('corners stay round, lines thin and baked paths in place', async () => {
     baked: ['M0,0L20,0L20,20', 0.5, 10, false],
   })
 })
+
+test('anchors and handles of a pen are dragged, and a double click bends a corner', async () => {
+  const { mouse } = canvas.page
+  // The work area is shown at twice its size, from (20, 10) on.
+  const at = (x: number, y: number) => [20 + 2 * x, 10 + 2 * y] as const
+  const drag = async (from: readonly [number, number], to: readonly [number, number]) => {
+    await mouse.move(...from)
+    await mouse.down()
+    await mouse.move(...to)
+    await mouse.up()
+    return canvas.call('readPen')
+  }
+  await canvas.call('editPen', [
+    { x: 20, y: 20 },
+    { x: 60, y: 60 },
+    { x: 100, y: 20 },
+  ])
+  expect(await drag(at(60, 60), at(60, 40))).toBe('M20 20 L60 40 L100 20 ')
+  await mouse.dblclick(...at(60, 40))
+  expect(await canvas.call('readPen')).toBe('M20 20 Q40 40 60 40 Q80 40 100 20 ')
+  expect(await drag(at(40, 40), at(50, 60))).toBe('M20 20 Q50 60 60 40 Q70 20 100 20 ')
+  await mouse.dblclick(...at(60, 40))
+  expect(await canvas.call('readPen')).toBe('M20 20 L60 40 L100 20 ')
+  expect(canvas.errors).toEqual([])
+})

@@ -3,6 +3,7 @@ import { CanvasApplication, readPixels, worldMatrix } from '@/canvas/renderer'
 import { getDisplayBounds } from '@/canvas/scene/display/bounds'
 import { Display } from '@/canvas/scene/display/display'
 import type { GraphicsDisplay } from '@/canvas/scene/display/graphics'
+import type { PenDisplay } from '@/canvas/scene/display/pen'
 import { DRAW_EVENT, type DisplayAttributes, type DisplayType } from '@/canvas/scene/display/types'
 import { getDisplayPathString } from '@/canvas/scene/export/outline'
 import { createDisplay } from '@/canvas/scene/json/factory'
@@ -194,4 +195,18 @@ export function stretchShapes() {
   }
   for (const child of viewport.removeChildren()) child.destroy({ children: true })
   return result
+}
+
+let edited: PenDisplay | undefined
+
+export function editPen(points: Point[]): void {
+  edited = viewport.addChild(createDisplay('PEN', { points })!)
+  edited.enterEditMode()
+  app.render()
+}
+
+/** The path as it is now; the next frame lets pointers find it. */
+export function readPen() {
+  app.render()
+  return edited!.getSVGData({ relativeObj: edited }).attrs.d
 }
