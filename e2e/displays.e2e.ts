@@ -83,3 +83,24 @@ test('anchors and handles of a pen are dragged, and a double click bends a corne
   expect(await canvas.call('readPen')).toBe('M20 20 L60 40 L100 20 ')
   expect(canvas.errors).toEqual([])
 })
+
+test('taps and rubber bands', async () => {
+  expect(await canvas.call('pick')).toEqual({
+    taps: ['ring', 'line', ''],
+    all: 'ring,line',
+    hole: ['', ''],
+    boxCorner: ['', ''],
+    side: ['ring', 'ring'],
+  })
+})
+
+test.each([
+  [30, 20, { scale: 2, padding: 5 }, { size: [70, 50], scale: 1, filled: 0.7 }],
+  [30, 20, { maxSize: 15 }, { size: [15, 10], scale: 0.5, filled: 1 }],
+  [30, 20, { region: { x: 25, y: 0, width: 10, height: 10 } }, { size: [10, 10], scale: 1, filled: 0.6 }],
+  [2, 1, { region: { x: 0, y: 0, width: 0.5, height: 0.25 } }, { size: [2, 1], scale: 4, filled: 1 }],
+  [200, 0.6, { maxSize: 100 }, { size: [100, 1], scale: 0.5 }],
+  [0.4, 9, {}, { size: [1, 1], scale: 1, filled: 0 }],
+])('a picture of %d by %d with %o', async (width, height, options, expected) => {
+  expect(await canvas.call('renderSizes', width, height, options)).toMatchObject(expected)
+})

@@ -6,9 +6,12 @@ import type { GraphicsDisplay } from '@/canvas/scene/display/graphics'
 import type { PenDisplay } from '@/canvas/scene/display/pen'
 import { DRAW_EVENT, type DisplayAttributes, type DisplayType } from '@/canvas/scene/display/types'
 import { getDisplayPathString } from '@/canvas/scene/export/outline'
+import { renderDisplayImageData, type PixelReader, type RenderImageOptions } from '@/canvas/scene/export/render-image'
 import { createDisplay } from '@/canvas/scene/json/factory'
 import { displayJSONToPathData } from '@/canvas/scene/json/outline'
 import { getJSONMatrix } from '@/canvas/scene/json/place'
+import { selectDisplaysInArea } from '@/canvas/scene/pick/area-select'
+import { hitTestDisplaysAtPoint } from '@/canvas/scene/pick/hit-test'
 import { chainMatrices, createMatrix, getMatrixRelativeTo, rotationAbout, type Matrix2D, type Point } from '@/geometry'
 
 const app = new CanvasApplication({ width: 600, height: 400, antialias: true, autoStart: false })
@@ -209,4 +212,41 @@ export function editPen(points: Point[]): void {
 export function readPen() {
   app.render()
   return edited!.getSVGData({ relativeObj: edited }).attrs.d
+}
+
+const RING = 'M0 0H60V60H0Z M20 20H40V40H20Z'
+
+/** Which of a turned ring, a line and a hidden corner a tap or a rubber band catches. */
+export function pick() {
+  const ring = createDisplay('PATH', { name: 'ring', x: 100, y: 20, angle: 45, dPath: RING, fillRule: 'evenodd' })!
+  const line = createDisplay('LINE', { name: 'line', x: 10, y: 10, endPoint: { x: 40, y: 0 } })!
+  const displays = [ring, line]
+  viewport.addChild(...displays)
+  const names = (found: Display[]) => found.map(({ name }) => name).join()
+  const band = (x1: number, y1: number, x2: number, y2: number, isPrecise: boolean) =>
+    names(selectDisplaysInArea({ x: x1, y: y1 }, { x: x2, y: y2 }, displays, viewport, isPrecise))
+  const result = {
+    taps: [
+      [100, 30],
+      [30, 12],
+      [30, 15],
+    ].map(([x, y]) => names(hitTestDisplaysAtPoint({ x, y }, displays, viewport))),
+    all: band(200, 200, 0, 0, true),
+    hole: [band(95, 57, 105, 67, true), band(95, 57, 105, 67, false)],
+    boxCorner: [band(60, 20, 75, 35, true), band(60, 20, 75, 35, false)],
+    side: [band(70, 40, 90, 60, true), band(70, 40, 90, 60, false)],
+  }
+  for (const child of viewport.removeChildren()) child.destroy({ children: true })
+  return result
+}
+
+/** The picture of a filled rectangle drawn under limits, and how much of it is covered. */
+export function renderSizes(width: number, height: number, options: RenderImageOptions) {
+  const display = viewport.addChild(createDisplay('RECT', { x: 7, y: 9, width, height, isFill: true })!)
+  const read: PixelReader = (object, pixelOptions) => readPixels(app.renderer, object, pixelOptions)
+  const { imageData, imageDataScale } = renderDisplayImageData(read, display, options)
+  display.destroy()
+  const { data } = imageData
+  const filled = data.filter((value, i) => i % 4 === 3 && value > 127).length / (data.length / 4)
+  return { size: [imageData.width, imageData.height], scale: imageDataScale, filled: Number(filled.toFixed(1)) }
 }
