@@ -1,6 +1,20 @@
-import type { FontData } from './types'
+import { BASE_EM } from './units'
+import type { FontData, GlyphData } from './types'
 
-/** The letters of the sample text: what texts are measured with until the fonts are there. */
+type Box = [minX: number, minY: number, maxX: number, maxY: number]
+
+const glyph = (
+  advanceWidth: number,
+  leftBearing: number,
+  topBearing: number,
+  [minX, minY, maxX, maxY]: Box,
+  dPath: string,
+): GlyphData => ({
+  ...{ dPath, advanceWidth, advanceHeight: BASE_EM, leftBearing, topBearing },
+  bbox: { minX, minY, maxX, maxY },
+})
+
+/** Enough of a font to show a new text before any font can be read. */
 export const DEFAULT_FONT_DATA: FontData = {
   fontInfo: {
     unitsPerEm: 2000,
@@ -12,41 +26,33 @@ export const DEFAULT_FONT_DATA: FontData = {
     lineGap: 0,
   },
   glyphData: {
-    H: {
-      dPath:
-        'M2.21 0L2.21 -18.2L4.67 -18.2L4.67 -10.4L14.51 -10.4L14.51 -18.2L16.97 -18.2L16.97 0L14.51 0L14.51 -8.35L4.67 -8.35L4.67 0Z',
-      advanceWidth: 19.2024,
-      advanceHeight: 25.4,
-      leftBearing: 2.2098,
-      topBearing: 2.2479,
-      bbox: { minX: 2.2098, minY: 0, maxX: 16.9672, maxY: 18.1991 },
-    },
-    E: {
-      dPath:
-        'M2.21 0L2.21 -18.2L13.42 -18.2L13.42 -16.17L4.67 -16.17L4.67 -10.2L11.68 -10.2L11.68 -8.24L4.67 -8.24L4.67 -2.02L13.42 -2.02L13.42 0Z',
-      advanceWidth: 14.7574,
-      advanceHeight: 25.4,
-      leftBearing: 2.2098,
-      topBearing: 2.2479,
-      bbox: { minX: 2.2098, minY: 0, maxX: 13.4239, maxY: 18.1991 },
-    },
-    L: {
-      dPath: 'M2.21 0L2.21 -18.2L4.67 -18.2L4.67 -2.07L12.55 -2.07L12.55 0Z',
-      advanceWidth: 13.0556,
-      advanceHeight: 25.4,
-      leftBearing: 2.2098,
-      topBearing: 2.2479,
-      bbox: { minX: 2.2098, minY: 0, maxX: 12.5476, maxY: 18.1991 },
-    },
-    O: {
-      dPath:
-        'M19.11 -9.11Q19.11 -5.26 16.49 -2.53Q13.86 0.19 10.14 0.19Q6.42 0.19 3.8 -2.53Q1.17 -5.26 1.17 -9.11Q1.17 -12.96 3.8 -15.68Q6.42 -18.4 10.14 -18.4Q13.86 -18.4 16.49 -15.68Q19.11 -12.96 19.11 -9.11Z' +
-        'M16.61 -9.11Q16.61 -12.07 14.72 -14.16Q12.82 -16.25 10.14 -16.25Q7.46 -16.25 5.56 -14.16Q3.67 -12.07 3.67 -9.11Q3.67 -6.15 5.56 -4.05Q7.46 -1.96 10.14 -1.96Q12.82 -1.96 14.72 -4.05Q16.61 -6.15 16.61 -9.11Z',
-      advanceWidth: 20.2692,
-      advanceHeight: 25.4,
-      leftBearing: 1.1684,
-      topBearing: 2.0447,
-      bbox: { minX: 1.1684, minY: -0.1905, maxX: 19.1135, maxY: 18.4023 },
-    },
+    H: glyph(
+      19.2024,
+      2.2098,
+      2.2479,
+      [2.2098, 0, 16.9672, 18.1991],
+      'M16.97 0L14.49 0L14.49 -8.28L4.69 -8.28L4.69 0L2.21 0L2.21 -18.2L4.69 -18.2L4.69 -10.08L14.49 -10.08L14.49 -18.2L16.97 -18.2Z',
+    ),
+    E: glyph(
+      14.7574,
+      2.2098,
+      2.2479,
+      [2.2098, 0, 13.4239, 18.1991],
+      'M13.42 -18.2L13.42 -16.19L4.69 -16.19L4.69 -10.15L11.76 -10.15L11.76 -8.22L4.69 -8.22L4.69 -2.01L13.42 -2.01L13.42 0L2.21 0L2.21 -18.2Z',
+    ),
+    L: glyph(
+      13.0556,
+      2.2098,
+      2.2479,
+      [2.2098, 0, 12.5476, 18.1991],
+      'M4.67 -2.07L12.55 -2.07L12.55 0L2.21 0L2.21 -18.2L4.67 -18.2Z',
+    ),
+    O: glyph(
+      20.2692,
+      1.1684,
+      2.0447,
+      [1.1684, -0.1905, 19.1135, 18.4023],
+      'M19.11 -9.09Q19.11 -7.05 18.47 -5.34Q17.82 -3.63 16.64 -2.4Q15.46 -1.17 13.8 -0.49Q12.14 0.19 10.13 0.19Q8.13 0.19 6.48 -0.49Q4.83 -1.17 3.64 -2.4Q2.46 -3.63 1.82 -5.34Q1.17 -7.05 1.17 -9.09Q1.17 -11.14 1.82 -12.85Q2.46 -14.55 3.64 -15.79Q4.83 -17.03 6.48 -17.72Q8.13 -18.4 10.13 -18.4Q12.14 -18.4 13.8 -17.72Q15.46 -17.03 16.64 -15.79Q17.82 -14.55 18.47 -12.85Q19.11 -11.14 19.11 -9.09ZM16.59 -9.09Q16.59 -10.77 16.13 -12.1Q15.67 -13.44 14.83 -14.36Q14 -15.28 12.8 -15.77Q11.61 -16.27 10.13 -16.27Q8.67 -16.27 7.48 -15.77Q6.29 -15.28 5.44 -14.36Q4.6 -13.44 4.14 -12.1Q3.68 -10.77 3.68 -9.09Q3.68 -7.42 4.14 -6.09Q4.6 -4.76 5.44 -3.84Q6.29 -2.92 7.48 -2.43Q8.67 -1.94 10.13 -1.94Q11.61 -1.94 12.8 -2.43Q14 -2.92 14.83 -3.84Q15.67 -4.76 16.13 -6.09Q16.59 -7.42 16.59 -9.09Z',
+    ),
   },
 }

@@ -4,10 +4,14 @@ export const FONT_SOURCE = { BUILD_IN: 'build-in', SYSTEM: 'system' } as const
 
 export type FontSource = (typeof FONT_SOURCE)[keyof typeof FONT_SOURCE]
 
-export interface TextStyle {
+/** The face of a text. */
+export interface FontAttributes {
   fontFamily: string
   fontSubfamily: string
   fontSource: FontSource
+}
+
+export interface TextStyle extends FontAttributes {
   /** In points. */
   fontSize: number
   /** Tenths of the font size, added between characters. */

@@ -1,0 +1,66 @@
+import type { FontSource } from '../text/types'
+import type { LocalizedNames } from './names'
+
+/** What is known of a face without opening its file again. */
+export interface FontRecord {
+  /** A single font or one of a collection. */
+  type: string
+  path: string
+  postscriptName: string
+  fullName: string
+  familyName: string
+  subfamilyName: string
+  familyNames: LocalizedNames
+  subfamilyNames: LocalizedNames
+  usWeightClass: number
+  usWidthClass: number
+  isItalic: boolean
+  isOblique: boolean
+  numGlyphs: number
+  /** One of the named instances of a variable font. */
+  isVariation: boolean
+}
+
+export interface FontFaceItem extends Omit<FontRecord, 'familyNames' | 'subfamilyNames'> {
+  names: LocalizedNames
+  source: FontSource
+}
+
+export interface FontFamilyItem {
+  names: LocalizedNames
+  source: FontSource
+  /** Those of the first face. */
+  postscriptName: string
+  fullName: string
+  /** By subfamily name, in the order in which they are listed. */
+  subFontFamilys: Record<string, FontFaceItem>
+}
+
+export interface FontGroup {
+  key: FontSource
+  /** By family name. */
+  fonts: Record<string, FontFamilyItem>
+}
+
+export type FontList = Partial<Record<FontSource, FontGroup>>
+
+/** By path: what was read from a file, and the time of the file's last change. */
+export type FontRecordCache = Record<string, { data: FontRecord[]; mtimeMs?: number }>
+
+/** The files of the application's and of the system's fonts. */
+export interface FontFiles {
+  /** A key of the fallback fonts' table. */
+  platform: string
+  /** The files that come with the application. */
+  builtIn: readonly string[]
+  /** Those of the two fonts that are needed before any list is read. */
+  defaultPath: string
+  fallbackPath: string
+  getSystemPaths(): Promise<string[]>
+  read(path: string): Promise<Uint8Array>
+  /** In milliseconds; nothing for files that never change under their path. */
+  getChangeTime(path: string): Promise<number | undefined>
+  /** What the last run has stored. */
+  loadRecords(): Promise<Partial<Record<FontSource, FontRecordCache>>>
+  saveRecords(records: Partial<Record<FontSource, FontRecordCache>>): Promise<unknown>
+}

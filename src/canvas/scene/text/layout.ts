@@ -1,0 +1,32 @@
+import { DEFAULT_FONT_DATA } from './default-font-data'
+import type { FontAttributes, FontData } from './types'
+
+/** The computed style of an element, as far as it names a font. */
+export interface CssFontStyle {
+  'font-family': string
+  'font-weight': string
+  'font-style': string
+  'font-stretch': string
+}
+
+export interface TextFonts {
+  /** Answers at once, with what is loaded already. */
+  measureText(request: FontAttributes & { text: string }): FontData | undefined
+  /** Afterwards the texts can be measured in full. */
+  preloadFontAndGlyphs(texts: readonly string[], style: FontAttributes): Promise<void>
+  fuzzyMatchFontByCssStyle(style: CssFontStyle): FontAttributes | null
+}
+
+/** Where texts get their glyphs from: the application puts its font manager's functions here. */
+export const TextLayout: TextFonts = {
+  measureText: () => DEFAULT_FONT_DATA,
+  preloadFontAndGlyphs: async () => undefined,
+  fuzzyMatchFontByCssStyle: () => null,
+}
+
+/** One text after the other: each may need a font file of its own. */
+export async function preloadMultiTextFontGlyphs(
+  texts: Iterable<{ text?: string; style?: FontAttributes }>,
+): Promise<void> {
+  for (const { text, style } of texts) if (text && style) await TextLayout.preloadFontAndGlyphs([text], style)
+}

@@ -1,0 +1,16 @@
+import { newGroupTag, type DisplayJSON } from '../display/types'
+import { pickInheritedAttributes } from '../util/records'
+
+/** Texts of very old projects lack their glyphs. */
+export const detectSupportTextToPath = (record: object): boolean => 'fontData' in record && 'charJSONs' in record
+
+/** The glyphs of a stored text as one group of paths; its font is not needed. */
+export function convertTextJSONToPathJSONs(text: DisplayJSON): DisplayJSON[] {
+  if (!text.text || !text.fontData || !text.charJSONs?.length) {
+    console.warn('A text without its glyphs cannot be turned into paths:', text.id)
+    return []
+  }
+  const { lineColor, fillColor, groupTag = newGroupTag() } = text
+  const shared = { ...pickInheritedAttributes(text), lineColor, fillColor, groupTag, sourceId: text.id }
+  return text.charJSONs.map((glyph) => Object.assign(glyph, shared))
+}
