@@ -1,7 +1,6 @@
 import { resolve } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
-import { aliases } from '../scripts/aliases.ts'
 import { findChromium } from '../scripts/lib/chromium.mjs'
 import { FLAGS } from './harness'
 
@@ -21,13 +20,11 @@ export interface ModulePage<T> {
 
 /** Opens a module of this folder in an empty page, without host and application: enough for what is only drawn. */
 export async function openModule<T>(file: string): Promise<ModulePage<T>> {
-  const entry = resolve(import.meta.dirname, file)
   const [{ output }] = (await build({
-    configFile: false,
+    configFile: resolve('vitest.e2e.config.ts'),
     logLevel: 'warn',
-    resolve: { alias: aliases },
     define: { 'process.env.NODE_ENV': '"test"' },
-    build: { write: false, minify: false, lib: { entry, formats: ['iife'], name: 'testModule' } },
+    build: { write: false, minify: false, lib: { entry: resolve('e2e', file), formats: ['iife'], name: 'testModule' } },
   })) as Rolldown.RolldownOutput[]
   const browser = await chromium.launch({ executablePath: findChromium(), args: FLAGS })
   const context = await browser.newContext({ viewport: { width: 800, height: 600 }, hasTouch: true })
