@@ -24,7 +24,7 @@ export interface LocalizationHost {
   updateLanguageType(language: string): Promise<unknown>
 }
 
-export type Translator = I18n<Record<string, MessageTree>, object, object, string, false>
+export type Translator = I18n<Record<string, MessageTree>, Record<string, never>, Record<string, never>, string, false>
 
 const LANGUAGE_KEY = 'LANG_KEY'
 const PLATFORM = 'mobile'
@@ -69,7 +69,10 @@ export class LocalizationManager {
   readonly t = (key: string, values: Record<string, unknown> = {}): string => this.i18n?.global.t(key, values) ?? key
 
   async setup(): Promise<Translator> {
-    const locale = await this.loadL10nPackage()
+    const locale = await this.loadL10nPackage().catch((error: unknown) => {
+      console.error('The texts were not set up', error)
+      return DEFAULT_LANGUAGE
+    })
     this.i18n = createI18n<false>({
       legacy: false,
       globalInjection: true,
@@ -91,6 +94,17 @@ export class LocalizationManager {
     this.i18n?.global.setLocaleMessage(key, messages as never)
     this.setHtmlLang(key)
     return key
+  }
+
+  /** Lays the texts of an extension over the others, in each language that it has. */
+  updateExtLocalFile(texts: Record<string, MessageTree>): void {
+    for (const [key, tree] of Object.entries(texts)) {
+      const locale = LOCALE_BY_LANG_CODE[key]
+      if (!locale || !this.i18n) continue
+      const { global } = this.i18n
+      global.setLocaleMessage(locale, mergeMessages(global.getLocaleMessage(locale) as MessageTree, tree) as never)
+    }
+    this.extMessages = texts
   }
 
   getLocal(tag: string): string {

@@ -1,17 +1,15 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
-import { Storage } from '@/app/files/storage'
+import { hasConsent } from '@/app/consent'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
 import { routes } from './routes'
-
-export const PRIVACY_KEY = 'PRIVACY_NEW_KEY'
 
 export const router = createRouter({ history: createWebHashHistory(), routes })
 
 router.beforeEach((to) => {
   document.title = String(to.meta.title ?? 'Lathmere')
   // The home page's own key is in the address only when the user has been there.
-  return to.fullPath !== '/main/home' || Storage().get(PRIVACY_KEY) === true ? true : '/privacy'
+  return to.fullPath !== '/main/home' || hasConsent() ? true : '/privacy'
 })
 
 router.afterEach(({ fullPath }) => {

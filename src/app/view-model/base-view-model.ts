@@ -1,7 +1,6 @@
 import { effectScope, reactive, readonly, type DeepReadonly, type EffectScope } from 'vue'
 import { ViewModelStore } from './view-model-store'
 
-// eslint-disable-next-line @typescript-eslint/no-explicit-any -- event classes take what they like
 type EventClass<T = any> = (new (...args: any[]) => T) & { eventName?: string }
 
 /** An event class may name itself: a minified build can give two of them one name. */

@@ -1,7 +1,6 @@
 import type { BaseViewModel } from './base-view-model'
 import { PageStack } from './page-stack'
 
-// eslint-disable-next-line @typescript-eslint/no-explicit-any -- any view model, whatever its state
 export type AnyViewModel = BaseViewModel<any, any>
 export type ViewModelClass<T extends AnyViewModel> = new () => T
 
