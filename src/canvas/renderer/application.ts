@@ -3,6 +3,7 @@ import 'pixi.js/events'
 import 'pixi.js/filters'
 import 'pixi.js/graphics'
 import 'pixi.js/mesh'
+import 'pixi.js/text'
 import './events'
 import { AbstractRenderer, Application, Container, WebGLRenderer, type ApplicationOptions } from 'pixi.js'
 

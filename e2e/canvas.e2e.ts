@@ -1,0 +1,161 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openModule, type ModulePage } from './canvas-page'
+
+let canvas: ModulePage<typeof import('./pages/canvas')>
+
+beforeAll(async () => {
+  canvas = await openModule('pages/canvas.ts')
+})
+
+beforeEach(() => canvas.call('reset'))
+
+afterAll(() => canvas?.close())
+
+type Place = [x: number, y: number]
+
+/** Presses at the first place of the work area, goes along the others and lets go. */
+async function drag(places: Place[], steps = 8): Promise<void> {
+  const { mouse } = canvas.page
+  const [from, ...others] = await Promise.all(places.map(([x, y]) => canvas.call('onScreen', x, y)))
+  await mouse.move(from.x, from.y)
+  await mouse.down()
+  // The first move only takes hold.
+  await mouse.move(from.x, from.y)
+  for (const { x, y } of others) await mouse.move(x, y, { steps })
+  await mouse.up()
+}
+
+async function click(x: number, y: number): Promise<void> {
+  const at = await canvas.call('onScreen', x, y)
+  await canvas.page.mouse.click(at.x, at.y)
+}
+
+const corners = async () => (await canvas.call('records')).map(({ x, y }) => [Math.round(x), Math.round(y)])
+
+test('the mouse selects, moves, scales and turns, and every step goes back', async () => {
+  const { page } = canvas
+  const [square, line] = await canvas.call(
+    'add',
+    { type: 'RECT', x: 60, y: 60, width: 40, height: 40 },
+    { type: 'LINE', x: 200, y: 60, endPoint: { x: 60, y: 100 } },
+  )
+  // Within an empty rectangle lies nothing; its border and a line are hit beside them too.
+  await click(80, 80)
+  expect(await canvas.call('selectedIds')).toEqual([])
+  await click(61, 80)
+  expect(await canvas.call('selectedIds')).toEqual([square])
+  await page.keyboard.down('Shift')
+  await click(231, 110)
+  await page.keyboard.up('Shift')
+  expect(await canvas.call('selectedIds')).toEqual([square, line])
+  await click(20, 250)
+  expect(await canvas.call('selectedIds')).toEqual([])
+  // One press selects and moves.
+  await drag([
+    [60, 80],
+    [93, 115],
+  ])
+  expect(await corners()).toEqual([
+    [93, 95],
+    [200, 60],
+  ])
+  // The lower right grip.
+  await drag([
+    [133, 135],
+    [153, 155],
+  ])
+  const [scaled] = await canvas.call('records')
+  expect([scaled.width, scaled.height].map((size) => Math.round(size ?? 0))).toEqual([60, 60])
+  await drag([
+    [123, 77],
+    [163, 125],
+  ])
+  expect(Math.round((await canvas.call('records'))[0].angle)).toBe(90)
+  await page.screenshot({ path: '/tmp/shots/canvas-turned.png' })
+  const walk = []
+  while (await canvas.call('undo')) walk.push((await corners())[0])
+  expect(walk.map(String)).toEqual(['93,95', '93,95', '60,60', 'undefined'])
+})
+
+test('a band selects what it meets, and a group moves as one', async () => {
+  const ids = await canvas.call(
+    'add',
+    { type: 'CIRCLE', x: 50, y: 50, width: 30, height: 30 },
+    { type: 'CIRCLE', x: 100, y: 50, width: 30, height: 30 },
+    { type: 'CIRCLE', x: 300, y: 200, width: 30, height: 30 },
+  )
+  await drag([
+    [30, 30],
+    [120, 90],
+  ])
+  expect(await canvas.call('selectedIds')).toEqual(expect.arrayContaining(ids.slice(0, 2)))
+  await canvas.call('group')
+  await click(20, 250)
+  await drag([
+    [50, 65],
+    [63, 85],
+  ])
+  expect(await corners()).toEqual([
+    [63, 70],
+    [113, 70],
+    [300, 200],
+  ])
+})
+
+test('what is dragged snaps to its neighbours, and can be pulled away', async () => {
+  await canvas.call(
+    'add',
+    { type: 'RECT', x: 100, y: 40, width: 40, height: 40 },
+    { type: 'RECT', x: 30, y: 150, width: 40, height: 40 },
+  )
+  const { mouse } = canvas.page
+  const from = await canvas.call('onScreen', 30, 170)
+  const near = await canvas.call('onScreen', 99, 173)
+  const away = await canvas.call('onScreen', 85, 173)
+  await mouse.move(from.x, from.y)
+  await mouse.down()
+  await mouse.move(from.x, from.y)
+  await mouse.move(near.x, near.y, { steps: 5 })
+  expect((await corners())[1]).toEqual([100, 153])
+  await canvas.page.waitForTimeout(100)
+  await canvas.page.screenshot({ path: '/tmp/shots/canvas-snap.png' })
+  await mouse.move(away.x, away.y, { steps: 5 })
+  expect((await corners())[1]).toEqual([85, 153])
+  await mouse.up()
+})
+
+test('one finger moves, two fingers zoom, and the second takes nothing along', async () => {
+  await canvas.call('add', { type: 'RECT', x: 100, y: 100, width: 60, height: 60 })
+  const cdp = await canvas.page.context().newCDPSession(canvas.page)
+  const touch = async (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Place[]) => {
+    const points = await Promise.all(places.map(([x, y]) => canvas.call('onScreen', x, y)))
+    await cdp.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((point, id) => ({ ...point, id })) })
+  }
+  await touch('touchStart', [100, 130])
+  await touch('touchMove', [101, 130])
+  await touch('touchMove', [120, 155])
+  await touch('touchEnd')
+  expect(await corners()).toEqual([[119, 125]])
+
+  const before = await canvas.call('onScreen', 400, 300)
+  await cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 350, y: 300, id: 0 }] })
+  for (let i = 0; i <= 5; i++) {
+    const touchPoints = [
+      { x: 350 - 10 * i, y: 300, id: 0 },
+      { x: 450 + 10 * i, y: 300, id: 1 },
+    ]
+    await cdp.send('Input.dispatchTouchEvent', { type: i ? 'touchMove' : 'touchStart', touchPoints })
+  }
+  await touch('touchEnd')
+  const after = await canvas.call('onScreen', 400, 300)
+  expect(after.x - before.x).toBeGreaterThan(50)
+  expect(await corners()).toEqual([[119, 125]])
+})
+
+test('a walk of 500 actions can be undone and done again', async () => {
+  expect(await canvas.call('walk', 500, 1)).toBeUndefined()
+})
+
+test('nothing went wrong in the page', () => {
+  expect(canvas.errors).toEqual([])
+})

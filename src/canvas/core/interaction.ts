@@ -1,0 +1,405 @@
+import {
+  CANVAS_EVENT,
+  CLICK_BLANK_CONFIG,
+  doubleClickDelay,
+  EDIT_MODE,
+  MODE_EVENT,
+  MULTI_SELECT_KEY,
+  SUB_EDIT_MODE,
+  TRANSFORMER_EVENT,
+  UNDO_HISTORY_EVENT,
+  type EditMode,
+} from './constants'
+import type { CanvasPointerEvent } from '@/canvas/renderer'
+import type { Point } from '@/geometry'
+import type { Display } from '../scene/display/display'
+import { splitValidDisplays } from '../scene/display/groups'
+import { reparentKeepTransform } from '../scene/display/tree'
+import { DISPLAY_TYPE, DRAW_EVENT, type DisplayType } from '../scene/display/types'
+import { createDisplay } from '../scene/json/factory'
+import type { DisplayQuery } from './displays'
+import { CanvasHistory } from './history/history'
+import type { OperationLogEntry } from './history/log'
+import type { OperationStack } from './history/operation-stack'
+import { DoubleClickRecognizer } from './input/double-click'
+import { isMousePointer, isSecondaryButton, isSinglePointer } from './input/predicates'
+import type { CanvasPlugin, PluginHook } from './plugins/plugin'
+import { SELECTOR_EVENT } from './selector'
+
+const DRAW_MODE_DISPLAY_TYPE: Partial<Record<EditMode, DisplayType>> = {
+  RECT: DISPLAY_TYPE.RECT,
+  CIRCLE: DISPLAY_TYPE.CIRCLE,
+  LINE: DISPLAY_TYPE.LINE,
+}
+const SELECTING: (EditMode | undefined)[] = [undefined, EDIT_MODE.SELECT, EDIT_MODE.BITMAP_MASK]
+
+interface Press {
+  pointer: number
+  at: Point
+  /** Nothing selectable was hit. */
+  isBlank: boolean
+  /** The press selected something and moves it now. */
+  moves: boolean
+  /** On the selection, with another display under it. */
+  under?: Display
+}
+
+type Highlighted = Display & { highlightBound?(): void; reset?(): void }
+
+/** Turns presses, moves and keys into what the user means by them. */
+export class CanvasInteraction extends CanvasHistory {
+  currentPenetrableTargets: Display[] = []
+  private press: Press | undefined
+  private hovered: Highlighted[] = []
+  private readonly doubleClick = new DoubleClickRecognizer()
+  private readonly multiKey =
+    MULTI_SELECT_KEY[this.canvasOptions.shortcutKeyConfig?.multiSelectKey as keyof typeof MULTI_SELECT_KEY] ??
+    'shiftKey'
+
+  protected setupEvents(): void {
+    this.modeManager.curMode = EDIT_MODE.SELECT
+    this.setupViewportEvent()
+    this.setupTransformEvent()
+    this.selector.on(
+      SELECTOR_EVENT.SELECT_VIEWPORT_ELEMENTS as never,
+      (start: Point, end: Point, event: CanvasPointerEvent) => {
+        if (this.enableSelectElements) this.selectAreaElements(start, end, this.isAdding(event))
+        else this.executeSelect([])
+      },
+    )
+    this.selector.on(SELECTOR_EVENT.SELECTING_VIEWPORT_ELEMENTS as never, (isSelecting: boolean) =>
+      this.modeManager.selectingElements(isSelecting),
+    )
+    this.modeManager.on(MODE_EVENT.CHANGE, ({ mode, subMode, otherData }) =>
+      this.emit(MODE_EVENT.CHANGE, mode, subMode, otherData),
+    )
+    this.stack.on(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, this.tellCanDo)
+  }
+
+  private readonly tellCanDo = (canUndo: boolean, canRedo: boolean) =>
+    this.emit(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, canUndo, canRedo)
+
+  override get operationStack(): OperationStack<OperationLogEntry> {
+    return this.stack
+  }
+  override set operationStack(stack: OperationStack<OperationLogEntry>) {
+    this.stack.off(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, this.tellCanDo)
+    this.stack = stack
+    stack.on(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, this.tellCanDo)
+    this.tellCanDo(this.canUndo, this.canRedo)
+  }
+
+  /** One plugin's fault must not stop the others, or the pointer. */
+  protected callPlugins<H extends PluginHook>(hook: H, ...args: Parameters<NonNullable<CanvasPlugin[H]>>): void {
+    for (const plugin of [...this.plugins]) {
+      try {
+        ;(plugin[hook] as ((...args: unknown[]) => void) | undefined)?.apply(plugin, args)
+      } catch (error) {
+        console.error(`The plugin ${plugin.name} failed in ${hook}`, error)
+      }
+    }
+  }
+
+  isMultiSelectKeyDown(event: CanvasPointerEvent): boolean {
+    return !!event.domEvent[this.multiKey]
+  }
+
+  private isAdding(event: CanvasPointerEvent): boolean {
+    return this.isMultiSelectMode || this.isMultiSelectKeyDown(event)
+  }
+
+  private get isSelecting(): boolean {
+    return SELECTING.includes(this.modeManager.curMode)
+  }
+
+  // Presses on the world
+
+  private setupViewportEvent(): void {
+    const { viewport } = this
+    const on = viewport.on.bind(viewport) as (name: string, listener: (event: any) => void) => void
+    on('pointerdown', (event) => this.onDown(event))
+    on('globalpointermove', (event) => this.onMove(event))
+    on('pointerup', (event) => this.onUp(event, 'onViewportPointerUp'))
+    on('pointerupoutside', (event) => this.onUp(event, 'onViewportPointerupoutside'))
+    on('pointercancel', (event) => {
+      this.endPress(event, true)
+      this.callPlugins('onViewportPointerCancel', event, viewport)
+    })
+    on('moved', () => this.callPlugins('onViewportMove', viewport))
+    on('zoomed', () => {
+      this.callPlugins('onViewportScale', viewport)
+      this.emit(CANVAS_EVENT.ZOOMED, viewport.scaled)
+    })
+    on('zoomed-end', () => this.callPlugins('onViewportScaleEnd', viewport))
+    on(CANVAS_EVENT.GET_POSITION, (position) => this.emit(CANVAS_EVENT.GET_POSITION, position))
+  }
+
+  private onDown(event: CanvasPointerEvent): void {
+    if (this.viewport.picker.isActive) return
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    if (!isSinglePointer(event)) {
+      // A second finger: the user zooms.
+      this.selector.done()
+      this.press = undefined
+      return
+    }
+    const { x, y } = event.global
+    this.press = { pointer: event.pointerId, at: { x, y }, isBlank: false, moves: false }
+    if (!this.isDragMode && !isSecondaryButton(event)) {
+      if (this.isSelecting) this.handleSelectModePointerDown(event)
+      else if (DRAW_MODE_DISPLAY_TYPE[this.modeManager.curMode!]) this.handleEditModePointerDown(event)
+    }
+    if (this.doubleClick.press(event)) this.callPlugins('onViewportDoubleClick', event, this.viewport)
+    this.callPlugins('onViewportPointerDown', event, this.viewport)
+  }
+
+  handleSelectModePointerDown(event: CanvasPointerEvent): void {
+    const { curSubEditModeName: subMode } = this.modeManager
+    const press = this.press!
+    if (subMode === SUB_EDIT_MODE.TEXT_EDIT) return
+    if (!subMode) {
+      const { validDisplays, invalidDisplays } = splitValidDisplays(this.selected)
+      if (invalidDisplays.length) {
+        this.executeSelect(validDisplays)
+        this.removeElements(invalidDisplays)
+      }
+    }
+    const picks = !subMode || subMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT
+    press.isBlank = picks ? !this.pierceSelect(event) : event.target === this.viewport
+    if (!press.isBlank) return
+    // A finger may still become a pinch: it clears when it is lifted.
+    if (!this.isAdding(event) && isMousePointer(event)) this.clearSelection()
+    this.selector.start(this.getPointByViewport(event))
+  }
+
+  private clearSelection(): void {
+    if (!this.transformer.enableClearSelected) return
+    this.executeSelect([])
+    this.transformer.clear()
+  }
+
+  /** The element that a press at this point means. */
+  getPenetrableElement(at: CanvasPointerEvent | { point: Point }): Display | undefined {
+    const point = 'point' in at ? at.point : this.getPointByViewport(at)
+    return this.usesPreciseAreas ? this.getMinDistElementByPoint(point) : this.getMinAreaElementByPoint(point)
+  }
+
+  protected get usesPreciseAreas(): boolean {
+    return this.canvasOptions.hitAreaConfig?.enabled ?? true
+  }
+
+  pierceSelect(event: CanvasPointerEvent): Display | undefined {
+    const element = this.getPenetrableElement(event)
+    if (!element) return undefined
+    if (this.isAdding(event)) this.multiSelect(element)
+    else this.selectSameGroup(element)
+    this.resetPointerOverTarget()
+    if (this.selected.length && this.press) {
+      this.press.moves = this.transformer.startBodyDrag(event)
+      this.callPlugins('onTransformerPointerDown', event)
+    }
+    return element
+  }
+
+  /** Draws a shape from here to where the pointer is lifted. */
+  handleEditModePointerDown(event: CanvasPointerEvent): void {
+    const type = DRAW_MODE_DISPLAY_TYPE[this.modeManager.curMode!]!
+    const shape = createDisplay(type) as Display
+    const { layerTag, layerColor } = this.configManager.displayConfig
+    shape.parseJSON({ layerTag, layerColor })
+    this.executeSelect([])
+    this.curDisplayObject = shape
+    shape.once(DRAW_EVENT.DRAW_BEGIN as never, () => this.viewport.tempLayer.addChild(shape))
+    shape.once(DRAW_EVENT.DRAW_DONE as never, () => this.handleDrawDisplayDone(shape))
+    this.curDisplayObject.start(this.getPointByViewport(event), event)
+  }
+
+  private onMove(event: CanvasPointerEvent): void {
+    const { press } = this
+    if (press && press.pointer === event.pointerId && isSinglePointer(event)) {
+      if (press.moves) this.transformer.moveBody(event)
+      else if (this.isSelecting) this.selector.update(this.getPointByViewport(event))
+      else this.curDisplayObject?.update?.(this.getPointByViewport(event), event)
+    } else if (!press && event.isInView && !this.isDragMode) this.hover(event)
+    if (event.isInView && isSinglePointer(event)) this.callPlugins('onViewportPointerMove', event, this.viewport)
+  }
+
+  private onUp(event: CanvasPointerEvent, hook: 'onViewportPointerUp' | 'onViewportPointerupoutside'): void {
+    const { press } = this
+    if (press?.pointer !== event.pointerId) return
+    const { x, y } = event.global
+    const way = Math.hypot(x - press.at.x, y - press.at.y)
+    const isTap = way <= CLICK_BLANK_CONFIG.clickBlankClearMaxMovement
+    if (press.isBlank && (this.isMultiSelectMode ? isTap : !isMousePointer(event))) this.clearSelection()
+    this.endPress(event)
+    this.callPlugins(hook, event, this.viewport)
+    if (this.modeManager.curMode === EDIT_MODE.TEXT && hook === 'onViewportPointerUp') this.beginText(event)
+  }
+
+  private endPress(event: CanvasPointerEvent, isCancelled = false): void {
+    const { press } = this
+    this.press = undefined
+    if (press?.moves) {
+      this.transformer.endBodyDrag(event)
+      this.callPlugins('onTransformerPointerUp', event)
+    } else if (press && !this.isDragMode && !isCancelled) {
+      const point = this.getPointByViewport(event)
+      if (this.isSelecting) this.selector.end(point, event)
+      else this.curDisplayObject?.end?.(point, event)
+    }
+    this.selector.done()
+  }
+
+  /** A tap places a new text, which is written at once. */
+  private beginText(event: CanvasPointerEvent): void {
+    this.updateEditMode(EDIT_MODE.SELECT)
+    const { x, y } = event.global
+    const globalPoint = { x, y }
+    const options = { target: null, globalPoint, type: 'create', willRecord: true, selection: 'all' }
+    this.updateSubEditMode(SUB_EDIT_MODE.TEXT_EDIT, options)
+  }
+
+  // What lies under the mouse
+
+  private hover(event: CanvasPointerEvent): void {
+    if (!this.isSelecting || this.selector.visible) return this.resetPointerOverTarget()
+    if (!isMousePointer(event)) return
+    const element = this.getPenetrableElement(event)
+    if (!element || this.selected.includes(element)) return this.resetPointerOverTarget()
+    if (!this.hovered.includes(element)) this.highlightDisplays(this.findSameGroupElements(element))
+  }
+
+  highlightDisplays(query: DisplayQuery): void {
+    this.resetPointerOverTarget()
+    this.hovered = this.getViewportDisplayObjects(query)
+    for (const display of this.hovered) display.highlightBound?.()
+    this.emit(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, this.getMultiDisplayJSON(this.hovered))
+  }
+
+  resetHighlightDisplays(): void {
+    this.resetPointerOverTarget()
+  }
+
+  resetPointerOverTarget(): void {
+    if (!this.hovered.length) return
+    for (const display of this.hovered) if (display.parent) display.reset?.()
+    this.hovered = []
+    this.emit(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, [])
+  }
+
+  // The selection
+
+  private setupTransformEvent(): void {
+    const { transformer } = this
+    const on = transformer.on.bind(transformer) as (name: string, listener: (...args: any[]) => void) => void
+    on(TRANSFORMER_EVENT.SELECT, () => {
+      if (transformer.enableEmit) this.emit(CANVAS_EVENT.SELECT_OBJECT, this.selectionReport(true))
+      this.callPlugins('onTransformerSelect', transformer)
+    })
+    on(TRANSFORMER_EVENT.TRANSFORM_CHANGE, (kind) => {
+      if (transformer.enableEmit) this.emit(CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED, this.selectionReport(), kind)
+      this.callPlugins('onTransformerChange', transformer)
+      this.emitThumbnailChanged(transformer.selected)
+    })
+    on(TRANSFORMER_EVENT.TRANSFORM_COMMIT, () => {
+      if (transformer.enableEmit) {
+        this.recordOperationLog(...transformer.selected)
+        this.emitTransformerCommit()
+      }
+      this.callPlugins('onTransformerCommit', transformer)
+    })
+    this.setupBodyEvents()
+  }
+
+  emitThumbnailChanged(displays: readonly Display[]): void {
+    this.emit(
+      CANVAS_EVENT.THUMBNAIL_CHANGED,
+      displays.map(({ id }) => id),
+    )
+  }
+
+  /** The frame lies over the displays: a tap on it may mean what is under it, and two fingers still zoom. */
+  private setupBodyEvents(): void {
+    const { transformer, viewport } = this
+    const on = transformer.on.bind(transformer) as (name: string, listener: (event: any) => void) => void
+    let under: Display | undefined
+    on('pointerdown', (event: CanvasPointerEvent) => {
+      viewport.input.down(event)
+      if (!isSinglePointer(event)) return
+      const element = event.button === 0 ? this.getPenetrableElement(event) : undefined
+      under = element && !this.selected.includes(element) ? element : undefined
+      if (this.doubleClick.press(event)) this.onSelectionDoubleClick(event)
+      this.callPlugins('onTransformerPointerDown', event)
+    })
+    on(TRANSFORMER_EVENT.BODY_MOVED, (event: CanvasPointerEvent) => this.callPlugins('onTransformerPointerMove', event))
+    const release = (event: CanvasPointerEvent) => {
+      viewport.input.up(event)
+      if (!transformer.isTranslateChange && !this.press) {
+        const tapped = this.isAdding(event) ? this.getPenetrableElement(event) : under
+        if (tapped && this.isAdding(event)) this.multiSelect(tapped)
+        else if (tapped) this.selectSameGroup(tapped)
+      }
+      under = undefined
+      this.callPlugins('onTransformerPointerUp', event)
+    }
+    for (const name of ['pointerup', 'pointerupoutside', 'pointercancel']) on(name, release)
+  }
+
+  private onSelectionDoubleClick(event: CanvasPointerEvent): void {
+    const { value: delay } = doubleClickDelay
+    const { x, y } = event.global
+    const act = () => this.openSelection({ x, y }, event.shiftKey)
+    if (delay === null) act()
+    else setTimeout(act, delay)
+  }
+
+  /** Goes into a text, a path or a masked picture. */
+  private openSelection(globalPoint: Point, isShift: boolean): void {
+    const { curMode, curSubEditModeName } = this.modeManager
+    const [element, ...others] = this.selected
+    const isFree = curMode === EDIT_MODE.SELECT && curSubEditModeName !== SUB_EDIT_MODE.COMPOUND_PATH_EDIT
+    if (isShift || !this.transformer.enableDBClick || !isFree || !element?.enableTransform || others.length) return
+    if (element.type === DISPLAY_TYPE.TEXT) {
+      reparentKeepTransform(element, this.viewport.displayLayer)
+      this.updateSubEditMode(SUB_EDIT_MODE.TEXT_EDIT, { target: element, globalPoint, willRecord: true })
+      return
+    }
+    const { enable, lifeCycleConfig } = this.canvasOptions.vectorEditorConfig ?? {}
+    if (element.type === DISPLAY_TYPE.BITMAP) {
+      if (element.mask) this.emit('editMask', element)
+    } else if (enable && element.toPathData().toPathEditData().contours.length) {
+      this.transformer.selected = []
+      this.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { display: element.id })
+      lifeCycleConfig?.onStart?.()
+    }
+  }
+
+  // Keys
+
+  onEsc(event?: unknown): void {
+    const { curSubEditMode, curMode } = this.modeManager
+    if (curSubEditMode) return curSubEditMode.onEsc?.(event)
+    this.clearSelected()
+    if (curMode !== EDIT_MODE.SELECT) this.finishCurMode()
+  }
+
+  onDirection(direction: unknown): void {
+    this.modeManager.curSubEditMode?.onDirection?.(direction)
+  }
+
+  onEnter(): void {
+    this.modeManager.curSubEditMode?.onEnter?.()
+  }
+
+  onCopy(): string | undefined {
+    return this.modeManager.curSubEditMode?.onCopy?.()
+  }
+
+  onCut(): string | undefined {
+    return this.modeManager.curSubEditMode?.onCut?.()
+  }
+
+  onPaste(content: string): void {
+    this.modeManager.curSubEditMode?.onPaste?.(content)
+  }
+}

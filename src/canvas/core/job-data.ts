@@ -1,0 +1,132 @@
+import { merge } from 'es-toolkit'
+import { convertBounds, type Bounds, type Rect } from '@/geometry'
+import type { Display } from '../scene/display/display'
+import { splitInvalidForImport } from '../scene/display/groups'
+import { DISPLAY_TYPE, type DisplayJSON } from '../scene/display/types'
+import { getDisplayPathString, type PathStringExportOptions } from '../scene/export/outline'
+import { createDisplay } from '../scene/json/factory'
+import { CanvasImport } from './import-display'
+import { displaysBoundsIn } from './transformer/oriented-rect'
+
+/** One element of a job, as every machine extension receives it. Its box is that of the outline. */
+export interface CanvasDataItem extends DisplayJSON {
+  width: number
+  height: number
+  /** RGBA, colours not multiplied by their alpha. */
+  imgData?: Uint8ClampedArray
+  oWidth?: number
+  oHeight?: number
+  /** What the caller made of the pixels or of the path. */
+  extraPath?: string
+  path?: string
+}
+
+export interface CanvasDataOptions {
+  imageData?: boolean
+  path?: boolean
+  /** Filled shapes go as paths. */
+  vectorAsNoFill?: boolean
+  exportVectorPathWhenFill?: boolean
+  excludeOutSide?: boolean
+  outSideRange?: Partial<Rect>
+  ids?: string[]
+  excludeIds?: string[]
+  clearSelected?: boolean
+  autoEndEditMode?: boolean
+  dataImageExport?(pixels: Uint8ClampedArray): string | Promise<string>
+  dataPathExport?(path: string): string | Promise<string>
+  pathOptions?: PathStringExportOptions
+  vectorScaleNum?: number
+}
+
+const DEFAULTS = {
+  imageData: true,
+  path: true,
+  vectorAsNoFill: false,
+  exportVectorPathWhenFill: false,
+  excludeOutSide: true,
+  clearSelected: true,
+  autoEndEditMode: true,
+}
+
+/** Pixels a millimetre, for small shapes and for large ones. */
+const FINE = 30
+const COARSE = 10
+const LARGE_AREA = 10_000
+
+type Element = Display & {
+  isFill?: boolean
+  enableFill?: boolean
+  getRealBounds?(): Bounds
+  cloneWithoutCompress?(container: unknown): Display
+}
+
+/** Hands out what a job is made of. */
+export class CanvasJobData extends CanvasImport {
+  async getCanvasData(given: CanvasDataOptions = {}): Promise<CanvasDataItem[]> {
+    const options = merge({ ...DEFAULTS }, given)
+    if (options.autoEndEditMode) this.finishCurMode()
+    const { excludeOutSide, outSideRange, ids, excludeIds } = options
+    const found = this.getInteractiveElements({ excludeOutSide, outSideRange, ids, excludeIds })
+    if (options.clearSelected) this.transformer.clear()
+    const { validDisplays } = splitInvalidForImport(found)
+    const items: CanvasDataItem[] = []
+    // One after the other: pictures are large, and their order counts.
+    for (const display of validDisplays) items.push(await this.exportItem(display, options))
+    return items
+  }
+
+  private async exportItem(display: Element, options: CanvasDataOptions): Promise<CanvasDataItem> {
+    const record = this.getDisplayJSON(display)
+    const { minX: x, minY: y, maxX, maxY } = this.realBoundsOf(display)
+    const real = { x, y, width: maxX - x, height: maxY - y }
+    const isBitmap = display.type === DISPLAY_TYPE.BITMAP
+    const isFilled = !isBitmap && !!record.isFill && !!display.enableFill
+    const isRaster = isBitmap || (isFilled && !options.vectorAsNoFill)
+    const item = { ...record } as CanvasDataItem
+    if (isRaster && options.imageData) {
+      Object.assign(item, await this.configDisplayBitMap(options, display, real))
+      if (!isBitmap && options.exportVectorPathWhenFill)
+        Object.assign(item, await this.configDisplayDPath(options, display))
+    }
+    if (!isRaster && options.path) Object.assign(item, await this.configDisplayDPath(options, display))
+    return Object.assign(item, real)
+  }
+
+  private realBoundsOf(display: Element): Bounds {
+    return display.getRealBounds
+      ? convertBounds(this.viewport, display.getRealBounds())
+      : displaysBoundsIn(this.viewport, [display])
+  }
+
+  private async configDisplayBitMap({ dataImageExport }: CanvasDataOptions, display: Element, real: Rect) {
+    const { width, height } = real
+    let picture: ImageData
+    if (display.type === DISPLAY_TYPE.BITMAP) {
+      const copy = display.cloneWithoutCompress!(this.viewport)
+      picture = this.getDisplayRenderData(copy).imageData
+      copy.destroy({ children: true })
+    } else {
+      const { bitmapMaxSize } = this.contextInfo
+      const wanted = width * height < LARGE_AREA ? FINE : COARSE
+      const scale = Math.min(wanted, bitmapMaxSize / width, bitmapMaxSize / height)
+      const copy = this.copyDisplay(display)
+      picture = this.getDisplayRenderData(copy, scale).imageData
+      copy.destroy({ children: true })
+    }
+    const size = { oWidth: picture.width, oHeight: picture.height }
+    if (!dataImageExport) return { imgData: picture.data, ...size }
+    return { ...size, extraPath: await dataImageExport(picture.data) }
+  }
+
+  /** The same display once more, in the viewport's space. */
+  protected copyDisplay(display: Element): Display {
+    const record = this.getDisplayJSON(display, { texture: true })
+    return createDisplay(record.type, { ...record, x: record.offsetX, y: record.offsetY, visible: true }) as Display
+  }
+
+  private async configDisplayDPath({ dataPathExport, pathOptions }: CanvasDataOptions, display: Element) {
+    const path = getDisplayPathString(display, this.viewport, pathOptions)
+    return dataPathExport ? { extraPath: await dataPathExport(path) } : { path }
+  }
+}

@@ -1,0 +1,117 @@
+import EventEmitter from 'eventemitter3'
+import { MODE_EVENT, SUB_EDIT_MODE, type EditMode, type SubEditModeName } from './constants'
+
+type Options = Record<string, any>
+
+/** A task that takes the canvas over for a while, such as the editing of a text. */
+export interface SubEditMode {
+  readonly name: SubEditModeName
+  readonly modeConfig?: Options
+  readonly curPlugin?: any
+  /** Where elements can be selected meanwhile. */
+  readonly selectScope?: unknown
+  startMode?(options?: Options): void
+  updateMode?(startOptions?: Options, endOptions?: Options): void
+  endMode?(options?: Options): void
+  setSelected?(displays: unknown[]): void
+  getSelected?(): unknown[]
+  removeSelected?(): void
+  selectAll?(): void
+  afterUndo?(stack: unknown, entry: unknown): void
+  afterRedo?(stack: unknown, entry: unknown): void
+  onEsc?(event?: unknown): void
+  onDirection?(direction: unknown): void
+  onEnter?(): void
+  onCopy?(): string | undefined
+  onCut?(): string | undefined
+  onPaste?(content: string): void
+  onDelete?(): void
+}
+
+export interface SubEditModeEntry {
+  create(): SubEditMode
+  /** The same object serves every time. */
+  persistent?: boolean
+  /** These edit modes don't end it. */
+  noAutoFinishModes?: ReadonlySet<EditMode>
+}
+
+/** What the canvas is used for at the moment. */
+export class ModeManager extends EventEmitter<string> {
+  private mode: EditMode | undefined
+  private current: SubEditMode | undefined
+  private readonly kept = new Map<SubEditModeName, SubEditMode>()
+
+  constructor(private readonly registry: Partial<Record<SubEditModeName, SubEditModeEntry>> = {}) {
+    super()
+  }
+
+  /** The tools bring their modes along. */
+  register(name: SubEditModeName, entry: SubEditModeEntry): void {
+    this.registry[name] = entry
+  }
+
+  get curMode(): EditMode | undefined {
+    return this.mode
+  }
+  set curMode(mode: EditMode | undefined) {
+    if (mode === this.mode) return
+    this.mode = mode
+    this.emit(MODE_EVENT.CHANGE, { mode, subMode: this.curSubEditModeName })
+  }
+
+  get curSubEditMode(): SubEditMode | undefined {
+    return this.current
+  }
+  get curSubEditModeName(): SubEditModeName | undefined {
+    return this.current?.name
+  }
+
+  willFinishWhenEditModeChange(mode: EditMode): boolean {
+    const name = this.curSubEditModeName
+    return !name || !this.registry[name]?.noAutoFinishModes?.has(mode)
+  }
+
+  getSubMode(name: SubEditModeName): SubEditMode | undefined {
+    const entry = this.registry[name]
+    const mode = this.kept.get(name) ?? entry?.create()
+    if (mode && entry?.persistent) this.kept.set(name, mode)
+    return mode
+  }
+
+  updateSubEditMode(name: SubEditModeName | null | undefined, startOptions?: Options, endOptions?: Options) {
+    const prevModeName = this.curSubEditModeName
+    const nextModeName = name || undefined
+    const carried = startOptions && { willRecord: startOptions.willRecord, autoSelected: startOptions.autoSelected }
+    const ending = endOptions ?? (nextModeName ? carried : startOptions)
+    if (prevModeName === nextModeName) this.current?.updateMode?.(startOptions, ending)
+    else {
+      const old = this.current
+      // While it ends there is no sub mode any more.
+      this.current = undefined
+      old?.endMode?.(ending)
+      this.current = nextModeName && this.getSubMode(nextModeName)
+      this.current?.startMode?.(startOptions)
+    }
+    this.emit(MODE_EVENT.CHANGE, {
+      mode: this.mode,
+      subMode: this.curSubEditModeName,
+      otherData: {
+        mode: startOptions?.mode,
+        formModeChanged: prevModeName === nextModeName,
+        isCutting: startOptions?.tools === 'CUTTING',
+      },
+    })
+    return { prevModeName, nextModeName, modeConfig: this.current?.modeConfig ?? {} }
+  }
+
+  /** A rubber band begins or ends. */
+  selectingElements(isSelecting: boolean): void {
+    if (this.curSubEditModeName === SUB_EDIT_MODE.VECTOR_EDITOR)
+      this.current!.curPlugin?.selectingElements?.(isSelecting)
+  }
+
+  removeSelected(): void {
+    this.current?.removeSelected?.()
+  }
+}

@@ -1,0 +1,118 @@
+import { Container, Graphics, Rectangle, type Cursor } from 'pixi.js'
+import { followDrag, type CanvasPointerEvent } from '@/canvas/renderer'
+import type { Point } from '@/geometry'
+import { isSecondaryButton, isSinglePointer } from '../input/predicates'
+
+export const HANDLE_CURSORS = {
+  topLeft: 'nw-resize',
+  topCenter: 'n-resize',
+  topRight: 'ne-resize',
+  middleLeft: 'w-resize',
+  middleRight: 'e-resize',
+  bottomLeft: 'sw-resize',
+  bottomCenter: 's-resize',
+  bottomRight: 'se-resize',
+  rotator: 'move',
+} as const
+export type HandleName = keyof typeof HANDLE_CURSORS
+
+export interface HandleShape {
+  /** Shown in place of the drawn shape. */
+  component?: Container & { isActive?: boolean }
+  cursor?: string
+  /** Takes presses and starts no drag: the handle is a button. */
+  stopEvent?: boolean
+  /** Which value of the selection the component shows. */
+  bindAttrKey?: string
+}
+
+export interface HandleStyle {
+  color: number
+  outlineColor: number
+  outlineThickness: number
+  /** Size in pixels. */
+  radius: number
+  shape: string
+  shapeAttrs?: Partial<Record<HandleName, HandleShape>>
+  hitAreaPadding?: number
+  /** On a smaller selection only the named handles stay. */
+  minSize?: number
+  keepHandles?: HandleName[]
+  rotatorDistance?: number
+}
+
+export const HANDLE_STYLE: HandleStyle = {
+  color: 0xffffff,
+  outlineColor: 0x000000,
+  outlineThickness: 1,
+  radius: 8,
+  shape: 'tooth',
+}
+
+/** Width and height of a handle's shape in units of its radius. */
+function proportions(name: HandleName, shape: string): [number, number] {
+  if (shape !== 'tooth') return [1, 1]
+  if (name === 'middleLeft' || name === 'middleRight') return [1, 1.8]
+  return name === 'topCenter' || name === 'bottomCenter' ? [1.8, 1] : [1, 1]
+}
+
+/** One of the grips around the selection. */
+export class TransformerHandle extends Container {
+  private readonly drawing = new Graphics()
+
+  constructor(
+    readonly handle: HandleName,
+    onDrag: (point: Point, event: CanvasPointerEvent) => void,
+    onCommit: () => void,
+  ) {
+    super({ label: handle, eventMode: 'static', cursor: HANDLE_CURSORS[handle] as Cursor })
+    this.addChild(this.drawing)
+    let isDragging = false
+    followDrag(this, {
+      start: (event) => {
+        event.stopPropagation()
+        return !isSecondaryButton(event) && isSinglePointer(event) && !this.isButton
+      },
+      move: (event) => {
+        if (!isSinglePointer(event)) return
+        // The first move only tells that this is a drag.
+        if (isDragging) onDrag(event.global, event)
+        isDragging = true
+      },
+      end: () => {
+        if (isDragging) onCommit()
+        isDragging = false
+      },
+    })
+  }
+
+  private isButton = false
+
+  setStyle(style: HandleStyle): void {
+    const { color, outlineColor, outlineThickness, radius, shape, hitAreaPadding } = style
+    const own = style.shapeAttrs?.[this.handle] ?? {}
+    this.isButton = !!own.stopEvent
+    this.cursor = (own.cursor ?? HANDLE_CURSORS[this.handle]) as Cursor
+    this.removeChildren()
+    this.drawing.clear()
+    this.hitArea = null
+    const usesComponent = own.component && (shape === 'component' || this.handle === 'rotator')
+    if (usesComponent) this.addChild(own.component!)
+    else if (shape !== 'component') {
+      this.addChild(this.drawing)
+      const [w, h] = proportions(this.handle, shape)
+      if (this.handle === 'rotator' || (shape !== 'tooth' && shape !== 'square'))
+        this.drawing.circle(0, 0, radius / Math.SQRT2)
+      else this.drawing.rect((-w * radius) / 2, (-h * radius) / 2, w * radius, h * radius)
+      this.drawing.fill(color).stroke({ width: outlineThickness, color: outlineColor })
+    }
+    const { x, y, width, height } = this.getLocalBounds()
+    if (hitAreaPadding && width > 0 && height > 0)
+      this.hitArea = new Rectangle(
+        x - hitAreaPadding,
+        y - hitAreaPadding,
+        width + 2 * hitAreaPadding,
+        height + 2 * hitAreaPadding,
+      )
+  }
+}
