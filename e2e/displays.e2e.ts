@@ -104,3 +104,13 @@ test.each([
 ])('a picture of %d by %d with %o', async (width, height, options, expected) => {
   expect(await canvas.call('renderSizes', width, height, options)).toMatchObject(expected)
 })
+
+test('what plugins draw by hand', async () => {
+  const green = '0,255,0,255'
+  expect(await canvas.call('drawByHand')).toEqual({
+    colors: ['0,0,255,255', green, '0,0,0,0', '0,0,0,0', green],
+    hits: [true, false],
+    size: [60, 60],
+    children: true,
+  })
+})

@@ -250,3 +250,22 @@ export function renderSizes(width: number, height: number, options: RenderImageO
   const filled = data.filter((value, i) => i % 4 === 3 && value > 127).length / (data.length / 4)
   return { size: [imageData.width, imageData.height], scale: imageDataScale, filled: Number(filled.toFixed(1)) }
 }
+
+/** A mask with a window and a thick frame, as plugins draw them: its colours along a line through the middle. */
+export function drawByHand() {
+  const display = viewport.addChild(createDisplay('RECT')!)
+  const child = display.addChild(createDisplay('RECT', { x: 20, y: 20, width: 10, height: 10 })!)
+  for (let i = 0; i < 2; i++) {
+    display.clear().lineStyle({ width: 4, color: 0x0000ff, alignment: 0 }).beginFill(0x00ff00).drawRect(0, 0, 60, 60)
+    display.lineStyle(undefined).beginHole().drawRect(15, 15, 30, 30).endHole().endFill()
+  }
+  const { data } = readPixels(app.renderer, display, { region: { x: 0, y: 0, width: 60, height: 60 } })
+  const result = {
+    colors: [1, 10, 17, 40, 50].map((x) => [...data.subarray((40 * 60 + x) * 4, (40 * 60 + x) * 4 + 4)].join()),
+    hits: [10, 30].map((x) => display.containsPoint({ x, y: 40 })),
+    size: [display.width, display.height],
+    children: display.displays.length === 1 && display.displays[0] === child,
+  }
+  display.destroy({ children: true })
+  return result
+}

@@ -1,28 +1,67 @@
-import { Graphics, type StrokeInput } from 'pixi.js'
-import { PathData, type PathDataOptions } from '@/geometry'
-import { asOwnView } from '../../renderer'
+import { Graphics, type Container } from 'pixi.js'
+import {
+  addFlatPointsToBounds,
+  emptyBounds,
+  FILL_RULE,
+  Path,
+  PathData,
+  type FillRule,
+  type PathDataOptions,
+  type Point,
+} from '@/geometry'
+import { asOwnView, createFill, createHairlines } from '../../renderer'
 import { Display } from './display'
 import type { LineStyle } from './style'
 
 /** Largest distance between a curve and its picture, in units of the work area: unseen at any zoom. */
 export const DRAW_TOLERANCE = 0.01
 
-const toStroke = ({ width, color = 0, alpha = 1, alignment = 0.5, native = false }: LineStyle): StrokeInput =>
-  // A thin line must not add to the size of its shape.
-  native ? { width: 1, color, alpha, pixelLine: true, alignment: 1 } : { width, color, alpha, alignment: 1 - alignment }
+interface Fill {
+  color: number
+  alpha: number
+}
 
 /** A display on which plugins and tools draw by hand, in colours of their own. */
 export class DrawingDisplay extends Display {
+  fillRule: FillRule = FILL_RULE.NONZERO
   /** All that is drawn, in the display's own space. */
   protected outline = new PathData()
-  private picture: Graphics | undefined
+  private flattened: Path | undefined
+  private readonly pictures: Container[] = []
   private line: LineStyle | undefined
-  private fill: { color: number; alpha: number } | undefined
+  private fill: Fill | undefined
+  /** The last fill: holes are cut into it. */
+  private filled: { contours: number[][]; area: Container | undefined } = { contours: [], area: undefined }
   private isCutting = false
+
+  /** The outline in straight pieces: what is seen, and what a tap hits. */
+  protected get shape(): Path {
+    this.flattened ??= new Path(this.outline.getContours({ tolerance: this.drawTolerance }), this.fillRule)
+    return this.flattened
+  }
+
+  protected get drawTolerance(): number {
+    return DRAW_TOLERANCE
+  }
+
+  /** To be called after a change of the outline. */
+  protected forgetShape(): void {
+    this.flattened = undefined
+  }
+
+  /** The point is in the display's own space. */
+  containsPoint({ x, y }: Point): boolean {
+    return this.shape.contains(x, y)
+  }
+
+  override toPathData(options?: PathDataOptions): PathData {
+    return new PathData(options).addCommands(this.outline.commands)
+  }
 
   clear(): this {
     this.outline = new PathData()
-    this.picture?.clear()
+    this.forgetShape()
+    for (const picture of this.pictures.splice(0)) picture.destroy()
     return this
   }
 
@@ -44,6 +83,7 @@ export class DrawingDisplay extends Display {
   /** What is drawn up to `endHole` is cut out of the shape before. */
   beginHole(): this {
     this.isCutting = true
+    this.fillRule = FILL_RULE.EVENODD
     return this
   }
 
@@ -66,19 +106,42 @@ export class DrawingDisplay extends Display {
 
   drawPath(path: PathData): this {
     this.outline.addCommands(path.commands)
-    this.picture ??= this.addChildAt(asOwnView(new Graphics()), 0)
-    for (const contour of path.getContours({ tolerance: DRAW_TOLERANCE })) {
-      this.picture.poly(contour, path.commands.at(-1)?.type === 'Z')
-      if (this.isCutting) this.picture.cut()
-      else {
-        if (this.fill) this.picture.fill(this.fill)
-        if (this.line) this.picture.stroke(toStroke(this.line))
-      }
-    }
+    this.forgetShape()
+    const contours = path.getContours({ tolerance: this.drawTolerance })
+    if (this.fill) this.showFill(contours, this.fill)
+    if (this.line) this.showLine(contours, this.line)
     return this
   }
 
-  override toPathData(options?: PathDataOptions): PathData {
-    return new PathData(options).addCommands(this.outline.commands)
+  private showFill(contours: number[][], { color, alpha }: Fill): void {
+    const { filled, pictures } = this
+    const all = this.isCutting ? [...filled.contours, ...contours] : contours
+    const area = createFill(all, FILL_RULE.EVENODD, contoursBox(all))
+    const place = this.isCutting && filled.area ? pictures.indexOf(filled.area) : pictures.length
+    if (area) this.addPicture(Object.assign(area, { tint: color, alpha }), place)
+    if (this.isCutting && filled.area) pictures.splice(pictures.indexOf(filled.area), 1)[0].destroy()
+    this.filled = { contours: all, area }
+  }
+
+  private showLine(contours: number[][], { width, color = 0, alpha = 1, alignment = 0.5, native }: LineStyle): void {
+    if (native) {
+      this.addPicture(Object.assign(createHairlines(contours, contoursBox(contours)), { tint: color, alpha }))
+      return
+    }
+    const line = new Graphics()
+    for (const contour of contours) {
+      const isClosed = contour[0] === contour.at(-2) && contour[1] === contour.at(-1)
+      // The renderer counts the alignment the other way round.
+      line.poly(contour, isClosed).stroke({ width, color, alpha, alignment: 1 - alignment })
+    }
+    this.addPicture(line)
+  }
+
+  /** Pictures lie below the children. */
+  private addPicture(picture: Container, place = this.pictures.length): void {
+    this.addChildAt(asOwnView(picture), place)
+    this.pictures.splice(place, 0, picture)
   }
 }
+
+const contoursBox = (contours: readonly number[][]) => contours.reduce(addFlatPointsToBounds, emptyBounds())

@@ -3,17 +3,14 @@ import {
   addBoundsToBounds,
   combinePoints,
   emptyBounds,
-  FILL_RULE,
   getMatrixRelativeTo,
   getPathStringBounds,
   mapFlatPoints,
-  Path,
   PathData,
   rectToBounds,
   removeRepeatedPoints,
   TightBoundsSink,
   type Bounds,
-  type FillRule,
   type Point,
   type Rect,
   type Size,
@@ -23,7 +20,7 @@ import { GlobalCanvasConfig } from '../config'
 import { svgPaintAttributes } from '../svg/attributes'
 import { hasAnyKey } from '../util/records'
 import { Display, type SVGDataOptions } from './display'
-import { DRAW_TOLERANCE, DrawingDisplay } from './drawing'
+import { DrawingDisplay } from './drawing'
 import { DEFAULT_DISPLAY_CONFIG, toColorNumber, type DisplayConfig } from './style'
 import { DRAW_EVENT, type DisplayAttributes, type DisplayJSON, type DisplayJSONOptions, type SVGData } from './types'
 
@@ -50,11 +47,8 @@ export class GraphicsDisplay extends DrawingDisplay {
   isFill = false
   /** Whether fills may show at all. */
   enableFill = GlobalCanvasConfig.getInstance().enableFill
-  fillRule: FillRule = FILL_RULE.NONZERO
 
   private box = emptyBounds()
-  /** The flattened outline: what is seen, and what a tap hits. */
-  private shape = new Path()
   private drawnScale = 1
   private colors = { lineColor: 0, fillColor: 0 }
   private lineView: ShapeView | undefined
@@ -76,7 +70,6 @@ export class GraphicsDisplay extends DrawingDisplay {
 
   override clear(): this {
     this.dropViews()
-    this.shape = new Path()
     return super.clear()
   }
 
@@ -87,11 +80,15 @@ export class GraphicsDisplay extends DrawingDisplay {
 
   private flatten(): void {
     this.drawnScale = this.shownScale
-    const contours = this.outline.getContours({ tolerance: DRAW_TOLERANCE / this.drawnScale })
-    this.shape = new Path(contours, this.fillRule)
+    this.forgetShape()
+    const { contours } = this.shape
     this.dropViews()
     if (contours.length > 0) this.lineView = this.addChildAt(createHairlines(contours, this.box), 0)
     this.paint()
+  }
+
+  protected override get drawTolerance(): number {
+    return super.drawTolerance / this.drawnScale
   }
 
   /** How much larger the display is on the work area than in its own space. */
@@ -154,11 +151,6 @@ export class GraphicsDisplay extends DrawingDisplay {
   }
 
   // Pointers
-
-  /** The point is the display's own space. */
-  containsPoint({ x, y }: Point): boolean {
-    return this.shape.contains(x, y)
-  }
 
   /** Without an area given: the display's box, at least as large as the minimum. */
   addHitArea(hitArea?: Container['hitArea'], minSize = 1): void {
