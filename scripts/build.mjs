@@ -1,7 +1,7 @@
 // Builds everything that runs: the page, the Node programs and one package for each machine model.
 // `node scripts/build.mjs page node exts` builds only what is named. The environment variable LATHMERE_DIST names
 // another folder of the project than "dist", so that a build does not disturb what runs from there.
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { build } from 'vite'
 
@@ -24,6 +24,10 @@ if (wants('node')) {
   await run('vite.shim.config.ts', 'node')
 }
 if (wants('exts')) {
+  // The table of all models lies beside the packages, so that both can be updated apart from the application.
+  mkdirSync(resolve(dist, 'exts'), { recursive: true })
+  const table = readFileSync(resolve(root, 'src/exts/table.json'), 'utf8')
+  writeFileSync(resolve(dist, 'exts/index.js'), `export default ${table}`)
   for (const name of extensionNames()) {
     process.env.EXTENSION = name
     await run('vite.extension.config.ts', `exts/${name}`)

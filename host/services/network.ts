@@ -1,11 +1,12 @@
 import { createSocket, type Socket } from 'node:dgram'
-import { createServer, isIPv4, type Server } from 'node:net'
+import { connect, createServer, isIPv4, type Server } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import type { CreateService } from '../bridge/service'
 
 /** Datagrams get lost: the question is asked more than once. */
 const REPEATS = [0, 400, 1500]
 const SEARCH_TIME = 30_000
+const CONNECT_TIME = 3000
 
 const lanAddresses = () =>
   Object.values(networkInterfaces())
@@ -17,7 +18,7 @@ const lanAddresses = () =>
  * Finds machines on the networks of this computer and among the simulated ones. The setting "searchNetwork" false leaves
  * the real networks alone.
  */
-export const createNetworkService: CreateService = ({ ownAddress, emit, log, settings }) => {
+export const createNetworkService: CreateService = ({ ownAddress, emit, log, machineAddress, settings }) => {
   let servers: Server[] = []
   let sockets: Socket[] = []
   let timers: NodeJS.Timeout[] = []
@@ -85,6 +86,20 @@ export const createNetworkService: CreateService = ({ ownAddress, emit, log, set
         sockets.push(...addresses().map((address) => searchFrom(address, group, port)))
         timers.push(setTimeout(dispose, SEARCH_TIME))
         return true
+      },
+      /** Quicker than a request, and without the browser's limit of a few at once. */
+      canConnect(ip: string, port: number) {
+        if (!isIPv4(ip)) throw new Error(`${ip} is no address`)
+        return new Promise<boolean>((resolve) => {
+          const socket = connect({ ...machineAddress(ip, port), timeout: CONNECT_TIME })
+          const settle = (isOpen: boolean) => {
+            socket.destroy()
+            resolve(isOpen)
+          }
+          socket.once('connect', () => settle(true))
+          socket.once('timeout', () => settle(false))
+          socket.on('error', () => settle(false))
+        })
       },
       dispose() {
         dispose()

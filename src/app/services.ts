@@ -1,7 +1,13 @@
+import type { DeviceManager } from '@/device/device-manager'
+import type { DeviceService } from '@/device/discovery/device-service'
+import type { ExtManager } from '@/device/ext-manager'
+import type { ExtUpdates } from '@/device/ext-updates'
+import type { GlobalMessageManager, ModalService } from '@/kit'
 import type { LocalizationManager } from '@/l10n/localization-manager'
 import type { UserCenterManager } from './account/user-center-manager'
 import type { SettingManager } from './settings/setting-manager'
 import type { AppHotFixManager } from './updates/app-hot-fix-manager'
+import type { FirmwareUpdateChecker } from './updates/firmware-update-checker'
 
 /**
  * The application's managers, for code that may not import them. `start/` registers a factory for each; the first use
@@ -12,14 +18,62 @@ export interface AppServices {
   settingManager: SettingManager
   userCenterManager: UserCenterManager
   appHotFixManager: AppHotFixManager
-  /** The application's own dialogs. */
-  modal: {
-    showNewSoftDialog(): void
-    showHotUpdateDialog(): void
-  }
-  deviceManager: {
-    currentData?: { connected?: boolean; info?: { ip?: string; snCode?: string } }
-  }
+  /** The application's dialogs and toasts; the optional ones come with their screens. */
+  modal: ModalService & Partial<AppDialogs>
+  messages: GlobalMessageManager
+
+  deviceManager: DeviceManager
+  deviceService: DeviceService
+  extManager: ExtManager
+  extUpdates: ExtUpdates
+
+  firmwareUpdates: FirmwareUpdateChecker
+
+  projectStore: OpenProjects
+  fonts: { initFont(): unknown }
+
+  // The canvas and the processing data register these; the device side does without the ones that are missing.
+  canvasStore: any
+  dataSourceManage: any
+  dataSourceStore: any
+  projectDataStore: any
+  materialStore: any
+  processStore: any
+  taskManager: any
+  taskListManager: any
+  processParamUtil: any
+}
+
+/** What the shell wants of the open projects. */
+export interface OpenProjects {
+  readonly currentTempLmr?: { tempFileId: string; extInstanceId?: string; name?: string }
+  /** Where the next project comes from, for analytics. */
+  openSource?: string
+  isLoadingProject(): boolean
+  isNewProject(): boolean
+  isShowPopToast(): boolean
+  isShowingReopenConfirm(): boolean
+  getCurrentTempLmrFileId(): string
+  getCurrentLmrFileId(): string
+  getCurrentProjectFileName(): string
+  saveCurrentTempLmrIfEnable(): Promise<unknown>
+  renameCurrentTempLmr(name: string): Promise<unknown>
+  SaveCurrentLmrThenDeleteAll(): Promise<unknown>
+  openMultiProjectFromFile(path: string): Promise<unknown>
+  cancelOpenCloudProject(): void
+  cancelAllDownloadAndUploadTask(): void
+}
+
+export interface AppDialogs {
+  showSelectDeviceDialog(): void
+  showNewFirmwareDialog(firmware: object): void
+  showResetHomeModal(): void
+  showNewSoftDialog(): void
+  showHotUpdateDialog(): void
+  showConnectDeviceModal(): void
+  showCameraSecondCalibTip(options: { onClose(): void }): void
+  showImageTipModal(options: object): unknown
+  showManualDistanceModal(): unknown
 }
 
 export type ServiceName = keyof AppServices
@@ -32,6 +86,10 @@ export function registerService<Name extends ServiceName>(name: Name, create: ()
 }
 
 export const hasService = (name: ServiceName): boolean => factories.has(name)
+
+/** For what need not be there. */
+export const findService = <Name extends ServiceName>(name: Name): AppServices[Name] | undefined =>
+  hasService(name) ? services[name] : undefined
 
 export const services = new Proxy({} as AppServices, {
   get(_target, name) {

@@ -84,9 +84,17 @@ export function contentMethods({ folders, pagePath, resolvePath }: HostContext):
     },
     writeProcessParam: writeText,
     writeDeviceData: writeText,
+    /** Nothing when there is no such file. A damaged one is set aside, never written over. */
     async readDeviceData(name: string) {
-      const text = await readFile(resolvePath(name), 'utf8').catch(() => '')
-      return text ? JSON.parse(text) : null
+      const path = resolvePath(name, 'write')
+      if (!existsSync(path)) return null
+      const text = await readFile(path, 'utf8')
+      try {
+        return text ? JSON.parse(text) : null
+      } catch {
+        renameSync(path, path.replace(/(\.json)?$/, '.bad$1'))
+        return null
+      }
     },
     saveImageWithFullPath: writePicture,
     async saveImage(name: string, dataUrl: string) {

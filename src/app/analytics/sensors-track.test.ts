@@ -18,7 +18,7 @@ const host = vi.hoisted(() => {
 })
 vi.mock('../services/de-api', () => ({ DeApi: host }))
 
-const device = { connected: true, info: { ip: '192.168.40.1' } }
+const device = { connected: true, ip: '192.168.40.1' }
 registerService('deviceManager', () => ({ currentData: device }) as any)
 
 const client = { track: vi.fn(), registerPage: vi.fn(), bind: vi.fn() }

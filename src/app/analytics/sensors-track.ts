@@ -10,7 +10,7 @@ const REPLAY_DELAY = 200
 
 function isOnHotspot() {
   const device = hasService('deviceManager') ? services.deviceManager.currentData : undefined
-  return !!device?.connected && device.info?.ip === HOTSPOT_DEVICE_IP
+  return !!device?.connected && device.ip === HOTSPOT_DEVICE_IP
 }
 
 /** Records an event; without internet it is kept and goes out at the next start. */

@@ -13,6 +13,7 @@ export interface FoundMachine {
 const TCP_PORT = 20001
 const MULTICAST_GROUP = '224.0.1.77'
 const MULTICAST_PORT = 20000
+const MACHINE_PORT = 8080
 
 /** Finds machines on the network; each that answers is emitted as "receiver". */
 export class DiscoveryService extends EventEmitterService {
@@ -33,6 +34,9 @@ export class DiscoveryService extends EventEmitterService {
     await this.request('listenTcp', [TCP_PORT], SHORT)
     this.tell('sendUdpData', [MULTICAST_GROUP, MULTICAST_PORT], 30_000)
   }
+
+  /** Whether anything listens where a machine would; a host that cannot tell leaves it open. */
+  canConnect = (ip: string) => this.request<boolean>('canConnect', [ip, MACHINE_PORT], SHORT).catch(() => true)
 
   dispose = (): boolean | void => {
     if (isBrowser()) return true

@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { appLogger } from '../log/app-logger'
-import { hasService, services } from '../services'
+import { services } from '../services'
 import { DeApi } from '../services/de-api'
 import { WEB_VERSION } from './web-version'
 
@@ -12,7 +12,7 @@ export function watchPageUpdates(): void {
       if (!isNeeded) return
       try {
         const result = await services.appHotFixManager.checkUpdate(DeApi.version, WEB_VERSION)
-        if (result && hasService('modal')) services.modal.showHotUpdateDialog()
+        if (result) services.modal.showHotUpdateDialog?.()
       } catch (error) {
         appLogger.warn('page update check failed:', String(error))
       }

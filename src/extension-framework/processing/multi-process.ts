@@ -7,8 +7,6 @@ import { TaskFiles } from './task-files'
 import { untilDisconnect } from './until-disconnect'
 
 const ANSWER_LIMIT = 3000
-/** The machines of these models cannot be told from a lost one while they take a job. */
-const IGNORES_PING_ALWAYS = ['VR1', 'QX405', 'HW2', 'HW3']
 
 export interface GCodeResult {
   /** A path, or one for each layer. */
@@ -310,8 +308,7 @@ export class MultiProcess extends JobMonitor {
   }
 
   ignorePing(isIgnored: boolean, ip: string): void {
-    const { ext } = this
-    ext.deviceContext.ignorePing?.(isIgnored || IGNORES_PING_ALWAYS.includes(ext.id), ip)
+    this.ext.deviceContext.ignorePing?.(isIgnored, ip)
   }
 
   setCanUpdatePage(canUpdate: boolean): void {

@@ -1,0 +1,194 @@
+import { recoverNumber, transformNumber } from '@/common/units'
+import { appManager } from '@/app/app-manager'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { openBrowser } from '@/app/open-browser'
+import { findService, services } from '@/app/services'
+import { DeApi } from '@/app/services/de-api'
+import { useMessage, useSystemBack } from '@/kit'
+import type { AppContext, GlobalMessage } from '@/extension-framework'
+import type { Router } from 'vue-router'
+import { contextUtils, extensionDialogs } from './context-utils'
+import { useExtCenterStore } from './ext-center-store'
+
+interface BackdropPicture {
+  img: unknown
+  targetWidth?: number
+  targetHeight?: number
+}
+
+const isPicture = (image: any): image is BackdropPicture => !!image && typeof image === 'object' && 'img' in image
+
+/** Where the machine sees the picture that lies under the canvas. */
+function backdropPlace({ targetWidth, targetHeight }: Partial<BackdropPicture>): object {
+  const { ext } = services.deviceManager
+  const mode = services.deviceManager.dataSource?.currentDeviceData?.mode
+  if (!ext || !mode) return {}
+  const { angle, offsetX, offsetY, bgMaskSize } = ext.getCurrentArea(mode).current
+  const { width, height } = ext.baseProcessingArea
+  return { angle, offsetX, offsetY, bgMaskSize, width: targetWidth ?? width, height: targetHeight ?? height }
+}
+
+/** The application as one extension sees it. */
+export function createAppContext(version: string, router: Router): AppContext {
+  const canvas = () => findService('canvasStore')
+  const data = () => findService('dataSourceStore')
+  const materials = () => findService('materialStore')
+  const project = () => findService('projectDataStore')
+  const jobs = () => findService('processStore')
+  const { t } = services.localization
+  const unit = () => services.settingManager.getUnit()
+  let onSelected: ((data: unknown) => void) | undefined
+  let isCalibrationTipOpen = false
+
+  return {
+    version,
+    utils: contextUtils,
+    dialog: extensionDialogs,
+    t,
+    formatMsg: t,
+    router,
+    getUnit: unit,
+    sensorsTrack,
+    useSystemBack,
+    openBrowser,
+    toast: (options: object) => services.modal.showToast(options),
+    transformNumber: (value) => transformNumber(value, unit()),
+    recoverNumber: (value) => recoverNumber(value, unit()),
+    getDomain: contextUtils.getDomain,
+
+    // The machine
+
+    get localLang() {
+      return services.localization.local
+    },
+    get instanceId() {
+      return services.deviceManager.currentInstanceId
+    },
+    get info() {
+      return services.deviceManager.deviceInfo
+    },
+    getConnectorInfo: () => services.deviceManager.deviceInfo,
+    get isFrameMode() {
+      return services.deviceManager.isFraming
+    },
+    get dataSource() {
+      return services.deviceManager.dataSource
+    },
+    updateDeviceInfo: () => useExtCenterStore().updateDeviceInfo(),
+    isAutoUpdateDeviceExt: () => services.deviceManager.isAutoUpdateDeviceExt(),
+    checkDeviceIsIdle: () => useExtCenterStore().checkDeviceIsIdle(),
+    uploadExt: (request: any) => useExtCenterStore().uploadExt(request),
+    updateDeviceSettingInfo: (update: object) => services.deviceManager.updateCurrentData(update),
+    closeConnect: () => useExtCenterStore().closeConnect(),
+    changeDevice: (id: string) => services.deviceManager.changeDevice(id),
+    tryToConnectExt: (ext: any, reason: string) => useExtCenterStore().tryToConnectExt(ext, reason),
+    checkShouldUpdate: (question: any) => services.extUpdates.checkShouldUpdate(question),
+
+    // Messages and dialogs
+
+    showMessage({ key, args = {}, contentI18nKey = '', type = 'info', options = {}, render }: GlobalMessage) {
+      const translated = Object.entries(args).map(([name, value]) => [name, t(String(value ?? '')) || value])
+      const contentI18nArgs = Object.fromEntries(translated)
+      const message = { key, type, contentI18nKey, contentI18nArgs, options, render }
+      services.messages.showGlobalMessage(message as Parameters<typeof services.messages.showGlobalMessage>[0])
+    },
+    destroyMessage: (key, immediateClose) => services.messages.destroyMessage({ key, immediateClose }),
+    useMessage: (key: string, handler: any) => useMessage(services.messages, key, handler),
+    showImageTipModal: (options: object) => services.modal.showImageTipModal?.(options),
+    showPreviewPathDialog: () => services.modal.showPreviewPathDialog(),
+    showRemindDialog: (options: any) => services.modal.showRemindDialog(options),
+    showManualDistanceModal: () => services.modal.showManualDistanceModal?.(),
+    showImageTextDialog: (options: any) => services.modal.showImageTextDialog(options),
+    showConnectDeviceModal: () => services.modal.showConnectDeviceModal?.(),
+    checkSoftwareUpdated: () => services.modal.showNewSoftDialog?.(),
+    getCheckSoftVersionInfo: () => services.settingManager.lastCheckUpdateResult.value,
+    get isShowCameraSecondCalibTip() {
+      return isCalibrationTipOpen
+    },
+    showCameraSecondCalibTip() {
+      if (isCalibrationTipOpen || !services.modal.showCameraSecondCalibTip) return
+      isCalibrationTipOpen = true
+      services.modal.showCameraSecondCalibTip({ onClose: () => (isCalibrationTipOpen = false) })
+    },
+    get appViewContext() {
+      return appManager.appContext
+    },
+    get isShowProcessingPanel() {
+      return appManager.isShowProcessingPanel.value
+    },
+
+    // The canvas
+
+    updateBackImg(image: unknown, forceShow = false, instanceId?: string) {
+      if (instanceId && instanceId !== services.deviceManager.currentInstanceId) return
+      const picture = isPicture(image) ? image : { img: image }
+      canvas()?.updateCanvasBackdrop(backdropPlace(picture), picture.img)
+      if (forceShow) canvas()?.switchBackgroundVisible(true)
+    },
+    updateBackVisible: (isVisible: boolean) => canvas()?.switchBackgroundVisible(isVisible),
+    updateLocalImg({ instanceId, img, option }: { instanceId: string; img: unknown; option: unknown }) {
+      if (instanceId === services.deviceManager.currentInstanceId) canvas()?.updateLocalImg(img, option)
+    },
+    canvasSelectedChanged: (callback: (data: unknown) => void) => void (onSelected = callback),
+    onCanvasSelected: (selected: unknown) => onSelected?.(selected),
+    get canvasSelectedData() {
+      return canvas()?.getSelectedDisplay
+    },
+    get canvasId() {
+      return canvas()?.canvasId ?? ''
+    },
+    get layerOrder() {
+      return canvas()?.getLayerOrder ?? []
+    },
+    get isBackgroundDisplay() {
+      return !!canvas()?.hasBackgroundImage && !!canvas()?.backgroundVisible
+    },
+    selectSpecDisplays: (displays: unknown[]) => canvas()?.selectSpecDisplays(displays),
+
+    // Processing data, materials and jobs
+
+    checkProcess: () => jobs()?.checkProcess(services.deviceManager.currentInstanceId, false),
+    destroyProcessEvent: (instanceId: string) => jobs()?.destroyProcessEvent(instanceId),
+    exportGCodeFile: (instanceId: string, onDone: unknown) => jobs()?.exportGCodeFile(instanceId, onDone),
+    get generateTotalTime() {
+      return localStorage.getItem('process_estimated_time')
+    },
+    get deviceValues() {
+      return data()?.deviceValues
+    },
+    get elementValues() {
+      return data()?.elementValues
+    },
+    get updateSelectedElements() {
+      return data()?.updateSelectedElements
+    },
+    get elementDataHandler() {
+      return data()?.elementDataHandler
+    },
+    deviceDataHandler: (key: string, value: unknown) => data()?.deviceDataHandler(key, value),
+    get getMaterialList() {
+      return materials()?.getMaterialList
+    },
+    get getOfficeMaterialList() {
+      return materials()?.getOfficeMaterialList
+    },
+    get getCustomMaterialList() {
+      return materials()?.getCustomMaterialList
+    },
+    get isShowTakeGlobalPhotoTips() {
+      return materials()?.isShowTakeGlobalPhotoTips
+    },
+    getLocalMaterial: () => materials()?.getLocalMaterial(),
+    setLocalMaterial: (list: unknown) => materials()?.setLocalMaterial(list),
+    sortLocalMaterial: (a: unknown, b: unknown) => materials()?.sortLocalMaterial(a, b),
+    get currentMode() {
+      return project()?.currentMode
+    },
+    getProcessingParamList: () => project()?.getProcessingParamList(),
+    removeProcessingParam: (preset: unknown) => project()?.removeProcessingParam(preset),
+    selectProcessingParam: (preset: unknown) => project()?.selectProcessingParam(preset),
+    updateProcessParam: () => project()?.updateProcessParam(),
+    saveProcessingParam: (preset: unknown) => project()?.saveProcessingParam(preset),
+    requestPhotoPermission: () => DeApi.permission.grantPhotoPermission(),
+  }
+}

@@ -1,0 +1,114 @@
+import type { VersionFilter } from '@/app/cloud/versions'
+import { appLogger } from '@/app/log/app-logger'
+import { DeApi } from '@/app/services/de-api'
+import { ResourceUpdater } from '@/app/updates/resource-updater'
+import { UpdaterManager } from '@/app/updates/updater-manager'
+import type { DeviceExt } from '@/extension-framework'
+import type { ExtManager } from './ext-manager'
+import type { ExtPackages } from './ext-packages'
+import type { ExtUpdateWay } from './types'
+
+interface UpdateQuestion {
+  instanceId: string
+  /** Version of the application. */
+  platformVersion?: string
+  platform?: string
+}
+
+/** "TK2-V1.2.0.ext", perhaps with more behind the version. */
+const PACKAGE_NAME = /^([^-]+)(?:-.*)?-V[^-]+(?:-.*)?\.ext$/
+
+/** Brings newer packages: those of the content service, and files that the user opens. */
+export class ExtUpdates {
+  private readonly updaters = new UpdaterManager()
+
+  constructor(
+    private readonly manager: ExtManager,
+    private readonly packages: ExtPackages,
+  ) {}
+
+  async checkShouldUpdate({
+    instanceId,
+    platformVersion = DeApi.version,
+    platform = 'mobile',
+  }: UpdateQuestion): Promise<boolean> {
+    const ext = this.manager.ext(instanceId)
+    if (!ext) {
+      appLogger.warn('检测设备扩展更新时，传入扩展ID不合法', instanceId)
+      return false
+    }
+    const { extContentId } = ext.config
+    if (!extContentId) return false
+    if (!this.updaters.getUpdater(extContentId)) {
+      const dest = `${this.packages.root}/${DeApi.version}`
+      this.updaters.addUpdater(new ResourceUpdater({ resId: extContentId, dest }))
+    }
+    const filter: VersionFilter[] = [
+      { key: `${platform}Version`, op: '<=', values: [platformVersion] },
+      { key: 'platform', op: 'include', values: [platform] },
+    ]
+    const shouldUpdate = await this.updaters.checkShouldUpdate(extContentId, ext.version, filter)
+    ext.extInfo = { shouldUpdate }
+    return shouldUpdate
+  }
+
+  /** Fetches a package and lays it ready for the next start. The running one stays. */
+  async updateExt(instanceId: string, way: ExtUpdateWay): Promise<DeviceExt> {
+    const ext = this.manager.ext(instanceId)
+    const updater = this.updaters.getUpdater(ext?.config.extContentId ?? '')
+    if (!ext || !updater) throw new Error(`no update is known for ${instanceId}`)
+    appLogger.info('extension update', instanceId, way)
+    const files = DeApi.fileHelper
+    const archive = await this.updaters.download(updater.checkOption.resId, { useTimestamp: true })
+    if (!archive) throw new Error('nothing was downloaded')
+    let folder: string | undefined
+    try {
+      const digest = await files.calculateMd5(archive)
+      const expected = updater.checkResult?.md5List[0]
+      if (digest !== expected) throw new Error(`检测到服务器返回的MD5${expected}与计算得出的MD5${digest}不一致`)
+      folder = await files.unzipFile(archive)
+      await this.packages.checkFolder(folder, ext.id)
+      await this.stage(folder, ext.id)
+    } finally {
+      this.remove(archive)
+      if (folder) this.remove(folder)
+    }
+    ext.extInfo = { hasUpdate: true }
+    return ext
+  }
+
+  /** The model whose package the file holds by its name; the name becomes a path, so only known ones pass. */
+  modelOfFile(path: string): string {
+    const [, name] = PACKAGE_NAME.exec(path.slice(path.lastIndexOf('/') + 1)) ?? []
+    if (!name || !this.manager.entryOf(name)) throw new Error('扩展名称不合法')
+    return name
+  }
+
+  /** Installs a package that the user opened. */
+  async addExtFile(path: string): Promise<string> {
+    const extId = this.modelOfFile(path)
+    const files = DeApi.fileHelper
+    const folder = `${this.packages.root}/temp/${extId}.opened`
+    try {
+      await files.unzipFile(path, folder)
+      if (!(await files.exists(`${folder}/index.js`))) {
+        appLogger.warn('===> 扩展文件的index不存在', path)
+        throw new Error('扩展文件的index不存在')
+      }
+      await this.packages.install(extId, folder)
+      return extId
+    } finally {
+      this.remove(folder)
+    }
+  }
+
+  private async stage(folder: string, extId: string): Promise<void> {
+    const target = `${this.packages.root}/temp/${extId}`
+    if (await DeApi.fileHelper.exists(target)) await DeApi.fileHelper.delete(target)
+    await DeApi.fileHelper.copy(folder, target)
+  }
+
+  private remove(path: string): void {
+    DeApi.fileHelper.delete(path).catch((error: unknown) => appLogger.warn('left behind', path, error))
+  }
+}

@@ -1,0 +1,175 @@
+import EventEmitter from 'eventemitter3'
+import type { CommandRunner, ProtocolEntry } from '@/common/protocol'
+import { createTimeout } from '@/common/timing'
+import { apiParserNext } from '@/app/http/api-parser'
+import { apiParser } from '@/app/http/api-parser-older'
+import { appLogger } from '@/app/log/app-logger'
+import { DeApi } from '@/app/services/de-api'
+import type { DeviceApis } from '@/extension-framework'
+import type { DiscoveredDevice } from '../types'
+import { InlineSocketWorker } from './inline-socket-worker'
+import { DEVICE_LINK_EVENT, type MachineLink } from './machine-link'
+import type { SocketReport } from './socket-protocol'
+import { SocketWorkerClient } from './socket-worker-client'
+
+type SocketClient = InlineSocketWorker | SocketWorkerClient
+
+const SOCKET_PORT = 8081
+const HEARTBEAT_TIMEOUT = 8000
+const CHECK_DELAY = 1000
+const PING = { maxCount: 5, timeout: 2 }
+
+const nothing = () => {}
+
+/** The link to a machine in a network: requests by HTTP, and commands and news over its socket. */
+export class NetServer extends EventEmitter<string> implements MachineLink {
+  connectIdentity: string
+  apis: DeviceApis = {}
+  productData: DiscoveredDevice | undefined
+  /** The machine has to speak by itself; else the link asks whether it is still there. */
+  isHeartbeat = false
+  private socketWorker: SocketClient | undefined
+  private opened = false
+  private msgCallback: (message: string) => void = nothing
+  private disconnectCallback = nothing
+  private closePing: (ip: string) => void = nothing
+
+  private readonly heartbeat = createTimeout(() => {
+    appLogger.warn('=> socket heartbeat timeout', this.ip)
+    this.close()
+  }, HEARTBEAT_TIMEOUT)
+
+  private readonly delayedCheck = createTimeout(() => this.onClosed(this.connectIdentity), CHECK_DELAY)
+
+  constructor(
+    readonly ip: string,
+    /** Called a moment after the link has stopped being open. */
+    private readonly onClosed: (connectIdentity: string) => void = nothing,
+  ) {
+    super()
+    this.connectIdentity = ip
+  }
+
+  get socketUrl(): string {
+    return `ws://${this.ip}:${SOCKET_PORT}`
+  }
+
+  get isOpen(): boolean {
+    return this.opened
+  }
+
+  private set isOpen(isOpen: boolean) {
+    if (this.opened && !isOpen) this.delayedCheck.start(true)
+    if (isOpen) this.delayedCheck.stop()
+    this.opened = isOpen
+  }
+
+  hasOpen(): boolean {
+    return this.opened
+  }
+
+  async setup(useSocket: boolean, isHeartbeat = false): Promise<void> {
+    appLogger.info('=> setup NetServer', this.ip, useSocket)
+    this.isHeartbeat = isHeartbeat
+    if (useSocket) await this.setupSocket()
+    if (!isHeartbeat) this.checkIpOnline()
+    this.isOpen = true
+  }
+
+  apiParserNext(table: readonly ProtocolEntry[]): DeviceApis {
+    return apiParserNext(table, this.ip, this.runCommand)
+  }
+
+  apiParser(table: readonly ProtocolEntry[]): DeviceApis {
+    return apiParser(table, this.ip)
+  }
+
+  /** Answers the function that ends the listening. */
+  onReceive(listener: (data: unknown) => void): () => void {
+    this.on(DEVICE_LINK_EVENT.RECEIVE, listener)
+    return () => void this.off(DEVICE_LINK_EVENT.RECEIVE, listener)
+  }
+
+  setMsgCallback(callback: (message: string) => void): void {
+    this.msgCallback = callback
+  }
+
+  setDisconnectCallback(callback: () => void): void {
+    this.disconnectCallback = callback
+  }
+
+  close(): void {
+    this.socketWorker?.close()
+    this.dispose()
+  }
+
+  dispose(): void {
+    const tellExtension = this.disconnectCallback
+    this.destroyWorker()
+    tellExtension()
+  }
+
+  destroyWorker(silence = false): void {
+    if (silence) this.msgCallback = nothing
+    // The end is told once, however many notice it.
+    this.disconnectCallback = nothing
+    this.socketWorker?.destroy()
+    this.socketWorker = undefined
+    this.heartbeat.stop()
+    this.isOpen = false
+    this.closePing(this.ip)
+    this.closePing = nothing
+    this.removeAllListeners()
+  }
+
+  private checkIpOnline(): void {
+    if (!DeApi.ping.pingOnceCheck(this.ip)) throw new Error(`${this.ip} does not answer`)
+    this.closePing = DeApi.ping.pingHeartCheck(this.ip, () => this.close(), PING)
+  }
+
+  private setupSocket(): Promise<void> {
+    appLogger.info('=> setupSocket', this.socketUrl)
+    const isHeldByHost = localStorage.getItem('useNativeProxy') === 'Reveal'
+    const client: SocketClient = isHeldByHost ? new InlineSocketWorker() : new SocketWorkerClient()
+    this.socketWorker = client
+    return new Promise((resolve, reject) => {
+      client.on('message', (report: SocketReport) => {
+        switch (report.type) {
+          case 'open':
+            this.isOpen = true
+            return resolve()
+          case 'heartbeat':
+            this.heartbeat.start(true)
+            return resolve()
+          case 'message':
+            return this.msgCallback(report.data)
+          case 'close':
+            appLogger.info('=> service message socket closed.', this.ip, report.data.code)
+            client.destroy()
+            this.isOpen = false
+            return reject(new Error(`the socket to ${this.ip} was closed`))
+          case 'error':
+            appLogger.warn('=> service message socket error', this.ip, report.data)
+            this.isOpen = false
+            return reject(new Error(`no socket to ${this.ip}`))
+        }
+      })
+      client.on('error', reject)
+      client.create(this.socketUrl, this.isHeartbeat).catch(reject)
+    })
+  }
+
+  private readonly runCommand: CommandRunner = async (command, argument, { type, options = {} }) => {
+    const { dataTransform, ...settings } = options
+    const isBuilt = typeof command === 'function'
+    const lines = isBuilt ? command(argument) : command
+    const run = async (cmd: string) => {
+      if (!this.socketWorker) throw new Error(`no socket to ${this.ip}`)
+      // A built command holds its argument already.
+      const data = { cmd, args: isBuilt ? undefined : argument, type, ...settings }
+      return this.socketWorker.request({ type: 'execCmd', data })
+    }
+    const answer = await (Array.isArray(lines) ? Promise.all(lines.map(run)) : run(lines))
+    return dataTransform ? dataTransform(answer) : answer
+  }
+}

@@ -1,0 +1,135 @@
+import EventEmitter from 'eventemitter3'
+import type { ProtocolEntry } from '@/common/protocol'
+import { appLogger } from '@/app/log/app-logger'
+import { DeApi } from '@/app/services/de-api'
+import type { FirmwareDownload, FirmwareUpload } from '@/app/services/serial'
+import type { SerialPort, SerialUpload } from '@/app/services/serial-port'
+import type { DeviceApis } from '@/extension-framework'
+import type { DiscoveredDevice } from '../types'
+import { DEVICE_LINK_EVENT, type MachineLink } from './machine-link'
+
+export const SERIAL_BAUD_RATE = 230400
+
+type Arguments = Parameters<SerialPort['getData']>[1]
+
+const nothing = () => {}
+
+/** The link to a machine on a cable. */
+export class SerialDevice extends EventEmitter<string> implements MachineLink {
+  apis: DeviceApis = {}
+  productData: DiscoveredDevice | undefined
+  private port: SerialPort | undefined
+  private msgCallback: (message: string) => void = nothing
+  private disconnectCallback = nothing
+
+  constructor(private readonly options: { path: string; baudRate: number }) {
+    super()
+  }
+
+  /** The port's path. */
+  get connectIdentity(): string {
+    return this.options.path
+  }
+
+  get isOpen(): boolean {
+    return this.port?.hasOpen ?? false
+  }
+
+  hasOpen(): boolean {
+    return this.isOpen
+  }
+
+  async init(): Promise<this> {
+    const port = await DeApi.serial.open(this.options)
+    this.port = port
+    appLogger.info('串口初始化', port.connectIdentify)
+    port.on('data', (data: string) => {
+      this.emit(DEVICE_LINK_EVENT.RECEIVE, data)
+      this.msgCallback(data)
+    })
+    port.on('close', () => {
+      appLogger.info('检测到设备端口关闭', port.connectIdentify)
+      this.emit(DEVICE_LINK_EVENT.CLOSED)
+      this.tellEnd()
+    })
+    return this
+  }
+
+  apiParser(table: readonly ProtocolEntry[]): DeviceApis {
+    return {
+      ...this.openPort.apiParser(table),
+      uploadGcode: this.uploadFile,
+      updateFirmware: this.updateFirmware,
+      downloadFirmware: this.downloadFirmware,
+    }
+  }
+
+  /** Streams a job to the machine. */
+  readonly uploadFile = (options: SerialUpload) => this.openPort.uploadFile(options)
+  readonly updateFirmware = (options: FirmwareUpload) =>
+    DeApi.serial.updateFirmware({ ...options, port: this.connectIdentity })
+  readonly downloadFirmware = (options: FirmwareDownload) => DeApi.serial.downloadFirmware(options)
+
+  write(data: string | Iterable<number>): Promise<unknown> {
+    return this.openPort.write(data)
+  }
+
+  onReceive(listener: (line: string) => void): () => void {
+    return this.openPort.onReceive(listener)
+  }
+
+  setCallbacks(callbacks: Parameters<SerialPort['setCallbacks']>[0]): void {
+    this.openPort.setCallbacks(callbacks)
+  }
+
+  getData(command: string, args?: Arguments, timeout?: number): Promise<string> {
+    return this.openPort.getData(command, args, timeout)
+  }
+
+  setData(command: string, args?: Arguments): Promise<unknown> {
+    return this.openPort.setData(command, args)
+  }
+
+  stopReadGcodeFile(): Promise<unknown> {
+    return this.openPort.closeReadFile()
+  }
+
+  setMsgCallback(callback: (message: string) => void): void {
+    this.msgCallback = callback
+  }
+
+  setDisconnectCallback(callback: () => void): void {
+    this.disconnectCallback = callback
+  }
+
+  close(): void {
+    // The port's own end tells the extension; a port that is gone cannot.
+    if (!this.isOpen) return this.tellEnd()
+    this.port!.close().catch((error: unknown) => {
+      appLogger.warn('port not closed', this.connectIdentity, error)
+      this.tellEnd()
+    })
+  }
+
+  destroyWorker(silence = false): void {
+    if (silence) this.msgCallback = nothing
+    this.disconnectCallback = nothing
+    this.close()
+    this.dispose()
+  }
+
+  dispose(): void {
+    this.removeAllListeners()
+  }
+
+  private get openPort(): SerialPort {
+    if (!this.port) throw new Error(`The port ${this.connectIdentity} is not open`)
+    return this.port
+  }
+
+  private tellEnd(): void {
+    const tellExtension = this.disconnectCallback
+    this.disconnectCallback = nothing
+    tellExtension()
+  }
+}

@@ -1,0 +1,62 @@
+import type { Router } from 'vue-router'
+import { AppType } from '@/common/enums'
+import { hostGlobals } from '@/app/bridge/platform'
+import { fileHelper } from '@/app/files/file-helper'
+import { registerService, services } from '@/app/services'
+import { DE } from '@/app/services/de'
+import { DeApi } from '@/app/services/de-api'
+import { createAppContext } from './app-context'
+import { bindExtHostEvents } from './bind-ext-host-events'
+import { createDeviceContext } from './device-context'
+import { DeviceManager } from './device-manager'
+import { DeviceService } from './discovery/device-service'
+import { UsedDeviceFile } from './discovery/used-devices'
+import { useExtCenterStore } from './ext-center-store'
+import { ExtManager } from './ext-manager'
+import { ExtPackages } from './ext-packages'
+import { ExtUpdates } from './ext-updates'
+
+export const appType = hostGlobals.BUILD_PAD ? AppType.Pad : AppType.App
+
+/** Everything between the application and its machines. */
+export function registerDeviceServices(router: Router): void {
+  const packages = new ExtPackages()
+  const connectFile = new UsedDeviceFile(fileHelper)
+
+  registerService('extManager', () => {
+    const manager = new ExtManager(packages)
+    manager.$ev.on(manager.EVENTS.CREATED, bindExtHostEvents)
+    return manager
+  })
+  registerService('extUpdates', () => new ExtUpdates(services.extManager, packages))
+  registerService(
+    'deviceService',
+    () => new DeviceService({ extensions: () => services.extManager.extList, usedDeviceFile: connectFile }),
+  )
+  registerService('deviceManager', () => {
+    const { deviceService, extManager, localization, modal } = services
+    const manager = new DeviceManager({
+      extManager,
+      deviceService,
+      isSingleDevice: appType === AppType.App,
+      createContexts: async () => ({
+        appContext: createAppContext(await DeApi.getAppVersion(), router),
+        deviceContext: createDeviceContext(),
+      }),
+      addMessages: (texts) => void localization.updateExtLocalFile(texts),
+      confirmSwitch: () =>
+        modal.showConfirmDialog({
+          title: 'device.connect.switch_device',
+          msg: 'app_v2_2.reset_processing_parameters',
+          confirmButtonText: 'common.msg.ok',
+          cancelButtonText: 'common.msg.cancel',
+        }),
+    })
+    deviceService.onLinkClosed = (identity) => manager.checkDeviceConnectStatus(identity)
+    return manager
+  })
+
+  Object.assign(DE, { connectFile, useExtCenterStore })
+  for (const name of ['deviceService', 'deviceManager', 'extManager'] as const)
+    Object.defineProperty(DE, name, { get: () => services[name], enumerable: true, configurable: true })
+}

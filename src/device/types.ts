@@ -1,0 +1,67 @@
+import type { DeviceInfoRecord } from '@/extension-framework'
+
+/** A machine model, as the table beside the extension packages names it. */
+export interface ExtensionEntry {
+  name: string
+  /** Also the name of the package's folder. */
+  extId: string
+  /** The model's number within its firmware versions. */
+  versionId: string
+  workspaceId: string
+  tagName: string
+  alias?: string[]
+}
+
+/** What an extension says about connecting its model before any machine is there. */
+export interface DeviceConfigCard {
+  extId?: string
+  id?: string
+  name?: string
+  [field: string]: any
+}
+
+export interface DiscoveredDevice extends ExtensionEntry {
+  /** Address or path of the port. */
+  id: string
+  ip?: string
+  port?: string
+  connectIdentity?: string
+  /** Id of the model's extension. */
+  product: string
+  type: string
+  version: string
+  mac?: string | number
+  snCode?: string | number
+}
+
+/** A machine that was connected once. */
+export interface UsedDeviceRecord {
+  /** "<extId>:<snCode>", or only the model while no machine was met. */
+  instanceId: string
+  extId?: string
+  snCode?: string
+  power?: number | number[]
+  name?: string
+  version?: string
+  connectIdentity?: string
+  type?: string
+  /** Local time as "yyyy_MM_dd_HH_mm_ss". */
+  updateTime?: string
+  confirmFirmwareRemindLaterTime?: number
+  [field: string]: any
+}
+
+export type UsedDevices = Record<string, UsedDeviceRecord>
+
+/** All that is known of one loaded extension's machine. */
+export interface DeviceState extends DeviceInfoRecord {
+  extId?: string
+  instanceId?: string
+  /** False ends every attempt to connect again. */
+  shouldTryConnect?: boolean
+  guideUrl?: string
+  hasUploadGcode?: boolean
+}
+
+export const EXT_UPDATE_WAY = { DRAG_DROP: 'DRAG_DROP', AUTO: 'AUTO', MANUAL: 'MANUAL' } as const
+export type ExtUpdateWay = (typeof EXT_UPDATE_WAY)[keyof typeof EXT_UPDATE_WAY]
