@@ -1,13 +1,17 @@
 import { LocalizationManager } from '@/l10n/localization-manager'
-import { isPad, showToast, translate } from '@/kit'
+import { GlobalMessageManager, isPad, ModalService, showToast, translate } from '@/kit'
 import { UserCenterManager } from '@/app/account/user-center-manager'
+import { hasConsent } from '@/app/consent'
 import { fileHelper } from '@/app/files/file-helper'
 import { Storage } from '@/app/files/storage'
-import { hasService, registerService, services } from '@/app/services'
+import { registerService, services } from '@/app/services'
 import { DE } from '@/app/services/de'
 import { DeApi } from '@/app/services/de-api'
 import { SettingManager } from '@/app/settings/setting-manager'
 import { AppHotFixManager } from '@/app/updates/app-hot-fix-manager'
+import { FirmwareUpdateChecker } from '@/app/updates/firmware-update-checker'
+import { registerDeviceServices } from '@/device/register'
+import { router } from './router'
 
 /** Where each manager comes from and what it is given. */
 export function registerServices(): void {
@@ -33,7 +37,7 @@ export function registerServices(): void {
           appContentId: DeApi.appContentId,
           openBrowser: DeApi.app.openBrowser,
         },
-        showNewSoftDialog: () => hasService('modal') && services.modal.showNewSoftDialog(),
+        showNewSoftDialog: () => services.modal.showNewSoftDialog?.(),
         setVectorFill: () => undefined,
       }),
   )
@@ -44,8 +48,7 @@ export function registerServices(): void {
         getAppVersion: DeApi.getAppVersion,
         isPhone: () => !isPad(),
         notify: (key) => void showToast(translate(key)),
-        getSerialNumber: () =>
-          hasService('deviceManager') ? services.deviceManager.currentData?.info?.snCode : undefined,
+        getSerialNumber: () => services.deviceManager.currentData?.snCode,
         cancelCloudTransfers: () => undefined,
         clearCustomMaterials: () => undefined,
       }),
@@ -54,10 +57,14 @@ export function registerServices(): void {
     'appHotFixManager',
     () =>
       new AppHotFixManager({
-        hasConsent: () => Storage().get('PRIVACY_NEW_KEY') === true,
+        hasConsent,
         getExtensionFolder: () => `${DeApi.appDataPath}/exts`,
       }),
   )
+  registerService('modal', () => new ModalService())
+  registerService('messages', () => new GlobalMessageManager(services.modal))
+  registerDeviceServices(router)
+  registerService('firmwareUpdates', () => new FirmwareUpdateChecker())
   // Extensions take the application's instances from here.
   for (const name of ['localization', 'settingManager', 'userCenterManager', 'appHotFixManager'] as const)
     Object.defineProperty(DE, name, { get: () => services[name], enumerable: true })
