@@ -12,3 +12,8 @@ export { default as Popup } from './popup/Popup.vue'
 export * from './dialog'
 export * from './toast'
 export { default as Tooltip } from './tooltip/Tooltip.vue'
+
+// Values
+export { default as Input } from './input/Input.vue'
+export { default as NumberKeypad } from './input/NumberKeypad.vue'
+export * from './number'

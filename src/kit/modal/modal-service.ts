@@ -1,6 +1,7 @@
 import { isPad, mountDialog, openLink, translate, translateMarkup } from '../base'
 import {
   ModalCenterColumn,
+  openNumberEntry,
   removeDvToasts,
   RenamePopup,
   showDialog,
@@ -10,6 +11,7 @@ import {
   toTipModalOptions,
   WarnningModal,
   type KitTipOptions,
+  type NumberEntryOptions,
   type ShowToastOptions,
   type TipModalOptions,
   type ToastHandle,
@@ -127,6 +129,11 @@ export class ModalService {
       name: translate(name),
       confirmTxt: translate(confirmTxt) || undefined,
     })
+  }
+
+  /** The keyboard for numbers: beside the field on pads, as a sheet on phones. */
+  showNumberKeyboard(options: NumberEntryOptions) {
+    return { exposed: openNumberEntry(options) }
   }
 
   /** Texts arrive translated. */

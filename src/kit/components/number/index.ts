@@ -1,0 +1,7 @@
+export type { NumberInput, NumberInputAttrs } from './inputs'
+export { default as InputNumber } from './InputNumber.vue'
+export type { NumberResult } from './number-result'
+export { isNumericText, parseNumberText, toDisplayNumber, type FieldNumber, type ParsedNumber } from './number-text'
+export { default as NumberKeyboard } from './NumberKeyboard.vue'
+export { openNumberEntry, type NumberEntryHandle, type NumberEntryOptions } from './open-number-entry'
+export { default as PadNumberKeyboard } from './PadNumberKeyboard.vue'
