@@ -2,15 +2,23 @@ import { runSystemBack } from '@/kit/base/back-keys'
 import { LMRActivityStateListener } from '@/app/activity'
 import { hostGlobals } from '@/app/bridge/platform'
 import { appLogger } from '@/app/log/app-logger'
-import { services } from '@/app/services'
+import { findService, services } from '@/app/services'
+import { DeApi } from '@/app/services/de-api'
 
-/** What the native host calls by name. */
+const attempt = (name: string, task: () => unknown) =>
+  void (async () => task())().catch((reason: unknown) => appLogger.warn(name, reason))
+
+const refreshUser = () => attempt('user record', () => services.userCenterManager.requestUserInfo())
+
+/** What the native host calls by name. It may call before the application is mounted. */
 export function installHostCallbacks(): void {
-  const refreshUser = () =>
-    void services.userCenterManager.requestUserInfo().catch((reason: unknown) => appLogger.warn('user record', reason))
   hostGlobals.openApi = Object.assign(hostGlobals.openApi ?? {}, {
     onBackPressed: runSystemBack,
-    onPause: LMRActivityStateListener.onPause,
+    onPause() {
+      attempt('save the project', () => findService('projectStore')?.saveCurrentTempLmrIfEnable())
+      LMRActivityStateListener.onPause()
+      DeApi.openNative.needBackgroundTask(!!findService('processStore')?.isAnyProcessStarted)
+    },
     onDidActive() {
       refreshUser()
       LMRActivityStateListener.onActivity()
@@ -21,5 +29,7 @@ export function installHostCallbacks(): void {
       LMRActivityStateListener.refresh()
     },
     didCloseWebviewInApp: LMRActivityStateListener.didClosewebview,
+    loadMaterial: (data: unknown) =>
+      attempt('material from the web page', () => services.materialStore.webCommandSelectMaterial(data)),
   })
 }

@@ -7,13 +7,24 @@ import { setupPerformanceOverlay } from '@/app/analytics/performance-overlay'
 import { replayStoredSensorEvents, sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
 import { openBrowser } from '@/app/open-browser'
+import { GlobalEventHandler } from '@/app/out-open/global-event-handler'
+import { OutOpenManager } from '@/app/out-open/out-open-manager'
 import { pageStackPlugin } from '@/app/router/page-stack-plugin'
-import { services } from '@/app/services'
+import { findService, services, type AppServices, type ServiceName } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import AppRoot from './AppRoot.vue'
 import { installHostCallbacks } from './host-callbacks'
 import { registerServices } from './register-services'
 import { router } from './router'
+
+/** Messages that the screens concerned show themselves. */
+const SCREEN_MESSAGES = ['device.status.taking_picture', 'device.status.editor_page', 'device.status.manual_picture']
+
+/** A step of the start that needs a part of the application; where the part is missing, the log says so. */
+function startWith<Name extends ServiceName>(name: Name, step: (service: AppServices[Name]) => unknown): unknown {
+  const service = findService(name)
+  return service ? step(service) : appLogger.info('started without', name)
+}
 
 DeApi.openFile.parseOpenFilePath()
 DeApi.openNative.hookLocalStorage()
@@ -23,7 +34,10 @@ startAnalytics(DeApi.version)
 void replayStoredSensorEvents()
 DeApi.nativeSensorsTrack = sensorsTrack
 
-const translator = await services.localization.setup()
+const [translator] = await Promise.all([
+  services.localization.setup(),
+  startWith('extManager', (extensions) => extensions.init()),
+])
 const app = createApp(AppRoot)
 app.config.errorHandler = (error) => appLogger.error('unhandled', error)
 app.use(createPinia())
@@ -41,3 +55,8 @@ installKit(app, {
   vibrate: () => void DeApi.openNative.generateImpactFeedback(),
 })
 app.mount('#app')
+
+startWith('extManager', (extensions) => extensions.getExtDeviceConnect())
+startWith('projectStore', () => new OutOpenManager(new GlobalEventHandler(router)).init())
+startWith('fonts', (fonts) => fonts.initFont())
+startWith('messages', (messages) => messages.addIgnoreGlobalShowKeys(...SCREEN_MESSAGES))

@@ -1,0 +1,184 @@
+import type { Router } from 'vue-router'
+import { ProjectSource } from '@/common/analytics-names'
+import { sleep } from '@/common/timing'
+import type { ToastHandle } from '@/kit'
+import { appManager } from '../app-manager'
+import { getDomain } from '../cloud/domains'
+import { openBrowser } from '../open-browser'
+import { services } from '../services'
+import { DeApi } from '../services/de-api'
+
+const TOAST_ID = 'global-event-toast-uniqueId'
+const PAGE_CHANGE_TIME = 500
+const LONGEST_NAME = 50
+
+/** Pages on which the machine or the user is busy with something that a new file would destroy. */
+const CLOSED_PAGES = [
+  '/process',
+  '/modifyHotspotPwd',
+  '/configWifiByHotspot',
+  '/connect-device',
+  '/laser-calibration',
+  '/secondary-calibration',
+  '/set-password',
+  '/device-setting',
+  '/new-device',
+  '/custom-material',
+]
+
+/** Decides whether something from outside may be opened now, asks what must be asked, and leads to the editor. */
+export class GlobalEventHandler {
+  private toast: ToastHandle | undefined
+  private isShowSavePopTips = false
+  /** The project that waits for the answer whether to save the open one. */
+  private lastOpenLmrFilePath = ''
+
+  constructor(private readonly router: Router) {}
+
+  /** Tells whether the file may be opened now; if not, the user knows why. */
+  outOpenFileStart(extension: string): boolean {
+    const { projectStore, canvasStore, deviceManager, taskListManager, modal } = services
+    if (projectStore.isLoadingProject()) return false
+    if (!deviceManager.ext && extension !== 'lmr') {
+      modal.showSelectDeviceDialog?.()
+      return false
+    }
+    const isWrongPlace =
+      CLOSED_PAGES.includes(this.router.currentRoute.value.path) ||
+      canvasStore.disabledImportToCanvas() ||
+      projectStore.isShowPopToast() ||
+      this.isShowSavePopTips
+    const isMachineBusy =
+      deviceManager.isFraming || deviceManager.walkBorderTipModalVisible.value || taskListManager.isMinimized
+    if (isWrongPlace || isMachineBusy) {
+      const reason = isWrongPlace ? 'not_support_open_file' : 'processing_open_file_error'
+      modal.showToast({ icon: 'warning', msg: `mobile.projects.${reason}` })
+      return false
+    }
+    this.outOpenFileEnd()
+    this.toast = modal.showToast({
+      msg: 'mobile.common.loading',
+      icon: 'loading',
+      duration: 0,
+      uniqueId: TOAST_ID,
+      layout: 'vertical',
+    })
+    return true
+  }
+
+  async outOpenFileSuccess(path: string, extension: string): Promise<void> {
+    const { projectStore } = services
+    this.showProcessingPanel(false)
+    projectStore.cancelOpenCloudProject()
+    const page = this.router.currentRoute.value.name
+    if (page !== 'editor' && page !== 'more-material') {
+      await this.router.push({ path: '/editor', query: { filePath: path, source: ProjectSource.externalImport } })
+      return
+    }
+    if (page === 'more-material') this.router.back()
+    try {
+      if (extension === 'lmr') await this.replaceProject(path)
+      else await this.openInEditor(path)
+    } catch (error) {
+      this.showOpenError()
+      throw error
+    }
+  }
+
+  outOpenFileEnd(): void {
+    this.toast?.close()
+    this.toast = undefined
+  }
+
+  async outOpenData(data: { type?: string }): Promise<void> {
+    if (data.type !== 'webCommandSelectMaterial') return
+    this.showProcessingPanel(true)
+    const page = this.router.currentRoute.value.name
+    if (page === 'more-material') this.router.back()
+    else if (page !== 'editor') await this.router.push('/editor')
+    if (page !== 'editor') await sleep(PAGE_CHANGE_TIME)
+    await services.materialStore.webCommandSelectMaterial(data)
+  }
+
+  private async replaceProject(path: string): Promise<void> {
+    const copy = await DeApi.fileHelper.copyFileToTemporaryPath(path)
+    const isAsking = !!this.lastOpenLmrFilePath
+    this.lastOpenLmrFilePath = copy
+    if (isAsking) return
+    this.isShowSavePopTips = true
+    try {
+      if (await this.mayReplaceProject()) await this.openInEditor(this.lastOpenLmrFilePath)
+    } finally {
+      this.lastOpenLmrFilePath = ''
+      this.isShowSavePopTips = false
+    }
+  }
+
+  /** Asks whether to save the open project first, and does it. */
+  private async mayReplaceProject(): Promise<boolean> {
+    const { projectStore } = services
+    const answer = await this.showTipModalPromiss()
+    if (answer !== 'check') return answer === 'cancel'
+    if (projectStore.isNewProject()) {
+      const name = await this.showRenameModalPromiss()
+      if (!name) return false
+      await projectStore.renameCurrentTempLmr(name)
+    }
+    await projectStore.SaveCurrentLmrThenDeleteAll()
+    return true
+  }
+
+  private async openInEditor(path: string): Promise<void> {
+    services.projectStore.openSource = ProjectSource.externalImport
+    await services.projectStore.openMultiProjectFromFile(path)
+  }
+
+  private showTipModalPromiss() {
+    // The loading toast would lie over the question.
+    this.outOpenFileEnd()
+    return new Promise<'check' | 'cancel' | 'close'>((resolve) => {
+      services.modal.showTipModal({
+        content: 'mobile.common.save_notice_title',
+        confirmTxt: 'mobile.common.yes',
+        cancelTxt: 'mobile.common.no',
+        hasClose: true,
+        popZIndex: 4000,
+        onConfirm: () => resolve('check'),
+        onCancel: () => resolve('cancel'),
+        onClose: () => resolve('close'),
+      })
+    })
+  }
+
+  private showRenameModalPromiss() {
+    return new Promise<string>((resolve) => {
+      services.modal.showRenameModal({
+        title: 'mobile.projects.dialog_rename_project',
+        confirmTxt: 'common.msg.ok',
+        maxLength: LONGEST_NAME,
+        name: services.projectStore.currentTempLmr?.name,
+        onConfirm: resolve,
+        onCancel: () => resolve(''),
+      })
+    })
+  }
+
+  private showOpenError(): void {
+    const { projects } = getDomain().domain
+    services.modal.showToast({
+      msg: 'mobile.projects.open_lmr_file_error',
+      icon: 'error',
+      type: 'html',
+      linkTips: projects && 'canvas.message.learn_more',
+      openCb: () => void openBrowser(projects && `${projects}#/making/detail/tips/96`),
+      uniqueId: TOAST_ID,
+      bckWhiteColor: true,
+      duration: 3000,
+    })
+  }
+
+  private showProcessingPanel(isShown: boolean): void {
+    appManager.isShowProcessingPanel.value = isShown
+    appManager.isShowFramingPane.value = false
+  }
+}

@@ -1,0 +1,53 @@
+import { isPad } from '@/kit'
+import { services } from '@/app/services'
+import { DeApi } from '@/app/services/de-api'
+
+const openTraining = () => void services.userCenterManager.openSafeRule()
+
+function showLearningGuide(): void {
+  const text = 'ipad.safety.safety_training_tip_new'
+  if (isPad())
+    services.modal.showToast({
+      icon: 'warning',
+      type: 'html',
+      msg: text,
+      linkTips: 'ipad.safety.click_to_learning',
+      openCb: openTraining,
+      duration: 0,
+      closeable: true,
+    })
+  else
+    services.modal.showTipModal({
+      title: 'ipad.safety.safety_title',
+      content: text,
+      confirmTxt: 'ipad.safety.training',
+      cancelTxt: 'device.common.cancel',
+      hasClose: false,
+      onConfirm: openTraining,
+    })
+}
+
+const answers = new Map<string, (data: any) => unknown>([
+  ['showLearningGuide', showLearningGuide],
+  ['GetProcessTaskInfo', (task) => services.taskListManager.updateProcessInfo(task)],
+  ['closeConnect', (address: string) => services.deviceService.closeConnect(address)],
+  [
+    'GetTabInfo',
+    () => {
+      const { projectStore } = services
+      return {
+        url: `${projectStore.getCurrentTempLmrFileId()}_${projectStore.getCurrentLmrFileId()}`,
+        fileName: projectStore.getCurrentProjectFileName(),
+      }
+    },
+  ],
+])
+
+/** Answers what screens and extensions post to the main view. */
+export function answerMainViewMessages(): void {
+  DeApi.setPostMessageToMainHook((name, data) => {
+    // Names come with the view that they are for, as in "COMMON_VIEW:GetTabInfo".
+    const colon = name.indexOf(':')
+    return answers.get(colon > 0 ? name.slice(colon + 1) : name)?.(data)
+  })
+}
