@@ -4,7 +4,7 @@ import { getDisplayBounds } from '@/canvas/scene/display/bounds'
 import { Display } from '@/canvas/scene/display/display'
 import type { GraphicsDisplay } from '@/canvas/scene/display/graphics'
 import type { PenDisplay } from '@/canvas/scene/display/pen'
-import { DRAW_EVENT, type DisplayAttributes, type DisplayType } from '@/canvas/scene/display/types'
+import { DRAW_EVENT, type DisplayAttributes, type DisplayJSON, type DisplayType } from '@/canvas/scene/display/types'
 import { getDisplayPathString } from '@/canvas/scene/export/outline'
 import { renderDisplayImageData, type PixelReader, type RenderImageOptions } from '@/canvas/scene/export/render-image'
 import { createDisplay } from '@/canvas/scene/json/factory'
@@ -18,6 +18,11 @@ const app = new CanvasApplication({ width: 600, height: 400, antialias: true, au
 document.body.append(app.canvas)
 const viewport = new Container({ x: 20, y: 10, scale: 2, isRenderGroup: true })
 app.stage.addChild(viewport)
+
+const text = (values: object) => ({
+  text: 'HE\nHELLO',
+  style: { fontSize: 30, ...values } as DisplayAttributes['style'],
+})
 
 const SHAPES: Record<string, [DisplayType, DisplayAttributes]> = {
   circle: ['CIRCLE', { width: 40, height: 40, scale: { x: 0.01, y: 0.01 } }],
@@ -46,6 +51,8 @@ const SHAPES: Record<string, [DisplayType, DisplayAttributes]> = {
       isClosePath: true,
     },
   ],
+  text: ['TEXT', text({ align: 'right', letterSpacing: 2, leading: -3 })],
+  'text on a curve': ['TEXT', text({ curveX: 30, curveY: -12 })],
 }
 
 const PLACES: Record<string, Matrix2D> = {
@@ -83,13 +90,19 @@ function* eachCase(): Generator<[string, GraphicsDisplay]> {
 const comparable = (value: unknown): string =>
   JSON.stringify(value, (_key, part) => (typeof part === 'number' ? Number(part.toFixed(6)) + 0 : part))
 
+/** The letters of a text are other displays each time. */
+const withoutLetterIds = ({ charJSONs, ...record }: DisplayJSON): DisplayJSON => ({
+  ...record,
+  ...(charJSONs && { charJSONs: charJSONs.map((letter) => ({ ...letter, id: '', groupTag: '' })) }),
+})
+
 /** Writes each display's record, makes a display from it and writes that one's: answers what differs. */
 export function rewriteRecords(): string[] {
   const faults: string[] = []
   for (const [name, display] of eachCase()) {
-    const record = display.toJSON(viewport)
+    const record = withoutLetterIds(display.toJSON(viewport))
     const copy = viewport.addChild(createDisplay(record.type, { ...record, x: record.offsetX, y: record.offsetY })!)
-    const rewritten = copy.toJSON(viewport)
+    const rewritten = withoutLetterIds(copy.toJSON(viewport))
     for (const key of Object.keys(record) as (keyof typeof record)[]) {
       // How the display stood in its own group is of no use to anyone else.
       if (key === 'localSkew') continue

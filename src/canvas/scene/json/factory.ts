@@ -5,6 +5,7 @@ import { PathDisplay } from '../display/path'
 import { PenDisplay } from '../display/pen'
 import { PolygonDisplay } from '../display/polygon'
 import { RectDisplay } from '../display/rect'
+import { TextDisplay } from '../display/text'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayType } from '../display/types'
 
 /** The class of each type. */
@@ -15,6 +16,7 @@ export interface DisplayClasses {
   PEN: PenDisplay
   POLYGON: PolygonDisplay
   RECT: RectDisplay
+  TEXT: TextDisplay
 }
 
 type DisplayOf<T extends string> = T extends keyof DisplayClasses ? DisplayClasses[T] : Display
@@ -27,6 +29,7 @@ const makers = new Map<string, DisplayMaker>([
   [DISPLAY_TYPE.PEN, (record) => new PenDisplay(record)],
   [DISPLAY_TYPE.POLYGON, (record) => new PolygonDisplay(record)],
   [DISPLAY_TYPE.RECT, (record) => new RectDisplay(record)],
+  [DISPLAY_TYPE.TEXT, (record) => new TextDisplay(record)],
 ])
 
 /** Pictures and texts make displays themselves: they enter their own class when they are loaded. */

@@ -212,7 +212,15 @@ test('weights and styles name a face', () => {
 
 test('a stored text becomes one group of paths', () => {
   const glyphs = [{ type: 'PATH', isFill: false }, { type: 'PATH' }]
-  const text = { id: 't', text: 'ab', isFill: true, layerColor: '#ff0000', fontData: FONT, charJSONs: glyphs }
+  const text = {
+    id: 't',
+    groupTag: 'own',
+    text: 'ab',
+    isFill: true,
+    layerColor: '#ff0000',
+    fontData: FONT,
+    charJSONs: glyphs,
+  }
   const paths = convertTextJSONToPathJSONs(text as unknown as DisplayJSON)
   expect(paths).toMatchObject([
     { isFill: true, layerColor: '#ff0000', sourceId: 't' },

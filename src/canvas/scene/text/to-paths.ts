@@ -1,4 +1,4 @@
-import { newGroupTag, type DisplayJSON } from '../display/types'
+import { isGroupTag, newGroupTag, type DisplayJSON } from '../display/types'
 import { pickInheritedAttributes } from '../util/records'
 
 /** Texts of very old projects lack their glyphs. */
@@ -10,7 +10,8 @@ export function convertTextJSONToPathJSONs(text: DisplayJSON): DisplayJSON[] {
     console.warn('A text without its glyphs cannot be turned into paths:', text.id)
     return []
   }
-  const { lineColor, fillColor, groupTag = newGroupTag() } = text
+  const { lineColor, fillColor } = text
+  const groupTag = isGroupTag(text.groupTag) ? text.groupTag : newGroupTag()
   const shared = { ...pickInheritedAttributes(text), lineColor, fillColor, groupTag, sourceId: text.id }
   return text.charJSONs.map((glyph) => Object.assign(glyph, shared))
 }
