@@ -165,3 +165,62 @@ export function walk(steps: number, seed: number): string | undefined {
   }
   return undefined
 }
+
+// What frames cost
+
+/** Milliseconds for putting so many different displays on the emptied canvas and showing them. */
+export function loadMany(count: number): number {
+  reset()
+  const template = add(
+    { type: 'RECT', width: 4, height: 3, radius: 1 },
+    { type: 'CIRCLE', width: 4, height: 3 },
+    { type: 'PATH', dPath: 'M0 0C2 3 3 -3 5 0L5 4L0 4Z' },
+    { type: 'LINE', endPoint: { x: 5, y: 3 } },
+  )
+  const models = records().filter(({ id }) => template.includes(id))
+  const columns = Math.ceil(Math.sqrt(count))
+  const list = Array.from({ length: count }, (_, i) => ({
+    ...models[i % models.length],
+    id: `${i}`,
+    groupTag: '',
+    x: ((i % columns) * 390) / columns,
+    y: (Math.floor(i / columns) * 290) / columns,
+  }))
+  reset()
+  const started = performance.now()
+  canvas.importDisplayJSON(list, { autoSelected: false })
+  canvas.render()
+  waitForPixels()
+  return performance.now() - started
+}
+
+/** The software that stands for a graphics card works on: its time is not the script's. */
+function waitForPixels(): void {
+  const { gl } = canvas.app.renderer
+  gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4))
+}
+
+function frameCost(change: (i: number) => void, frames = 30): number {
+  canvas.stop()
+  const times: number[] = []
+  for (let i = 0; i < frames; i++) {
+    waitForPixels()
+    const started = performance.now()
+    change(i)
+    canvas.render()
+    times.push(performance.now() - started)
+  }
+  canvas.start()
+  return times.sort((a, b) => a - b)[Math.floor(frames / 2)]
+}
+
+export const panCost = (): number =>
+  frameCost((i) => canvas.viewport.updatePosition(canvas.viewport.x + (i % 2 ? 9 : -9), canvas.viewport.y + 1))
+
+export const zoomCost = (): number => frameCost((i) => canvas.setZoom(1 + (i % 10) / 5))
+
+export function dragCost(): number {
+  const [display] = canvas.getInteractiveElements().slice(2500)
+  canvas.executeSelect([display])
+  return frameCost((i) => canvas.transformer.translateGroup({ x: i % 2 ? 7 : -7, y: 1 }))
+}
