@@ -26,6 +26,7 @@ const devices = await Promise.all(
   models.map((model, index) =>
     startTkDevice({
       model: model as TkModelName,
+      serialNumber: `${model}-SIM-000${models.slice(0, index + 1).filter((other) => other === model).length}`,
       address: `${values.block}.${index + 2}`,
       timeFactor,
       discovery: true,

@@ -28,8 +28,10 @@ export class ExtPackages {
     return (await this.importFile(`${this.root}/index.js`)).default
   }
 
+  /** Nothing for a model that is in the table only. */
   async readCard(extId: string): Promise<DeviceConfigCard | undefined> {
-    return (await this.importFile(`${this.folderOf(extId)}/deviceConfig.js`)).deviceConfig
+    const path = `${this.folderOf(extId)}/deviceConfig.js`
+    return (await DeApi.fileHelper.exists(path)) ? (await this.importFile(path)).deviceConfig : undefined
   }
 
   /** Refuses a package before its code runs: against another framework it would fail in ways that nobody foresees. */

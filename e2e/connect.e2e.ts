@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+let app: App
+beforeAll(async () => {
+  app = await startApp({ machines: ['TK2', 'TK2'] })
+  await app.page.waitForFunction('globalThis.DE?.deviceManager')
+})
+afterAll(() => app?.close())
+
+/** What people do at the machine itself. */
+const press = (machine: number, action: object) =>
+  fetch(new URL('control', app.machines[machine].panel), { method: 'POST', body: JSON.stringify(action) })
+
+const currentMachine = () =>
+  app.page.evaluate(() => {
+    const { currentInstanceId, connected } = (globalThis as any).DE.deviceManager
+    return [currentInstanceId, connected]
+  })
+
+const untilConnected = (isConnected: boolean) =>
+  app.page.waitForFunction(
+    (wanted) => (globalThis as any).DE.deviceManager.connected === wanted,
+    isConnected,
+    { timeout: 20_000 },
+  )
+
+test('machines are found; the chosen one is connected, and again after its connection was lost', async () => {
+  const { page, machines } = app
+  const found = await page.evaluate(async () => {
+    const { deviceManager } = (globalThis as any).DE
+    const devices = await deviceManager.wifiList()
+    const chosen = devices.find(({ ip }: { ip: string }) => ip.endsWith('.2'))
+    await deviceManager.updateCurrentInstanceId(await deviceManager.connectExt({ ...chosen, from: 'connect' }))
+    return devices.map(({ ip, product }: { ip: string; product: string }) => [product, ip])
+  })
+  expect(found.sort()).toEqual(machines.map(({ address }) => ['TK2', address]))
+  expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
+
+  await press(0, { action: 'drop' })
+  await untilConnected(false)
+  await untilConnected(true)
+  expect(page.workers()).toHaveLength(1)
+
+  // Away for longer than the first attempt.
+  await press(0, { action: 'power', on: false })
+  await untilConnected(false)
+  await press(0, { action: 'power', on: true })
+  await untilConnected(true)
+  expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
+  expect(app.errors).toEqual([])
+})
