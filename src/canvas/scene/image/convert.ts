@@ -1,0 +1,53 @@
+import { fitSizeWithin, type Size } from '@/geometry'
+
+/** An application may allow less than its device does. */
+export const BitmapLimits: { maxSize?: number } = {}
+
+type ImageSource = HTMLImageElement | HTMLCanvasElement
+
+export const getImageSourceSize = (source: ImageSource): Size =>
+  source instanceof HTMLImageElement
+    ? { width: source.naturalWidth, height: source.naturalHeight }
+    : { width: source.width, height: source.height }
+
+let maxTextureSize: number | undefined
+
+/** Asked once: every question takes one of the few drawing contexts that a page may have. */
+export function getMaxTextureSize(): number {
+  if (maxTextureSize !== undefined) return maxTextureSize
+  const canvas = document.createElement('canvas')
+  const gl = canvas.getContext('webgl2') ?? canvas.getContext('webgl')
+  maxTextureSize = gl?.getParameter(gl.MAX_TEXTURE_SIZE) || Infinity
+  gl?.getExtension('WEBGL_lose_context')?.loseContext()
+  return maxTextureSize!
+}
+
+export const getBitmapMaxSize = (): number => Math.min(BitmapLimits.maxSize || Infinity, getMaxTextureSize())
+
+export function imageDataToCanvas(picture: ImageData): HTMLCanvasElement {
+  const canvas = document.createElement('canvas')
+  canvas.width = picture.width
+  canvas.height = picture.height
+  canvas.getContext('2d')?.putImageData(picture, 0, 0)
+  return canvas
+}
+
+export function drawImageOnCanvas(source: ImageSource, { width, height }: Size = getImageSourceSize(source)) {
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(width))
+  canvas.height = Math.max(1, Math.round(height))
+  canvas.getContext('2d')?.drawImage(source, 0, 0, canvas.width, canvas.height)
+  return canvas
+}
+
+export const imageToDataURL = (source: ImageSource): string =>
+  (source instanceof HTMLCanvasElement ? source : drawImageOnCanvas(source)).toDataURL('image/png', 1)
+
+/** The same picture, as large as the device can hold it. */
+export function downscaleToMaxTexture<T extends ImageSource>(source: T): T | HTMLCanvasElement {
+  const { width, height } = getImageSourceSize(source)
+  const max = getBitmapMaxSize()
+  if (width <= max && height <= max) return source
+  const fitted = fitSizeWithin(width, height, max, max)
+  return drawImageOnCanvas(source, { width: Math.floor(fitted.width), height: Math.floor(fitted.height) })
+}
