@@ -1,0 +1,2 @@
+export const cover = ''
+export const readyImg = ''

@@ -1,0 +1,130 @@
+import { PROCESS_START_POINT, PROCESSING_TYPE, SCAN_ORDER, toFixedNumber, type TransformRow } from '@lathmere/common'
+import {
+  breakPointToTab,
+  overScanDistance,
+  rotateMultipleOf,
+  type ElementParams,
+  type ProcessingArea,
+} from '@lathmere/framework'
+import { LOCATE_MODE, RED_DOT_HEAD } from './constants'
+import type { Point, TkProcessSettings } from './process-settings'
+import { lineHead, pictureHead, type BlockOwner, type StartPoint } from './templates'
+
+interface HeadInfo {
+  power?: number | number[]
+  gMode?: number
+  isRedLight?: boolean
+  redCrossOffsetX?: number
+  redCrossOffsetY?: number
+}
+
+export interface JobAbout {
+  /** Of the canvas: its mode, and the forms of all modes. */
+  deviceData: { mode: string; data: Record<string, any> }
+  area: ProcessingArea
+  process: TkProcessSettings
+  deviceInfo: HeadInfo
+  isWalkBorder: boolean
+}
+
+const PICTURE_TYPES: string[] = [PROCESSING_TYPE.BITMAP_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING]
+
+/** How the machine shall move for a job. What is not said here stays as the job's parser has it. */
+export function jobParams({ deviceData, area, process, deviceInfo, isWalkBorder }: JobAbout): Record<string, any> {
+  const form = deviceData.data[deviceData.mode] ?? {}
+  const { accel, rollerMultiple, overScanRequired: _overScan, ...fixed } = process.buildParams
+  const offset = jobOffset(process.powerMapOffset, deviceInfo, form.processStartPoint, isWalkBorder)
+  const rotateMultiple = rotateMultipleOf(deviceData, rollerMultiple)
+  const axis = (originalKey: string, targetKey: string, by: number): TransformRow => ({
+    originalKey,
+    targetKey,
+    factor: 1,
+    offset: -by || 0,
+  })
+  return {
+    ...fixed,
+    accel: accel.list.find(({ key }) => key === Number(deviceInfo.power))?.value ?? accel.defaultValue,
+    ...(rotateMultiple !== undefined && { rotateMultiple }),
+    size: { w: area.width, h: area.baseHeight || area.height },
+    offset,
+    start: { x: 0, y: 0, z: 0 },
+    processDirection: {
+      direct: form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT,
+      angle: 0,
+    },
+    transform: [axis('P1', 'X', offset.x), axis('P2', 'Y', offset.y)],
+  }
+}
+
+/** Between the cross by which the user places the job and the beam; the other ways of placing use the beam itself. */
+function jobOffset(
+  headOffsets: TkProcessSettings['powerMapOffset'],
+  { power, gMode, isRedLight, redCrossOffsetX, redCrossOffsetY }: HeadInfo,
+  startPoint: string | undefined,
+  isWalkBorder: boolean,
+): Point {
+  const isAbsolute = startPoint === PROCESS_START_POINT.ABSOLUTE
+  if (isRedLight || gMode !== LOCATE_MODE.RED_CROSS || (isAbsolute && !isWalkBorder)) return { x: 0, y: 0 }
+  const cross = { x: redCrossOffsetX ?? 0, y: redCrossOffsetY ?? 0 }
+  if (isWalkBorder && !isAbsolute) return cross
+  const head = headOffsets[String(power)]
+  if (!head) return { x: 0, y: 0 }
+  const sign = isAbsolute ? 1 : -1
+  return { x: toFixedNumber(cross.x + sign * head.x, 4), y: toFixedNumber(cross.y + sign * head.y, 4) }
+}
+
+export interface ElementAbout {
+  area: ProcessingArea
+  process: TkProcessSettings
+  power: unknown
+  owner: BlockOwner
+}
+
+/** Gives every element its head and what the job's generator needs to know of its motion. */
+export function completeElements(
+  elements: ElementParams[],
+  { accel, processDirection }: Record<string, any>,
+  { area, process, power, owner }: ElementAbout,
+): void {
+  const isContinuousLight = Number(power) === RED_DOT_HEAD
+  for (const element of elements) {
+    const isPicture = PICTURE_TYPES.includes(element.processingType)
+    const { x, y, cWidth, cHeight } = element
+    element.processDirection = processDirection
+    element.overDist = process.buildParams.overScanRequired
+      ? overScanDistance({ speed: element.speed / 60, accel, x, y, width: cWidth, height: cHeight }, area)
+      : 0
+    breakPointToTab(element)
+    element.type ??= isPicture ? 'bitmap' : 'Vector'
+    element.head = isPicture
+      ? pictureHead(owner, isContinuousLight) + pictureConfig(element)
+      : lineHead(owner, isContinuousLight) + lineConfig(element)
+    element.tail = ''
+  }
+}
+
+const powerFactor = ({ power }: ElementParams) => toFixedNumber(power / 1000, 3)
+
+function pictureConfig(element: ElementParams): string {
+  const config = {
+    powerFactor: powerFactor(element),
+    density: toFixedNumber(element.dpi[0] / 2.54 / 10, 2),
+    power: element.powerMinMaxRange,
+    bitmapMode: element.bitmapMode || 'grayscale',
+    isVector: false,
+  }
+  return `# blockConfig=${JSON.stringify(config)}\n`
+}
+
+// Blanks and all: some readers of these lines compare them as text.
+const lineConfig = (element: ElementParams): string =>
+  `# blockConfig={"powerFactor": ${powerFactor(element)}, "isVector": true} \n`
+
+/** One of nine points of the job's box, by rows from the top left. */
+export function startPointOf(
+  { left = 0, top = 0, width, height }: { left?: number; top?: number; width: number; height: number },
+  id: number,
+): StartPoint {
+  const at = (start: number, size: number, step: number) => toFixedNumber(start + (size / 2) * step, 3)
+  return { x: at(left, width, id % 3), y: at(top, height, Math.floor(id / 3)) }
+}

@@ -1,0 +1,63 @@
+/** N of every command that switches the light spot on: for good. */
+export const FOR_GOOD = Number.MAX_SAFE_INTEGER
+
+export interface StartPoint {
+  x: number
+  y: number
+}
+
+export interface HeadValues {
+  isFraming: boolean
+  isCrossOn: boolean
+  width: number
+  height: number
+  /** Tells the machine whether the second axis turns a cylinder. */
+  typeCommand: string
+  /** Where the head stands in the design; absent when the job starts at the machine's origin. */
+  startPoint?: StartPoint
+}
+
+export interface TailValues {
+  startPoint?: StartPoint
+  /** Tenths of a percent; absent when the light spot is off. */
+  lowLightPower?: number
+  returnsToOrigin: boolean
+}
+
+// Every line ends with a line feed. A value that is not there leaves its line empty: the machines count on the lines.
+const lines = (...texts: string[]) => texts.map((text) => text + '\n').join('')
+
+const place = ({ x, y }: StartPoint) => `X${x}Y${y}`
+
+export const jobHead = ({ isFraming, isCrossOn, width, height, typeCommand, startPoint }: HeadValues): string =>
+  lines(
+    '# tk2 HEAD',
+    'M17 S1',
+    `M207 ${isFraming ? 'S0' : 'S1'}`,
+    `M106 ${isCrossOn ? 'S1' : 'S0'}`,
+    `M205 X${width} Y${height}`,
+    typeCommand,
+    startPoint ? `G92 ${place(startPoint)}` : 'G90',
+    'G0 F9600',
+    'G1 F1000',
+  )
+
+export const jobTail = ({ startPoint, lowLightPower, returnsToOrigin }: TailValues): string =>
+  lines(
+    '# END',
+    '# tk2 TAIL',
+    'G90',
+    startPoint ? `G0 ${place(startPoint)}` : '',
+    'M18',
+    lowLightPower === undefined ? '' : `M9 S${lowLightPower} N${FOR_GOOD}`,
+    returnsToOrigin ? 'M28' : '',
+  )
+
+/** Which machine an element's head names in its first comment. */
+export type BlockOwner = 'tk1' | 'tk2'
+
+export const pictureHead = (owner: BlockOwner, isContinuousLight: boolean): string =>
+  lines(`# ${owner} BITMAP HEAD`, isContinuousLight ? 'M4' : '', '# motion_start')
+
+export const lineHead = (owner: BlockOwner, isContinuousLight: boolean): string =>
+  lines('', `# ${owner} VECTOR HEAD`, isContinuousLight ? 'M3' : '', '# motion_start', 'G90')
