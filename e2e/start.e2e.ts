@@ -9,21 +9,29 @@ afterAll(() => app?.close())
 
 test('the first start asks for consent; language and files are there after a reload', async () => {
   const { page, errors } = app
-  await page.getByRole('button', { name: 'Agree and continue' }).tap()
+  const agree = page.getByRole('button', { name: 'Agree and continue' })
+  await agree.waitFor()
+  // A reload is no consent.
+  await page.goto(app.url)
+  await agree.tap()
   await page.waitForURL(/#\/main\/home\?stack-key=\w{8}$/)
+  await page.getByRole('link', { name: 'Projects' }).tap()
+  await page.getByRole('heading', { name: 'Projects' }).waitFor()
 
   await page.evaluate(async () => {
     const { DE, DeApi } = globalThis as any
     await DE.settingManager.updateLangKey('zh-CN')
     await DeApi.fileHelper.writeJSON('notes/a & b.json', { text: 'kept' })
   })
+  const chinese = page.getByRole('heading', { name: '项目' })
+  await chinese.waitFor()
   await page.reload()
-  await page.waitForURL(/#\/main\/home/)
-  await page.waitForFunction('globalThis.DE?.settingManager')
-  const found = await page.evaluate(async () => ({
-    language: document.documentElement.lang,
-    file: await (globalThis as any).DeApi.fileHelper.read2JSON('notes/a & b.json'),
-  }))
-  expect(found).toEqual({ language: 'zh-CN', file: { text: 'kept' } })
+  await chinese.waitFor()
+  const file = await page.evaluate(() => (globalThis as any).DeApi.fileHelper.read2JSON('notes/a & b.json'))
+  expect(file).toEqual({ text: 'kept' })
+
+  // The consent is asked for once.
+  await page.goto(app.url)
+  await page.waitForURL(/#\/main\/home\?stack-key=\w{8}$/)
   expect(errors).toEqual([])
 })

@@ -4,7 +4,7 @@ import { UserCenterManager } from '@/app/account/user-center-manager'
 import { hasConsent } from '@/app/consent'
 import { fileHelper } from '@/app/files/file-helper'
 import { Storage } from '@/app/files/storage'
-import { registerService, services } from '@/app/services'
+import { findService, registerService, services } from '@/app/services'
 import { DE } from '@/app/services/de'
 import { DeApi } from '@/app/services/de-api'
 import { SettingManager } from '@/app/settings/setting-manager'
@@ -49,8 +49,8 @@ export function registerServices(): void {
         isPhone: () => !isPad(),
         notify: (key) => void showToast(translate(key)),
         getSerialNumber: () => services.deviceManager.currentData?.snCode,
-        cancelCloudTransfers: () => undefined,
-        clearCustomMaterials: () => undefined,
+        cancelCloudTransfers: () => findService('projectStore')?.cancelAllDownloadAndUploadTask(),
+        clearCustomMaterials: () => findService('materialStore')?.deleteCustomMaterial(),
       }),
   )
   registerService(
@@ -66,6 +66,7 @@ export function registerServices(): void {
   registerDeviceServices(router)
   registerService('firmwareUpdates', () => new FirmwareUpdateChecker())
   // Extensions take the application's instances from here.
+  DE.useFirmwareUpdateStore = () => services.firmwareUpdates
   for (const name of ['localization', 'settingManager', 'userCenterManager', 'appHotFixManager'] as const)
     Object.defineProperty(DE, name, { get: () => services[name], enumerable: true })
 }

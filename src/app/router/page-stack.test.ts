@@ -1,0 +1,62 @@
+// @vitest-environment jsdom
+import { createApp, defineComponent, h } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
+import { BaseViewModel, PageStack, useViewModel } from '../view-model'
+import { PAGE_KEY } from './config'
+import { pageStackPlugin } from './page-stack-plugin'
+import ViewPageStack from './ViewPageStack'
+
+class Visit extends BaseViewModel<{ text: string }> {
+  protected createState() {
+    return { text: '' }
+  }
+  protected setEventHandler() {}
+}
+
+/** The view model of the page that is shown. */
+let shown: Visit
+
+const page = () =>
+  defineComponent({
+    setup() {
+      shown = useViewModel(Visit)
+      return () => h('p')
+    },
+  })
+
+test('going back finds a page as it was left; going there anew does not', async () => {
+  const history = createMemoryHistory()
+  history.replace('/list')
+  const router = createRouter({
+    history,
+    routes: ['/list', '/edit', '/done'].map((path) => ({ path, component: page() })),
+  })
+  const app = createApp(() =>
+    h(RouterView, null, { default: ({ Component }: any) => h(ViewPageStack, () => Component && [h(Component)]) }),
+  )
+  app.use(pageStackPlugin, { router })
+  app.use(router)
+  const keyOf = () => router.currentRoute.value.query[PAGE_KEY]
+  await router.isReady()
+  app.mount(document.createElement('div'))
+  const list = shown
+  const listKey = keyOf()
+  expect(listKey).toMatch(/^\w{8}$/)
+  list.updateState({ text: 'half written' })
+
+  await router.push('/edit?file=a')
+  const edit = shown
+  expect(router.currentRoute.value.query).toEqual({ file: 'a', [PAGE_KEY]: keyOf() })
+  await router.replace('/done')
+  expect(PageStack.getInstance().stack).toHaveLength(3)
+
+  router.back()
+  await vi.waitFor(() => expect(shown).toBe(list))
+  expect([router.currentRoute.value.path, keyOf()]).toEqual(['/list', listKey])
+  expect(shown.uiState.text).toBe('half written')
+  expect(PageStack.getInstance().stack).toEqual([{ key: listKey }])
+
+  await router.push('/edit')
+  expect(shown).not.toBe(edit)
+})
