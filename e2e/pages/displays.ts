@@ -10,9 +10,18 @@ import { renderDisplayImageData, type PixelReader, type RenderImageOptions } fro
 import { createDisplay } from '@/canvas/scene/json/factory'
 import { displayJSONToPathData } from '@/canvas/scene/json/outline'
 import { getJSONMatrix } from '@/canvas/scene/json/place'
+import type { TextStyle } from '@/canvas/scene/text/types'
 import { selectDisplaysInArea } from '@/canvas/scene/pick/area-select'
 import { hitTestDisplaysAtPoint } from '@/canvas/scene/pick/hit-test'
-import { chainMatrices, createMatrix, getMatrixRelativeTo, rotationAbout, type Matrix2D, type Point } from '@/geometry'
+import {
+  chainMatrices,
+  createMatrix,
+  getMatrixRelativeTo,
+  rotationAbout,
+  type Matrix2D,
+  type PathData,
+  type Point,
+} from '@/geometry'
 
 const app = new CanvasApplication({ width: 600, height: 400, antialias: true, autoStart: false })
 document.body.append(app.canvas)
@@ -66,8 +75,8 @@ const PLACES: Record<string, Matrix2D> = {
 function place(name: string, matrix: Matrix2D, isGrouped: boolean): GraphicsDisplay {
   const [type, record] = SHAPES[name]
   const display = createDisplay(type, { layerColor: '#ff0000', ...record }) as GraphicsDisplay
-  const scale = record.scale?.x ?? 1
-  display.setFromMatrix(chainMatrices(createMatrix(scale, 0, 0, scale), matrix))
+  const { x, y } = display.scale
+  display.setFromMatrix(chainMatrices(createMatrix(x, 0, 0, y), matrix))
   const group = isGrouped ? viewport.addChild(new Display()) : viewport
   if (isGrouped) group.setFromMatrix(worldMatrix(group).set(1.2, 0.2, -0.1, 0.9, 5, 5))
   group.addChild(display)
@@ -121,7 +130,9 @@ export function compareRecordOutlines(): string[] {
     const record = display.toJSON(viewport)
     const told = displayJSONToPathData(record).transform(getJSONMatrix(record))
     const live = display.toPathData().transform(getMatrixRelativeTo(display, viewport))
-    if (comparable(told.commands) !== comparable(live.commands)) faults.push(name)
+    const numbers = (path: PathData) => path.commands.flatMap(({ values = [] }) => values)
+    const [a, b] = [numbers(told), numbers(live)]
+    if (a.length !== b.length || a.some((n, i) => Math.abs(n - b[i]) > 1e-4)) faults.push(name)
   }
   return faults
 }

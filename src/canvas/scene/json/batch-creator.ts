@@ -1,7 +1,10 @@
+import { cloneDeep } from 'es-toolkit'
 import { newId } from '@/common/ids'
-import { mapPoint, rotationAbout, type Point, type Rect } from '@/geometry'
+import { mapPoint, rotationAbout, translation, type Matrix2D, type Rect } from '@/geometry'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayJSON } from '../display/types'
-import { createDisplay } from './factory'
+import { measureTextJSON } from '../text/metrics'
+import { mmToPT } from '../text/units'
+import { transformJSON } from './place'
 
 export const BATCH_CREATE_TYPE = { LINER: 'createLinerArrays', RADIAL: 'createRadialArrays' } as const
 export type BatchType = (typeof BATCH_CREATE_TYPE)[keyof typeof BATCH_CREATE_TYPE]
@@ -49,22 +52,10 @@ export type BatchParams = LinearParams | RadialParams
 
 const FONT_FAMILY = 'Lato'
 const TEXT_COLOURS = ['layerColor', 'layerTag', 'lineColor', 'fillColor', 'originColor', 'visible'] as const
-const mmToPT = (mm: number) => (mm / 25.4) * 72
 
-const copyOf = (source: DisplayJSON, changes: Partial<DisplayJSON> = {}): DisplayJSON => ({
-  ...structuredClone(source),
-  sourceId: source.id,
-  id: newId(),
-  ...changes,
-})
-
-const moved = (source: DisplayJSON, dx: number, dy: number): DisplayJSON =>
-  copyOf(source, {
-    x: source.x + dx,
-    y: source.y + dy,
-    offsetX: source.offsetX + dx,
-    offsetY: source.offsetY + dy,
-  })
+/** A copy moved by a matrix, a text with its glyphs. A picture's data stay one and the same text. */
+const moved = (source: DisplayJSON, matrix: Matrix2D): DisplayJSON =>
+  transformJSON({ ...cloneDeep(source), sourceId: source.id, id: newId() }, matrix)
 
 /** Multiplies records into grids and rings. */
 export class BatchCreator {
@@ -84,7 +75,9 @@ export class BatchCreator {
     const { colNum, rowNum, colSpace, rowSpace } = params
     const rows = Array.from({ length: rowNum }, (_, row) =>
       Array.from({ length: colNum }, (_, column) =>
-        sources.map((source) => moved(source, column * (area.width + colSpace), row * (area.height + rowSpace))),
+        sources.map((source) =>
+          moved(source, translation(column * (area.width + colSpace), row * (area.height + rowSpace))),
+        ),
       ),
     )
     this.matrixResult = rows.map((cells) => cells.flatMap(([first]) => (first ? [first.id] : [])))
@@ -95,14 +88,10 @@ export class BatchCreator {
     const { copies, start, step, rotateSelf } = params
     const middle = { x: area.x + area.width / 2, y: area.y + area.height / 2 }
     return Array.from({ length: copies }, (_, i) => {
-      const degrees = start + step * i
-      const turn = rotationAbout(params, (degrees * Math.PI) / 180)
+      const turn = rotationAbout(params, ((start + step * i) * Math.PI) / 180)
       const target = mapPoint(turn, middle.x, middle.y)
-      return sources.map((source) =>
-        rotateSelf
-          ? turned(source, degrees, (x, y) => mapPoint(turn, x, y))
-          : moved(source, target.x - middle.x, target.y - middle.y),
-      )
+      const matrix = rotateSelf ? turn : translation(target.x - middle.x, target.y - middle.y)
+      return sources.map((source) => moved(source, matrix))
     })
   }
 
@@ -159,12 +148,6 @@ export class BatchCreator {
   }
 }
 
-function turned(source: DisplayJSON, degrees: number, turn: (x: number, y: number) => Point): DisplayJSON {
-  const { x, y } = turn(source.x, source.y)
-  const offset = turn(source.offsetX, source.offsetY)
-  return copyOf(source, { x, y, angle: source.angle + degrees, offsetX: offset.x, offsetY: offset.y })
-}
-
 const textRecord = (text: string, size: number): DisplayAttributes => ({
   type: DISPLAY_TYPE.TEXT,
   text,
@@ -173,8 +156,6 @@ const textRecord = (text: string, size: number): DisplayAttributes => ({
 
 /** In millimetres. */
 function textWidth(text: string, size: number): number {
-  const display = createDisplay(DISPLAY_TYPE.TEXT, textRecord(text, size))
-  const width = display?.width ?? 0
-  display?.destroy({ children: true })
-  return width
+  const { width, fontScale } = measureTextJSON(textRecord(text, size))
+  return width * fontScale
 }

@@ -1,8 +1,13 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { boundsToRectangle, createMatrix } from '@/geometry'
 import type { DisplayJSON } from '../display/types'
-import { calcJSONBounds } from './outline'
+import type { TextStyle } from '../text/types'
+import { batchCreateByJSON } from './batch'
+import { BATCH_CREATE_TYPE } from './batch-creator'
+import { getCanvasDataByJSON } from './job-data'
+import { calcJSONBounds, calcJSONGroupBounds } from './outline'
 import { calcFitAndAlignCenterMatrix, transformJSON } from './place'
+import { completeTextJSON } from './text'
 
 const square = { x: 0, y: 0, width: 100, height: 100 }
 
@@ -28,4 +33,43 @@ test('a text takes its glyphs and its font size along', () => {
   const moved = transformJSON(text as unknown as DisplayJSON, createMatrix(2, 0, 0, 3, 5, 0))
   expect(moved).toMatchObject({ x: 45, y: 30, offsetX: 45, offsetY: 60, width: 40, style: { fontSize: 36 } })
   expect(boundsToRectangle(calcJSONBounds(moved))).toEqual({ x: 65, y: 60, width: 20, height: 30 })
+})
+
+test('a text template gets its size, and glyphs that begin at its place', () => {
+  const text = completeTextJSON({ text: 'HE', x: 5, y: 7, style: { fontSize: 36 } as TextStyle })
+  expect(text).toMatchObject({
+    type: 'TEXT',
+    scale: { x: 0.5, y: 0.5 },
+    charJSONs: [{ type: 'PATH' }, { type: 'PATH' }],
+  })
+  const { x, y } = boundsToRectangle(calcJSONBounds(text))
+  expect([x, y]).toEqual([expect.closeTo(5), expect.closeTo(7)])
+})
+
+test('a grid with its title is fitted into an area, and goes to a job without a canvas', async () => {
+  const cell = { id: 'cell', type: 'RECT', x: 0, y: 0, offsetX: 0, offsetY: 0, width: 10, height: 10 } as DisplayJSON
+  const axis = { direction: 1, title: 'HELLO', label: ['H', 'E'] }
+  const label = { fontSizeScale: 0, subTitleScale: 0, coordinateSpace: 2, coordinateLabelSpace: 2 }
+  const { displayJSONs, matrixResult, descriptionResult } = batchCreateByJSON({
+    jsons: [{ ...cell, isClosePath: true }],
+    type: BATCH_CREATE_TYPE.LINER,
+    params: {
+      ...{ colNum: 2, rowNum: 2, colSpace: 2, rowSpace: 2, title: 'HELLO' },
+      ...{ xCoordinate: axis, yCoordinate: axis, label: { ...label, minFontSize: 3, minSubTitleSize: 4 } },
+    },
+    fitArea: { x: 50, y: 50, width: 20, height: 40 },
+  })
+  expect(matrixResult.flat()).toEqual(displayJSONs.slice(0, 4).map(({ id }) => id))
+  expect(descriptionResult).toHaveLength(7)
+  const whole = boundsToRectangle(calcJSONGroupBounds(displayJSONs))
+  expect(whole.width).toBeCloseTo(20)
+  expect(whole.y + whole.height / 2).toBeCloseTo(70)
+
+  // A picture cannot be drawn here; the others do not suffer from it.
+  vi.spyOn(console, 'error').mockImplementationOnce(() => undefined)
+  const picture = { ...cell, type: 'BITMAP' } as DisplayJSON
+  const items = await getCanvasDataByJSON({ displayJSONs: [picture, ...displayJSONs], vectorAsNoFill: true })
+  expect(items.map(({ id }) => id)).toEqual(displayJSONs.map(({ id }) => id))
+  expect(items[0].path).toMatch(/^M[\d.]+, [\d.]+(L[\d.]+, [\d.]+){3,4}Z$/)
+  expect(items.at(-1)!.path!.match(/M/g)).toHaveLength(6)
 })
