@@ -1,3 +1,4 @@
+import type { AppFontManager } from '@/canvas/scene/fonts/app-font-manager'
 import type { DeviceManager } from '@/device/device-manager'
 import type { DeviceService } from '@/device/discovery/device-service'
 import type { ExtManager } from '@/device/ext-manager'
@@ -30,7 +31,7 @@ export interface AppServices {
   firmwareUpdates: FirmwareUpdateChecker
 
   projectStore: OpenProjects
-  fonts: { initFont(): unknown }
+  fonts: AppFontManager
 
   // The canvas and the processing data register these; the device side does without the ones that are missing.
   canvasStore: any
