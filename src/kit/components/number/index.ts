@@ -5,3 +5,5 @@ export { isNumericText, parseNumberText, toDisplayNumber, type FieldNumber, type
 export { default as NumberKeyboard } from './NumberKeyboard.vue'
 export { openNumberEntry, type NumberEntryHandle, type NumberEntryOptions } from './open-number-entry'
 export { default as PadNumberKeyboard } from './PadNumberKeyboard.vue'
+export { default as SliderTips } from './SliderTips.vue'
+export { default as ValueButton } from './ValueButton.vue'

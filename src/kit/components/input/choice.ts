@@ -1,0 +1,21 @@
+import { inject, provide, type InjectionKey } from 'vue'
+
+/** What radios and checkboxes need of the group around them. */
+export interface ChoiceGroup {
+  readonly name: string
+  readonly disabled: boolean
+  readonly shape?: string
+  isChosen(value: unknown): boolean
+  choose(value: unknown): void
+}
+
+const RADIOS: InjectionKey<ChoiceGroup> = Symbol('radio-group')
+const CHECKBOXES: InjectionKey<ChoiceGroup> = Symbol('checkbox-group')
+
+let count = 0
+export const newGroupName = (): string => `vrk-choice-${++count}`
+
+export const provideRadios = (group: ChoiceGroup): void => provide(RADIOS, group)
+export const provideCheckboxes = (group: ChoiceGroup): void => provide(CHECKBOXES, group)
+export const useRadios = () => inject(RADIOS, null)
+export const useCheckboxes = () => inject(CHECKBOXES, null)
