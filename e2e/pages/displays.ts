@@ -10,7 +10,6 @@ import { renderDisplayImageData, type PixelReader, type RenderImageOptions } fro
 import { createDisplay } from '@/canvas/scene/json/factory'
 import { displayJSONToPathData } from '@/canvas/scene/json/outline'
 import { getJSONMatrix } from '@/canvas/scene/json/place'
-import type { TextStyle } from '@/canvas/scene/text/types'
 import { selectDisplaysInArea } from '@/canvas/scene/pick/area-select'
 import { hitTestDisplaysAtPoint } from '@/canvas/scene/pick/hit-test'
 import {

@@ -1,6 +1,6 @@
-import { Container, type Matrix } from 'pixi.js'
+import { Container, type DestroyOptions, type Matrix } from 'pixi.js'
 import { newId } from '@/common'
-import { sceneChildren } from '../../renderer'
+import { isOwnView, sceneChildren } from '../../renderer'
 import {
   getMatrixRelativeTo,
   mapPoint,
@@ -100,6 +100,12 @@ export class Display extends Container {
   /** Keeps scales positive, as records have them: the renderer's own way would lose mirror images. */
   override setFromMatrix(matrix: Matrix | Matrix2D): void {
     setTransformFromMatrix<Transform>(this, matrix)
+  }
+
+  /** Its picture goes with it, whatever becomes of the children. */
+  override destroy(options?: DestroyOptions): void {
+    for (const child of [...this.children]) if (isOwnView(child)) child.destroy()
+    super.destroy(options)
   }
 
   isVaild(): boolean {

@@ -7,9 +7,6 @@ import { completeTextStyle, DEFAULT_TEXT } from '../text/style'
 import { BASE_FONT_SIZE } from '../text/units'
 import { getJSONMatrix, setJSONMatrix } from './place'
 
-/** A text as a template may have it: words, a place, and as much of a style as matters. */
-export type TextTemplate = DisplayAttributes & { type: 'TEXT' }
-
 /** Gives a text record all that a text on the canvas would write: style, size, font data and glyphs. */
 export function completeTextJSON<T extends DisplayAttributes>(record: T): T {
   const { text = DEFAULT_TEXT } = record
