@@ -66,6 +66,7 @@ export interface OpenProjects {
 }
 
 export interface AppDialogs {
+  showHasNewExtDialog(extId: string): void
   showSelectDeviceDialog(): void
   showNewFirmwareDialog(firmware: object): void
   showResetHomeModal(): void

@@ -44,6 +44,7 @@ export interface CloudLinks {
   shop: string
   customParameter: string
   extensionNotes: string
+  hotspotHelp: string
 }
 
 type Partially<T> = { [K in keyof T]?: T[K] extends string ? string : Partially<T[K]> }

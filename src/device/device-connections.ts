@@ -193,7 +193,7 @@ export abstract class DeviceConnections extends DeviceRecords {
   /** Makes sure that the expected machine is still the one at its address. */
   private async identify(record: ConnectRecord): Promise<ConnectRecord> {
     const found = await this.parts.deviceService.getInfoByIp(record.connectIdentity ?? '')
-    const isExpected = found?.snCode ? String(found.snCode) === record.snCode : found?.extId === record.extId
+    const isExpected = found?.snCode ? found.snCode === record.snCode : found?.extId === record.extId
     if (!found || !isExpected) throw new Error(`${record.from}: snCode or extId error`)
     return { ...record, ...found, snCode: record.snCode }
   }

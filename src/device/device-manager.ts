@@ -42,6 +42,10 @@ export class DeviceManager extends DeviceConnections {
 
   // Choosing
 
+  confirmSwitch(change: DeviceChange): Promise<boolean> {
+    return this.parts.confirmSwitch(change)
+  }
+
   /** The used machines besides the current one, the last used first. */
   get switchDevice(): SwitchEntry[] {
     return Object.entries(this.usedDevices)
@@ -265,7 +269,9 @@ export class DeviceManager extends DeviceConnections {
   async updateExt(extId: string, instanceId: string, way: ExtUpdateWay, onDone?: () => void): Promise<void> {
     try {
       await services.extUpdates.updateExt(instanceId, way)
-      this.tellUpdated(extId)
+      // Who did not ask for the update is told more about it.
+      if (this.isAutoUpdateDeviceExt() && services.modal.showHasNewExtDialog) services.modal.showHasNewExtDialog(extId)
+      else this.tellUpdated(extId)
     } catch (error) {
       appLogger.error('extension not updated', extId, error)
       const isOffline = (error as { name?: string })?.name === NETWORK_DISCONNECT

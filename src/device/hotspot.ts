@@ -1,3 +1,6 @@
+import { protectedStorage } from '@/app/files/protected-storage'
+import { services } from '@/app/services'
+
 /** Every machine's address in its own network. */
 export const HOTSPOT_DEVICE_IP = '192.168.40.1'
 
@@ -5,3 +8,25 @@ export const HOTSPOT_DEVICE_IP = '192.168.40.1'
 export const HOTSPOT_SSID_PATTERN = /^Quorvel_(.*?)_/
 /** Only the machines of these networks can be connected. */
 export const HOTSPOT_SSID_V2_PATTERN = /^Quorvel_(.*?)_v2_/
+
+const PASSWORDS_NAME = 'HOTSPOT_PASSWORD_MAP'
+const COUNT_KEY = 'hotSpotData'
+
+/** Id of the model whose machines put this word into the names of their networks; empty for none. */
+export function modelOfWord(word: string | undefined): string {
+  const cards = Object.values(services.extManager.deviceConnectList)
+  return (word && cards.findLast(({ name }) => name === word)?.id) || ''
+}
+
+/** The last known passwords, by the names of the networks. */
+export const hotspotPasswords = {
+  read: async (): Promise<Record<string, string>> => (await protectedStorage.get(PASSWORDS_NAME)) ?? {},
+  save: async (ssid: string, password: string): Promise<void> =>
+    protectedStorage.set(PASSWORDS_NAME, { ...(await hotspotPasswords.read()), [ssid]: password }),
+}
+
+/** How often a machine was reached through its own network. */
+export function countHotspotConnection(): void {
+  const { x = 0 } = JSON.parse(localStorage.getItem(COUNT_KEY) ?? '{}')
+  localStorage.setItem(COUNT_KEY, JSON.stringify({ x: x + 1 }))
+}

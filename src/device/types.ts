@@ -31,7 +31,7 @@ export interface DiscoveredDevice extends ExtensionEntry {
   type: string
   version: string
   mac?: string | number
-  snCode?: string | number
+  snCode?: string
 }
 
 /** A machine that was connected once. */

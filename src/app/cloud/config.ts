@@ -50,6 +50,7 @@ export function getCloudLinks(): CloudLinks {
     shop: page('shop'),
     customParameter: page('custom-parameter'),
     extensionNotes: page('extension-notes'),
+    hotspotHelp: page('hotspot'),
     ...links,
   }
 }

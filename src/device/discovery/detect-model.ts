@@ -35,6 +35,6 @@ export function describeMachine(
     product: model.extId,
     type,
     version,
-    ...(mac !== undefined && { mac, snCode }),
+    ...(mac !== undefined && { mac, snCode: String(snCode ?? '') }),
   }
 }

@@ -1,0 +1,38 @@
+import { hostGlobals } from '@/app/bridge/platform'
+import { services } from '@/app/services'
+import { NativeApi } from '@/app/services/native-api'
+import type { DeviceExt } from '@/extension-framework'
+import { messageOf, type ConnectRecord } from '../../device-connections'
+
+/** Phones keep one machine at a time, and ask before another model takes over, not after. */
+export const isPhone = (): boolean => !hostGlobals.BUILD_PAD
+
+/** The user has given up, or declined a question: no failure to report. */
+export const isCancellation = (reason: unknown): boolean => messageOf(reason).includes('cancel')
+
+export async function requireNetPermission(): Promise<void> {
+  if (!(await NativeApi.requestNetPermission())) throw new Error('没有本地网络权限')
+}
+
+/** Another model than the current one needs the user's consent first. */
+export const needsConsent = (product: string): boolean =>
+  isPhone() && !!services.deviceManager.ext && services.deviceManager.extId !== product
+
+/** Connects a machine, unless it is connected, and makes it the current one. What fails leaves no connection behind. */
+export async function useMachine(
+  record: ConnectRecord,
+  connected: DeviceExt | undefined,
+  { asksSwitch, closesLast }: { asksSwitch: boolean; closesLast: boolean },
+): Promise<void> {
+  const { deviceManager } = services
+  const previous = deviceManager.ext
+  await requireNetPermission()
+  const ext = connected ?? (await deviceManager.connectExt({ ...record, from: 'connect' }))
+  try {
+    await deviceManager.updateCurrentInstanceId(ext, undefined, undefined, true, asksSwitch)
+  } catch (error) {
+    if (!connected) deviceManager.closeConnect(ext.instanceId)
+    throw error
+  }
+  if (closesLast && previous && previous !== ext) await deviceManager.closeAndRemoveDevice(previous.instanceId)
+}

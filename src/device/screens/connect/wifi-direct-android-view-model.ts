@@ -1,0 +1,191 @@
+import { VR3Series } from '@/common/models'
+import { sleep } from '@/common/timing'
+import { appLogger } from '@/app/log/app-logger'
+import { services } from '@/app/services'
+import { DeApi } from '@/app/services/de-api'
+import { NativeApi } from '@/app/services/native-api'
+import { BaseViewModel } from '@/app/view-model'
+import {
+  CancelConnectHotspotEvent,
+  CheckHotspotPermissionEvent,
+  ConnectDeviceSuccessEvent,
+  ConnectHotspotEvent,
+  GetHotspotListEvent,
+  GetHotspotNameByConfigNetEvent,
+  GetHotspotNameEvent,
+  ReconnectHotspotEvent,
+  SelectHotspotEvent,
+  type HotspotInfo,
+} from '../../connect-events'
+import { connectKind } from '../../connect-kind'
+import { messageOf } from '../../device-connections'
+import {
+  HOTSPOT_DEVICE_IP,
+  HOTSPOT_SSID_PATTERN,
+  HOTSPOT_SSID_V2_PATTERN,
+  countHotspotConnection,
+  hotspotPasswords,
+  modelOfWord,
+} from '../../hotspot'
+import { isCancellation } from './use-machine'
+import { PermissionQuestions } from './permission-questions'
+
+interface HotspotListState {
+  hotspotList: HotspotInfo[]
+  /** The network that the phone has joined. */
+  hotspotName: string
+  connectLoadingVisible: boolean
+  isLoadingHotspotList: boolean
+  isConnectHotspotLoading: boolean
+}
+
+interface HotspotListEffect {
+  /** The screen goes on with the machine's address. */
+  connectDeviceByIp: { ip: string; isShowSwitchDevice: boolean }
+  connectSuccess: object
+  connectFail: object
+  routeToSetPassword: HotspotInfo
+  ConnectHotspotSuccess: object
+  ConnectHotspotFail: object
+}
+
+const JOINED = -1
+/** The phone needs a moment until the new network carries anything. */
+const SETTLING_TIME = 500
+
+/** Shows the networks of the machines around and joins the one that the user picks, on phones that allow it. */
+export class WifiDirectAndroidViewModel extends BaseViewModel<HotspotListState, HotspotListEffect> {
+  private readonly questions = new PermissionQuestions()
+  private havePermission = true
+  private cancelJoin: ((reason: Error) => void) | undefined
+  private isPicking = false
+  private picked: HotspotInfo | undefined
+
+  protected createState(): HotspotListState {
+    return {
+      hotspotList: [],
+      hotspotName: '',
+      connectLoadingVisible: false,
+      isLoadingHotspotList: false,
+      isConnectHotspotLoading: false,
+    }
+  }
+
+  protected setEventHandler(): void {
+    this.registerEventHandler(CheckHotspotPermissionEvent, this.checkPermission)
+    this.registerEventHandler(GetHotspotListEvent, () => this.getHotspotList(true))
+    this.registerEventHandler(GetHotspotNameByConfigNetEvent, () => this.getHotspotList(false))
+    this.registerEventHandler(GetHotspotNameEvent, this.getHotspotName)
+    this.registerEventHandler(SelectHotspotEvent, this.connectDevice)
+    this.registerEventHandler(ConnectHotspotEvent, this.connectHotspot)
+    this.registerEventHandler(ReconnectHotspotEvent, () => this.picked && this.joinPicked(false))
+    this.registerEventHandler(CancelConnectHotspotEvent, () => this.cancelJoin?.(new Error('cancel connect')))
+    this.registerEventHandler(ConnectDeviceSuccessEvent, countHotspotConnection)
+  }
+
+  private async checkPermission(): Promise<void> {
+    const { permission } = DeApi
+    const isGranted = await this.questions.check(async () => {
+      if (!(await permission.isLocationOpen())) return 'locationOff'
+      if (!(await permission.isGrantedLocationPermission()))
+        return (await permission.grantLocationPermission()) ? 'requested' : 'locationRefused'
+      return (await NativeApi.isWifiTurnOn()) ? undefined : 'wifiOff'
+    })
+    if (isGranted !== undefined) this.havePermission = isGranted
+  }
+
+  private async getHotspotList(onlySupported: boolean): Promise<void> {
+    this.updateState({ isLoadingHotspotList: true })
+    try {
+      const networks: Omit<HotspotInfo, 'extId'>[] = this.havePermission
+        ? JSON.parse(await DeApi.wifi.getWifiList())
+        : []
+      const supported = services.deviceManager.getSurpportExtIds()
+      const hotspotList = networks
+        .filter(({ ssid }) => HOTSPOT_SSID_PATTERN.test(ssid))
+        .map(({ ssid, hasPassword, level }) => {
+          const [, name] = HOTSPOT_SSID_V2_PATTERN.exec(ssid) ?? []
+          return { name, ssid, hasPassword, level, extId: modelOfWord(name) }
+        })
+        .filter(({ extId }) => !onlySupported || supported.includes(extId))
+      this.updateState({ hotspotList })
+    } catch (error) {
+      appLogger.warn('no list of networks', error)
+    } finally {
+      this.updateState({ isLoadingHotspotList: false })
+    }
+  }
+
+  private async getHotspotName(): Promise<string> {
+    const isGranted = await DeApi.permission.isGrantedLocationPermission()
+    const hotspotName = (isGranted && (await DeApi.wifi.getWifiName())) || ''
+    this.updateState({ hotspotName })
+    return hotspotName
+  }
+
+  private async connectDevice({ hotspotInfo }: SelectHotspotEvent): Promise<void> {
+    if (this.isPicking) return
+    this.isPicking = true
+    this.picked = { ...hotspotInfo }
+    try {
+      const isOtherModel = !isSameModel(services.deviceManager.extId, hotspotInfo.extId)
+      const isJoined = services.deviceManager.connected && (await this.getHotspotName()) === hotspotInfo.ssid
+      const isAsked = isOtherModel && !isJoined
+      if (isAsked && !(await services.deviceManager.confirmSwitch('extId'))) return
+      await this.joinPicked(isOtherModel && !isAsked)
+    } finally {
+      this.isPicking = false
+    }
+  }
+
+  /** Joins with the password that is known, or has the screen ask for one. */
+  private async joinPicked(isShowSwitchDevice: boolean): Promise<void> {
+    const { ssid, hasPassword } = this.picked!
+    try {
+      const joined = await this.getHotspotName()
+      if (HOTSPOT_SSID_V2_PATTERN.test(joined) && joined === ssid && services.deviceManager.connected)
+        return this.sendEffect({ connectSuccess: {} })
+      const password = hasPassword ? (await hotspotPasswords.read())[ssid] : ''
+      if (hasPassword && !password) return this.sendEffect({ routeToSetPassword: { ...this.picked! } })
+      this.updateState({ connectLoadingVisible: true })
+      if (await this.join(ssid, password)) {
+        await sleep(SETTLING_TIME)
+        connectKind.type = 'hotspot'
+        this.sendEffect({ connectDeviceByIp: { ip: HOTSPOT_DEVICE_IP, isShowSwitchDevice } })
+      } else if (hasPassword) {
+        await hotspotPasswords.save(ssid, '')
+        this.sendEffect({ routeToSetPassword: { ...this.picked! } })
+      } else this.sendEffect({ connectFail: {} })
+    } catch (error) {
+      appLogger.warn('network not joined', ssid, messageOf(error))
+      if (!isCancellation(error)) this.sendEffect({ connectFail: {} })
+    } finally {
+      this.updateState({ connectLoadingVisible: false })
+    }
+  }
+
+  /** Joins with a password that the user has typed. */
+  private async connectHotspot({ ssid, password }: ConnectHotspotEvent): Promise<void> {
+    this.updateState({ isConnectHotspotLoading: true })
+    try {
+      if (await this.join(ssid, password)) {
+        await hotspotPasswords.save(ssid, password)
+        this.sendEffect({ ConnectHotspotSuccess: {} })
+      } else this.sendEffect({ ConnectHotspotFail: {} })
+    } catch (error) {
+      if (!isCancellation(error)) this.sendEffect({ ConnectHotspotFail: {} })
+    } finally {
+      this.updateState({ isConnectHotspotLoading: false })
+    }
+  }
+
+  /** Fails only when the user gives up. */
+  private async join(ssid: string, password: string): Promise<boolean> {
+    const cancelled = new Promise<never>((_, reject) => (this.cancelJoin = reject))
+    const joining = DeApi.wifi.connectWifi(ssid, password).catch(() => 0)
+    return (await Promise.race([joining, cancelled])) === JOINED
+  }
+}
+
+const isSameModel = (current: string | undefined, next: string) =>
+  !current || current === next || (VR3Series.includes(current) && VR3Series.includes(next))

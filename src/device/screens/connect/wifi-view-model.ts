@@ -1,0 +1,143 @@
+import { toRaw, watch } from 'vue'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { appLogger } from '@/app/log/app-logger'
+import { services } from '@/app/services'
+import { DeApi } from '@/app/services/de-api'
+import { NativeApi } from '@/app/services/native-api'
+import { BaseViewModel } from '@/app/view-model'
+import {
+  CheckIsWifiOpenEvent,
+  ConnectWifiDeviceEvent,
+  FindDeviceByWifiEvent,
+  OpenSystemPermissionPageEvent,
+  OpenWifiPageEvent,
+  ReconnectWifiDeviceEvent,
+  StopFindDeviceByWifiEvent,
+} from '../../connect-events'
+import { connectKind } from '../../connect-kind'
+import { HOTSPOT_DEVICE_IP } from '../../hotspot'
+import type { DiscoveredDevice } from '../../types'
+import { isCancellation, isPhone, needsConsent, useMachine } from './use-machine'
+
+interface WifiState {
+  wifiDeviceList: DiscoveredDevice[]
+  wifiDevicesLoading: boolean
+  connectLoadingVisible: boolean
+  isWifiOpen: boolean
+  isConnectPermission: boolean
+  connectIdentityList: (string | undefined)[]
+  currentConnectedDevice: DiscoveredDevice | undefined
+}
+
+interface WifiEffect {
+  showGrantNetPermissionDialog: object
+  connectSuccess: object
+  connectFail: object
+}
+
+/** Searches the phone's network for machines, and connects the one that the user picks. */
+export class WifiViewModel extends BaseViewModel<WifiState, WifiEffect> {
+  /** The last attempt, for another try. */
+  private picked: { device: DiscoveredDevice; closesLast: boolean } | undefined
+
+  protected createState(): WifiState {
+    return {
+      wifiDeviceList: [],
+      wifiDevicesLoading: false,
+      connectLoadingVisible: false,
+      isWifiOpen: false,
+      isConnectPermission: true,
+      connectIdentityList: services.deviceManager.connectIdentityList,
+      currentConnectedDevice: undefined,
+    }
+  }
+
+  protected setEventHandler(): void {
+    this.registerEventHandler(FindDeviceByWifiEvent, this.findDeviceByWifi)
+    this.registerEventHandler(StopFindDeviceByWifiEvent, this.stopFindDeviceByWifi)
+    this.registerEventHandler(ConnectWifiDeviceEvent, this.connectDevice)
+    this.registerEventHandler(ReconnectWifiDeviceEvent, this.reconnectDevice)
+    this.registerEventHandler(CheckIsWifiOpenEvent, this.checkIsWifiOpen)
+    this.registerEventHandler(OpenSystemPermissionPageEvent, () => DeApi.permission.openAppPermissionPage())
+    this.registerEventHandler(OpenWifiPageEvent, () => {
+      sensorsTrack('buttonClick', { elementId: 'setWifi' })
+      return NativeApi.openWifiPage()
+    })
+  }
+
+  protected override initWatch(): void {
+    const { deviceManager } = services
+    watch([deviceManager.dataChange, () => deviceManager.currentInstanceId], () =>
+      this.updateState({ connectIdentityList: deviceManager.connectIdentityList }),
+    )
+  }
+
+  override onDestroy(): void {
+    this.stopFindDeviceByWifi()
+    super.onDestroy()
+  }
+
+  private async checkIsWifiOpen(): Promise<void> {
+    this.updateState({ isWifiOpen: await NativeApi.isWifiOpen() })
+  }
+
+  private async findDeviceByWifi(): Promise<void> {
+    sensorsTrack('buttonClick', { elementId: 'refresh', pageName: 'connectDevice', type: 'wifi' })
+    if (!(await NativeApi.requestNetPermission())) return this.sendEffect({ showGrantNetPermissionDialog: {} })
+    await this.checkIsWifiOpen()
+    if (this._uiState.isWifiOpen)
+      this.updateState({ isConnectPermission: await NativeApi.checkInternetConnectReachable() })
+    const { wifiDevicesLoading, isWifiOpen, isConnectPermission } = this._uiState
+    if (wifiDevicesLoading) return
+    this.updateState({ wifiDeviceList: [] })
+    if (!isWifiOpen || !isConnectPermission) return
+    this.updateState({ wifiDevicesLoading: true })
+    const supported = services.deviceManager.getSurpportExtIds()
+    try {
+      await services.deviceManager.wifiList((found) =>
+        this.updateState({
+          // In its own network a machine is offered by another road.
+          wifiDeviceList: found.filter(({ ip, product }) => ip !== HOTSPOT_DEVICE_IP && supported.includes(product)),
+        }),
+      )
+    } finally {
+      this.updateState({ wifiDevicesLoading: false })
+    }
+  }
+
+  private stopFindDeviceByWifi(): void {
+    services.deviceManager.stopWifiList()
+    this.updateState({ wifiDevicesLoading: false })
+  }
+
+  private async connectDevice({ device, isCloseLasted }: ConnectWifiDeviceEvent): Promise<void> {
+    this.picked = { device: toRaw(device), closesLast: isCloseLasted }
+    if (needsConsent(device.product) && !(await services.deviceManager.confirmSwitch('extId'))) return
+    await this.confirmConnectDevice(!isPhone())
+  }
+
+  private async reconnectDevice(): Promise<void> {
+    if (this.picked) await this.confirmConnectDevice(false)
+  }
+
+  private async confirmConnectDevice(asksSwitch: boolean): Promise<void> {
+    if (!this.picked) return
+    const { device, closesLast } = this.picked
+    const { deviceManager } = services
+    connectKind.type = 'wifi'
+    if (isPhone() && deviceManager.connectIdentityList.includes(device.ip))
+      return this.sendEffect({ connectSuccess: {} })
+    if (this._uiState.connectLoadingVisible) return
+    this.updateState({ connectLoadingVisible: true })
+    try {
+      await useMachine(device, deviceManager.getConnectDevice(device.ip ?? ''), { asksSwitch, closesLast })
+      this.picked = undefined
+      this.updateState({ connectLoadingVisible: false, currentConnectedDevice: device })
+      this.sendEffect({ connectSuccess: {} })
+    } catch (error) {
+      appLogger.warn('not connected', device.ip, error)
+      this.updateState({ connectLoadingVisible: false })
+      if (!isCancellation(error)) this.sendEffect({ connectFail: {} })
+    }
+  }
+}
