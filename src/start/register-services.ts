@@ -11,6 +11,7 @@ import { SettingManager } from '@/app/settings/setting-manager'
 import { AppHotFixManager } from '@/app/updates/app-hot-fix-manager'
 import { FirmwareUpdateChecker } from '@/app/updates/firmware-update-checker'
 import { registerDeviceServices } from '@/device/register'
+import { createFonts } from './fonts'
 import { router } from './router'
 
 /** Where each manager comes from and what it is given. */
@@ -64,9 +65,11 @@ export function registerServices(): void {
   registerService('modal', () => new ModalService())
   registerService('messages', () => new GlobalMessageManager(services.modal))
   registerDeviceServices(router)
+  registerService('fonts', createFonts)
   registerService('firmwareUpdates', () => new FirmwareUpdateChecker())
   // Extensions take the application's instances from here.
   DE.useFirmwareUpdateStore = () => services.firmwareUpdates
+  Object.defineProperty(DE, 'appFontManager', { get: () => services.fonts, enumerable: true })
   for (const name of ['localization', 'settingManager', 'userCenterManager', 'appHotFixManager'] as const)
     Object.defineProperty(DE, name, { get: () => services[name], enumerable: true })
 }

@@ -1,0 +1,151 @@
+import { shallowRef, type ShallowRef } from 'vue'
+import { TextLayout } from '../text/layout'
+import { fontAttrsOfStyle } from '../text/style'
+import { FONT_SOURCE, type FontAttributes, type FontSource } from '../text/types'
+import { FontManager } from './font-manager'
+import { resolveMissingFonts, type AskForLossFonts, type FontCheck, type ProjectFonts } from './missing-fonts'
+import { pickLocalizedName } from './names'
+import type { FontFaceItem, FontFamilyItem, FontFiles, FontList } from './types'
+
+export interface SubfamilyOption extends FontFaceItem {
+  label: string
+  value: string
+}
+
+export interface FontMenuItem extends Omit<FontFamilyItem, 'subFontFamilys'> {
+  label: string
+  value: string
+  subFontFamilys: SubfamilyOption[]
+}
+
+export interface FontMenuGroup {
+  key: FontSource
+  /** A message key. */
+  label: string
+  children: FontMenuItem[]
+}
+
+type Family = Pick<FontAttributes, 'fontFamily' | 'fontSource'>
+
+const GROUP_TITLES = {
+  [FONT_SOURCE.BUILD_IN]: 'editor.display.fonts_build_in',
+  [FONT_SOURCE.SYSTEM]: 'editor.display.fonts_system',
+}
+
+const FONT_LOCALES: Record<string, string> = { 'zh-CN': 'zh', 'zh-hant': 'zh-TW', 'en-US': 'en' }
+
+/** The languages of font files have names of their own. */
+export const langKeyToFontLocaleKey = (langKey: string): string => FONT_LOCALES[langKey] ?? langKey
+
+export interface AppFontOptions {
+  files: FontFiles
+  /** The user's language. */
+  langKey(): string
+  showLossFontsDialog: AskForLossFonts
+}
+
+/** The fonts as the screens see them. */
+export class AppFontManager {
+  readonly fontManager: FontManager
+  /** Empty until the fonts are read. */
+  readonly fontsRef: ShallowRef<FontList> = shallowRef({})
+
+  constructor(private readonly options: AppFontOptions) {
+    const fonts = new FontManager(options.files)
+    this.fontManager = fonts
+    TextLayout.measureText = (request) => fonts.getTextGlyphsSync(request)
+    TextLayout.preloadFontAndGlyphs = (texts, style) => fonts.preloadFontAndGlyphs(texts, style)
+    TextLayout.fuzzyMatchFontByCssStyle = (style) => fonts.fuzzyMatchFontByCssStyle(style)
+  }
+
+  get fonts(): FontList {
+    return this.fontsRef.value
+  }
+
+  get hasFonts(): boolean {
+    return Object.keys(this.fonts).length > 0
+  }
+
+  async initFont(): Promise<void> {
+    await this.getGroupedFontList()
+  }
+
+  async getGroupedFontList(): Promise<FontList> {
+    this.fontsRef.value = await this.fontManager.getGroupedFontList()
+    return this.fonts
+  }
+
+  /** Takes a text's record. */
+  async preloadTextGlyphs({ text = '', style }: { text?: string; style?: FontAttributes }): Promise<void> {
+    if (style) await this.preloadTextWithText([text], style)
+  }
+
+  preloadTextWithText(texts: readonly string[], style: FontAttributes): Promise<void> {
+    return this.fontManager.preloadFontAndGlyphs(texts, style)
+  }
+
+  // Menus
+
+  fontList(langKey: string): { buildIn?: FontMenuGroup; system?: FontMenuGroup } {
+    return {
+      buildIn: this.createGroup(FONT_SOURCE.BUILD_IN, langKey),
+      system: this.createGroup(FONT_SOURCE.SYSTEM, langKey),
+    }
+  }
+
+  private createGroup(key: FontSource, langKey: string): FontMenuGroup | undefined {
+    const locale = langKeyToFontLocaleKey(langKey)
+    const children = Object.entries(this.fonts[key]?.fonts ?? {}).map(
+      ([fontFamily, { subFontFamilys, ...family }]): FontMenuItem => ({
+        ...family,
+        label: pickLocalizedName(family.names, locale),
+        value: this.toFontFamilyOptValue({ fontFamily, fontSource: key }),
+        subFontFamilys: this.toFontSubfamilyOpts(subFontFamilys, { locale }),
+      }),
+    )
+    const { compare } = new Intl.Collator(langKey)
+    children.sort((a, b) => compare(a.label, b.label))
+    return children.length > 0 ? { key, label: GROUP_TITLES[key], children } : undefined
+  }
+
+  toFontSubfamilyOpts(
+    subFontFamilys: Record<string, FontFaceItem> | undefined,
+    { locale = 'en' } = {},
+  ): SubfamilyOption[] {
+    return Object.entries(subFontFamilys ?? {}).map(([value, face]) => ({
+      ...face,
+      value,
+      label: pickLocalizedName(face.names, locale),
+    }))
+  }
+
+  /** Names family and source in one text; a family that is not installed stands for itself. */
+  toFontFamilyOptValue({ fontFamily = '', fontSource }: Partial<Family>): string {
+    const isInstalled = fontSource && this.fontManager.getFamilyItem({ fontFamily, fontSource })
+    return isInstalled ? JSON.stringify({ fontFamily, fontSource }) : fontFamily
+  }
+
+  /** In the user's language; empty for an unknown family. */
+  getFontName(family: Family): string {
+    return pickLocalizedName(
+      this.fontManager.getFamilyItem(family)?.names,
+      langKeyToFontLocaleKey(this.options.langKey()),
+    )
+  }
+
+  /** The face to take in another family: the like of the present one, if there is any. */
+  adjustSubfamilyForFamilyChanges(family: Family, subfamily: string): string {
+    const faces = Object.keys(this.fontManager.getFamilyItem(family)?.subFontFamilys ?? {})
+    return [subfamily, 'Regular'].find((name) => faces.includes(name)) ?? faces[0] ?? 'Regular'
+  }
+
+  /** What shall become of a project's texts whose fonts are missing; its migration has found them. */
+  checkFontAvailable(project: ProjectFonts): Promise<FontCheck> {
+    const { showLossFontsDialog } = this.options
+    return resolveMissingFonts(
+      project,
+      (style) => this.fontManager.getSubstitutedFontData(style) ?? fontAttrsOfStyle(style),
+      showLossFontsDialog,
+    )
+  }
+}
