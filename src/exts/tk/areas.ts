@@ -1,4 +1,4 @@
-import type { ProcessingArea } from '@lathmere/framework'
+import type { ExtensionConfig, ProcessingArea } from '@lathmere/framework'
 
 /** The way of positioning and the head's power end the key of a work area: cross, light spot, red dot. */
 const TK1_HEADS = '00,05,010 020 10,15,110 120 20 22'
@@ -9,7 +9,7 @@ const KIT = 'SUPER_LASER_PLANE'
 const FEEDER = 'LASER_CONVEYOR_FEEDER'
 
 /** Sizes in millimetres, one for each group of heads; "w" fits the view to the width. */
-function areaTable(base: string, heads: string, rows: Record<string, string>) {
+function areaTable(base: string, heads: string, rows: Record<string, string>): ExtensionConfig['processingArea'] {
   const groups = heads.split(' ').map((group) => group.split(','))
   const data = Object.entries(rows).flatMap(([modes, sizes]) =>
     sizes

@@ -174,23 +174,20 @@ async function connectByWifi<M extends Model>(model: M, options?: Partial<TkDevi
 async function connectByCable<M extends Model>(model: M, options?: Partial<TkDeviceOptions>) {
   const { machine } = await startMachine(model, options)
   const ext = createExt(model)
-  const serial = createSerialService(simulatedPorts)(host.context)
+  let port: SerialPort | undefined
+  const emit = (service: string, eventName: string, data: any) => port?.take(eventName, data)
+  const serial = createSerialService(simulatedPorts)({ ...host.context, emit })
   closers.push(() => serial.close?.())
   const [{ path: name }] = (await serial.methods.list()) as { path: string }[]
   const ask = async (method: string, ...values: unknown[]) => serial.methods[method](...values)
-  const port = new SerialPort(name, ask as never, async () => '')
-  const { emit } = host.context
-  host.context.emit = (service, eventName, data) => {
-    emit(service, eventName, data)
-    port.take(eventName, data as never)
-  }
+  port = new SerialPort(name, ask as never, async () => '')
   port.onReceive((line) => ext.deviceCmdParsing(line))
   await ask('open', { path: name, baudRate: 230400 })
   const link = {
     connectIdentity: name,
     apis: port.apiParser(ext.getProtocolConfig('SERIAL')!),
-    uploadFile: (request: any) => port.uploadFile(request),
-    stopReadGcodeFile: () => port.closeReadFile(),
+    uploadFile: (request: any) => port!.uploadFile(request),
+    stopReadGcodeFile: () => port!.closeReadFile(),
     close() {},
   }
   await ext.init(link as never, 'SERIAL')
@@ -284,11 +281,17 @@ test('a machine on a cable gets its program when its button is pressed', async (
   expect(ext.deviceInfo).toMatchObject({ power: 10, gMode: 1, isUsbKeyLock: true, snCode: 'TK3-SIM-0001' })
   await ext.movingLaserHead({ direction: 'right', distance: 30 })
   const start = { ...machine.position }
+  await ext.processing.checkProcess('walkBoarder')
+  const isOver = new Promise((resolve) => machine.once('word', resolve))
+  await ext.processing.walkBorder()
+  await isOver
+  expect(machine.picture.bounds()).toBeNull()
+
   await sendJob(ext)
   machine.pressStart()
   await until(ext, 'FINISH_PROCESS')
   expect(machine.complaints).toEqual([])
-  expect(machine.picture.bounds()).toMatchObject({ left: start.x * 10, top: start.y * 10 })
+  expect(machine.picture.bounds()).toMatchObject({ left: start.x * 10, top: Math.floor(start.y * 10) })
 
   machine.timeFactor = 1
   await sendJob(ext)

@@ -75,18 +75,18 @@ export const TK1_PROCESS = {
   powerMapOffset: headOffsets(16),
 }
 
-export const TK2_PROCESS = {
+export type TkProcessSettings = typeof TK1_PROCESS
+
+export const TK2_PROCESS: TkProcessSettings = {
   ...common,
   timeConfig: newerTimeConfig,
   lowLightPower: newerLowLight,
   powerMapOffset: { ...headOffsets(16), ...RED_DOT_OFFSET },
 }
 
-export const TK3_PROCESS = {
+export const TK3_PROCESS: TkProcessSettings = {
   ...common,
   timeConfig: newerTimeConfig,
   lowLightPower: newerLowLight,
   powerMapOffset: { ...headOffsets(16.8), ...RED_DOT_OFFSET },
 }
-
-export type TkProcessSettings = typeof TK1_PROCESS
