@@ -4,16 +4,18 @@ import { parseSocketMessage, SocketProtocol, type MachineSocket, type SocketRepo
 const frame = (...bytes: number[]) => Uint8Array.from(bytes).buffer
 const VERSION_FRAME = [0xf0, 1, 2, 3, 4, 5, 0x4d, 0x39, 0x39, 0x20, 0x56, 0x31, 0x2e, 0x30, 0x53, 0xf7]
 
-let socket: MachineSocket & { readyState: number; send: ReturnType<typeof vi.fn> }
+const send = vi.fn((_data: string | Uint8Array) => {})
+let socket: MachineSocket & { readyState: number }
 let reports: SocketReport[]
 
 async function connect(isHeartbeat = false) {
   reports = []
+  send.mockClear()
   const protocol = new SocketProtocol({
     open: () =>
       (socket = {
         ...{ readyState: 0, onopen: null, onclose: null, onerror: null, onmessage: null },
-        ...{ send: vi.fn(), close: vi.fn() },
+        ...{ send, close: vi.fn() },
       }),
     report: (report) => reports.push(report),
     log: () => undefined,
@@ -51,8 +53,8 @@ test('commands go out as text, or framed for an accessory', async () => {
   const command = { cmd: 'M99', args: '2', type: 'set' }
   expect(await protocol.execCmd(command)).toBe(command)
   await protocol.execCmd({ cmd: 'M99', type: 'set', startCmd: [1, 2, 3, 4, 5] })
-  expect(socket.send.mock.calls[0]).toEqual(['M99 2\n'])
-  expect([...socket.send.mock.calls[1][0]]).toEqual([0xf0, 1, 2, 3, 4, 5, 0x4d, 0x39, 0x39, 0x0a, 0x58, 0xf7])
+  expect(send.mock.calls[0]).toEqual(['M99 2\n'])
+  expect([...send.mock.calls[1][0]]).toEqual([0xf0, 1, 2, 3, 4, 5, 0x4d, 0x39, 0x39, 0x0a, 0x58, 0xf7])
 })
 
 test('a damaged frame is read as a message with a header', () => {
@@ -70,8 +72,8 @@ test('the link hears of life every second, or only when the machine speaks', asy
   await connect(true)
   await vi.advanceTimersByTimeAsync(3000)
   expect(types()).toEqual(['open'])
-  expect(socket.send).toHaveBeenCalledTimes(3)
-  expect(socket.send.mock.calls[0][0]).toMatch(/^([\da-f]{2}:){5}[\da-f]{2}$/)
+  expect(send).toHaveBeenCalledTimes(3)
+  expect(send.mock.calls[0][0]).toMatch(/^([\da-f]{2}:){5}[\da-f]{2}$/)
   socket.onmessage!({ data: 'ok' })
   expect(types()).toEqual(['open', 'heartbeat', 'message'])
 

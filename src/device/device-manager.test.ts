@@ -1,0 +1,230 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { PROCESSING_EVENT } from '@/common/enums'
+import { registerService } from '@/app/services'
+import { DeviceExt, type HostContexts } from '@/extension-framework'
+import { bindExtHostEvents } from './bind-ext-host-events'
+import { DeviceManager } from './device-manager'
+import { mergeUsedDevice } from './discovery/used-devices'
+import { ExtManager } from './ext-manager'
+import type { DiscoveredDevice, UsedDeviceRecord, UsedDevices } from './types'
+
+vi.mock('@/app/services/de-api', () => ({
+  DeApi: { openNative: { deviceDidConnect: async () => true }, permission: {} },
+}))
+vi.spyOn(console, 'info').mockImplementation(() => {})
+vi.spyOn(console, 'debug').mockImplementation(() => {})
+vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+const area = { width: 100, height: 100 }
+const modelClass = (id: string) =>
+  class extends DeviceExt {
+    constructor(contexts: HostContexts) {
+      const processingArea = { base: area, data: [] }
+      super({ id, name: id, protocols: { network: [] }, processingArea, process: {}, canUseSocket: true }, contexts)
+    }
+    deviceCmdParsing(line: string) {
+      this.deviceInfo = { heard: line }
+    }
+  }
+
+/** What answers at an address, or nothing. */
+let machines: Record<string, { snCode: string; power: number | number[]; extId?: string } | undefined>
+let links: ReturnType<typeof openLink>[]
+
+function openLink(ip: string) {
+  const { extId = 'TK2', ...info } = machines[ip]!
+  let onEnd = () => {}
+  return {
+    connectIdentity: ip,
+    isOpen: true,
+    productData: { product: extId } as DiscoveredDevice,
+    apis: { deviceInfo: async () => ({ ...info }) },
+    hear: (_line: string) => {},
+    setMsgCallback(callback: (line: string) => void) {
+      this.hear = callback
+    },
+    setDisconnectCallback: (callback: () => void) => void (onEnd = callback),
+    close() {
+      const tell = onEnd
+      this.destroyWorker()
+      tell()
+    },
+    destroyWorker() {
+      this.isOpen = false
+      onEnd = () => {}
+    },
+  }
+}
+
+function createService() {
+  return {
+    usedDevices: {} as UsedDevices,
+    getUsedDevice(key: string) {
+      return this.usedDevices[key]
+    },
+    async addDevice(record: UsedDeviceRecord) {
+      this.usedDevices = mergeUsedDevice(this.usedDevices, record) ?? this.usedDevices
+    },
+    getInfoByIp: vi.fn(async (ip: string) => machines[ip] && { extId: 'TK2', version: '40.31.012', ...machines[ip] }),
+    getById: vi.fn(async (ip: string) => {
+      for (const link of links) if (link.connectIdentity === ip) link.destroyWorker()
+      if (!machines[ip]) return undefined
+      links.push(openLink(ip))
+      return links.at(-1)
+    }),
+    closeConnect: (ip: string) => links.findLast(({ connectIdentity }) => connectIdentity === ip)?.close(),
+  }
+}
+
+let service: ReturnType<typeof createService>
+let manager: DeviceManager
+const confirmSwitch = vi.fn(async (_change: string) => true)
+
+registerService('deviceManager', () => new Proxy({}, { get: (_, name) => Reflect.get(manager, name, manager) }) as any)
+registerService('extUpdates', () => ({ checkShouldUpdate: async () => false }) as any)
+registerService('settingManager', () => ({ isAutoUpdateDeviceExt: () => false }) as any)
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  localStorage.setItem('learningStatus', 'true')
+  machines = { '10.0.0.2': { snCode: 'A', power: 10 }, '10.0.0.3': { snCode: 'B', power: 20 } }
+  links = []
+  service = createService()
+  confirmSwitch.mockReset().mockResolvedValue(true)
+  const extManager = new ExtManager({
+    readTable: async () => ['TK2', 'VR1'].map((extId) => ({ extId, tagName: extId }) as never),
+    readCard: async () => undefined,
+    importExt: async (extId) => modelClass(extId),
+  })
+  await extManager.init()
+  extManager.$ev.on('created', bindExtHostEvents)
+  const logger = Object.fromEntries(['debug', 'log', 'info', 'warn', 'error'].map((level) => [level, () => {}]))
+  manager = new DeviceManager({
+    extManager,
+    deviceService: service as never,
+    isSingleDevice: false,
+    createContexts: async () =>
+      ({
+        appContext: {
+          get instanceId() {
+            return manager.currentInstanceId
+          },
+          showMessage: () => {},
+          utils: {},
+        },
+        deviceContext: { logger, deviceService: service, postMessageToMain: () => {} },
+      }) as never,
+    addMessages: () => {},
+    confirmSwitch,
+  })
+})
+afterEach(() => void vi.useRealTimers())
+
+const connect = (ip: string, extId = 'TK2') =>
+  manager.connectExt({ connectIdentity: ip, extId, from: 'connect', version: '40.31.012', type: 'WIFI' })
+const use = async (ip: string, extId?: string) => {
+  const ext = await connect(ip, extId)
+  await manager.updateCurrentInstanceId(ext)
+  return ext
+}
+
+test('a machine keeps one extension, whose id names its model, serial number and laser', async () => {
+  const ext = await use('10.0.0.2')
+  expect([ext.instanceId, manager.currentInstanceId, manager.connected]).toEqual(['TK2:A:10', 'TK2:A:10', true])
+  expect(await connect('10.0.0.2')).toBe(ext)
+  links.at(-1)!.hear('M22 S1')
+  expect(manager.currentData).toMatchObject({ heard: 'M22 S1', ip: '10.0.0.2', wifiConnect: true, snCode: 'A' })
+
+  machines['10.0.0.2'] = { snCode: 'C', power: [20, 2] }
+  expect((await use('10.0.0.2')).instanceId).toBe('TK2:C:20,2')
+  expect(Object.keys(manager.data)).toEqual(['TK2:A:10', 'TK2:C:20,2'])
+})
+
+test('a lost machine is tried at once, then every six seconds, for a minute', async () => {
+  const ext = await use('10.0.0.2')
+  await vi.advanceTimersByTimeAsync(0)
+  machines['10.0.0.2'] = undefined
+  service.getInfoByIp.mockClear()
+  links[0].close()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([ext.connected, manager.currentData?.currentStatus]).toEqual([false, PROCESSING_EVENT.DISCONNECT])
+  expect(service.getInfoByIp).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(5999)
+  expect(service.getInfoByIp).toHaveBeenCalledTimes(1)
+
+  // Another machine that has got the address is not taken.
+  machines['10.0.0.2'] = { snCode: 'X', power: 10 }
+  await vi.advanceTimersByTimeAsync(1)
+  expect([service.getInfoByIp.mock.calls.length, links.length]).toEqual([2, 1])
+  machines['10.0.0.2'] = { snCode: 'A', power: 10 }
+  await vi.advanceTimersByTimeAsync(6000)
+  expect([ext.connected, links.length]).toEqual([true, 2])
+
+  machines['10.0.0.2'] = undefined
+  service.getInfoByIp.mockClear()
+  links[1].close()
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(service.getInfoByIp.mock.calls.length).toBeLessThanOrEqual(11)
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test.each([
+  ['the user turns to another machine', () => use('10.0.0.3')],
+  ['the connection is closed on purpose', async () => manager.closeConnect('TK2:A:10')],
+])('no more attempts after %s', async (_, act) => {
+  await use('10.0.0.2')
+  machines['10.0.0.2'] = undefined
+  links[0].close()
+  await vi.advanceTimersByTimeAsync(1000)
+  await act()
+  service.getInfoByIp.mockClear()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(service.getInfoByIp).not.toHaveBeenCalled()
+})
+
+test('a cancelled attempt at a connected machine ends with that machine connected', async () => {
+  const ext = await use('10.0.0.2')
+  let answer = () => {}
+  service.getById.mockImplementationOnce(async (ip) => {
+    links[0].destroyWorker()
+    await new Promise<void>((resolve) => (answer = resolve))
+    links.push(openLink(ip))
+    return links.at(-1)
+  })
+  const attempt = connect('10.0.0.2')
+  await vi.advanceTimersByTimeAsync(0)
+  manager.cancelConnectExt()
+  await expect(attempt).rejects.toThrow('connectExt error cancel connect')
+  answer()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([ext.connected, ext.device?.isOpen, manager.currentInstanceId]).toEqual([true, true, 'TK2:A:10'])
+  expect(links.map(({ isOpen }) => isOpen)).toEqual([false, false, true])
+})
+
+test.each([
+  ['no machine', undefined, 'connectExt error ext or device is node load'],
+  ['no serial number', { snCode: '', power: 10 }, 'connectExt error 未获取到设备SN码'],
+])('an attempt at %s leaves the current machine alone', async (_, machine, reason) => {
+  const ext = await use('10.0.0.2')
+  machines['10.0.0.3'] = machine
+  await expect(connect('10.0.0.3')).rejects.toThrow(reason)
+  expect([manager.ext, ext.connected]).toEqual([ext, true])
+  expect(links.filter(({ isOpen }) => isOpen)).toHaveLength(1)
+})
+
+test('another laser or another model takes over only when the user agrees', async () => {
+  const first = await use('10.0.0.2')
+  machines['10.0.0.4'] = { snCode: 'V', power: 10, extId: 'VR1' }
+  confirmSwitch.mockResolvedValue(false)
+  await expect(use('10.0.0.3')).rejects.toThrow('cancel')
+  await expect(use('10.0.0.4', 'VR1')).rejects.toThrow('cancel')
+  expect(confirmSwitch.mock.calls).toEqual([['power'], ['extId']])
+  expect(manager.ext).toBe(first)
+
+  const left = vi.spyOn(first, 'onInactivate')
+  confirmSwitch.mockResolvedValue(true)
+  expect((await use('10.0.0.4', 'VR1')).id).toBe(manager.extId)
+  expect(left).toHaveBeenCalledOnce()
+  expect(manager.switchDevice.map(({ instanceId }) => instanceId).sort()).toEqual(['TK2:A:10', 'TK2:B:20'])
+})
