@@ -1,7 +1,7 @@
 import type { HostContexts } from '@lathmere/framework'
 import { TK1_AREAS, TK1_OFFER, TK1_PROCESS, TkExt } from '../tk'
 import { version } from './ext.json'
-import { cover, readyImg } from './pictures'
+import { look } from './look'
 
 export class Ext extends TkExt {
   protected readonly lastVersionWithoutSocket = '40.30.010'
@@ -16,8 +16,7 @@ export class Ext extends TkExt {
         productID: 'PDX1',
         extContentId: 'lmr-tk1-ext',
         firmwareContentId: 'lmr-tk1-firmware',
-        cover,
-        readyImg,
+        look,
         processingArea: TK1_AREAS,
         process: TK1_PROCESS,
         offer: TK1_OFFER,

@@ -2,7 +2,7 @@ import { compareVersion } from '@lathmere/common'
 import type { HostContexts } from '@lathmere/framework'
 import { NewerTkExt, TK2_AREAS, TK2_OFFER, TK2_PROCESS, updatePrintArea } from '../tk'
 import { version } from './ext.json'
-import { cover, readyImg } from './pictures'
+import { look } from './look'
 
 /** Firmware up to this version does not tell when the head has arrived. */
 const LAST_SILENT_FIRMWARE = '40.31.008'
@@ -18,8 +18,7 @@ export class Ext extends NewerTkExt {
         productID: 'KTW2',
         extContentId: 'lmr-tk2-ext',
         firmwareContentId: 'lmr-tk2-firmware',
-        cover,
-        readyImg,
+        look,
         processingArea: TK2_AREAS,
         process: TK2_PROCESS,
         offer: TK2_OFFER,

@@ -1,7 +1,7 @@
 import { guard, type HostContexts } from '@lathmere/framework'
 import { NewerTkEvents, NewerTkExt, TK3_AREAS, TK3_OFFER, TK3_PROCESS, tkGuard, WORD } from '../tk'
 import { version } from './ext.json'
-import { cover, readyImg } from './pictures'
+import { look } from './look'
 
 class Events extends NewerTkEvents {
   declare protected readonly ext: Ext
@@ -38,8 +38,7 @@ export class Ext extends NewerTkExt {
         productID: 'KTW3',
         extContentId: 'lmr-tk3-ext',
         firmwareContentId: 'lmr-tk2-firmware-2.0',
-        cover,
-        readyImg,
+        look,
         processingArea: TK3_AREAS,
         process: TK3_PROCESS,
         offer: TK3_OFFER,

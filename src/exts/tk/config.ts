@@ -5,6 +5,7 @@ import { HTTP_API } from './http-api'
 import { SERIAL_API } from './serial-api'
 import { TK_ERRORS } from './status'
 import type { TkModel } from './model'
+import { drawMachine } from './pictures'
 
 export type TkConfig = ExtensionConfig & Omit<TkModel, 'offer'>
 
@@ -68,5 +69,7 @@ export const tkConfig = (model: Omit<TkModel, 'offer'>, appContext: AppContext):
     },
   },
   supportUrls: supportUrls(appContext, model.id),
+  cover: drawMachine(model.look),
+  readyImg: drawMachine({ ...model.look, scene: 'ready' }),
   ...model,
 })

@@ -174,20 +174,21 @@ async function connectByWifi<M extends Model>(model: M, options?: Partial<TkDevi
 async function connectByCable<M extends Model>(model: M, options?: Partial<TkDeviceOptions>) {
   const { machine } = await startMachine(model, options)
   const ext = createExt(model)
-  let port: SerialPort | undefined
-  const emit = (service: string, eventName: string, data: any) => port?.take(eventName, data)
+  const ports: SerialPort[] = []
+  const emit = (service: string, eventName: string, data: any) => ports.forEach((port) => port.take(eventName, data))
   const serial = createSerialService(simulatedPorts)({ ...host.context, emit })
   closers.push(() => serial.close?.())
   const [{ path: name }] = (await serial.methods.list()) as { path: string }[]
   const ask = async (method: string, ...values: unknown[]) => serial.methods[method](...values)
-  port = new SerialPort(name, ask as never, async () => '')
+  const port = new SerialPort(name, ask as never, async () => '')
+  ports.push(port)
   port.onReceive((line) => ext.deviceCmdParsing(line))
   await ask('open', { path: name, baudRate: 230400 })
   const link = {
     connectIdentity: name,
     apis: port.apiParser(ext.getProtocolConfig('SERIAL')!),
-    uploadFile: (request: any) => port!.uploadFile(request),
-    stopReadGcodeFile: () => port!.closeReadFile(),
+    uploadFile: (request: any) => port.uploadFile(request),
+    stopReadGcodeFile: () => port.closeReadFile(),
     close() {},
   }
   await ext.init(link as never, 'SERIAL')

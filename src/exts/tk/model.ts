@@ -1,5 +1,6 @@
 import type { ExtensionConfig } from '@lathmere/framework'
 import type { TkOffer } from './catalogues'
+import type { PictureOptions } from './pictures'
 import type { TkProcessSettings } from './process-settings'
 
 /** What is one machine's own within the family. */
@@ -14,9 +15,7 @@ export interface TkModel {
   productID: string
   extContentId: string
   firmwareContentId: string
-  cover: string
-  /** The machine, ready for a job. */
-  readyImg: string
+  look: Omit<PictureOptions, 'scene'>
   processingArea: ExtensionConfig['processingArea']
   process: TkProcessSettings
   offer: TkOffer

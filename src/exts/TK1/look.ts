@@ -1,0 +1,1 @@
+export const look = { label: 'TK1', accent: '#e8563a' }

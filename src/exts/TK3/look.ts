@@ -1,0 +1,1 @@
+export const look = { label: 'TK3', accent: '#f0a020' }
