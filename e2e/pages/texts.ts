@@ -1,0 +1,82 @@
+import { Container } from 'pixi.js'
+import { CanvasApplication, worldMatrix } from '@/canvas/renderer'
+import { TextDisplay } from '@/canvas/scene/display/text'
+import type { DisplayAttributes } from '@/canvas/scene/display/types'
+import { TextLayout } from '@/canvas/scene/text/layout'
+import { TextMetricsHandle } from '@/canvas/scene/text/metrics-handle'
+import type { FontData, TextStyle } from '@/canvas/scene/text/types'
+
+const app = new CanvasApplication({ width: 800, height: 600, antialias: true, autoStart: false })
+document.body.append(app.canvas)
+const viewport = new Container({ isRenderGroup: true })
+app.stage.addChild(viewport)
+
+/** The glyphs of one font for all texts. */
+export function useFont(fontData: FontData): void {
+  TextLayout.measureText = () => fontData
+}
+
+const style = (values: Partial<TextStyle>) => ({ style: values as TextStyle })
+
+function addText(record?: DisplayAttributes): TextDisplay {
+  return viewport.addChild(new TextDisplay(record))
+}
+
+/** How many letters stay the same displays when a text becomes another. */
+export function countKeptLetters(from: string, change: DisplayAttributes): [kept: number, all: number] {
+  const text = addText({ text: from })
+  const before = new Set(text.displays)
+  text.parseJSON(change)
+  return [text.displays.filter((letter) => before.has(letter)).length, text.displays.length]
+}
+
+export function resize() {
+  const text = addText()
+  text.scale.set(2, 1)
+  text.parseJSON(style({ fontSize: 36 }))
+  const smaller = [text.scale.x, text.scale.y]
+  text.scale.set(1, 2)
+  text.transformCommit()
+  return { smaller, fontSize: text.style.fontSize }
+}
+
+/** By how much the left end, the middle and the right end of a text move while it grows. */
+export function grow(align: string): number[] {
+  const text = addText({ text: 'HH', x: 50, y: 40, angle: 30, ...style({ align, fontSize: 20 }) })
+  const ends = () => {
+    const { a, b, tx, ty } = worldMatrix(text)
+    return [0, 0.5, 1].map((share) => {
+      const x = text.metrics.advWidth * share
+      return { x: a * x + tx, y: b * x + ty }
+    })
+  }
+  const before = ends()
+  text.parseJSON({ text: 'HHHHH' })
+  text.applyTextAnchorFixup()
+  return ends().map(({ x, y }, i) => Math.round(Math.hypot(x - before[i].x, y - before[i].y)))
+}
+
+export function isKept(text: string, isEditing: boolean): boolean {
+  const display = addText({ text })
+  display.isEditing = isEditing
+  return display.isVaild()
+}
+
+/** Milliseconds of script for each of the last keys, the frame included, while a text is written in its middle. */
+export function type(text: string, measured: number): number[] {
+  const { gl } = app.renderer
+  const display = addText({ text: '', ...style({ fontSize: 12, curveY: 10 }) })
+  const times: number[] = []
+  for (let i = 1; i <= text.length; i++) {
+    // What is still being drawn is not this key's work.
+    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4))
+    const started = performance.now()
+    display.parseJSON({ text: text.slice(0, i / 2) + text.slice(-Math.ceil(i / 2)) })
+    display.applyTextAnchorFixup()
+    void new TextMetricsHandle(display).metrics
+    display.toJSON(viewport)
+    app.render()
+    times.push(performance.now() - started)
+  }
+  return times.slice(-measured)
+}
