@@ -215,6 +215,9 @@ export abstract class DeviceExt extends MessageExt {
     return this.util.hasLaserElement
   }
 
+  /** The speeds that the machine can drive for an element in a mode. */
+  getSpeedScope: ExtUtil['getSpeedScope'] = (mode, element) => this.util.getSpeedScope(mode, element)
+
   /** Sets one place of the reactive data, or several as [path, value] pairs. */
   updateReactiveData(path: string | [string, unknown][], value?: unknown): void {
     for (const [place, next] of typeof path === 'string' ? [[path, value] as const] : path)
