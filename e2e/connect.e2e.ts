@@ -50,3 +50,34 @@ test('machines are found; the chosen one is connected, and again after its conne
   expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
   expect(app.errors).toEqual([])
 })
+
+test('a typed address and a cable lead to a machine as well; a machine that is left is let go', async () => {
+  const { page, machines } = app
+  const states = await page.evaluate(async (address) => {
+    const { deviceManager, deviceService } = (globalThis as any).DE
+    const describe = () => [
+      deviceManager.currentInstanceId,
+      deviceManager.deviceInfo.type,
+      Object.values<any>(deviceManager.data).filter(({ connected }) => connected).length,
+    ]
+    const use = async (record: any) => {
+      const previous = deviceManager.currentInstanceId
+      await deviceManager.updateCurrentInstanceId(await deviceManager.connectExt({ ...record, from: 'connect' }))
+      await deviceManager.closeAndRemoveDevice(previous)
+      return describe()
+    }
+    const typed = await use(await deviceService.getInfoByIp(address))
+    const [cabled] = await deviceService.usbList()
+    return [typed, await use({ ...cabled, connectIdentity: cabled.port })]
+  }, machines[1].address)
+  expect(states).toEqual([
+    ['TK2:TK2-SIM-0002:10', 'WIFI', 1],
+    ['TK2:TK2-SIM-0001:10', 'SERIAL', 1],
+  ])
+  await expect.poll(() => page.workers().length).toBe(0)
+
+  await press(0, { action: 'drop' })
+  await untilConnected(false)
+  await untilConnected(true)
+  expect(app.errors).toEqual([])
+})

@@ -118,7 +118,9 @@ export class DeviceService {
 
   /** Opens a port and asks what is at its other end; a port without a known machine is closed again. */
   async serialDirectly(path: string): Promise<DiscoveredDevice | null> {
-    this.links.get(path)?.destroyWorker(true)
+    const old = this.links.get(path)
+    old?.destroyWorker(true)
+    if (old instanceof SerialDevice) await old.closed
     const link = await new SerialDevice({ path, baudRate: SERIAL_BAUD_RATE }).init()
     let model: ExtensionEntry | undefined
     try {
@@ -166,7 +168,8 @@ export class DeviceService {
   }
 
   async getByPort(path: string, protocols: readonly ProtocolEntry[] = []): Promise<MachineLink | undefined> {
-    await this.serialDirectly(path)
+    // One that was just found is open already.
+    if (!this.links.get(path)?.isOpen) await this.serialDirectly(path)
     const link = this.links.get(path)
     if (link instanceof SerialDevice) link.apis = link.apiParser(protocols)
     return link

@@ -21,6 +21,8 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
   private port: SerialPort | undefined
   private msgCallback: (message: string) => void = nothing
   private disconnectCallback = nothing
+  /** A port opens again only when its end has been confirmed. */
+  closed: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly options: { path: string; baudRate: number }) {
     super()
@@ -105,7 +107,7 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
   close(): void {
     // The port's own end tells the extension; a port that is gone cannot.
     if (!this.isOpen) return this.tellEnd()
-    this.port!.close().catch((error: unknown) => {
+    this.closed = this.port!.close().catch((error: unknown) => {
       appLogger.warn('port not closed', this.connectIdentity, error)
       this.tellEnd()
     })
