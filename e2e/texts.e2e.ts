@@ -38,3 +38,21 @@ test('an empty text is kept only while somebody writes in it', async () => {
   expect(await texts.call('isKept', ' ', false)).toBe(false)
   expect(await texts.call('isKept', 'H', false)).toBe(true)
 })
+
+// An H is 7.56 wide at this size.
+test.each([
+  [
+    '<text x="10" y="5"> H <tspan>H</tspan><tspan dx="5" font-size="20">H</tspan> </text>',
+    'H @10 5,H@19 5,H@32 5 (20)',
+  ],
+  ['<text x="1 50" y="5"><tspan>H</tspan><tspan>H</tspan></text>', 'H@1 5,H@50 5'],
+  [
+    '<text x="100" y="5" text-anchor="middle">HH<tspan>HH</tspan><tspan x="50">H</tspan></text>',
+    'HH@85 5,HH@100 5,H@46 5',
+  ],
+  ['<text text-anchor="end">\n  <tspan x="100" y="5">H\tH</tspan></text>', 'H H@83 5'],
+])('%s is imported piece by piece', async (svg, expected) => {
+  const pieces = await texts.call('importText', svg)
+  const seen = pieces.map(([text, x, y, size]) => `${text}@${x} ${y}${size === 10 ? '' : ` (${size})`}`)
+  expect(seen.join()).toBe(expected)
+})

@@ -4,6 +4,7 @@ import { TextDisplay } from '@/canvas/scene/display/text'
 import type { DisplayAttributes } from '@/canvas/scene/display/types'
 import { TextLayout } from '@/canvas/scene/text/layout'
 import { TextMetricsHandle } from '@/canvas/scene/text/metrics-handle'
+import { parseSVGTextElement } from '@/canvas/scene/text/svg-text'
 import type { FontData, TextStyle } from '@/canvas/scene/text/types'
 
 const app = new CanvasApplication({ width: 800, height: 600, antialias: true, autoStart: false })
@@ -79,4 +80,15 @@ export function type(text: string, measured: number): number[] {
     times.push(performance.now() - started)
   }
   return times.slice(-measured)
+}
+
+/** Where the pieces of an imported text begin, and what they say. */
+export function importText(svg: string): [text: string, x: number, y: number, size: number][] {
+  const host = document.createElement('div')
+  host.innerHTML = `<svg xmlns="http://www.w3.org/2000/svg" font-family="Lato" font-size="10">${svg}</svg>`
+  document.body.append(host)
+  const pieces = new Container<TextDisplay>()
+  parseSVGTextElement(host.querySelector('text')!, pieces, () => undefined)
+  host.remove()
+  return pieces.children.map(({ text, x, y, scale }) => [text, ...[x, y, scale.y * 25.4].map(Math.round)] as never)
 }

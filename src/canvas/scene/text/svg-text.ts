@@ -1,0 +1,127 @@
+import type { Container } from 'pixi.js'
+import type { Point } from '@/geometry'
+import { TextDisplay } from '../display/text'
+import { TextLayout, type CssFontStyle } from './layout'
+import { completeTextStyle } from './style'
+import type { FontAttributes, TextStyle } from './types'
+import { mmToPT, SPACING_UNIT } from './units'
+
+const ALIGNMENTS: Record<string, string> = { middle: 'center', end: 'right' }
+const ANCHOR_SHARES: Record<string, number> = { center: 0.5, right: 1 }
+
+/** As browsers show it: line breaks and tabs count as blanks, several blanks as one. */
+const normalizeSvgText = (text: string): string => text.replace(/[ \t\r\n\f]+/g, ' ')
+
+const matchFont = (css: CSSStyleDeclaration): FontAttributes | null =>
+  TextLayout.fuzzyMatchFontByCssStyle({
+    'font-family': css.fontFamily,
+    'font-weight': css.fontWeight,
+    'font-style': css.fontStyle,
+    'font-stretch': css.fontStretch,
+  } satisfies CssFontStyle)
+
+/** A user unit of the drawing is a millimetre. */
+function readTextStyle(css: CSSStyleDeclaration): TextStyle {
+  const size = parseFloat(css.fontSize)
+  return completeTextStyle({
+    ...matchFont(css),
+    fontSize: mmToPT(size),
+    letterSpacing: (parseFloat(css.letterSpacing) || 0) / size / SPACING_UNIT,
+    align: ALIGNMENTS[css.textAnchor] ?? 'left',
+  })
+}
+
+/** Loads the glyphs of all texts in a mounted drawing; answers the families that are not installed. */
+export async function preloadSvgFonts(svg: SVGElement): Promise<Set<string>> {
+  const missing = new Set<string>()
+  for (const element of svg.querySelectorAll<SVGTextContentElement>('text, tspan')) {
+    const words = Array.from(element.childNodes).filter((node) => node.nodeType === Node.TEXT_NODE)
+    const text = normalizeSvgText(words.map((node) => node.nodeValue).join(''))
+    if (!text.trim()) continue
+    const css = getComputedStyle(element)
+    if (!matchFont(css)) missing.add(css.fontFamily.split(',')[0].replace(/["']/g, '').trim())
+    await TextLayout.preloadFontAndGlyphs([text], readTextStyle(css))
+  }
+  return missing
+}
+
+/** An element and the ones around it, the innermost first, each with its place among its parent's characters. */
+type Chain = readonly { element: SVGTextPositioningElement; charIndex: number }[]
+
+const isTSpan = (node: Node): node is SVGTSpanElement => node.nodeName === 'tspan'
+
+/** Fills the container with a display for every piece of a text element that stands in one line and one style. */
+export function parseSVGTextElement<T extends Container>(
+  root: SVGTextElement,
+  container: T,
+  paint: (display: TextDisplay, css: CSSStyleDeclaration) => void,
+): T {
+  let pen: Point = { x: 0, y: 0 }
+  let last = ''
+  /** The pieces since the last place that the file gives: they are aligned together. */
+  let row: TextDisplay[] = []
+
+  const alignRow = () => {
+    const [first] = row
+    const way = first ? (pen.x - first.x) * (ANCHOR_SHARES[first.style.align] ?? 0) : 0
+    for (const display of row) display.x -= way
+    row = []
+  }
+
+  const add = (text: string, css: CSSStyleDeclaration, { x, y, isGiven }: Place) => {
+    if (isGiven) alignRow()
+    const display = container.addChild(new TextDisplay({ text, style: readTextStyle(css), x, y }))
+    paint(display, css)
+    const { advWidth, fontScale } = display.metrics
+    pen = { x: x + advWidth * fontScale, y }
+    row.push(display)
+    last = text
+  }
+
+  /** Answers the number of characters. */
+  const walk = (chain: Chain): number => {
+    const [{ element, charIndex }] = chain
+    const css = getComputedStyle(element)
+    let count = 0
+    for (const node of element.childNodes) {
+      if (isTSpan(node)) count += walk([{ element: node, charIndex: count }, ...chain])
+      if (node.nodeType !== Node.TEXT_NODE) continue
+      let text = normalizeSvgText(node.nodeValue ?? '')
+      if ((charIndex === 0 && count === 0) || last.endsWith(' ')) text = text.trimStart()
+      const isLast = node === element.lastChild && (element === root || element === root.lastChild)
+      if (isLast) text = text.trimEnd()
+      if (!text) continue
+      add(text, css, resolvePosition(pen, count, chain))
+      count += text.length
+    }
+    return count
+  }
+
+  walk([{ element: root, charIndex: 0 }])
+  alignRow()
+  return container
+}
+
+interface Place extends Point {
+  /** By the file, and not by what stands before. */
+  isGiven: boolean
+}
+
+/** Of a character: its own x and y, or those of the pen, moved by its dx and dy. */
+function resolvePosition(pen: Point, index: number, chain: Chain): Place {
+  const find = (name: 'x' | 'y' | 'dx' | 'dy'): number | undefined => {
+    let at = index
+    for (const { element, charIndex } of chain) {
+      const { baseVal } = element[name]
+      if (at < baseVal.numberOfItems) return baseVal.getItem(at).value
+      at += charIndex
+    }
+    return undefined
+  }
+  const [x, y] = [find('x'), find('y')]
+  return {
+    x: (x ?? pen.x) + (find('dx') ?? 0),
+    y: (y ?? pen.y) + (find('dy') ?? 0),
+    isGiven: x !== undefined || y !== undefined,
+  }
+}
