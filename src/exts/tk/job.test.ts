@@ -249,7 +249,7 @@ test('a job is paused, cancelled and sent again as it was', async () => {
   await expect.poll(() => processing.state.isProcessingCanceled).toBe(true)
 
   // What the user does meanwhile must not reach the repeated job.
-  const start = { ...machine.position }
+  machine.moveHead(100, 100)
   ext.updateStartPointId(8)
   await processing.repeatProcess()
   await processing.uploadGCode(
@@ -261,7 +261,7 @@ test('a job is paused, cancelled and sent again as it was', async () => {
   machine.pressStart()
   await until(ext, 'FINISH_PROCESS')
   expect(machine.complaints).toEqual([])
-  expect(machine.picture.bounds()?.left).toBe(Math.round((start.x - 16) * 10))
+  expect(machine.picture.bounds()).toEqual({ left: 840, top: 782, right: 1040, bottom: 883 })
 })
 
 test('a refused job leaves everything as it was, and says why', async () => {
