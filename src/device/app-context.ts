@@ -4,11 +4,12 @@ import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { openBrowser } from '@/app/open-browser'
 import { findService, services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
+import { useViewModel } from '@/app/view-model'
 import { useMessage, useSystemBack } from '@/kit'
 import type { AppContext, GlobalMessage } from '@/extension-framework'
 import type { Router } from 'vue-router'
 import { contextUtils, extensionDialogs } from './context-utils'
-import { useExtCenterStore } from './ext-center-store'
+import { unSupportMode, useExtCenterStore } from './ext-center-store'
 
 interface BackdropPicture {
   img: unknown
@@ -50,6 +51,7 @@ export function createAppContext(version: string, router: Router): AppContext {
     getUnit: unit,
     sensorsTrack,
     useSystemBack,
+    useViewModel,
     openBrowser,
     toast: (options: object) => services.modal.showToast(options),
     transformNumber: (value) => transformNumber(value, unit()),
@@ -74,6 +76,7 @@ export function createAppContext(version: string, router: Router): AppContext {
     get dataSource() {
       return services.deviceManager.dataSource
     },
+    unSupportMode,
     updateDeviceInfo: () => useExtCenterStore().updateDeviceInfo(),
     isAutoUpdateDeviceExt: () => services.deviceManager.isAutoUpdateDeviceExt(),
     checkDeviceIsIdle: () => useExtCenterStore().checkDeviceIsIdle(),

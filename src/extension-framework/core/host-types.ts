@@ -1,4 +1,5 @@
 import type { AppContext as ViewContext } from 'vue'
+import type { AnyViewModel } from '@/app/view-model/view-model-store'
 import type { MachineAddressInfo } from './types'
 
 /**
@@ -83,6 +84,10 @@ export interface AppContext {
   destroyMessage(key: string, immediateClose?: boolean): void
   sensorsTrack(name: string, data?: Record<string, unknown>): void
   useSystemBack(handler: () => boolean, priority?: number): void
+  /** The view model of the open page: all views of the page get the same one. */
+  useViewModel<T extends AnyViewModel>(type: new () => T): T
+  /** Whether the application or the model lacks a processing mode. */
+  unSupportMode(mode?: string, extId?: string): boolean
   updateBackImg(image: unknown, forceShow?: boolean, instanceId?: string, ...rest: unknown[]): void
   openBrowser(address: string): void
   /** Everything else that single screens and models ask of the application. */

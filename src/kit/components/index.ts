@@ -7,6 +7,11 @@ export { default as Loading } from './Loading.vue'
 export { default as SafeHtml } from './SafeHtml'
 export { default as Tag } from './Tag.vue'
 
+// Bars and notices
+export { default as NoticeEllipsis } from './notice/NoticeEllipsis.vue'
+export { default as Progress } from './nav/Progress.vue'
+export { default as TopBar } from './nav/TopBar.vue'
+
 // Floating views
 export { default as Popup } from './popup/Popup.vue'
 export * from './dialog'
