@@ -303,3 +303,37 @@ test('a machine on a cable gets its program when its button is pressed', async (
   expect(ext.isUsbKeyLock).toBe(false)
   expect(told).toContain('device.process.no_key_lock')
 })
+
+test('the head is moved by hand, however soon the machine says that it has arrived', async () => {
+  const { machine, ext } = await connectByWifi('TK2', { wordsFirst: true, locateMode: 1 })
+  await ext.setLowLight({ isLowLight: true, lightPower: 3 })
+  expect(machine.lightPower).toBe(30)
+  const { x, y } = machine.position
+  await ext.movingLaserHead({ direction: 'top', distance: 12.5 })
+  expect([machine.position, machine.lightPower]).toEqual([{ x, y: y - 12.5 }, 30])
+  await ext.movingLaserHead({ direction: 'center' })
+  expect([machine.position, machine.lightPower]).toEqual([{ x: 0, y: 0 }, 0])
+  expect(ext.deviceInfo).toMatchObject({ backToOrigin: false, isLowLight: false })
+
+  machine.switchPower(false)
+  await expect(ext.movingLaserHead({ direction: 'center' })).rejects.toThrow()
+  expect(ext.deviceInfo.backToOrigin).toBe(false)
+})
+
+test.each([
+  ['err:flameCheck', 'device.error.err_flame_check'],
+  ['err:movingCheck', 'device.error.err_moving_check'],
+  ['err:tiltCheck', 'device.error.err_tilt_check'],
+  ['err:limitCheck', 'device.error.err_limit_check'],
+  ['ok:TMP_ERROR', undefined],
+  ['ok:ERROR', undefined],
+])('%s ends a job and shows "%s"', async (word, message) => {
+  const { machine, ext } = await connectByWifi('TK1', { timeFactor: 1 })
+  await sendJob(ext)
+  machine.pressStart()
+  await until(ext, 'START_PROCESS')
+  machine.raise(word)
+  await until(ext, 'CANCEL_PROCESS')
+  expect(ext.deviceErrorManager.errorModalList.map(({ msg }) => msg)).toEqual(message ? [message] : [])
+  expect(ext.processing.state.isProcessingCanceled).toBe(true)
+})
