@@ -20,6 +20,13 @@ test.each<[string, DisplayAttributes, number[]]>([
   expect(await texts.call('countKeptLetters', from, change)).toEqual(expected)
 })
 
+test('a stored text keeps its letters without their font, and takes new ones from what is there', async () => {
+  const own = 'M0 0L5 0L5 -9Z'
+  const [first, second] = await texts.call('outlinesOf', 'HL', { H: own })
+  expect(first).toBe(own)
+  expect(second).toMatch(/^M4.67 -2.07/)
+})
+
 test('size and scale of a text follow each other', async () => {
   expect(await texts.call('resize')).toEqual({ smaller: [1, 0.5], fontSize: 144 })
 })

@@ -1,9 +1,11 @@
 import { Container } from 'pixi.js'
 import { CanvasApplication, worldMatrix } from '@/canvas/renderer'
+import type { PathDisplay } from '@/canvas/scene/display/path'
 import { TextDisplay } from '@/canvas/scene/display/text'
 import type { DisplayAttributes } from '@/canvas/scene/display/types'
 import { TextLayout } from '@/canvas/scene/text/layout'
 import { TextMetricsHandle } from '@/canvas/scene/text/metrics-handle'
+import { DEFAULT_TEXT_STYLE } from '@/canvas/scene/text/style'
 import { parseSVGTextElement } from '@/canvas/scene/text/svg-text'
 import type { FontData, TextStyle } from '@/canvas/scene/text/types'
 
@@ -29,6 +31,14 @@ export function countKeptLetters(from: string, change: DisplayAttributes): [kept
   const before = new Set(text.displays)
   text.parseJSON(change)
   return [text.displays.filter((letter) => before.has(letter)).length, text.displays.length]
+}
+
+/** The outlines of a text whose record brings only some of them. */
+export function outlinesOf(text: string, brought: Record<string, string>): string[] {
+  const { glyphData, fontInfo } = TextLayout.measureText({ ...DEFAULT_TEXT_STYLE, text })!
+  const own = Object.entries(brought).map(([char, dPath]) => [char, { ...glyphData[char], dPath }])
+  const display = addText({ text, fontData: { fontInfo, glyphData: Object.fromEntries(own) } })
+  return display.displays.map((letter) => (letter as PathDisplay).dPath)
 }
 
 export function resize() {

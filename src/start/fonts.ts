@@ -39,7 +39,7 @@ const fontFiles: FontFiles = {
   getSystemPaths: async () => (isBrowser() ? [] : DeApi.getFontPaths()),
   async read(path) {
     if (!builtIn.includes(path)) return fileHelper.read2Buffer(path)
-    const response = await fetch(path)
+    const response = await fetch(new URL(path, location.href).href)
     if (!response.ok) throw new Error(`${response.status} ${path}`)
     return new Uint8Array(await response.arrayBuffer())
   },

@@ -77,16 +77,21 @@ export class TextDisplay extends GraphicsDisplay {
     }
   }
 
-  /** Draws the text anew; without font data given, with what the fonts know of its characters by now. */
+  /** Draws the text anew: with the font data given, and with what the fonts know of other characters. */
   updateText(given?: FontData | null): void {
     const { text, style } = this
-    const fontData = given ?? TextLayout.measureText({ ...style, text })
-    if (!fontData) {
+    const characters = splitTextToLines(text).flatMap(toUnicodeCharArray)
+    const isComplete = given && characters.every((char) => given.glyphData[char])
+    const known = isComplete ? given : TextLayout.measureText({ ...style, text })
+    if (!known) {
       console.warn('There is no font for the text:', text, style.fontFamily, style.fontSubfamily)
       return
     }
+    const fontData = {
+      fontInfo: { ...known.fontInfo, ...given?.fontInfo },
+      glyphData: { ...known.glyphData, ...given?.glyphData },
+    }
     this.fontData = fontData
-    const characters = splitTextToLines(text).flatMap(toUnicodeCharArray)
     const outlines = characters.map((char) => fontData.glyphData[char]?.dPath).filter((d) => d !== undefined)
     this.setGlyphs(outlines)
     this.updateTextStyle()
