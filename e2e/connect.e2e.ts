@@ -1,3 +1,7 @@
+import { readFileSync } from 'node:fs'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApp, type App } from './harness'
 
@@ -5,6 +9,8 @@ let app: App
 beforeAll(async () => {
   app = await startApp({ machines: ['TK2', 'TK2'] })
   await app.page.waitForFunction('globalThis.DE?.deviceManager')
+  // No question about the safety training on top of ours.
+  await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
 })
 afterAll(() => app?.close())
 
@@ -19,11 +25,9 @@ const currentMachine = () =>
   })
 
 const untilConnected = (isConnected: boolean) =>
-  app.page.waitForFunction(
-    (wanted) => (globalThis as any).DE.deviceManager.connected === wanted,
-    isConnected,
-    { timeout: 20_000 },
-  )
+  app.page.waitForFunction((wanted) => (globalThis as any).DE.deviceManager.connected === wanted, isConnected, {
+    timeout: 20_000,
+  })
 
 test('machines are found; the chosen one is connected, and again after its connection was lost', async () => {
   const { page, machines } = app
@@ -79,5 +83,54 @@ test('a typed address and a cable lead to a machine as well; a machine that is l
   await press(0, { action: 'drop' })
   await untilConnected(false)
   await untilConnected(true)
+  expect(app.errors).toEqual([])
+})
+
+test('a package that the user opens takes over; one that leaves its folder changes nothing', async () => {
+  const { page, dataFolder } = app
+  const manifest = JSON.parse(await readFile(join(dataFolder, 'exts/TK2/ext.json'), 'utf8'))
+  const files = Object.fromEntries(
+    (await readdir(join(dataFolder, 'exts/TK2'))).map((name) => [
+      name,
+      readFileSync(join(dataFolder, 'exts/TK2', name)),
+    ]),
+  )
+  const open = async (name: string, content: Record<string, Uint8Array>) => {
+    const path = join(dataFolder, name)
+    await writeFile(path, zipSync(content))
+    const done = page.evaluate((file) => (globalThis as any).DE.deviceManager.openLocalExt(file), path)
+    // The last question may still be fading.
+    await page.getByRole('button', { name: 'OK' }).last().tap()
+    await done
+  }
+  const version = () => readFile(join(dataFolder, 'exts/TK2/ext.json'), 'utf8').then((text) => JSON.parse(text).version)
+
+  const bad = { ...files, 'ext.json': strToU8('{}'), '../../TK1/index.js': strToU8('evil') }
+  await open('TK2-V9.0.0.ext', bad)
+  await page.getByText("Couldn't update the machine software").waitFor()
+  expect(await version()).toBe(manifest.version)
+
+  await page.evaluate(() => ((globalThis as any).before = (globalThis as any).DE.deviceManager.ext.constructor))
+  await open('TK2-V9.1.0.ext', { ...files, 'ext.json': strToU8(JSON.stringify({ ...manifest, version: '9.1.0' })) })
+  expect(await version()).toBe('9.1.0')
+  await untilConnected(true)
+  expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
+  expect(await page.evaluate('DE.deviceManager.ext instanceof before')).toBe(false)
+  expect(await readFile(join(dataFolder, 'exts/TK1/index.js'), 'utf8')).not.toBe('evil')
+})
+
+test('a hundred connections leave nothing behind', async () => {
+  const { page, machines } = app
+  const left = await page.evaluate(async (address) => {
+    const { deviceManager, deviceService, extManager } = (globalThis as any).DE
+    const device = await deviceService.getInfoByIp(address)
+    for (let count = 0; count < 100; count++) {
+      const ext = await deviceManager.connectExt({ ...device, from: 'connect' })
+      deviceManager.closeConnect(ext.instanceId)
+    }
+    return [extManager.exts.size, deviceManager.getConnectDevice(address) === undefined]
+  }, machines[1].address)
+  expect(left).toEqual([2, true])
+  await expect.poll(() => page.workers().length).toBe(0)
   expect(app.errors).toEqual([])
 })

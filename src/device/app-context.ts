@@ -129,7 +129,7 @@ export function createAppContext(version: string, router: Router): AppContext {
       if (forceShow) canvas()?.switchBackgroundVisible(true)
     },
     updateBackVisible: (isVisible: boolean) => canvas()?.switchBackgroundVisible(isVisible),
-    updateLocalImg({ instanceId, img, option }: { instanceId: string; img: unknown; option: unknown }) {
+    updateLocalImg({ instanceId, img, option }: { instanceId: string; img: unknown; option: any }) {
       if (instanceId === services.deviceManager.currentInstanceId) canvas()?.updateLocalImg(img, option)
     },
     canvasSelectedChanged: (callback: (data: unknown) => void) => void (onSelected = callback),
@@ -141,18 +141,18 @@ export function createAppContext(version: string, router: Router): AppContext {
       return canvas()?.canvasId ?? ''
     },
     get layerOrder() {
-      return canvas()?.getLayerOrder ?? []
+      return canvas()?.getLayerOrder() ?? []
     },
     get isBackgroundDisplay() {
       return !!canvas()?.hasBackgroundImage && !!canvas()?.backgroundVisible
     },
-    selectSpecDisplays: (displays: unknown[]) => canvas()?.selectSpecDisplays(displays),
+    selectSpecDisplays: (displays: any[]) => canvas()?.selectSpecDisplays(displays),
 
     // Processing data, materials and jobs
 
     checkProcess: () => jobs()?.checkProcess(services.deviceManager.currentInstanceId, false),
     destroyProcessEvent: (instanceId: string) => jobs()?.destroyProcessEvent(instanceId),
-    exportGCodeFile: (instanceId: string, onDone: unknown) => jobs()?.exportGCodeFile(instanceId, onDone),
+    exportGCodeFile: (instanceId: string, onDone: any) => jobs()?.exportGCodeFile(instanceId, onDone),
     get generateTotalTime() {
       return localStorage.getItem('process_estimated_time')
     },
@@ -182,16 +182,16 @@ export function createAppContext(version: string, router: Router): AppContext {
       return materials()?.isShowTakeGlobalPhotoTips
     },
     getLocalMaterial: () => materials()?.getLocalMaterial(),
-    setLocalMaterial: (list: unknown) => materials()?.setLocalMaterial(list),
-    sortLocalMaterial: (a: unknown, b: unknown) => materials()?.sortLocalMaterial(a, b),
+    setLocalMaterial: (id: any) => materials()?.setLocalMaterial(id),
+    sortLocalMaterial: (id: any, isCustom: any) => materials()?.sortLocalMaterial(id, isCustom),
     get currentMode() {
       return project()?.currentMode
     },
     getProcessingParamList: () => project()?.getProcessingParamList(),
-    removeProcessingParam: (preset: unknown) => project()?.removeProcessingParam(preset),
-    selectProcessingParam: (preset: unknown) => project()?.selectProcessingParam(preset),
+    removeProcessingParam: (id: any) => project()?.removeProcessingParam(id),
+    selectProcessingParam: (id: any) => project()?.selectProcessingParam(id),
     updateProcessParam: () => project()?.updateProcessParam(),
-    saveProcessingParam: (preset: unknown) => project()?.saveProcessingParam(preset),
+    saveProcessingParam: (preset: any) => project()?.saveProcessingParam(preset),
     requestPhotoPermission: () => DeApi.permission.grantPhotoPermission(),
   }
 }

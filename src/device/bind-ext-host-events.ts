@@ -1,5 +1,6 @@
 import { EDITOR_MARK_POSITION_STATUS, SYSTEM_EVENT, UI_EVENT } from '@/common/enums'
 import { findService, services } from '@/app/services'
+import type { PositionPickerOptions } from '@/canvas/core/viewport/position-picker'
 import type { DeviceExt, KeepAliveRecord } from '@/extension-framework'
 import type { ToastHandle } from '@/kit'
 
@@ -71,15 +72,15 @@ export function bindExtHostEvents(ext: DeviceExt & { goToZCoord?(): unknown }): 
 }
 
 /** Lets the user point at a place of the canvas; ends once, with a place or without. */
-function startMark(ext: DeviceExt, options: unknown, onEnd: () => void): Mark | undefined {
-  const canvas = findService('canvasStore')
+function startMark(ext: DeviceExt, options: PositionPickerOptions, onEnd: () => void): Mark | undefined {
+  const canvas = findService('canvasStore')?.currentCanvas
   if (!canvas) {
     ext.emit(SYSTEM_EVENT.MARK_POSITION_DONE, { isCancel: true })
     return undefined
   }
-  const selected = canvas.getSelected()
-  canvas.setSelected([])
-  const clear: (confirms?: boolean) => void = canvas.markClearFn(options)
+  const { selected } = canvas
+  canvas.clearSelected()
+  const clear = canvas.setupAssistantEle(options)
   const take = (position: object) => end(position)
   const cancel = () => end({ isCancel: true })
   let isOver = false
@@ -87,17 +88,17 @@ function startMark(ext: DeviceExt, options: unknown, onEnd: () => void): Mark | 
   function end(outcome: object) {
     if (isOver) return
     isOver = true
-    canvas.canvasEventOff('GET_POSITION', take)
+    canvas!.off('GET_POSITION', take)
     ext.off(SYSTEM_EVENT.MARK_POSITION_CANCEL, cancel)
     ext.off('disconnect', cancel)
     ext.emit(SYSTEM_EVENT.MARK_POSITION_DONE, outcome)
     clear()
-    canvas.setSelected(selected)
+    canvas!.executeSelect(selected)
     onEnd()
     ext.emit(EDITOR_MARK_POSITION_STATUS, { isMarkPosition: false })
   }
 
-  canvas.canvasEventOn('GET_POSITION', take, true)
+  canvas.once('GET_POSITION', take)
   ext.once(SYSTEM_EVENT.MARK_POSITION_CANCEL, cancel)
   ext.once('disconnect', cancel)
   ext.emit(EDITOR_MARK_POSITION_STATUS, { isMarkPosition: true })

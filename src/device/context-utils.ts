@@ -19,7 +19,9 @@ export const contextUtils: AppContext['utils'] = {
   gtmDeviceException,
   getCacheUnit: getStoredUnit,
   getUnitData: getUnitConfig,
-  getImportLayerCount: (...args: unknown[]) => findService('canvasStore')?.getImportLayerCount?.(...args),
+  /** Of a page's elements. */
+  getImportLayerCount: (displays: { layerTag?: string }[] = []) =>
+    new Set(displays.map(({ layerTag }) => layerTag)).size,
   storage: Storage,
   updater: ResourceUpdater,
   get taskManager() {
@@ -29,7 +31,7 @@ export const contextUtils: AppContext['utils'] = {
     return findService('taskListManager')
   },
   get processParamUtil() {
-    return findService('processParamUtil')
+    return findService('projectDataStore')
   },
 }
 

@@ -2,7 +2,7 @@ import { DEVICE_CANVAS_PLUGIN_TYPE } from '@/common/enums'
 import { buildInstanceId } from '@/common/models'
 import { setAnalyticsDevice } from '@/app/analytics/identities'
 import { appLogger } from '@/app/log/app-logger'
-import { findService, services } from '@/app/services'
+import { findService, services, type AppServices } from '@/app/services'
 import { NETWORK_DISCONNECT } from '@/app/updates/updater-manager'
 import type { DeviceExt, DeviceInfoRecord } from '@/extension-framework'
 import { formatTime } from '@/extension-framework/util/time'
@@ -12,6 +12,8 @@ import { connectedHistory } from './discovery/connected-history'
 import { EXT_UPDATE_WAY, type DiscoveredDevice, type ExtUpdateWay, type UsedDeviceRecord } from './types'
 
 type Power = DeviceInfoRecord['power']
+type DataSource = NonNullable<AppServices['dataSourceManage']['dataSource']>
+type ResetPages = Parameters<DataSource['resetData']>[0]
 
 const DEFAULT_MATERIAL_POWER = 10
 const nothing = () => {}
@@ -174,7 +176,7 @@ export class DeviceManager extends DeviceConnections {
   /** Materials and parameters belong to the machine before: the elements keep only how they are processed. */
   private setLastDisplayData(projectData?: Map<string, any>): void {
     const canvas = findService('canvasStore')
-    const pages = [...(projectData ?? [])].map(([id, { mode, data, displays }]) => ({
+    const pages: ResetPages = [...(projectData ?? [])].map(([id, { mode, data, displays }]) => ({
       ...{ id, mode, data: data?.[mode] ?? {} },
       displays: [...displays].map(([displayId, { type, isFill, processingType, processIgnore }]) => ({
         ...{ id: displayId, type, isFill, processingType, processIgnore },
@@ -291,8 +293,8 @@ export class DeviceManager extends DeviceConnections {
       if (instances.some((ext) => ext.isInProcessing)) throw new Error(`${extId} is working`)
       const deviceName = extManager.getTagNameById(extId)
       const isWanted = await services.modal.showConfirmDialog({
-        title: services.localization.t('mobile.device.install_ext_title', { deviceName }),
-        msg: 'mobile.device.install_ext_content',
+        title: services.localization.t('app_v2_2_1.install_software', { deviceName }),
+        msg: 'app_v2_2_1.install_software_tip',
         cancelButtonText: 'common.msg.cancel',
       })
       if (!isWanted) return

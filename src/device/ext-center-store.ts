@@ -97,7 +97,7 @@ export const useExtCenterStore = defineStore('ext_center_module', () => {
 
   function isSupportCameraLocation(): boolean {
     const { extId = '' } = deviceManager
-    const mode = findService('projectDataStore')?.currentMode
+    const { currentMode: mode = '' } = findService('projectDataStore') ?? {}
     if (extId === ProductType.LX2) return !NEVER_PHOTOGRAPHED.includes(mode)
     return PHOTOGRAPHED_PLANE.includes(extId) && mode === PROCESSING_MODE.LASER_PLANE
   }

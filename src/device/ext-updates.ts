@@ -1,3 +1,4 @@
+import { newId } from '@/common/ids'
 import type { VersionFilter } from '@/app/cloud/versions'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
@@ -88,7 +89,8 @@ export class ExtUpdates {
   async addExtFile(path: string): Promise<string> {
     const extId = this.modelOfFile(path)
     const files = DeApi.fileHelper
-    const folder = `${this.packages.root}/temp/${extId}.opened`
+    // Only a checked package may lie where the next start looks for new ones.
+    const folder = `${DeApi.appDataPath}/temporary/opened-${newId()}`
     try {
       await files.unzipFile(path, folder)
       if (!(await files.exists(`${folder}/index.js`))) {
