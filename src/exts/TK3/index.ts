@@ -51,6 +51,10 @@ export class Ext extends NewerTkExt {
     return new Events(this)
   }
 
+  override get lacksKey(): boolean {
+    return !this.isUsbKeyLock
+  }
+
   setKey(isInserted: boolean): void {
     this.isUsbKeyLock = isInserted
     this.deviceInfo = { isUsbKeyLock: isInserted }
@@ -70,7 +74,7 @@ export class Ext extends NewerTkExt {
 
   /** Nothing moves on without the key, so the notice has no more to say. */
   protected override onMotionEnd(): void {
-    if (this.previewDataSettings.isWalkBorder && !this.isUsbKeyLock) this.showFramingNotice(false)
+    if (this.previewDataSettings.isWalkBorder && this.lacksKey) this.showFramingNotice(false)
   }
 
   /** Machines leave the factory with their flame alarm off. */

@@ -9,6 +9,7 @@ import {
   type ProcessingTypeItem,
   type WalkBorderParams,
 } from '@lathmere/framework'
+import type { Component } from 'vue'
 import { tkConfig, type TkConfig } from './config'
 import type { TkModel } from './model'
 import { LOCATE_MODE, RED_DOT_HEAD } from './constants'
@@ -18,6 +19,7 @@ import { TkMotion, type MoveRequest } from './motion'
 import type { LowLightEntry } from './process-settings'
 import { TkProcessing } from './processing'
 import { readStatusWord, settledState, type StatusEffect, type StatusFlags } from './status'
+import { TK_SCREENS } from './screens'
 import { TkTransport, type UploadRequest } from './transport'
 
 const FIRST_LOW_LIGHT = 3
@@ -71,6 +73,18 @@ export abstract class TkExt extends DeviceExt {
 
   /** Whether the cable's way of working must be left before a job is stopped. */
   readonly leavesModeOnStop: boolean = false
+
+  /** Whether the head can be sent to the origin by hand. */
+  readonly hasOriginButton: boolean = false
+
+  /** A safety key is missing. */
+  get lacksKey(): boolean {
+    return false
+  }
+
+  get uiApp(): Record<string, Component> {
+    return TK_SCREENS
+  }
 
   override get useSocket(): boolean {
     return compareVersion(this.deviceInfo.version, this.lastVersionWithoutSocket) > 0
@@ -272,7 +286,8 @@ export abstract class TkExt extends DeviceExt {
     return super.exportGcode(program)
   }
 
-  isDeviceIdle(): boolean {
+  /** Behind its guard: runs the first function when the machine is free, else the second with what stands in the way. */
+  isDeviceIdle(_onIdle?: () => unknown, _onRefuse?: (check: string) => void): unknown {
     return true
   }
 

@@ -1,5 +1,6 @@
 import { PROCESS_START_POINT, PROCESSING_MODE } from '@lathmere/common'
 import { guard, type BaseEvents, type DeviceError, type HostContexts } from '@lathmere/framework'
+import type { Component } from 'vue'
 import { tkGuard } from './checks'
 import { LASER_POWER, LOCATE_MODE } from './constants'
 import { TkEvents } from './events'
@@ -7,6 +8,7 @@ import { TkExt } from './ext'
 import type { TkModel } from './model'
 import type { Point } from './process-settings'
 import { frameFits, MESH_SIZE, ORIGINS, PRINTED_SIZE, readOrigins, updatePrintArea } from './screen-print'
+import { NEWER_SCREENS } from './screens'
 
 /** Milliseconds that a framing may take to arrive. */
 const FRAMING_LIMIT = 5000
@@ -33,6 +35,7 @@ export class NewerTkEvents extends TkEvents {
 /** The later machines watch for flames, can start at their origin and hold a printing screen. */
 export abstract class NewerTkExt extends TkExt {
   protected readonly lastVersionWithoutSocket = '40.31.005'
+  override readonly hasOriginButton = true
   /** The program of the last framing, which may be sent again. */
   protected lastFraming = ''
 
@@ -42,6 +45,10 @@ export abstract class NewerTkExt extends TkExt {
     }
     super({ canvasPluginMap, ...model }, contexts, platform)
     this.pageViewConfig.previewHeaderNoticeContent = 'device.process.air_assist_set_tip_for_40w'
+  }
+
+  override get uiApp(): Record<string, Component> {
+    return NEWER_SCREENS
   }
 
   protected override createEvents(): TkEvents {

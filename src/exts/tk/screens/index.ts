@@ -1,0 +1,29 @@
+import { defineAsyncComponent, h, type Component, type FunctionalComponent } from 'vue'
+
+/** The same button in front of different actions. */
+const gateButton: Component = defineAsyncComponent(() => import('./GateButton.vue'))
+const button = (purpose: string): FunctionalComponent => {
+  const view: FunctionalComponent = (_props, { attrs, slots }) => h(gateButton, { ...attrs, purpose }, slots)
+  view.inheritAttrs = false
+  return view
+}
+
+const jogPanel = defineAsyncComponent(() => import('./JogPanel.vue'))
+const framingSettings = defineAsyncComponent(() => import('./FramingSettings.vue'))
+
+/** What the job and device pages show of the machines, by the names under which the pages ask for it. */
+export const TK_SCREENS: Record<string, Component> = {
+  StartButton: button('start'),
+  WalkBorderButton: button('framing'),
+  PreviewButton: button('preview'),
+  PreviewLeftSider: jogPanel,
+  PreviewSettingPop: jogPanel,
+  WalkBorderSettings: framingSettings,
+  PhoneWalkBorderSettings: framingSettings,
+  PhoneWalkBorderSettingBottomBtns: defineAsyncComponent(() => import('./FramingButtons.vue')),
+}
+
+export const NEWER_SCREENS: Record<string, Component> = {
+  ...TK_SCREENS,
+  BackOrigin: defineAsyncComponent(() => import('./BackOrigin.vue')),
+}
