@@ -1,4 +1,5 @@
 export * from './base'
 export * from './components'
 export * from './modal'
+export * from './panel'
 export { installKit } from './install'

@@ -5,6 +5,7 @@ import { addIconSprite } from './base/sprite'
 import * as base from './base'
 import * as components from './components'
 import { PreviewLegend } from './modal'
+import { QForm } from './panel'
 import { vTooltip } from './components/tooltip/directive'
 import { vQTooltip } from './components/tooltip/q-tooltip'
 
@@ -13,7 +14,7 @@ export function installKit(app: App, services: Partial<KitServices> = {}): void 
   provideKitServices(services)
   setKitContext(app._context)
   addIconSprite()
-  for (const item of [...Object.values(base), ...Object.values(components), PreviewLegend]) {
+  for (const item of [...Object.values(base), ...Object.values(components), PreviewLegend, QForm]) {
     if (isComponent(item)) app.use(makeInstallable(item))
   }
   app.directive('tooltip', vTooltip)

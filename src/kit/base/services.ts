@@ -9,6 +9,8 @@ export interface KitServices {
   track(event: string, details?: Record<string, unknown>): void
   /** Opens a web address outside the current screen. */
   openLink(address: string): void
+  /** The web address of a page of the maker's help, such as "/doc/process-path"; empty where there is no help site. */
+  helpAddress(path: string): string
   /** A short tap that the hand feels, on devices that have one. */
   vibrate(): void
 }
@@ -19,6 +21,7 @@ export const kitServices: KitServices = {
   unit: getCurrentUnitConfig,
   track: () => {},
   openLink: (address) => void window.open(address, '_blank', 'noopener'),
+  helpAddress: () => '',
   vibrate: () => {},
 }
 

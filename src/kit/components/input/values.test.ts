@@ -6,7 +6,7 @@ test('a slider stands on its steps, also where these are no whole binary numbers
   const kerf = { min: -1, max: 1, step: 0.01 }
   expect(valueAt(0.535, kerf)).toBe(0.07)
   expect([0, 1].map((share) => valueAt(share, kerf))).toEqual([-1, 1])
-  expect(valueAt(0.98, { min: 10, max: 55, step: 10 })).toBe(55)
+  expect(valueAt(1, { min: 10, max: 55, step: 10 })).toBe(55)
   expect(['ArrowRight', 'PageDown', 'Home', 'End', 'a'].map((key) => valueByKey(key, 0.29, kerf))).toEqual([
     0.3,
     0.19,

@@ -1,0 +1,6 @@
+export { default as FieldLabel } from './FieldLabel.vue'
+export { processingFields } from './form/processing-fields'
+export { default as QForm } from './form/QForm.vue'
+export { resolveFields } from './form/resolve-fields'
+export { isItemDisabled, isItemVisible } from './rules'
+export type { FieldAttrs, FieldOption, FormHandler, FormItem, FormValues, PanelExt } from './types'

@@ -1,0 +1,46 @@
+import { isWebAddress, kitServices, openLink, translate } from '../../base'
+import { ModalService } from '../../modal'
+import type { FieldAttrs } from '../types'
+
+export interface HelpButton {
+  label?: string
+  /** A web address, or a page of the maker's help. */
+  href?: string
+  onClick?: () => void
+}
+
+/** A message key, or a record with one or two of them and a button. */
+export type HelpContent = string | { text?: string | string[]; button?: HelpButton }
+
+const modal = new ModalService({ replaces: 'any' })
+
+export const linkAddress = (href = ''): string => (isWebAddress(href) ? href : href && kitServices.helpAddress(href))
+
+/** Explains a field: in a dialog with a picture, or in a plain one that may lead to more. */
+export function showHelp({ label, content, hasImage, unitExtra }: FieldAttrs): void {
+  const { text, button }: Exclude<HelpContent, string> =
+    typeof content === 'string' ? { text: content } : (content ?? {})
+  const [main, extra] = [text].flat()
+  if (hasImage) {
+    modal.showImageTextDialog({
+      title: translate(label),
+      content: translate(main),
+      extraContent: translate(extra),
+      unitExtra,
+      defaultBtn: false,
+      confirmButtonText: translate('v2_1.got_it'),
+    })
+    return
+  }
+  const address = linkAddress(button?.href)
+  modal.showTipModal({
+    title: label || 'ipad.dialog.tips',
+    content: main,
+    hasClose: false,
+    hasCancel: false,
+    confirmTxt: 'ipad.dialog.got_it',
+    hasSupply: !!button?.label && !!(button.onClick || address),
+    supplyTxt: button?.label,
+    onSupply: () => (button?.onClick ? button.onClick() : openLink(address)),
+  })
+}

@@ -1,0 +1,55 @@
+import { translate } from '../../base'
+
+type Values = Record<string, any>
+
+/** A set of parameters as the material, the user's list or the user's hand gives it. */
+export type ParamChoice = {
+  /** "customize", a plan of the material, or the id of a saved set. */
+  value: string
+  label: string
+  data: Values
+  isSaved?: boolean
+}
+
+export interface SavedParams {
+  id: string
+  name: string
+  processingType: string
+  data: Values
+}
+
+export interface ParamSources {
+  material?: { processingData?: Record<string, Values[]> }
+  processingType?: string
+  processingTypeList?: { value: string; filterPlanType?: (plans: Values[], values: Values) => Values[] }[]
+  mode?: string
+  elementValues?: Values
+  saved?: readonly SavedParams[]
+  productId?: string
+}
+
+export const CUSTOMIZE = 'customize'
+const OFFICIAL = 'official'
+
+/** The recommended plans, the user's own values, and the saved sets, in the order in which they are offered. */
+export function paramChoices(sources: ParamSources): ParamChoice[] {
+  const { material, processingType = '', processingTypeList, mode, elementValues, saved = [], productId } = sources
+  const plans = material?.processingData?.[processingType] ?? []
+  const filter = processingTypeList?.find(({ value }) => value === processingType)?.filterPlanType
+  const offered = filter
+    ? filter(plans, { mode, ...elementValues }).reverse()
+    : [...plans].sort((a, b) => (a.planType < b.planType ? -1 : 1))
+  const planLabel = (plan: string) =>
+    `device.material.planType.${plan === 'red' && productId === 'QX402' ? 'red_fiber' : plan}`
+  return [
+    ...offered.map((data) => ({ value: data.planType, label: translate(planLabel(data.planType)), data })),
+    { value: CUSTOMIZE, label: translate('device.parameter_panel.user_defined'), data: {} },
+    ...saved
+      .filter((set) => set.processingType === processingType)
+      .map(({ id, name, data }) => ({ value: id, label: name, data, isSaved: true })),
+  ]
+}
+
+/** The choice that an element's values stand for. */
+export const currentChoice = (value?: string | null, planType?: string | null): string =>
+  value === OFFICIAL ? planType || OFFICIAL : value || planType || CUSTOMIZE
