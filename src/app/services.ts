@@ -1,10 +1,20 @@
 import type { AppFontManager } from '@/canvas/scene/fonts/app-font-manager'
 import type { DeviceManager } from '@/device/device-manager'
 import type { DeviceService } from '@/device/discovery/device-service'
+import type { useExtCenterStore } from '@/device/ext-center-store'
 import type { ExtManager } from '@/device/ext-manager'
 import type { ExtUpdates } from '@/device/ext-updates'
 import type { GlobalMessageManager, ModalService } from '@/kit'
 import type { LocalizationManager } from '@/l10n/localization-manager'
+import type { DataSourceManage } from '@/processing/data-source/holder'
+import type { ProjectDataStore } from '@/processing/data-source/project-data'
+import type { useDataSource } from '@/processing/data-source/use-data-source'
+import type { MaterialManager } from '@/processing/materials/material-manager'
+import type { ProcessStore } from '@/processing/tasks/process-store'
+import type { TaskListManager } from '@/processing/tasks/task-list-manager'
+import type { TaskManager } from '@/processing/tasks/task-manager'
+import type { CanvasManager } from '@/project/canvas-manager/canvas-manager'
+import type { TempProjects } from '@/project/files/temp-projects'
 import type { UserCenterManager } from './account/user-center-manager'
 import type { SettingManager } from './settings/setting-manager'
 import type { AppHotFixManager } from './updates/app-hot-fix-manager'
@@ -30,42 +40,22 @@ export interface AppServices {
 
   firmwareUpdates: FirmwareUpdateChecker
 
-  projectStore: OpenProjects
+  projectStore: TempProjects
   fonts: AppFontManager
 
-  // The canvas and the processing data register these; the device side does without the ones that are missing.
-  canvasStore: any
-  dataSourceManage: any
-  dataSourceStore: any
-  projectDataStore: any
-  materialStore: any
-  processStore: any
-  taskManager: any
-  taskListManager: any
-  processParamUtil: any
-}
-
-/** What the shell wants of the open projects. */
-export interface OpenProjects {
-  readonly currentTempLmr?: { tempFileId: string; extInstanceId?: string; name?: string }
-  /** Where the next project comes from, for analytics. */
-  openSource?: string
-  isLoadingProject(): boolean
-  isNewProject(): boolean
-  isShowPopToast(): boolean
-  isShowingReopenConfirm(): boolean
-  getCurrentTempLmrFileId(): string
-  getCurrentLmrFileId(): string
-  getCurrentProjectFileName(): string
-  saveCurrentTempLmrIfEnable(): Promise<unknown>
-  renameCurrentTempLmr(name: string): Promise<unknown>
-  SaveCurrentLmrThenDeleteAll(): Promise<unknown>
-  openMultiProjectFromFile(path: string): Promise<unknown>
-  cancelOpenCloudProject(): void
-  cancelAllDownloadAndUploadTask(): void
+  extCenter: ReturnType<typeof useExtCenterStore>
+  canvasStore: CanvasManager
+  dataSourceManage: typeof DataSourceManage
+  dataSourceStore: ReturnType<typeof useDataSource>
+  projectDataStore: ProjectDataStore
+  materialStore: MaterialManager
+  processStore: ProcessStore
+  taskManager: TaskManager
+  taskListManager: TaskListManager
 }
 
 export interface AppDialogs {
+  showBetaTextNotice(): void
   showHasNewExtDialog(extId: string): void
   showSelectDeviceDialog(): void
   showNewFirmwareDialog(firmware: object): void

@@ -29,7 +29,7 @@ export function installHostCallbacks(): void {
       LMRActivityStateListener.refresh()
     },
     didCloseWebviewInApp: LMRActivityStateListener.didClosewebview,
-    loadMaterial: (data: unknown) =>
+    loadMaterial: (data: { payload?: any }) =>
       attempt('material from the web page', () => services.materialStore.webCommandSelectMaterial(data)),
   })
 }

@@ -10,7 +10,18 @@ import { DeApi } from '@/app/services/de-api'
 import { SettingManager } from '@/app/settings/setting-manager'
 import { AppHotFixManager } from '@/app/updates/app-hot-fix-manager'
 import { FirmwareUpdateChecker } from '@/app/updates/firmware-update-checker'
+import { GlobalCanvasConfig } from '@/canvas/scene/config'
+import { useExtCenterStore } from '@/device/ext-center-store'
 import { registerDeviceServices } from '@/device/register'
+import { DataSourceManage } from '@/processing/data-source/holder'
+import { ProjectDataStore } from '@/processing/data-source/project-data'
+import { useDataSource } from '@/processing/data-source/use-data-source'
+import { MaterialManager } from '@/processing/materials/material-manager'
+import { ProcessStore } from '@/processing/tasks/process-store'
+import { TaskListManager } from '@/processing/tasks/task-list-manager'
+import { TaskManager } from '@/processing/tasks/task-manager'
+import { dCanvasManager } from '@/project/canvas-manager/canvas-manager'
+import { tempProjects } from '@/project/files/temp-projects'
 import { createFonts } from './fonts'
 import { router } from './router'
 
@@ -39,7 +50,7 @@ export function registerServices(): void {
           openBrowser: DeApi.app.openBrowser,
         },
         showNewSoftDialog: () => services.modal.showNewSoftDialog?.(),
-        setVectorFill: () => undefined,
+        setVectorFill: (isShown) => (GlobalCanvasConfig.getInstance().enableFill = isShown),
       }),
   )
   registerService(
@@ -66,6 +77,16 @@ export function registerServices(): void {
   registerService('messages', () => new GlobalMessageManager(services.modal))
   registerDeviceServices(router)
   registerService('fonts', createFonts)
+  registerService('extCenter', useExtCenterStore)
+  registerService('canvasStore', () => dCanvasManager)
+  registerService('projectStore', () => tempProjects)
+  registerService('dataSourceManage', () => DataSourceManage)
+  registerService('dataSourceStore', useDataSource)
+  registerService('projectDataStore', () => new ProjectDataStore())
+  registerService('materialStore', () => new MaterialManager())
+  registerService('taskManager', () => new TaskManager(fileHelper, () => DeApi.appDataPath))
+  registerService('taskListManager', () => new TaskListManager(services.taskManager))
+  registerService('processStore', () => new ProcessStore(services.taskListManager))
   registerService('firmwareUpdates', () => new FirmwareUpdateChecker())
   // Extensions take the application's instances from here.
   DE.useFirmwareUpdateStore = () => services.firmwareUpdates

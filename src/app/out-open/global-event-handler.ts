@@ -49,7 +49,7 @@ export class GlobalEventHandler {
       projectStore.isShowPopToast() ||
       this.isShowSavePopTips
     const isMachineBusy =
-      deviceManager.isFraming || deviceManager.walkBorderTipModalVisible.value || taskListManager.isMinimized
+      deviceManager.isFraming || deviceManager.walkBorderTipModalVisible.value || taskListManager.flags.isMinimized
     if (isWrongPlace || isMachineBusy) {
       const reason = isWrongPlace ? 'not_support_open_file' : 'processing_open_file_error'
       modal.showToast({ icon: 'warning', msg: `mobile.projects.${reason}` })
@@ -90,7 +90,7 @@ export class GlobalEventHandler {
     this.toast = undefined
   }
 
-  async outOpenData(data: { type?: string }): Promise<void> {
+  async outOpenData(data: { type?: string; payload?: any }): Promise<void> {
     if (data.type !== 'webCommandSelectMaterial') return
     this.showProcessingPanel(true)
     const page = this.router.currentRoute.value.name

@@ -3,6 +3,7 @@ import type { Display } from '../scene/display/display'
 import { splitInvalidForImport } from '../scene/display/groups'
 import { collectDescendants, reparentKeepTransform } from '../scene/display/tree'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayJSON } from '../scene/display/types'
+import { RESOURCE_LOADERS } from '../scene/import/loaders'
 import { createDisplay } from '../scene/json/factory'
 import { CONTAINER_TYPE, TRANSFORMER_EVENT, type ContainerType } from './constants'
 import { CanvasPathOps } from './path-ops'
@@ -43,8 +44,8 @@ export type ResourceLoader = (options: any) => Promise<LoadedResource>
 
 /** Takes displays in, from records and from files. */
 export class CanvasImport extends CanvasPathOps {
-  /** By name; the canvas's owner brings them along. */
-  readonly loaders = new Map<string, ResourceLoader>()
+  /** By name; the canvas's owner may bring others along. */
+  readonly loaders = new Map<string, ResourceLoader>(Object.entries(RESOURCE_LOADERS))
 
   importDisplayJSON(records: readonly DisplayJSON[], options: ImportOptions = {}): DisplayJSON[] | string[] {
     if (!Array.isArray(records) || !records.length) return []

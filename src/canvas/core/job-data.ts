@@ -1,5 +1,5 @@
 import { merge } from 'es-toolkit'
-import { convertBounds, type Bounds, type Rect } from '@/geometry'
+import { convertBounds, getMatrixRelativeTo, type Bounds, type Rect } from '@/geometry'
 import type { Display } from '../scene/display/display'
 import { splitInvalidForImport } from '../scene/display/groups'
 import { DISPLAY_TYPE, type DisplayJSON } from '../scene/display/types'
@@ -59,6 +59,7 @@ type Element = Display & {
   enableFill?: boolean
   getRealBounds?(): Bounds
   cloneWithoutCompress?(container: unknown): Display
+  loaded?: Promise<void>
 }
 
 /** Hands out what a job is made of. */
@@ -77,6 +78,7 @@ export class CanvasJobData extends CanvasImport {
   }
 
   private async exportItem(display: Element, options: CanvasDataOptions): Promise<CanvasDataItem> {
+    await display.loaded
     const record = this.getDisplayJSON(display)
     const { minX: x, minY: y, maxX, maxY } = this.realBoundsOf(display)
     const real = { x, y, width: maxX - x, height: maxY - y }
@@ -121,6 +123,10 @@ export class CanvasJobData extends CanvasImport {
 
   /** The same display once more, in the viewport's space. */
   protected copyDisplay(display: Element): Display {
+    // A picture made from its record would still have to be loaded.
+    const bitmap = display.cloneWithoutCompress?.(this.viewport)
+    bitmap?.setFromMatrix(getMatrixRelativeTo(display, this.viewport))
+    if (bitmap) return bitmap
     const record = this.getDisplayJSON(display, { texture: true })
     return createDisplay(record.type, { ...record, x: record.offsetX, y: record.offsetY, visible: true }) as Display
   }

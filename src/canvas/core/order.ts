@@ -4,7 +4,7 @@ import { splitInvalidForImport } from '../scene/display/groups'
 import { isGroupTag, type DisplayJSON } from '../scene/display/types'
 import { CHANGE_LAYER_TYPE, type ChangeLayerType } from './constants'
 import { CanvasEditMode } from './edit-mode'
-import { byZOrder, renumber, stackAbove, type GroupMap } from './z-order'
+import { byZOrder, renumber, stackAbove, type GroupMap, type GroupRecord } from './z-order'
 
 export interface PasteOptions {
   /** Copies of whole groups become groups of their own. */
@@ -12,7 +12,7 @@ export interface PasteOptions {
   needRecord?: boolean
   autoSelected?: boolean
   groupTags?: string[]
-  pasteGroupMap?: GroupMap
+  pasteGroupMap?: Record<string, Partial<GroupRecord>>
   ignoreUpdateZOrder?: boolean
 }
 

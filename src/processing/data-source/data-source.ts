@@ -1,7 +1,7 @@
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
 import { PROCESSING_MODES_BY_MODEL } from '@/common/models'
 import { DataSourceEdit } from './data-source-edit'
-import { activeSet, emptyRecord, imageTypeOf, pickKeys, PROCESSING_TYPE_DISPLAY_CONFIG } from './records'
+import { emptyRecord, imageTypeOf, pickKeys, PROCESSING_TYPE_DISPLAY_CONFIG } from './records'
 import type {
   CanvasProcessData,
   DisplayConfigEntry,

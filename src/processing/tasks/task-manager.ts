@@ -31,7 +31,7 @@ export interface TaskRecord {
 interface TaskFiles {
   readJSON(path: string): Promise<any>
   writeJSON(path: string, value: unknown): Promise<unknown>
-  readdirSync(path: string): Promise<unknown>
+  readdirSync(path: string): unknown
   removeSync(path: string): Promise<unknown>
   read2Str(path: string): Promise<string>
   write(path: string, text: string): Promise<unknown>

@@ -1,0 +1,78 @@
+import { pickKeys } from '../data-source/records'
+import type { MaterialEntry, ParamSet } from '../data-source/types'
+
+/** What a machine needs for one processing type. */
+export interface MachinePara extends ParamSet {
+  id: number
+  deviceMode?: { code: string }
+  laserPower?: { code: number | string }
+  processingMode?: { code: string }
+  processingType?: { code: string }
+  planType?: string
+}
+
+/** A material as the cloud and the host hold it. */
+export interface MaterialRecord {
+  id: number
+  name?: string | { zh?: string; en?: string }
+  thickness?: number | null
+  images?: string[]
+  isCustom?: boolean
+  updatedAt?: number | string
+  machineParas?: MachinePara[]
+  [field: string]: any
+}
+
+export interface MachineNeeds {
+  /** Of the model. */
+  identifier: string
+  power?: number | number[]
+  deviceMode: string
+  defaultElementValues: Record<string, ParamSet>
+}
+
+/** Two lasers in one machine, with a knife that counts its cuts apart. */
+const TWO_LASERS = 'YP209'
+
+const COPIED = ['isDangerous', 'isMirror', 'isCustom', 'fanGear', 'purifierGear', 'thickness', 'diameter', 'perimeter']
+
+function fits(para: MachinePara, type: string, power: number | undefined, { identifier, deviceMode }: MachineNeeds) {
+  return (
+    para.processingType?.code === type &&
+    para.deviceMode?.code === identifier &&
+    (!para.laserPower || !power || Number(para.laserPower.code) === power) &&
+    (!para.processingMode || !deviceMode || para.processingMode.code === deviceMode)
+  )
+}
+
+function adaptToTwoLasers(para: MachinePara): MachinePara {
+  const { code } = para.laserPower ?? {}
+  const isKnife = para.processingType?.code === 'ACTIVE_KNIFE_CUT'
+  return {
+    ...para,
+    ...(code && { laser: `laser_${code}W` }),
+    ...(isKnife && { cut_times: para.repeat || 1, repeat: 1 }),
+  }
+}
+
+/** Materials with what they recommend for a machine; those that say nothing for it are left out. */
+export function buildDeviceMaterialList(records: readonly MaterialRecord[], needs: MachineNeeds): MaterialEntry[] {
+  const powers = [needs.power].flat()
+  return records.flatMap((record) => {
+    const processingData: Record<string, ParamSet[]> = {}
+    for (const [type, defaults] of Object.entries(needs.defaultElementValues)) {
+      const paras = record.machineParas ?? []
+      const found = new Set(powers.flatMap((power) => paras.filter((para) => fits(para, type, power, needs))))
+      if (!found.size) continue
+      const isTwoLasers = needs.identifier === TWO_LASERS
+      processingData[type] = [...found].map((para) => {
+        const values = isTwoLasers ? adaptToTwoLasers(para) : para
+        const keys = [...Object.keys(defaults), ...(isTwoLasers ? ['laser', 'cut_times'] : [])]
+        return { planType: para.planType ?? 'official', ...pickKeys(values, keys) }
+      })
+    }
+    if (!Object.keys(processingData).length) return []
+    const { id, name, images, power = needs.power } = record
+    return [{ id, name, image: images?.[0], power, ...pickKeys(record, COPIED), processingData }]
+  })
+}

@@ -1,0 +1,215 @@
+import { ref, shallowRef } from 'vue'
+import { PROCESSING_MODE } from '@/common/enums'
+import { getStoredUToken } from '@/app/cloud/token'
+import { appLogger } from '@/app/log/app-logger'
+import { findService, services } from '@/app/services'
+import { DeApi } from '@/app/services/de-api'
+import { DataSourceManage } from '../data-source/holder'
+import { useDataSource } from '../data-source/use-data-source'
+import type { MaterialEntry } from '../data-source/types'
+import {
+  deleteUserMaterial,
+  getMaterialDetail,
+  getUpdateMaterialNew,
+  getUserMaterial,
+  getUserMaterials,
+  type KnownMaterial,
+} from './cloud'
+import { buildDeviceMaterialList, type MaterialRecord } from './match'
+
+/** The first choice of every list: the user sets the values. */
+const NO_MATERIAL: MaterialEntry = { id: 0, name: 'device.common.user_defined_material', processingData: {} }
+/** Heads of 10 and 20 watts in one machine. */
+const TWO_LASERS = 'YP209'
+const BY_LASER_SOURCE = ['PVX1', 'QX402', 'QX403', 'QX404', 'QX405', 'QX406', 'QX407', 'QX408']
+const TOAST_TIME = 3000
+
+interface WebSelection {
+  materialId: number
+  deviceProductId: string
+  power: number
+  processingType: string
+  mode?: string
+  laserSource?: string
+  planType: string
+  matrix: unknown
+  channel?: string
+}
+
+/** The materials that can be chosen: those of the maker, kept in step with the cloud, and the user's own. */
+export class MaterialManager {
+  private readonly official = shallowRef<MaterialRecord[]>([])
+  private readonly custom = shallowRef<MaterialRecord[]>([])
+  readonly isAddMaterialFormIndex = ref(false)
+  isShowTakeGlobalPhotoTips = false
+  /** Saved last, for the lists to show. */
+  readonly addSuccessCustomMaterialId = ref(-1)
+  private selectedPower = 10
+  private laserSource = 'blue'
+  /** Chosen on the material page and not applied yet. */
+  private pendingId: number | null = null
+
+  constructor() {
+    void this.checkUpdateLocalAllOfficeMaterial()
+  }
+
+  // Lists for the machine
+
+  private get productId(): string | undefined {
+    return findService('deviceManager')?.ext?.config.productID
+  }
+
+  private filterDeviceMaterial(records: readonly MaterialRecord[], mode?: string): MaterialEntry[] {
+    const { productId: identifier = '' } = this
+    const power = identifier === TWO_LASERS ? [10, 20] : services.deviceManager.currentPower
+    return buildDeviceMaterialList(records, {
+      identifier,
+      power: power as number,
+      deviceMode: mode ?? useDataSource().deviceValues.mode ?? '',
+      defaultElementValues: DataSourceManage.dataSource?.getDefaultElementValues() ?? {},
+    })
+  }
+
+  get getMaterialList(): MaterialEntry[] {
+    return this.getTargetMaterialList()
+  }
+  get getOfficeMaterialList(): MaterialEntry[] {
+    return [NO_MATERIAL, ...this.filterDeviceMaterial(this.official.value)]
+  }
+  get getCustomMaterialList(): MaterialEntry[] {
+    return this.filterDeviceMaterial(this.custom.value)
+  }
+
+  getTargetMaterialList(mode?: string): MaterialEntry[] {
+    return [NO_MATERIAL, ...this.filterDeviceMaterial([...this.custom.value, ...this.official.value], mode)]
+  }
+
+  getMaterialByMaterialId(id: number): Promise<MaterialRecord | null> {
+    return DeApi.customMeterial.getMaterialByMaterialId(id) as Promise<MaterialRecord | null>
+  }
+
+  // What the host keeps
+
+  async getMaterialByProductId(isCustom: boolean): Promise<void> {
+    const { productId } = this
+    if (!productId) return
+    try {
+      const text = await DeApi.customMeterial.getMaterialByProductId(productId, isCustom)
+      const list = isCustom ? this.custom : this.official
+      list.value = JSON.parse(text)
+    } catch (error) {
+      appLogger.warn('materials of the machine', error)
+    }
+  }
+
+  async sortLocalMaterial(id: number, isCustom = false): Promise<void> {
+    await DeApi.customMeterial.updateUseTime(id)
+    await this.getMaterialByProductId(isCustom)
+  }
+
+  async importProjectMaterial(records: MaterialRecord[]): Promise<unknown> {
+    return records.length ? DeApi.customMeterial.addMaterial(JSON.stringify(records)) : undefined
+  }
+
+  async deleteCustomMaterial(): Promise<void> {
+    await DeApi.customMeterial.deleteAllMaterial(true)
+    this.custom.value = []
+  }
+
+  // In step with the cloud
+
+  async checkUpdateLocalAllOfficeMaterial(): Promise<void> {
+    try {
+      const known = (await DeApi.customMeterial.getAllOfficeMaterialIdAndUpdateAt(false)) as KnownMaterial[]
+      const { updateDetail = [], addDetail = [] } = await getUpdateMaterialNew(known)
+      if (updateDetail.length) await DeApi.customMeterial.updateMaterial(JSON.stringify(updateDetail))
+      if (addDetail.length) await DeApi.customMeterial.addMaterial(JSON.stringify(addDetail))
+      if (updateDetail.length || addDetail.length) await this.getMaterialByProductId(false)
+    } catch (error) {
+      appLogger.warn('materials of the cloud', error)
+    }
+  }
+
+  /** Only what the cloud surely no longer has is deleted here: a failed request ends it all. */
+  async updateLocalMaterialData(isWanted: boolean): Promise<void> {
+    if (!isWanted || !getStoredUToken()) return
+    try {
+      const known = (await DeApi.customMeterial.getAllOfficeMaterialIdAndUpdateAt(true)) as KnownMaterial[]
+      const inCloud = new Map((await getUserMaterials()).map((material) => [material.id, material]))
+      const changed: MaterialRecord[] = []
+      for (const { id, updatedAt } of known) {
+        const material = inCloud.get(id)
+        if (!material) await DeApi.customMeterial.deleteMaterial(id)
+        else if (Number(material.updatedAt) > Number(updatedAt)) changed.push(material)
+        inCloud.delete(id)
+      }
+      if (changed.length) await DeApi.customMeterial.updateMaterial(JSON.stringify(changed))
+      if (inCloud.size) await DeApi.customMeterial.addMaterial(JSON.stringify([...inCloud.values()]))
+      await this.getMaterialByProductId(true)
+    } catch (error) {
+      appLogger.warn('own materials in the cloud', error)
+      if ((error as { code?: string })?.code === 'ECONNABORTED')
+        services.modal.showToast({ msg: 'device.setting.req_timeout', icon: 'error', duration: TOAST_TIME })
+    }
+  }
+
+  getCustomMaterialDetail(id: number): Promise<MaterialRecord | false> {
+    return getUserMaterial(id).catch(this.refused)
+  }
+
+  async delCustomMaterial(id: number): Promise<unknown> {
+    try {
+      const answer = await deleteUserMaterial(id)
+      await DeApi.customMeterial.deleteMaterial(id)
+      await this.getMaterialByProductId(true)
+      return answer ?? true
+    } catch (error) {
+      return this.refused(error)
+    }
+  }
+
+  private readonly refused = (error: unknown): false => {
+    appLogger.warn('the cloud refused', error)
+    return false
+  }
+
+  // Choices of the material pages
+
+  getLocalMaterial = () => this.pendingId
+  setLocalMaterial = (id: number | null) => void (this.pendingId = id)
+  setMaterialPower = (power: number) => void (this.selectedPower = power)
+  getMaterialPower = () => this.selectedPower
+  setLaserSource = (source: string) => void (this.laserSource = source)
+  getLaserSource = () => this.laserSource
+
+  /** The user has chosen a result on the maker's material pages. */
+  async webCommandSelectMaterial({ payload }: { payload?: WebSelection }): Promise<void> {
+    const { deviceManager, modal } = services
+    if (!payload) return
+    window.postMessage({ action: 'popMoreMaterial' }, location.origin)
+    const tell = (msg: string, icon: string) => modal.showToast({ msg, icon, duration: TOAST_TIME })
+    const { productId } = this
+    const mode = useDataSource().deviceValues.mode || PROCESSING_MODE.LASER_PLANE
+    const hasPower = [deviceManager.currentPower].flat().map(Number).includes(Number(payload.power))
+    const isFitting = productId === payload.deviceProductId && (!payload.mode || payload.mode === mode)
+    if (!isFitting || !(hasPower || productId === TWO_LASERS)) {
+      tell('device.parameter_panel.used_fail', 'error')
+      return
+    }
+    const detail = await getMaterialDetail(payload.materialId, { channel: payload.channel }).catch(this.refused)
+    if (!detail) return
+    const record = { ...detail, isCustom: detail.channel === '/user/' }
+    if (await this.getMaterialByMaterialId(record.id)) await DeApi.customMeterial.updateUseTime(record.id)
+    else await this.importProjectMaterial([record])
+    await this.getMaterialByProductId(record.isCustom)
+    const [entry] = this.filterDeviceMaterial([record])
+    if (!entry) return
+    const { deviceDataHandler, updateFormData } = useDataSource()
+    deviceDataHandler('material', entry)
+    const { processingType, matrix, laserSource = 'blue' } = payload
+    const planType = BY_LASER_SOURCE.includes(productId!) ? laserSource : payload.planType
+    DataSourceManage.dataSource?.setMatrixParamFromOutside({ processingType, matrix, planType } as never)
+    updateFormData()
+    tell('device.parameter_panel.used_success', 'success')
+  }
+}

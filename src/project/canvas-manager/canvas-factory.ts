@@ -1,0 +1,125 @@
+import { watch } from 'vue'
+import { services } from '@/app/services'
+import type { CanvasOptions } from '@/canvas/core/context'
+import { DCanvas } from '@/canvas/core/d-canvas'
+import { GuideLinePlugin } from '@/canvas/core/plugins/guide-line'
+import { RulerPlugin } from '@/canvas/core/plugins/ruler'
+import { VIEWPORT_ALIGN } from '@/canvas/core/viewport/placement'
+import { BitmapLimits } from '@/canvas/scene/image/convert'
+import { GRAPHICS_CURVES_QUALITY, setCurveSegmentation } from '@/geometry'
+import { DEFAULT_LAYER_COLOR } from './layer-colors'
+
+const ACCENT = 0x009388
+const LINES = 0x747a7a
+const LARGEST_PICTURE = 4096
+/** A finger needs room around the grips. */
+const GRIP_PADDING = 10
+
+/** How shapes of the library and codes are put on the page; sizes in millimetres. */
+export const INSERT_CONFIG = {
+  offsetX: 'center',
+  offsetY: 'center',
+  parseColor: false,
+  fitSize: { width: 40 },
+} as const
+export const IMPORT_CONFIG = {
+  offsetX: 'center',
+  offsetY: 'center',
+  fitToViewPort: true,
+  fitViewportRatio: 0.8,
+} as const
+export const QR_CODE_SIZE = { width: 30, height: 30 }
+export const BAR_CODE_SIZE = { width: 80, height: 24 }
+
+const MIN_SEGMENTS = {
+  [GRAPHICS_CURVES_QUALITY.BEST]: 50,
+  [GRAPHICS_CURVES_QUALITY.HIGH]: 30,
+  [GRAPHICS_CURVES_QUALITY.MEDIUM]: 20,
+}
+
+export function applyCurveQuality(quality: keyof typeof MIN_SEGMENTS): void {
+  setCurveSegmentation({ maxLength: 10, minSegments: MIN_SEGMENTS[quality] ?? 30, maxSegments: 2048 })
+}
+
+function canvasOptions(isTool: boolean): CanvasOptions {
+  const { value: isPrecise } = services.settingManager.accurate_hit_area
+  return {
+    appConfig: { width: 800, height: 600, backgroundColor: 0xe3e4e4 },
+    viewportConfig: {
+      worldWidth: 400,
+      worldHeight: 300,
+      outlineColor: LINES,
+      outlineAlpha: 0.3,
+      fitOffsetRatio: 0,
+      maxScale: 50,
+      grid: { lineColor: LINES, lineAlpha: 0.12, lineColor2: LINES, lineAlpha2: 0.3 },
+      ...(isTool
+        ? { align: VIEWPORT_ALIGN.AUTO }
+        : { align: VIEWPORT_ALIGN.TOP_LEFT, offsetX: 20, offsetY: 20, offsetBottom: 25 }),
+    },
+    selectorConfig: { fillColor: 0x00c715, fillAlpha: 0.16 },
+    displayConfig: { hoverColor: 0x2dff00, enableFill: true },
+    hitAreaConfig: { enabled: isPrecise },
+    transformerConfig: {
+      boundingBoxes: 'all',
+      wireframeStyle: { color: ACCENT, thickness: 1 },
+      handleModes: {
+        custom: {
+          handleStyle: { shape: 'circle', outlineColor: ACCENT, radius: 16, hitAreaPadding: GRIP_PADDING, minSize: 24 },
+        },
+      },
+    },
+  }
+}
+
+/** The canvas that the editor shows; until then it lies in a hidden corner of the document. */
+export function createCanvas(element: HTMLElement | undefined): DCanvas {
+  BitmapLimits.maxSize = LARGEST_PICTURE
+  applyCurveQuality(services.settingManager.quality.value)
+  const canvas = new DCanvas(canvasOptions(false))
+  const layer = { layerTag: DEFAULT_LAYER_COLOR, layerColor: DEFAULT_LAYER_COLOR }
+  canvas.updateDisplayConfig({ ...layer, visible: true, updateCanvasDisplay: false })
+  if (element) bindCanvas(canvas, element)
+  else {
+    const holder = document.createElement('div')
+    holder.style.cssText = 'position: fixed; width: 1px; height: 1px; overflow: hidden; visibility: hidden'
+    holder.append(canvas.view)
+    document.body.append(holder)
+  }
+  followSettings(canvas)
+  return canvas
+}
+
+/** Works unseen. */
+export const createToolCanvas = (): DCanvas => new DCanvas(canvasOptions(true))
+
+const unitOptions = () => {
+  const { current, scale, fractionDigits } = services.settingManager.unit.value
+  return { unit: current, pixelPerUnit: 1 / scale, fractionDigits }
+}
+
+/** Shows a canvas in an element, with rulers and guide lines. */
+export function bindCanvas(canvas: DCanvas, element: HTMLElement): void {
+  const { width, height } = element.getBoundingClientRect()
+  const unit = unitOptions()
+  const colours = { backgroundColor: 0xf1f1f1, scaleColor: 0xd5d7d7, borderColor: 0xd5d7d7, fontColor: LINES }
+  const positions = ['TOP' as const, 'LEFT' as const]
+  canvas.registerPlugin(new RulerPlugin({ width, height }, { positions, pixelPerUnit: unit.pixelPerUnit, ...colours }))
+  canvas.registerPlugin(new GuideLinePlugin({ ...unit, enableAdsorb: services.settingManager.enable_snapping.value }))
+  element.append(canvas.view)
+  canvas.resizeCanvasTo(element)
+  canvas.start()
+  canvas.render()
+}
+
+/** There is one canvas for as long as the application runs. */
+function followSettings(canvas: DCanvas): void {
+  const { unit, enable_snapping, quality } = services.settingManager
+  watch(unit, () => {
+    const options = unitOptions()
+    canvas.getPluginByName('guideLine')?.updateConfig?.(options)
+    canvas.getPluginByName('ruler')?.updateConfig?.({ pixelPerUnit: options.pixelPerUnit })
+  })
+  watch(enable_snapping, (enableAdsorb) => canvas.getPluginByName('guideLine')?.updateConfig?.({ enableAdsorb }))
+  watch(quality, applyCurveQuality)
+}

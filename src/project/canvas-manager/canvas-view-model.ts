@@ -1,0 +1,257 @@
+import { debounce } from 'es-toolkit'
+import { watch } from 'vue'
+import {
+  BinderUiRequestEvent,
+  RedoCnvRequestEvent,
+  SetCanvasZoomEvent,
+  StopCnvRequestEvent,
+  UndoCnvRequestEvent,
+} from '@/common/canvas-events'
+import { VRSeries } from '@/common/models'
+import { findService, services } from '@/app/services'
+import { BaseViewModel } from '@/app/view-model/base-view-model'
+import {
+  CANVAS_EVENT,
+  EDIT_MODE,
+  MODE_EVENT,
+  UNDO_HISTORY_EVENT,
+  type EditMode,
+  type SubEditModeName,
+} from '@/canvas/core/constants'
+import type { DCanvas } from '@/canvas/core/d-canvas'
+import type { CanvasViewport } from '@/canvas/core/viewport/viewport'
+import { DISPLAY_TYPE, type DisplayJSON } from '@/canvas/scene/display/types'
+import type { Point } from '@/geometry'
+import { dCanvasManager } from './canvas-manager'
+import { DEFAULT_LAYER_COLOR } from './layer-colors'
+import type { SelectionInfo } from './selection-layers'
+import { CanvasTouchPlugin } from './touch-plugin'
+
+const COMBINABLE: readonly string[] = ['LINE', 'RECT', 'CIRCLE', 'POLYGON', 'PATH', 'PEN', 'TEXT']
+const BURST = 150
+
+const createState = () => ({
+  opMode: EDIT_MODE.SELECT as EditMode,
+  subMode: undefined as SubEditModeName | undefined,
+  currentId: '',
+  enableUndo: false,
+  enableRedo: false,
+  bitmapMask: '',
+  eleSelected: false,
+  isGroup: false,
+  enableCombine: false,
+  /** Of the selection as a whole; groups count once. */
+  selectedCount: 0,
+  selectedAttrs: {} as Record<string, any>,
+  imageSelected: false,
+  textSelected: false,
+  currentLayer: DEFAULT_LAYER_COLOR,
+  canvasScale: 1,
+  canvasOffset: { x: 0, y: 0 } as Point,
+  onImageTracing: false,
+  onImageEditor: false,
+  /** Fingers that are on the canvas. */
+  touches: 0,
+  isTransformTouch: false,
+  /** Of the two-finger menu; nothing while it is closed. */
+  menuPosition: undefined as Point | undefined,
+})
+
+const idsOf = (displays: readonly { id: string }[]) => displays.map(({ id }) => id)
+
+type State = ReturnType<typeof createState>
+
+interface Effect {
+  displayAdded: { canvasId: string; displays: DisplayJSON[] }
+}
+
+/** What the editor shows of its canvas. */
+export class DCanvasViewModel extends BaseViewModel<State, Effect> {
+  protected createState(): State {
+    return createState()
+  }
+
+  protected setEventHandler(): void {
+    this.registerEventHandler(BinderUiRequestEvent, ({ data }) => this.bind(data.ele))
+    this.registerEventHandler(StopCnvRequestEvent, () => {
+      dCanvasManager.finishCurMode()
+      dCanvasManager.clearCanvasSelected()
+      dCanvasManager.stopCanvas()
+    })
+    this.registerEventHandler(UndoCnvRequestEvent, () => dCanvasManager.undo())
+    this.registerEventHandler(RedoCnvRequestEvent, () => dCanvasManager.redo())
+    this.registerEventHandler(SetCanvasZoomEvent, ({ scale }) => {
+      if (scale === -1) dCanvasManager.currentCanvas?.setViewportToFit()
+      else dCanvasManager.currentCanvas?.setZoom(scale)
+    })
+  }
+
+  protected override initWatch(): void {
+    watch(
+      () => dCanvasManager.currentId,
+      (id) => id && this.follow(id),
+      { immediate: true },
+    )
+  }
+
+  /** Shows the canvas in an element. */
+  private bind(element: HTMLElement): void {
+    dCanvasManager.updateBinderDom(element)
+    const count = (event: TouchEvent) =>
+      this.updateState({ touches: event.touches.length, ...(event.touches.length && { menuPosition: undefined }) })
+    for (const name of ['touchstart', 'touchend', 'touchcancel'] as const) element.addEventListener(name, count)
+    listenForTwoFingerTaps(element, (menuPosition) => {
+      if (this._uiState.subMode !== 'VECTOR_EDITOR') this.updateState({ menuPosition })
+    })
+  }
+
+  // What the canvas tells
+
+  private canvas: DCanvas | undefined
+
+  /** Another page, and with it another history and another selection. */
+  private follow(id: string): void {
+    const canvas = dCanvasManager.currentCanvas
+    if (!canvas) return
+    if (this.canvas !== canvas) this.listen(canvas)
+    this.canvas = canvas
+    const { viewport } = canvas
+    this.updateState({
+      ...createState(),
+      currentId: id,
+      enableUndo: canvas.canUndo,
+      enableRedo: canvas.canRedo,
+      currentLayer: dCanvasManager.getCanvasDataById(id)?.currentLayer ?? DEFAULT_LAYER_COLOR,
+      canvasScale: viewport.scaled,
+      canvasOffset: { x: viewport.x, y: viewport.y },
+    })
+  }
+
+  private listen(canvas: DCanvas): void {
+    const on = (event: string, listener: (...args: any[]) => void) => void canvas.on(event, listener)
+    dCanvasManager.removeCanvasListener()
+    canvas.unRegisterPluginByName('touch')
+    canvas.registerPlugin(
+      new CanvasTouchPlugin({
+        onViewportChange: (viewport) => this.onViewportChange(viewport),
+        onTransform: (isTransformTouch) => this.updateState({ isTransformTouch }),
+      }),
+    )
+    on(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, (enableUndo, enableRedo) => this.updateState({ enableUndo, enableRedo }))
+    on(MODE_EVENT.CHANGE, (opMode, subMode) => {
+      this.updateState({ opMode, subMode })
+      dCanvasManager.noticeCoverDelay()
+    })
+    on(CANVAS_EVENT.SELECT_OBJECT, (data) => this.onSelect(data))
+    on(CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED, (data, change) => this.onSelect(data, change))
+    on(CANVAS_EVENT.NEW_DISPLAYS_ADDED, (displays) => this.onAdded(displays))
+    on(CANVAS_EVENT.DISPLAYS_REMOVED, (displays: DisplayJSON[]) => {
+      this.refreshLayers()
+      findService('deviceManager')?.ext?.onElementsRemoved(idsOf(displays))
+    })
+    on(CANVAS_EVENT.HISTORY_CHANG, () => this.refreshLayers())
+    on(CANVAS_EVENT.SELECTED_TRANSFORM_COMMIT, () => dCanvasManager.noticeCoverDelay())
+    on(CANVAS_EVENT.UPDATE_IMAGE_TRACING_VISIBLE, (onImageTracing) => this.updateState({ onImageTracing }))
+    on(CANVAS_EVENT.UPDATE_IMAGE_PROCESS_VISIBLE, (onImageEditor) => this.updateState({ onImageEditor }))
+  }
+
+  private onViewportChange({ x, y, scaled }: CanvasViewport): void {
+    this.updateState({ canvasOffset: { x, y }, canvasScale: scaled })
+  }
+
+  /** New elements get their processing data before anything asks for it. */
+  private onAdded(displays: DisplayJSON[]): void {
+    const page = dCanvasManager.immediatelyCurrentId
+    if (displays.length)
+      services.projectDataStore.setDisplays({
+        sourceCanvasId: page,
+        targetCanvasId: page,
+        displayJSONs: displays.map(({ id, type, isFill, sourceId }) => ({ id, type, isFill, sourceId })),
+      })
+    this.refreshLayers()
+    this.sendEffect({ displayAdded: { canvasId: page, displays } })
+    findService('deviceManager')?.ext?.onElementsAdded(idsOf(displays))
+  }
+
+  private readonly refreshLayers = debounce(() => {
+    dCanvasManager.noticeCoverDelay()
+    dCanvasManager.handleLayerRecord()
+    const { currentLayer } = this._uiState
+    const elements = dCanvasManager.currentCanvas?.getInteractiveElements() ?? []
+    if (elements.some(({ layerTag }) => layerTag === currentLayer)) return
+    this.chooseLayer(elements[0]?.layerTag ?? DEFAULT_LAYER_COLOR)
+  }, BURST)
+
+  private chooseLayer(currentLayer: string): void {
+    if (currentLayer === this._uiState.currentLayer) return
+    this.updateState({ currentLayer })
+    dCanvasManager.currentLayerUpdate(currentLayer)
+  }
+
+  private onSelect(data: (SelectionInfo & { getData?(): SelectionInfo }) | undefined, change?: unknown): void {
+    const info = data?.getData?.() ?? data ?? {}
+    const { selectedJSON = [], groupJSON = {}, selectedLength } = info
+    dCanvasManager.upDataSelectEle(info)
+    const eleSelected = selectedJSON.length > 0
+    this.updateState({
+      eleSelected,
+      selectedCount: selectedLength || selectedJSON.length,
+      selectedAttrs: eleSelected ? groupJSON : {},
+      isGroup: !!info.isGroup,
+      enableCombine: selectedJSON.length > 1 && selectedJSON.every(({ type }) => COMBINABLE.includes(type)),
+      bitmapMask: info.bitmapMask ?? '',
+      imageSelected: eleSelected && groupJSON.type === DISPLAY_TYPE.BITMAP,
+      textSelected: eleSelected && groupJSON.type === DISPLAY_TYPE.TEXT,
+    })
+    services.dataSourceStore.updateSelectedElements(
+      selectedJSON.map(({ id, type, isFill, isCompoundPath }) => ({ id, type, isFill, isCompoundPath })),
+    )
+    const top = this.topLayer(selectedJSON)
+    if (top) this.chooseLayer(top)
+    if (change && typeof change === 'object' && ('layerTag' in change || 'layerAttributes' in change))
+      this.refreshLayers()
+    this.tellMachine(info)
+  }
+
+  private topLayer(displays: DisplayJSON[]): string | undefined {
+    const layers = dCanvasManager.currentCanvas?.layerMap ?? {}
+    const orderOf = ({ layerColor = '' }: DisplayJSON) => layers[layerColor]?.order ?? 0
+    return displays.reduce<DisplayJSON | undefined>(
+      (top, display) => (top && orderOf(top) >= orderOf(display) ? top : display),
+      undefined,
+    )?.layerColor
+  }
+
+  /** Some machines show on the material what is selected. */
+  private readonly tellMachine = debounce((info: SelectionInfo) => {
+    const { opMode, subMode } = this._uiState
+    const { ext, connected } = services.deviceManager
+    if (opMode === EDIT_MODE.SELECT && !subMode && connected && ext && VRSeries.includes(ext.id))
+      ext.appContext.onCanvasSelected?.(info)
+  }, BURST)
+}
+
+const TAP_TIME = 300
+const TAP_WAY = 10
+
+/** Tells the middle of two fingers that tap together. */
+function listenForTwoFingerTaps(element: HTMLElement, onTap: (middle: Point) => void): void {
+  let tap: { time: number; at: Point } | undefined
+  const middleOf = ([a, b]: TouchList | Touch[]): Point => ({
+    x: (a.clientX + b.clientX) / 2,
+    y: (a.clientY + b.clientY) / 2,
+  })
+  element.addEventListener('touchstart', ({ touches }) => {
+    tap = touches.length === 2 ? { time: performance.now(), at: middleOf(touches) } : undefined
+  })
+  element.addEventListener('touchmove', ({ touches }) => {
+    if (!tap || touches.length !== 2) return
+    const { x, y } = middleOf(touches)
+    if (Math.hypot(x - tap.at.x, y - tap.at.y) > TAP_WAY) tap = undefined
+  })
+  element.addEventListener('touchend', ({ touches }) => {
+    if (touches.length > 0 || !tap) return
+    if (performance.now() - tap.time < TAP_TIME) onTap(tap.at)
+    tap = undefined
+  })
+}

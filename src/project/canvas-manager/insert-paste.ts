@@ -1,0 +1,202 @@
+import { EventNames } from '@/common/analytics-names'
+import { BitMaskOpt, InsertType, type InsertData } from '@/common/canvas-events'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { makeBarcodeImage, makeQrCodeImage } from '@/app/files/code-image'
+import { appLogger } from '@/app/log/app-logger'
+import { findService, services } from '@/app/services'
+import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/core/constants'
+import type { PlacementOptions } from '@/canvas/core/import-display'
+import { DISPLAY_TYPE, type DisplayJSON } from '@/canvas/scene/display/types'
+import { DEFAULT_TEXT_STYLE } from '@/canvas/scene/text/style'
+import type { Point } from '@/geometry'
+import { BAR_CODE_SIZE, IMPORT_CONFIG, INSERT_CONFIG, QR_CODE_SIZE } from './canvas-factory'
+import { dClipBoard, type ClipboardRecord } from './clipboard'
+import { CanvasLoad } from './load'
+import { getFileExtension, loadResource } from './load-resource'
+
+type InsertOptions = PlacementOptions & { parseColor?: boolean; cancelSelected?: boolean }
+
+/** Half the size of the text with which writing begins, in millimetres. */
+const FIRST_TEXT = { x: 38.5, y: 9.305 }
+
+/** Brings new content onto the page. */
+export class InsertPaste extends CanvasLoad {
+  async insertElement(request: InsertData, point?: Point): Promise<DisplayJSON[]> {
+    const { type, file, name } = request as { type: InsertType; file?: any; name?: string }
+    const options = request.options as InsertOptions | undefined
+    switch (type) {
+      case InsertType.Text:
+        this.insertText()
+        return []
+      case InsertType.Shape:
+        return this.insertShape(String(name), String(file), options ?? { ...INSERT_CONFIG, ...placeAt(point) })
+      case InsertType.qrcode:
+      case InsertType.barcode: {
+        const isQrCode = type === InsertType.qrcode
+        const { errorCorrectionLevel } = request as { errorCorrectionLevel?: 'L' | 'M' | 'Q' | 'H' }
+        const image = await (isQrCode ? makeQrCodeImage(file, { errorCorrectionLevel }) : makeBarcodeImage(file))
+        return image ? this.insertFile(image, { ...options, ...(isQrCode ? QR_CODE_SIZE : BAR_CODE_SIZE) }) : []
+      }
+      default:
+        return this.insertFile(file, options)
+    }
+  }
+
+  private insertText(): void {
+    const canvas = this.requireCanvas()
+    const { x, y, worldWidth, worldHeight, scaled } = canvas.viewport
+    const globalPoint = {
+      x: x + (worldWidth / 2 - FIRST_TEXT.x) * scaled,
+      y: y + (worldHeight / 2 - FIRST_TEXT.y) * scaled,
+    }
+    const options = { target: null, type: 'create', globalPoint, willRecord: true, selection: 'all' }
+    canvas.updateSubEditMode(SUB_EDIT_MODE.TEXT_EDIT, options)
+  }
+
+  private async insertShape(name: string, url: string, options: InsertOptions): Promise<DisplayJSON[]> {
+    const response = await fetch(url)
+    if (!response.ok) throw new Error(`not support shape type: ${response.status}`)
+    const file = new File([await response.blob()], `${name}.${getFileExtension(url.split('?')[0])}`)
+    return this.place(await loadResource(file), options)
+  }
+
+  /** Fits a file into the work area; one that cannot be read is told. */
+  async insertFile(file: File | HTMLImageElement | string, options: InsertOptions = {}): Promise<DisplayJSON[]> {
+    try {
+      return await this.place(await loadResource(file), { ...options, ...IMPORT_CONFIG })
+    } catch (error) {
+      appLogger.error('a file was not inserted', error)
+      services.modal.showToast({ msg: 'ipad.editor.open_lmr_file_error', icon: 'error' })
+      return []
+    }
+  }
+
+  private async place(
+    { name, data }: Awaited<ReturnType<typeof loadResource>>,
+    { parseColor = false, ...placement }: InsertOptions,
+  ): Promise<DisplayJSON[]> {
+    const canvas = this.requireCanvas()
+    const { width = data.width, height = data.height } = placement
+    const beforePlace = ({ lossFonts }: { lossFonts: string[] }) =>
+      lossFonts.length && services.modal.showLossFontsDialog({ useLegacy: true })
+    const resource = { ...data, width, height, parseColor }
+    return canvas.loadResToViewport(name, resource, { beforePlace, ...placement, width, height })
+  }
+
+  loadResToCanvas({ file, ...options }: InsertOptions & { file: File | string }): Promise<DisplayJSON[]> {
+    return this.insertFile(file, options)
+  }
+
+  /** The new picture takes the place of the old one, in one step. */
+  async replaceImage(id: string, file: File | string): Promise<string> {
+    const canvas = this.requireCanvas()
+    const [old] = canvas.getInteractiveElements({ ids: [id] })
+    if (!old) return ''
+    try {
+      const { x, y, width, height } = canvas.viewport.getGroupBounds([old], true)
+      const { angle, zOrder } = canvas.getDisplayJSON(old)
+      const { name, data } = await loadResource(file)
+      const [placed] = await canvas.loadResToViewport(name, { ...data }, { needRecord: false })
+      const query = { displayObjectsQuery: [placed.id], needRecordOperationLog: false }
+      canvas.updateDisplayObjectsAttributes({ lockRatio: false }, query)
+      canvas.updateDisplayObjectsAttributes({ x, y, width, height, angle, zOrder, lockRatio: true }, query)
+      canvas.removeElements([id], false)
+      canvas.recordOperationLog(...canvas.getInteractiveElements({ ids: [placed.id] }))
+      return placed.id
+    } catch (error) {
+      appLogger.error('a picture was not replaced', error)
+      return ''
+    }
+  }
+
+  // Clipboard
+
+  /** The selection; on request it goes onto the clipboard too. */
+  copy(toClipboard = false): DisplayJSON[] {
+    const canvas = this.currentCanvas
+    if (!canvas) return []
+    if (canvas.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT) {
+      dClipBoard.copyContent(canvas.onCopy() ?? '')
+      return []
+    }
+    const data = this.exportSelectedJSON()
+    if (toClipboard && data.length) dClipBoard.copyContent(this.clipboardRecord(data))
+    return data
+  }
+
+  private clipboardRecord(data: DisplayJSON[]): ClipboardRecord {
+    const canvas = this.requireCanvas()
+    return {
+      canvasId: this.currentId,
+      projectId: findService('projectStore')?.getCurrentTempLmrFileId() ?? '',
+      data,
+      groupTags: [...canvas.selectedGroupTags],
+      pasteGroupMap: canvas.getPasteGroupMap(),
+    }
+  }
+
+  /** At a point of the screen, or where the copied elements lie. */
+  async paste(point?: Point): Promise<void> {
+    const canvas = this.requireCanvas()
+    const clipboard = await dClipBoard.pasteContent()
+    const at = point && canvas.clientPointToViewportPoint(point)
+    if (clipboard.type === 'json' && clipboard.content) this.pasteElements(clipboard.content, at)
+    if (clipboard.type === 'image') await this.insertFile(clipboard.content)
+    if (clipboard.type === 'text') {
+      if (canvas.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT) return canvas.onPaste(clipboard.content)
+      const text = { text: clipboard.content, style: { ...DEFAULT_TEXT_STYLE } }
+      await findService('fonts')?.preloadTextGlyphs(text)
+      canvas.addTextToViewport(at ? { offsetX: at.x, offsetY: at.y } : {}, { type: DISPLAY_TYPE.TEXT, ...text })
+    }
+  }
+
+  private pasteElements(record: ClipboardRecord, at?: Point): void {
+    let { data } = record
+    if (at && data.length) {
+      const left = Math.min(...data.map(({ x }) => x))
+      const top = Math.min(...data.map(({ y }) => y))
+      data = data.map((display) => ({ ...display, x: display.x + at.x - left, y: display.y + at.y - top }))
+    }
+    this.pasteToCanvas({ ...record, data })
+  }
+
+  /** A copy beside the original. */
+  duplicate(distance = 5): void {
+    const data = this.exportSelectedJSON().map((display) => ({
+      ...display,
+      x: display.x + distance,
+      y: display.y + distance,
+    }))
+    if (data.length) this.pasteToCanvas(this.clipboardRecord(data), true)
+  }
+
+  pasteToCanvas({ data, groupTags, pasteGroupMap, ...from }: ClipboardRecord, isDuplicate = false): void {
+    const { projectId } = this.clipboardRecord([])
+    let pasteSource = from.canvasId === this.currentId ? 'sameCanvasMenu' : 'differentCanvas'
+    if (from.projectId !== projectId) pasteSource = 'crossProject'
+    if (isDuplicate) pasteSource = 'sameCanvasHotKey'
+    const source = isDuplicate || this.selectLength ? 'elementClick' : 'noElementClick'
+    const name = [...new Set(data.map(({ type }) => type))]
+    sensorsTrack(EventNames.buttonClick, { elementId: 'paste', source, pasteSource, name })
+    this.requireCanvas().importCopyPasteData(data, { groupTags, pasteGroupMap })
+  }
+
+  // Masks
+
+  bitMaskOpt(operation: BitMaskOpt): void {
+    const canvas = this.requireCanvas() as any
+    if (operation === BitMaskOpt.CREATE) canvas.selectedBuildAndStartEditMaskAction()
+    if (operation === BitMaskOpt.MODIFY) canvas.selectedStartEditMaskAction()
+    if (operation === BitMaskOpt.RELEASE) canvas.selectedReleaseMaskAction()
+    if (operation === BitMaskOpt.FINISH) canvas.endEditMaskAction()
+    const isEditing = operation === BitMaskOpt.CREATE || operation === BitMaskOpt.MODIFY
+    if (operation !== BitMaskOpt.none) this.currentEditorMode = isEditing ? EDIT_MODE.BITMAP_MASK : EDIT_MODE.SELECT
+  }
+
+  resetEditorMode(): void {
+    if (this.currentEditorMode === EDIT_MODE.BITMAP_MASK) this.bitMaskOpt(BitMaskOpt.FINISH)
+    this.currentEditorMode = EDIT_MODE.SELECT
+  }
+}
+
+const placeAt = (point?: Point) => (point?.x && point.y ? { offsetX: point.x, offsetY: point.y } : {})

@@ -1,0 +1,194 @@
+import { newId } from '@/common/ids'
+import { appLogger } from '@/app/log/app-logger'
+import { findService, services } from '@/app/services'
+import { EDIT_MODE } from '@/canvas/core/constants'
+import type { DCanvas } from '@/canvas/core/d-canvas'
+import { isGroupTag } from '@/canvas/scene/display/types'
+import type { TextPaths } from '@/canvas/scene/fonts/missing-fonts'
+import { loadImg } from '@/canvas/scene/image/load'
+import { upgradeProjectCanvases } from '../files/migrate'
+import { inTurn } from '../turns'
+import { bindCanvas, createCanvas } from './canvas-factory'
+import { DEFAULT_LAYER_COLOR } from './layer-colors'
+import { SelectionLayers } from './selection-layers'
+import type { CanvasIdentity, CanvasPageData, LoadData, PagePicture } from './types'
+
+const COVER_DELAY = 5000
+const COVER_SCALE = 2
+
+/** Puts pages on the canvas, and keeps a picture of each for the list of pages. */
+export class CanvasLoad extends SelectionLayers {
+  /** Of the open project's file. */
+  version: string | undefined
+  private coverTimer: ReturnType<typeof setTimeout> | undefined
+
+  /** Shows a project, or a new empty page. */
+  async load(element?: HTMLElement, data?: LoadData): Promise<void> {
+    this.clearCoverTimer()
+    this.currentCanvas?.finishCurMode()
+    if (data) await this.preparePictures(data)
+    const converted = data && (await this.checkFonts(data.canvasDataList, data.canvasId, data.version))
+    this.keepHistory()
+    this.version = data?.version
+    const canvas = this.currentCanvas ?? createCanvas(element)
+    const page = data?.canvasDataList.find(({ id }) => id === data.canvasId) ?? this.createPage(newId(), 0)
+    if (data) this.loadCanvasDataList(data.canvasDataList)
+    else this.canvasDataListRef.value = [page]
+    this.showPage(canvas, page, converted)
+    canvas.setViewportToFit()
+    this.cnvIdentities = await this.getAllCanvasMessageWithImag()
+  }
+
+  createCanvas(element?: HTMLElement): Promise<void> {
+    return this.load(element)
+  }
+
+  loadCanvas(data?: LoadData): Promise<void> {
+    return this.load(undefined, data)
+  }
+
+  /** Shows another page. */
+  changeSingleCanvas(id: string): Promise<string> {
+    return inTurn(async () => {
+      const page = this.getCanvasDataById(id)
+      const canvas = this.currentCanvas
+      if (id === this.currentId || !page || !canvas) return this.currentId
+      canvas.finishCurMode()
+      this.clearCoverTimer()
+      await this.noticeCanvasCover()
+      const converted = await this.checkFonts([page], id, this.version)
+      this.updateCanvasDataListById()
+      this.keepHistory()
+      this.showPage(canvas, page, converted)
+      return id
+    })
+  }
+
+  /** The canvas takes a page's content and its history. */
+  private showPage(canvas: DCanvas, page: CanvasPageData, converted?: TextPaths[]): void {
+    const { id, displays, layerData, groupData, currentLayer = DEFAULT_LAYER_COLOR } = page
+    this.upDataSelectEle()
+    canvas.updateEditMode(EDIT_MODE.SELECT)
+    canvas.clearSelected()
+    canvas.removeElements('all', false, false)
+    canvas.layerMap = {}
+    canvas.groupMap = {}
+    canvas.updateDisplayConfig({
+      originLayerData: structuredClone(layerData ?? {}),
+      groupData: structuredClone(groupData ?? {}),
+      layerColor: currentLayer,
+      layerTag: currentLayer,
+      updateCanvasDisplay: false,
+    })
+    this.immediatelyCurrentId = id
+    const stack = this.getOperationStack(id)
+    const isKnown = !!stack.initOperation
+    canvas.operationStack = stack
+    if (displays?.length)
+      canvas.importDisplayJSON(displays, {
+        createNewID: false,
+        needRecord: false,
+        autoSelected: false,
+        createNewGroupTag: false,
+        ignoreUpdateZOrder: true,
+      })
+    if (converted) this.replaceTexts(canvas, id, converted)
+    if (!isKnown) canvas.updateInitLog()
+    this.setCanvas(canvas, id)
+    this.currentId = id
+    this.handleLayerRecord()
+  }
+
+  /** Texts whose font is missing have become paths. */
+  private replaceTexts(canvas: DCanvas, pageId: string, converted: readonly TextPaths[]): void {
+    for (const { paths, text, canvasId } of converted) {
+      if (canvasId !== pageId) continue
+      const tag = paths.find(({ groupTag }) => isGroupTag(groupTag))?.groupTag ?? 'g-temp'
+      for (const path of paths) if (!isGroupTag(path.groupTag)) path.groupTag = tag
+      canvas.removeElements([text.id], false, false)
+      canvas.importDisplayJSON(paths, {
+        needRecord: false,
+        autoSelected: false,
+        createNewGroupTag: tag === 'g-temp',
+        groupTags: [tag],
+      })
+    }
+  }
+
+  /** Pictures are decoded before they are shown: one that is damaged must not stop the others. */
+  private async preparePictures({ canvasDataList, canvasId }: LoadData): Promise<void> {
+    const { displays = [] } = canvasDataList.find(({ id }) => id === canvasId) ?? {}
+    for (const { base64, id } of displays)
+      if (base64) await loadImg(base64).catch((error) => appLogger.warn('a picture cannot be decoded', id, error))
+  }
+
+  private async checkFonts(pages: CanvasPageData[], shownId: string, version = '0.0.0.0') {
+    const { fonts, modal } = services
+    const shown = pages.filter(({ id }) => id === shownId)
+    await fonts.getGroupedFontList()
+    const findings = upgradeProjectCanvases(shown, fonts.fontManager, version)
+    const { convertTextToPathsResults, hasBetaText } = await fonts.checkFontAvailable(findings)
+    if (hasBetaText && version.includes('beta')) modal.showBetaTextNotice?.()
+    return convertTextToPathsResults
+  }
+
+  // On the screen
+
+  updateBinderDom(element: HTMLElement): HTMLCanvasElement | undefined {
+    if (this.currentCanvas) bindCanvas(this.currentCanvas, element)
+    return this.currentCanvas?.view
+  }
+
+  stopCanvas(): void {
+    this.currentCanvas?.stop()
+  }
+
+  // Pictures of the pages
+
+  /** Takes a new picture of the page that is shown. */
+  async noticeCanvasCover(isStored = true): Promise<void> {
+    const { currentId: pageId, currentCanvas: canvas } = this
+    if (!canvas || !pageId) return
+    const img = canvas.getDisplayLayerShot({ onlyViewportArea: true, scaleNum: COVER_SCALE })
+    this.cnvIdentities = this.cnvIdentities.map((page) => (page.id === pageId ? { ...page, img } : page))
+    if (isStored) await findService('projectStore')?.saveMultiCanvasShotImg(pageId, img.canvas.toDataURL('image/png'))
+  }
+
+  noticeCoverDelay(delay = COVER_DELAY): void {
+    this.coverTimer ??= setTimeout(() => {
+      this.coverTimer = undefined
+      this.noticeCanvasCover().catch((error) => appLogger.warn('picture of the page', error))
+    }, delay)
+  }
+
+  clearCoverTimer(): void {
+    clearTimeout(this.coverTimer)
+    this.coverTimer = undefined
+  }
+  clearCanvasShot(): void {
+    this.clearCoverTimer()
+  }
+
+  cvnMsgList(): CanvasIdentity[] {
+    return this.canvasDataList.map(({ id, title }) => ({ id, title }))
+  }
+
+  async getAllCanvasMessageWithImag(): Promise<CanvasIdentity[]> {
+    return Promise.all(this.canvasDataList.map(async ({ id, title }) => ({ id, title, img: await this.readCover(id) })))
+  }
+
+  private async readCover(pageId: string): Promise<PagePicture | undefined> {
+    try {
+      const dataUrl = await findService('projectStore')?.getMultiCanvasShotImg(pageId)
+      if (!dataUrl) return undefined
+      const picture = await loadImg(dataUrl)
+      const canvas = document.createElement('canvas')
+      canvas.width = picture.width
+      canvas.height = picture.height
+      canvas.getContext('2d')?.drawImage(picture, 0, 0)
+      return { canvas, scaleNum: COVER_SCALE }
+    } catch {
+      return undefined
+    }
+  }
+}

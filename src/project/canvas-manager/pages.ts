@@ -1,0 +1,234 @@
+import { computed, ref, shallowReactive, shallowRef, triggerRef } from 'vue'
+import { newId } from '@/common/ids'
+import { CANVAS_EVENT, EDIT_MODE, type EditMode } from '@/canvas/core/constants'
+import type { DCanvas } from '@/canvas/core/d-canvas'
+import type { DisplayJSON } from '@/canvas/scene/display/types'
+import { DEFAULT_LAYER_COLOR } from './layer-colors'
+import type { CanvasIdentity, CanvasPageData } from './types'
+
+export const NO_CANVAS = 'canvas is not exist'
+
+const EDITING_EVENTS = [
+  'UNDO_HISTORY_CAN_DO_CHANGE',
+  'MODE_CHANGE',
+  ...[
+    CANVAS_EVENT.NEW_DISPLAYS_ADDED,
+    CANVAS_EVENT.SELECT_OBJECT,
+    CANVAS_EVENT.DISPLAYS_REMOVED,
+    CANVAS_EVENT.HISTORY_CHANG,
+    CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED,
+    CANVAS_EVENT.UPDATE_IMAGE_TRACING_VISIBLE,
+    CANVAS_EVENT.UPDATE_IMAGE_PROCESS_VISIBLE,
+    CANVAS_EVENT.BEFORE_HISTORY_CHANG,
+    CANVAS_EVENT.UPDATE_BACKDROP_RESULT,
+    CANVAS_EVENT.ZOOMED,
+    CANVAS_EVENT.DRAW_DISPLAY_DONE,
+    CANVAS_EVENT.SELECTED_TRANSFORM_COMMIT,
+  ],
+]
+
+/** The pages of the open project, and the one canvas that shows one of them. */
+export class CanvasPages {
+  /** By the page that it shows; there is one canvas at most. */
+  readonly canvasMap = shallowReactive(new Map<string, DCanvas>())
+  readonly currentIdRef = ref('')
+  /** Entries change in place and are replaced in a new list: their pictures are too large to be watched. */
+  readonly canvasDataListRef = shallowRef<CanvasPageData[]>([])
+  readonly cnvIdentitiesRef = shallowRef<CanvasIdentity[]>([])
+  private readonly isEmptyRef = computed(() => this.canvasMap.size === 0)
+  /** The page whose content the canvas is taking in. */
+  immediatelyCurrentId = ''
+  currentEditorMode: EditMode = EDIT_MODE.SELECT
+
+  get isEmpty(): boolean {
+    return this.isEmptyRef.value
+  }
+
+  get currentId(): string {
+    return this.currentIdRef.value
+  }
+  set currentId(id: string) {
+    this.immediatelyCurrentId = id
+    this.currentIdRef.value = id
+    this.onPageShown(id)
+  }
+  get canvasId(): string {
+    return this.currentId
+  }
+
+  /** Whoever keeps something of each page puts it on the canvas. */
+  protected onPageShown(_id: string): void {}
+  /** A page is gone for good. */
+  protected dropPage(_id: string): void {}
+
+  // The canvas
+
+  get currentCanvas(): DCanvas | undefined {
+    return this.canvasMap.get(this.currentId)
+  }
+  get canvas(): DCanvas | undefined {
+    return this.currentCanvas
+  }
+  get canvasList(): Map<string, DCanvas> {
+    return this.canvasMap
+  }
+
+  getCanvas(id = this.currentId): DCanvas | undefined {
+    return this.canvasMap.get(id)
+  }
+
+  setCanvas(canvas: DCanvas, id: string): void {
+    this.canvasMap.clear()
+    this.canvasMap.set(id, canvas)
+  }
+
+  protected requireCanvas(): DCanvas {
+    const canvas = this.currentCanvas
+    if (!canvas) throw new Error(NO_CANVAS)
+    return canvas
+  }
+
+  removeCanvasListener(): void {
+    for (const event of EDITING_EVENTS) this.currentCanvas?.removeAllListeners(event)
+  }
+
+  // The list of pages
+
+  get canvasDataList(): CanvasPageData[] {
+    return this.canvasDataListRef.value
+  }
+  set canvasDataList(pages: CanvasPageData[]) {
+    this.canvasDataListRef.value = pages
+    const pictures = new Map(this.cnvIdentities.map(({ id, img }) => [id, img]))
+    this.cnvIdentities = pages.map(({ id, title }) => ({ id, title, img: pictures.get(id) }))
+  }
+
+  get cnvIdentities(): CanvasIdentity[] {
+    return this.cnvIdentitiesRef.value
+  }
+  set cnvIdentities(identities: CanvasIdentity[]) {
+    this.cnvIdentitiesRef.value = identities
+  }
+
+  loadCanvasDataList(pages: CanvasPageData[]): void {
+    for (const page of pages) page.currentLayer ??= page.displays?.at(-1)?.layerTag ?? DEFAULT_LAYER_COLOR
+    this.canvasDataListRef.value = pages
+  }
+
+  protected createPage(id: string, index: number): CanvasPageData {
+    const title = `{panel}${index + 1}`
+    return { id, title, displays: [], layerData: {}, groupData: {}, currentLayer: DEFAULT_LAYER_COLOR }
+  }
+
+  addCanvas(): string {
+    const id = newId()
+    this.canvasDataList = [...this.canvasDataList, this.createPage(id, this.canvasDataList.length)]
+    return id
+  }
+
+  sortCanvas(from: number, to: number): void {
+    const move = <T>(list: readonly T[]): T[] => {
+      const sorted = [...list]
+      sorted.splice(to, 0, ...sorted.splice(from, 1))
+      return sorted
+    }
+    this.canvasDataListRef.value = move(this.canvasDataList)
+    this.cnvIdentities = move(this.cnvIdentities)
+  }
+
+  getCanvasDataById(id = this.currentId): CanvasPageData | undefined {
+    return this.canvasDataList.find((page) => page.id === id)
+  }
+
+  allCurrentIds(): string[] {
+    return this.canvasDataList.map(({ id }) => id)
+  }
+
+  /** Writes what the canvas shows into the entry of its page. */
+  updateCanvasDataListById(id = this.currentId): void {
+    const page = this.getCanvasDataById(id)
+    const canvas = this.currentCanvas
+    if (!page || !canvas) return
+    Object.assign(page, {
+      displays: canvas.getMultiDisplayJSON('all', { texture: true }).sort((a, b) => b.zOrder - a.zOrder),
+      layerData: structuredClone(canvas.layerMap),
+      currentLayer: canvas.configManager.displayConfig.layerColor ?? DEFAULT_LAYER_COLOR,
+      groupData: structuredClone(canvas.groupMap),
+    })
+    triggerRef(this.canvasDataListRef)
+  }
+
+  realTimeCanvasData(): CanvasPageData[] {
+    this.updateCanvasDataListById()
+    return this.canvasDataList
+  }
+
+  // What the canvas does itself
+
+  undo(): void {
+    this.currentCanvas?.undo()
+  }
+
+  redo(): void {
+    this.currentCanvas?.redo()
+  }
+
+  deleteSelectedElement(): void {
+    this.currentCanvas?.removeSelected()
+  }
+
+  lockElement(): void {
+    this.currentCanvas?.updateLockAspectRatio()
+  }
+
+  clearAllElement(): void {
+    this.currentCanvas?.removeElements('all', false, false)
+  }
+
+  clearCanvasSelected(): void {
+    this.currentCanvas?.clearSelected()
+  }
+
+  finishCurMode(): void {
+    this.currentCanvas?.finishCurMode()
+  }
+
+  exportSelectedJSON(texture = true): DisplayJSON[] {
+    return this.currentCanvas?.exportSelectedJSON({ texture }) ?? []
+  }
+
+  exportCanvasJSON(texture = true): DisplayJSON[] {
+    return this.currentCanvas?.getMultiDisplayJSON('all', { texture }) ?? []
+  }
+
+  isSelectMode(): boolean {
+    const { curMode, curSubEditMode } = this.currentCanvas?.modeManager ?? {}
+    return curMode === EDIT_MODE.SELECT && !curSubEditMode
+  }
+
+  /** In steps that grow with the scale. */
+  zoom(isCloser: boolean): void {
+    const canvas = this.currentCanvas
+    if (!canvas) return
+    const { viewportScaled: scale } = canvas
+    const step = scale > 10 || (scale === 10 && isCloser) ? 2 : 0.25
+    canvas.setZoom(isCloser ? scale + step : scale - step)
+  }
+
+  canvasEventOn(event: string, listener: (...args: any[]) => void, isOnce = false): void {
+    if (isOnce) this.currentCanvas?.once(event, listener)
+    else this.currentCanvas?.on(event, listener)
+  }
+
+  canvasEventOff(event: string, listener: (...args: any[]) => void): void {
+    this.currentCanvas?.off(event, listener)
+  }
+
+  selectSpecDisplays(ids: string[]): void {
+    this.currentCanvas?.selectSpecDisplays(ids)
+  }
+
+  unRegisterPluginByType(type: string): void {
+    this.currentCanvas?.unRegisterPluginByType(type)
+  }
+}

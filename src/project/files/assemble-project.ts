@@ -1,0 +1,63 @@
+import { appLogger } from '@/app/log/app-logger'
+import { findService, services } from '@/app/services'
+import { dCanvasManager } from '../canvas-manager/canvas-manager'
+import { appVersion, projectHistory, type ProjectData } from './project-file'
+
+const PLAIN_TYPES = ['customize', 'official']
+
+/** Everything that a project file holds, as it is now. */
+export async function assembleProject(): Promise<ProjectData> {
+  const pages = dCanvasManager
+    .realTimeCanvasData()
+    .map(({ id, title, layerData, currentLayer, groupData, displays }) => ({
+      ...{ id, title, layerData, currentLayer, groupData, displays },
+    }))
+  const canvasId = dCanvasManager.currentId
+  const { canvas } = dCanvasManager.getProjectShot()
+  const { ext } = services.deviceManager
+  const data: Map<string, any> = findService('dataSourceManage')?.dataSource?.projectData ?? new Map()
+  const shown = new Set(pages.find(({ id }) => id === canvasId)?.displays?.map(({ id }) => id))
+  const materials = new Map<number, unknown>()
+  const presetIds = new Set<string>()
+  for (const [pageId, page] of data) {
+    if (!pages.some(({ id }) => id === pageId)) {
+      data.delete(pageId)
+      continue
+    }
+    const { material } = page.data?.[page.mode] ?? {}
+    if (material && !materials.has(material)) materials.set(material, await findMaterial(material))
+    for (const [displayId, record] of page.displays) {
+      if (pageId === canvasId && !shown.has(displayId)) page.displays.delete(displayId)
+      else
+        for (const { materialType } of Object.values<any>(record.data))
+          if (!PLAIN_TYPES.includes(materialType)) presetIds.add(materialType)
+    }
+  }
+  const presets: { id: string }[] = findService('projectDataStore')?.getProcessingParamList() ?? []
+  return {
+    canvasId,
+    canvas: pages,
+    extId: ext?.id ?? '',
+    device: {
+      id: ext?.id ?? '',
+      power: (ext?.deviceInfo.power as number) ?? 0,
+      data,
+      materialList: [...materials.values()].filter((material) => !!material),
+      materialTypeList: presets.filter(({ id }) => presetIds.has(id)),
+    },
+    version: appVersion(),
+    modify: Date.now(),
+    ua: navigator.userAgent,
+    cover: canvas.toDataURL('image/png'),
+    ...projectHistory.next,
+  }
+}
+
+async function findMaterial(id: number): Promise<unknown> {
+  try {
+    return await findService('materialStore')?.getMaterialByMaterialId(id)
+  } catch (error) {
+    appLogger.warn('a material of the project was not found', id, error)
+    return undefined
+  }
+}

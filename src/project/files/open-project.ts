@@ -1,0 +1,109 @@
+import { newId } from '@/common/ids'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { appLogger } from '@/app/log/app-logger'
+import { findService, services } from '@/app/services'
+import type { DeviceExt } from '@/extension-framework'
+import { dCanvasManager } from '../canvas-manager/canvas-manager'
+import { upgradeProjectCanvases } from './migrate'
+import { projectHistory, readProject, type ProjectData } from './project-file'
+
+export interface OpenRequest {
+  path: string
+  /** The open project to which the file belongs, if there is one already. */
+  tempFileId?: string
+  /** The machine with which it was last used. */
+  instanceId?: string
+  /** From outside: the pages become new ones. */
+  isCopy?: boolean
+  source?: string
+}
+
+const OLDER_EXT_IDS: Record<string, string> = { TK5: 'BZ1', TK3R: 'TK3', 'TK3R.0': 'TK3' }
+
+/** An empty page. */
+export async function openNewProject(): Promise<void> {
+  projectHistory.reset()
+  await dCanvasManager.load()
+}
+
+/** Shows a project. The file is read and checked before anything that is shown changes. */
+export async function openProject(request: OpenRequest): Promise<void> {
+  const started = performance.now()
+  let message = ''
+  try {
+    const project = await readProject(request.path)
+    const { fontManager } = services.fonts
+    upgradeProjectCanvases(project.canvas, fontManager, project.version)
+    const others = dCanvasManager.pagesOfOthers(request.tempFileId ?? '')
+    const idMapping = new Map<string, string>()
+    if (request.isCopy || project.canvas.some(({ id }) => others.has(id))) renewPageIds(project, idMapping)
+    const ext = await chooseExtension(project, request.instanceId)
+    if (ext) await fillDataSource(project, ext)
+    const { canvas: canvasDataList, canvasId, version } = project
+    await dCanvasManager.load(undefined, { canvasDataList, canvasId, version, idMapping })
+    await findService('dataSourceStore')?.updateCanvasId(canvasId)
+    projectHistory.remember(project)
+  } catch (error) {
+    message = String(error)
+    appLogger.error('the project was not opened', request.path, error)
+    throw new Error(`open file error. [${message}]`, { cause: error })
+  } finally {
+    const timeUsed = (performance.now() - started) / 1000
+    sensorsTrack('importProject', { timeUsed, result: message ? 'fail' : 'success', message, source: request.source })
+  }
+}
+
+function renewPageIds(project: ProjectData, idMapping: Map<string, string>): void {
+  const { device } = project
+  for (const page of project.canvas) {
+    const oldId = page.id
+    page.id = newId()
+    idMapping.set(page.id, oldId)
+    if (project.canvasId === oldId) project.canvasId = page.id
+    const data = device?.data?.get(oldId)
+    if (!data) continue
+    device.data.delete(oldId)
+    device.data.set(page.id, data)
+  }
+}
+
+/** The machine of the project, else its model, else the one that is there. */
+async function chooseExtension({ extId, device }: ProjectData, instanceId?: string): Promise<DeviceExt | undefined> {
+  const { extCenter, deviceManager } = services
+  const id = OLDER_EXT_IDS[extId] ?? extId
+  try {
+    const own = instanceId ? await extCenter.loadOpenProjectExtByInstanceId(instanceId) : undefined
+    return own ?? (id ? await extCenter.loadOpenProjectExtByExtId(id, device?.power) : undefined) ?? deviceManager.ext
+  } catch (error) {
+    appLogger.error('the machine of the project', error)
+    return deviceManager.ext
+  }
+}
+
+async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, ext: DeviceExt): Promise<void> {
+  const { dataSource } = services.dataSourceManage
+  if (!dataSource) return
+  if (device?.materialList?.length)
+    await Promise.resolve(findService('materialStore')?.importProjectMaterial(device.materialList)).catch((error) =>
+      appLogger.warn('materials of the project', error),
+    )
+  const list = pages.map(({ id, displays = [] }) => ({
+    id,
+    displays: displays.map(({ id: displayId, type, isFill }) => ({ id: displayId, type, isFill })),
+  }))
+  if (!device?.data?.size) return dataSource.resetData(list)
+  const { projectData } = (await (ext as any).handleProjectOpened?.(device.data)) ?? {}
+  const presets = device.materialTypeList ?? []
+  const data = projectData ?? device.data
+  dataSource.setProjectData(data, list, presets, ext.id)
+  const missing = list.filter(({ id }) => !data.has(id))
+  for (const { id, displays } of missing) {
+    dataSource.setCanvas(id)
+    dataSource.setDisplays({ sourceCanvasId: id, targetCanvasId: id, displayJSONs: displays })
+  }
+  const { mode } = data.get(canvasId) ?? {}
+  const materials = findService('materialStore')
+  if (materials) dataSource.batchUpdateOfficialMaterial(materials.getTargetMaterialList(mode))
+  dataSource.batchUpdateCustomProcessData(presets)
+  findService('projectDataStore')?.importProcessingParamList(presets)
+}

@@ -1,0 +1,111 @@
+import { mapReplacer, mapReviver } from '@/common/map-json'
+import { fileHelper } from '@/app/files/file-helper'
+import { appLogger } from '@/app/log/app-logger'
+import { DeApi } from '@/app/services/de-api'
+import { isPad } from '@/kit'
+import type { CanvasPageData } from '../canvas-manager/types'
+
+export const LMR_DEFAULT_NAME = 'Untitled'
+
+export interface ProjectData {
+  canvasId: string
+  canvas: CanvasPageData[]
+  extId: string
+  device: {
+    id: string
+    power: number | number[]
+    /** By page. */
+    data: Map<string, any>
+    materialList: any[]
+    materialTypeList: any[]
+  }
+  version: string
+  created: number
+  modify: number
+  ua: string
+  meta: { version: string; date: number; ua: string }[]
+  /** A PNG data address. */
+  cover: string
+}
+
+/**
+ * JSON text in parts: every picture is a part of its own, so that they are never held in one text. Joined, the parts are
+ * the file.
+ */
+export function splitJsonByBase64(record: unknown): string[] {
+  const pictures: string[] = []
+  // A text of the user may hold any mark but one that nobody can know beforehand.
+  const mark = `<<<${crypto.getRandomValues(new Uint32Array(4)).join('-')}>>>`
+  const text = JSON.stringify(record, (key, value) => {
+    if (key !== 'base64' || typeof value !== 'string' || !value) return mapReplacer(key, value)
+    pictures.push(JSON.stringify(value).slice(1, -1))
+    return mark
+  })
+  return text.split(mark).flatMap((part, i) => (i < pictures.length ? [part, pictures[i]] : [part]))
+}
+
+/** The project file that was opened or saved last, from which the next one takes its history. */
+class ProjectHistory {
+  private latest: ProjectData | undefined
+
+  /** Only its times and versions are kept. */
+  remember({ created, modify, version, ua, meta }: ProjectData): void {
+    this.latest = { created, modify, version, ua, meta } as ProjectData
+  }
+
+  reset(): void {
+    this.latest = undefined
+  }
+
+  get next(): Pick<ProjectData, 'created' | 'meta'> {
+    if (!this.latest) return { created: Date.now(), meta: [] }
+    const { created = Date.now(), modify = Date.now(), version, ua = navigator.userAgent, meta = [] } = this.latest
+    return { created, meta: [...[meta].flat(), { version, date: modify, ua }] }
+  }
+}
+
+export const projectHistory = new ProjectHistory()
+
+/** A phone has no means to show or unlock what a pad has hidden or locked. */
+function makeEditable({ displays = [], layerData = {}, groupData = {} }: CanvasPageData): void {
+  for (const display of displays) {
+    if (layerData[display.layerTag!]?.visible ?? true) display.visible = true
+    Object.assign(display, { visibleState: true, enableTransform: true, lockState: false })
+  }
+  for (const group of Object.values(groupData)) Object.assign(group, { visible: true, enableTransform: true })
+}
+
+async function loadPicture(stored: string): Promise<string> {
+  if (!stored || stored.includes('data:image/')) return stored
+  try {
+    const blob = await fileHelper.read2Blob(stored)
+    return await new Promise((resolve, reject) => {
+      const reader = new FileReader()
+      reader.onload = () => resolve(String(reader.result))
+      reader.onerror = () => reject(reader.error ?? new Error('The picture could not be read'))
+      reader.readAsDataURL(blob)
+    })
+  } catch (error) {
+    appLogger.error('a picture of the project is missing', error)
+    return ''
+  }
+}
+
+/** Reads and checks a whole project before anything is done with it. */
+export async function readProject(path: string): Promise<ProjectData> {
+  const project = JSON.parse(await fileHelper.read2Str(path), mapReviver) as ProjectData
+  const { canvas: pages, canvasId } = project ?? {}
+  if (!Array.isArray(pages) || !pages.length || !canvasId || pages.some((page) => !page?.id))
+    throw new Error(`open file is empty. [${path}]`)
+  if (!pages.some(({ id }) => id === canvasId)) project.canvasId = pages[0].id
+  for (const page of pages) {
+    page.displays = Array.isArray(page.displays) ? page.displays : []
+    for (const display of page.displays)
+      if ('base64' in display) display.base64 = await loadPicture(String(display.base64 ?? ''))
+    if (!isPad()) makeEditable(page)
+  }
+  return project
+}
+
+/** Files of this version and later need no conversion. */
+export const appVersion = (): string => DeApi.version || '0.0.0.0'

@@ -1,0 +1,345 @@
+import { reactive, shallowReactive } from 'vue'
+import { fileHelper } from '@/app/files/file-helper'
+import type { OpenProjectInfo } from '@/app/files/project-files'
+import { appLogger } from '@/app/log/app-logger'
+import { findService, services } from '@/app/services'
+import { dCanvasManager } from '../canvas-manager/canvas-manager'
+import { getFileExtension } from '../canvas-manager/load-resource'
+import { inTurn } from '../turns'
+import { assembleProject } from './assemble-project'
+import { openNewProject, openProject } from './open-project'
+import { LMR_DEFAULT_NAME, projectHistory, splitJsonByBase64 } from './project-file'
+
+/** No project file, and no open project yet; the host's ids are never empty. */
+export const NO_FILE_ID = ''
+export const NEW_TEMP_ID = ''
+
+export type TempLmrRecord = OpenProjectInfo
+
+interface DeviceChange {
+  fileId?: string
+  fileName?: string
+  extId?: string
+  extInstanceId?: string
+  power?: string
+}
+
+/** These know their head themselves. */
+const WITHOUT_POWER = ['NL3', 'VR1', 'QX405', 'VR3', 'QX403', 'QX404', 'QX406', 'QX407', 'HW1', 'HW2', 'HW3']
+
+const fileNameOf = (path: string) =>
+  path
+    .split('/')
+    .at(-1)!
+    .replace(/\.lmr$/i, '')
+
+/**
+ * The open projects. The user works on copies that are saved again and again, and that survive a restart; only a save on
+ * request writes the project file.
+ */
+export class TempProjects {
+  private readonly state = shallowReactive({
+    all: [] as TempLmrRecord[],
+    current: undefined as TempLmrRecord | undefined,
+  })
+  readonly flags = reactive({
+    /** The question about projects of the last run was not asked yet. */
+    isFirstLoad: true,
+    haveOpenProject: false,
+    isShowingReopenConfirm: false,
+    isOpeningLmrFileFromExternal: false,
+    isShowPopToast: false,
+    isLoadingLmr: false,
+  })
+  /** For the analytics of the next open. */
+  openSource: string | undefined
+
+  get allTempLmr(): TempLmrRecord[] {
+    return this.state.all
+  }
+  get currentTempLmr(): TempLmrRecord | undefined {
+    return this.state.current
+  }
+
+  getCurrentLmrFileId = () => this.currentTempLmr?.fileId ?? ''
+  getCurrentTempLmrFileId = () => this.currentTempLmr?.tempFileId ?? ''
+  getCurrentProjectFileName = () => this.currentTempLmr?.name ?? ''
+  isNewProject = () => !this.getCurrentLmrFileId()
+  haveOpenProject = () => this.flags.haveOpenProject
+  isShowPopToast = () => this.flags.isShowPopToast
+  isShowingReopenConfirm = () => this.flags.isShowingReopenConfirm
+  isLoadingProject = () => this.flags.isLoadingLmr
+
+  // The list
+
+  async getAllTempLmr(): Promise<TempLmrRecord[]> {
+    this.state.all = await fileHelper.getAllTempLmrFile()
+    return this.state.all
+  }
+
+  private async find(test: (record: TempLmrRecord) => boolean): Promise<TempLmrRecord | undefined> {
+    return (await this.getAllTempLmr()).find(test)
+  }
+
+  private async setCurrent(id: string | undefined): Promise<void> {
+    this.state.current = id ? await this.find(({ tempFileId }) => tempFileId === id) : undefined
+    dCanvasManager.projectChange(this.getCurrentTempLmrFileId())
+  }
+
+  private get machine(): { extId: string; extInstanceId: string; power: string } {
+    const { deviceManager } = services
+    const { extId = '', currentInstanceId: extInstanceId, currentPower } = deviceManager
+    const hasPower = !WITHOUT_POWER.includes(extId) && Number(currentPower) > 0
+    return { extId, extInstanceId, power: hasPower ? String(currentPower) : '' }
+  }
+
+  // Saving
+
+  /** Automatic saves keep away from half-done work, and from a project that is just being loaded. */
+  async saveCurrentTempLmrIfEnable(): Promise<boolean> {
+    return dCanvasManager.isSelectMode() && this.saveCurrentTempLmr()
+  }
+
+  async saveCurrentTempLmr(): Promise<boolean> {
+    return !this.flags.isLoadingLmr && inTurn(() => this.save())
+  }
+
+  private async save(): Promise<boolean> {
+    // Whatever happens while the project is written: it goes where it belongs.
+    const target = this.currentTempLmr
+    if (!target) return false
+    await this.write(target.name, target.fileId, target.tempFileId)
+    return true
+  }
+
+  private async write(name: string, fileId: string, tempFileId: string): Promise<void> {
+    const project = await assembleProject()
+    if (!project.cover) throw new Error('shotImg is null!')
+    const { extId, extInstanceId, power } = this.machine
+    const about = [fileId, project.cover, extId, extInstanceId, tempFileId, power] as const
+    const saved = await fileHelper.saveTempLMR(name || LMR_DEFAULT_NAME, splitJsonByBase64(project), ...about)
+    if (tempFileId === this.getCurrentTempLmrFileId()) await this.setCurrent(saved.tempFileId)
+  }
+
+  /** Writes an open project into its project file. */
+  saveLmrToLocal(tempFileId = this.getCurrentTempLmrFileId()): Promise<void> {
+    dCanvasManager.finishCurMode()
+    return inTurn(async () => {
+      const isCurrent = tempFileId === this.getCurrentTempLmrFileId()
+      if (isCurrent) await this.save()
+      const record = await this.find((each) => each.tempFileId === tempFileId)
+      if (!record) throw new Error('项目为空，无法保存！')
+      const { name, path, shot, extId } = record
+      const known = record.fileId ? await fileHelper.getLmrFileInfo(record.fileId) : null
+      const copies = [await fileHelper.copyFileToTemporaryPath(path), await this.copyPicture(shot)]
+      const fileId = known?.fileId ?? NO_FILE_ID
+      const saved = await fileHelper.saveLmrFromPath(name, copies[0], fileId, copies[1], extId, tempFileId)
+      if (saved.fileId === record.fileId) return
+      await this.updateTempLmrInfo(tempFileId, { fileId: saved.fileId })
+      await findService('processStore')?.updateTaskList(tempFileId, saved.fileId)
+      if (isCurrent) await this.setCurrent(tempFileId)
+    })
+  }
+
+  private async copyPicture(path: string): Promise<string> {
+    try {
+      return path ? await fileHelper.copyFileToTemporaryPath(path) : ''
+    } catch (error) {
+      appLogger.warn('the picture of the project was not copied', error)
+      return ''
+    }
+  }
+
+  // Opening
+
+  /** One project takes the place of another; meanwhile nothing is saved. */
+  private replace(run: () => Promise<void>): Promise<void> {
+    return inTurn(async () => {
+      this.flags.isLoadingLmr = true
+      const before = this.currentTempLmr
+      try {
+        await this.save()
+        await run()
+      } catch (error) {
+        await this.restore(before)
+        throw error
+      } finally {
+        this.flags.isLoadingLmr = false
+      }
+    })
+  }
+
+  /** Half of another project may be on the canvas: the one before comes back from its file. */
+  private async restore(record: TempLmrRecord | undefined): Promise<void> {
+    if (!record || this.currentTempLmr?.tempFileId !== record.tempFileId) return
+    await this.show(record).catch((error) => appLogger.error('the project before was not restored', error))
+  }
+
+  private async show(record: TempLmrRecord): Promise<void> {
+    const { path, tempFileId, extInstanceId: instanceId } = record
+    await openProject({ path, tempFileId, instanceId, source: this.openSource })
+    await this.setCurrent(tempFileId)
+  }
+
+  async switchTempLmr(tempFileId: string): Promise<void> {
+    if (tempFileId === this.getCurrentTempLmrFileId()) return this.setCurrent(tempFileId)
+    return this.replace(async () => {
+      const record = await this.find((each) => each.tempFileId === tempFileId)
+      if (!record) throw new Error('tempLmr is not exist!')
+      await this.show(record)
+    })
+  }
+
+  /** Opens a project file of the list. */
+  async openTempLmr(fileId: string): Promise<void> {
+    const open = await this.find((record) => record.fileId === fileId)
+    if (open) return this.switchTempLmr(open.tempFileId)
+    return this.replace(async () => {
+      const info = await fileHelper.getLmrFileInfo(fileId)
+      if (!info) throw new Error('The project file does not exist')
+      const { name = LMR_DEFAULT_NAME, shot, path, extId } = info
+      await openProject({ path, source: this.openSource })
+      await this.adopt(name, path, fileId, shot, extId)
+    })
+  }
+
+  /** An empty project, or one from outside. A picture or drawing goes into the open project when there is one. */
+  async createNewTempLmr(filePath = '', fileName?: string): Promise<void> {
+    const isProject = getFileExtension(filePath).toLowerCase() === 'lmr'
+    if (filePath && !isProject && this.flags.haveOpenProject) {
+      await dCanvasManager.loadResToCanvas({ file: filePath })
+      return
+    }
+    return this.replace(async () => {
+      if (isProject) {
+        await openProject({ path: filePath, isCopy: true, source: this.openSource })
+        return this.adopt(fileName || fileNameOf(filePath), filePath, NO_FILE_ID, '')
+      }
+      await openNewProject()
+      await findService('dataSourceStore')?.updateCanvasId(dCanvasManager.currentId)
+      if (filePath) await dCanvasManager.loadResToCanvas({ file: filePath })
+      await this.create(LMR_DEFAULT_NAME)
+    })
+  }
+  openMultiProjectFromFile(path: string): Promise<void> {
+    return this.createNewTempLmr(path)
+  }
+
+  private async create(name: string): Promise<void> {
+    const project = await assembleProject()
+    const { extId, extInstanceId, power } = this.machine
+    const about = [NO_FILE_ID, project.cover, extId, extInstanceId, NEW_TEMP_ID, power] as const
+    const { tempFileId } = await fileHelper.saveTempLMR(name, splitJsonByBase64(project), ...about)
+    await this.setCurrent(tempFileId)
+  }
+
+  /** A copy becomes the open project: the file itself may be the user's. */
+  private async adopt(name: string, path: string, fileId: string, shot: string, extId?: string): Promise<void> {
+    const { extId: currentExtId, extInstanceId, power } = this.machine
+    const copies = [await fileHelper.copyFileToTemporaryPath(path), await this.copyPicture(shot)] as const
+    const about = [extId || currentExtId, extInstanceId, NEW_TEMP_ID, power] as const
+    const { tempFileId } = await fileHelper.saveTempLmrFromPath(name, copies[0], fileId, copies[1], ...about)
+    await this.setCurrent(tempFileId)
+  }
+
+  // Deleting
+
+  deleteTempLmr(tempFileId: string): Promise<void> {
+    return inTurn(async () => {
+      this.flags.isLoadingLmr = true
+      try {
+        const list = await this.getAllTempLmr()
+        const index = list.findIndex((record) => record.tempFileId === tempFileId)
+        await fileHelper.deleteTempLMR(tempFileId)
+        await this.getAllTempLmr()
+        const neighbour = list[index + 1] ?? list[index - 1]
+        if (tempFileId === this.getCurrentTempLmrFileId()) {
+          this.state.current = undefined
+          if (neighbour) await this.show(neighbour)
+        }
+        dCanvasManager.projectRemove(tempFileId)
+      } finally {
+        this.flags.isLoadingLmr = false
+      }
+    })
+  }
+
+  deleteAllTempLmrFile(): Promise<void> {
+    return inTurn(async () => {
+      await fileHelper.deleteAllTempLmrFile()
+      this.state.all = []
+      this.state.current = undefined
+      dCanvasManager.projectChange('')
+      dCanvasManager.clearAllElement()
+      projectHistory.reset()
+    })
+  }
+
+  async SaveCurrentLmrThenDeleteAll(): Promise<void> {
+    await this.saveLmrToLocal()
+    await this.deleteAllTempLmrFile()
+  }
+
+  // Names and machines
+
+  async updateTempLmrInfo(tempFileId: string, change: DeviceChange): Promise<void> {
+    const record = await this.find((each) => each.tempFileId === tempFileId)
+    if (!record) throw new Error('tempLmr is not exist!')
+    const { fileId, fileName, extId, extInstanceId, power = record.power } = change
+    await fileHelper.updateTempLmrInfo(
+      tempFileId,
+      fileId || record.fileId,
+      fileName || record.name,
+      extId || record.extId,
+      extInstanceId || record.extInstanceId,
+      power,
+    )
+  }
+
+  async updateCurrentTempLmrDeviceInfo(): Promise<void> {
+    const id = this.getCurrentTempLmrFileId()
+    if (!id || this.flags.isLoadingLmr) return
+    await this.updateTempLmrInfo(id, this.machine)
+    await this.setCurrent(id)
+  }
+
+  async renameTempLmr(tempFileId: string, fileName: string): Promise<void> {
+    await this.updateTempLmrInfo(tempFileId, { fileName })
+    if (tempFileId === this.getCurrentTempLmrFileId()) await this.setCurrent(tempFileId)
+  }
+
+  renameCurrentTempLmr(name: string): Promise<void> {
+    const id = this.getCurrentTempLmrFileId()
+    if (!id) return Promise.reject(new Error('current temp lmr is empty!'))
+    return this.renameTempLmr(id, name)
+  }
+
+  async renameTempLmrWithFileId(fileId: string, name: string): Promise<void> {
+    const record = await this.find((each) => each.fileId === fileId)
+    if (record) await this.renameTempLmr(record.tempFileId, name)
+  }
+
+  // Pictures of the pages
+
+  async saveMultiCanvasShotImg(pageId: string, dataUrl: string): Promise<void> {
+    const id = this.getCurrentTempLmrFileId()
+    if (id) await fileHelper.saveMultiCanvasShotImg(id, pageId, dataUrl)
+  }
+
+  /** A data address; empty when there is none. */
+  async getMultiCanvasShotImg(pageId: string): Promise<string> {
+    const id = this.getCurrentTempLmrFileId()
+    const path = id && (await fileHelper.getMultiCanvasShotImgPath(id, pageId))
+    return path ? fileHelper.read2Str(path) : ''
+  }
+
+  // Transfers to the cloud come with the cloud space.
+
+  isUploadingCurrentFile(_fileId: string): boolean {
+    return false
+  }
+  cancelOpenCloudProject(): void {}
+  cancelAllDownloadAndUploadTask(): void {}
+}
+
+export const tempProjects = new TempProjects()
