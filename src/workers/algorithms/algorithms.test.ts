@@ -140,7 +140,7 @@ describe('paths', () => {
     const [line] = offsetContours([points.slice(0, 2)], {
       offset: 1,
       pointScale: 100,
-      offsetScale: 100,
+      offsetScale: 0.01,
       endType: 'OpenRound',
     })
     expect(Math.abs(contourArea(line) / 1e4 - (20 + Math.PI))).toBeLessThan(0.05)

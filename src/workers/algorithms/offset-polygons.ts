@@ -16,10 +16,10 @@ const OPERATIONS: Record<string, ClipType> = {
 
 export interface OffsetOptions {
   offset: number
-  /** Turns the offset into the scaled coordinates. */
-  offsetScale?: number
   /** Coordinates are multiplied by this first; the result keeps that scale. */
   pointScale?: number
+  /** Length of one step of the scaled coordinates, in the unit of the offset. */
+  offsetScale?: number
   /** Set for lines whose ends are to be round; otherwise contours are closed. */
   endType?: string
 }
@@ -30,7 +30,7 @@ export function offsetContours(contours: Point[][], options: OffsetOptions): Poi
   const scaled = contours.map((points) => points.map(({ x, y }) => ({ x: x * pointScale, y: y * pointScale })))
   const end = endType ? EndType.Round : EndType.Polygon
   const source = endType ? scaled : Clipper.unionD(scaled, FillRule.EvenOdd)
-  const delta = offset * offsetScale
+  const delta = offset / offsetScale
   return Clipper.inflatePathsD(source, delta, JoinType.Round, end, 2, DIGITS, CHORD_ERROR * Math.max(pointScale, 1))
 }
 

@@ -1,0 +1,90 @@
+import { newId } from '@/common/ids'
+import { WorkerBasic } from '../framework/worker-basic'
+import { readInput, type ConvertedDxf, type DxfInput, type PreprocessedDxf } from './types'
+
+/** What the application offers for the work on drawings. */
+export interface DxfHost {
+  /** The host's algorithm kit; without it the worker does all. */
+  wasmKit?: { process_path(path: string, tolerance: number): Promise<string> }
+  fileHelper: {
+    saveFileWithFetch(type: 'temporary', path: string, data: string): Promise<{ filePath: string }>
+    read2Str(path: string): Promise<string>
+  }
+}
+
+interface Preprocessor {
+  preprocess(input: DxfInput): Promise<PreprocessedDxf>
+  destroy(): void
+}
+
+/** A damaged drawing can hold its reader for ever. */
+const LONGEST_WORK = 120_000
+
+export class DxfWorkerClient extends WorkerBasic implements Preprocessor {
+  constructor() {
+    super(() => new Worker(new URL('../scripts/dxf-worker.ts', import.meta.url), { type: 'module' }))
+  }
+
+  preprocess(input: DxfInput): Promise<PreprocessedDxf> {
+    return this.ask('preprocess', input)
+  }
+
+  convert(input: DxfInput): Promise<ConvertedDxf> {
+    return this.ask('convert', input)
+  }
+
+  private async ask<T>(type: string, data: DxfInput): Promise<T> {
+    try {
+      return await this.request<T>({ type, data }, LONGEST_WORK)
+    } catch (error) {
+      this.destroy()
+      throw error
+    }
+  }
+}
+
+/** Has the host's kit close the contours. */
+export class NativeDxfPreprocessor implements Preprocessor {
+  constructor(
+    private readonly host: Required<DxfHost>,
+    private readonly converter: Pick<DxfWorkerClient, 'convert' | 'destroy'> = new DxfWorkerClient(),
+  ) {}
+
+  async preprocess(input: DxfInput): Promise<PreprocessedDxf> {
+    const { wasmKit, fileHelper } = this.host
+    const { svgStr: svg, unitScale } = await this.converter.convert(input)
+    // Several drawings may be on their way at once.
+    const name = `/process_path-${newId()}.source`
+    const { filePath } = await fileHelper.saveFileWithFetch('temporary', name, svg)
+    const result = await wasmKit.process_path(filePath, readInput(input).precision / unitScale)
+    return { svg, res: await fileHelper.read2Str(result), unitScale }
+  }
+
+  destroy(): void {
+    this.converter.destroy()
+  }
+}
+
+/** Makes drawings into SVG documents with closed contours. */
+export class DxfHelper implements Preprocessor {
+  private readonly route: Preprocessor
+
+  constructor({ wasmKit, fileHelper }: DxfHost) {
+    this.route = wasmKit ? new NativeDxfPreprocessor({ wasmKit, fileHelper }) : new DxfWorkerClient()
+  }
+
+  preprocess(input: DxfInput): Promise<PreprocessedDxf> {
+    return this.route.preprocess(input)
+  }
+
+  destroy(): void {
+    this.route.destroy()
+  }
+}
+
+/** The document in millimetres, as the canvas takes it. */
+export function toMillimetres({ svg, res, unitScale }: PreprocessedDxf): string {
+  const text = res || svg
+  if (unitScale === 1) return text
+  return text.replace(/(<svg\b[^>]*>)([\s\S]*)(<\/svg>)/, `$1<g transform="scale(${unitScale})">$2</g>$3`)
+}
