@@ -164,6 +164,7 @@ export abstract class DeviceConnections extends DeviceRecords {
       const { snCode, power: reported } = (await link.apis.deviceInfo({})) ?? {}
       goOn()
       if (!snCode) throw new Error('未获取到设备SN码')
+      if (isCable && expected && snCode !== expected) throw new Error('another machine is on the cable')
       const power = reported || Object.values(this.usedDevices).find((used) => used.snCode === snCode)?.power
       const instanceId = buildInstanceId({ extId: ext.id, snCode, power: ext.useEqualPowerInSwitch ? 0 : power })
       ext = await this.loadExt(instanceId, { snCode, power, connectIdentity: identity })
@@ -328,7 +329,10 @@ export abstract class DeviceConnections extends DeviceRecords {
   }
 
   private async attemptToReconnect(ext: DeviceExt): Promise<void> {
-    const { connectIdentity = '', type } = this.usedDevices[ext.usedInstanceId] ?? {}
+    // The record of used machines may be a moment behind.
+    const { connectIdentity = '', type } = ext.deviceInfo.connectIdentity
+      ? ext.deviceInfo
+      : (this.usedDevices[ext.usedInstanceId] ?? {})
     const running = this.attempts.get(connectIdentity)
     if (running) return void (await Promise.allSettled(running))
     if (!(await NativeApi.requestNetPermission())) return
