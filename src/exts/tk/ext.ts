@@ -9,7 +9,6 @@ import {
   type ProcessingTypeItem,
   type WalkBorderParams,
 } from '@lathmere/framework'
-import type { Component } from 'vue'
 import { tkConfig, type TkConfig } from './config'
 import type { TkModel } from './model'
 import { LOCATE_MODE, RED_DOT_HEAD } from './constants'
@@ -47,6 +46,7 @@ export abstract class TkExt extends DeviceExt {
   constructor({ offer, ...model }: TkModel, contexts: HostContexts, platform?: string) {
     super(tkConfig(model, contexts.appContext), contexts, platform)
     this.supportProcessingProgress = true
+    this.uiApp = TK_SCREENS
     this.processingModes = offer.modes
     this.processingTypes = offer.types
     this.deviceDataValues = structuredClone(offer.formDefaults)
@@ -80,10 +80,6 @@ export abstract class TkExt extends DeviceExt {
   /** A safety key is missing. */
   get lacksKey(): boolean {
     return false
-  }
-
-  get uiApp(): Record<string, Component> {
-    return TK_SCREENS
   }
 
   override get useSocket(): boolean {

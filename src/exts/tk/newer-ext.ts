@@ -1,6 +1,5 @@
 import { PROCESS_START_POINT, PROCESSING_MODE } from '@lathmere/common'
 import { guard, type BaseEvents, type DeviceError, type HostContexts } from '@lathmere/framework'
-import type { Component } from 'vue'
 import { tkGuard } from './checks'
 import { LASER_POWER, LOCATE_MODE } from './constants'
 import { TkEvents } from './events'
@@ -44,11 +43,8 @@ export abstract class NewerTkExt extends TkExt {
       [PROCESSING_MODE.SCREEN_PRINT]: { update: ({ ext }: { ext: unknown }) => updatePrintArea(ext as NewerTkExt) },
     }
     super({ canvasPluginMap, ...model }, contexts, platform)
+    this.uiApp = NEWER_SCREENS
     this.pageViewConfig.previewHeaderNoticeContent = 'device.process.air_assist_set_tip_for_40w'
-  }
-
-  override get uiApp(): Record<string, Component> {
-    return NEWER_SCREENS
   }
 
   protected override createEvents(): TkEvents {
