@@ -1,4 +1,5 @@
 import { PathData } from '@/geometry/path/path-data'
+import { meetingPoints } from '@/workers/algorithms/meeting-points'
 
 /** One line of the design, flat [x0, y0, x1, y1, ...]; a closed one ends at its start. */
 export interface Contour {
@@ -19,74 +20,53 @@ export function readContours(svg: string): Contour[] {
   return joinContours(contours)
 }
 
+/** Lines whose ends meet become one, so that the beam stays on and a drawn outline counts as closed. */
 function joinContours(contours: Contour[]): Contour[] {
-  const markClosed = (contour: Contour) => {
-    const { points } = contour
-    const end = points.length - 2
-    contour.closed = end > 2 && Math.hypot(points[0] - points[end], points[1] - points[end + 1]) < JOIN_DISTANCE
-    if (contour.closed) {
-      points[end] = points[0]
-      points[end + 1] = points[1]
-    }
-    return contour.closed
-  }
-  const result: Contour[] = []
-  const open: Contour[] = []
-  for (const contour of contours) (markClosed(contour) ? result : open).push(contour)
-
-  // Starts of open lines by cell, so that each end finds its neighbour without a search through all.
-  const cellOf = (x: number, y: number) => `${Math.round(x / JOIN_DISTANCE / 2)},${Math.round(y / JOIN_DISTANCE / 2)}`
-  const ends = new Map<string, Set<Contour>>()
-  const note = (contour: Contour, add: boolean) => {
-    const { points } = contour
-    for (const i of [0, points.length - 2]) {
-      const key = cellOf(points[i], points[i + 1])
-      if (add) ends.set(key, (ends.get(key) ?? new Set()).add(contour))
-      else ends.get(key)?.delete(contour)
-    }
-  }
-  for (const contour of open) note(contour, true)
-  const used = new Set<Contour>()
-  for (const first of open) {
-    if (used.has(first)) continue
-    used.add(first)
-    note(first, false)
-    for (let turned = 0; turned < 2 && !markClosed(first);) {
-      const next = neighbourOf(first, ends, cellOf)
-      if (!next) {
-        reverse(first.points)
+  const result = contours.filter(markClosed)
+  const open = contours.filter(({ closed }) => !closed)
+  const places = meetingPoints(
+    open.flatMap(({ points }) => [points[0], points[1], points[points.length - 2], points[points.length - 1]]),
+    JOIN_DISTANCE,
+  )
+  const linesAt = new Map<number, number[]>()
+  places.forEach((place, end) => linesAt.get(place)?.push(end >> 1) ?? linesAt.set(place, [end >> 1]))
+  const used = new Uint8Array(open.length)
+  open.forEach((first, i) => {
+    if (used[i]) return
+    used[i] = 1
+    const { points } = first
+    let from = places[2 * i]
+    let to = places[2 * i + 1]
+    for (let turned = 0; turned < 2 && from !== to;) {
+      const next = linesAt.get(to)!.find((line) => !used[line])
+      if (next === undefined) {
+        reverse(points)
+        ;[from, to] = [to, from]
         turned++
         continue
       }
-      used.add(next)
-      note(next, false)
-      const { points } = next
-      const end = first.points.length
-      const far = Math.hypot(points[0] - first.points[end - 2], points[1] - first.points[end - 1]) >= JOIN_DISTANCE
-      if (far) reverse(points)
-      for (let i = 2; i < points.length; i++) first.points.push(points[i])
+      used[next] = 1
+      const added = open[next].points
+      const isTurned = places[2 * next] !== to
+      if (isTurned) reverse(added)
+      to = places[2 * next + (isTurned ? 0 : 1)]
+      for (let k = 2; k < added.length; k++) points.push(added[k])
     }
+    markClosed(first)
     result.push(first)
-  }
+  })
   return result
 }
 
-function neighbourOf(
-  { points }: Contour,
-  ends: Map<string, Set<Contour>>,
-  cellOf: (x: number, y: number) => string,
-): Contour | undefined {
-  const x = points[points.length - 2]
-  const y = points[points.length - 1]
-  for (const dx of [0, -1, 1])
-    for (const dy of [0, -1, 1])
-      for (const other of ends.get(cellOf(x + dx * 2 * JOIN_DISTANCE, y + dy * 2 * JOIN_DISTANCE)) ?? []) {
-        const p = other.points
-        const end = p.length - 2
-        if (Math.hypot(p[0] - x, p[1] - y) < JOIN_DISTANCE) return other
-        if (Math.hypot(p[end] - x, p[end + 1] - y) < JOIN_DISTANCE) return other
-      }
-  return undefined
+function markClosed(contour: Contour): boolean {
+  const { points } = contour
+  const end = points.length - 2
+  contour.closed = end > 2 && Math.hypot(points[0] - points[end], points[1] - points[end + 1]) < JOIN_DISTANCE
+  if (contour.closed) {
+    points[end] = points[0]
+    points[end + 1] = points[1]
+  }
+  return contour.closed
 }
 
 /** Reverses a flat point list in place. */

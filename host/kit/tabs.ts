@@ -6,7 +6,12 @@ export type Gap = [from: number, to: number]
 /** Where the bridges of one contour lie; null when they do not fit on it. */
 export function tabGaps(
   length: number,
-  { tab_type, tab_num = 0, tab_dist = 0, tab_size = 0 }: JobElement,
+  {
+    tab_type,
+    tab_num = 0,
+    tab_dist = 0,
+    tab_size = 0,
+  }: Pick<JobElement, 'tab_type' | 'tab_num' | 'tab_dist' | 'tab_size'>,
 ): Gap[] | null {
   let count = 0
   if (tab_type === 'TabNum') count = Math.round(tab_num)

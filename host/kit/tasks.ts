@@ -1,3 +1,4 @@
+import { checkTabs, closeDrawing, dilateDrawing } from './drawings'
 import { estimateTime } from './estimate-time'
 import { generateGcode } from './generate-gcode'
 import { convertPicture, ditherGrey, greyToPng, rawToGrey, rawToPng, resizeGrey, svgListToPng } from './pictures'
@@ -5,7 +6,10 @@ import { writePointFiles } from './point-files'
 
 /** What the kit's threads can do. All paths are absolute. */
 export const tasks = {
+  checkTabs,
+  closeDrawing,
   convertPicture,
+  dilateDrawing,
   ditherGrey,
   estimateTime,
   generateGcode,

@@ -45,9 +45,8 @@ export class VectorMotion {
   private gapsOf({ points }: Contour): Gap[] {
     const { tab_type } = this.element
     if (!tab_type || tab_type === 'None') return []
-    const gaps = tabGaps(lengthOf(points), this.element)
-    if (!gaps) throw new JobError(`the tabs of element ${this.element.id} do not fit`)
-    return gaps
+    // The user was told before that they don't fit, and has gone on.
+    return tabGaps(lengthOf(points), this.element) ?? []
   }
 
   private writeWithGaps(writer: GcodeWriter, points: number[], gaps: Gap[]): void {

@@ -14,6 +14,8 @@ export const createKitService: CreateService = (context) => {
   return {
     name: 'qwasm',
     methods: {
+      ...Object.fromEntries(WITHOUT_CALLER.map((name) => [name, () => unsupported])),
+
       async genGCode(inputDir, outputFile, funcName, manifestName) {
         if (funcName !== 'genGCodeSync') return unsupported
         const output = paths.write(outputFile)
@@ -40,6 +42,14 @@ export const createKitService: CreateService = (context) => {
         return { pointPathPre: context.pagePath(prefix), fileCount }
       },
 
+      async process_path(path, tolerance) {
+        return context.pagePath(await threads.run('closeDrawing', paths.write(path), Number(tolerance) || 0))
+      },
+      DilatePathSync: (source, distance, target) =>
+        planned(() => threads.run('dilateDrawing', paths.read(source), Number(distance), paths.write(target))),
+      checkBreakPointCreate: checkTabs,
+      CheckUnbreakSync: ({ inputDir, JsonName }) => checkTabs(inputDir, JsonName),
+
       svgJsonToPng: (list, folder) => planned(() => threads.run('svgListToPng', paths.read(list), paths.write(folder))),
 
       imageCv: (request) => planned(() => threads.run('convertPicture', pictureRequest(request))),
@@ -65,10 +75,27 @@ export const createKitService: CreateService = (context) => {
     close: () => threads.close(),
   }
 
+  /** "NO" tells the user that the pieces cannot be held. */
+  async function checkTabs(folder: string, name: string) {
+    const fits = await threads.run('checkTabs', paths.read(folder), plainName(name))
+    return { code: 0, Result: fits ? 'OK' : 'NO' }
+  }
+
   function pictureRequest({ src, dst, width, height, threshold }: PictureRequest, mode?: string): PictureRequest {
     return { src: paths.read(src), dst: paths.write(dst), width, height, threshold, mode }
   }
 }
+
+/** The page knows these calls, but nothing in it makes them. */
+const WITHOUT_CALLER = [
+  'calcuProcTime_file',
+  'genGcodeToImage',
+  'cancelGcodeToImage',
+  'svgToPngSync',
+  'RotateImageSync',
+  'QX404CorrectImageSync',
+  'QX404MeasureLOCALSync',
+]
 
 const unsupported = { code: -1, msg: 'not supported' }
 

@@ -1,6 +1,5 @@
 import { ClipType, Clipper, EndType, FillRule, JoinType, type PathsD } from 'clipper2-ts'
-import type { Point } from '@/geometry/points'
-import { combinePoints } from '@/geometry/points'
+import { combinePoints, pointDistance, type Point } from '@/geometry/points'
 import { PathData } from '@/geometry/path/path-data'
 import { pointsToPathString } from '@/geometry/path/path-string'
 
@@ -62,9 +61,14 @@ export function outlineOf(d: string, offset: number): string {
   )
 }
 
-/** A path's shapes grown by an offset, holes shrunk with them. */
-export const dilatePath = (d: string, offset: number): string =>
-  contoursToPath(offsetContours(contoursOf(d), { offset }))
+/** A path's shapes grown by an offset, holes shrunk with them. Open lines stay; empty when nothing is left. */
+export function dilatePath(d: string, offset: number): string {
+  const contours = contoursOf(d)
+  const isClosed = (points: Point[]) => pointDistance(points[0], points[points.length - 1]) < CHORD_ERROR
+  const open = contours.filter((points) => !isClosed(points))
+  const lines = open.length ? pointsToPathString(open, { digits: DIGITS, close: false }) : ''
+  return contoursToPath(offsetContours(contours.filter(isClosed), { offset })) + lines
+}
 
 export function unitePaths(paths: string[]): string {
   return contoursToPath(Clipper.unionD(paths.flatMap(contoursOf), FillRule.NonZero))

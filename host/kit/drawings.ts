@@ -1,0 +1,53 @@
+import { readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { closePaths } from '@/workers/algorithms/close-paths'
+import { dilatePath } from '@/workers/algorithms/offset-polygons'
+import { readContours } from './contours'
+import { JobError } from './manifest'
+import { tabGaps } from './tabs'
+import { lengthOf } from './vector-motion'
+
+/** Closes the nearly closed contours of a drawing; the result lies beside it. */
+export function closeDrawing(source: string, tolerance: number): string {
+  const result = `${source}.closed.svg`
+  replace(result, closePaths(readFileSync(source, 'utf8'), tolerance))
+  return result
+}
+
+/** Grows each outline of a drawing, or shrinks it below 0. Source and target may be one file. */
+export function dilateDrawing(source: string, distance: number, target: string): void {
+  if (!Number.isFinite(distance)) throw new JobError('the distance is no number')
+  const drawing = readFileSync(source, 'utf8').replace(
+    /(<path\b[^>]*?\sd=")([^"]*)"/g,
+    (_, before: string, d: string) => {
+      const grown = dilatePath(d, distance)
+      if (d && !grown) throw new JobError('nothing is left of an outline')
+      return `${before}${grown}"`
+    },
+  )
+  replace(target, drawing)
+}
+
+interface TabEntry {
+  id: string
+  tabType: string
+  tabNumber?: number
+  tabDist?: number
+  tabSize: number
+}
+
+/** Whether the bridges that are to hold the pieces find room on their outlines. */
+export function checkTabs(folder: string, name: string): boolean {
+  const entries = JSON.parse(readFileSync(join(folder, name), 'utf8')) as TabEntry[]
+  return entries.every(({ id, tabType: tab_type, tabNumber: tab_num, tabDist: tab_dist, tabSize: tab_size }) => {
+    if (/[\\/]/.test(id)) throw new Error(`bad element name ${id}`)
+    const contours = readContours(readFileSync(join(folder, `${id}.svg`), 'utf8'))
+    return contours.every(({ points }) => tabGaps(lengthOf(points), { tab_type, tab_num, tab_dist, tab_size }))
+  })
+}
+
+/** Writes beside the file first: it may be the only copy of its source. */
+function replace(path: string, text: string): void {
+  writeFileSync(`${path}.part`, text)
+  renameSync(`${path}.part`, path)
+}
