@@ -136,7 +136,9 @@ export class CanvasInteraction extends CanvasHistory {
 
   private onDown(event: CanvasPointerEvent): void {
     if (this.viewport.picker.isActive) return
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    // While a text is written, a phone's keyboard stays open.
+    const isWriting = this.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT
+    if (!isWriting && document.activeElement instanceof HTMLElement) document.activeElement.blur()
     if (!isSinglePointer(event)) {
       // A second finger: the user zooms.
       this.selector.done()

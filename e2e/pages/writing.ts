@@ -1,0 +1,53 @@
+import type { DCanvas } from '@/canvas/core/d-canvas'
+import { TextDisplay } from '@/canvas/scene/display/text'
+import { TextLayout } from '@/canvas/scene/text/layout'
+import type { FontData } from '@/canvas/scene/text/types'
+import { registerTextEditing } from '@/canvas/tools/text'
+import './canvas'
+
+export { add, onScreen, records, reset, selectedIds, undo } from './canvas'
+
+const { canvas } = window as unknown as { canvas: DCanvas }
+registerTextEditing(canvas)
+
+/** The glyphs of one font for all texts; the characters named come a moment after they are asked for. */
+export function useFont(fontData: FontData, late = ''): void {
+  const glyphData = { ...fontData.glyphData }
+  for (const char of late) delete glyphData[char]
+  TextLayout.measureText = () => ({ ...fontData, glyphData: { ...glyphData } })
+  TextLayout.preloadFontAndGlyphs = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    for (const char of late) glyphData[char] = fontData.glyphData[char]
+  }
+}
+
+/** As the tool does: the next tap begins a text. */
+export const pickTool = (): void => canvas.updateEditMode('TEXT')
+
+export const redo = (): void => canvas.redo()
+export const removeSelected = (): void => canvas.removeSelected()
+export const paste = (text: string): void => canvas.onPaste(text)
+
+const texts = () => canvas.getInteractiveElements().filter((display) => display instanceof TextDisplay)
+
+/** What there is to read, with "|" for the caret or around the selection, in the text that is written. */
+export function read(): string[] {
+  const { curSubEditMode } = canvas.modeManager
+  return texts().map((display) => {
+    if (curSubEditMode?.curPlugin?.target !== display) return display.text
+    const { start, end } = curSubEditMode.curPlugin.selection
+    const { text } = display
+    return `${text.slice(0, start)}|${start === end ? '' : `${text.slice(start, end)}|`}${text.slice(end)}`
+  })
+}
+
+/** On the page, the middle of a character's left or right half. */
+export function placeOf(index: number, half: 'left' | 'right' = 'left'): { x: number; y: number } {
+  const text = texts()[0]
+  const char = text.metrics.lineMetrics.map(({ charMetrics }) => charMetrics.get(index)).find(Boolean)!
+  const { minX, maxX, minY, maxY, matrix } = char.emBox
+  const { tx, ty } = matrix ?? { tx: 0, ty: 0 }
+  const x = minX + (maxX - minX) * (half === 'left' ? 0.25 : 0.75)
+  const at = text.toGlobal({ x: x + tx, y: (minY + maxY) / 2 + ty })
+  return { x: at.x, y: at.y }
+}

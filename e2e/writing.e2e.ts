@@ -1,0 +1,158 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openModule, type ModulePage } from './canvas-page'
+import { loadLato } from './lato'
+
+let canvas: ModulePage<typeof import('./pages/writing')>
+
+beforeAll(async () => {
+  canvas = await openModule('pages/writing.ts')
+})
+
+beforeEach(async () => {
+  await canvas.call('useFont', await loadLato())
+  await canvas.call('reset')
+})
+
+afterEach(() => expect(canvas.errors).toEqual([]))
+
+afterAll(() => canvas?.close())
+
+const read = () => canvas.call('read')
+
+async function tap(x: number, y: number): Promise<void> {
+  const at = await canvas.call('onScreen', x, y)
+  await canvas.page.touchscreen.tap(at.x, at.y)
+}
+
+const enter = (text: string) => canvas.page.keyboard.type(text)
+
+/** Begins a text with the tool. */
+async function begin(): Promise<void> {
+  await canvas.call('pickTool')
+  await tap(100, 100)
+}
+
+test('a tap with the text tool begins a text, which is typed, left, opened again and taken back', async () => {
+  const { keyboard, mouse } = canvas.page
+  await begin()
+  expect(await read()).toEqual(['|HELLO|'])
+  await enter('To you')
+  await keyboard.press('Enter')
+  await enter('all')
+  expect(await read()).toEqual(['To you\nall|'])
+  await canvas.page.screenshot({ path: '/tmp/shots/writing.png' })
+  await tap(20, 280)
+  expect(await read()).toEqual(['To you\nall'])
+  expect(await canvas.call('selectedIds')).toHaveLength(1)
+
+  const { x, y } = await canvas.call('placeOf', 4)
+  await mouse.dblclick(x, y, { delay: 60 })
+  expect(await read()).toEqual(['To y|ou\nall'])
+  await keyboard.press('Shift+End')
+  await enter('es')
+  expect(await read()).toEqual(['To yes|\nall'])
+  await keyboard.press('Control+z')
+  expect(await read()).toEqual(['To y|ou\nall'])
+  await keyboard.press('Control+Shift+z')
+  expect(await read()).toEqual(['To yes|\nall'])
+  await keyboard.press('Escape')
+
+  const walk = []
+  while (await canvas.call('undo')) walk.push(...(await read()))
+  expect(walk).toEqual(['To yes|\nall', 'To y|ou\nall', 'To you\nall', 'To you\nall|', '|HELLO|'])
+  for (const expected of [...walk.reverse(), 'To yes\nall']) {
+    await canvas.call('redo')
+    expect(await read()).toEqual([expected])
+  }
+})
+
+test('words that a Chinese keyboard puts together come as one step, and before their font is there', async () => {
+  const lato = await loadLato()
+  const wide = { ...lato.glyphData.H, advanceWidth: 25 }
+  const glyphData = { ...lato.glyphData, 中: wide, 文: wide }
+  await canvas.call('useFont', { ...lato, glyphData }, '中文')
+  const cdp = await canvas.page.context().newCDPSession(canvas.page)
+  await begin()
+  for (const text of ['z', 'zhong', 'zhong wen']) {
+    await cdp.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+    await canvas.page.waitForTimeout(text === 'zhong' ? 600 : 0)
+  }
+  expect(await read()).toEqual(['zhong wen|'])
+  await canvas.page.keyboard.press('Escape')
+  await cdp.send('Input.insertText', { text: '中文' })
+  expect(await read()).toEqual(['中文|'])
+  // Left before there is anything to see.
+  await tap(20, 280)
+  await canvas.page.waitForTimeout(100)
+  expect((await canvas.call('records')).map(({ width }) => Math.round(width!))).toEqual([40])
+  await canvas.call('undo')
+  await canvas.call('undo')
+  expect(await read()).toEqual(['|HELLO|'])
+})
+
+test('taps and strokes put the caret and select', async () => {
+  const { page } = canvas
+  await begin()
+  await enter('one two')
+  const at = async (index: number, half?: 'left' | 'right') => canvas.call('placeOf', index, half)
+  const cases = [
+    [await at(4), 'one |two'],
+    [await at(4, 'right'), 'one t|wo'],
+    // Beside the text, but still meant for it.
+    [{ x: (await at(6, 'right')).x + 12, y: (await at(6)).y }, 'one two|'],
+  ] as const
+  for (const [{ x, y }, expected] of cases) {
+    await page.touchscreen.tap(x, y)
+    expect(await read()).toEqual([expected])
+    await page.waitForTimeout(320)
+  }
+  const [from, to] = [await at(5), await at(1)]
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(to.x, to.y, { steps: 4 })
+  await page.mouse.up()
+  expect(await read()).toEqual(['o|ne t|wo'])
+  await page.screenshot({ path: '/tmp/shots/writing-selection.png' })
+  await page.keyboard.down('Shift')
+  await page.mouse.click(from.x - 20, from.y)
+  await page.keyboard.up('Shift')
+  expect(await read()).toEqual(['one |t|wo'])
+  await canvas.call('paste', 'X\r\nY')
+  expect(await read()).toEqual(['one X\nY|wo'])
+})
+
+test('a text that was emptied or deleted is gone, and comes back', async () => {
+  await begin()
+  await canvas.page.keyboard.press('Backspace')
+  expect(await read()).toEqual(['|'])
+  await tap(20, 280)
+  expect(await read()).toEqual([])
+  await canvas.call('undo')
+  expect(await read()).toEqual(['|'])
+  await canvas.call('undo')
+  expect(await read()).toEqual(['|HELLO|'])
+  await canvas.call('removeSelected')
+  expect(await read()).toEqual([])
+  await canvas.call('add', { type: 'RECT', x: 10, y: 10, width: 40, height: 40 })
+  await canvas.call('undo')
+  expect(await read()).toEqual([])
+  await canvas.call('undo')
+  expect(await read()).toEqual(['|HELLO|'])
+  await enter('Again')
+  expect(await read()).toEqual(['Again|'])
+})
+
+test('two fingers beside a text zoom, and a tap on another element selects that', async () => {
+  const [rect] = await canvas.call('add', { type: 'RECT', x: 20, y: 200, width: 40, height: 40 })
+  await begin()
+  const cdp = await canvas.page.context().newCDPSession(canvas.page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: number[]) =>
+    cdp.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((x, id) => ({ x, y: 500, id })) })
+  await touch('touchStart', 300)
+  await touch('touchStart', 300, 500)
+  await touch('touchMove', 290, 510)
+  await touch('touchEnd')
+  expect(await read()).toContain('|HELLO|')
+  await tap(20, 220)
+  expect(await canvas.call('selectedIds')).toEqual([rect])
+})

@@ -1,0 +1,8 @@
+import { SUB_EDIT_MODE } from '../../core/constants'
+import type { DCanvas } from '../../core/d-canvas'
+import { TextEditMode } from './text-edit-mode'
+
+/** Lets the texts of a canvas be written and bent. */
+export function registerTextEditing(canvas: DCanvas): void {
+  canvas.modeManager.register(SUB_EDIT_MODE.TEXT_EDIT, { create: () => new TextEditMode(canvas) })
+}

@@ -1,0 +1,137 @@
+import type { Point } from '@/geometry'
+import { SUB_EDIT_MODE } from '../../core/constants'
+import type { DCanvas } from '../../core/d-canvas'
+import type { SubEditMode } from '../../core/modes'
+import { TextDisplay } from '../../scene/display/text'
+import { TextEditor } from './text-editor'
+import type { TextSelection } from './text-field'
+
+interface StartOptions {
+  /** A text, or the id of one; without it a new text is made. */
+  target?: TextDisplay | string | null
+  /** On the stage: where the new text goes, or the caret. */
+  globalPoint?: Point
+  type?: 'create' | 'update'
+  selection?: 'all'
+  willRecord?: boolean
+}
+
+interface Step {
+  data?: { target?: string; selection?: TextSelection }
+}
+
+/** A text is written in its place on the canvas. */
+export class TextEditMode implements SubEditMode {
+  readonly name = SUB_EDIT_MODE.TEXT_EDIT
+  /** Nothing of the page is selected meanwhile. */
+  readonly selectScope = 'tempLayer'
+  curPlugin: TextEditor | undefined
+
+  constructor(private readonly canvas: DCanvas) {}
+
+  startMode(options: StartOptions = {}): void {
+    const { canvas } = this
+    const { globalPoint, type, selection, willRecord = true } = options
+    const isNew = type === 'create' && !options.target
+    const target = isNew ? this.createText(globalPoint) : this.findText(options.target)
+    canvas.transformer.selected = [target]
+    const editor = new TextEditor(canvas, target, (at) => this.leave(at))
+    this.curPlugin = editor
+    canvas.registerPlugin(editor)
+    const index = globalPoint && !isNew ? editor.caretIndexAt(globalPoint) : target.text.length
+    if (selection === 'all') editor.selectAll()
+    else editor.selection = { start: index, end: index }
+    if (willRecord) this.record('StartTextEdit', target, editor.selection)
+  }
+
+  endMode({ willRecord = true }: StartOptions = {}): void {
+    const { canvas, curPlugin: editor } = this
+    if (!editor) return
+    const { target, selection, isWaitingForGlyphs } = editor
+    this.curPlugin = undefined
+    canvas.unRegisterPlugin(editor)
+    if (target.destroyed) return
+    const isKept = target.isVaild() || (isWaitingForGlyphs && target.text.trim() !== '')
+    if (!isKept) canvas.removeElements([target])
+    if (willRecord) this.record('EndTextEdit', target, selection)
+  }
+
+  private record(cmd: string, target: TextDisplay, selection: TextSelection): void {
+    const data = { willRecord: false, target: target.id, selection }
+    const isGone = target.destroyed
+    const changed = isGone ? { curIDs: new Set([target.id]) } : {}
+    this.canvas.recordOperationLogWithProps(isGone ? [] : [target], { cmd, data, ...changed })
+  }
+
+  private createText(globalPoint: Point = { x: 0, y: 0 }): TextDisplay {
+    const { canvas } = this
+    const text = new TextDisplay()
+    const { x, y } = canvas.viewport.toWorld(globalPoint.x, globalPoint.y)
+    const { bbox } = text.metrics
+    text.position.set(x - bbox.minX * text.scale.x, y - bbox.minY * text.scale.y)
+    canvas.addDisplaysToLayer([text], { autoSelected: false })
+    return text
+  }
+
+  /** A text that history is about to bring back is empty until then. */
+  private findText(target: StartOptions['target']): TextDisplay {
+    if (target instanceof TextDisplay) return target
+    const { canvas } = this
+    const steps = canvas.operationStack.undoStack as readonly Step[]
+    const id = target ?? steps.findLast(({ data }) => data?.target)?.data?.target
+    const found = id && canvas.getInteractiveElements({ ids: [id] })[0]
+    if (found instanceof TextDisplay) return found
+    const text = new TextDisplay({ id, text: '' })
+    canvas.addDisplaysToLayer([text], { autoSelected: false })
+    return text
+  }
+
+  private leave(at?: Point): void {
+    const { canvas } = this
+    const target = this.curPlugin?.target
+    canvas.updateSubEditMode(null)
+    const hit = at && canvas.getPenetrableElement({ point: at })
+    if (hit && hit !== target) canvas.selectSameGroup(hit)
+  }
+
+  // Steps back and forth
+
+  afterUndo(stack: { top?: Step }): void {
+    const editor = this.curPlugin
+    if (editor?.target.destroyed) this.canvas.updateSubEditMode(null)
+    else editor?.restore(stack.top?.data?.selection)
+  }
+
+  afterRedo(stack: { top?: Step }): void {
+    this.afterUndo(stack)
+  }
+
+  // What the canvas hands on
+
+  /** The text stays selected, whatever is touched. */
+  setSelected(): void {}
+
+  selectAll(): void {
+    this.curPlugin?.selectAll()
+  }
+
+  onEsc(): void {
+    this.leave()
+  }
+
+  onCopy(): string {
+    return this.curPlugin?.selectedText ?? ''
+  }
+
+  onCut(): string {
+    return this.curPlugin?.replaceSelection('') ?? ''
+  }
+
+  onPaste(text: string): void {
+    if (text) this.curPlugin?.replaceSelection(text)
+  }
+
+  onDelete(): void {
+    this.curPlugin?.replaceSelection('')
+  }
+}

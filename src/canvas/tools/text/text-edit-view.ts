@@ -1,0 +1,46 @@
+import { Container, Graphics } from 'pixi.js'
+import type { Point } from '@/geometry'
+
+const ACCENT = 0x009388
+const SELECTION = { color: 0x287cf6, alpha: 0.3 }
+const BLINK_TIME = 500
+const CARET_WIDTH = 2
+
+/** In the space of the world. */
+export interface TextEditState {
+  /** The corners of the text's box. */
+  box: Point[]
+  selected: Point[][]
+  caret?: [top: Point, bottom: Point]
+  /** Of the world on the screen. */
+  zoom: number
+}
+
+/** The box, the selection and the caret of the text that is written. */
+export class TextEditView extends Container {
+  private readonly frame = new Graphics()
+  private readonly caret = new Graphics()
+  private shownSince = 0
+
+  constructor() {
+    super({ label: 'textEdit', eventMode: 'none' })
+    this.addChild(this.frame, this.caret)
+    this.onRender = () => {
+      const isOn = Math.floor((performance.now() - this.shownSince) / BLINK_TIME) % 2 === 0
+      this.caret.alpha = isOn ? 1 : 0
+    }
+  }
+
+  show({ box, selected, caret, zoom }: TextEditState): void {
+    this.frame.clear()
+    for (const room of selected) this.frame.poly(room, true)
+    if (selected.length) this.frame.fill(SELECTION)
+    this.frame.poly(box, true).stroke({ color: ACCENT, alpha: 0.6, pixelLine: true })
+    this.caret.clear()
+    if (!caret) return
+    const [top, bottom] = caret
+    const line = { color: ACCENT, width: CARET_WIDTH / zoom }
+    this.caret.moveTo(top.x, top.y).lineTo(bottom.x, bottom.y).stroke(line)
+    this.shownSince = performance.now()
+  }
+}

@@ -1,0 +1,267 @@
+import type { Container } from 'pixi.js'
+import type { CanvasPointerEvent } from '@/canvas/renderer'
+import { boundsCorners, distanceToRect, getMatrixRelativeTo, invertMatrix, mapPoint, type Point } from '@/geometry'
+import { TRANSFORMER_EVENT } from '../../core/constants'
+import type { DCanvas } from '../../core/d-canvas'
+import { isSecondaryButton } from '../../core/input/predicates'
+import type { CanvasPlugin } from '../../core/plugins/plugin'
+import type { TextDisplay } from '../../scene/display/text'
+import { splitTextToLines, toUnicodeCharArray } from '../../scene/text/chars'
+import { TextLayout } from '../../scene/text/layout'
+import { TextMetricsHandle } from '../../scene/text/metrics-handle'
+import { findCaretIndex, getCaretLine, getSelectedRooms } from './caret-place'
+import { TextEditView } from './text-edit-view'
+import { TextField, type TextSelection } from './text-field'
+
+/** Pixels beside a text in which a finger still means the text. */
+const TOUCH_MARGIN = 12
+/** Letters that follow each other faster are undone together. */
+const STEP_PAUSE = 500
+const INPUT_STEP = 'InputText'
+
+/** Writes in one text of a canvas. */
+export class TextEditor implements CanvasPlugin {
+  readonly name = 'textEditPlugin'
+  /** The font of a character is still being opened. */
+  isWaitingForGlyphs = false
+  private readonly field: TextField
+  private view: TextEditView | undefined
+  private measures: TextMetricsHandle
+  private lastInput = 0
+  /** Where the press began that selects now. */
+  private dragFrom: number | undefined
+  private isDoubleTap = false
+  private isPressBeside = false
+
+  constructor(
+    private readonly canvas: DCanvas,
+    readonly target: TextDisplay,
+    private readonly onLeave: (at?: Point) => void,
+  ) {
+    this.measures = new TextMetricsHandle(target)
+    this.field = new TextField({
+      onInput: ({ isComposing }) => this.takeInput(isComposing),
+      onSelect: () => this.refresh(),
+      onLeave: () => onLeave(),
+      onUndo: () => canvas.undo(),
+      onRedo: () => canvas.redo(),
+    })
+  }
+
+  // As a part of the canvas
+
+  init(): void {
+    const { canvas, target } = this
+    target.isEditing = true
+    // Carets count a line break as one character.
+    const text = splitTextToLines(target.text).join('\n')
+    if (text !== target.text) target.parseJSON({ text })
+    canvas.transformer.visible = false
+    canvas.view.addEventListener('mousedown', keepFocus)
+    this.field.text = text
+    this.field.open()
+    this.loadMissingGlyphs()
+  }
+
+  initViewportDisplay(): Container {
+    this.view = new TextEditView()
+    return this.view
+  }
+
+  destroy(): void {
+    const { canvas, target } = this
+    target.isEditing = false
+    canvas.transformer.visible = true
+    canvas.view.removeEventListener('mousedown', keepFocus)
+    this.field.close()
+    this.view?.destroy({ children: true })
+    this.view = undefined
+  }
+
+  readonly onViewportMove = () => this.refresh()
+  readonly onViewportScale = () => this.refresh()
+
+  /** A panel has changed the style, or a step was undone. */
+  onTransformerChange(): void {
+    if (!this.view || this.target.destroyed) return
+    this.field.text = this.target.text
+    this.refresh()
+  }
+
+  /** The text was deleted. */
+  onTransformerSelect(): void {
+    if (this.target.destroyed) this.onLeave()
+  }
+
+  // Selection
+
+  get selection(): TextSelection {
+    return this.field.selection
+  }
+  set selection(selection: TextSelection) {
+    const { length } = this.field.text
+    const [start, end] = [selection.start, selection.end].map((index) => Math.min(Math.max(index, 0), length))
+    this.field.selection = { ...selection, start: Math.min(start, end), end: Math.max(start, end) }
+    this.refresh()
+  }
+
+  selectAll(): void {
+    this.field.focus()
+    this.selection = { start: 0, end: this.field.text.length }
+  }
+
+  /** With Shift the nearer end follows: the one that was moved last. */
+  private extendSelection(index: number): void {
+    const { start, end, direction } = this.field.selection
+    const movesStart = direction === 'backward' ? index <= end : index < start
+    this.selection = movesStart
+      ? { start: index, end, direction: 'backward' }
+      : { start, end: index, direction: 'forward' }
+  }
+
+  // Pointers
+
+  caretIndexAt(stagePoint: Point): number {
+    return findCaretIndex(this.measures, this.toText(stagePoint))
+  }
+
+  private toText({ x, y }: Point): Point {
+    return mapPoint(invertMatrix(this.target.getGlobalTransform()), x, y)
+  }
+
+  private isOnText({ global }: CanvasPointerEvent): boolean {
+    const { x, y } = this.toText(global)
+    const { a, b, c, d } = this.target.getGlobalTransform()
+    const { minX, minY, maxX, maxY } = this.measures.metrics.emBox
+    return distanceToRect(x, y, minX, minY, maxX, maxY, Math.hypot(a, b), Math.hypot(c, d)) <= TOUCH_MARGIN
+  }
+
+  onViewportDoubleClick(): void {
+    this.isDoubleTap = true
+  }
+
+  onViewportPointerDown(event: CanvasPointerEvent): void {
+    const { isDoubleTap } = this
+    this.isDoubleTap = false
+    this.isPressBeside = !this.isOnText(event)
+    if (this.isPressBeside) return
+    this.field.focus()
+    if (isSecondaryButton(event)) return
+    if (isDoubleTap) return this.selectAll()
+    const index = this.caretIndexAt(event.global)
+    if (event.shiftKey) return this.extendSelection(index)
+    this.selection = { start: index, end: index }
+    this.dragFrom = index
+  }
+
+  onViewportPointerMove({ global }: CanvasPointerEvent): void {
+    const { dragFrom: from } = this
+    if (from === undefined) return
+    const index = this.caretIndexAt(global)
+    const direction = index < from ? 'backward' : 'forward'
+    this.selection = { start: Math.min(from, index), end: Math.max(from, index), direction }
+  }
+
+  /** Not before the finger is lifted: it may be the first of two that zoom. */
+  onViewportPointerUp(event: CanvasPointerEvent): void {
+    this.dragFrom = undefined
+    if (this.isPressBeside) this.onLeave(event.getLocalPosition(this.canvas.viewport))
+  }
+
+  readonly onViewportPointerupoutside = () => (this.dragFrom = undefined)
+  readonly onViewportPointerCancel = () => (this.dragFrom = undefined)
+
+  // Text
+
+  /** Puts a text in the place of the selection, and answers what was there. */
+  replaceSelection(text: string): string {
+    const { start, end } = this.selection
+    if (!text && start === end) return ''
+    const removed = this.field.replaceSelection(splitTextToLines(text).join('\n'))
+    this.lastInput = 0
+    this.takeInput(false)
+    this.lastInput = 0
+    return removed
+  }
+
+  get selectedText(): string {
+    const { start, end } = this.selection
+    return this.field.text.slice(start, end)
+  }
+
+  private takeInput(isComposing: boolean): void {
+    this.draw(this.field.text)
+    this.loadMissingGlyphs()
+    this.record(isComposing)
+  }
+
+  private draw(text: string): void {
+    const { target, canvas } = this
+    target.parseJSON({ text })
+    target.applyTextAnchorFixup()
+    canvas.transformer.updateGroupBounds()
+    canvas.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE as never, 'text' as never)
+  }
+
+  /** Fonts are opened while one goes on writing. */
+  private loadMissingGlyphs(): void {
+    const { target } = this
+    const { text, style, fontData } = target
+    const isMissing = (char: string) => !fontData?.glyphData[char]
+    this.isWaitingForGlyphs = splitTextToLines(text).flatMap(toUnicodeCharArray).some(isMissing)
+    if (!this.isWaitingForGlyphs) return
+    TextLayout.preloadFontAndGlyphs([text], style)
+      .catch((error) => console.warn('A text is shown without some of its characters:', error))
+      .finally(() => {
+        if (target.destroyed || target.text !== text) return
+        this.isWaitingForGlyphs = false
+        this.draw(text)
+      })
+  }
+
+  /** Letters typed in one go are one step; so is a word that a Chinese or Japanese keyboard puts together. */
+  private record(isComposing: boolean): void {
+    const { canvas, target, selection } = this
+    const { top, canRedo } = canvas.operationStack
+    const now = performance.now()
+    const data = { target: target.id, selection }
+    const continues = isComposing || now - this.lastInput < STEP_PAUSE
+    this.lastInput = now
+    if (continues && !canRedo && top?.cmd === INPUT_STEP && top.data?.target === target.id)
+      Object.assign(top, canvas.snapshotDisplays([target]), { data })
+    else canvas.recordOperationLogWithProps([target], { cmd: INPUT_STEP, data })
+  }
+
+  /** Shows what a step back or forth has left. */
+  restore(selection?: TextSelection): void {
+    const { length } = this.target.text
+    this.field.text = this.target.text
+    this.lastInput = 0
+    this.canvas.transformer.selected = [this.target]
+    this.selection = selection ?? { start: length, end: length }
+  }
+
+  // Looks
+
+  private refresh(): void {
+    const { canvas, target, view } = this
+    if (!view || target.destroyed) return
+    this.measures = new TextMetricsHandle(target)
+    const { start, end, direction } = this.field.selection
+    const matrix = getMatrixRelativeTo(target, canvas.viewport)
+    const toWorld = ({ x, y }: Point) => mapPoint(matrix, x, y)
+    const caret = getCaretLine(this.measures, direction === 'backward' ? start : end)?.map(toWorld)
+    view.show({
+      box: boundsCorners(this.measures.metrics.emBox, matrix),
+      selected: getSelectedRooms(this.measures, start, end).map((room) => room.map(toWorld)),
+      caret: caret as [Point, Point] | undefined,
+      zoom: canvas.viewport.scaled,
+    })
+    if (!caret) return
+    const { left, top } = canvas.view.getBoundingClientRect()
+    const { x, y } = canvas.viewport.toScreen(caret[1].x, caret[1].y)
+    this.field.moveTo({ x: left + x, y: top + y }, target.style.align)
+  }
+}
+
+const keepFocus = (event: Event) => event.preventDefault()
