@@ -18,6 +18,7 @@ import { BaseProcessing } from '../processing/base-processing'
 import { WifiConfig } from '../processing/wifi-config'
 import { BaseEvents } from './base-events'
 import { CommandWaiters } from './command-waiters'
+import { commonScreens } from './common-screens'
 import { DataManager } from './data-manager'
 import { DeviceErrorManager } from './device-error-manager'
 import type { DeviceApis, DeviceLink, HostContexts } from './host-types'
@@ -49,6 +50,10 @@ export abstract class DeviceExt extends MessageExt {
   batchFill: any
   curve: any
   batchProcess: any
+  /** The model's own screens and parts of screens, by the names that the common ones look for. */
+  uiApp: Record<string, any> = {}
+  /** Screens that the application asks of every model; a model may put its own in their place. */
+  commonApp: Record<string, any> = { ...commonScreens }
   /** Texts by language, merged into the application's. */
   lang: Record<string, any> = {}
 

@@ -1,0 +1,31 @@
+import type { AnyExt } from './page-config'
+
+/** Pictures of a model as it waits for its button and as it frames; they come with its package. */
+export const getDeviceReadyImg = ({ config, deviceInfo }: AnyExt): string | undefined =>
+  config.readyImg ?? deviceInfo.cover
+export const getWalkBorderReadyImg = (ext: AnyExt): string | undefined =>
+  ext.config.walkBorderReadyImg ?? getDeviceReadyImg(ext)
+
+const drawing = (width: number, height: number, shapes: string) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${width}" height="${height}" fill="none" stroke-linecap="round" stroke-linejoin="round">${shapes}</svg>`)}`
+
+/** A plug that was pulled out. */
+export const DISCONNECTED_PICTURE = drawing(
+  211,
+  140,
+  `<g transform="translate(0 12)"><path d="M12 70h44M155 70h44" stroke="#8a8c97" stroke-width="8"/>
+  <path d="M56 46h22v48H56a12 12 0 0 1-12-12V58a12 12 0 0 1 12-12z" fill="#3d7bff"/>
+  <path d="M78 58h14M78 82h14" stroke="#c9ced9" stroke-width="7"/>
+  <path d="M155 46h-22v48h22a12 12 0 0 0 12-12V58a12 12 0 0 0-12-12z" fill="#55596a"/>
+  <path d="M105 30v-12M90 34l-7-9M120 34l7-9" stroke="#ff7c23" stroke-width="6"/></g>`,
+)
+
+/** A head that glows over the bed. */
+export const HEATING_PICTURE = drawing(
+  160,
+  160,
+  `<rect x="52" y="22" width="56" height="62" rx="12" fill="#ff7c23"/><rect x="62" y="32" width="36" height="20" rx="5" fill="#2b2e37" opacity=".5"/>
+  <path d="M70 84h20l-5 12H75z" fill="#2b2e37"/>
+  <path d="M58 106c-6 6 6 10 0 17M80 106c-6 6 6 10 0 17M102 106c-6 6 6 10 0 17" stroke="#ff9d57" stroke-width="6"/>
+  <path d="M24 140h112" stroke="#8a8c97" stroke-width="8"/>`,
+)
