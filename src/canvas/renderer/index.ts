@@ -1,6 +1,7 @@
 export * from './application'
 export * from './follow-drag'
 export * from './matrix'
+export * from './picture-texture'
 export * from './pixels'
 export * from './pointer-event'
 export * from './views'

@@ -3,6 +3,7 @@ import { rotationAbout } from '../matrix'
 import { arcOfCommand } from './arc'
 import type { PathSink, PathWalk } from './commands'
 import { PathData } from './path-data'
+import { FILL_RULE, type FillRule } from './shape'
 
 type Pen = Pick<
   CanvasRenderingContext2D,
@@ -64,6 +65,7 @@ export interface ClipImageOptions<C> {
   /** "clip" cuts sharply; "composition" lets the path's own line count as inside. */
   mode?: 'composition' | 'clip'
   imgLocalBounds?: Rect
+  fillRule?: FillRule
 }
 
 type ClipCanvas = {
@@ -74,7 +76,13 @@ type ClipCanvas = {
 export function clipImageByPath<C extends ClipCanvas>(
   image: Exclude<CanvasImageSource, SVGImageElement | VideoFrame>,
   path: string | PathData,
-  { createCanvas, imgRotation = 0, mode = 'composition', imgLocalBounds }: ClipImageOptions<C>,
+  {
+    createCanvas,
+    imgRotation = 0,
+    mode = 'composition',
+    imgLocalBounds,
+    fillRule = FILL_RULE.NONZERO,
+  }: ClipImageOptions<C>,
 ): C {
   const width = 'naturalWidth' in image ? image.naturalWidth : image.width
   const height = 'naturalHeight' in image ? image.naturalHeight : image.height
@@ -87,11 +95,11 @@ export function clipImageByPath<C extends ClipCanvas>(
   context.rotate(imgRotation)
   context.beginPath()
   drawPathOnCanvas(context, path)
-  if (mode === 'clip') context.clip()
+  if (mode === 'clip') context.clip(fillRule)
   else {
     context.strokeStyle = context.fillStyle = 'rgba(0, 0, 0, 1)'
     context.stroke()
-    context.fill()
+    context.fill(fillRule)
     context.globalCompositeOperation = 'source-in'
   }
   context.drawImage(image, 0, 0)

@@ -53,6 +53,7 @@ export class GraphicsDisplay extends DrawingDisplay {
   private colors = { lineColor: 0, fillColor: 0 }
   private lineView: ShapeView | undefined
   private fillView: ShapeView | undefined
+  private isAreaKept = false
 
   constructor(config?: Partial<DisplayConfig>) {
     super()
@@ -129,6 +130,12 @@ export class GraphicsDisplay extends DrawingDisplay {
     this.changeColor(this.getRenderColor())
   }
 
+  /** A mask needs its area even if it shows no fill. */
+  keepArea(isKept: boolean): void {
+    this.isAreaKept = isKept
+    this.paint()
+  }
+
   private changeColor(colors: { lineColor: number; fillColor: number }): void {
     this.colors = colors
     this.paint()
@@ -138,7 +145,7 @@ export class GraphicsDisplay extends DrawingDisplay {
     const { lineView, colors } = this
     if (lineView) lineView.tint = colors.lineColor
     // A hidden fill would still cost two draw calls.
-    if (!lineView || !this.isFill || !this.enableFill) {
+    if (!lineView || !((this.isFill && this.enableFill) || this.isAreaKept)) {
       this.fillView?.destroy()
       this.fillView = undefined
       return

@@ -1,11 +1,11 @@
 import type { Container } from 'pixi.js'
 import {
-  addRectToBounds,
   boundsToRectangle,
   chainMatrices,
   createMatrix,
-  emptyBounds,
   matrixOfTransform,
+  type Bounds,
+  type Matrix2D,
   type Rect,
 } from '@/geometry'
 import { boundsUnder, type PixelOptions } from '../../renderer'
@@ -29,7 +29,7 @@ export interface RenderedImage {
 }
 
 /** A masked display is only as large as what its mask leaves. */
-type MaskedDisplay = Container & { getMaskedLocalBounds?(): Rect }
+type MaskedDisplay = Container & { getMaskedBounds?(matrix: Matrix2D): Bounds }
 
 /** The picture of one display, hidden or not. */
 export function renderDisplayImageData(
@@ -43,8 +43,8 @@ export function renderDisplayImageData(
 
   let frame = grow(box, padding)
   if (region) frame = { ...region, x: frame.x + region.x, y: frame.y + region.y }
-  else if (display.mask && display.getMaskedLocalBounds) {
-    frame = grow(boundsToRectangle(addRectToBounds(emptyBounds(), display.getMaskedLocalBounds(), matrix)), padding)
+  else if (display.mask && display.getMaskedBounds) {
+    frame = grow(boundsToRectangle(display.getMaskedBounds(matrix)), padding)
   }
   const shorter = Math.min(frame.width, frame.height)
   const longer = Math.max(frame.width, frame.height)

@@ -3,7 +3,7 @@ import { fitSizeWithin, type Size } from '@/geometry'
 /** An application may allow less than its device does. */
 export const BitmapLimits: { maxSize?: number } = {}
 
-type ImageSource = HTMLImageElement | HTMLCanvasElement
+export type ImageSource = HTMLImageElement | HTMLCanvasElement
 
 export const getImageSourceSize = (source: ImageSource): Size =>
   source instanceof HTMLImageElement
@@ -24,18 +24,21 @@ export function getMaxTextureSize(): number {
 
 export const getBitmapMaxSize = (): number => Math.min(BitmapLimits.maxSize || Infinity, getMaxTextureSize())
 
-export function imageDataToCanvas(picture: ImageData): HTMLCanvasElement {
+export function createCanvas(width: number, height: number): HTMLCanvasElement {
   const canvas = document.createElement('canvas')
-  canvas.width = picture.width
-  canvas.height = picture.height
+  canvas.width = Math.max(1, Math.round(width))
+  canvas.height = Math.max(1, Math.round(height))
+  return canvas
+}
+
+export function imageDataToCanvas(picture: ImageData): HTMLCanvasElement {
+  const canvas = createCanvas(picture.width, picture.height)
   canvas.getContext('2d')?.putImageData(picture, 0, 0)
   return canvas
 }
 
 export function drawImageOnCanvas(source: ImageSource, { width, height }: Size = getImageSourceSize(source)) {
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, Math.round(width))
-  canvas.height = Math.max(1, Math.round(height))
+  const canvas = createCanvas(width, height)
   canvas.getContext('2d')?.drawImage(source, 0, 0, canvas.width, canvas.height)
   return canvas
 }

@@ -1,3 +1,4 @@
+import type { BitmapDisplay } from '../display/bitmap'
 import { CircleDisplay } from '../display/circle'
 import type { Display } from '../display/display'
 import { LineDisplay } from '../display/line'
@@ -10,6 +11,7 @@ import { DISPLAY_TYPE, type DisplayAttributes, type DisplayType } from '../displ
 
 /** The class of each type. */
 export interface DisplayClasses {
+  BITMAP: BitmapDisplay
   CIRCLE: CircleDisplay
   LINE: LineDisplay
   PATH: PathDisplay

@@ -1,0 +1,95 @@
+import { DCanvas } from '@/canvas/core/d-canvas'
+import type { BitmapDisplay } from '@/canvas/scene/display/bitmap'
+import type { DisplayAttributes, DisplayJSON } from '@/canvas/scene/display/types'
+import { createCanvas } from '@/canvas/scene/image/convert'
+
+const host = document.createElement('div')
+host.style.cssText = 'width: 800px; height: 600px'
+document.body.append(host)
+
+const canvas = new DCanvas({
+  appConfig: { width: 800, height: 600, backgroundColor: 0xe3e4e4 },
+  viewportConfig: { worldWidth: 400, worldHeight: 300 },
+  displayConfig: { layerTag: '#000000', layerColor: '#000000' },
+})
+host.append(canvas.view)
+canvas.resizeCanvasTo(host)
+canvas.start()
+Object.assign(window, { canvas })
+
+/** Puts a file on the page and answers its records. */
+export async function load(loader: string, source: string, width?: number): Promise<DisplayJSON[]> {
+  const records = await canvas.loadResToViewport(loader, { source, width }, { offsetX: 'center', offsetY: 'center' })
+  canvas.clearSelected()
+  return records
+}
+
+export const change = (record: DisplayAttributes): void =>
+  canvas.updateDisplayObjectsAttributes(record, { displayObjectsQuery: 'all' })
+
+/** Red and blue halves, the lower right quarter transparent. */
+function testPicture(width: number, height: number): HTMLCanvasElement {
+  const picture = createCanvas(width, height)
+  const context = picture.getContext('2d')!
+  context.fillStyle = '#f00'
+  context.fillRect(0, 0, width / 2, height)
+  context.fillStyle = '#00f'
+  context.fillRect(width / 2, 0, width / 2, height / 2)
+  return picture
+}
+
+const bitmap = () => canvas.getInteractiveElements()[0] as BitmapDisplay
+
+export async function start(width: number, height: number, record: DisplayAttributes = {}): Promise<void> {
+  if (canvas.getInteractiveElements().length) canvas.removeElements('all')
+  canvas.operationStack.clear()
+  await load('bitmap', testPicture(width, height).toDataURL(), 200)
+  if (Object.keys(record).length) change(record)
+}
+
+/** What the machine gets: the place, the size in pixels, and the colours at some shares of width and height. */
+export async function job(...points: [number, number][]) {
+  const [{ x, y, width, height, imgData, oWidth, oHeight }] = await canvas.getCanvasData()
+  const colors = points.map(([right, down]) => {
+    const at = 4 * (Math.floor(right * oWidth!) + oWidth! * Math.floor(down * oHeight!))
+    return [...imgData!.slice(at, at + 4)].join()
+  })
+  return { place: [x, y, width, height], size: [oWidth, oHeight], colors }
+}
+
+const comparable = ({ localSkew: _skew, ...record }: DisplayJSON) =>
+  JSON.stringify(record, (_key, value) => (typeof value === 'number' ? Number(value.toFixed(5)) + 0 : value))
+
+/** Takes the picture away and back, and through a record: answers what each left of it. */
+export async function reviveBitmap(): Promise<string[]> {
+  const before = comparable(canvas.getDisplayJSON(bitmap(), { texture: true }))
+  const records = canvas.getMultiDisplayJSON('all', { texture: true })
+  const states: string[] = []
+  const look = async (name: string) => {
+    await bitmap()?.loaded
+    const now = bitmap() && comparable(canvas.getDisplayJSON(bitmap(), { texture: true }))
+    states.push(`${name}: ${now === before ? 'same' : (now ?? 'none')}`)
+  }
+  canvas.removeElements('all', true)
+  await look('removed')
+  canvas.undo()
+  await look('undone')
+  canvas.redo()
+  await look('redone')
+  canvas.importDisplayJSON(records, { createNewGroupTag: false })
+  await look('imported')
+  return states
+}
+
+export const hits = (...points: [number, number][]): boolean[] => points.map(([x, y]) => bitmap().hitTest({ x, y }))
+
+/** Milliseconds of script for a move of a slider, and for the whole picture afterwards. */
+export function timeSlider(values: DisplayAttributes[]): [move: number, rest: number][] {
+  return values.map((value) => {
+    const begin = performance.now()
+    bitmap().parseJSON(value)
+    const moved = performance.now()
+    bitmap().finishPicture()
+    return [moved - begin, performance.now() - moved]
+  })
+}

@@ -1,0 +1,75 @@
+import { isEqual } from 'es-toolkit'
+import type { Size } from '@/geometry'
+import { runPixelSteps, type AdjustStep } from './adjust'
+import { createCanvas, getImageSourceSize, type ImageSource } from './convert'
+
+/** As many pixels are adjusted while a finger moves a slider. */
+const DRAFT_PIXELS = 600_000
+
+/** A picture as it came, and as its adjustments make it; every change starts from the picture as it came. */
+export class AdjustedPicture {
+  readonly size: Size
+  private steps: readonly AdjustStep[] = []
+  private result: HTMLCanvasElement | undefined
+  private draft: { original: ImageData; canvas: HTMLCanvasElement } | undefined
+
+  constructor(readonly source: ImageSource) {
+    this.size = getImageSourceSize(source)
+  }
+
+  /** Answers whether the picture has to be shown anew. */
+  adjust(steps: readonly AdjustStep[]): boolean {
+    if (isEqual(steps, this.steps)) return false
+    // Values may be changed where they are kept.
+    this.steps = structuredClone(steps) as AdjustStep[]
+    this.result = undefined
+    return true
+  }
+
+  get isFinished(): boolean {
+    return this.steps.length === 0 || !!this.result
+  }
+
+  /** In all its pixels. */
+  finish(): ImageSource {
+    this.draft = undefined
+    if (this.steps.length === 0) return this.source
+    this.result ??= this.render(createCanvas(this.size.width, this.size.height))
+    return this.result
+  }
+
+  /** Good enough to look at for a moment. */
+  preview(): ImageSource {
+    const { width, height } = this.size
+    const scale = Math.sqrt(DRAFT_PIXELS / (width * height))
+    if (this.isFinished || scale >= 1) return this.finish()
+    this.draft ??= this.createDraft(scale)
+    const { original, canvas } = this.draft
+    const pixels = new ImageData(original.data.slice(), original.width, original.height)
+    runPixelSteps(pixels, this.steps, scale)
+    canvas.getContext('2d')?.putImageData(pixels, 0, 0)
+    return canvas
+  }
+
+  private createDraft(scale: number) {
+    const canvas = createCanvas(this.size.width * scale, this.size.height * scale)
+    return { canvas, original: readSource(canvas, this.source) }
+  }
+
+  private render(canvas: HTMLCanvasElement): HTMLCanvasElement {
+    const pixels = readSource(canvas, this.source)
+    runPixelSteps(pixels, this.steps)
+    canvas.getContext('2d')?.putImageData(pixels, 0, 0)
+    return canvas
+  }
+}
+
+function readSource(canvas: HTMLCanvasElement, source: ImageSource): ImageData {
+  const { width, height } = canvas
+  // Pixels that are read and written again and again are better kept away from the graphics processor.
+  const context = canvas.getContext('2d', { willReadFrequently: true })
+  if (!context) return new ImageData(width, height)
+  context.imageSmoothingQuality = 'medium'
+  context.drawImage(source, 0, 0, width, height)
+  return context.getImageData(0, 0, width, height)
+}

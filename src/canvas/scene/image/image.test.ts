@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { createAdjustments, getPixelSteps, pickAdjustments, runPixelSteps } from './adjust'
+import { gaussianBlur } from './blur'
+import { findContentEdges } from './clip'
+import { floodFillTransparent } from './flood-fill'
+
+/** Runs the adjustments on one row of pixels, each of red, green, blue and perhaps alpha. */
+function adjust(record: object, ...colors: number[][]): number[][] {
+  const data = new Uint8ClampedArray(colors.flatMap(([r, g, b, a = 255]) => [r, g, b, a]))
+  runPixelSteps({ data, width: colors.length, height: 1 }, getPixelSteps({ ...createAdjustments(), ...record }))
+  return colors.map(([, , , a], i) => [...data.subarray(4 * i, 4 * i + (a === undefined ? 3 : 4))])
+}
+
+test.each([
+  [{ grayValue: [100, 200] }, [200, 100, 50], [61, 61, 61]],
+  [{ grayValue: [200, 100] }, [90, 90, 90, 7], [0, 0, 0, 7]],
+  [{ grayValue: [128, 128] }, [9, 0, 0], [128, 128, 128]],
+  [{ colorInverted: true }, [0, 100, 255, 3], [255, 155, 0, 3]],
+  [{ brightness: 10 }, [0, 100, 250, 0], [40, 140, 255, 0]],
+  [{ saturation: -50 }, [200, 100, 50], [125, 125, 125]],
+  [{ saturation: 50 }, [140, 120, 100], [160, 120, 80]],
+  [{ saturation: 50 }, [250, 0, 0], [250, 0, 0]],
+  [{ filterList: ['binary'] }, [126, 126, 126], [0, 0, 0]],
+  [{ filterList: ['binary'] }, [127, 127, 127], [255, 255, 255]],
+  [{ filterList: ['comic3'] }, [5, 5, 5], [255, 255, 255]],
+  [{ filterList: ['dot', 'unknown'] }, [1, 2, 3], [1, 2, 3]],
+])('%o makes %o into %o', (record, color, expected) => {
+  expect(adjust(record, color)).toEqual([expected])
+})
+
+test('contrast spreads colours and leaves alpha alone', () => {
+  const [dark, light] = adjust({ contrast: 40 }, [100, 100, 100, 255], [160, 160, 160, 128])
+  expect([dark[0] < 100, light[0] > 160, dark[3], light[3]]).toEqual([true, true, 255, 128])
+})
+
+test('sharpness moves the lightness across an edge and keeps the hue', () => {
+  const edge = [...Array(6).fill([60, 30, 30]), ...Array(6).fill([200, 100, 100])]
+  const step = (pixels: number[][]) => pixels[6][0] - pixels[5][0]
+  const [soft, sharp] = [adjust({ sharpness: 30 }, ...edge), adjust({ sharpness: 70 }, ...edge)]
+  expect(step(soft)).toBeLessThan(step(edge))
+  expect(step(sharp)).toBeGreaterThan(step(edge))
+  for (const [, green, blue] of [...soft, ...sharp]) expect(green).toBe(blue)
+})
+
+test('an even area stays as it is when blurred', () => {
+  const levels = new Uint8Array(600).fill(255)
+  gaussianBlur(levels, 30, 20, 7, 2.6)
+  expect(levels.every((level) => level === 255)).toBe(true)
+})
+
+test('values that make no sense are ignored', () => {
+  const nonsense = { grayValue: [0, 1, 2], sharpness: '7', filterList: [3], filterAttrsMap: { emboss: {} } }
+  expect(pickAdjustments({ ...nonsense, contrast: 5 } as never)).toEqual({ contrast: 5 })
+})
+
+test.each([
+  [0, '1011'],
+  [1, '0011'],
+  [20, '0001'],
+])('a fill with tolerance %i', (tolerance, left) => {
+  const data = new Uint8ClampedArray([10, 10, 25, 90].flatMap((level) => [level, level, level, 255]))
+  floodFillTransparent(data, 4, 1, 1, 0, tolerance)
+  expect([3, 7, 11, 15].map((at) => (data[at] ? 1 : 0)).join('')).toBe(left)
+})
+
+test('the outermost visible pixels', () => {
+  const data = new Uint8ClampedArray(4 * 12)
+  for (const pixel of [5, 6, 9]) data[4 * pixel + 3] = 1
+  expect(findContentEdges({ data, width: 4, height: 3 } as ImageData)).toEqual([1, 1, 2, 1, 1, 2, 1, 2])
+})
