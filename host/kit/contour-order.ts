@@ -2,28 +2,28 @@ import { nestContours } from '@/workers/algorithms/nesting'
 import { reverse, type Contour } from './contours'
 
 /**
- * The order in which lines are burnt: inner ones first where asked, else just the nearest next start. Closed lines are
- * entered at their vertex nearest to the head, open ones at their nearer end; the points are turned accordingly.
+ * The order in which lines are burnt: always the nearest next start, where asked only of those whose inner lines are
+ * done. Closed lines are entered at their vertex nearest to the head, open ones at their nearer end; the points are
+ * turned accordingly.
  */
 export function orderContours(contours: Contour[], insideFirst: boolean, from: [number, number]): Contour[] {
-  const levels = new Map<number, Contour[]>()
   const points = contours.map((contour) => contour.points)
   const nesting = insideFirst ? nestContours(points, (i) => contours[i].closed) : []
-  contours.forEach((contour, i) => {
-    const depth = nesting[i]?.depth ?? 0
-    levels.get(depth)?.push(contour) ?? levels.set(depth, [contour])
-  })
+  const innerLines = new Int32Array(contours.length)
+  for (const { parent } of nesting) if (parent >= 0) innerLines[parent]++
+  const grid = new StartGrid(contours)
+  contours.forEach((_, i) => innerLines[i] || grid.add(i))
+
   const ordered: Contour[] = []
   let [x, y] = from
-  for (const depth of [...levels.keys()].sort((a, b) => b - a)) {
-    const grid = new StartGrid(levels.get(depth)!)
-    for (let next = grid.takeNearest(x, y); next; next = grid.takeNearest(x, y)) {
-      enterNear(next, x, y)
-      ordered.push(next)
-      const { points } = next
-      x = points[points.length - 2]
-      y = points[points.length - 1]
-    }
+  for (let next = grid.takeNearest(x, y); next >= 0; next = grid.takeNearest(x, y)) {
+    const contour = contours[next]
+    enterNear(contour, x, y)
+    ordered.push(contour)
+    x = contour.points[contour.points.length - 2]
+    y = contour.points[contour.points.length - 1]
+    const parent = nesting[next]?.parent ?? -1
+    if (parent >= 0 && !--innerLines[parent]) grid.add(parent)
   }
   return ordered
 }
@@ -44,15 +44,15 @@ function enterNear({ points, closed }: Contour, x: number, y: number): void {
 
 /** Finds the nearest waiting contour by its ends, in a grid with about one contour a cell. */
 class StartGrid {
-  private readonly cells = new Map<number, Set<Contour>>()
+  private readonly cells = new Map<number, Set<number>>()
   private readonly size: number
   private readonly left: number
   private readonly top: number
   private readonly columns: number
   private readonly rows: number
-  private count: number
+  private count = 0
 
-  constructor(contours: Contour[]) {
+  constructor(private readonly contours: readonly Contour[]) {
     let left = Infinity
     let top = Infinity
     let right = -Infinity
@@ -66,30 +66,34 @@ class StartGrid {
       }
     this.left = left
     this.top = top
-    this.count = contours.length
     this.size = Math.max(Math.sqrt(((right - left || 1) * (bottom - top || 1)) / contours.length), 0.01)
     this.columns = Math.floor((right - left) / this.size) + 1
     this.rows = Math.floor((bottom - top) / this.size) + 1
-    for (const contour of contours)
-      for (const cell of this.cellsOf(contour)) this.cells.set(cell, (this.cells.get(cell) ?? new Set()).add(contour))
   }
 
-  takeNearest(x: number, y: number): Contour | undefined {
-    if (!this.count) return undefined
+  add(contour: number): void {
+    this.count++
+    for (const cell of this.cellsOf(contour))
+      this.cells.get(cell)?.add(contour) ?? this.cells.set(cell, new Set([contour]))
+  }
+
+  /** Takes the contour out; -1 when none waits. */
+  takeNearest(x: number, y: number): number {
+    if (!this.count) return -1
     const column = Math.min(Math.max(Math.floor((x - this.left) / this.size), 0), this.columns - 1)
     const row = Math.min(Math.max(Math.floor((y - this.top) / this.size), 0), this.rows - 1)
-    let best: Contour | undefined
+    let best = -1
     let bestDistance = Infinity
     const limit = Math.max(this.columns, this.rows)
     for (let ring = 0; ring <= limit; ring++) {
       // Nothing in this ring can be nearer than what is found already.
-      if (best && (ring - 1) * this.size > Math.sqrt(bestDistance)) break
+      if (best >= 0 && (ring - 1) * this.size > Math.sqrt(bestDistance)) break
       for (let r = Math.max(row - ring, 0); r <= Math.min(row + ring, this.rows - 1); r++) {
         const onEdge = r === row - ring || r === row + ring
         for (let c = column - ring; c <= column + ring; c += onEdge || !ring ? 1 : 2 * ring) {
           if (c < 0 || c >= this.columns) continue
           for (const contour of this.cells.get(r * this.columns + c) ?? []) {
-            const { points } = contour
+            const { points } = this.contours[contour]
             const end = points.length - 2
             const distance = Math.min(
               (points[0] - x) ** 2 + (points[1] - y) ** 2,
@@ -103,18 +107,17 @@ class StartGrid {
         }
       }
     }
-    if (best) {
-      for (const cell of this.cellsOf(best)) {
-        const contours = this.cells.get(cell)
-        contours?.delete(best)
-        if (!contours?.size) this.cells.delete(cell)
-      }
-      this.count--
+    for (const cell of this.cellsOf(best)) {
+      const waiting = this.cells.get(cell)
+      waiting?.delete(best)
+      if (!waiting?.size) this.cells.delete(cell)
     }
+    this.count--
     return best
   }
 
-  private cellsOf({ points }: Contour): number[] {
+  private cellsOf(contour: number): number[] {
+    const { points } = this.contours[contour]
     const cell = (i: number) =>
       Math.floor((points[i + 1] - this.top) / this.size) * this.columns +
       Math.floor((points[i] - this.left) / this.size)

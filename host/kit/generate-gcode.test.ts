@@ -141,6 +141,7 @@ describe('pictures', () => {
     { direct: 'leftToRight', bitmapScanMode: 'zMode', left: 10 },
     { direct: 'bottomToTop', bitmapScanMode: 'oneWay', left: 12 },
     { direct: 'topToBottom', bitmapScanMode: 'zMode', left: 12 },
+    { direct: 'greedyTspBottomToTop', bitmapScanMode: 'zMode', left: 10 },
   ])('a grey photo burns as it looks: $direct, $bitmapScanMode', async ({ direct, bitmapScanMode, left }) => {
     await photo('p.png', grey)
     const element = { ...picture, id: 'p', filename: 'p.png', bitmapMode: 'grayscale', bitmapScanMode }
@@ -149,6 +150,34 @@ describe('pictures', () => {
     expect(difference(result.picture, shade)).toBeLessThan(0.005)
     expect(result.box.left).toBeCloseTo(left, 0)
     expect(estimateTime(join(folder, 'gcode.txt')) / result.seconds).toBeCloseTo(1, 1)
+  })
+
+  test('a dithered photo burns point by point, in each pass', async () => {
+    const point = (x: number, y: number) => ((x * 7 + y * 13) % 5 ? 255 : 0)
+    await photo('d.png', point)
+    const { picture: burnt, faults } = await burn([
+      { ...picture, id: 'd', filename: 'd.png', bitmapMode: 'Floyd', repeat: 2 },
+    ])
+    expect(faults).toEqual([])
+    const isIn = (x: number, y: number) => x > 10 && x < 30 && y > 10 && y < 30
+    expect(
+      difference(burnt, (x, y) =>
+        isIn(x, y) && !point(Math.floor(x * 10) - 100, Math.floor(y * 10) - 100) ? half : 0,
+      ),
+    ).toBeLessThan(0.005)
+  })
+
+  test('parts that stand alone are burnt one after the other where that is asked', async () => {
+    const isDark = (x: number, y: number) => (x < 20 || x >= 180) && y >= 100 && y < 140
+    await photo('g.png', (x, y) => (isDark(x, y) ? 0 : 255))
+    const element = { ...picture, id: 'g', filename: 'g.png', bitmapMode: 'grayscale' }
+    const [rows, parts] = [
+      await burn([{ ...element, processDirection: { direct: 'leftToRight' } }]),
+      await burn([{ ...element, processDirection: { direct: 'greedyTsp' } }]),
+    ]
+    expect(difference(parts.picture, (x, y) => rows.picture.at(x, y))).toBe(0)
+    expect(parts.faults).toEqual([])
+    expect(parts.seconds / rows.seconds).toBeLessThan(0.8)
   })
 
   test('pictures of one merge number are scanned together, row by row', async () => {
@@ -172,15 +201,17 @@ describe('pictures', () => {
     }
   })
 
-  test('a filled shape burns at full power to its edge', async () => {
+  test.each([1, 0.5])('a filled shape burns at full power to its edge, axis factor %d', async (factor) => {
     const body = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="10 10 20 20" width="200" height="200"><path fill="#000" d="M20 10L30 30L10 30Z"/></svg>`
     writeFileSync(join(folder, 'svg-body.json'), JSON.stringify([{ f: body }]))
     await svgListToPng(join(folder, 'svg-body.json'), folder)
     const fill = { ...picture, id: 'f', filename: 'f.png', processingType: 'FILL_VECTOR_ENGRAVING' }
-    const result = await burn([fill])
+    const transform = ['X', 'Y'].map((targetKey) => ({ originalKey: '', targetKey, factor: 1, offset: 0 }))
+    transform[1].factor = factor
+    const result = await burn([fill], { transform })
     expect(result.faults).toEqual([])
     const inside = (x: number, y: number) => y < 30 && y > 10 && Math.abs(x - 20) < (y - 10) / 2
-    expect(difference(result.picture, (x, y) => (inside(x, y) ? half : 0))).toBeLessThan(0.005)
+    expect(difference(result.picture, (x, y) => (inside(x, y / factor) ? half : 0))).toBeLessThan(0.005)
   })
 })
 

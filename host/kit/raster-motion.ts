@@ -2,7 +2,11 @@ import { DITHER_MODES } from '@/workers/algorithms/dither'
 import type { Axes } from './axes'
 import type { GcodeWriter } from './gcode-writer'
 import type { JobElement } from './manifest'
-import { loadGrey, picturePath, scanFrame, type GreyPicture, type ScanFrame } from './scan-frame'
+import { nearestRegions, splitRegions } from './regions'
+import { loadGrey, picturePath, pixelPitch, scanFrame, type GreyPicture, type ScanFrame } from './scan-frame'
+
+/** Parts of a picture that lie nearer together are scanned as one (mm). */
+const LEAST_GAP = 2
 
 interface Source {
   element: JobElement
@@ -45,41 +49,40 @@ export class RasterMotion {
   }
 
   private scan(writer: GcodeWriter, angle: number): void {
-    const frames = this.sources.map(({ picture, element }) =>
-      scanFrame(picture, element, element.processDirection?.direct, (element.processDirection?.angle ?? 0) + angle),
-    )
-    const oneWay = this.sources[0].element.bitmapScanMode === 'oneWay'
-    let forward = true
-    for (const band of this.bands(frames)) {
-      this.writeBand(writer, band, forward)
-      if (!oneWay) forward = !forward
+    for (const sources of this.parts()) this.scanTogether(writer, sources, angle)
+  }
+
+  /** What is scanned in one go: all pictures, or where asked each part of a picture that stands alone. */
+  private *parts(): Generator<Source[]> {
+    const [source] = this.sources
+    const { element, picture, powers } = source
+    const direct = element.processDirection?.direct ?? ''
+    if (this.sources.length > 1 || !direct.startsWith('greedyTsp')) {
+      yield this.sources
+      return
+    }
+    const { x = 0, y = 0, overDist } = element
+    const [pitchX, pitchY] = pixelPitch(picture, element)
+    const gap = Math.max(2 * (overDist ?? 0), LEAST_GAP) / Math.min(pitchX, pitchY)
+    const regions = splitRegions(picture, powers, gap)
+    for (const region of nearestRegions(regions, direct.endsWith('BottomToTop'), picture.height)) {
+      const part = region.picture()
+      const place = { x: x + region.left * pitchX, y: y + region.top * pitchY }
+      const size = { cWidth: part.width * pitchX, cHeight: part.height * pitchY }
+      yield [{ element: { ...element, ...place, ...size }, picture: part, powers }]
     }
   }
 
-  /** Scan lines from the first to the last; shares of different pictures at the same height make one line. */
-  private *bands(frames: ScanFrame[]): Generator<Stretch[]> {
-    if (frames.length === 1) {
-      for (let line = 0; line < frames[0].lines; line++) {
-        const stretch = stretchOf(this.sources[0], frames[0], line)
-        if (stretch) yield [stretch]
-      }
-      return
+  private scanTogether(writer: GcodeWriter, sources: Source[], angle: number): void {
+    const frames = sources.map(({ picture, element }) =>
+      scanFrame(picture, element, element.processDirection?.direct, (element.processDirection?.angle ?? 0) + angle),
+    )
+    const oneWay = sources[0].element.bitmapScanMode === 'oneWay'
+    let forward = true
+    for (const band of bands(sources, frames)) {
+      this.writeBand(writer, band, forward)
+      if (!oneWay) forward = !forward
     }
-    const stretches = frames
-      .flatMap((frame, i) => Array.from({ length: frame.lines }, (_, line) => stretchOf(this.sources[i], frame, line)))
-      .filter((stretch) => stretch !== undefined)
-      .sort((a, b) => a.across - b.across)
-    let band: Stretch[] = []
-    for (const stretch of stretches) {
-      const pitch = Math.hypot(stretch.frame.acrossX, stretch.frame.acrossY)
-      const isNext = band.length && stretch.across - band[0].across >= pitch * 0.999
-      if (isNext || band.some(({ source }) => source === stretch.source)) {
-        yield band.sort((a, b) => a.along - b.along)
-        band = []
-      }
-      band.push(stretch)
-    }
-    if (band.length) yield band.sort((a, b) => a.along - b.along)
   }
 
   private writeBand(writer: GcodeWriter, band: Stretch[], forward: boolean): void {
@@ -134,6 +137,32 @@ export class RasterMotion {
       writer.burn(...place.at(i + 0.5 + half * step), power, speed)
     }
   }
+}
+
+/** Scan lines from the first to the last; shares of different pictures at the same height make one line. */
+function* bands(sources: Source[], frames: ScanFrame[]): Generator<Stretch[]> {
+  if (frames.length === 1) {
+    for (let line = 0; line < frames[0].lines; line++) {
+      const stretch = stretchOf(sources[0], frames[0], line)
+      if (stretch) yield [stretch]
+    }
+    return
+  }
+  const stretches = frames
+    .flatMap((frame, i) => Array.from({ length: frame.lines }, (_, line) => stretchOf(sources[i], frame, line)))
+    .filter((stretch) => stretch !== undefined)
+    .sort((a, b) => a.across - b.across)
+  let band: Stretch[] = []
+  for (const stretch of stretches) {
+    const pitch = Math.hypot(stretch.frame.acrossX, stretch.frame.acrossY)
+    const isNext = band.length && stretch.across - band[0].across >= pitch * 0.999
+    if (isNext || band.some(({ source }) => source === stretch.source)) {
+      yield band.sort((a, b) => a.along - b.along)
+      band = []
+    }
+    band.push(stretch)
+  }
+  if (band.length) yield band.sort((a, b) => a.along - b.along)
 }
 
 /** Machine coordinates of a scan line: start and step of a pixel, in micrometres. */

@@ -36,14 +36,18 @@ export interface ScanFrame {
   acrossY: number
 }
 
+/** Width and height of a pixel on the material. The true size counts: a rounded number of pixels must not shrink it. */
+export function pixelPitch({ width, height }: GreyPicture, { id, cWidth, cHeight, dpi }: JobElement): [number, number] {
+  if (cWidth && cHeight) return [cWidth / width, cHeight / height]
+  if (!dpi?.[0]) throw new JobError(`element ${id} has neither size nor density`)
+  return [25.4 / dpi[0], 25.4 / (dpi[1] || dpi[0])]
+}
+
 /** The picture of an element as its scan lines run; `angle` in degrees turns them. */
 export function scanFrame(picture: GreyPicture, element: JobElement, direct: string | undefined, angle = 0): ScanFrame {
   const { pixels, width, height } = picture
-  const { x = 0, y = 0, cWidth, cHeight, dpi } = element
-  if (!(cWidth && cHeight) && !dpi?.[0]) throw new JobError(`element ${element.id} has neither size nor density`)
-  // The true size counts: a rounded number of pixels must not shrink the picture.
-  const pitchX = cWidth ? cWidth / width : 25.4 / dpi![0]
-  const pitchY = cHeight ? cHeight / height : 25.4 / (dpi![1] || dpi![0])
+  const { x = 0, y = 0 } = element
+  const [pitchX, pitchY] = pixelPitch(picture, element)
 
   if (angle % 180) return turnedFrame(picture, { x, y, pitchX, pitchY }, (angle * Math.PI) / 180)
   if (direct === 'topToBottom')
