@@ -5,6 +5,7 @@ import { startAnalytics } from '@/app/analytics/client'
 import { setupErrorReporting } from '@/app/analytics/error-reporting'
 import { setupPerformanceOverlay } from '@/app/analytics/performance-overlay'
 import { replayStoredSensorEvents, sensorsTrack } from '@/app/analytics/sensors-track'
+import { getCloudLinks } from '@/app/cloud/config'
 import { appLogger } from '@/app/log/app-logger'
 import { openBrowser } from '@/app/open-browser'
 import { GlobalEventHandler } from '@/app/out-open/global-event-handler'
@@ -52,6 +53,10 @@ installKit(app, {
   unit: () => services.settingManager.unit.value,
   track: sensorsTrack,
   openLink: (address) => void openBrowser(address),
+  helpAddress(path) {
+    const { helpCenter } = getCloudLinks()
+    return helpCenter && helpCenter.replace(/\/+$/, '') + path
+  },
   vibrate: () => void DeApi.openNative.generateImpactFeedback(),
 })
 app.mount('#app')

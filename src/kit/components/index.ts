@@ -13,6 +13,7 @@ export { default as Progress } from './nav/Progress.vue'
 export { default as TopBar } from './nav/TopBar.vue'
 
 // Floating views
+export { default as ActionSheet, type SheetAction } from './popup/ActionSheet.vue'
 export { default as Popup } from './popup/Popup.vue'
 export * from './dialog'
 export * from './toast'

@@ -1,0 +1,160 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+/** A form and two fields of their own, drawn by the kit of the running page. */
+const SHOW_FORM = `
+  import { createApp, h, reactive } from 'vue'
+  import * as kit from '@lathmere/kit'
+  const unit = reactive({ current: 'mm', scale: 1, fractionDigits: 2, step: 1 })
+  window.useInches = () => Object.assign(unit, { current: 'in', scale: 0.0393700787, fractionDigits: 3 })
+  window.changes = []
+  window.values = reactive({ power: 45, repeat: 2, thickness: 25.4, scan: 'a', processIgnore: false, range: [20, 80] })
+  const items = [
+    { name: 'power', label: 'Power', widget: 'slider', widgetAttrs: { min: 3, max: 100, unit: '%' } },
+    { name: 'repeat', label: 'Passes', widget: 'number', widgetAttrs: { min: 1, max: 10, digits: 0 } },
+    { name: 'thickness', label: 'Thickness', widget: 'unitInput', widgetAttrs: { min: 0, max: 200 } },
+    { name: 'scan', label: 'Scan mode', widget: 'select', widgetAttrs: { options: [
+      { value: 'a', label: 'Both ways' }, { value: 'x', label: 'Gone', status: 'disable' }, { value: 'b', label: 'One way' } ] } },
+    { name: 'processIgnore', label: 'Process', widget: 'switch' },
+    { name: 'range', label: 'Range', widget: 'sliderRange', widgetAttrs: { min: 1, max: 100 } },
+  ]
+  const handler = (name, value) => { changes.push([name, value]); values[name] = value }
+  const app = createApp({ render: () => h('main', { style: 'position:fixed;inset:0;z-index:50;background:#222' }, [
+    h(kit.QForm, { items, values, handler }),
+    h(kit.InputNumber, { modelValue: values.repeat, min: 3, max: 377, label: 'Free', showLabel: false,
+      'onUpdate:modelValue': (value) => handler('free', value) }),
+  ]) })
+  kit.installKit(app, { unit: () => unit })
+  app.mount(document.body.appendChild(document.createElement('div')))
+  window.isReady = true`
+
+async function open(screen: 'phone' | 'pad') {
+  const started = await startApp({ screen })
+  await started.page.locator('#app > *').first().waitFor()
+  await started.page.addScriptTag({ type: 'module', content: SHOW_FORM })
+  await started.page.waitForFunction('window.isReady')
+  return started
+}
+
+let phone: App
+let pad: App
+beforeAll(async () => {
+  ;[phone, pad] = await Promise.all([open('phone'), open('pad')])
+})
+afterAll(() => Promise.all([phone?.close(), pad?.close()]))
+afterEach(() => expect([...phone.errors.splice(0), ...pad.errors.splice(0)]).toEqual([]))
+
+const changes = ({ page }: App) => page.evaluate('changes.splice(0)')
+
+test('the keys of the sheet edit at the caret, and the field keeps to its limits', async () => {
+  const { page } = phone
+  const key = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).tap()
+  await page.getByRole('button', { name: /^Passes/ }).tap()
+  const field = page.getByRole('dialog').getByRole('textbox')
+  await field.and(page.locator(':focus')).waitFor()
+  expect(await field.getAttribute('inputmode')).toBe('none')
+  expect(await page.getByRole('dialog').getByRole('button', { name: '.', exact: true }).count()).toBe(0)
+
+  await key('Delete')
+  for (const digit of '789') await key(digit)
+  await field.press('Home')
+  await key('4')
+  await key('5')
+  expect(await field.inputValue()).toBe('45789')
+  expect(await changes(phone)).toEqual([])
+  await key('Confirm')
+  await field.waitFor({ state: 'detached' })
+  expect(await changes(phone)).toEqual([['repeat', 10]])
+})
+
+test('a length is typed in the chosen unit, with the keys of a real keyboard too', async () => {
+  const { page } = phone
+  await page.evaluate('useInches()')
+  const thickness = page.getByRole('button', { name: /^Thickness/ })
+  expect(await thickness.innerText()).toMatch(/^1\s*in/)
+  await thickness.focus()
+  await page.keyboard.press('Enter')
+  const field = page.getByRole('dialog').getByRole('textbox')
+  await field.and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('2x,5-')
+  expect(await field.inputValue()).toBe('2.5')
+  await page.keyboard.press('Enter')
+  await field.waitFor({ state: 'detached' })
+  expect(await changes(phone)).toEqual([['thickness', 2.5 / 0.0393700787]])
+  await thickness.and(page.locator(':focus')).waitFor()
+
+  // Looking at a value and closing the sheet changes nothing.
+  await page.keyboard.press('Enter')
+  await field.waitFor()
+  await page.keyboard.press('Enter')
+  await field.waitFor({ state: 'detached' })
+  expect(await changes(phone)).toEqual([])
+})
+
+test('typing hands on what fits, and the rest when the field is left', async () => {
+  const { page } = phone
+  const field = page.getByRole('textbox', { name: 'Free' })
+  await field.fill('')
+  await field.pressSequentially('12')
+  expect(await changes(phone)).toEqual([['free', 12]])
+  await field.fill('500')
+  await field.blur()
+  expect(await changes(phone)).toEqual([['free', 377]])
+})
+
+test('a slider answers when its thumb is let go, and a select when its wheel is confirmed', async () => {
+  const { page } = phone
+  const thumb = page.getByRole('slider', { name: 'Power' })
+  const { x, y, width, height } = (await thumb.boundingBox())!
+  await page.mouse.move(x + width / 2, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + 60, y, { steps: 4 })
+  expect(await changes(phone)).toEqual([])
+  await page.mouse.up()
+  const [[name, power]] = (await changes(phone)) as [string, number][]
+  expect(name).toBe('power')
+  expect(power).toBeGreaterThan(50)
+
+  await thumb.focus()
+  await page.keyboard.press('End')
+  expect(await changes(phone)).toEqual([['power', 100]])
+
+  await page.getByRole('button', { name: /^Scan mode/ }).tap()
+  const wheel = page.getByRole('dialog', { name: 'Scan mode' })
+  expect(await wheel.getByRole('option').allInnerTexts()).toEqual(['Both ways', 'One way'])
+  await page.waitForTimeout(500)
+  await wheel.getByText('One way').tap()
+  await wheel.getByRole('option', { name: 'One way', selected: true }).waitFor()
+  await wheel.getByRole('button', { name: 'OK' }).tap()
+  await wheel.waitFor({ state: 'detached' })
+  expect(await changes(phone)).toEqual([['scan', 'b']])
+
+  await page.getByRole('switch', { name: 'Process' }).tap()
+  expect(await changes(phone)).toEqual([['processIgnore', true]])
+})
+
+test('pads type beside the field, choose from a menu, and a tap elsewhere changes nothing', async () => {
+  const { page } = pad
+  const range = page.getByRole('button', { name: /^Range/ })
+  await range.tap()
+  const keys = page.locator('#q-number-keyboard')
+  const fields = keys.getByRole('textbox')
+  const { y: bottom, height } = (await keys.boundingBox())!
+  expect(bottom + height).toBeLessThanOrEqual(744)
+  await fields.nth(0).fill('90')
+  await page.touchscreen.tap(5, 740)
+  await keys.waitFor({ state: 'detached' })
+  expect(await changes(pad)).toEqual([])
+
+  await range.tap()
+  await fields.nth(0).fill('90')
+  await fields.nth(1).fill('30')
+  await page.keyboard.press('Enter')
+  await keys.waitFor({ state: 'detached' })
+  expect(await changes(pad)).toEqual([['range', [30, 90]]])
+
+  await page.getByRole('combobox', { name: 'Scan mode' }).focus()
+  for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  expect(await changes(pad)).toEqual([['scan', 'b']])
+})
