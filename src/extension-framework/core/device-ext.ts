@@ -245,7 +245,8 @@ export abstract class DeviceExt extends MessageExt {
       },
       async setDeviceName(previous, ext, options) {
         const result = await previous(options)
-        ext.updateUsedDevice({ name: typeof options === 'string' ? options : options?.data?.deviceName })
+        const name = typeof options === 'string' ? options : (options?.data?.deviceName ?? options?.params?.name)
+        if (name) ext.updateUsedDevice({ name })
         return result
       },
     })

@@ -20,6 +20,7 @@ export const TK_SCREENS: Record<string, Component> = {
   PreviewSettingPop: jogPanel,
   WalkBorderSettings: framingSettings,
   PhoneWalkBorderSettings: framingSettings,
+  DeviceSetting: defineAsyncComponent(() => import('./DeviceSettings.vue')),
   PhoneWalkBorderSettingBottomBtns: defineAsyncComponent(() => import('./FramingButtons.vue')),
 }
 

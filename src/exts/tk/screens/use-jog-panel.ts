@@ -2,6 +2,7 @@ import { sleep } from '@lathmere/common'
 import { computed, reactive } from 'vue'
 import { LOCATE_MODE } from '../constants'
 import type { TkExt } from '../ext'
+import { whenIdle } from './when-idle'
 
 export interface JogPanelProps {
   ext: TkExt
@@ -26,30 +27,13 @@ export function useJogPanel(props: JogPanelProps, onMoving: (isMoving: boolean) 
   )
   const isLightOn = computed(() => props.info.gMode === LOCATE_MODE.LOW_LIGHT && !!props.info.isLowLight)
 
-  /** Runs the action when the machine is free; answers whether it was. */
-  async function whenIdle(name: string, action: () => unknown): Promise<boolean> {
-    let isIdle = false
-    try {
-      await ext.isDeviceIdle(
-        () => {
-          isIdle = true
-          return action()
-        },
-        (check) => ext.logInfo('前置检测', name, check),
-      )
-    } catch (error) {
-      ext.logError(name, error)
-    }
-    return isIdle
-  }
-
   async function move(direction: string): Promise<void> {
     if (!canMove.value) return
     // Busy from the tap on: the question whether the machine is free takes its time too.
     values.isMoving = true
     onMoving(true)
     const { distance, moveSpeed, lightPower } = values
-    await whenIdle('movingLaserHead', async () => {
+    await whenIdle(ext, 'movingLaserHead', async () => {
       await ext.movingLaserHead({ direction, distance, moveSpeed, lightPower })
       await sleep(SETTLING)
     })
@@ -64,11 +48,11 @@ export function useJogPanel(props: JogPanelProps, onMoving: (isMoving: boolean) 
     ext.inBackground(ext.setLowLight({ isLowLight, lightPower }))
   }
 
-  const switchLight = () => whenIdle('switchLowLight', () => setLight(!props.info.isLowLight))
+  const switchLight = () => whenIdle(ext, 'switchLowLight', () => setLight(!props.info.isLowLight))
 
   async function changeLightPower(power: number): Promise<void> {
     values.lightPower = power || ext.settingParams.lightPower
-    const isSet = await whenIdle('updateLightPower', () => setLight(!!props.info.isLowLight))
+    const isSet = await whenIdle(ext, 'updateLightPower', () => setLight(!!props.info.isLowLight))
     if (!isSet) values.lightPower = ext.settingParams.lightPower
   }
 
