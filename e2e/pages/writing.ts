@@ -45,9 +45,20 @@ export function read(): string[] {
 export function placeOf(index: number, half: 'left' | 'right' = 'left'): { x: number; y: number } {
   const text = texts()[0]
   const char = text.metrics.lineMetrics.map(({ charMetrics }) => charMetrics.get(index)).find(Boolean)!
-  const { minX, maxX, minY, maxY, matrix } = char.emBox
-  const { tx, ty } = matrix ?? { tx: 0, ty: 0 }
-  const x = minX + (maxX - minX) * (half === 'left' ? 0.25 : 0.75)
-  const at = text.toGlobal({ x: x + tx, y: (minY + maxY) / 2 + ty })
+  const [topLeft, topRight, , bottomLeft] = char.emBox.toPoints()
+  const share = half === 'left' ? 0.25 : 0.75
+  const middle = (from: number, to: number, down: number) => from + (to - from) * share + (down - from) / 2
+  const at = text.toGlobal({
+    x: middle(topLeft.x, topRight.x, bottomLeft.x),
+    y: middle(topLeft.y, topRight.y, bottomLeft.y),
+  })
   return { x: at.x, y: at.y }
+}
+
+/** Where the knob lies that bends the text, and what it has made of it. */
+export function curve(): { x: number; y: number; isShown: boolean; curveX: number; curveY: number } {
+  canvas.render()
+  const knob = canvas.app.stage.getChildByLabel('textCurve')!.children[1]
+  const { curveX, curveY } = texts()[0].style
+  return { x: knob.x, y: knob.y, isShown: knob.visible, curveX, curveY }
 }

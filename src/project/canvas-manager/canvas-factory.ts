@@ -6,6 +6,8 @@ import { GuideLinePlugin } from '@/canvas/core/plugins/guide-line'
 import { RulerPlugin } from '@/canvas/core/plugins/ruler'
 import { VIEWPORT_ALIGN } from '@/canvas/core/viewport/placement'
 import { BitmapLimits } from '@/canvas/scene/image/convert'
+import { DEFAULT_TEXT_STYLE } from '@/canvas/scene/text/style'
+import { registerTextEditing } from '@/canvas/tools/text'
 import { GRAPHICS_CURVES_QUALITY, setCurveSegmentation } from '@/geometry'
 import { DEFAULT_LAYER_COLOR } from './layer-colors'
 
@@ -14,6 +16,8 @@ const LINES = 0x747a7a
 const LARGEST_PICTURE = 4096
 /** A finger needs room around the grips. */
 const GRIP_PADDING = 10
+/** How far beside a text's middle the knob lies that bends it, in millimetres. */
+const CURVE_HANDLE_OFFSET = 46
 
 /** How shapes of the library and codes are put on the page; sizes in millimetres. */
 export const INSERT_CONFIG = {
@@ -75,10 +79,12 @@ function canvasOptions(isTool: boolean): CanvasOptions {
 /** The canvas that the editor shows; until then it lies in a hidden corner of the document. */
 export function createCanvas(element: HTMLElement | undefined): DCanvas {
   BitmapLimits.maxSize = LARGEST_PICTURE
+  DEFAULT_TEXT_STYLE.curveX = CURVE_HANDLE_OFFSET
   applyCurveQuality(services.settingManager.quality.value)
   const canvas = new DCanvas(canvasOptions(false))
   const layer = { layerTag: DEFAULT_LAYER_COLOR, layerColor: DEFAULT_LAYER_COLOR }
   canvas.updateDisplayConfig({ ...layer, visible: true, updateCanvasDisplay: false })
+  registerTextEditing(canvas)
   if (element) bindCanvas(canvas, element)
   else {
     const holder = document.createElement('div')

@@ -1,8 +1,10 @@
 import { SUB_EDIT_MODE } from '../../core/constants'
 import type { DCanvas } from '../../core/d-canvas'
+import { TextCurveHandle } from './curve-handle'
 import { TextEditMode } from './text-edit-mode'
 
 /** Lets the texts of a canvas be written and bent. */
 export function registerTextEditing(canvas: DCanvas): void {
   canvas.modeManager.register(SUB_EDIT_MODE.TEXT_EDIT, { create: () => new TextEditMode(canvas) })
+  canvas.registerPlugin(new TextCurveHandle(canvas))
 }

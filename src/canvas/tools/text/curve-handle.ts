@@ -1,0 +1,168 @@
+import { Container, Graphics } from 'pixi.js'
+import { followDrag, type CanvasPointerEvent } from '@/canvas/renderer'
+import { invertMatrix, mapPoint, type Point } from '@/geometry'
+import { EDIT_MODE } from '../../core/constants'
+import type { DCanvas } from '../../core/d-canvas'
+import { DoubleClickRecognizer } from '../../core/input/double-click'
+import { isSecondaryButton, isSinglePointer } from '../../core/input/predicates'
+import type { CanvasPlugin } from '../../core/plugins/plugin'
+import { TextDisplay } from '../../scene/display/text'
+import { DEFAULT_TEXT_STYLE } from '../../scene/text/style'
+import type { TextStyle } from '../../scene/text/types'
+import { bendAlong, isFarOff } from './curve-point'
+
+const ACCENT = 0x009388
+const RADIUS = 12
+const TOUCH_RADIUS = 22
+/** Pixels beside the line of the letters in which a text stays straight. */
+const STRAIGHT_WITHIN = 2
+/** Smaller texts have no room for it. */
+const SMALLEST_TEXT = 14
+/** Pixels at the edges of the canvas that other things cover. */
+const VIEW_PADDING = { top: 64 + RADIUS, right: RADIUS, bottom: 72 + RADIUS, left: 20 + RADIUS }
+
+/** A knob at the one text that is selected: dragged up or down, it bends the text. */
+export class TextCurveHandle implements CanvasPlugin {
+  readonly name = 'textCurve'
+  private readonly view = new Container({ label: 'textCurve' })
+  private readonly arc = new Graphics({ eventMode: 'none' })
+  private readonly knob = drawKnob()
+  private readonly doubleClick = new DoubleClickRecognizer()
+  private target: TextDisplay | undefined
+  private isPressed = false
+  private hasMoved = false
+
+  constructor(private readonly canvas: DCanvas) {
+    this.view.addChild(this.arc, this.knob)
+    this.view.onRender = () => this.place()
+    // Until the next frame the knob is seen where it was: there it must not take presses any more.
+    this.knob.hitArea = { contains: (x, y) => this.isShown && Math.hypot(x, y) <= TOUCH_RADIUS }
+    followDrag(this.knob, {
+      start: (event) => this.press(event),
+      move: (event) => this.drag(event),
+      end: () => this.release(),
+    })
+  }
+
+  getDisplayObject(): Container {
+    return this.view
+  }
+
+  destroy(): void {
+    this.view.destroy({ children: true })
+  }
+
+  onTransformerSelect(): void {
+    const { selected } = this.canvas
+    const [only] = selected
+    const target = selected.length === 1 && only instanceof TextDisplay ? only : undefined
+    if (target === this.target) return
+    if (this.isPressed) this.release()
+    this.target = target
+    this.bringIntoReach()
+  }
+
+  // The point of the handle
+
+  /** On the stage. */
+  private get point(): Point {
+    const { curveX, curveY } = this.target!.style
+    const { x, y } = this.target!.curveInfo.curveAnchor
+    return mapPoint(this.target!.getGlobalTransform(), x + curveX, y + curveY)
+  }
+
+  private bendTo({ x, y }: Point): void {
+    this.target!.parseJSON({ style: { curveX: x, curveY: y } as TextStyle })
+  }
+
+  /** Along its arc, so that the text keeps its shape. */
+  private bringIntoReach(): void {
+    const { target, canvas } = this
+    if (!target || target.destroyed || target.text === '') return
+    const { clientWidth: width, clientHeight: height } = canvas.view
+    if (isFarOff(target.style, this.point, { width, height }, VIEW_PADDING))
+      this.bendTo(bendAlong(target.curveInfo, DEFAULT_TEXT_STYLE.curveX))
+  }
+
+  // Looks
+
+  private get isShown(): boolean {
+    const { target, canvas, isPressed } = this
+    const { curMode, curSubEditMode } = canvas.modeManager
+    const isFree = curMode === EDIT_MODE.SELECT && !curSubEditMode && (isPressed || canvas.transformer.visible)
+    if (!target || target.destroyed || !target.enableTransform || !isFree) return false
+    const { width, height } = canvas.transformer.groupBounds.innerBounds
+    return isPressed || (width >= SMALLEST_TEXT && height >= SMALLEST_TEXT)
+  }
+
+  private place(): void {
+    this.knob.visible = this.isShown
+    if (!this.knob.visible) return
+    const { x, y } = this.point
+    this.knob.position.set(x, y)
+  }
+
+  private drawArc(): void {
+    const { handlePath } = this.target!.curveInfo
+    this.arc.clear()
+    if (!handlePath) return
+    const { c, radius } = handlePath
+    this.arc.setFromMatrix(this.target!.getGlobalTransform())
+    this.arc.circle(c.x, c.y, radius).stroke({ color: ACCENT, pixelLine: true })
+  }
+
+  // Dragging
+
+  private press(event: CanvasPointerEvent): boolean {
+    event.stopPropagation()
+    if (isSecondaryButton(event) || !isSinglePointer(event) || !this.target) return false
+    if (this.doubleClick.press(event)) {
+      this.straighten()
+      return false
+    }
+    this.isPressed = true
+    this.hasMoved = false
+    this.canvas.transformer.visible = false
+    this.drawArc()
+    return true
+  }
+
+  private drag({ global }: CanvasPointerEvent): void {
+    const { target, isPressed } = this
+    if (!target || !isPressed) return
+    const matrix = target.getGlobalTransform()
+    const { x, y } = mapPoint(invertMatrix(matrix), global.x, global.y)
+    const { curveAnchor } = target.curveInfo
+    const height = y - curveAnchor.y
+    const isStraight = Math.abs(height) * Math.hypot(matrix.c, matrix.d) < STRAIGHT_WITHIN
+    this.bendTo({ x: x - curveAnchor.x, y: isStraight ? 0 : height })
+    this.hasMoved = true
+    this.drawArc()
+  }
+
+  private release(): void {
+    if (!this.isPressed) return
+    this.isPressed = false
+    this.arc.clear()
+    this.canvas.transformer.visible = true
+    if (!this.hasMoved) return
+    this.bringIntoReach()
+    this.canvas.transformer.commitGroup()
+  }
+
+  private straighten(): void {
+    if (!this.target!.curveInfo.curveDir) return
+    this.bendTo({ x: DEFAULT_TEXT_STYLE.curveX, y: 0 })
+    this.canvas.transformer.commitGroup()
+  }
+}
+
+function drawKnob(): Graphics {
+  const knob = new Graphics({ cursor: 'pointer', visible: false })
+  knob.circle(0, 0, RADIUS).fill(0xffffff).stroke({ color: ACCENT, width: 1.5 })
+  // A line that bends, and the two ways in which it does.
+  knob.moveTo(-6.5, 3).quadraticCurveTo(0, -4.5, 6.5, 3).stroke({ color: ACCENT, width: 1.5, cap: 'round' })
+  knob.moveTo(-2.5, -4.5).lineTo(0, -7).lineTo(2.5, -4.5).stroke({ color: ACCENT, width: 1.5, cap: 'round' })
+  knob.moveTo(-2.5, 5).lineTo(0, 7.5).lineTo(2.5, 5).stroke({ color: ACCENT, width: 1.5, cap: 'round' })
+  return knob
+}

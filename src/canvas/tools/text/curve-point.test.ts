@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { bendAlong, isFarOff } from './curve-point'
+
+test.each([
+  [{ curveDir: 0 }, 46, { x: 46, y: 0 }],
+  [{ curveDir: 1, curveRadius: 50 }, 30, { x: 30, y: 10 }],
+  [{ curveDir: -1, curveRadius: -50 }, 30, { x: 30, y: -10 }],
+  // Beyond the circle there is only its side.
+  [{ curveDir: -1, curveRadius: -50 }, -60, { x: -50, y: -50 }],
+])('the handle of %j goes along its arc to %d', (curve, x, expected) => {
+  expect(bendAlong(curve, x)).toEqual(expected)
+})
+
+test.each([
+  [{ curveX: 46, curveY: -200 }, { x: 100, y: 64 }, false],
+  [{ curveX: 46, curveY: -201 }, { x: 100, y: 64 }, true],
+  [{ curveX: 46, curveY: 0 }, { x: 100, y: 63 }, true],
+  [{ curveX: 46, curveY: 0 }, { x: 391, y: 100 }, true],
+])('a handle at %j and %j is out of reach: %s', (style, point, expected) => {
+  expect(isFarOff(style, point, { width: 390, height: 600 }, { top: 64, right: 0, bottom: 72, left: 20 })).toBe(
+    expected,
+  )
+})

@@ -1,0 +1,35 @@
+import type { Point, Size } from '@/geometry'
+import type { TextCurve } from '../../scene/text/curve'
+import type { TextStyle } from '../../scene/text/types'
+
+const LARGEST_OFFSET = 200
+
+export interface Padding {
+  top: number
+  right: number
+  bottom: number
+  left: number
+}
+
+/** The point of a text's arc that lies so far beside its middle; the text keeps its shape with it. */
+export function bendAlong(
+  { curveDir, curveRadius = 0 }: Pick<TextCurve, 'curveDir' | 'curveRadius'>,
+  x: number,
+): Point {
+  if (!curveDir) return { x, y: 0 }
+  const radius = Math.abs(curveRadius)
+  const side = Math.min(Math.max(x, -radius), radius)
+  return { x: side, y: curveDir * (radius - Math.sqrt(radius * radius - side * side)) }
+}
+
+/** The point cannot be reached on the screen, or lies far from its text. */
+export function isFarOff(
+  { curveX, curveY }: Pick<TextStyle, 'curveX' | 'curveY'>,
+  { x, y }: Point,
+  view: Size,
+  padding: Padding,
+): boolean {
+  const isOutside =
+    x < padding.left || y < padding.top || x > view.width - padding.right || y > view.height - padding.bottom
+  return isOutside || Math.max(Math.abs(curveX), Math.abs(curveY)) > LARGEST_OFFSET
+}
