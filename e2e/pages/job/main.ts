@@ -1,7 +1,7 @@
 import { computed, createApp, h, reactive } from 'vue'
 import { installKit } from '@/kit'
 import { loadAppMessages, loadL10nMessages, mergeMessages } from '@/l10n/message-tables'
-import { JobPage, type PhoneProcessPageConfig } from '@/extension-framework'
+import { JobPage, type PhoneProcessPageConfig, type ProcessPageConfig } from '@/extension-framework'
 import { asked, createMachine } from './machine'
 
 // Shows the job pages for a machine that the address names, in its language, without host and application.
@@ -13,18 +13,28 @@ const translate = (key: string, values: Record<string, unknown> = {}) => {
 }
 
 const machine = createMachine(model, query)
-const facts = reactive({ connected: true, isDeviceErrorVisible: false, hasLaserElement: true, renderLoading: false })
-const config: PhoneProcessPageConfig = reactive({
-  ...facts,
+const facts = reactive({ connected: true, isDeviceErrorVisible: false })
+const noop = () => undefined
+const deviceInfo = computed(() => (machine.processing.device.currentStatus, machine.deviceInfo))
+const config = {
+  ext: machine,
   currentInstanceId: machine.instanceId,
-  deviceInfo: computed(() => (machine.processing.device.currentStatus, machine.deviceInfo)),
+  deviceInfo,
+  currentData: deviceInfo,
   connected: computed(() => facts.connected),
+  isDeviceErrorVisible: computed(() => facts.isDeviceErrorVisible),
   isDeviceInDrain: computed(() => machine.processing.device.currentStatus === 'drain'),
+  hasLaserElement: true,
+  isFinishLeanFourDevice: false,
   requestNetPermission: async () => true,
-  TogglePlayEvent: () => undefined,
-  PrepareReRenderEvent: () => undefined,
-  fifToCenterEvent: () => undefined,
-}) as never
+  unSupportMode: () => false,
+  TogglePlayEvent: noop,
+  togglePlayEvent: noop,
+  PrepareReRenderEvent: noop,
+  fifToCenterEvent: noop,
+  fitToCenterEvent: noop,
+  updateSpeedEvent: noop,
+} as unknown as PhoneProcessPageConfig & ProcessPageConfig
 
 const canvas = () =>
   h('svg', { viewBox: '0 0 200 200', style: 'width:100%;height:100%;padding:12%', fill: 'none', stroke: '#46d662' }, [

@@ -30,6 +30,7 @@ export interface PhoneProcessPageConfig {
   uToken?: string
   requestLeanStatus?(): unknown
   isFinishLeanFourDevice?: boolean
+  /** Of the small heads only, which can become too hot. */
   tempter?: number | null
   overTemperature?(): boolean
   /** Whether the preview is still being built. */
@@ -56,5 +57,6 @@ export interface ProcessPageConfig {
   updateSpeedEvent(speed: number): unknown
   restartProcessTaskEvent?(instanceId: string): unknown
   taskIdOfProcessStore?: string
+  tempter?: number | null
   isFinishLeanFourDevice?: boolean
 }
