@@ -8,7 +8,7 @@ const sources = import.meta.glob<string>(['/src/**/*.{ts,vue}', '!/src/**/*.test
   eager: true,
 })
 // Looks like a message key, but only names where a message goes.
-const NOT_TEXTS = ['device.status.editor_page']
+const NOT_TEXTS = ['device.status.editor_page', 'preview.png']
 
 const textsOf = (tree: MessageTree, path = ''): [key: string, text: string][] =>
   Object.entries(tree).flatMap(([name, value]) =>

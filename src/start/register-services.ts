@@ -17,6 +17,7 @@ import { DataSourceManage } from '@/processing/data-source/holder'
 import { ProjectDataStore } from '@/processing/data-source/project-data'
 import { useDataSource } from '@/processing/data-source/use-data-source'
 import { MaterialManager } from '@/processing/materials/material-manager'
+import { appDialogs } from '@/pages/dialogs/app-dialogs'
 import { ProcessStore } from '@/processing/tasks/process-store'
 import { TaskListManager } from '@/processing/tasks/task-list-manager'
 import { TaskManager } from '@/processing/tasks/task-manager'
@@ -73,7 +74,7 @@ export function registerServices(): void {
         getExtensionFolder: () => `${DeApi.appDataPath}/exts`,
       }),
   )
-  registerService('modal', () => new ModalService())
+  registerService('modal', () => Object.assign(new ModalService(), appDialogs))
   registerService('messages', () => new GlobalMessageManager(services.modal))
   registerDeviceServices(router)
   registerService('fonts', createFonts)

@@ -14,7 +14,9 @@ export const routes: RouteRecordRaw[] = [
       { path: 'projects', name: 'projects', component: () => import('@/pages/app/projects/ProjectsPage.vue') },
     ],
   },
+  { path: '/editor', name: 'editor', component: () => import('@/pages/editor/EditorPage.vue') },
   { path: '/privacy', name: 'privacy', component: () => import('@/pages/app/privacy/PrivacyPage.vue') },
+  { path: '/process', name: 'process', component: () => import('@/processing/preview/ProcessPage.vue') },
   // Every control of the kit in its states, while developing.
   ...(import.meta.env.DEV ? [{ path: '/kit', component: () => import('@/kit/gallery/Gallery.vue') }] : []),
 ]

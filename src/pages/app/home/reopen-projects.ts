@@ -1,0 +1,32 @@
+import type { Router } from 'vue-router'
+import { fileHelper } from '@/app/files/file-helper'
+import { services } from '@/app/services'
+
+/** Projects that were open when the application ended: the user goes on with them, or gives them up. Asked once. */
+export async function offerToReopen(router: Router): Promise<void> {
+  const { projectStore, modal } = services
+  if (!projectStore.flags.isFirstLoad) return
+  projectStore.flags.isFirstLoad = false
+  const open = await projectStore.getAllTempLmr()
+  if (!open.length) return
+  projectStore.flags.isShowingReopenConfirm = true
+  const answer = await new Promise<boolean>((resolve) => {
+    modal.showTipModal({
+      title: 'mobile.projects.unsave_project',
+      content: 'mobile.projects.cache_notice',
+      confirmTxt: 'mobile.projects.continue_cache',
+      cancelTxt: 'mobile.projects.abandon_cache',
+      hasCancel: true,
+      onConfirm: () => resolve(true),
+      onCancel: () => resolve(false),
+    })
+  }).finally(() => (projectStore.flags.isShowingReopenConfirm = false))
+  if (!answer) {
+    await fileHelper.deleteAllTempLmrFile()
+    await projectStore.getAllTempLmr()
+    return
+  }
+  const last = localStorage.getItem('last_open_tempLmr_fileId')
+  const { tempFileId } = open.find((record) => record.tempFileId === last) ?? open[0]
+  await router.push({ path: '/editor', query: { tempLmrFileId: tempFileId } })
+}

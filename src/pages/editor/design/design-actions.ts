@@ -1,0 +1,162 @@
+import { computed, type Component } from 'vue'
+import { ButtonNames, EventNames } from '@/common/analytics-names'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { services } from '@/app/services'
+import { useViewModel } from '@/app/view-model'
+import { CHANGE_LAYER_TYPE, type ChangeLayerType } from '@/canvas/core/constants'
+import { BOOL_OP, type BoolOp } from '@/canvas/core/path-ops'
+import { ALIGN_TYPE, type AlignType } from '@/canvas/scene/pick/align-offsets'
+import { DCanvasViewModel } from '@/project/canvas-manager/canvas-view-model'
+import AnglePanel from './AnglePanel.vue'
+import PositionPanel from './PositionPanel.vue'
+import SizePanel from './SizePanel.vue'
+
+/** Does something at once, or opens its choices or a panel. */
+export interface DesignAction {
+  id: string
+  icon: string
+  /** A message key. */
+  name: string
+  disabled?: boolean
+  run?: () => unknown
+  choices?: DesignAction[]
+  panel?: Component
+}
+
+const canvas = () => services.canvasStore.currentCanvas
+const track = (elementId: string) => sensorsTrack(EventNames.buttonClick, { elementId, source: 'rightPanel' })
+
+const ALIGNMENTS: [type: AlignType, icon: string, name: string, least?: number][] = [
+  [ALIGN_TYPE.LEFT, 'align-left', 'align_left'],
+  [ALIGN_TYPE.VERTICAL_CENTER, 'align-center', 'align_vertical'],
+  [ALIGN_TYPE.RIGHT, 'align-right', 'align_right'],
+  [ALIGN_TYPE.TOP, 'align-top', 'align_top'],
+  [ALIGN_TYPE.HORIZONTAL_CENTER, 'align-middle', 'align_horizontal'],
+  [ALIGN_TYPE.BOTTOM, 'align-bottom', 'align_bottom'],
+  [ALIGN_TYPE.ALIGN_CENTER, 'align-both', 'align_center'],
+  [ALIGN_TYPE.HORIZONTAL_DISTRIBUTE, 'distribute-horizontal', 'distributed_horizontal', 3],
+  [ALIGN_TYPE.VERTICAL_DISTRIBUTE, 'distribute-vertical', 'distributed_vertical', 3],
+]
+
+const alignments = (count: number): DesignAction[] =>
+  ALIGNMENTS.map(([type, icon, name, least = 1]) => ({
+    id: type,
+    icon,
+    name: `editor.operation.${name}`,
+    disabled: count < least,
+    run: () => canvas()?.align(type),
+  }))
+
+const ORDERS: [type: ChangeLayerType, icon: string, name: string][] = [
+  [CHANGE_LAYER_TYPE.TOP, 'layer-top', 'layer_top'],
+  [CHANGE_LAYER_TYPE.UP, 'layer-up', 'layer_up'],
+  [CHANGE_LAYER_TYPE.DOWN, 'layer-down', 'layer_down'],
+  [CHANGE_LAYER_TYPE.END, 'layer-bottom', 'layer_end'],
+]
+
+const orders = ORDERS.map(([type, icon, name]): DesignAction => ({
+  id: type,
+  icon,
+  name: `editor.operation.${name}`,
+  run: () => canvas()?.changeSelectedLayer(type),
+}))
+
+const flips: DesignAction[] = [
+  {
+    id: 'flipX',
+    icon: 'flip-horizontal',
+    name: 'editor.operation.flip_horizontal',
+    run: () => canvas()?.flipSelected({ flipX: true }),
+  },
+  {
+    id: 'flipY',
+    icon: 'flip-vertical',
+    name: 'editor.operation.flip_vertical',
+    run: () => canvas()?.flipSelected({ flipY: true }),
+  },
+]
+
+const COMBINATIONS: [op: BoolOp, icon: string, name: string][] = [
+  [BOOL_OP.UNION, 'unite', 'bool_union'],
+  [BOOL_OP.DIFFERENCE, 'subtract', 'bool_subtract'],
+  [BOOL_OP.INTERSECTION, 'intersect', 'bool_intersect'],
+  [BOOL_OP.XOR, 'exclude', 'bool_exclude'],
+]
+
+async function combine(type: BoolOp): Promise<void> {
+  const { modal, canvasStore } = services
+  const options = { layout: 'vertical', duration: 0, forbidClick: true, uniqueId: 'combineLoading' } as const
+  const loading = modal.showToast({ icon: 'loading', msg: 'editor.bitmap_effect.loading', ...options })
+  const path = await canvasStore.combine(type).finally(() => loading.close())
+  sensorsTrack('booleanOperation', { type, result: path ? 'success' : 'fail' })
+  if (!path) modal.showToast({ icon: 'info', msg: 'editor.bool_op.alert_tips' })
+}
+
+const combinations = COMBINATIONS.map(([type, icon, name]): DesignAction => ({
+  id: type,
+  icon,
+  name: `editor.operation.${name}`,
+  run: () => combine(type),
+}))
+
+/** What can be done with the selection. */
+export function useDesignActions() {
+  const { uiState } = useViewModel(DCanvasViewModel)
+  const { canvasStore } = services
+
+  const quickActions = computed((): DesignAction[] => {
+    const { selectedCount: count, isGroup, selectedAttrs } = uiState
+    const isLocked = !!selectedAttrs.lockRatio
+    const breaks = isGroup && count < 2
+    return [
+      ...(count > 1 || breaks
+        ? [
+            {
+              id: 'group',
+              icon: breaks ? 'ungroup' : 'group',
+              name: `editor.context_menu.${breaks ? 'ungroup' : 'group'}`,
+              run() {
+                track(breaks ? 'unGroup' : 'group')
+                if (breaks) canvas()?.breakGroup()
+                else canvas()?.createGroup()
+              },
+            },
+          ]
+        : []),
+      { id: 'copy', icon: 'copy', name: 'mobile.editor.panel.design.copy', run: () => canvasStore.duplicate() },
+      {
+        id: 'lock',
+        icon: isLocked ? 'lock' : 'unlock',
+        name: `mobile.editor.panel.design.${isLocked ? 'lock' : 'un_lock'}`,
+        run: () => canvasStore.lockElement(),
+      },
+      {
+        id: 'delete',
+        icon: 'delete',
+        name: 'mobile.editor.panel.design.delete',
+        run() {
+          sensorsTrack(EventNames.buttonClick, { elementId: ButtonNames.delete })
+          canvasStore.deleteSelectedElement()
+        },
+      },
+    ]
+  })
+
+  const basicActions = computed((): DesignAction[] => {
+    const { selectedCount: count, isGroup, imageSelected } = uiState
+    const hasPicture = imageSelected || canvasStore.selectJSON.some(({ type }) => type === 'BITMAP')
+    return [
+      { id: 'position', icon: 'move', name: 'editor.display.position', panel: PositionPanel },
+      { id: 'size', icon: 'size', name: 'editor.display.size', panel: SizePanel },
+      { id: 'angle', icon: 'rotate', name: 'mobile.editor.modify_rotation', panel: AnglePanel },
+      { id: 'layer', icon: 'layer-top', name: 'editor.operation.layer', choices: orders },
+      { id: 'align', icon: 'align-left', name: 'editor.operation.align', choices: alignments(count) },
+      { id: 'flip', icon: 'flip-horizontal', name: 'editor.operation.flip', choices: flips },
+      ...((count > 1 || isGroup) && !hasPicture
+        ? [{ id: 'combine', icon: 'unite', name: 'editor.operation.bool', choices: combinations }]
+        : []),
+    ]
+  })
+
+  return { quickActions, basicActions }
+}

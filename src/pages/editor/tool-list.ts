@@ -1,0 +1,19 @@
+import type { Component } from 'vue'
+import InsertImageSheet from './sheets/InsertImageSheet.vue'
+import ShapesPanel from './shapes/ShapesPanel.vue'
+
+export interface EditorTool {
+  id: string
+  icon: string
+  /** A message key. */
+  label: string
+  /** What it opens. */
+  panel?: Component
+}
+
+/** The tools below the canvas. */
+export const editorTools: readonly EditorTool[] = [
+  { id: 'image', icon: 'image', label: 'mobile.editor.panel.main.image', panel: InsertImageSheet },
+  { id: 'text', icon: 'text', label: 'mobile.editor.panel.main.text' },
+  { id: 'shape', icon: 'shapes', label: 'mobile.editor.panel.main.shape', panel: ShapesPanel },
+]

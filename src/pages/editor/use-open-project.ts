@@ -1,0 +1,49 @@
+import { onMounted, onUnmounted } from 'vue'
+import { useRoute } from 'vue-router'
+import { appLogger } from '@/app/log/app-logger'
+import { services } from '@/app/services'
+
+const SAVE_EVERY = 55_000
+
+const text = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined)
+
+/** Opens what the address names, unless a project is open already, and saves it again and again. */
+export function useOpenProject(): void {
+  const { query } = useRoute()
+  const { projectStore, modal } = services
+  let timer: ReturnType<typeof setInterval> | undefined
+
+  async function open(): Promise<void> {
+    const { tempLmrFileId, fileId, filePath, fileName, source, isOpenFromCloud } = query
+    if (isOpenFromCloud === 'true') modal.showToast({ icon: 'info', msg: 'cloud.open_file_in_cloud', duration: 3000 })
+    projectStore.openSource = text(source)
+    if (text(tempLmrFileId)) await projectStore.switchTempLmr(text(tempLmrFileId)!)
+    else if (text(fileId)) await projectStore.openTempLmr(text(fileId)!)
+    else await projectStore.createNewTempLmr(text(filePath), text(fileName))
+  }
+
+  onMounted(async () => {
+    if (!projectStore.haveOpenProject()) {
+      const loading = modal.showToast({
+        icon: 'loading',
+        msg: 'mobile.common.loading',
+        layout: 'vertical',
+        duration: 0,
+      })
+      try {
+        await open()
+      } catch (error) {
+        appLogger.error('the project was not opened', error)
+        modal.showToast({ icon: 'error', msg: 'mobile.projects.open_lmr_file_error', duration: 3000 })
+        await projectStore.createNewTempLmr()
+      } finally {
+        loading.close()
+      }
+      projectStore.flags.haveOpenProject = true
+    }
+    timer = setInterval(() => {
+      projectStore.saveCurrentTempLmrIfEnable().catch((error) => appLogger.warn('automatic save', error))
+    }, SAVE_EVERY)
+  })
+  onUnmounted(() => clearInterval(timer))
+}
