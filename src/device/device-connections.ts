@@ -1,5 +1,5 @@
 import { CONNECT_TYPE } from '@/common/enums'
-import { buildInstanceId, TKSeries } from '@/common/models'
+import { buildInstanceId } from '@/common/models'
 import { sleep } from '@/common/timing'
 import { setAnalyticsDevice } from '@/app/analytics/identities'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
@@ -27,9 +27,6 @@ interface Attempt {
 const ATTEMPTS = 11
 const ATTEMPT_PAUSE = 6000
 const RECONNECT_TIME = 60_000
-
-/** Light for framing and positioning, by the laser's power. */
-const LIGHT_POWER: Record<string, number> = { 20: 2, 40: 5 }
 
 export const messageOf = (reason: unknown): string => (reason instanceof Error ? reason.message : String(reason))
 
@@ -120,7 +117,6 @@ export abstract class DeviceConnections extends DeviceRecords {
       setAnalyticsDevice({ ...deviceInfo, connectType: deviceInfo.type, id, extVersion })
       track({ result: 'success' })
       this.notifyExtChange()
-      if (TKSeries.includes(id)) setLightPower(ext)
       return ext
     } catch (reason) {
       attempt.isOver = true
@@ -358,11 +354,4 @@ export abstract class DeviceConnections extends DeviceRecords {
       if (this.ext) await this.udpateAppCurrentDevcie(this.ext)
     }
   }
-}
-
-function setLightPower(ext: DeviceExt & { settingParams?: Record<string, unknown> }): void {
-  const power = LIGHT_POWER[String(ext.deviceInfo.power)]
-  if (!power) return
-  Object.assign(ext.settingParams ?? {}, { lightPower: power })
-  ext.walkBorderParams = { ...ext.walkBorderParams, power }
 }

@@ -1,4 +1,4 @@
-import { DIRECTION } from '@lathmere/common'
+import { DIRECTION, PROCESSING_EVENT } from '@lathmere/common'
 import { reactive, watch } from 'vue'
 import { isCylinderWithCross } from '../checks'
 import type { TkExt } from '../ext'
@@ -6,11 +6,6 @@ import { tell } from './tell'
 
 export interface GateProps {
   ext: TkExt
-  /** An alarm of the machine is on the screen. */
-  deviceErrorVisible?: unknown
-  /** The newest alarm. */
-  isErrorIgnore?: unknown
-  connected?: unknown
   isInProcessing?: unknown
 }
 
@@ -26,17 +21,19 @@ export function isRefusedOnCylinder(ext: TkExt): boolean {
  * user goes on when it has arrived.
  */
 export function useZeroPointGate(props: GateProps, goOn: () => void) {
+  const { ext } = props
   const prompt = reactive({ isOpen: false, hasArrived: false })
 
+  // With an alarm or without the machine there is nothing to go on with.
+  const { device } = ext.processing
   watch(
-    () => [props.deviceErrorVisible, props.isErrorIgnore, props.connected],
-    ([hasError, newest, isConnected]) => {
-      if (hasError || newest || isConnected === false) prompt.isOpen = false
+    () => ext.deviceErrorManager.isShowDeviceErrorModal.value || device.currentStatus === PROCESSING_EVENT.DISCONNECT,
+    (isOver) => {
+      if (isOver) prompt.isOpen = false
     },
   )
 
   async function press(): Promise<void> {
-    const { ext } = props
     if (!ext.connected) return tell(ext, 'device.status.please_connect_device', 'deviceNoConnect')
     if (ext.lacksKey) return tell(ext, 'device.process.no_key_lock', 'deviceNoKeyLock')
     if (!ext.isAbsoluteLocation || props.isInProcessing) return goOn()
