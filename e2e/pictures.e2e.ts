@@ -48,3 +48,51 @@ test('of a masked picture only what the mask leaves is burnt, hit and framed', a
   expect(await canvas.call('reviveBitmap')).toEqual(REVIVED)
   expect(canvas.errors).toEqual([])
 })
+
+const svg = (content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">${content}</svg>`
+const PIXEL =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAYAAAD0In+KAAAAEElEQVR4nGP4z8DwHwQYYAwAR8oH+WdZbRcAAAAASUVORK5CYII='
+
+test.each([
+  ['<rect width="20" height="10" rx="5" fill="red"/>', ['RECT #ff0000 0 0 20 10']],
+  ['<rect width="20" height="10" rx="5" ry="3" stroke="blue"/>', ['PATH #0000ff 0 0 20 10']],
+  ['<polyline points="0,0 9,3" stroke="#000"/>', ['LINE #000000 0 0 9 3']],
+  ['<polyline points="0,0 9,3 9,5" stroke="#000"/>', ['PATH #000000 0 0 9 5']],
+  ['<path d="M0 0H9V9" fill="none"/><circle r="5"/>', ['CIRCLE #000000 0 0 10 10']],
+  [
+    '<style>.a { stroke: lime; transform: rotate(90deg) }</style><g class="a"><path d="M0 0H9V5"/></g><path d="M5 0H9V5"/>',
+    ['PATH #00ff00 0 0 5 9', 'PATH #000000 10 0 4 5'],
+  ],
+  [
+    '<defs><path id="p" d="M0 0H9V5" fill="none"/></defs><circle r="1"/><use xlink:href="#p" x="10" y="4" stroke="red"/>',
+    ['CIRCLE #000000 0 0 2 2', 'PATH #ff0000 11 5 9 5'],
+  ],
+  ['<g id="a"><path d="M0 0H9V5"/><use href="#a"/></g><use href="#none"/><use/>', ['PATH #000000 0 0 9 5']],
+  [`<image width="10" href="${PIXEL}"/><image href="a.png" width="9"/>`, ['BITMAP #000000 0 0 10 5']],
+  [
+    '<g display="none"><path d="M0 0H9"/></g><mask><circle r="5"/></mask><path d="M0 0H5V2"/>',
+    ['PATH #000000 0 0 5 2'],
+  ],
+])('%s is imported', async (content, expected) => {
+  expect(await canvas.call('importSVG', svg(content))).toEqual(expected)
+})
+
+test('nothing in a foreign drawing runs or loads', async () => {
+  const requests: string[] = []
+  canvas.page.on('request', (request) => requests.push(request.url()))
+  const run = (n: number) => `window.ranScript = ${n}`
+  const away = (name: string) => `url(http://away.test/${name}#x)`
+  const hostile = `
+    <style>@import ${away('1')}; @font-face { font-family: x; src: ${away('2')} }
+      rect { stroke: red; fill: u\\72l(http://away.test/3#x); filter: ${away('4')}; background: ${away('5')} }</style>
+    <script>${run(1)}</script>
+    <rect width="9" height="5" onclick="${run(2)}" mask="${away('6')}" style="cursor: ${away('7')}"/>
+    <image href="data:image/png;base64,AAAA" onerror="${run(3)}"/><image href="http://away.test/8"/>
+    <use href="http://away.test/9#x"/><circle r="2" fill="${away('10')}" stroke="red"/>
+    <foreignObject><iframe xmlns="http://www.w3.org/1999/xhtml" src="http://away.test/11" onload="${run(4)}"/></foreignObject>`
+  expect(await canvas.call('importSVG', svg(hostile))).toHaveLength(2)
+  await canvas.page.waitForTimeout(200)
+  expect(await canvas.page.evaluate(() => 'ranScript' in window)).toBe(false)
+  expect(requests.filter((url) => url.startsWith('http'))).toEqual([])
+})

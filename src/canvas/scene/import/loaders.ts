@@ -1,6 +1,8 @@
 import { BitmapDisplay } from '../display/bitmap'
+import type { Display } from '../display/display'
 import type { ImageSource } from '../image/convert'
 import { loadImg } from '../image/load'
+import { loadSVGAsDisplays, type SVGImportOptions } from '../svg/import/load'
 
 export interface BitmapResource {
   source: ImageSource | string
@@ -41,5 +43,10 @@ export async function loadBitmap({ source, width, height }: BitmapResource): Pro
   return { root }
 }
 
+async function loadSVG(options: SVGImportOptions): Promise<{ root: Display | undefined; lossFonts: string[] }> {
+  const { result, lossFonts = [] } = await loadSVGAsDisplays(options)
+  return { root: result ?? undefined, lossFonts: [...lossFonts] }
+}
+
 /** By the names under which canvases know them. */
-export const RESOURCE_LOADERS = { bitmap: loadBitmap }
+export const RESOURCE_LOADERS = { bitmap: loadBitmap, svg: loadSVG }

@@ -1,0 +1,94 @@
+const SVG = 'http://www.w3.org/2000/svg'
+
+/** What becomes displays, and what tells about their looks. Anything else is left out with all that it holds. */
+const ELEMENTS = new Set(
+  (
+    'svg g switch use defs mask title path rect circle ellipse line polyline polygon image text tspan style ' +
+    'linearGradient radialGradient stop'
+  ).split(' '),
+)
+
+const PLAIN_ATTRIBUTES = new Set(
+  (
+    'id class viewBox preserveAspectRatio width height x y dx dy rx ry cx cy r x1 y1 x2 y2 d points transform ' +
+    'transform-origin font-family font-size font-weight font-style font-stretch letter-spacing text-anchor ' +
+    'fill-rule display xml:space offset'
+  ).split(' '),
+)
+
+/** These may name a gradient of the drawing itself; elsewhere they would make the page fetch something. */
+const PAINTS = ['fill', 'stroke', 'color', 'stop-color']
+
+const STYLE_PROPERTIES = [
+  ...PAINTS,
+  ...['fill-rule', 'display', 'transform', 'transform-origin', 'x', 'y', 'rx', 'ry', 'cx', 'cy', 'r', 'd'],
+  ...['font-family', 'font-size', 'font-weight', 'font-style', 'font-stretch', 'letter-spacing', 'text-anchor'],
+]
+
+const isSafePaint = (value: string): boolean => !/\\|image|src|url\(\s*["']?\s*[^#"'\s]/i.test(value)
+
+const isSafeReference = (value: string): boolean => /^\s*(#|data:(img|image)\/)/.test(value)
+
+const isSafeValue = (name: string, value: string): boolean =>
+  PAINTS.includes(name) ? isSafePaint(value) : !/\\|url|image|src/i.test(value)
+
+/** The harmless part of a declaration block; browsers have resolved every way of disguising an address by now. */
+function cleanDeclarations(style: CSSStyleDeclaration): string {
+  const kept = STYLE_PROPERTIES.filter((name) => {
+    const value = style.getPropertyValue(name)
+    return value && isSafeValue(name, value)
+  })
+  const write = (name: string) =>
+    `${name}: ${style.getPropertyValue(name)}${style.getPropertyPriority(name) && ' !important'}`
+  return kept.map(write).join('; ')
+}
+
+function cleanRules(rules: CSSRuleList): string {
+  return Array.from(rules, (rule) => {
+    if (rule instanceof CSSStyleRule) return `${rule.selectorText} { ${cleanDeclarations(rule.style)} }`
+    const isUsed = rule instanceof CSSMediaRule && matchMedia(rule.conditionText).matches
+    return isUsed ? cleanRules(rule.cssRules) : ''
+  }).join('\n')
+}
+
+/** A sheet that belongs to no document loads nothing. */
+function cleanStyleSheet(text: string): string {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(text)
+  return cleanRules(sheet.cssRules)
+}
+
+function cleanAttributes(element: Element): void {
+  const style = (element as SVGElement).style as CSSStyleDeclaration | undefined
+  const declarations = style ? cleanDeclarations(style) : ''
+  for (const { name, value } of Array.from(element.attributes)) {
+    const isSafe =
+      PLAIN_ATTRIBUTES.has(name) ||
+      (PAINTS.includes(name) && isSafePaint(value)) ||
+      (/^(xlink:)?href$/.test(name) && isSafeReference(value))
+    if (!isSafe) element.removeAttribute(name)
+  }
+  if (declarations) element.setAttribute('style', declarations)
+}
+
+/** Takes everything out of a foreign drawing that could run, or load something. It must not be in the page yet. */
+export function sanitizeSVG(element: Element): void {
+  cleanAttributes(element)
+  if (element.localName === 'style') element.textContent = cleanStyleSheet(element.textContent ?? '')
+  for (const child of Array.from(element.children)) {
+    if (child.namespaceURI === SVG && ELEMENTS.has(child.localName)) sanitizeSVG(child)
+    else child.remove()
+  }
+}
+
+/** Reads a drawing into a document of its own, where nothing runs or loads. Sloppy files are read as browsers do. */
+export function parseSVG(text: string): SVGSVGElement {
+  const { documentElement } = new DOMParser().parseFromString(text, 'image/svg+xml')
+  const isDrawing = documentElement.namespaceURI === SVG && documentElement.localName === 'svg'
+  const isBroken = !isDrawing || documentElement.querySelector('parsererror')
+  const root = isBroken
+    ? new DOMParser().parseFromString(text, 'text/html').querySelector('svg')
+    : (documentElement as Element as SVGSVGElement)
+  if (!root) throw new Error('This is no SVG drawing')
+  return root
+}
