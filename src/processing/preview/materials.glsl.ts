@@ -1,0 +1,90 @@
+/** The colour of a move, from the power and the command with which the head arrives at its end. */
+const MOVE = /* glsl */ `
+uniform bool showTravel;
+varying vec4 moveColor;
+varying float reached;
+
+bool works(float command) {
+  return command == 1.0 || command == 25.0;
+}
+
+float greyOf(float power) {
+  return floor((1.0 - clamp(power, 0.0, 1000.0) / 1000.0) * 255.0) / 255.0;
+}
+
+vec4 colorOf(float power, float command) {
+  float opacity = command == 0.0 ? 0.3 : command == 1.0 && power == 0.0 ? 0.0 : 1.0;
+  if (!works(command)) return showTravel ? vec4(1.0, 0.0, 0.0, opacity) : vec4(0.0);
+  if (power <= 1000.0) return vec4(vec3(greyOf(power)), opacity);
+  float color = power - 1001.0;
+  return vec4(vec3(floor(color / 65536.0), floor(mod(color, 65536.0) / 256.0), mod(color, 256.0)) / 255.0, opacity);
+}
+`
+
+const POINTWISE = /* glsl */ `
+attribute float travelled;
+attribute float power;
+attribute float command;
+${MOVE}`
+
+export const SEGMENT_VERTEX = /* glsl */ `${POINTWISE}
+void main() {
+  gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
+  reached = travelled;
+  moveColor = colorOf(power, command);
+}
+`
+
+export const DOT_VERTEX = /* glsl */ `${POINTWISE}
+uniform float maxDistance;
+
+void main() {
+  vec4 place = modelViewMatrix * vec4(position, 1.0);
+  gl_Position = projectionMatrix * place;
+  gl_PointSize = 1.0;
+  reached = travelled;
+  float nearness = exp(-abs(place.z) / maxDistance * max(1.0, maxDistance / 200.0));
+  moveColor = works(command) ? vec4(vec3(greyOf(power)), nearness) : colorOf(power, command);
+}
+`
+
+/** Shows the path as far as the head has come, to the middle of a move. */
+export const PATH_FRAGMENT = /* glsl */ `
+uniform float clipDistance;
+varying vec4 moveColor;
+varying float reached;
+
+void main() {
+  if (reached >= clipDistance) discard;
+  gl_FragColor = moveColor;
+}
+`
+
+/** Wide lines keep the shape that the library gives them; colour and end are ours. */
+export const wideLineVertex = (shape: string): string => /* glsl */ `
+attribute float travelledStart;
+attribute float travelledEnd;
+attribute float power;
+attribute float command;
+${MOVE}
+${shape.replace('void main()', 'void placeLine()')}
+
+void main() {
+  placeLine();
+  reached = position.y < 0.5 ? travelledStart : travelledEnd;
+  moveColor = colorOf(power, command);
+}
+`
+
+export const wideLineFragment = (shape: string): string => /* glsl */ `
+uniform float clipDistance;
+varying vec4 moveColor;
+varying float reached;
+${shape.replace('void main()', 'void shapeLine()')}
+
+void main() {
+  shapeLine();
+  if (reached > clipDistance || moveColor.a <= 0.0) discard;
+  gl_FragColor = moveColor;
+}
+`

@@ -1,0 +1,83 @@
+import { fileHelper } from '@/app/files/file-helper'
+import { DeApi } from '@/app/services/de-api'
+
+export const POINTS_KIND = { LINE_SEGMENTS: 0, POINT: 1, BITMAP: 2, LINE2: 3 } as const
+
+/** A stretch of the toolpath, with one value a point in each list. */
+export interface PointRecord {
+  count: number
+  /** x, y of each point in turn, in the job's unit. */
+  places: Float32Array
+  /** How far the head has travelled since the job's first point. */
+  distances: Float32Array
+  /** 0 to 1000 is a grey; what is above 1000 is a colour, from 1001 on. */
+  powers: Float32Array
+  /** Numbers of the G commands: 0 travels, 1 works. */
+  commands: Float32Array
+  kind: number
+  lineWidth: number
+}
+
+export type SourceType = 'JSON' | 'IMAGE' | 'GCODE' | 'POINTS'
+
+export function sourceType(path: string): SourceType {
+  if (path.endsWith('.json')) return 'JSON'
+  if (/\.(png|jpg)$/.test(path)) return 'IMAGE'
+  if (/\.(gcode|gc|txt)$/.test(path)) return 'GCODE'
+  return path.includes('points') ? 'POINTS' : 'GCODE'
+}
+
+const VALUES_PER_POINT = 5
+/** Kind and line width. */
+const LAST_VALUES = 2
+
+/** Nothing, when there are fewer than two points. */
+export function readRecord(floats: Float32Array): PointRecord | undefined {
+  const count = Math.floor((floats.length - LAST_VALUES) / VALUES_PER_POINT)
+  if (count < 2) return undefined
+  const part = (from: number, to: number) => floats.subarray(from * count, to * count)
+  return {
+    count,
+    places: part(0, 2),
+    distances: part(2, 3),
+    powers: part(3, 4),
+    commands: part(4, 5),
+    kind: Math.round(floats[VALUES_PER_POINT * count]),
+    lineWidth: floats[VALUES_PER_POINT * count + 1],
+  }
+}
+
+async function readFloats(path: string): Promise<Float32Array> {
+  const { buffer, byteLength } = await fileHelper.read2Buffer(path)
+  return new Float32Array(buffer, 0, Math.floor(byteLength / Float32Array.BYTES_PER_ELEMENT))
+}
+
+/** Reads a toolpath piece by piece: the next file is fetched when the caller is done with the last one. */
+export async function* readToolpath(path: string): AsyncGenerator<PointRecord> {
+  const files = sourceType(path) === 'POINTS' ? [path] : await convertProgram(path)
+  for (const file of files) {
+    const record = readRecord(await readFloats(file))
+    if (record) yield record
+  }
+}
+
+async function convertProgram(path: string): Promise<string[]> {
+  const { pointPathPre = '', fileCount = 0 } = (await DeApi.wasmKit.genGcodeToPoints(path)) ?? {}
+  return pointPathPre ? Array.from({ length: fileCount }, (_, index) => `${pointPathPre}${index}`) : []
+}
+
+/** Where a picture lies in the job; without a size it is as large as it has pixels. */
+export interface PicturePlace {
+  x?: number
+  y?: number
+  width?: number
+  height?: number
+}
+
+export async function readPictureList(path: string): Promise<(PicturePlace & { url: string })[]> {
+  return [await fileHelper.read2JSON(path)].flat()
+}
+
+/** Textures begin at the bottom, and bitmaps cannot be turned over later. */
+export const readPicture = async (path: string): Promise<ImageBitmap> =>
+  createImageBitmap(await fileHelper.read2Blob(path.replace('file://', '')), { imageOrientation: 'flipY' })
