@@ -337,3 +337,28 @@ test.each([
   expect(ext.deviceErrorManager.errorModalList.map(({ msg }) => msg)).toEqual(message ? [message] : [])
   expect(ext.processing.state.isProcessingCanceled).toBe(true)
 })
+
+test('a machine with another head offers other things', () => {
+  const ext = createExt('TK3')
+  const typesOf = () => ext.getProcessingTypes({ mode: 'LASER_PLANE' }).map(({ value }) => value)
+  ext.updateDeviceInfo({ power: 10, gMode: 1, snCode: 'ABC', redCrossOffsetX: 2, redCrossOffsetY: 3 })
+  expect([ext.processingAreaKey, typesOf().length, ext.settingParams.lightPower]).toEqual(['110', 4, 3])
+  expect(ext.handleOriginCalibrationData({ x: 100, y: 50 })).toEqual({ x: 100, y: 50 })
+  ext.changeWalkBorderParams()
+  expect(ext.mapPower({ power: 0 })).toEqual({ power: 3 })
+
+  ext.updateDeviceInfo({ power: 40, gMode: 0 })
+  expect([ext.processingAreaKey, ext.settingParams.lightPower, ext.originCalibrationKey]).toEqual(['040', 5, 'ABC4000'])
+  expect(ext.handleOriginCalibrationData({ x: 100, y: 50 })).toEqual({ x: 98, y: 26 })
+  expect(ext.isExceedsArea({ x: 2, y: 24 })).toBe(true)
+  expect(ext.isExceedsArea({ x: 1, y: 24 })).toBe(false)
+  expect(ext.mapPower({ power: 8 })).toEqual({ power: 0 })
+
+  ext.updateDeviceInfo({ power: 2 })
+  expect([ext.processingAreaKey, typesOf()]).toEqual([
+    '22',
+    ['VECTOR_ENGRAVING', 'FILL_VECTOR_ENGRAVING', 'BITMAP_ENGRAVING'],
+  ])
+  ext.dataParser = { elementsData: [{ processingParams: { power: 100, speed: 1 } }] }
+  expect(ext.checkIsFlammability()).toBe(false)
+})
