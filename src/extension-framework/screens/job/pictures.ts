@@ -13,7 +13,7 @@ const drawing = (width: number, height: number, shapes: string) =>
 export const DISCONNECTED_PICTURE = drawing(
   211,
   140,
-  `<g transform="translate(0 12)"><path d="M12 70h44M155 70h44" stroke="#8a8c97" stroke-width="8"/>
+  `<g transform="translate(0 24)"><path d="M12 70h44M155 70h44" stroke="#8a8c97" stroke-width="8"/>
   <path d="M56 46h22v48H56a12 12 0 0 1-12-12V58a12 12 0 0 1 12-12z" fill="#3d7bff"/>
   <path d="M78 58h14M78 82h14" stroke="#c9ced9" stroke-width="7"/>
   <path d="M155 46h-22v48h22a12 12 0 0 0 12-12V58a12 12 0 0 0-12-12z" fill="#55596a"/>

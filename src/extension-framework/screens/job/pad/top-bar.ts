@@ -1,4 +1,4 @@
-import { HWSeries, ProductType } from '@/common/models'
+import { ProductType } from '@/common/models'
 import { PROCESS_STATUS as STATUS } from '../steps'
 
 export type BarAction = 'cancel' | 'cancel sending' | 'redo' | 'pause' | 'continue' | 'confirm'
@@ -35,10 +35,10 @@ const BARS: Record<string, Bar> = {
   [STATUS.DISCONNECT]: { primary: 'confirm', canMinimize: false },
 }
 const AFTER_LOSS: string[] = [STATUS.PROCESSED, STATUS.IDLE, STATUS.CANCEL]
-const [HW1] = HWSeries
+const { HW1, LX2, TK3R } = ProductType
 
 function startsIdle({ status, previous, model, hasKey }: BarScene): boolean {
-  const isLate = model === HW1 || model === ProductType.LX2 || (model === ProductType.TK3R && hasKey === false)
+  const isLate = model === HW1 || model === LX2 || (model === TK3R && hasKey === false)
   return isLate && previous === STATUS.SENDING && status === STATUS.IDLE
 }
 
