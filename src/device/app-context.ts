@@ -29,6 +29,14 @@ function backdropPlace({ targetWidth, targetHeight }: Partial<BackdropPicture>):
   return { angle, offsetX, offsetY, bgMaskSize, width: targetWidth ?? width, height: targetHeight ?? height }
 }
 
+/** Extensions of other hosts find something to do here; on a phone there is nothing. */
+const INERT = Object.fromEntries(
+  [
+    ...['resetProcessingState', 'selectCanvasAllElement', 'correctTime', 'changeProcessState', 'moveSelectElement'],
+    ...['updateBuildParams', 'showNumberKeyboard', 'showMaterialSelectModel', 'showMaterialAddModel'],
+  ].map((name) => [name, () => undefined]),
+)
+
 /** The application as one extension sees it. */
 export function createAppContext(version: string, router: Router): AppContext {
   const canvas = () => findService('canvasStore')
@@ -42,6 +50,7 @@ export function createAppContext(version: string, router: Router): AppContext {
   let isCalibrationTipOpen = false
 
   return {
+    ...INERT,
     version,
     utils: contextUtils,
     dialog: extensionDialogs,
@@ -119,9 +128,18 @@ export function createAppContext(version: string, router: Router): AppContext {
     get isShowProcessingPanel() {
       return appManager.isShowProcessingPanel.value
     },
+    set isShowProcessingPanel(isShown) {
+      appManager.isShowProcessingPanel.value = isShown
+    },
 
-    // The canvas
+    // The project and its canvas
 
+    get projectId() {
+      return findService('projectStore')?.getCurrentLmrFileId()
+    },
+    get projectName() {
+      return findService('projectStore')?.getCurrentProjectFileName()
+    },
     updateBackImg(image: unknown, forceShow = false, instanceId?: string) {
       if (instanceId && instanceId !== services.deviceManager.currentInstanceId) return
       const picture = isPicture(image) ? image : { img: image }

@@ -15,6 +15,11 @@ export const routes: RouteRecordRaw[] = [
     ],
   },
   { path: '/editor', name: 'editor', component: () => import('@/pages/editor/EditorPage.vue') },
+  {
+    path: '/more-material',
+    name: 'more-material',
+    component: () => import('@/pages/materials/MaterialsPage.vue'),
+  },
   { path: '/privacy', name: 'privacy', component: () => import('@/pages/app/privacy/PrivacyPage.vue') },
   { path: '/process', name: 'process', component: () => import('@/processing/preview/ProcessPage.vue') },
   // Every control of the kit in its states, while developing.

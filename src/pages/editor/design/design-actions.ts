@@ -7,6 +7,7 @@ import { CHANGE_LAYER_TYPE, type ChangeLayerType } from '@/canvas/core/constants
 import { BOOL_OP, type BoolOp } from '@/canvas/core/path-ops'
 import { ALIGN_TYPE, type AlignType } from '@/canvas/scene/pick/align-offsets'
 import { DCanvasViewModel } from '@/project/canvas-manager/canvas-view-model'
+import { textActions } from '../text/text-actions'
 import AnglePanel from './AnglePanel.vue'
 import PositionPanel from './PositionPanel.vue'
 import SizePanel from './SizePanel.vue'
@@ -146,6 +147,7 @@ export function useDesignActions() {
     const { selectedCount: count, isGroup, imageSelected } = uiState
     const hasPicture = imageSelected || canvasStore.selectJSON.some(({ type }) => type === 'BITMAP')
     return [
+      ...textActions(),
       { id: 'position', icon: 'move', name: 'editor.display.position', panel: PositionPanel },
       { id: 'size', icon: 'size', name: 'editor.display.size', panel: SizePanel },
       { id: 'angle', icon: 'rotate', name: 'mobile.editor.modify_rotation', panel: AnglePanel },

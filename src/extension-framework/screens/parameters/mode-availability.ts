@@ -1,0 +1,22 @@
+import { PROCESSING_MODE as MODE } from '@/common/enums'
+
+const CURVES = [MODE.CURVE_PROCESS, MODE.LASER_CONVEYOR_FEEDER]
+const BATCHES = [MODE.BATCH_PROCESS, MODE.CURVE_PROCESS]
+const NEWER_VR = [MODE.CONVEYOR_EXTENSION, ...BATCHES]
+
+/** Modes that a model knows, but that cannot be chosen here. A page that is in one keeps showing it. */
+const UNAVAILABLE: Record<string, readonly string[]> = {
+  TK2: [MODE.SCREEN_PRINT],
+  TK3: [MODE.SCREEN_PRINT],
+  BZ1: CURVES,
+  HW2: [...CURVES, MODE.SCREEN_PRINT, MODE.HONEYCOMB_PANEL],
+  HW3: [...CURVES, MODE.SCREEN_PRINT, MODE.LASER_CYLINDER_CURVED_SURFACE, MODE.BATCH_PROCESS_VARIABLES],
+  NL1: [MODE.PRINTER_KNIFE_CUT, MODE.SCREEN_PRINT],
+  VR3: BATCHES,
+  QX403: [...NEWER_VR, MODE.LASER_CYLINDER],
+  QX404: NEWER_VR,
+  QX406: NEWER_VR,
+  QX407: NEWER_VR,
+}
+
+export const isModeAvailable = (model: string, mode: unknown): boolean => !UNAVAILABLE[model]?.includes(String(mode))

@@ -1,0 +1,97 @@
+import { computed } from 'vue'
+import { uniq } from 'es-toolkit'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { services } from '@/app/services'
+import type { AttributeUpdate } from '@/canvas/core/attributes'
+import { DISPLAY_TYPE, type DisplayJSON } from '@/canvas/scene/display/types'
+import { toUnicodeCharArray } from '@/canvas/scene/text/chars'
+import type { FontAttributes, TextStyle } from '@/canvas/scene/text/types'
+import { clampNumber } from '@/common/numbers'
+
+export type FontFamily = Pick<FontAttributes, 'fontFamily' | 'fontSource'>
+
+/** The styles that are set by a value; fonts are opened first. */
+export type PlainStyle = 'fontSize' | 'letterSpacing' | 'leading' | 'align'
+
+const LIMITS: Partial<Record<PlainStyle, readonly [min: number, max: number]>> = {
+  fontSize: [1, 3000],
+  letterSpacing: [-20, 100],
+  leading: [-20, 100],
+}
+
+const TRACKED: Record<PlainStyle, string> = {
+  fontSize: 'fontSize',
+  letterSpacing: 'wordSpace',
+  leading: 'lineSpace',
+  align: 'alignment',
+}
+
+export const limitsOf = (kind: PlainStyle) => LIMITS[kind]!
+
+const selectedTexts = (): DisplayJSON[] => {
+  const { selectJSON } = services.canvasStore
+  return selectJSON.every(({ type }) => type === DISPLAY_TYPE.TEXT) ? selectJSON : []
+}
+
+/** The different values that the selected texts have, in their order. */
+export const valuesOf = <Key extends keyof TextStyle>(key: Key): TextStyle[Key][] =>
+  uniq(selectedTexts().flatMap(({ style }) => (style ? [style[key]] : [])))
+
+/** The one family that all selected texts share. */
+export function sharedFamily(): FontFamily | undefined {
+  const [[fontFamily, other], [fontSource, otherSource]] = [valuesOf('fontFamily'), valuesOf('fontSource')]
+  return fontFamily && !other && !otherSource ? { fontFamily, fontSource } : undefined
+}
+
+function apply(style: Partial<TextStyle>, textsFixupAnchor: AttributeUpdate['textsFixupAnchor'] = 'selected'): void {
+  const update = { style: style as TextStyle, textsFixupAnchor }
+  services.canvasStore.currentCanvas?.updateSelectedAttributes(update)
+}
+
+export function changeStyle(kind: PlainStyle, value: number | string): void {
+  const texts = selectedTexts()
+  if (!texts.length) return
+  if (typeof value === 'string') {
+    sensorsTrack('textPositionEdit', { elementId: TRACKED[kind], type: `${value}Alignment` })
+    // A straight text stays where it is; one on a curve would turn about another point.
+    const curved = texts.filter(({ style }) => style?.curveY).map(({ id }) => id)
+    return apply({ [kind]: value }, curved)
+  }
+  const [min, max] = limitsOf(kind)
+  const allowed = clampNumber(value, { fractionDigits: 2, min, max })
+  sensorsTrack('textEdit', { elementId: TRACKED[kind], type: allowed })
+  apply({ [kind]: allowed })
+}
+
+let lastChoice = 0
+
+/** A new family takes over what it can of the style: bold texts stay bold. */
+export async function changeFont(family: FontFamily, subfamily?: string): Promise<void> {
+  const texts = selectedTexts()
+  if (!texts.length) return
+  const choice = ++lastChoice
+  const { fonts } = services
+  sensorsTrack('textEdit', {
+    elementId: subfamily ? 'fontStyle' : 'font',
+    type: subfamily ?? family.fontFamily,
+  })
+  const [old = ''] = valuesOf('fontSubfamily')
+  const fontSubfamily = subfamily ?? fonts.adjustSubfamilyForFamilyChanges(family, old)
+  const style = { ...family, fontSubfamily }
+  await fonts.preloadTextWithText(
+    texts.map(({ text = '' }) => text),
+    style,
+  )
+  // Meanwhile another font or another element may have been chosen.
+  const isSame = texts.every(({ id }, i) => selectedTexts()[i]?.id === id)
+  if (choice === lastChoice && isSame) apply(style)
+}
+
+/** One text, or one group of texts, that has letters to unite. */
+export const canWeld = computed(() => {
+  const texts = selectedTexts()
+  const letters = texts.map(({ text = '' }) => text.replace(/\s/g, '')).join('')
+  return services.canvasStore.selectLength === 1 && toUnicodeCharArray(letters).length > 1
+})
+
+export const hasOnlyTexts = computed(() => selectedTexts().length > 0)

@@ -1,0 +1,32 @@
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { appLogger } from '@/app/log/app-logger'
+import { services } from '@/app/services'
+import type { DesignAction } from '../design/design-actions'
+import { canWeld, hasOnlyTexts } from './selected-texts'
+import TextSettingPanel from './TextSettingPanel.vue'
+
+/** Makes one path of the selected text. */
+async function weldText(): Promise<void> {
+  const { modal, canvasStore } = services
+  const options = { layout: 'vertical', duration: 0, forbidClick: true, uniqueId: 'weldLoading' } as const
+  const loading = modal.showToast({ icon: 'loading', msg: 'editor.bitmap_effect.loading', ...options })
+  await canvasStore
+    .textWeld()
+    .catch((error) => appLogger.error('a text was not welded', error))
+    .finally(() => loading.close())
+  const isWelded = !hasOnlyTexts.value
+  sensorsTrack('weldFont', { result: isWelded ? 'success' : 'fail' })
+  if (isWelded) modal.showToast({ icon: 'success', msg: 'app_v2_1.text_welded' })
+  else modal.showToast({ icon: 'info', msg: 'editor.bool_op.alert_tips' })
+}
+
+/** What can be done with texts alone. */
+export const textActions = (): DesignAction[] =>
+  hasOnlyTexts.value
+    ? [
+        { id: 'text', icon: 'text', name: 'editor.display.text_setting', panel: TextSettingPanel },
+        ...(services.canvasStore.selectLength === 1
+          ? [{ id: 'weld', icon: 'weld', name: 'editor.display.text_weld', disabled: !canWeld.value, run: weldText }]
+          : []),
+      ]
+    : []
