@@ -19,6 +19,11 @@ export * from './dialog'
 export * from './toast'
 export { default as Tooltip } from './tooltip/Tooltip.vue'
 
+// Rows of forms
+export { default as FieldLabel } from './row/FieldLabel.vue'
+export { default as FieldRow } from './row/FieldRow.vue'
+export { default as HelpButton } from './row/HelpButton.vue'
+
 // Values
 export { default as Checkbox } from './input/Checkbox.vue'
 export { default as CheckboxGroup } from './input/CheckboxGroup.vue'

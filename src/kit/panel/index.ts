@@ -1,4 +1,3 @@
-export { default as FieldLabel } from './FieldLabel.vue'
 export { processingFields } from './form/processing-fields'
 export { default as QForm } from './form/QForm.vue'
 export { resolveFields } from './form/resolve-fields'
