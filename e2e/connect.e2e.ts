@@ -119,6 +119,17 @@ test('a package that the user opens takes over; one that leaves its folder chang
   expect(await readFile(join(dataFolder, 'exts/TK1/index.js'), 'utf8')).not.toBe('evil')
 })
 
+test('after a new start the machine that was used last comes back', async () => {
+  const { page } = app
+  const [last] = await currentMachine()
+  await page.reload()
+  await page.waitForFunction('globalThis.DE?.deviceManager')
+  await page.evaluate(() => (globalThis as any).DE.useExtCenterStore().loadLastDevice())
+  expect((await currentMachine())[0]).toBe(last)
+  await untilConnected(true)
+  expect(app.errors).toEqual([])
+})
+
 test('a hundred connections leave nothing behind', async () => {
   const { page, machines } = app
   const left = await page.evaluate(async (address) => {

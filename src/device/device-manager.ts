@@ -306,8 +306,8 @@ export class DeviceManager extends DeviceConnections {
         this.removeExt(instanceId)
       }
       if (record?.extId === extId) {
-        const { power, snCode, version, name, connectIdentity } = record
-        const ext = await this.loadExt(currentInstanceId, { power, snCode, version, name, connectIdentity })
+        const { power, snCode, version, name, connectIdentity, type } = record
+        const ext = await this.loadExt(currentInstanceId, { power, snCode, version, name, connectIdentity, type })
         this.bindDataSource(ext)
         this.notifyExtChange()
         if (connected) await this.tryToConnectExt(ext, 'new package')
