@@ -9,6 +9,7 @@ import {
   type ProcessingTypeItem,
   type WalkBorderParams,
 } from '@lathmere/framework'
+import { QForm } from '@lathmere/kit'
 import { tkConfig, type TkConfig } from './config'
 import type { TkModel } from './model'
 import { LOCATE_MODE, RED_DOT_HEAD } from './constants'
@@ -39,6 +40,8 @@ export abstract class TkExt extends DeviceExt {
     isWalkBorder: false,
     isMovingLaserHead: false,
   }
+  /** Parts of forms that the application builds for every model. */
+  readonly componentsApp = { QForm }
   readonly flags: StatusFlags = { stopRequested: false, errorSeen: false, isStreaming: false }
   readonly motion = new TkMotion(this)
   readonly transport = new TkTransport(this)

@@ -111,7 +111,7 @@ export abstract class NewerTkExt extends TkExt {
   }
 
   /** Opens the calibration by the caller's continuation, once nothing stands in its way. */
-  originCalibration(): void {}
+  originCalibration(_open?: () => unknown): void {}
 
   /** From the point that was aimed at to the one that the beam reaches. */
   handleOriginCalibrationData(point?: Partial<Point>): Point {

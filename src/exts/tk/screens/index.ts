@@ -20,6 +20,8 @@ export const TK_SCREENS: Record<string, Component> = {
   PreviewSettingPop: jogPanel,
   WalkBorderSettings: framingSettings,
   PhoneWalkBorderSettings: framingSettings,
+  ProcessingModeForm: defineAsyncComponent(() => import('./ProcessingModeForm.vue')),
+  ProcessingDataForm: defineAsyncComponent(() => import('./ProcessingDataForm.vue')),
   DeviceSetting: defineAsyncComponent(() => import('./DeviceSettings.vue')),
   PhoneWalkBorderSettingBottomBtns: defineAsyncComponent(() => import('./FramingButtons.vue')),
 }
