@@ -142,15 +142,19 @@ describe('pictures', () => {
     { direct: 'bottomToTop', bitmapScanMode: 'oneWay', left: 12 },
     { direct: 'topToBottom', bitmapScanMode: 'zMode', left: 12 },
     { direct: 'greedyTspBottomToTop', bitmapScanMode: 'zMode', left: 10 },
-  ])('a grey photo burns as it looks: $direct, $bitmapScanMode', async ({ direct, bitmapScanMode, left }) => {
-    await photo('p.png', grey)
-    const element = { ...picture, id: 'p', filename: 'p.png', bitmapMode: 'grayscale', bitmapScanMode }
-    const result = await burn([{ ...element, processDirection: { direct, angle: 0 } }])
-    expect(result.faults).toEqual([])
-    expect(difference(result.picture, shade)).toBeLessThan(0.005)
-    expect(result.box.left).toBeCloseTo(left, 0)
-    expect(estimateTime(join(folder, 'gcode.txt')) / result.seconds).toBeCloseTo(1, 1)
-  })
+    { direct: 'leftToRight', angle: 45, bitmapScanMode: 'zMode', left: 10.6 },
+  ])(
+    'a grey photo burns as it looks: $direct, $bitmapScanMode, $angle°',
+    async ({ direct, angle = 0, bitmapScanMode, left }) => {
+      await photo('p.png', grey)
+      const element = { ...picture, id: 'p', filename: 'p.png', bitmapMode: 'grayscale', bitmapScanMode }
+      const result = await burn([{ ...element, processDirection: { direct, angle } }])
+      expect(result.faults).toEqual([])
+      expect(difference(result.picture, shade)).toBeLessThan(0.005)
+      expect(result.box.left).toBeCloseTo(left, 0)
+      expect(estimateTime(join(folder, 'gcode.txt')) / result.seconds).toBeCloseTo(1, 1)
+    },
+  )
 
   test('a dithered photo burns point by point, in each pass', async () => {
     const point = (x: number, y: number) => ((x * 7 + y * 13) % 5 ? 255 : 0)

@@ -1,21 +1,44 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { closeSync, openSync, readFileSync, readSync, writeFileSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { Resvg } from '@resvg/resvg-js'
 import sharp from 'sharp'
 import { dither } from '@/workers/algorithms/dither'
-import { rgbaToGrey } from '@/workers/algorithms/grey'
+import { GREY_SHARES, rgbaToGrey } from '@/workers/algorithms/grey'
+import { freeMemory } from './free-memory'
+import type { GreyPicture } from './scan-frame'
+
+/** Bytes that are in work at a time. */
+const PIECE = 4 << 20
 
 /** Colour pixels become grey ones beside them; their transparency goes to a file of its own. */
 export function rawToGrey(raw: string, alphaFile: string): string {
-  const rgba = readFileSync(raw)
   const grey = `${raw}_grey`
-  writeFileSync(grey, rgbaToGrey(rgba))
-  if (alphaFile) {
-    const alpha = new Uint8Array(rgba.length >> 2)
-    for (let i = 0, p = 3; i < alpha.length; i++, p += 4) alpha[i] = rgba[p]
-    writeFileSync(alphaFile, alpha)
+  const files = [openSync(raw, 'r'), openSync(grey, 'w')]
+  if (alphaFile) files.push(openSync(alphaFile, 'w'))
+  const [source, greyOut, alphaOut] = files
+  try {
+    // A large picture has no room in memory at four bytes a pixel.
+    const rgba = Buffer.allocUnsafe(PIECE)
+    const alpha = new Uint8Array(PIECE / 4)
+    for (let size = readPiece(source, rgba); size; size = readPiece(source, rgba)) {
+      writeSync(greyOut, rgbaToGrey(rgba.subarray(0, size)))
+      if (!alphaFile) continue
+      for (let i = 0, p = 3; p < size; i++, p += 4) alpha[i] = rgba[p]
+      writeSync(alphaOut, alpha, 0, size / 4)
+    }
+  } finally {
+    files.forEach(closeSync)
   }
   return grey
+}
+
+/** Fills the buffer as far as the file goes. */
+function readPiece(file: number, buffer: Buffer): number {
+  let size = 0
+  for (let read = -1; read && size < buffer.length; size += read)
+    read = readSync(file, buffer, size, buffer.length - size, null)
+  return size
 }
 
 export async function resizeGrey(path: string, width: number, height: number, toWidth: number, toHeight: number) {
@@ -68,7 +91,7 @@ export interface PictureRequest {
 export async function convertPicture({ src, dst, width, height, mode, threshold }: PictureRequest): Promise<void> {
   const pixels = await sharp(src, { limitInputPixels: false })
     .flatten({ background: '#fff' })
-    .greyscale()
+    .recomb([GREY_SHARES, GREY_SHARES, GREY_SHARES])
     .resize(width, height, { fit: 'fill', kernel: 'linear' })
     .toColourspace('b-w')
     .raw()
@@ -84,17 +107,43 @@ export async function svgListToPng(list: string, folder: string): Promise<void> 
     for (const [name, svg] of Object.entries(body)) {
       if (/[\\/]|^\.\.?$/.test(name)) throw new Error('bad picture name')
       if (/<image\b/i.test(svg)) throw new Error('a filled shape holds no picture')
-      const { pixels, width, height } = new Resvg(svg, {
-        background: '#fff',
-        shapeRendering: 1,
-        font: { loadSystemFonts: false },
-      }).render()
-      const grey = new Uint8Array(width * height)
-      for (let i = 0, p = 0; i < grey.length; i++, p += 4) grey[i] = pixels[p] < 128 ? 0 : 255
-      await greyImage(grey, width, height)
+      const { pixels, width, height } = await drawShape(svg)
+      await greyImage(pixels, width, height)
         .png({ compressionLevel: 3 })
         .toFile(join(folder, `${name}.png`))
     }
+}
+
+/** Black (0) where the shape lies, else white. Drawn in strips: colours take four times the memory of the result. */
+async function drawShape(svg: string): Promise<GreyPicture> {
+  const [root = ''] = /<svg\b[^>]*>/.exec(svg) ?? []
+  const numbers = (name: string) =>
+    new RegExp(`\\s${name}="([^"]*)"`)
+      .exec(root)?.[1]
+      .split(/[\s,]+/)
+      .map(Number) ?? []
+  const [x, y, w, h] = numbers('viewBox')
+  const [width] = numbers('width')
+  const [height] = numbers('height')
+  if (!(w > 0 && h > 0 && width >= 1 && height >= 1)) throw new Error('a filled shape has no size')
+  const pixels = new Uint8Array(width * height)
+  const step = Math.max(1, Math.floor(PIECE / 4 / width))
+  for (let top = 0; top < height; top += step) {
+    const rows = Math.min(step, height - top)
+    const box = `${x} ${y + (h * top) / height} ${w} ${(h * rows) / height}`
+    // The picture covers the shape's box to its edges, whatever the rounding of its pixels.
+    const strip = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}" width="${width}" height="${rows}" preserveAspectRatio="none">`
+    const { pixels: rgba } = new Resvg(svg.replace(root, strip), {
+      background: '#fff',
+      shapeRendering: 1,
+      font: { loadSystemFonts: false },
+    }).render()
+    for (let i = top * width, p = 0; p < rgba.length; i++, p += 4) pixels[i] = rgba[p] < 128 ? 0 : 255
+    // A strip's memory is given back between two turns of the event loop only.
+    freeMemory()
+    await nextTurn()
+  }
+  return { pixels, width, height }
 }
 
 const greyImage = (pixels: Uint8Array, width: number, height: number) =>

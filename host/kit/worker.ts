@@ -1,4 +1,5 @@
 import { parentPort } from 'node:worker_threads'
+import { freeMemory } from './free-memory'
 import { JobError } from './manifest'
 import { tasks, type KitTasks } from './tasks'
 
@@ -18,4 +19,5 @@ parentPort!.on('message', async ({ name, args }: { name: keyof KitTasks; args: u
     reply.isJobError = error instanceof JobError
   }
   parentPort!.postMessage(reply)
+  freeMemory()
 })

@@ -1,0 +1,133 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
+import { setTimeout as wait } from 'node:timers/promises'
+import sharp from 'sharp'
+import { KitThreads } from '../host/kit/threads'
+import { Interpreter } from '../machines/motion/interpreter'
+import { measure, medianTime } from './runner'
+
+const MEGABYTE = 1024 ** 2
+const atStart = process.memoryUsage.rss()
+const folder = mkdtempSync(join(tmpdir(), 'lathmere-bench-'))
+const threads = new KitThreads(resolve(process.env.LATHMERE_DIST ?? 'dist', 'node/kit-worker.js'))
+
+let state = 1
+const random = () => (state = (state * 1664525 + 1013904223) >>> 0) / 2 ** 32
+
+async function photo(name: string, size: number, grey: (x: number, y: number) => number) {
+  const pixels = new Uint8Array(size * size)
+  for (let y = 0, i = 0; y < size; y++) for (let x = 0; x < size; x++) pixels[i++] = grey(x, y)
+  await sharp(pixels, { raw: { width: size, height: size, channels: 1 }, limitInputPixels: false })
+    .png({ compressionLevel: 3 })
+    .toFile(join(folder, name))
+}
+
+const picture = (name: string, size: number, bitmapMode: string) => ({
+  ...{ id: name, filename: name, type: 'bitmap', bitmapMode, power: 500, speed: 12_000, repeat: 1, overDist: 4 },
+  ...{ x: 20, y: 20, cWidth: size / 10, cHeight: size / 10, bitmapScanMode: 'zMode' },
+  head: '# blockConfig={"powerFactor":0.5,"power":[0,500],"isVector":false}\n',
+})
+
+/** Writes the job's manifest and gives the function that makes its program. */
+function job(name: string, element: object) {
+  const manifestName = `${name}.json`
+  writeFileSync(join(folder, manifestName), JSON.stringify({ head: '', tail: '', params: {}, elements: [element] }))
+  const request = { inputDir: folder, outputFile: join(folder, `${name}.txt`), manifestName }
+  return () => threads.run('generateGcode', request)
+}
+
+/** The most memory that the whole process takes beyond what it began with. */
+async function growth(run: () => Promise<unknown>) {
+  globalThis.gc!()
+  let most = 0
+  const watch = setInterval(() => (most = Math.max(most, process.memoryUsage.rss())), 5)
+  await run()
+  clearInterval(watch)
+  return (Math.max(most, process.memoryUsage.rss()) - atStart) / MEGABYTE
+}
+
+/** Seconds that a simulated machine takes for a program. */
+function machineTime(program: string) {
+  const limits = { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 90 }
+  const machine = new Interpreter(0, 0, { width: 500, height: 500 }, limits)
+  machine.push('M17 S1\nM205 X500 Y500\nM207 S1\n')
+  const text = readFileSync(program, 'latin1')
+  let seconds = 0
+  for (let start = 0; start < text.length; start += MEGABYTE) {
+    machine.push(text.slice(start, start + MEGABYTE))
+    if (start + MEGABYTE >= text.length) machine.finish()
+    for (const motion of machine.motions.splice(0)) if ('duration' in motion) seconds += motion.duration
+  }
+  return seconds
+}
+
+try {
+  await photo('photo.png', 2000, (x, y) => ((x + y) >> 4) + random() * 5)
+  await photo('dots.png', 2000, () => (random() < 0.4 ? 0 : 255))
+  await photo('large.png', 8000, (x, y) => ((x >> 2) ^ (y >> 3)) & 255)
+  const letters = Array.from({ length: 20_000 }, () => {
+    const [x, y] = [random() * 380, random() * 380]
+    return `M${x} ${y}c1 -2 3 -2 4 0c0 2 -1 3 -2 3c-1 0 -2 -1 -2 -3z`
+  })
+  writeFileSync(join(folder, 'letters.svg'), `<svg><path fill="none" d="${letters.join('')}"/></svg>`)
+  const lines = { id: 'l', filename: 'letters.svg', type: 'Vector', power: 500, speed: 3000, head: '' }
+
+  const greyPhoto = job('photo', picture('photo.png', 2000, 'grayscale'))
+  const delay = monitorEventLoopDelay({ resolution: 5 })
+  delay.enable()
+  await measure('2000 x 2000 photo to G-code: growth of memory', 'MB', 300, () => growth(greyPhoto))
+  await measure('2000 x 2000 photo to G-code', 'ms', 2000, () => medianTime(greyPhoto, 3, 1))
+  await measure('2000 x 2000 dithered photo to G-code', 'ms', 2000, () =>
+    medianTime(job('dots', picture('dots.png', 2000, 'Floyd')), 3, 1),
+  )
+  await measure('20,000 contours to G-code, inner ones first', 'ms', 2000, () =>
+    medianTime(job('letters', { ...lines, planningMode: 'InsideFirst' }), 3, 1),
+  )
+  delay.disable()
+  await measure('longest pause of the host meanwhile', 'ms', 50, () => delay.max / 1e6)
+  await measure('8000 x 8000 picture to G-code: growth of memory', 'MB', 300, () =>
+    growth(job('large', picture('large.png', 8000, 'grayscale'))),
+  )
+  writeFileSync(
+    join(folder, 'shapes.json'),
+    JSON.stringify([
+      {
+        shapes:
+          `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 400" width="8000" height="8000">` +
+          `<path fill="#000" d="${letters.slice(0, 3000).join('')}"/></svg>`,
+      },
+    ]),
+  )
+  await measure('8000 x 8000 picture of filled shapes: growth of memory', 'MB', 300, () =>
+    growth(() => threads.run('svgListToPng', join(folder, 'shapes.json'), folder)),
+  )
+  await measure('ending a running job', 'ms', 100, async () => {
+    const running = greyPhoto().catch(() => 0)
+    await wait(150)
+    const started = performance.now()
+    await threads.cancel('generateGcode')
+    await running
+    return performance.now() - started
+  })
+  await greyPhoto()
+  await measure('ten jobs in a row: memory kept', 'MB', 30, async () => {
+    globalThis.gc!()
+    const before = process.memoryUsage.rss()
+    for (let i = 0; i < 10; i++) await greyPhoto()
+    globalThis.gc!()
+    return (process.memoryUsage.rss() - before) / MEGABYTE
+  })
+  for (const name of ['photo', 'letters'])
+    await measure(`estimated time against a machine's clock: ${name}`, '%', 5, async () => {
+      const program = join(folder, `${name}.txt`)
+      return Math.abs((await threads.run('estimateTime', program)) / machineTime(program) - 1) * 100
+    })
+  await measure('time of a 55 MB program estimated', 'ms', 1000, () =>
+    medianTime(() => threads.run('estimateTime', join(folder, 'photo.txt')), 3, 1),
+  )
+} finally {
+  await threads.close()
+  rmSync(folder, { recursive: true, force: true })
+}
