@@ -13,7 +13,9 @@ import { bendAlong, isFarOff } from './curve-point'
 
 const ACCENT = 0x009388
 const RADIUS = 12
-const TOUCH_RADIUS = 22
+const TOUCH_RADIUS = 18
+/** Nearer to a grip of the selection it would take its presses. */
+const GRIP_DISTANCE = 26
 /** Pixels beside the line of the letters in which a text stays straight. */
 const STRAIGHT_WITHIN = 2
 /** Smaller texts have no room for it. */
@@ -59,29 +61,52 @@ export class TextCurveHandle implements CanvasPlugin {
     if (target === this.target) return
     if (this.isPressed) this.release()
     this.target = target
-    this.bringIntoReach()
+    this.knob.visible = false
+  }
+
+  onViewportScaleEnd(): void {
+    if (this.knob.visible) this.bringIntoReach()
   }
 
   // The point of the handle
 
-  /** On the stage. */
-  private get point(): Point {
-    const { curveX, curveY } = this.target!.style
+  private toStage(handle: Point): Point {
     const { x, y } = this.target!.curveInfo.curveAnchor
-    return mapPoint(this.target!.getGlobalTransform(), x + curveX, y + curveY)
+    return mapPoint(this.target!.getGlobalTransform(), x + handle.x, y + handle.y)
   }
 
   private bendTo({ x, y }: Point): void {
-    this.target!.parseJSON({ style: { curveX: x, curveY: y } as TextStyle })
+    const { curveX, curveY } = this.target!.style
+    if (x !== curveX || y !== curveY) this.target!.parseJSON({ style: { curveX: x, curveY: y } as TextStyle })
   }
 
-  /** Along its arc, so that the text keeps its shape. */
+  /** Beside the text, and away from the grips of the selection; along its arc, so that the text keeps its shape. */
   private bringIntoReach(): void {
-    const { target, canvas } = this
-    if (!target || target.destroyed || target.text === '') return
-    const { clientWidth: width, clientHeight: height } = canvas.view
-    if (isFarOff(target.style, this.point, { width, height }, VIEW_PADDING))
-      this.bendTo(bendAlong(target.curveInfo, DEFAULT_TEXT_STYLE.curveX))
+    const { target } = this
+    if (!target || target.destroyed) return
+    const { curveInfo, style } = target
+    const { a, b } = target.getGlobalTransform()
+    const { minX, maxX } = target.getLocalBounds()
+    const gap = (2 * GRIP_DISTANCE) / Math.hypot(a, b)
+    const sides = [maxX + gap, minX - gap, (minX + 3 * maxX) / 4]
+    const places = sides.map((x) => bendAlong(curveInfo, x - curveInfo.curveAnchor.x))
+    const place = [{ x: style.curveX, y: style.curveY }, ...places].find((point) => this.isFree(point))
+    this.bendTo(place ?? places[2])
+  }
+
+  private isFree(handle: Point): boolean {
+    const { clientWidth: width, clientHeight: height } = this.canvas.view
+    const point = this.toStage(handle)
+    if (isFarOff(handle, point, { width, height }, VIEW_PADDING)) return false
+    const { hull } = this.canvas.transformer.groupBounds
+    return hull.every(({ x, y }, i) => {
+      const next = hull[(i + 1) % hull.length]
+      const grips = [
+        { x, y },
+        { x: (x + next.x) / 2, y: (y + next.y) / 2 },
+      ]
+      return grips.every((grip) => Math.hypot(grip.x - point.x, grip.y - point.y) > GRIP_DISTANCE)
+    })
   }
 
   // Looks
@@ -96,10 +121,13 @@ export class TextCurveHandle implements CanvasPlugin {
   }
 
   private place(): void {
-    this.knob.visible = this.isShown
-    if (!this.knob.visible) return
-    const { x, y } = this.point
-    this.knob.position.set(x, y)
+    const { knob, isShown } = this
+    if (isShown && !knob.visible) this.bringIntoReach()
+    knob.visible = isShown
+    if (!isShown) return
+    const { curveX, curveY } = this.target!.style
+    const { x, y } = this.toStage({ x: curveX, y: curveY })
+    knob.position.set(x, y)
   }
 
   private drawArc(): void {
@@ -146,6 +174,7 @@ export class TextCurveHandle implements CanvasPlugin {
     this.arc.clear()
     this.canvas.transformer.visible = true
     if (!this.hasMoved) return
+    this.canvas.transformer.updateGroupBounds()
     this.bringIntoReach()
     this.canvas.transformer.commitGroup()
   }

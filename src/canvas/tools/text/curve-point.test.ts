@@ -12,12 +12,12 @@ test.each([
 })
 
 test.each([
-  [{ curveX: 46, curveY: -200 }, { x: 100, y: 64 }, false],
-  [{ curveX: 46, curveY: -201 }, { x: 100, y: 64 }, true],
-  [{ curveX: 46, curveY: 0 }, { x: 100, y: 63 }, true],
-  [{ curveX: 46, curveY: 0 }, { x: 391, y: 100 }, true],
-])('a handle at %j and %j is out of reach: %s', (style, point, expected) => {
-  expect(isFarOff(style, point, { width: 390, height: 600 }, { top: 64, right: 0, bottom: 72, left: 20 })).toBe(
+  [{ x: 46, y: -200 }, { x: 100, y: 64 }, false],
+  [{ x: 46, y: -201 }, { x: 100, y: 64 }, true],
+  [{ x: 46, y: 0 }, { x: 100, y: 63 }, true],
+  [{ x: 46, y: 0 }, { x: 391, y: 100 }, true],
+])('a handle at %j and %j is out of reach: %s', (handle, point, expected) => {
+  expect(isFarOff(handle, point, { width: 390, height: 600 }, { top: 64, right: 0, bottom: 72, left: 20 })).toBe(
     expected,
   )
 })

@@ -1,6 +1,5 @@
 import type { Point, Size } from '@/geometry'
 import type { TextCurve } from '../../scene/text/curve'
-import type { TextStyle } from '../../scene/text/types'
 
 const LARGEST_OFFSET = 200
 
@@ -23,13 +22,8 @@ export function bendAlong(
 }
 
 /** The point cannot be reached on the screen, or lies far from its text. */
-export function isFarOff(
-  { curveX, curveY }: Pick<TextStyle, 'curveX' | 'curveY'>,
-  { x, y }: Point,
-  view: Size,
-  padding: Padding,
-): boolean {
+export function isFarOff(handle: Point, { x, y }: Point, view: Size, padding: Padding): boolean {
   const isOutside =
     x < padding.left || y < padding.top || x > view.width - padding.right || y > view.height - padding.bottom
-  return isOutside || Math.max(Math.abs(curveX), Math.abs(curveY)) > LARGEST_OFFSET
+  return isOutside || Math.max(Math.abs(handle.x), Math.abs(handle.y)) > LARGEST_OFFSET
 }
