@@ -70,6 +70,7 @@ export const tkConfig = (model: Omit<TkModel, 'offer'>, appContext: AppContext):
   },
   supportUrls: supportUrls(appContext, model.id),
   cover: drawMachine(model.look),
-  readyImg: drawMachine({ ...model.look, scene: 'ready' }),
+  readyImg: drawMachine({ ...model.look, scene: 'button' }),
+  walkBorderReadyImg: drawMachine({ ...model.look, scene: 'ready' }),
   ...model,
 })
