@@ -20,6 +20,13 @@ export function bindExtHostEvents(ext: DeviceExt & { goToZCoord?(): unknown }): 
   let mark: Mark | undefined
 
   ext.on(UI_EVENT.UPDATE_PROCESSING_AREA, (area) => canvas()?.updateCanvasArea(area))
+  // Another head or way of positioning has another work area.
+  ext.on(SYSTEM_EVENT.BATCH_UPDATE_PROCESSING_AREA, () => {
+    const canvasId = ext.dataSource?.canvasId
+    if (deviceManager.ext !== ext || !canvasId) return
+    const { current } = ext.getCurrentArea(ext.processingMode)
+    ext.emit(UI_EVENT.UPDATE_PROCESSING_AREA, { canvasId, option: { ...current } })
+  })
   ext.on(SYSTEM_EVENT.UPDATE_DEVICE_INFO, (info) => deviceManager.updateCurrentData({ ...info }))
   ext.on(SYSTEM_EVENT.UPDATE_EXT_INFO, (info) => deviceManager.updateCurrentExtInfo({ ...deviceManager.extInfo, info }))
   ext.on(SYSTEM_EVENT.CLEAN_CANVAS_BACK_DROP, () => canvas()?.cleanCanvasBackdrop())

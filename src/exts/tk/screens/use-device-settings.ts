@@ -1,4 +1,4 @@
-import { EventNames, toFixedNumber, UI_EVENT } from '@lathmere/common'
+import { EventNames, toFixedNumber } from '@lathmere/common'
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
 import { LOCATE_MODE, RED_DOT_HEAD } from '../constants'
 import type { TkExt } from '../ext'
@@ -7,7 +7,6 @@ import { whenIdle } from './when-idle'
 export interface DeviceSettingsProps {
   ext: TkExt
   info: Record<string, any>
-  canvasId?: string
   /** Asks before a machine with its own network is renamed, which ends the connection. */
   modifyDeviceName?: (answer: (isConfirmed: boolean) => void) => unknown
   closeConnect?: () => unknown
@@ -100,8 +99,6 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
         else await ext.setLowLight({ isLowLight: false, lightPower: ext.settingParams.lightPower })
       }
       ext.updateDeviceInfo({ gMode })
-      const option = ext.getCurrentArea(ext.processingMode).current
-      ext.emit(UI_EVENT.UPDATE_PROCESSING_AREA, { canvasId: props.canvasId ?? ext.canvasId, option })
       const positionMode = gMode === LOCATE_MODE.LOW_LIGHT ? 'laser_spot' : 'red_cross'
       ext.appContext.sensorsTrack(EventNames.changePositionMode, { positionMode })
     })
