@@ -9,6 +9,8 @@ export async function developPage(source: string, server: Server) {
     root: source,
     configFile: resolve(source, 'vite.config.ts'),
     appType: 'custom',
+    // The first line that the host prints is its address.
+    logLevel: 'warn',
     server: { middlewareMode: true, hmr: { server }, allowedHosts: true },
   })
   return {
