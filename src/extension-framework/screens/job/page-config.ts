@@ -58,5 +58,7 @@ export interface ProcessPageConfig {
   restartProcessTaskEvent?(instanceId: string): unknown
   taskIdOfProcessStore?: string
   tempter?: number | null
+  /** Asks whether the user has had the safety training; the answer is the next field. */
+  requestLeanStatus?(): unknown
   isFinishLeanFourDevice?: boolean
 }
