@@ -215,3 +215,10 @@ describe('transfers', () => {
     expect(await call('downloadFile', 'http://example.com/x', 'old.ext', 'plain')).toBe(false)
   })
 })
+
+test('a damaged device file is set aside, and a missing one is empty', async () => {
+  expect(await call('readDeviceData', 'device_list.json')).toBeNull()
+  await call('writeDeviceData', '{"TK1":', 'device_list.json')
+  expect(await call('readDeviceData', 'device_list.json')).toBeNull()
+  expect(readFileSync(file('device_list.bad.json'), 'utf8')).toBe('{"TK1":')
+})
