@@ -90,6 +90,8 @@ export function registerServices(): void {
   registerService('processStore', () => new ProcessStore(services.taskListManager))
   registerService('firmwareUpdates', () => new FirmwareUpdateChecker())
   // Extensions take the application's instances from here.
+  Object.assign(globalThis, { dCanvasManager })
+  Object.defineProperty(DE, 'projectStore', { get: () => services.projectStore, enumerable: true })
   DE.useFirmwareUpdateStore = () => services.firmwareUpdates
   Object.defineProperty(DE, 'appFontManager', { get: () => services.fonts, enumerable: true })
   for (const name of ['localization', 'settingManager', 'userCenterManager', 'appHotFixManager'] as const)

@@ -58,9 +58,7 @@ export class DataSource extends DataSourceEdit {
         data: { ...structuredClone(this.providers.deviceDataValues?.[mode] ?? {}), ...form },
         displays: records,
       }
-      const canvas = this.canvasManager?.canvasList?.get(id)
-      if (!canvas) continue
-      const displayJSONs = canvas.exportCanvasJSON().filter((display: ElementInfo) => !records[display.id])
+      const displayJSONs = [...shown.values()].filter((display) => !records[display.id])
       missing.push({ sourceCanvasId: id, targetCanvasId: id, displayJSONs })
       this.applyPageConfig(id, mode)
     }

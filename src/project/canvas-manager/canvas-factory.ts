@@ -4,6 +4,7 @@ import type { CanvasOptions } from '@/canvas/core/context'
 import { DCanvas } from '@/canvas/core/d-canvas'
 import { GuideLinePlugin } from '@/canvas/core/plugins/guide-line'
 import { RulerPlugin } from '@/canvas/core/plugins/ruler'
+import type { HandleStyle } from '@/canvas/core/transformer/handle'
 import { VIEWPORT_ALIGN } from '@/canvas/core/viewport/placement'
 import { BitmapLimits } from '@/canvas/scene/image/convert'
 import { DEFAULT_TEXT_STYLE } from '@/canvas/scene/text/style'
@@ -14,8 +15,16 @@ import { DEFAULT_LAYER_COLOR } from './layer-colors'
 const ACCENT = 0x009388
 const LINES = 0x747a7a
 const LARGEST_PICTURE = 4096
-/** A finger needs room around the grips. */
-const GRIP_PADDING = 10
+/** Small to be seen, large to be touched; the sides would only be in the way of the corners. */
+const GRIPS: Partial<HandleStyle> = {
+  shape: 'circle',
+  outlineColor: ACCENT,
+  outlineThickness: 1.5,
+  radius: 14,
+  hitAreaPadding: 10,
+  minSize: Infinity,
+  keepHandles: ['topLeft', 'topRight', 'bottomLeft', 'bottomRight', 'rotator'],
+}
 /** How far beside a text's middle the knob lies that bends it, in millimetres. */
 const CURVE_HANDLE_OFFSET = 46
 
@@ -68,9 +77,7 @@ function canvasOptions(isTool: boolean): CanvasOptions {
       boundingBoxes: 'all',
       wireframeStyle: { color: ACCENT, thickness: 1 },
       handleModes: {
-        custom: {
-          handleStyle: { shape: 'circle', outlineColor: ACCENT, radius: 16, hitAreaPadding: GRIP_PADDING, minSize: 24 },
-        },
+        custom: { handleStyle: GRIPS },
       },
     },
   }

@@ -10,6 +10,7 @@ import type { PositionPickerOptions } from '@/canvas/core/viewport/position-pick
 import { isPad } from '@/kit'
 import { WorkerManager } from '@/workers/framework/worker-manager'
 import type { OutlineData } from '@/workers/clients/outline-clients'
+import type { ProjectData } from '../files/project-file'
 import { InsertPaste } from './insert-paste'
 import { getOutlinePath } from './outline-path'
 
@@ -51,6 +52,12 @@ export class CanvasManager extends InsertPaste {
   }
 
   // Jobs
+
+  /** The whole project as a file holds it. */
+  async toJson(): Promise<ProjectData> {
+    const { assembleProject } = await import('../files/assemble-project')
+    return assembleProject()
+  }
 
   async getCanvasData(options?: CanvasDataOptions): Promise<CanvasDataItem[]> {
     return this.requireCanvas().getCanvasData(options)

@@ -83,6 +83,8 @@ export class TempProjects {
 
   private async setCurrent(id: string | undefined): Promise<void> {
     this.state.current = id ? await this.find(({ tempFileId }) => tempFileId === id) : undefined
+    // The next start begins with it.
+    localStorage.setItem('last_open_tempLmr_fileId', this.getCurrentTempLmrFileId())
     dCanvasManager.projectChange(this.getCurrentTempLmrFileId())
   }
 
