@@ -27,6 +27,8 @@ export interface FieldOption {
   icon?: string
   color?: string
   children?: FieldOption[]
+  /** A sign beside the option that explains it. */
+  popoverProps?: { icon?: string; click?: () => void }
   [detail: string]: unknown
 }
 
