@@ -1,5 +1,6 @@
 import { fileHelper } from '@/app/files/file-helper'
 import { appLogger } from '@/app/log/app-logger'
+import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { loadImg } from '@/canvas/scene/image/load'
 
@@ -49,6 +50,19 @@ async function readText(file: File | string): Promise<string> {
   return fileHelper.read2Str(file)
 }
 
+/** A construction drawing as an SVG document in millimetres, its contours closed. */
+async function readDrawing(text: string): Promise<string> {
+  const { isParseDxfPrecise, parseDxfData } = services.settingManager
+  const { DxfHelper, toMillimetres } = await import('@/workers/dxf/dxf-helper')
+  const helper = new DxfHelper({ wasmKit: DeApi.wasmKit, fileHelper })
+  try {
+    const options = { parser: isParseDxfPrecise.value ? 'new' : 'old', precision: parseDxfData.value } as const
+    return toMillimetres(await helper.preprocess({ text, options }))
+  } finally {
+    helper.destroy()
+  }
+}
+
 /** Reads a picture or a drawing by its kind. */
 export async function loadResource(file: File | HTMLImageElement | string): Promise<Resource> {
   if (file instanceof HTMLImageElement)
@@ -58,7 +72,7 @@ export async function loadResource(file: File | HTMLImageElement | string): Prom
   const kind = getFileExtension(nameOf(file)).toLowerCase()
   if (kind === 'svg' || nameOf(file).startsWith('data:image/svg'))
     return { name: 'svg', data: { source: await readText(file) } }
-  if (kind === 'dxf') return { name: 'dxf', data: { source: await readText(file) } }
+  if (kind === 'dxf') return { name: 'svg', data: { source: await readDrawing(await readText(file)) } }
   return { name: 'bitmap', data: await imageSizeFromDensity(file) }
 }
 
