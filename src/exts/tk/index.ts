@@ -1,7 +1,6 @@
 export { TK1_AREAS, TK2_AREAS, TK3_AREAS } from './areas'
 export { TK1_OFFER, TK2_OFFER, TK3_OFFER } from './catalogues'
 export { tkGuard } from './checks'
-export { TkEvents } from './events'
 export { TkExt } from './ext'
 export { NewerTkEvents, NewerTkExt } from './newer-ext'
 export { TK1_PROCESS, TK2_PROCESS, TK3_PROCESS } from './process-settings'
