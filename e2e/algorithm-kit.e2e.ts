@@ -1,0 +1,68 @@
+import { readdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+let app: App
+beforeAll(async () => {
+  app = await startApp()
+  await app.page.waitForFunction('globalThis.DeApi')
+})
+afterAll(() => app?.close())
+
+const element = { power: 500, speed: 6000, repeat: 1, head: '', tail: '' }
+const manifest = (...elements: object[]) =>
+  JSON.stringify({ head: '# note\n', tail: '', params: {}, elements: elements.map((own) => ({ ...element, ...own })) })
+
+/** Calls the page's own access to the kit. */
+const kit = (name: string, ...args: unknown[]): Promise<any> =>
+  app.page.evaluate(([name, args]) => (globalThis as any).DeApi.wasmKit[name as string](...(args as [])), [name, args])
+const write = (name: string, text: string) =>
+  app.page.evaluate(([name, text]) => (globalThis as any).DeApi.fileHelper.write(name, text), [name, text])
+
+test('outlines grow, tabs are checked and drawings closed on their way to a program', async () => {
+  await write('task/a.svg', '<svg><path d="M0 0L10 0L10 10L0 10L0.004 0"/></svg>')
+  await write('task/break-point.json', '[{"id":"a","tabType":"TabNum","tabNumber":3,"tabSize":20}]')
+  await write('task/manifest.json', manifest({ id: 'a', filename: 'a.svg' }))
+  expect(await kit('qcmHandle', 'CheckUnbreakSync', { JsonName: 'break-point.json', inputDir: 'task/' })).toEqual({
+    code: 0,
+    Result: 'NO',
+  })
+  expect(await kit('kerf', { kerfData: [{ id: 'a', kerfDistance: 1 }], dstDir: 'task/' })).toEqual({ code: 0 })
+  const { code, gcode } = await kit('genGCode', { inputDir: 'task', outputFile: 'task/gcode.txt' })
+  expect([code, gcode]).toEqual([0, expect.stringMatching(/task\/gcode\.txt$/)])
+  const program = await app.page.evaluate((path) => (globalThis as any).DeApi.fileHelper.read2Str(path), gcode)
+  expect(program).toMatch(/X11\b/)
+  expect(await kit('process_path', gcode.replace('gcode.txt', 'a.svg'), 0.01)).toMatch(/closed\.svg$/)
+  expect(await kit('genGcodeToImage', 'task/gcode.txt')).toEqual({ code: -1, msg: 'not supported' })
+})
+
+test('a job that is ended half way fails at once, leaves no program, and the next one runs', async () => {
+  const folder = join(app.dataFolder, 'task')
+  const noise = sharp({
+    create: {
+      width: 6000,
+      height: 6000,
+      channels: 3,
+      background: '#888',
+      noise: { type: 'gaussian', mean: 128, sigma: 40 },
+    },
+  })
+  await noise.toColourspace('b-w').png({ compressionLevel: 1 }).toFile(join(folder, 'b.png'))
+  const picture = { id: 'b', filename: 'b.png', type: 'bitmap', x: 0, y: 0, cWidth: 300, cHeight: 300 }
+  await writeFile(join(folder, 'large.json'), manifest(picture))
+  const request = { inputDir: 'task', outputFile: 'task/large.txt', manifestName: 'large.json' }
+  const { answer, time } = await app.page.evaluate(async (request) => {
+    const { wasmKit } = (globalThis as any).DeApi
+    const running = wasmKit.genGCode(request).catch(String)
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    const started = performance.now()
+    await wasmKit.killGcodeGenerate()
+    return { answer: await running, time: performance.now() - started }
+  }, request)
+  expect(answer).toMatch(/cancelled/)
+  expect(time).toBeLessThan(250)
+  expect((await readdir(folder)).filter((name) => name.startsWith('large.txt'))).toEqual([])
+  expect(await kit('genGCode', { inputDir: 'task', outputFile: 'task/gcode.txt' })).toMatchObject({ code: 0 })
+})
