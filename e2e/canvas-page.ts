@@ -24,7 +24,13 @@ export async function openModule<T>(file: string): Promise<ModulePage<T>> {
     configFile: resolve('vitest.e2e.config.ts'),
     logLevel: 'warn',
     define: { 'process.env.NODE_ENV': '"test"' },
-    build: { write: false, minify: false, lib: { entry: resolve('e2e', file), formats: ['iife'], name: 'testModule' } },
+    build: {
+      write: false,
+      minify: false,
+      lib: { entry: resolve('e2e', file), formats: ['iife'], name: 'testModule' },
+      // Workers have no address in an empty page.
+      rolldownOptions: { checks: { emptyImportMeta: false } },
+    },
   })) as Rolldown.RolldownOutput[]
   const browser = await chromium.launch({ executablePath: findChromium(), args: FLAGS })
   const context = await browser.newContext({ viewport: { width: 800, height: 600 }, hasTouch: true })

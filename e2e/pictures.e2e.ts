@@ -45,6 +45,10 @@ test('of a masked picture only what the mask leaves is burnt, hit and framed', a
     [near(140), near(80), near(122), near(82)],
   ])
   expect(await canvas.call('hits', [25, 20], [40, 20], [70, 20], [10, 20])).toEqual([true, false, true, false])
+  expect(await canvas.call('shot', [0.1, 0.5], [0.3, 0.5], [0.9, 0.2])).toEqual({
+    scale: [expect.closeTo(10, 1), expect.closeTo(10, 1)],
+    colors: colors.slice(0, 3),
+  })
   expect(await canvas.call('reviveBitmap')).toEqual(REVIVED)
   expect(canvas.errors).toEqual([])
 })
@@ -76,6 +80,15 @@ test.each([
   ],
 ])('%s is imported', async (content, expected) => {
   expect(await canvas.call('importSVG', svg(content))).toEqual(expected)
+})
+
+test('the picture of a turned, filled shape covers its place and no more', async () => {
+  await canvas.call('importSVG', svg('<path d="M0 0H40L0 40Z"/>'))
+  await canvas.call('change', { isFill: true, angle: 45 })
+  const { place, size, colors } = await canvas.call('job', [0.5, 0.9], [0.1, 0.1])
+  expect(size[0]! / size[1]!).toBeCloseTo(place[2] / place[3], 1)
+  expect(place[2] / place[3]).toBeCloseTo(2)
+  expect(colors.map((color) => color.endsWith(',255'))).toEqual([true, false])
 })
 
 test('nothing in a foreign drawing runs or loads', async () => {

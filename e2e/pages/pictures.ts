@@ -94,13 +94,24 @@ export async function reviveBitmap(): Promise<string[]> {
 
 export const hits = (...points: [number, number][]): boolean[] => points.map(([x, y]) => bitmap().hitTest({ x, y }))
 
-/** Milliseconds of script for a move of a slider, and for the whole picture afterwards. */
-export function timeSlider(values: DisplayAttributes[]): [move: number, rest: number][] {
-  return values.map((value) => {
+/** Milliseconds of script for each move of a slider, and for the whole picture afterwards. */
+export function timeSlider(values: DisplayAttributes[]): { moves: number[]; whole: number } {
+  const time = (run: () => void) => {
     const begin = performance.now()
-    bitmap().parseJSON(value)
-    const moved = performance.now()
-    bitmap().finishPicture()
-    return [moved - begin, performance.now() - moved]
+    run()
+    return performance.now() - begin
+  }
+  const moves = values.map((value) => time(() => bitmap().parseJSON(value)))
+  return { moves, whole: time(() => bitmap().finishPicture()) }
+}
+
+/** The pictures of the page in one: the size of a millimetre, and colours at some shares of width and height. */
+export function shot(...points: [number, number][]) {
+  const { canvas: picture, width, height } = canvas.getAllDisplaysShot()!
+  const context = picture.getContext('2d')!
+  const colors = points.map(([right, down]) => {
+    const [x, y] = [Math.floor(right * picture.width), Math.floor(down * picture.height)]
+    return [...context.getImageData(x, y, 1, 1).data].join()
   })
+  return { scale: [picture.width / width, picture.height / height], colors }
 }

@@ -1,4 +1,5 @@
 import { Container } from 'pixi.js'
+import { readPixels } from '@/canvas/renderer'
 import { fitSize, type Rect, type Size } from '@/geometry'
 import type { Display } from '../scene/display/display'
 import { filterDisplaysByType } from '../scene/display/groups'
@@ -63,15 +64,14 @@ export class CanvasShots extends CanvasJobData {
     if (!displays.length) return undefined
     const bounds = this.viewport.getGroupBounds([...displays], true)
     const scale = this.fitScale(options, bounds)
-    const group = new Container() as unknown as Display
+    const group = new Container()
     for (const display of [...displays].sort(byZOrder)) {
       const copy = this.copyDisplay(display)
       if (options.tintColor) copy.parseJSON({ layerColor: options.tintColor })
       group.addChild(copy)
     }
-    const { imageData } = this.getDisplayRenderData(group, scale)
+    const canvas = canvasOf(readPixels(this.app.renderer, group, { region: bounds, resolution: scale }))
     group.destroy({ children: true })
-    const canvas = canvasOf(imageData)
     return {
       canvas,
       ...bounds,

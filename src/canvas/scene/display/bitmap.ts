@@ -167,10 +167,14 @@ export class BitmapDisplay extends PictureDisplay {
     return { localBounds, transform: worldMatrix(this) }
   }
 
+  /** The exact extent in the space to which the matrix leads. */
+  getVisibleBounds(matrix: Matrix2D): Bounds {
+    return this.mask ? this.getMaskedBounds(matrix) : addRectToBounds(emptyBounds(), this.visibleRect, matrix)
+  }
+
   /** The exact extent on the screen. */
   getRealBounds(): Bounds {
-    const matrix = worldMatrix(this)
-    return this.mask ? this.getMaskedBounds(matrix) : addRectToBounds(emptyBounds(), this.visibleRect, matrix)
+    return this.getVisibleBounds(worldMatrix(this))
   }
 
   override toPathData(options?: PathDataOptions): PathData {

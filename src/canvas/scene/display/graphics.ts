@@ -11,6 +11,7 @@ import {
   removeRepeatedPoints,
   TightBoundsSink,
   type Bounds,
+  type Matrix2D,
   type Point,
   type Rect,
   type Size,
@@ -219,11 +220,16 @@ export class GraphicsDisplay extends DrawingDisplay {
     })
   }
 
+  /** The exact extent in the space to which the matrix leads. */
+  getVisibleBounds(matrix: Matrix2D): Bounds {
+    const sink = new TightBoundsSink()
+    this.toPathData().transform(matrix).runOn({ path: sink, unArc: false })
+    return sink.bounds
+  }
+
   /** The exact extent on the screen. */
   getRealBounds(bounds: Bounds = emptyBounds()): Bounds {
-    const sink = new TightBoundsSink()
-    this.toPathData().transform(worldMatrix(this)).runOn({ path: sink, unArc: false })
-    return addBoundsToBounds(bounds, sink.bounds)
+    return addBoundsToBounds(bounds, this.getVisibleBounds(worldMatrix(this)))
   }
 
   override isVaild(): boolean {

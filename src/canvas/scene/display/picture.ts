@@ -140,7 +140,11 @@ export class PictureDisplay extends Display implements ImageAdjustments {
     if (!picture?.size.width || !picture.size.height) return
     clearTimeout(this.finishing)
     this.show(picture.preview())
-    if (!picture.isFinished) this.finishing = setTimeout(() => this.finishPicture(), REST)
+    if (!picture.isFinished)
+      this.finishing = setTimeout(async () => {
+        await picture.prepare()
+        if (this.picture === picture && picture.isFinished) this.finishPicture()
+      }, REST)
   }
 
   /** The adjusted picture in all its pixels, which is shown from now on. */

@@ -1,13 +1,5 @@
 import type { Container } from 'pixi.js'
-import {
-  boundsToRectangle,
-  chainMatrices,
-  createMatrix,
-  matrixOfTransform,
-  type Bounds,
-  type Matrix2D,
-  type Rect,
-} from '@/geometry'
+import { boundsToRectangle, chainMatrices, createMatrix, matrixOfTransform, type Rect } from '@/geometry'
 import { boundsUnder, type PixelOptions } from '../../renderer'
 
 /** Draws an object alone and reads its pixels. */
@@ -28,13 +20,10 @@ export interface RenderedImage {
   imageDataScale: number
 }
 
-/** A masked display is only as large as what its mask leaves. */
-type MaskedDisplay = Container & { getMaskedBounds?(matrix: Matrix2D): Bounds }
-
 /** The picture of one display, hidden or not. */
 export function renderDisplayImageData(
   read: PixelReader,
-  display: MaskedDisplay,
+  display: Container,
   { scale = 1, padding = 0, region, maxSize = Infinity }: RenderImageOptions = {},
 ): RenderedImage {
   const matrix = chainMatrices(matrixOfTransform(display), createMatrix(scale, 0, 0, scale))
@@ -43,9 +32,6 @@ export function renderDisplayImageData(
 
   let frame = grow(box, padding)
   if (region) frame = { ...region, x: frame.x + region.x, y: frame.y + region.y }
-  else if (display.mask && display.getMaskedBounds) {
-    frame = grow(boundsToRectangle(display.getMaskedBounds(matrix)), padding)
-  }
   const shorter = Math.min(frame.width, frame.height)
   const longer = Math.max(frame.width, frame.height)
   const imageDataScale = Math.min(Math.max(1, 1 / shorter), maxSize / longer)

@@ -1,10 +1,16 @@
 import { isEqual } from 'es-toolkit'
 import type { Size } from '@/geometry'
+import { WorkerBasic } from '@/workers/framework/worker-basic'
 import { runPixelSteps, type AdjustStep } from './adjust'
 import { createCanvas, getImageSourceSize, type ImageSource } from './convert'
 
 /** As many pixels are adjusted while a finger moves a slider. */
 const DRAFT_PIXELS = 600_000
+
+let worker: WorkerBasic | undefined
+
+const getWorker = (): WorkerBasic =>
+  (worker ??= new WorkerBasic(() => new Worker(new URL('./adjust-worker.ts', import.meta.url), { type: 'module' })))
 
 /** A picture as it came, and as its adjustments make it; every change starts from the picture as it came. */
 export class AdjustedPicture {
@@ -36,6 +42,24 @@ export class AdjustedPicture {
     if (this.steps.length === 0) return this.source
     this.result ??= this.render(createCanvas(this.size.width, this.size.height))
     return this.result
+  }
+
+  /** The same without holding up the page: then `finish` has nothing left to do, unless something changed meanwhile. */
+  async prepare(): Promise<void> {
+    const { steps } = this
+    try {
+      const canvas = createCanvas(this.size.width, this.size.height)
+      const pixels = readSource(canvas, this.source)
+      const { data, width, height } = pixels
+      const request = { type: 'adjust', data: { pixels: { data, width, height }, steps } }
+      data.set(await getWorker().request<Uint8ClampedArray>(request))
+      if (this.steps !== steps || this.result) return
+      canvas.getContext('2d')?.putImageData(pixels, 0, 0)
+      this.result = canvas
+    } catch (error) {
+      console.warn('A picture could not be adjusted in the background:', error)
+      if (this.steps === steps) this.finish()
+    }
   }
 
   /** Good enough to look at for a moment. */
