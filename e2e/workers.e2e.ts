@@ -25,6 +25,7 @@ test('each kind of worker answers, and goes on after a failure', async () => {
     simple: [expect.stringMatching(/^M/)],
     area: 100,
     drawing: { svg: expect.stringContaining('254mm'), res: expect.stringContaining('254mm'), unitScale: 1 },
+    anchor: { result: { angle: 0, cx: 0, cy: 0 } },
     fault: 'Error: No handler for unknown',
     again: true,
   })

@@ -2,6 +2,13 @@ import { PotraceHelper } from '@/workers/clients/trace-clients'
 import { ClipperHelper } from '@/workers/clients/outline-clients'
 import { PathSimplifyHelper, SkPathHelper } from '@/workers/clients/path-clients'
 import { DxfWorkerClient } from '@/workers/dxf/dxf-helper'
+import { WorkerBasic } from '@/workers/framework/worker-basic'
+
+class CameraWorkerClient extends WorkerBasic {
+  constructor() {
+    super(() => new Worker(new URL('../../src/workers/scripts/camera-worker.ts', import.meta.url), { type: 'module' }))
+  }
+}
 
 const OPTIONS = { aberrationThreshold: 100, turdsize: 2, alphamax: 1, layeredByColor: true }
 
@@ -39,6 +46,7 @@ export async function askAll(drawing: string) {
   const path = new SkPathHelper()
   const clipper = new ClipperHelper()
   const dxf = new DxfWorkerClient()
+  const camera = new CameraWorkerClient()
   try {
     const points = [0, 10].flatMap((x) => [0, 10].map((y) => ({ x, y })))
     return {
@@ -46,10 +54,14 @@ export async function askAll(drawing: string) {
       simple: await new PathSimplifyHelper().simplifyPath(square),
       area: await clipper.area({ points: [points[0], points[1], points[3], points[2]] }),
       drawing: await dxf.preprocess(drawing),
+      anchor: await camera.request({
+        type: 'printMatchAnchorParam',
+        data: { data: new Uint8Array(400), width: 10, height: 10 },
+      }),
       fault: await path.request({ type: 'unknown' }).catch(String),
       again: (await path.boolOp({ op: 'union', pathInfos: [[square, null, 'nonzero']] })) !== null,
     }
   } finally {
-    for (const client of [path, clipper, dxf]) client.destroy()
+    for (const client of [path, clipper, dxf, camera]) client.destroy()
   }
 }

@@ -9,7 +9,7 @@ const RAYS = 360
 /** Outlines that differ by more than this share of their size are other shapes. */
 const MOST_DIFFERENCE = 0.08
 
-interface Blob {
+export interface Blob {
   cx: number
   cy: number
   area: number
@@ -32,7 +32,8 @@ export function findShapes(x: number, y: number, rgb: Uint8Array, width: number,
   return found
 }
 
-function findBlobs(rgb: Uint8Array, width: number, height: number): Blob[] {
+/** The connected shapes of a picture that stand out from its background. */
+export function findBlobs(rgb: Uint8Array, width: number, height: number): Blob[] {
   const background = backgroundColour(rgb, width, height)
   const isInk = (i: number) => background.some((value, channel) => Math.abs(rgb[3 * i + channel] - value) > 48)
   const labels = new Int32Array(width * height)

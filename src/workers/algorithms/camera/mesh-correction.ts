@@ -1,0 +1,111 @@
+import type { Point } from '@/geometry/points'
+
+/** Where the camera sees the nodes of a grid that lies on the bed, row by row. */
+export type CalibrationGrid = Point[][]
+
+/** Sides of a grid cell on the bed and in the corrected picture. */
+const CELL_SIZE = 10
+export const CELL_PIXELS = 40
+
+/** Camera constant, and the height of the camera over the bed (mm). */
+const FOCUS = 60
+const CAMERA_HEIGHT = 170
+
+export interface CorrectionRequest {
+  /** RGBA bytes of the photo. */
+  originData: Uint8Array | Uint8ClampedArray
+  originWidth: number
+  originHeight: number
+  destWidth: number
+  destHeight: number
+  points: CalibrationGrid
+  /** How far the surface lies over the bed (mm). */
+  value?: unknown
+  /** Column and row of the grid under the lens. */
+  cx: number
+  cy: number
+}
+
+/** The photo as seen from straight above, in RGBA bytes; what the camera does not see stays transparent. */
+export function correctPhoto(request: CorrectionRequest): Uint8ClampedArray<ArrayBuffer> {
+  const { originData, originWidth, originHeight, destWidth, destHeight, cx, cy } = request
+  const points = liftGrid(request.points, request.value, cx, cy)
+  const source = new Uint32Array(originData.slice().buffer, 0, originWidth * originHeight)
+  const result = new Uint32Array(destWidth * destHeight)
+  const rowLength = (points[0].length - 1) * CELL_PIXELS
+  for (let row = 0; row < points.length - 1; row++)
+    for (let column = 0; column < points[0].length - 1; column++) {
+      const left = column * CELL_PIXELS
+      const top = row * CELL_PIXELS
+      const corners = [
+        { x: left, y: top },
+        { x: left + CELL_PIXELS, y: top },
+        { x: left + CELL_PIXELS, y: top + CELL_PIXELS },
+        { x: left, y: top + CELL_PIXELS },
+      ]
+      const seen = [points[row][column], points[row][column + 1], points[row + 1][column + 1], points[row + 1][column]]
+      const h = findProjection(corners, seen)
+      for (let y = top; y < top + CELL_PIXELS; y++)
+        for (let x = left; x < left + CELL_PIXELS; x++) {
+          const w = h[6] * x + h[7] * y + 1 || 0.001
+          const sourceX = Math.trunc((h[0] * x + h[1] * y + h[2]) / w)
+          const sourceY = Math.trunc((h[3] * x + h[4] * y + h[5]) / w)
+          if (sourceX < 0 || sourceX >= originWidth) continue
+          result[y * rowLength + x] = source[sourceY * originWidth + sourceX] ?? 0
+        }
+    }
+  return new Uint8ClampedArray(result.buffer)
+}
+
+/** A surface over the bed is seen larger: the nodes move away from the lens. */
+function liftGrid(points: CalibrationGrid, value: unknown, cx: number, cy: number): CalibrationGrid {
+  const height = typeof value === 'number' && !Number.isNaN(value) ? (value - 3) * 1.175 + 3 : 3
+  const share = (x: number, y: number, z: number) => FOCUS / (FOCUS + Math.hypot(x, y, z))
+  return points.map((nodes, row) =>
+    nodes.map((node, column) => {
+      const x = (column - cx) * CELL_SIZE
+      const y = (cy - row) * CELL_SIZE
+      const change = (share(x, y, CAMERA_HEIGHT) - share(x, y, CAMERA_HEIGHT - 3 + height)) * CELL_PIXELS
+      return { x: Math.round(node.x + change * x), y: Math.round(node.y - change * y) }
+    }),
+  )
+}
+
+/** The eight numbers of the perspective view that takes four points to four others. */
+function findProjection(from: readonly Point[], to: readonly Point[]): number[] {
+  const rows = from.flatMap((p, i) => {
+    const q = to[i]
+    return [
+      [p.x, p.y, 1, 0, 0, 0, -p.x * q.x, -p.y * q.x],
+      [0, 0, 0, p.x, p.y, 1, -p.x * q.y, -p.y * q.y],
+    ]
+  })
+  return solveLinear(
+    rows,
+    to.flatMap(({ x, y }) => [x, y]),
+  )
+}
+
+/** Solves a x = b; both are used up. */
+export function solveLinear(a: number[][], b: number[]): number[] {
+  const count = b.length
+  for (let column = 0; column < count; column++) {
+    let pivot = column
+    for (let row = column + 1; row < count; row++)
+      if (Math.abs(a[row][column]) > Math.abs(a[pivot][column])) pivot = row
+    ;[a[column], a[pivot]] = [a[pivot], a[column]]
+    ;[b[column], b[pivot]] = [b[pivot], b[column]]
+    a[column][column] ||= 0.001
+    for (let row = column + 1; row < count; row++) {
+      const factor = a[row][column] / a[column][column]
+      if (!factor) continue
+      for (let i = column; i < count; i++) a[row][i] -= factor * a[column][i]
+      b[row] -= factor * b[column]
+    }
+  }
+  for (let row = count - 1; row >= 0; row--) {
+    for (let i = row + 1; i < count; i++) b[row] -= a[row][i] * b[i]
+    b[row] /= a[row][row]
+  }
+  return b
+}
