@@ -6,6 +6,7 @@ import * as base from './base'
 import * as components from './components'
 import { PreviewLegend } from './modal'
 import { QForm } from './panel'
+import { vLazy } from './components/image/lazy'
 import { vTooltip } from './components/tooltip/directive'
 import { vQTooltip } from './components/tooltip/q-tooltip'
 
@@ -19,6 +20,7 @@ export function installKit(app: App, services: Partial<KitServices> = {}): void 
   }
   app.directive('tooltip', vTooltip)
   app.directive('q-tooltip', vQTooltip)
+  app.directive('q-lazy', vLazy)
 }
 
 const isComponent = (item: unknown): item is Component =>

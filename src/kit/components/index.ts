@@ -1,20 +1,42 @@
 // Actions and rows
+export { default as Badge } from './Badge.vue'
 export { default as Button } from './Button.vue'
+export { default as Card } from './Card.vue'
 export { default as Cell } from './Cell.vue'
 export { default as CellGroup } from './CellGroup.vue'
 export { default as Divider } from './Divider.vue'
+export { default as Grid } from './Grid.vue'
 export { default as Loading } from './Loading.vue'
 export { default as SafeHtml } from './SafeHtml'
 export { default as Tag } from './Tag.vue'
 
 // Bars and notices
+export { default as NoticeBar } from './notice/NoticeBar.vue'
 export { default as NoticeEllipsis } from './notice/NoticeEllipsis.vue'
+export { default as TextEllipsis } from './notice/TextEllipsis.vue'
+export { default as Empty } from './nav/Empty.vue'
 export { default as Progress } from './nav/Progress.vue'
+export { default as Step } from './nav/Step.vue'
+export { default as Steps } from './nav/Steps.vue'
+export { Tab } from './nav/tab'
+export { default as Tabs } from './nav/Tabs.vue'
+export { default as Toolbar } from './nav/Toolbar.vue'
+export { default as ToolbarItem } from './nav/ToolbarItem.vue'
 export { default as TopBar } from './nav/TopBar.vue'
+
+// Pictures
+export { default as Avatar } from './image/Avatar.vue'
+export { default as ImagePreview } from './image/ImagePreview.vue'
+export { setLazyDefaults, vLazy, type LazyOptions } from './image/lazy'
+export { default as Picture } from './image/Picture.vue'
 
 // Floating views
 export { default as ActionSheet, type SheetAction } from './popup/ActionSheet.vue'
+export { default as FloatingPanel } from './popup/FloatingPanel.vue'
+export { default as OptionSheet, type SheetOption } from './popup/OptionSheet.vue'
+export { default as Popover } from './popup/Popover.vue'
 export { default as Popup } from './popup/Popup.vue'
+export { default as PopupHeader } from './popup/PopupHeader.vue'
 export * from './dialog'
 export * from './toast'
 export { default as Tooltip } from './tooltip/Tooltip.vue'
