@@ -87,7 +87,7 @@ export class TextCurveHandle implements CanvasPlugin {
     const { curveInfo, style } = target
     const { a, b } = target.getGlobalTransform()
     const { minX, maxX } = target.getLocalBounds()
-    const gap = (2 * GRIP_DISTANCE) / Math.hypot(a, b)
+    const gap = (GRIP_DISTANCE + RADIUS / 2) / Math.hypot(a, b)
     const sides = [maxX + gap, minX - gap, (minX + 3 * maxX) / 4]
     const places = sides.map((x) => bendAlong(curveInfo, x - curveInfo.curveAnchor.x))
     const place = [{ x: style.curveX, y: style.curveY }, ...places].find((point) => this.isFree(point))

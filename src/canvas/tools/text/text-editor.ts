@@ -110,7 +110,7 @@ export class TextEditor implements CanvasPlugin {
     this.selection = { start: 0, end: this.field.text.length }
   }
 
-  /** With Shift the nearer end follows: the one that was moved last. */
+  /** With Shift the end that was moved last follows, or the other one when it is passed. */
   private extendSelection(index: number): void {
     const { start, end, direction } = this.field.selection
     const movesStart = direction === 'backward' ? index <= end : index < start
@@ -238,6 +238,7 @@ export class TextEditor implements CanvasPlugin {
     this.field.text = this.target.text
     this.lastInput = 0
     this.canvas.transformer.selected = [this.target]
+    this.field.focus()
     this.selection = selection ?? { start: length, end: length }
   }
 

@@ -1,0 +1,58 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { registerService } from '@/app/services'
+import { canWeld, changeFont, changeStyle, sharedFamily, valuesOf } from './selected-texts'
+
+const canvas = { updateSelectedAttributes: vi.fn() }
+const store = { selectJSON: [] as object[], selectLength: 1, currentCanvas: canvas }
+const fonts = {
+  adjustSubfamilyForFamilyChanges: (_family: object, old: string) => old,
+  preloadTextWithText: vi.fn(async () => undefined),
+}
+registerService('canvasStore', () => store as never)
+registerService('fonts', () => fonts as never)
+
+const lato = { fontFamily: 'Lato', fontSource: 'build-in', fontSubfamily: 'Bold' } as const
+const text = (id: string, style = {}) => ({ id, type: 'TEXT', text: 'ab', style: { ...lato, fontSize: 12, ...style } })
+
+beforeEach(() => {
+  canvas.updateSelectedAttributes.mockClear()
+  store.selectJSON = [text('a'), text('b', { fontSize: 24, curveY: 5 })]
+})
+
+test('texts that differ tell all their values', () => {
+  expect(valuesOf('fontSize')).toEqual([12, 24])
+  expect(sharedFamily()).toEqual({ fontFamily: 'Lato', fontSource: 'build-in' })
+  store.selectJSON = [text('a'), text('b', { fontSource: 'system' })]
+  expect(sharedFamily()).toBeUndefined()
+})
+
+test.each([
+  ['fontSize', 4000, 3000, 'selected'],
+  ['leading', -30, -20, 'selected'],
+  ['letterSpacing', 1.234, 1.23, 'selected'],
+  ['align', 'left', 'left', ['b']],
+] as const)('%s %s is set as %s', (kind, value, expected, textsFixupAnchor) => {
+  changeStyle(kind, value)
+  expect(canvas.updateSelectedAttributes).toHaveBeenCalledExactlyOnceWith({
+    style: { [kind]: expected },
+    textsFixupAnchor,
+  })
+})
+
+test('of two fonts chosen one after the other the last one counts, however long they take', async () => {
+  let loadFirst = () => {}
+  fonts.preloadTextWithText.mockReturnValueOnce(new Promise((resolve) => (loadFirst = () => resolve(undefined))))
+  const first = changeFont({ fontFamily: 'Slow', fontSource: 'system' })
+  await changeFont({ fontFamily: 'Quick', fontSource: 'system' })
+  loadFirst()
+  await first
+  const styles = canvas.updateSelectedAttributes.mock.calls.map(([{ style }]) => style)
+  expect(styles).toEqual([{ fontFamily: 'Quick', fontSource: 'system', fontSubfamily: 'Bold' }])
+})
+
+test('other elements in the selection keep the texts as they are', () => {
+  store.selectJSON.push({ id: 'c', type: 'RECT' })
+  changeStyle('fontSize', 20)
+  expect(canvas.updateSelectedAttributes).not.toHaveBeenCalled()
+  expect(canWeld.value).toBe(false)
+})
