@@ -24,6 +24,7 @@ test('each kind of worker answers, and goes on after a failure', async () => {
     union: { dPath: expect.stringMatching(/^M/), fillRule: 'nonzero' },
     simple: [expect.stringMatching(/^M/)],
     area: 100,
+    grown: expect.stringContaining('11, '),
     drawing: { svg: expect.stringContaining('254mm'), res: expect.stringContaining('254mm'), unitScale: 1 },
     anchor: { result: { angle: 0, cx: 0, cy: 0 } },
     fault: 'Error: No handler for unknown',

@@ -1,5 +1,5 @@
 import { PotraceHelper } from '@/workers/clients/trace-clients'
-import { ClipperHelper } from '@/workers/clients/outline-clients'
+import { ClipperHelper, OutlineHelper } from '@/workers/clients/outline-clients'
 import { PathSimplifyHelper, SkPathHelper } from '@/workers/clients/path-clients'
 import { DxfWorkerClient } from '@/workers/dxf/dxf-helper'
 import { WorkerBasic } from '@/workers/framework/worker-basic'
@@ -47,12 +47,14 @@ export async function askAll(drawing: string) {
   const clipper = new ClipperHelper()
   const dxf = new DxfWorkerClient()
   const camera = new CameraWorkerClient()
+  const outline = new OutlineHelper()
   try {
     const points = [0, 10].flatMap((x) => [0, 10].map((y) => ({ x, y })))
     return {
       union: await path.boolOp({ op: 'union', pathInfos: [[square, null, 'nonzero']] }),
       simple: await new PathSimplifyHelper().simplifyPath(square),
       area: await clipper.area({ points: [points[0], points[1], points[3], points[2]] }),
+      grown: await outline.svgPathDilate(`<svg><path d="${square}"/></svg>`, 1),
       drawing: await dxf.preprocess(drawing),
       anchor: await camera.request({
         type: 'printMatchAnchorParam',
@@ -62,6 +64,6 @@ export async function askAll(drawing: string) {
       again: (await path.boolOp({ op: 'union', pathInfos: [[square, null, 'nonzero']] })) !== null,
     }
   } finally {
-    for (const client of [path, clipper, dxf, camera]) client.destroy()
+    for (const client of [path, clipper, dxf, camera, outline]) client.destroy()
   }
 }

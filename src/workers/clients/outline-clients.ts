@@ -100,6 +100,11 @@ export class OutlineHelper extends WorkerBasic {
     return parts.length > 1 ? this.unite(parts) : (parts[0] ?? '')
   }
 
+  /** The path of a drawing, its shapes grown by the offset; empty when nothing is left. */
+  svgPathDilate(svg: string, offset: number): Promise<string> {
+    return this.request({ type: 'dilateDocument', data: { svg, offset } })
+  }
+
   cancelGeneral(): void {
     this.destroy()
   }
