@@ -10,6 +10,9 @@ const sources = import.meta.glob<string>(['/src/**/*.{ts,vue}', '!/src/**/*.test
 // Looks like a message key, but only names where a message goes.
 const NOT_TEXTS = ['device.status.editor_page', 'preview.png']
 
+/** Bound to an expression: `:id="device.id"` reads a value. */
+const BOUND_VALUE = /\s(?::|v-)[\w.:-]+="[\w.]+"/g
+
 const textsOf = (tree: MessageTree, path = ''): [key: string, text: string][] =>
   Object.entries(tree).flatMap(([name, value]) =>
     typeof value === 'string' ? [[path + name, value]] : textsOf(value, `${path}${name}.`),
@@ -26,7 +29,7 @@ test('every message key in the code has a text', () => {
   const hasText = (key: string) => texts.has(key) || (texts.has(`${key}.title`) && texts.has(`${key}.content`))
   const key = new RegExp(`(['"\`])((?:${Object.keys(english).join('|')})(?:\\.[\\w-]+)+)\\1`, 'g')
   const missing = Object.entries(sources).flatMap(([file, source]) =>
-    [...source.matchAll(key)]
+    [...source.replace(BOUND_VALUE, '').matchAll(key)]
       .map((match) => match[2])
       .filter((name) => !hasText(name) && !NOT_TEXTS.includes(name))
       .map((name) => `${file}: ${name}`),

@@ -16,5 +16,6 @@ function once(load: () => Promise<{ default: Component }>): () => void {
 
 /** Dialogs that need more than the kit. */
 export const appDialogs: Partial<AppDialogs> = {
+  showConnectDeviceModal: once(() => import('@/device/screens/connect/ConnectDeviceModal.vue')),
   showSelectDeviceDialog: once(() => import('./SelectDeviceSheet.vue')),
 }

@@ -1,0 +1,53 @@
+import { reactive } from 'vue'
+import { appLogger } from '@/app/log/app-logger'
+import { services } from '@/app/services'
+import type { DiscoveredDevice } from '../../types'
+import { isCancellation, isPhone, needsConsent, useMachine } from './use-machine'
+
+export type ConnectOutcome = 'success' | 'failure' | undefined
+
+/** Machines at this computer's ports. */
+export function useCable() {
+  const { deviceManager, deviceService } = services
+  const state = reactive({ devices: [] as DiscoveredDevice[], isSearching: false, isConnecting: false })
+  let picked: DiscoveredDevice | undefined
+
+  async function search(): Promise<void> {
+    if (state.isSearching) return
+    state.isSearching = true
+    try {
+      // A port in use must not be opened a second time: its machine stays in the list as it is.
+      const used = deviceManager.connectIdentityList.filter((identity) => identity !== undefined)
+      const kept = state.devices.filter(({ id }) => used.includes(id))
+      state.devices = [...kept, ...(await deviceService.usbList(used))]
+    } catch (error) {
+      appLogger.warn('ports not searched', error)
+    } finally {
+      state.isSearching = false
+    }
+  }
+
+  /** Answers nothing when the user gave up. */
+  async function connect(device = picked): Promise<ConnectOutcome> {
+    if (!device || state.isConnecting) return undefined
+    picked = device
+    const identity = device.connectIdentity ?? device.port ?? device.id
+    const connected = deviceManager.getConnectDevice(identity)
+    if (needsConsent(device.product) && !(await deviceManager.confirmSwitch('extId'))) return undefined
+    state.isConnecting = true
+    try {
+      const record = { ...device, connectIdentity: identity }
+      await useMachine(record, connected, { asksSwitch: !isPhone(), closesLast: true })
+      return 'success'
+    } catch (error) {
+      appLogger.warn('not connected', identity, error)
+      return isCancellation(error) ? undefined : 'failure'
+    } finally {
+      state.isConnecting = false
+    }
+  }
+
+  return { state, search, connect }
+}
+
+export type Cable = ReturnType<typeof useCable>
