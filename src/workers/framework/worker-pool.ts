@@ -58,6 +58,14 @@ export class WorkerPool {
     while (this.tasks.length && this.workers.idle.length) this.execute(this.tasks.shift()!, this.workers.idle.shift()!)
   }
 
+  /** What was asked for together is given up together: nobody wants the rest of it. */
+  private dropWaiting(addCallback: AddCallback): void {
+    for (const task of this.tasks.splice(0)) {
+      if (task.addCallback === addCallback) task.reject(new Error('cancel'))
+      else this.tasks.push(task)
+    }
+  }
+
   private execute({ type, params, addCallback, resolve, reject }: QueuedTask, thread: PoolWorker): void {
     const { busyness, idle } = this.workers
     const { port1: port, port2 } = new MessageChannel()
@@ -80,7 +88,11 @@ export class WorkerPool {
     port.onmessage = ({ data: reply }: MessageEvent<PoolReplyMessage>) =>
       finish(true, () => (reply.error === undefined ? resolve(reply.data) : reject(new Error(String(reply.error)))))
     // The worker may be deep in the computation: only its end frees the place for the next task.
-    addCallback?.(type, () => finish(false, () => reject(new Error('cancel'))))
+    addCallback?.(type, () => {
+      if (isDone) return
+      this.dropWaiting(addCallback)
+      finish(false, () => reject(new Error('cancel')))
+    })
     if (!isDone) thread.worker.postMessage({ type, params, pid: thread.pid }, [port2])
   }
 }

@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { WorkerBasic } from './worker-basic'
+import { WorkerPool } from './worker-pool'
+
+/** A worker that answers when the test says so. */
+class FakeWorker extends EventTarget {
+  static all: FakeWorker[] = []
+  readonly messages: any[] = []
+  ended = false
+
+  constructor() {
+    super()
+    FakeWorker.all.push(this)
+  }
+  postMessage(message: any, [port]: MessagePort[] = []) {
+    this.messages.push({ ...message, port })
+  }
+  terminate() {
+    this.ended = true
+  }
+  say(data: unknown) {
+    this.dispatchEvent(new MessageEvent('message', { data }))
+  }
+}
+const start = () => new FakeWorker() as unknown as Worker
+const failure = (promise: Promise<unknown>) =>
+  promise.then(
+    () => '',
+    ({ message }) => message,
+  )
+const turn = () => new Promise((resolve) => setTimeout(resolve, 5))
+
+beforeEach(() => void (FakeWorker.all = []))
+afterEach(() => vi.useRealTimers())
+
+test('each request takes its own reply; a failure ends the worker, and the next request starts another', async () => {
+  const client = new WorkerBasic(start)
+  const heard = vi.fn()
+  client.on('message', heard)
+  const [first, second, third] = ['a', 'b', 'c'].map((type) => client.request({ type }))
+  const [worker] = FakeWorker.all
+  const [a, b] = worker.messages
+  worker.say({ type: 'error', data: 'from nobody' })
+  worker.say({ ...b, data: 2 })
+  expect([await second, heard.mock.calls]).toEqual([2, [[{ type: 'error', data: 'from nobody' }]]])
+  worker.say({ ...a, error: 'broken' })
+  expect([await failure(first), await failure(third), worker.ended]).toEqual(['broken', 'worker did destroy', true])
+  const next = client.request({ type: 'd' })
+  FakeWorker.all[1].say({ ...FakeWorker.all[1].messages[0], data: 4 })
+  expect(await next).toBe(4)
+  await expect(new WorkerBasic().request({ type: 'a' })).rejects.toThrow('worker is not define.')
+})
+
+test('a request waits as long as it was told', async () => {
+  vi.useFakeTimers()
+  const client = new WorkerBasic(start)
+  const [short, long] = [failure(client.request({ type: 'a' }, 8000)), failure(client.request({ type: 'b' }))]
+  vi.advanceTimersByTime(8000)
+  expect(await short).toBe('worker request error')
+  client.destroy()
+  expect(await long).toBe('worker did destroy')
+})
+
+test('a pool runs as many tasks as it has workers, and keeps none when it is done', async () => {
+  const pool = new WorkerPool(start, 3)
+  const results = [0, 1, 2, 3, 4].map((n) => pool.executeTask({ type: 'double', params: [n] }))
+  const messages = () => FakeWorker.all.flatMap((worker) => worker.messages)
+  expect(messages().map(({ params }) => params[0])).toEqual([0, 1, 2])
+  for (let done = 0; done < 5; done++) {
+    const { port, params, pid } = messages().find(({ params }) => params[0] === done)
+    port.postMessage({ success: true, pid, data: params[0] * 2 })
+    await turn()
+  }
+  expect(await Promise.all(results)).toEqual([0, 2, 4, 6, 8])
+  expect(FakeWorker.all.map(({ ended }) => ended)).toEqual([true, true, true])
+})
+
+test('cancelling ends the worker, gives up what was asked for with it and lets others run', async () => {
+  const pool = new WorkerPool(start, 1)
+  const cancels: (() => void)[] = []
+  const addCallback = (_type: string, cancel: () => void) => void cancels.push(cancel)
+  const mine = [1, 2].map((n) => failure(pool.executeTask({ type: 'mine', params: [n], addCallback })))
+  const other = pool.executeTask({ type: 'other', params: [] })
+  expect(cancels).toHaveLength(1)
+  cancels[0]()
+  cancels[0]()
+  expect(await Promise.all(mine)).toEqual(['cancel', 'cancel'])
+  const [ended, running] = FakeWorker.all
+  expect([ended.ended, running.messages[0].type]).toEqual([true, 'other'])
+  running.messages[0].port.postMessage({ success: false, data: null })
+  expect(await other).toBeNull()
+  const broken = failure(pool.executeTask({ type: 'broken', params: [] }))
+  FakeWorker.all[2].dispatchEvent(Object.assign(new Event('error'), { message: 'no script' }))
+  expect(await broken).toBe('no script')
+})
