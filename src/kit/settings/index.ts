@@ -1,2 +1,8 @@
+export { createFormWidget, FormWidgetBuilder } from './builder/create-form-widget'
+export { createVrkForm, type ComponentDescription } from './builder/create-vrk-form'
+export type { LabelProps, WidgetDescription } from './builder/description'
+export { widgets } from './builder/widgets'
 export { default as SettingForm } from './form/SettingForm.vue'
+export { SettingSection, type SectionId } from './shell/sections'
+export { default as SettingBase } from './shell/SettingBase.vue'
 export type { SettingAttrs, SettingItem } from './types'
