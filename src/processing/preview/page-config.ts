@@ -31,17 +31,14 @@ async function requestNetPermission(): Promise<boolean> {
 
 /** What the job pages of the machine models, phone and pad, learn from the application. */
 export function createPageConfig(ext: AnyExt, preview: PreviewViewModel): Live<PageConfig> {
-  const { extCenter, deviceManager, processStore, userCenterManager, settingManager } = services
+  const { extCenter, deviceManager, processStore, userCenterManager, settingManager, taskListManager } = services
   const send = (event: object) => preview.sendEvent(event)
+  const isProjectLoading = () => services.projectStore.flags.isLoadingLmr
   const status = computed(() => processStore.getCurrentProcessStatus(extCenter.currentInstanceId))
   const deviceInfo = computed(() => extCenter.currentData as PageConfig['deviceInfo'])
   const updateSpeed = (speed: number) => send(new events.UpdateSpeedEvent(speed))
   const togglePlay = () => send(new events.TogglePlayEvent())
   const fitToCenter = () => send(new events.FitToCenterEvent())
-  const task = computed(() => {
-    const id = processStore.getTaskId(extCenter.currentInstanceId)
-    return services.taskListManager.taskList.processingTasks.find((running) => running.id === id)
-  })
   const tempter = computed(() => {
     const { power, tempter = null } = deviceInfo.value
     return [power].flat().some((watts) => LOW_POWER_HEADS.includes(Number(watts))) ? tempter : null
@@ -59,18 +56,27 @@ export function createPageConfig(ext: AnyExt, preview: PreviewViewModel): Live<P
     isDeviceInDrain: computed(() => status.value === PROCESSING_EVENT.DRAIN),
     backToOrigin: computed(() => !!deviceInfo.value.backToOrigin),
     framingStart: ext.config.walkBorderReadyImg ?? null,
-    hasLaserElement: computed(() => task.value?.hasLaserElement ?? ext.hasLaserElement),
+    multiProjectLoading: computed(isProjectLoading),
+    multiProjectViewModel: computed(() => ({ uiState: { isLoading: isProjectLoading() } })),
     tempter,
     overTemperature: () => ext.config.process.showOverTemperature?.[String(deviceInfo.value.power)] ?? false,
     dataSource: computed(() => deviceManager.dataSource),
     unSupportMode: ext.appContext.unSupportMode,
-    taskIdOfProcessStore: computed(() => processStore.getTaskId(extCenter.currentInstanceId)),
     restartProcessTaskEvent: (instanceId) => processStore.getProcess(instanceId)?.restartProcess(),
     unit: computed(() => settingManager.unit.value),
     uToken: userCenterManager.uToken,
     requestLeanStatus: updateTrainingStatus,
     isFinishLeanFourDevice: isTrainingFinished,
     requestNetPermission,
+
+    // No reactive cell holds these, so they are read anew each time.
+    get taskIdOfProcessStore() {
+      return processStore.getTaskId(extCenter.currentInstanceId)
+    },
+    get hasLaserElement() {
+      const task = taskListManager.taskList.processingTasks.find(({ id }) => id === this.taskIdOfProcessStore)
+      return task?.hasLaserElement ?? ext.hasLaserElement
+    },
 
     renderLoading: computed(() => preview.uiState.renderLoading),
     isPlaying: computed(() => preview.uiState.isPlaying),

@@ -1,0 +1,118 @@
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { App } from './harness'
+import { openPreview } from './preview-page'
+
+/** Two lines, 100 mm long and 40 mm apart, the second at half power; the head returns between them. */
+const PROGRAM = 'G0 X10 Y10\nG1 X110 S1000\nG0 X10 Y50\nG1 X110 S500'
+const LENGTH = 100 + Math.hypot(100, 40) + 100
+
+let app: App
+beforeAll(async () => {
+  app = await openPreview({ 'gcode.txt': PROGRAM })
+  await app.page.getByRole('button', { name: 'Show all' }).waitFor()
+})
+afterAll(() => app?.close())
+
+const tap = (name: string) => app.page.getByRole('button', { name, exact: true }).tap()
+const position = () => app.page.getByRole('slider').getAttribute('aria-valuenow').then(Number)
+
+/** How much black and red was drawn in the upper and in the lower half. */
+async function inks() {
+  const picture = await app.page.locator('.surface canvas').screenshot()
+  const { data, info } = await sharp(picture).removeAlpha().raw().toBuffer({ resolveWithObject: true })
+  const { width, height } = info
+  const found = { first: 0, second: 0, travel: 0 }
+  // The buttons above the drawing lie in its lowest part.
+  for (let pixel = 0; pixel < width * height * 0.75; pixel++) {
+    const [red, green] = data.subarray(3 * pixel, 3 * pixel + 2)
+    if (red > green + 20) found.travel += (red - green) / 255
+    else found[pixel < (width * height) / 2 ? 'first' : 'second'] += (255 - green) / 255
+  }
+  return found
+}
+
+test('the path grows as the head travels, in the colours of its power, without sending anything anew', async () => {
+  const { page } = app
+  const all = await inks()
+  expect(all.first).toBeGreaterThan(300)
+  expect(all.second / all.first).toBeLessThan(0.75)
+  const uploads = await page.evaluate('graphics.uploads')
+
+  // To the middle, where the head is on its way back.
+  const bar = (await page.locator('.vrk-slider__bar').boundingBox())!
+  await page.touchscreen.tap(bar.x + bar.width / 2, bar.y + bar.height / 2)
+  expect(await position()).toBeCloseTo(LENGTH / 2, 0)
+  const half = await inks()
+  expect(half.first / all.first).toBeCloseTo(1, 1)
+  expect(half.second).toBe(0)
+  expect(half.travel).toBeLessThan(all.travel * 0.8)
+
+  await page.getByRole('switch', { name: 'Travel moves' }).tap()
+  expect((await inks()).travel).toBeLessThan(half.travel * 0.7)
+  await tap('Play')
+  await expect.poll(position, { timeout: 20_000 }).toBeCloseTo(LENGTH, 3)
+  await page.getByRole('button', { name: 'Play', exact: true }).waitFor()
+  expect((await inks()).second / all.second).toBeCloseTo(1, 1)
+  expect(await page.evaluate('graphics.uploads')).toBe(uploads)
+})
+
+test('zooming is counted from where all is seen; leaving gives the drawing context back', async () => {
+  const { page } = app
+  const { width, height, x, y } = (await page.locator('.surface').boundingBox())!
+  await page.mouse.move(x + width / 2, y + height / 2)
+  await page.mouse.wheel(0, -400)
+  const ratio = () => page.locator('.tools output').innerText()
+  await expect.poll(async () => parseInt(await ratio())).toBeGreaterThan(105)
+  await tap('Show all')
+  await expect.poll(ratio).toBe('100%')
+
+  await page.evaluate(() => history.back())
+  await page.locator('.surface').waitFor({ state: 'detached' })
+  const lost = () => page.evaluate('[...graphics.contexts].map((context) => context.isContextLost())')
+  await expect.poll(lost).toEqual([true])
+  expect(app.errors).toEqual([])
+})
+
+test('wide lines, colours and pictures lie where the job has them', async () => {
+  // A green line, 10 mm wide and 80 mm long, below a picture of 40 × 20 mm that is red above blue.
+  const line = [20, 45, 100, 45, 0, 80, 0, 1001 + 0x00ff00, 0, 1, 3, 10]
+  const blue = { create: { width: 40, height: 20, channels: 3 as const, background: '#00f' } }
+  const red = { create: { width: 40, height: 10, channels: 3 as const, background: '#f00' } }
+  const files = {
+    'points-0': new Uint8Array(new Float32Array(line).buffer),
+    'list.json': JSON.stringify({ url: 'file://task/picture.png', x: 10, y: 10 }),
+    'picture.png': await sharp(blue)
+      .composite([{ input: red, top: 0, left: 0 }])
+      .png()
+      .toBuffer(),
+  }
+  const own = await openPreview(files, ['points-0', 'list.json'])
+  try {
+    await own.page.getByRole('button', { name: 'Show all' }).waitFor()
+    const { data, info } = await sharp(await own.page.locator('.surface canvas').screenshot())
+      .removeAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    /** Left, top, right and bottom of a colour, in pixels. */
+    const place = (...color: number[]) => {
+      const box = [Infinity, Infinity, -Infinity, -Infinity]
+      for (let pixel = 0; pixel < info.width * info.height; pixel++) {
+        if (color.some((value, channel) => Math.abs(data[3 * pixel + channel] - value) > 8)) continue
+        const [x, y] = [pixel % info.width, Math.floor(pixel / info.width)]
+        box.splice(0, 4, Math.min(box[0], x), Math.min(box[1], y), Math.max(box[2], x + 1), Math.max(box[3], y + 1))
+      }
+      return box
+    }
+    const [left, top, right] = place(255, 0, 0)
+    const scale = (right - left) / 40
+    const inJob = (box: number[]) =>
+      box.map((value, index) => Math.round((value - (index % 2 ? top : left)) / scale) + 10)
+    expect(inJob(place(0, 0, 255))).toEqual([10, 20, 50, 30])
+    // Wide lines have round ends.
+    expect(inJob(place(0, 255, 0))).toEqual([15, 40, 105, 50])
+    expect(own.errors).toEqual([])
+  } finally {
+    await own.close()
+  }
+})
