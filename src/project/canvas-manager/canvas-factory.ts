@@ -23,6 +23,7 @@ const GRIPS: Partial<HandleStyle> = {
   radius: 14,
   hitAreaPadding: 10,
   minSize: Infinity,
+  minSpan: 64,
   keepHandles: ['topLeft', 'topRight', 'bottomLeft', 'bottomRight', 'rotator'],
 }
 /** How far beside a text's middle the knob lies that bends it, in millimetres. */

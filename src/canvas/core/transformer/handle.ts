@@ -38,6 +38,8 @@ export interface HandleStyle {
   /** On a smaller selection only the named handles stay. */
   minSize?: number
   keepHandles?: HandleName[]
+  /** Pixels between opposite corners: around a smaller selection they stand further out, and it can still be moved. */
+  minSpan?: number
   rotatorDistance?: number
 }
 
@@ -68,22 +70,40 @@ export class TransformerHandle extends Container {
     super({ label: handle, eventMode: 'static', cursor: HANDLE_CURSORS[handle] as Cursor })
     this.addChild(this.drawing)
     let isDragging = false
+    let grip: Point = { x: 0, y: 0 }
     followDrag(this, {
       start: (event) => {
         event.stopPropagation()
-        return !isSecondaryButton(event) && isSinglePointer(event) && !this.isButton
+        if (isSecondaryButton(event) || !isSinglePointer(event) || this.isButton) return false
+        grip = { x: event.global.x - this.anchor.x, y: event.global.y - this.anchor.y }
+        this.isHeld = true
+        return true
       },
       move: (event) => {
         if (!isSinglePointer(event)) return
+        const { x, y } = event.global
         // The first move only tells that this is a drag.
-        if (isDragging) onDrag(event.global, event)
+        if (isDragging) onDrag({ x: x - grip.x, y: y - grip.y }, event)
         isDragging = true
       },
       end: () => {
+        this.isHeld = false
         if (isDragging) onCommit()
         isDragging = false
       },
     })
+  }
+
+  /** The point of the selection that the handle moves. */
+  private anchor: Point = { x: 0, y: 0 }
+  private isHeld = false
+  private distance: Point = { x: 0, y: 0 }
+
+  /** Stands at some distance from its point, which stays the same while it is dragged. */
+  place(anchor: Point, distance: Point): void {
+    this.anchor = anchor
+    if (!this.isHeld) this.distance = distance
+    this.position.set(anchor.x + this.distance.x, anchor.y + this.distance.y)
   }
 
   private isButton = false

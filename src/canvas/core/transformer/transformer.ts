@@ -242,6 +242,17 @@ export class Transformer extends Container {
     }
   }
 
+  /** How far a handle stands from its point. */
+  private distanceOf(name: HandleName): Point {
+    const { width, height } = this.groupBounds.innerBounds
+    const { minSpan = 0 } = this.style
+    const [xDir, yDir] = name === 'rotator' ? [0, -1] : HANDLE_DIRECTIONS[name]
+    const x = (xDir * Math.max(0, minSpan - width)) / 2
+    const y = (yDir * Math.max(0, minSpan - height)) / 2
+    const [cos, sin] = [Math.cos(this.groupBounds.rotation), Math.sin(this.groupBounds.rotation)]
+    return { x: x * cos - y * sin, y: x * sin + y * cos }
+  }
+
   changeMode(mode: HandleMode): void {
     if (mode !== HANDLE_MODE.lock && mode !== this.defaultHandleMode && !this.options.handleModes?.[mode]) return
     this.mode = mode
@@ -298,8 +309,7 @@ export class Transformer extends Container {
       const isKept = !isSmall || !!style.keepHandles?.includes(handle.handle)
       handle.visible = group.length > 0 && !isLocked && isEnabled && isKept
       if (!handle.visible) continue
-      const { x, y } = this.anchorOf(handle.handle)
-      handle.position.set(x, y)
+      handle.place(this.anchorOf(handle.handle), this.distanceOf(handle.handle))
       handle.rotation = groupBounds.rotation
     }
     if (!group.length || options.boundingBoxes === 'none') return
