@@ -13,6 +13,7 @@ export { default as Tag } from './Tag.vue'
 // Bars and notices
 export { default as NoticeBar } from './notice/NoticeBar.vue'
 export { default as NoticeEllipsis } from './notice/NoticeEllipsis.vue'
+export { default as Notify } from './notice/Notify.vue'
 export { default as TextEllipsis } from './notice/TextEllipsis.vue'
 export { default as Empty } from './nav/Empty.vue'
 export { default as Progress } from './nav/Progress.vue'
