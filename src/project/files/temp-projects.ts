@@ -88,6 +88,12 @@ export class TempProjects {
     dCanvasManager.projectChange(this.getCurrentTempLmrFileId())
   }
 
+  /** After a change of its name or machine; the user may have gone on to another one meanwhile. */
+  private async refreshCurrent(id: string): Promise<void> {
+    const record = await this.find(({ tempFileId }) => tempFileId === id)
+    if (id === this.getCurrentTempLmrFileId()) this.state.current = record
+  }
+
   private get machine(): { extId: string; extInstanceId: string; power: string } {
     const { deviceManager } = services
     const { extId = '', currentInstanceId: extInstanceId, currentPower } = deviceManager
@@ -120,7 +126,7 @@ export class TempProjects {
     const { extId, extInstanceId, power } = this.machine
     const about = [fileId, project.cover, extId, extInstanceId, tempFileId, power] as const
     const saved = await fileHelper.saveTempLMR(name || LMR_DEFAULT_NAME, splitJsonByBase64(project), ...about)
-    if (tempFileId === this.getCurrentTempLmrFileId()) await this.setCurrent(saved.tempFileId)
+    if (saved.tempFileId === this.getCurrentTempLmrFileId()) await this.refreshCurrent(saved.tempFileId)
   }
 
   /** Writes an open project into its project file. */
@@ -139,7 +145,7 @@ export class TempProjects {
       if (saved.fileId === record.fileId) return
       await this.updateTempLmrInfo(tempFileId, { fileId: saved.fileId })
       await findService('processStore')?.updateTaskList(tempFileId, saved.fileId)
-      if (isCurrent) await this.setCurrent(tempFileId)
+      if (isCurrent) await this.refreshCurrent(tempFileId)
     })
   }
 
@@ -155,20 +161,21 @@ export class TempProjects {
   // Opening
 
   /** One project takes the place of another; meanwhile nothing is saved. */
+  private async replaceNow(run: () => Promise<void>): Promise<void> {
+    this.flags.isLoadingLmr = true
+    const before = this.currentTempLmr
+    try {
+      await this.save()
+      await run()
+    } catch (error) {
+      await this.restore(before)
+      throw error
+    } finally {
+      this.flags.isLoadingLmr = false
+    }
+  }
   private replace(run: () => Promise<void>): Promise<void> {
-    return inTurn(async () => {
-      this.flags.isLoadingLmr = true
-      const before = this.currentTempLmr
-      try {
-        await this.save()
-        await run()
-      } catch (error) {
-        await this.restore(before)
-        throw error
-      } finally {
-        this.flags.isLoadingLmr = false
-      }
-    })
+    return inTurn(() => this.replaceNow(run))
   }
 
   /** Half of another project may be on the canvas: the one before comes back from its file. */
@@ -183,12 +190,15 @@ export class TempProjects {
     await this.setCurrent(tempFileId)
   }
 
-  async switchTempLmr(tempFileId: string): Promise<void> {
-    if (tempFileId === this.getCurrentTempLmrFileId()) return this.setCurrent(tempFileId)
-    return this.replace(async () => {
-      const record = await this.find((each) => each.tempFileId === tempFileId)
-      if (!record) throw new Error('tempLmr is not exist!')
-      await this.show(record)
+  /** Which one is open only counts when its turn has come: another switch may be on its way. */
+  switchTempLmr(tempFileId: string): Promise<void> {
+    return inTurn(async () => {
+      if (tempFileId === this.getCurrentTempLmrFileId()) return this.refreshCurrent(tempFileId)
+      return this.replaceNow(async () => {
+        const record = await this.find((each) => each.tempFileId === tempFileId)
+        if (!record) throw new Error('tempLmr is not exist!')
+        await this.show(record)
+      })
     })
   }
 
@@ -302,12 +312,12 @@ export class TempProjects {
     const id = this.getCurrentTempLmrFileId()
     if (!id || this.flags.isLoadingLmr) return
     await this.updateTempLmrInfo(id, this.machine)
-    await this.setCurrent(id)
+    await this.refreshCurrent(id)
   }
 
   async renameTempLmr(tempFileId: string, fileName: string): Promise<void> {
     await this.updateTempLmrInfo(tempFileId, { fileName })
-    if (tempFileId === this.getCurrentTempLmrFileId()) await this.setCurrent(tempFileId)
+    await this.refreshCurrent(tempFileId)
   }
 
   renameCurrentTempLmr(name: string): Promise<void> {
