@@ -46,6 +46,8 @@ async function burn(elements: (JobElement & { svg?: string })[], params: JobPara
       if (motion.rapid) return
       box.left = Math.min(box.left, toX / 1000)
       box.right = Math.max(box.right, toX / 1000)
+      box.top = Math.min(box.top, toY / 1000)
+      box.bottom = Math.max(box.bottom, toY / 1000)
     })
   }
   return { text, picture, faults, seconds, box }
@@ -152,6 +154,10 @@ describe('pictures', () => {
       expect(result.faults).toEqual([])
       expect(difference(result.picture, shade)).toBeLessThan(0.005)
       expect(result.box.left).toBeCloseTo(left, 0)
+      // The head leaves the picture only to get up to speed.
+      const { top, right, bottom } = result.box
+      expect(Math.min(result.box.left, top)).toBeGreaterThanOrEqual(8)
+      expect(Math.max(right, bottom)).toBeLessThanOrEqual(32)
       expect(estimateTime(join(folder, 'gcode.txt')) / result.seconds).toBeCloseTo(1, 1)
     },
   )
