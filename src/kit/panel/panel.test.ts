@@ -9,7 +9,7 @@ import { isBrushLost } from './widgets/brushes'
 import { emptiedValue, isLockedByJob, plainAttrs } from './widgets/number-field'
 import { currentChoice, paramChoices } from './widgets/param-choices'
 
-vi.mock('../modal', () => ({ ModalService: class {} }))
+vi.mock('./messages', () => ({}))
 vi.mock('../components', () => ({}))
 
 const names = (items: FormItem[], values: FormValues, layout: 'phone' | 'pad') =>

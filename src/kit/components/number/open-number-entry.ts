@@ -58,6 +58,11 @@ function openBeside({ title: _title, onClose, ...options }: NumberEntryOptions):
 function openSheet(options: NumberEntryOptions): NumberEntryHandle {
   const { title, unit, inputs, focusedIndex, showMinus, confirmCallback, closeCallback, onClose } = options
   const state = reactive({ show: true, inputs: editableInputs(inputs, showMinus) })
+  const hide = () => {
+    if (!state.show) return
+    state.show = false
+    closeCallback?.()
+  }
   const view = mountComponent({
     render: () =>
       h(NumberKeyboard, {
@@ -70,15 +75,12 @@ function openSheet(options: NumberEntryOptions): NumberEntryHandle {
           inputs.forEach((input, index) => (input.value = state.inputs[index].value))
           confirmCallback?.(inputs)
         },
-        'onUpdate:show': (show: boolean) => {
-          state.show = show
-          if (!show) closeCallback?.()
-        },
+        'onUpdate:show': hide,
         onClosed: () => {
           view.unmount()
           onClose?.()
         },
       }),
   })
-  return { close: () => (state.show = false), changePosition: () => {} }
+  return { close: hide, changePosition: () => {} }
 }

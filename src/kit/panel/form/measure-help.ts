@@ -1,13 +1,10 @@
 import { PROCESSING_MODE as MODE } from '@/common/enums'
 import { translate } from '../../base'
-import { showDvToast } from '../../components'
-import { ModalService } from '../../modal'
+import { formModal as modal, refuse } from '../messages'
 import { linkAddress } from '../widgets/help'
 import type { FormItem, PanelExt } from '../types'
 
 export type MeasureHelp = 'manual' | 'by hand' | 'by hand with picture' | 'by hand with link'
-
-const modal = new ModalService({ replaces: 'any' })
 
 /** Which help the title of a length or of a measured group offers, by model and processing mode. */
 export function measureHelp(item: FormItem, ext?: PanelExt): MeasureHelp | undefined {
@@ -71,12 +68,11 @@ export function showMeasureHelp(help: MeasureHelp, ext?: PanelExt): void {
 
 /** Frees the head, so that the user can move it onto the material. */
 async function measureByHand(ext?: PanelExt): Promise<void> {
-  const refuse = (key: string) => showDvToast({ message: translate(key), icon: 'info', wordBreak: 'break-word' })
   const { apis, appContext } = ext ?? {}
   try {
-    if (!appContext?.info?.connected) return void refuse('device.process.device_is_offline')
+    if (!appContext?.info?.connected) return refuse('device.process.device_is_offline')
     if (!(await apis?.laserHeadIsHoming()) || appContext.info.isInProcessing)
-      return void refuse('device.setting.setting_error_in_processing')
+      return refuse('device.setting.setting_error_in_processing')
     Promise.resolve(apis?.unLockedLeaserHead()).catch((error) => console.error('The head was not freed', error))
     appContext.showManualDistanceModal?.()
   } catch (error) {

@@ -1,5 +1,5 @@
 import { isWebAddress, kitServices, openLink, translate } from '../../base'
-import { ModalService } from '../../modal'
+import { formModal as modal } from '../messages'
 import type { FieldAttrs } from '../types'
 
 export interface HelpButton {
@@ -11,8 +11,6 @@ export interface HelpButton {
 
 /** A message key, or a record with one or two of them and a button. */
 export type HelpContent = string | { text?: string | string[]; button?: HelpButton }
-
-const modal = new ModalService({ replaces: 'any' })
 
 export const linkAddress = (href = ''): string => (isWebAddress(href) ? href : href && kitServices.helpAddress(href))
 
