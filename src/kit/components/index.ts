@@ -7,6 +7,7 @@ export { default as CellGroup } from './CellGroup.vue'
 export { default as Divider } from './Divider.vue'
 export { default as Grid } from './Grid.vue'
 export { default as Loading } from './Loading.vue'
+export { default as PullRefresh } from './PullRefresh.vue'
 export { default as SafeHtml } from './SafeHtml'
 export { default as Tag } from './Tag.vue'
 
@@ -33,6 +34,7 @@ export { default as Picture } from './image/Picture.vue'
 
 // Floating views
 export { default as ActionSheet, type SheetAction } from './popup/ActionSheet.vue'
+export { default as FloatingBubble } from './popup/FloatingBubble.vue'
 export { default as FloatingPanel } from './popup/FloatingPanel.vue'
 export { default as OptionSheet, type SheetOption } from './popup/OptionSheet.vue'
 export { default as Popover } from './popup/Popover.vue'

@@ -122,11 +122,11 @@ export class ModalService {
     mountDialog(TipModal, { allowHtml: isPad(), ...toTipModalOptions(options) })
   }
 
-  showRenameModal({ title, name, confirmTxt, ...rest }: RenameRequest): void {
+  /** The name is the user's own text. */
+  showRenameModal({ title, confirmTxt, ...rest }: RenameRequest): void {
     mountDialog(RenamePopup, {
       ...rest,
       title: translate(title),
-      name: translate(name),
       confirmTxt: translate(confirmTxt) || undefined,
     })
   }
