@@ -50,6 +50,8 @@ export default defineConfig({
         framework: resolve(root, sharedModules['@lathmere/framework']),
       },
       preserveEntrySignatures: 'allow-extension',
+      // It asks for Node's modules only when it runs there.
+      onLog: (level, log, next) => void (log.message.includes('pathkit-wasm') || next(level, log)),
     },
   },
 })

@@ -44,7 +44,7 @@ const fontFiles: FontFiles = {
     return new Uint8Array(await response.arrayBuffer())
   },
   getChangeTime: async (path) => (builtIn.includes(path) ? undefined : (await fileHelper.stat(path)).mtimeMs),
-  loadRecords: () => fileHelper.readJSON(RECORDS),
+  loadRecords: async () => ((await fileHelper.exists(RECORDS)) ? fileHelper.readJSON(RECORDS) : {}),
   saveRecords: (records) => fileHelper.writeJSON(RECORDS, records),
 }
 

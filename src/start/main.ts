@@ -21,11 +21,16 @@ import { router } from './router'
 /** Messages that the screens concerned show themselves. */
 const SCREEN_MESSAGES = ['device.status.taking_picture', 'device.status.editor_page', 'device.status.manual_picture']
 
+/** The first page and what it asks for come before the many files of the fonts. */
+const FONTS_DELAY = 2000
+
 /** A step of the start that needs a part of the application; where the part is missing, the log says so. */
 function startWith<Name extends ServiceName>(name: Name, step: (service: AppServices[Name]) => unknown): unknown {
   const service = findService(name)
   return service ? step(service) : appLogger.info('started without', name)
 }
+
+const readFonts = () => void startWith('fonts', (fonts) => fonts.initFont())
 
 DeApi.openFile.parseOpenFilePath()
 DeApi.openNative.hookLocalStorage()
@@ -39,6 +44,9 @@ const [translator] = await Promise.all([
   services.localization.setup(),
   startWith('extManager', (extensions) => extensions.init()),
 ])
+router.beforeResolve(({ name }) => {
+  if (name === 'editor') readFonts()
+})
 const app = createApp(AppRoot)
 app.config.errorHandler = (error) => appLogger.error('unhandled', error)
 app.use(createPinia())
@@ -63,5 +71,5 @@ app.mount('#app')
 
 startWith('extManager', (extensions) => extensions.getExtDeviceConnect())
 startWith('projectStore', () => new OutOpenManager(new GlobalEventHandler(router)).init())
-startWith('fonts', (fonts) => fonts.initFont())
+setTimeout(readFonts, FONTS_DELAY)
 startWith('messages', (messages) => messages.addIgnoreGlobalShowKeys(...SCREEN_MESSAGES))
