@@ -102,6 +102,45 @@ test('a band selects what it meets, and a group moves as one', async () => {
   ])
 })
 
+test('what is new lies on top, whatever is selected', async () => {
+  const shape = { type: 'RECT', width: 20, height: 20 } as const
+  const members = await canvas.call('add', shape, shape)
+  await canvas.call('selectWithin', ...members)
+  await canvas.call('group')
+  await canvas.call('selectWithin', members[0])
+  await canvas.call('add', shape)
+  const [lower, upper, fresh] = await canvas.call('records')
+  expect([lower, upper, fresh].map(({ zOrder }) => zOrder)).toEqual([1, 2, 3])
+  expect([upper, fresh].map(({ groupTag }) => groupTag === lower.groupTag)).toEqual([true, false])
+})
+
+test('the hole of a ring lets the pointer through', async () => {
+  const [below, ring] = await canvas.call(
+    'add',
+    { type: 'RECT', x: 80, y: 80, width: 10, height: 10, isFill: true, zOrder: 1 },
+    {
+      type: 'PATH',
+      x: 50,
+      y: 50,
+      dPath: 'M0 0H70V70H0ZM10 10H60V60H10Z',
+      fillRule: 'evenodd',
+      isFill: true,
+      zOrder: 2,
+    },
+  )
+  await click(85, 85)
+  expect([await canvas.call('selectedIds'), await canvas.call('underPointer')]).toEqual([[below], [below]])
+  await click(55, 85)
+  expect([await canvas.call('selectedIds'), await canvas.call('underPointer')]).toEqual([[ring], [ring]])
+  // A band within the hole meets nothing.
+  await click(20, 250)
+  await drag([
+    [65, 65],
+    [75, 110],
+  ])
+  expect(await canvas.call('selectedIds')).toEqual([])
+})
+
 test('what is dragged snaps to its neighbours, and can be pulled away', async () => {
   await canvas.call(
     'add',

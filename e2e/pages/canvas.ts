@@ -14,6 +14,7 @@ const canvas = new DCanvas({
   appConfig: { width: 800, height: 600 },
   viewportConfig: { worldWidth: 400, worldHeight: 300 },
   displayConfig: { layerTag: '#000000', layerColor: '#000000' },
+  hitAreaConfig: { enabled: true },
 })
 host.append(canvas.view)
 canvas.resizeCanvasTo(host)
@@ -48,6 +49,11 @@ export function undo(): boolean {
   return canUndo
 }
 
+/** The front first. */
+export const underPointer = (): string[] =>
+  canvas.exportPenetrableJSONTree().map((item) => ('id' in item ? item.id : item.type))
+/** Within a group that is open. */
+export const selectWithin = (...ids: string[]): void => canvas.updateSelectedByIds(ids)
 export const group = (): void => canvas.createGroup()
 export const records = (): DisplayJSON[] => canvas.getMultiDisplayJSON('all')
 export const selectedIds = (): string[] => canvas.selected.map(({ id }) => id)

@@ -54,7 +54,7 @@ export class CanvasAttributes extends CanvasSelection {
     if (textsFixupAnchor) this.applyTextAnchorFixup(textsFixupAnchor)
     if (displays.length && ('layerTag' in plain || 'layerColor' in plain)) {
       const all = this.getInteractiveElements()
-      for (const { layerTag } of all) this.ensureLayer(layerTag)
+      this.ensureLayers(all)
       this.dropUnusedLayers(all)
       this.refreshDisplaysAttr(all)
     }

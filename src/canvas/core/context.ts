@@ -74,7 +74,7 @@ export class CanvasContext extends EventEmitter<string> {
   /** Whether removed displays were filled: undoing brings them back so. */
   readonly elementsFillMap = new Map<string, boolean>()
   protected stack = new OperationStack<OperationLogEntry>()
-  private scaleMode: ViewportAlign | undefined
+  protected scaleMode: ViewportAlign | undefined
 
   constructor(options: CanvasOptions = {}) {
     super()
@@ -130,6 +130,11 @@ export class CanvasContext extends EventEmitter<string> {
 
   get selected(): Display[] {
     return this.transformer.selected
+  }
+
+  /** Elements are met by their outlines and not by their boxes. */
+  protected get usesPreciseAreas(): boolean {
+    return !!this.canvasOptions.hitAreaConfig?.enabled
   }
 
   // Size

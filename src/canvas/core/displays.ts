@@ -46,6 +46,7 @@ type Element = Display & {
   isFill?: boolean
   enableFill?: boolean
   hitTest?(point: Point): boolean
+  containsPoint?(point: Point): boolean
   addHitArea?(): void
 }
 
@@ -115,7 +116,7 @@ export class CanvasDisplays extends CanvasLayers {
   // Adding
 
   /** Makes a display one of this page: its layer, its colours, its place for taps. */
-  commonActionToDisplay(display: Element): void {
+  private commonActionToDisplay(display: Element): void {
     display.eventMode = 'static'
     const { displayConfig } = this.configManager
     const isBitmap = display.type === DISPLAY_TYPE.BITMAP
@@ -135,12 +136,12 @@ export class CanvasDisplays extends CanvasLayers {
       layerColor: display.layerColor ?? displayConfig.layerColor,
       layerTag,
     } as never)
-    this.ensureLayer(layerTag)
   }
 
   beforeAddToDisplayLayer(displays: Display | readonly Display[], actions: BeforeAction[] = []): void {
     const list = [displays].flat() as Display[]
     for (const display of list) this.commonActionToDisplay(display)
+    this.ensureLayers(list)
     for (const { action, args } of actions) {
       if (args) action(...args)
       else for (const display of list) action(display)
@@ -161,19 +162,22 @@ export class CanvasDisplays extends CanvasLayers {
     this.addDisplaysToLayer([display], options)
   }
 
-  /** New displays lie on top of the page, or right above the selection; there they join the group that is open. */
+  /**
+   * What is new lies on top of the page. What had a place elsewhere comes right above the selection, and joins the
+   * group that is open there.
+   */
   private placeNewDisplays(displays: readonly Display[]): void {
     const isNew = new Set(displays)
-    const old = this.getInteractiveElements()
+    const order = this.getInteractiveElements()
       .filter((display) => !isNew.has(display))
       .sort(byZOrder)
+    const placed = displays.filter(({ zOrder }) => zOrder > 0).sort(byZOrder)
     const top = this.topOfSelection()
-    const fresh = [...displays].sort(byZOrder)
-    const at = top ? old.findIndex(({ zOrder }) => zOrder > top.zOrder) : -1
-    old.splice(at < 0 ? old.length : at, 0, ...fresh)
-    if (top?.groupTag && fresh.every(({ groupTag }) => !isGroupTag(groupTag)))
-      for (const display of fresh) display.groupTag = top.groupTag
-    renumber(old, this.groupMap)
+    const at = top ? order.findIndex(({ zOrder }) => zOrder > top.zOrder) : -1
+    order.splice(at < 0 ? order.length : at, 0, ...placed)
+    if (top?.groupTag && placed.every(({ groupTag }) => !isGroupTag(groupTag)))
+      for (const display of placed) display.groupTag = top.groupTag
+    renumber([...order, ...displays.filter(({ zOrder }) => zOrder <= 0)], this.groupMap)
   }
 
   /** What a drawing tool leaves: a slip of the finger is no shape. */
@@ -289,15 +293,16 @@ export class CanvasDisplays extends CanvasLayers {
     const [scaleX, scaleY] = [Math.hypot(matrix.a, matrix.b), Math.hypot(matrix.c, matrix.d)]
     const { minX, minY, maxX, maxY } = display.getLocalBounds()
     if (distanceToRect(local.x, local.y, minX, minY, maxX, maxY, scaleX, scaleY) > reach) return FAR
-    const isBitmap = display.type === DISPLAY_TYPE.BITMAP
-    if (isBitmap && display.hitTest) return display.hitTest(local) ? 0 : FAR
-    const isSolid = isBitmap || display.type === DISPLAY_TYPE.TEXT || (display.isFill && display.enableFill)
+    if (display.type === DISPLAY_TYPE.BITMAP && display.hitTest) return display.hitTest(local) ? 0 : FAR
+    const isText = display.type === DISPLAY_TYPE.TEXT
+    const isSolid = !!display.isFill && !!display.enableFill
+    // A ring has a hole for the pointer too; letters have none.
+    if (isSolid && !isText && display.containsPoint?.(local)) return 0
     const near = reach / 4
-    const tolerance = isSolid ? near : reach
     const contours = display.toPathData().getContours({ scale: this.viewport.scaled / 10 })
     const flat = contours.map((contour) => mapFlatPoints(matrix, contour, contour))
-    if (isSolid && flat.some((contour) => pointInOrOnPolygon(contour, point.x, point.y))) return 0
-    const distance = minDistanceToDisplay(point, flat, tolerance)
+    if (isText && flat.some((contour) => pointInOrOnPolygon(contour, point.x, point.y))) return 0
+    const distance = minDistanceToDisplay(point, flat, isSolid ? near : reach)
     return distance < near ? 0 : distance
   }
 
@@ -318,8 +323,10 @@ export class CanvasDisplays extends CanvasLayers {
     return best
   }
 
-  getSelectionElementByPoint(point: Point, query: ElementQuery): Display[] {
-    return this.viewport.getPointClickElements(point, this.getSelectionActiveTargets(query))
+  getSelectionElementByPoint(point: Point, query?: ElementQuery): Display[] {
+    const candidates = this.getSelectionActiveTargets(query)
+    if (!this.usesPreciseAreas) return this.viewport.getPointClickElements(point, candidates)
+    return candidates.filter((display) => this.distanceTo(display, point) < FAR)
   }
 
   get isInDrawingMode(): boolean {

@@ -1,6 +1,7 @@
+import type { Point } from '@/geometry'
 import type { Display } from '../scene/display/display'
 import { isGroupTag } from '../scene/display/types'
-import { CanvasInteraction } from './interaction'
+import { CanvasHistory } from './history/history'
 import { byZOrder, type GroupRecord } from './z-order'
 
 export interface TreeNode {
@@ -28,7 +29,10 @@ export type TreeItem = (Omit<TreeNode, 'type'> | Partial<GroupRecord>) & {
 }
 
 /** The page as a list of elements and groups, the front first. */
-export class CanvasElementTree extends CanvasInteraction {
+export class CanvasElementTree extends CanvasHistory {
+  /** Where the pointer looked for an element last, in the world. */
+  protected pointedAt: Point | undefined
+
   getTreeNodesJson(displays: readonly Display[]): TreeNode[] {
     return displays.map((display) => {
       const { id, name, groupTag, layerColor, layerTag, type, zOrder } = display
@@ -83,6 +87,6 @@ export class CanvasElementTree extends CanvasInteraction {
 
   /** What lies under the pointer, hidden and locked elements too. */
   exportPenetrableJSONTree(): TreeItem[] {
-    return this.elementsToTreeJson(this.currentPenetrableTargets)
+    return this.elementsToTreeJson(this.pointedAt ? this.getSelectionElementByPoint(this.pointedAt) : [])
   }
 }

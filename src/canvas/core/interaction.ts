@@ -18,7 +18,7 @@ import { reparentKeepTransform } from '../scene/display/tree'
 import { DISPLAY_TYPE, DRAW_EVENT, type DisplayType } from '../scene/display/types'
 import { createDisplay } from '../scene/json/factory'
 import type { DisplayQuery } from './displays'
-import { CanvasHistory } from './history/history'
+import { CanvasElementTree } from './element-tree'
 import type { OperationLogEntry } from './history/log'
 import type { OperationStack } from './history/operation-stack'
 import { DoubleClickRecognizer } from './input/double-click'
@@ -47,8 +47,7 @@ interface Press {
 type Highlighted = Display & { highlightBound?(): void; reset?(): void }
 
 /** Turns presses, moves and keys into what the user means by them. */
-export class CanvasInteraction extends CanvasHistory {
-  currentPenetrableTargets: Display[] = []
+export class CanvasInteraction extends CanvasElementTree {
   private press: Press | undefined
   private hovered: Highlighted[] = []
   private readonly doubleClick = new DoubleClickRecognizer()
@@ -182,12 +181,8 @@ export class CanvasInteraction extends CanvasHistory {
 
   /** The element that a press at this point means. */
   getPenetrableElement(at: CanvasPointerEvent | { point: Point }): Display | undefined {
-    const point = 'point' in at ? at.point : this.getPointByViewport(at)
+    const point = 'point' in at ? at.point : (this.pointedAt = this.getPointByViewport(at))
     return this.usesPreciseAreas ? this.getMinDistElementByPoint(point) : this.getMinAreaElementByPoint(point)
-  }
-
-  protected get usesPreciseAreas(): boolean {
-    return this.canvasOptions.hitAreaConfig?.enabled ?? true
   }
 
   pierceSelect(event: CanvasPointerEvent): Display | undefined {
@@ -275,7 +270,7 @@ export class CanvasInteraction extends CanvasHistory {
     this.resetPointerOverTarget()
     this.hovered = this.getViewportDisplayObjects(query)
     for (const display of this.hovered) display.highlightBound?.()
-    this.emit(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, this.getMultiDisplayJSON(this.hovered))
+    this.emit(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, this.mergeGroups(this.getTreeNodesJson(this.hovered)))
   }
 
   resetHighlightDisplays(): void {

@@ -78,11 +78,14 @@ export class CanvasLayers extends CanvasLog {
   }
 
   /** Every colour that is used has a layer. */
-  protected ensureLayer(layerTag: string | undefined): void {
-    if (!layerTag || this.layerMap[layerTag]) return
-    const order = 1 + Math.max(0, ...Object.values(this.layerMap).map((layer) => layer.order))
-    const name = this.layerNamesRecord[layerTag] ?? LAYER_COLOR_NAMES[layerTag] ?? ''
-    this.layerMap[layerTag] = { name, order, visible: true }
+  protected ensureLayers(displays: readonly Display[]): void {
+    const { layerMap } = this
+    let top = Object.values(layerMap).reduce((max, { order }) => Math.max(max, order), 0)
+    for (const { layerTag } of displays) {
+      if (!layerTag || layerMap[layerTag]) continue
+      const name = this.layerNamesRecord[layerTag] ?? LAYER_COLOR_NAMES[layerTag] ?? ''
+      layerMap[layerTag] = { name, order: ++top, visible: true }
+    }
   }
 
   protected dropUnusedLayers(displays: readonly Display[]): void {

@@ -16,6 +16,8 @@ import {
 import type { Display } from '../scene/display/display'
 import { DISPLAY_TYPE, isGroupTag, type DisplayAttributes, type DisplayJSON } from '../scene/display/types'
 import { createDisplay } from '../scene/json/factory'
+import { LayerColorConverter } from '../scene/svg/layer-color'
+import { MultiValueMap } from '../scene/util/multi-value-map'
 import { pickInheritedAttributes } from '../scene/util/records'
 import { SUB_EDIT_MODE } from './constants'
 import type { DisplayQuery } from './displays'
@@ -222,7 +224,8 @@ export class CanvasPathOps extends CanvasOrder {
   addPathToViewport(dPath: string, layerColor: string, originColor: string, isFill: boolean): Display | undefined {
     if (!hasResult(dPath)) return undefined
     const { lineColor } = this.configManager.displayConfig
-    const attributes = { dPath, lineColor, layerColor, layerTag: originColor, originColor, isFill, enableFill: isFill }
+    const layerTag = LayerColorConverter.convertToLayerColorHex(originColor)
+    const attributes = { dPath, lineColor, layerColor, layerTag, originColor, isFill, enableFill: isFill }
     const display = this.createPath(attributes)
     if (display) this.addToDisplayLayer(display)
     return display
@@ -247,7 +250,8 @@ export class CanvasPathOps extends CanvasOrder {
 
   addSingleLineTextToVp(items: { path: string; id: string; scale: Point; padding: number }[]): void {
     const added: Display[] = []
-    const tags: string[] = []
+    /** What stood in one group stands in one again. */
+    const byGroup = new MultiValueMap<string, Display>()
     for (const { path, id, scale, padding } of items) {
       const [text] = this.getInteractiveElements({ ids: [id] }) as Shape[]
       if (!text || !path.trim()) continue
@@ -269,11 +273,11 @@ export class CanvasPathOps extends CanvasOrder {
       )
       line.setFromMatrix(chainMatrices(fromPixels, matrixOfTransform(text)))
       added.push(line)
+      byGroup.add(text.groupTag, line)
     }
     if (!added.length) return
     this.addDisplaysToLayer(added, { autoSelected: false, ignoreUpdateZOrder: true })
-    const tag = this.createGroupByZOrder(added)
-    if (tag) tags.push(tag)
+    const tags = [...byGroup.iterateKeyList()].map(({ list }) => this.createGroupByZOrder([...list]))
     this.executeSelect(added, tags)
     this.recordOperationLog(...added)
   }

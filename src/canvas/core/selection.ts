@@ -97,7 +97,7 @@ export class CanvasSelection extends CanvasDisplays {
   selectAreaElements(start: Point, end: Point, isInverted: boolean): void {
     const targets = this.getSelectionActiveTargets()
     const free = targets.filter(({ visible, enableTransform }) => visible && enableTransform)
-    let hits = this.viewport.getRegionalElements(start, end, free)
+    let hits = this.viewport.getRegionalElements(start, end, free, this.usesPreciseAreas)
     if (!hits.length) {
       if (!this.isMultiSelectMode && !isInverted && this.selected.length) this.executeSelect([])
       return

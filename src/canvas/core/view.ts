@@ -6,7 +6,7 @@ import { renderDisplayImageData } from '../scene/export/render-image'
 import { CANVAS_EVENT, EDIT_MODE, EDIT_MODE_CURSOR } from './constants'
 import { CanvasContext } from './context'
 import type { BackdropOptions, LocalBackgroundOptions } from './viewport/backdrop'
-import type { ViewportAlign } from './viewport/placement'
+import type { ViewportVisibility } from './viewport/viewport'
 
 /** Zoom, the hand, pictures under the design, and pixels. */
 export class CanvasView extends CanvasContext {
@@ -23,9 +23,20 @@ export class CanvasView extends CanvasContext {
     this.viewport.emit('zoomed', { viewport: this.viewport, type: 'manual' as never })
   }
 
-  setViewportToFit(mode?: ViewportAlign): void {
+  setViewportToFit(mode = this.scaleMode): void {
     this.viewport.align(mode)
     this.viewport.input.clear()
+  }
+
+  /** The size of the work area, and what of it is seen. */
+  updateViewportConfig({
+    worldWidth,
+    worldHeight,
+    ...visibility
+  }: ViewportVisibility & { worldWidth?: number; worldHeight?: number }): void {
+    if (worldWidth || worldHeight)
+      this.resizeViewport({ viewportWidth: worldWidth, viewportHeight: worldHeight, scaleMode: this.scaleMode })
+    this.viewport.updateViewportConfig(visibility)
   }
 
   toWheelMode(): void {

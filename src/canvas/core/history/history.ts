@@ -32,7 +32,8 @@ export class CanvasHistory extends CanvasBatch {
     const hook = isRedo ? step.onRedo : step.onUndo
     const result = hook?.call(step, stack, step)
     const subMode = stack.top?.subMode
-    if (!hook && subMode !== modeManager.curSubEditModeName) this.updateSubEditMode(subMode ?? null, step.data ?? { willRecord: false })
+    if (!hook && subMode !== modeManager.curSubEditModeName)
+      this.updateSubEditMode(subMode ?? null, step.data ?? { willRecord: false })
     if (!result?.skipRedraw && step.curIDs) this.redraw(step.curIDs, isRedo, step)
     modeManager.curSubEditMode?.[isRedo ? 'afterRedo' : 'afterUndo']?.(stack, step)
     this.emit(CANVAS_EVENT.HISTORY_CHANG, direction, about)

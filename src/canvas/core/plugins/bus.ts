@@ -2,7 +2,7 @@ import { Container } from 'pixi.js'
 import type { Display } from '../../scene/display/display'
 import { createDisplay } from '../../scene/json/factory'
 import { CANVAS_EVENT, CONTAINER_TYPE, EDIT_MODE } from '../constants'
-import { CanvasElementTree } from '../element-tree'
+import { CanvasInteraction } from '../interaction'
 import {
   CANVAS_MESSAGE,
   GUIDE_LINE_MESSAGE,
@@ -58,7 +58,7 @@ export const createPluginDisplay: PluginDisplayFactory = (type, options) => {
 }
 
 /** Plugins, and the messages between them and the canvas. Answers come before a request returns. */
-export class CanvasBus extends CanvasElementTree {
+export class CanvasBus extends CanvasInteraction {
   private readonly relays = new WeakMap<CanvasPlugin, () => void>()
 
   protected setupMessages(): void {

@@ -61,6 +61,11 @@ export interface ElementQuery {
   excludeIds?: readonly string[]
 }
 
+export interface ViewportVisibility {
+  gridVisible?: boolean
+  backdropVisible?: boolean
+}
+
 interface Surroundings {
   events: EventSystem
   ticker: Ticker
@@ -225,7 +230,7 @@ export class CanvasViewport extends Viewport {
     this.grid.updateOptions(options)
   }
 
-  updateViewportConfig({ gridVisible, backdropVisible }: { gridVisible?: boolean; backdropVisible?: boolean }): void {
+  updateViewportConfig({ gridVisible, backdropVisible }: ViewportVisibility): void {
     this.grid.visible = gridVisible ?? this.grid.visible
     this.bgLayer.areaVisible = backdropVisible ?? this.bgLayer.areaVisible
   }
@@ -341,7 +346,12 @@ export class CanvasViewport extends Viewport {
     return hitTestDisplaysAtPoint(point, candidates, this, { scale: this.scaled, touchTor: TOUCH_TOLERANCE })
   }
 
-  getRegionalElements(start: Point, end: Point, candidates = this.getInteractiveElements()): Display[] {
-    return selectDisplaysInArea(start, end, candidates, this)
+  getRegionalElements(
+    start: Point,
+    end: Point,
+    candidates = this.getInteractiveElements(),
+    isPrecise = false,
+  ): Display[] {
+    return selectDisplaysInArea(start, end, candidates, this, isPrecise)
   }
 }
