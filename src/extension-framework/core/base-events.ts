@@ -79,6 +79,7 @@ export class BaseEvents {
     ext.updateUsedDevice({ updateTime: formatTime(new Date()), ...(ext.batchFill && { batchFillSupport: true }) })
     ext.updateTabInfo()
     ext.batchFill?.clear()
+    ext.util.tellUndetectedPower()
     const mayCheck =
       ext.connected &&
       ext.config.shouldCheckFirmware !== false &&

@@ -15,6 +15,8 @@ import { formatTime } from '../util/time'
 import { BaseGcodeBuilder } from '../job/base-gcode-builder'
 import { SegmentedProcess } from '../job/segmented-process'
 import { BaseProcessing } from '../processing/base-processing'
+import { MQTT_HANDLERS, type BrokerMessage } from '../processing/photo-messages'
+import { copyJobToNewTask } from '../processing/task-files'
 import { WifiConfig } from '../processing/wifi-config'
 import { BaseEvents } from './base-events'
 import { CommandWaiters } from './command-waiters'
@@ -314,6 +316,11 @@ export abstract class DeviceExt extends MessageExt {
     return this.commandWaiters.wait(line, timeout, abort)
   }
 
+  /** Messages for this machine that reach the application over the cloud. */
+  async handleMqttMessage(message: BrokerMessage): Promise<void> {
+    if (Object.hasOwn(MQTT_HANDLERS, message.module)) await MQTT_HANDLERS[message.module](this, message)
+  }
+
   executeCmdResolveMap(line: string): void {
     this.commandWaiters.resolve(line)
   }
@@ -335,6 +342,11 @@ export abstract class DeviceExt extends MessageExt {
 
   generateProcessingTask(status: string): Promise<void> {
     return reportJob(this, status)
+  }
+
+  /** Of models whose jobs can be burnt layer by layer. */
+  genTaskId(): Promise<string> {
+    return copyJobToNewTask(this)
   }
 
   getCanvasData(): Promise<any[]> {

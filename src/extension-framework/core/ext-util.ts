@@ -5,6 +5,9 @@ import { speedLimitOf, speedScopeOf } from './speed-limits'
 
 type FileSource = string | Blob
 
+/** Path on the maker's documentation host. */
+const CONNECT_FAILURES = '/doc/device/connect-fail'
+
 /** Small services that every model needs for its files, pictures and parameters. */
 export class ExtUtil {
   constructor(private readonly ext: DeviceExt) {}
@@ -69,6 +72,20 @@ export class ExtUtil {
       !elements.length ||
       elements.some(({ processingParams }) => LASER_PROCESSING_TYPES.includes(processingParams.processingType))
     )
+  }
+
+  /** Without its power a head has no limits and no work area of its own. */
+  tellUndetectedPower(): void {
+    const { connected, config, extInfo, appContext } = this.ext
+    if (!connected || config.showUndetectedPower === false || !extInfo.laserHeadNotDetected) return
+    const site: string | undefined = appContext.utils.getDomain()?.domain.url
+    const key = 'device.list.unrecognized_power'
+    appContext.showMessage({
+      key,
+      contentI18nKey: key,
+      options: { duration: 5000, bckWhiteColor: true },
+      render: site && { link: { labelI18nKey: 'device.process.how_to_resolve', href: site + CONNECT_FAILURES } },
+    })
   }
 
   // Pictures

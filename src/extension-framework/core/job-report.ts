@@ -22,14 +22,6 @@ export interface ProcessTaskInfo {
   projectId?: string
 }
 
-const REPORTED: readonly (string | undefined)[] = [
-  PROCESSING_EVENT.START_PROCESS,
-  PROCESSING_EVENT.PAUSE_PROCESS,
-  PROCESSING_EVENT.CANCEL_PROCESS,
-  PROCESSING_EVENT.FINISH_PROCESS,
-  PROCESSING_EVENT.DISCONNECT,
-]
-
 export function taskDetails(ext: DeviceExt): ProcessTaskInfo {
   const { appContext, deviceInfo, config, taskDeviceInfo } = ext
   return {
@@ -57,7 +49,7 @@ export async function reportJob(ext: DeviceExt, status: string): Promise<void> {
   if (ext.supportTaskId && deviceInfo.taskId !== taskId) return
   // A machine that is idle with a job's number still set has finished it.
   const isFinished = state === PROCESSING_EVENT.IDLE && !!deviceInfo.taskId
-  if (!ext.hasUploadGcode || !(isFinished || REPORTED.includes(state))) return
+  if (!ext.hasUploadGcode || !(isFinished || ext.shouldHandleEvent.includes(state!))) return
 
   if (state === PROCESSING_EVENT.START_PROCESS && ext.firstStartProcess) {
     ext.firstStartProcess = false

@@ -2,6 +2,7 @@ import { PROCESSING_MODE, WalkBorder } from '@/common/enums'
 import type { DeviceExt } from '../core/device-ext'
 import { DataParser } from './data-parser'
 import { gcodeNote } from './gcode-note'
+import { CYLINDER_FILE, SURFACE_FILE, Surfaces } from './surfaces'
 import { rectPath } from './svg-text'
 
 export interface BuildOptions {
@@ -32,7 +33,11 @@ const DRAG_KNIFE = 2
 
 /** Turns a parsed job into programs. Models fill the hooks with what is theirs. */
 export class BaseGcodeBuilder {
-  constructor(protected readonly ext: DeviceExt) {}
+  readonly surfaces: Surfaces
+
+  constructor(protected readonly ext: DeviceExt) {
+    this.surfaces = new Surfaces(ext)
+  }
 
   protected get qcm(): any {
     return this.ext.deviceContext.qcm
@@ -50,6 +55,7 @@ export class BaseGcodeBuilder {
     const { parser } = this
     if (!parser) return undefined
     const { processMode } = parser
+    parser.isWalkBorder = false
     await parser.saveImg()
     this.beforeGenGcodeCheck(await this.beforeGenGcode(options))
     const { originalData, gcode } = this.ext.taskManager.tempTask
@@ -86,12 +92,14 @@ export class BaseGcodeBuilder {
   async walkBorderGcode(): Promise<GenerationReply | undefined> {
     const { parser } = this
     parser.isWalkBorder = true
-    await this.buildBorderManifest()
-    const { originalData, border } = this.ext.taskManager.tempTask
-    const request = { inputDir: originalData, outputFile: border, manifestName: 'borderManifest.json' }
-    const reply = await this.buildWalkBorderGcode(request)
-    parser.isWalkBorder = false
-    return reply
+    try {
+      await this.buildBorderManifest()
+      const { originalData, border } = this.ext.taskManager.tempTask
+      const request = { inputDir: originalData, outputFile: border, manifestName: 'borderManifest.json' }
+      return await this.buildWalkBorderGcode(request)
+    } finally {
+      parser.isWalkBorder = false
+    }
   }
 
   async buildBorderManifest(): Promise<void> {
@@ -139,13 +147,13 @@ export class BaseGcodeBuilder {
       case PROCESSING_MODE.PRINTER_KNIFE_CUT:
         return { ...request, funcName: 'NL2GenGCodeSync', toolType: DRAG_KNIFE }
       case PROCESSING_MODE.CURVE_PROCESS:
-        await copy('curve/surface.txt', 'surface.txt')
+        await copy(SURFACE_FILE, 'surface.txt')
         return {
           ...request,
           funcName: CURVED_ON_SLICES.includes(this.ext.id) ? 'genSliceGCodeSync' : 'genCurveGcodeSync',
         }
       case PROCESSING_MODE.LASER_CYLINDER_CURVED_SURFACE:
-        await copy('cyl_curve/cyl_json.txt', 'cyl_json.txt')
+        await copy(CYLINDER_FILE, 'cyl_json.txt')
         return { ...request, funcName: 'genCylCurveGcodeSync' }
       default:
         return { ...request, funcName: 'genGCodeSync' }

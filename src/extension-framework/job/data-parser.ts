@@ -212,8 +212,8 @@ export class DataParser {
   /** Models keep files of the last job here. */
   protected async backupLastTaskData(): Promise<void> {}
 
-  private write(path: string, text: string): Promise<unknown> {
-    return this.host.fileHelper.writeData(path, text)
+  private async write(path: string, data: unknown): Promise<void> {
+    await this.host.fileHelper.writeData(path, data)
   }
 
   private measure(): void {
@@ -289,7 +289,10 @@ export class DataParser {
       const request = { bitmapMode, extraPath, notResize, oWidth, oHeight, destWidth, destHeight, output }
       const picture = await resizeBitmap(this.host.qcm, request)
       if (picture !== output) await this.host.fileHelper.copy(picture, output)
-    } else this.addImgProcessTask(() => this.convertImage(imgData, { id, output, bitmapMode, destWidth, destHeight }))
+    } else
+      this.addImgProcessTask(() =>
+        this.convertImage(imgData, { id, output, notResize, bitmapMode, destWidth, destHeight }),
+      )
 
     source.updateElementData(
       {
@@ -311,10 +314,11 @@ export class DataParser {
 
   private async convertImage(
     data: unknown,
-    { id, output, bitmapMode, destWidth, destHeight }: Record<string, any>,
+    { id, output, notResize, bitmapMode, destWidth, destHeight }: Record<string, any>,
   ): Promise<void> {
+    if (notResize) return this.write(output, data)
     const original = `${this.folder}origin_${id}.png`
-    await this.host.fileHelper.writeData(original, data)
+    await this.write(original, data)
     const isDithered = DITHER_MODES.includes(bitmapMode)
     await this.host.qcm.qcmHandle(isDithered ? 'ditherCv' : 'imageCv', {
       src: original,

@@ -71,8 +71,7 @@ export class MultiProcess extends JobMonitor {
     state.processingMode = ext.dataSource.currentDeviceData.mode
     this.updateTimeRules()
     ext.taskDeviceInfo = { processingMode: state.processingMode }
-    const { gcodeBuilder, dataParser } = ext
-    if (dataParser) dataParser.isWalkBorder = false
+    const { gcodeBuilder } = ext
     ;(ext as any).updateWalkBorderGcode?.('')
     const job = complete(await gcodeBuilder.processGcode({ isExportGcode }))
     complete(await gcodeBuilder.walkBorderGcode())
@@ -191,7 +190,7 @@ export class MultiProcess extends JobMonitor {
     if (this.taskId) source.id = this.taskId
     if (!(await ext.fileHelper.exists(source.gcodePath)) && !ext.isScreenPrintLayerProcess)
       throw new Error('the program of the job is missing')
-    const newTaskId = await (ext.id === 'NL3' && ext.genTaskId ? ext.genTaskId() : ext.genTaskIdApp(this.taskId))
+    const newTaskId = await (ext.id === 'NL3' ? ext.genTaskId() : ext.genTaskIdApp(this.taskId))
     const target = ext.taskManager.getTask(ext.deviceInfo.snCode)
     const files = new TaskFiles(ext, {
       taskId: this.taskId,

@@ -95,3 +95,16 @@ export class TaskFiles {
     }
   }
 }
+
+/** Gives a job with all its programs a folder of its own; answers its id. */
+export async function copyJobToNewTask(ext: DeviceExt): Promise<string> {
+  const { taskManager, util, deviceInfo, segmentedProcess } = ext
+  const previous: TaskPaths = taskManager.getTask(deviceInfo.snCode)
+  const task: TaskPaths = taskManager.createTask(ext.id, deviceInfo.snCode)
+  const source: TaskPaths = ext.againProcess ? previous : taskManager.tempTask
+  if (segmentedProcess.isScreenPrint) await segmentedProcess.beforeGenTaskId(previous, task)
+  else await ext.fileHelper.copy(source.gcodePath, task.gcodePath)
+  for (const name of ['borderPath', 'previewPath']) await util.copyFileIfExists(source[name], task[name])
+  for (const name of ['headPath', 'tailPath']) await util.copyFileIfExists(previous[name], task[name])
+  return task.id
+}
