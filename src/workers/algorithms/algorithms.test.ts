@@ -50,6 +50,9 @@ describe('pixels', () => {
     expect([...data].filter((_, i) => i % 4 === 0)).toEqual([0, 255, 127, 76])
     const half = resizeBitmap({ oWidth: 4, oHeight: 1, destWidth: 2, destHeight: 1, keepAlpha: true, source })
     expect([...half.data]).toEqual([0, 0, 0, 255, 127, 127, 127, 255])
+    const white = new Uint8ClampedArray(4 * 49).fill(255).map((value, i) => (i % 4 === 3 ? 100 : value))
+    const larger = resizeBitmap({ oWidth: 7, oHeight: 7, destWidth: 50, destHeight: 50, source: white })
+    expect(Math.min(...larger.data)).toBe(255)
   })
 })
 
@@ -170,16 +173,20 @@ test('the newest data of a display wins and is written, whatever lies there alre
     canvas: [{ id: 'c', displays: [{ id: 'old' }, { id: 'p', type: 'BITMAP', base64: 'p.almr' }] }],
   })
   const change = (action: 'ADD' | 'UPDATE' | 'DELETE', display: { id: string; base64?: string; x?: number }) => ({
-    canvasId: 'c',
-    data: [{ action, display: { type: 'BITMAP', ...display } }],
+    action,
+    display: { type: 'BITMAP', ...display },
   })
   const result = updateProjectCache(
     [
-      change('ADD', { id: 'n', base64: 'first' }),
-      change('UPDATE', { id: 'n', base64: 'second' }),
-      change('UPDATE', { id: 'p', base64: '', x: 5 }),
-      change('DELETE', { id: 'old' }),
-    ],
+      [change('ADD', { id: 'n', base64: 'first' })],
+      [
+        change('UPDATE', { id: 'n', base64: 'second' }),
+        change('ADD', { id: 'gone' }),
+        change('DELETE', { id: 'gone' }),
+      ],
+      [change('UPDATE', { id: 'p', base64: '', x: 5 })],
+      [change('DELETE', { id: 'old' })],
+    ].map((data) => ({ canvasId: 'c', data })),
     project,
   )!
   expect(result.waitingStableResources).toEqual([{ fileName: 'n', fileContent: 'second' }])

@@ -7,7 +7,8 @@ export function rgbaToGrey(rgba: ArrayLike<number>): Uint8Array {
   const grey = new Uint8Array(rgba.length >> 2)
   for (let i = 0, p = 0; i < grey.length; i++, p += 4) {
     const a = rgba[p + 3] / 255
-    const white = (1 - a) * 255
+    // In this form white over white stays 255 whatever its opacity; a 254 would be burnt.
+    const white = 255 - a * 255
     grey[i] = red * (white + a * rgba[p]) + green * (white + a * rgba[p + 1]) + blue * (white + a * rgba[p + 2])
   }
   return grey

@@ -65,10 +65,12 @@ function mergeRecordings(recordings: CacheRecording[]): Map<string, CacheChange[
   for (const { canvasId } of recordings) if (!canvases.has(canvasId)) canvases.set(canvasId, new Map())
   for (const { canvasId, data } of recordings.toReversed()) {
     const kept = canvases.get(canvasId)!
-    for (const change of data) {
-      const newer = kept.get(change.display.id)
-      if (!newer) kept.set(change.display.id, { ...change, display: { ...change.display } })
-      else for (const field of ['base64', 'dPath'] as const) newer.display[field] ||= change.display[field]
+    // A map keeps the place of a display's first change and the value of its last.
+    for (const [id, change] of new Map(data.map((change) => [change.display.id, change])))
+      if (!kept.has(id)) kept.set(id, { ...change, display: { ...change.display } })
+    for (const { display } of data.toReversed()) {
+      const newest = kept.get(display.id)!.display
+      for (const field of ['base64', 'dPath'] as const) if (display[field]) newest[field] ||= display[field]
     }
   }
   return new Map(

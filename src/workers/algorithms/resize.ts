@@ -42,6 +42,9 @@ export function resizeBitmap(request: ResizeRequest): RgbaImage {
   return { width, height, data: result }
 }
 
+/** Four shares of white may add up to a hair less; cut to a whole number that would be 254, which is burnt. */
+const ROUNDING_ERROR = 1e-9
+
 /** Bilinear; the kind of the target array decides how values are rounded. */
 function resizeChannel<T extends Uint8Array | Uint8ClampedArray>(
   source: ArrayLike<number>,
@@ -51,6 +54,7 @@ function resizeChannel<T extends Uint8Array | Uint8ClampedArray>(
   toWidth: number,
   toHeight: number,
 ): T {
+  const nudge = target instanceof Uint8Array ? ROUNDING_ERROR : 0
   for (let y = 0, i = 0; y < toHeight; y++) {
     const sourceY = (y * height) / toHeight
     const y0 = Math.floor(sourceY)
@@ -67,7 +71,8 @@ function resizeChannel<T extends Uint8Array | Uint8ClampedArray>(
         (1 - fx) * (1 - fy) * source[at] +
         fx * (1 - fy) * source[right] +
         (1 - fx) * fy * source[below] +
-        fx * fy * source[across]
+        fx * fy * source[across] +
+        nudge
     }
   }
   return target
