@@ -43,15 +43,26 @@ test('a user signs in on the account pages and is known after a reload', async (
   expect(errors).toEqual([])
 })
 
-test('an update of the page is fetched, checked and shown after the restart', async () => {
+test('the user is offered a newer application, and may be reminded later', async () => {
+  const { page } = app
+  const description = { en: 'Two lasers at once', zh: '' }
+  cloud.contents.offer('lathmere', { version: '99.0.0', name: 'app', bytes: Buffer.from('app'), description })
+  await page.goto(app.url)
+  await page.getByText('Two lasers at once').waitFor()
+  await page.getByRole('button', { name: 'Later' }).tap()
+  await page.getByText('Two lasers at once').waitFor({ state: 'detached' })
+  cloud.contents.offer('lathmere', { version: '1.0.0', name: 'app', bytes: Buffer.from('app') })
+})
+
+test('an update of the page is offered, fetched, checked and shown after the restart', async () => {
   const { page } = app
   const files = { 'index.html': strToU8('<head></head><h1>The new page</h1>'), 'hotfix/a.js': strToU8('1') }
-  cloud.contents.offer('lmr-mobile-hotfix', { version: '99.0.0', name: 'page.zip', bytes: zipSync(files) })
-  await page.evaluate(async () => {
-    const { DE, DeApi } = globalThis as any
-    await DE.appHotFixManager.checkUpdate(DeApi.version, '1.0.0')
-    await DE.appHotFixManager.checkWithProgress(await DE.appHotFixManager.update(), () => {})
-    void DE.appHotFixManager.reboot()
-  })
+  const description = { en: 'Rounder corners', zh: '' }
+  const update = { version: '99.0.0', name: 'page.zip', bytes: zipSync(files), description }
+  cloud.contents.offer('lmr-mobile-hotfix', update)
+  await page.goto(app.url)
+  await page.getByText('Rounder corners').waitFor()
+  await page.getByRole('button', { name: 'Update now' }).tap()
+  await page.getByRole('button', { name: 'Restart' }).tap()
   await page.getByRole('heading', { name: 'The new page' }).waitFor()
 })
