@@ -191,6 +191,22 @@ test('one finger moves, two fingers zoom, and the second takes nothing along', a
   expect(await corners()).toEqual([[119, 125]])
 })
 
+test('an exported drawing has everything at its place', async () => {
+  await canvas.call(
+    'add',
+    { type: 'RECT', x: 60, y: 60, width: 40, height: 20 },
+    { type: 'CIRCLE', x: 10, y: 20, width: 30, height: 30 },
+    { type: 'LINE', x: 200, y: 60, endPoint: { x: 60, y: 100 } },
+    { type: 'PATH', x: 300, y: 100, angle: 90, dPath: 'M0 0H40V10H0Z' },
+  )
+  expect(await canvas.call('exportedBoxes')).toEqual([
+    ['rect', 60, 60, 100, 80],
+    ['circle', 10, 20, 40, 50],
+    ['line', 200, 60, 260, 160],
+    ['path', 290, 100, 300, 140],
+  ])
+})
+
 test('a walk of 500 actions can be undone and done again', async () => {
   expect(await canvas.call('walk', 500, 1)).toBeUndefined()
 })

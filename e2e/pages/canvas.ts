@@ -49,6 +49,24 @@ export function undo(): boolean {
   return canUndo
 }
 
+/** The boxes that a browser sees in the exported drawing, by tag. */
+export function exportedBoxes(): [tag: string, ...box: number[]][] {
+  const parsed = new DOMParser().parseFromString(canvas.exportSVG().data, 'image/svg+xml')
+  const drawing = document.body.appendChild(
+    document.importNode(parsed.documentElement, true),
+  ) as unknown as SVGSVGElement
+  const toDrawing = drawing.getScreenCTM()!.inverse()
+  const boxes = [...drawing.querySelectorAll<SVGGraphicsElement>('svg > :not(style)')].map((element) => {
+    const { x, y, width, height } = element.getBBox()
+    const matrix = toDrawing.multiply(element.getScreenCTM()!)
+    const [a, b] = [new DOMPoint(x, y), new DOMPoint(x + width, y + height)].map((at) => at.matrixTransform(matrix))
+    const box = [Math.min(a.x, b.x), Math.min(a.y, b.y), Math.max(a.x, b.x), Math.max(a.y, b.y)].map(Math.round)
+    return [element.tagName, ...box] as [string, ...number[]]
+  })
+  drawing.remove()
+  return boxes
+}
+
 /** The front first. */
 export const underPointer = (): string[] =>
   canvas.exportPenetrableJSONTree().map((item) => ('id' in item ? item.id : item.type))

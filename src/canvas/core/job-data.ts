@@ -1,5 +1,6 @@
 import { merge } from 'es-toolkit'
 import { convertBounds, getMatrixRelativeTo, type Bounds, type Rect } from '@/geometry'
+import { canvas_debug } from '../scene/config'
 import type { Display } from '../scene/display/display'
 import { splitInvalidForImport } from '../scene/display/groups'
 import { DISPLAY_TYPE, type DisplayJSON } from '../scene/display/types'
@@ -74,6 +75,7 @@ export class CanvasJobData extends CanvasImport {
     const items: CanvasDataItem[] = []
     // One after the other: pictures are large, and their order counts.
     for (const display of validDisplays) items.push(await this.exportItem(display, options))
+    if (canvas_debug.logGetCanvasData) console.log('[Canvas-getCanvasData]', items)
     return items
   }
 

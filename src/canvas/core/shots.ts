@@ -1,9 +1,12 @@
 import { Container } from 'pixi.js'
 import { readPixels } from '@/canvas/renderer'
 import { fitSize, type Rect, type Size } from '@/geometry'
+import { canvas_debug } from '../scene/config'
+import { appendDebugPreview } from '../scene/debug/preview'
 import type { Display } from '../scene/display/display'
 import { filterDisplaysByType } from '../scene/display/groups'
 import type { DisplayType } from '../scene/display/types'
+import { imageDataToCanvas } from '../scene/image/convert'
 import { byZOrder } from './z-order'
 import { CanvasJobData } from './job-data'
 
@@ -35,14 +38,6 @@ export interface Shot {
 
 const DEFAULT_SCALE = 10
 
-function canvasOf(picture: ImageData): HTMLCanvasElement {
-  const canvas = document.createElement('canvas')
-  canvas.width = picture.width
-  canvas.height = picture.height
-  canvas.getContext('2d')?.putImageData(picture, 0, 0)
-  return canvas
-}
-
 /** Pictures of the page or of some of its displays. */
 export class CanvasShots extends CanvasJobData {
   getDisplayLayerBounds(): Rect {
@@ -70,8 +65,9 @@ export class CanvasShots extends CanvasJobData {
       if (options.tintColor) copy.parseJSON({ layerColor: options.tintColor })
       group.addChild(copy)
     }
-    const canvas = canvasOf(readPixels(this.app.renderer, group, { region: bounds, resolution: scale }))
+    const canvas = imageDataToCanvas(readPixels(this.app.renderer, group, { region: bounds, resolution: scale }))
     group.destroy({ children: true })
+    if (canvas_debug.previewImage) appendDebugPreview(canvas)
     return {
       canvas,
       ...bounds,

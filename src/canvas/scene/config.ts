@@ -30,5 +30,6 @@ export function updateGlobalCanvasConfig(values: Partial<CanvasConfig>): void {
   Object.assign(GlobalCanvasConfig.getInstance().config, values)
 }
 
-/** Switches that a developer sets in the console. */
+/** Switches that a developer sets in the console: what is drawn for jobs and thumbnails, and what a job is made of. */
 export const canvas_debug: { previewImage?: boolean; previewCanvasClip?: boolean; logGetCanvasData?: boolean } = {}
+Object.assign(globalThis, { canvas_debug })

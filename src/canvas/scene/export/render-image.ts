@@ -1,6 +1,9 @@
 import type { Container } from 'pixi.js'
 import { boundsToRectangle, chainMatrices, createMatrix, matrixOfTransform, type Rect } from '@/geometry'
 import { boundsUnder, type PixelOptions } from '../../renderer'
+import { canvas_debug } from '../config'
+import { appendDebugPreview } from '../debug/preview'
+import { imageDataToCanvas } from '../image/convert'
 
 /** Draws an object alone and reads its pixels. */
 export type PixelReader = (object: Container, options: PixelOptions) => ImageData
@@ -35,10 +38,9 @@ export function renderDisplayImageData(
   const shorter = Math.min(frame.width, frame.height)
   const longer = Math.max(frame.width, frame.height)
   const imageDataScale = Math.min(Math.max(1, 1 / shorter), maxSize / longer)
-  return {
-    imageData: read(display, { region: wholePixels(frame, imageDataScale), matrix, resolution: imageDataScale }),
-    imageDataScale,
-  }
+  const imageData = read(display, { region: wholePixels(frame, imageDataScale), matrix, resolution: imageDataScale })
+  if (canvas_debug.previewImage) appendDebugPreview(imageDataToCanvas(imageData))
+  return { imageData, imageDataScale }
 }
 
 const grow = ({ x, y, width, height }: Rect, by: number): Rect => ({

@@ -1,4 +1,6 @@
 import { clipImageByPath, drawPathOnCanvas, type FillRule, type PathData } from '@/geometry'
+import { canvas_debug } from '../config'
+import { previewGraphics } from '../debug/preview'
 import { createCanvas, type ImageSource } from './convert'
 
 /** The visible part of a picture, in its pixels. */
@@ -7,8 +9,11 @@ export interface ClipPath {
   fillRule?: FillRule
 }
 
-export const clipPicture = (source: ImageSource, { path, fillRule }: ClipPath): HTMLCanvasElement =>
-  clipImageByPath(source, path, { createCanvas, fillRule })
+export function clipPicture(source: ImageSource, { path, fillRule }: ClipPath): HTMLCanvasElement {
+  const clipped = clipImageByPath(source, path, { createCanvas, fillRule })
+  if (canvas_debug.previewCanvasClip) previewGraphics(clipped)
+  return clipped
+}
 
 export const readPixels = (canvas: HTMLCanvasElement): ImageData =>
   canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)

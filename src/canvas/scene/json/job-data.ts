@@ -1,4 +1,5 @@
 import { boundsToRectangle } from '@/geometry'
+import { canvas_debug } from '../config'
 import { DISPLAY_TYPE, type DisplayJSON } from '../display/types'
 import { writeJobPath, type PathStringExportOptions } from '../export/path-text'
 import { calcJSONBounds, displayJSONToPathData } from './outline'
@@ -32,6 +33,7 @@ export async function getCanvasDataByJSON(options: JSONJobOptions): Promise<JSON
       console.error('A display was left out of the job:', error)
     }
   }
+  if (canvas_debug.logGetCanvasData) console.log('[Canvas-getCanvasData]', items)
   return items
 }
 
