@@ -35,6 +35,9 @@ test('outlines grow, tabs are checked and drawings closed on their way to a prog
   const program = await app.page.evaluate((path) => (globalThis as any).DeApi.fileHelper.read2Str(path), gcode)
   expect(program).toMatch(/X11\b/)
   expect(await kit('process_path', gcode.replace('gcode.txt', 'a.svg'), 0.01)).toMatch(/closed\.svg$/)
+  const measureJson = JSON.stringify([0, 10].map((x) => [0, 10].map((y) => ({ x, y, z: y }))))
+  const surface = await kit('qcmHandle', 'GenSurfaceSync', { measureJson, divX: 20, divY: 20, tension: 0.3 })
+  expect(JSON.parse(surface.ResultJson)[19][19]).toMatchObject({ x: 10, y: 10, z: 10 })
   expect(await kit('genGcodeToImage', 'task/gcode.txt')).toEqual({ code: -1, msg: 'not supported' })
 })
 

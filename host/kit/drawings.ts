@@ -10,7 +10,7 @@ import { lengthOf } from './vector-motion'
 /** Closes the nearly closed contours of a drawing; the result lies beside it. */
 export function closeDrawing(source: string, tolerance: number): string {
   const result = `${source}.closed.svg`
-  replace(result, closePaths(readFileSync(source, 'utf8'), tolerance))
+  replaceFile(result, closePaths(readFileSync(source, 'utf8'), tolerance))
   return result
 }
 
@@ -25,7 +25,7 @@ export function dilateDrawing(source: string, distance: number, target: string):
       return `${before}${grown}"`
     },
   )
-  replace(target, drawing)
+  replaceFile(target, drawing)
 }
 
 interface TabEntry {
@@ -47,7 +47,7 @@ export function checkTabs(folder: string, name: string): boolean {
 }
 
 /** Writes beside the file first: it may be the only copy of its source. */
-function replace(path: string, text: string): void {
+export function replaceFile(path: string, text: string): void {
   writeFileSync(`${path}.part`, text)
   renameSync(`${path}.part`, path)
 }

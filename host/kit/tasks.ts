@@ -1,8 +1,11 @@
+import { drawCylinder, fitCylinder } from './cylinders'
 import { checkTabs, closeDrawing, dilateDrawing } from './drawings'
 import { estimateTime } from './estimate-time'
 import { generateGcode } from './generate-gcode'
 import { convertPicture, ditherGrey, greyToPng, rawToGrey, rawToPng, resizeGrey, svgListToPng } from './pictures'
 import { writePointFiles } from './point-files'
+import { stitchPictures } from './stitch-pictures'
+import { surfaceGrid } from './surfaces'
 
 /** What the kit's threads can do. All paths are absolute. */
 export const tasks = {
@@ -11,12 +14,16 @@ export const tasks = {
   convertPicture,
   dilateDrawing,
   ditherGrey,
+  drawCylinder,
   estimateTime,
+  fitCylinder,
   generateGcode,
   greyToPng,
   rawToGrey,
   rawToPng,
   resizeGrey,
+  stitchPictures,
+  surfaceGrid,
   svgListToPng,
   writePointFiles,
 }

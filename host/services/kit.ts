@@ -55,6 +55,34 @@ export const createKitService: CreateService = (context) => {
       imageCv: (request) => planned(() => threads.run('convertPicture', pictureRequest(request))),
       ditherCv: (request) => planned(() => threads.run('convertPicture', pictureRequest(request, request.mode))),
 
+      GenSurfaceSync: (request) => planned(async () => ({ ResultJson: await threads.run('surfaceGrid', request) })),
+      GenCylSurfaceSync: ({ measureJson, surfJson, cylJson }) =>
+        planned(() =>
+          threads.run('fitCylinder', {
+            measureJson: paths.read(measureJson),
+            surfJson: paths.write(surfJson),
+            cylJson: paths.write(cylJson),
+          }),
+        ),
+      GenerateUnfoldedViewSync: ({ dst_cyl_file, top_view_file, unfolded_view_file, border_box_file }) =>
+        planned(() =>
+          threads.run('drawCylinder', {
+            dst_cyl_file: paths.read(dst_cyl_file),
+            top_view_file: paths.write(top_view_file),
+            unfolded_view_file: paths.write(unfolded_view_file),
+            border_box_file: paths.write(border_box_file),
+          }),
+        ),
+      FullImageSync: ({ string_image_path, string_save_path, step_arr, ratio }) =>
+        planned(() =>
+          threads.run('stitchPictures', {
+            rows: string_image_path.split(';').map((row: string) => row.split(',').map((path) => paths.read(path))),
+            target: paths.write(string_save_path),
+            steps: step_arr.split(',').map(Number),
+            ratio: Number(ratio),
+          }),
+        ),
+
       async bitmap_dataToGray(raw, alphaFile) {
         return context.pagePath(await threads.run('rawToGrey', paths.write(raw), alphaFile && paths.write(alphaFile)))
       },

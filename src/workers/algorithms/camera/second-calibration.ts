@@ -78,7 +78,7 @@ function findMark(rgba: Uint8ClampedArray, width: number, height: number, { x, y
 }
 
 /** Least squares of value = a x + b y + c. */
-function fitPlane(samples: [Point, number][]): number[] {
+export function fitPlane(samples: [Point, number][]): number[] {
   const a = [0, 1, 2].map(() => [0, 0, 0])
   const b = [0, 0, 0]
   for (const [{ x, y }, value] of samples) {

@@ -1,0 +1,104 @@
+import { readFileSync } from 'node:fs'
+import { pointsToPathString } from '@/geometry/path/path-string'
+import type { Point } from '@/geometry/points'
+import { fitPlane } from '@/workers/algorithms/camera/second-calibration'
+import { replaceFile } from './drawings'
+import { JobError } from './manifest'
+import { readColumns, withSlopes, type SurfacePoint } from './surfaces'
+
+/** Cross-section of a round work piece that lies along x: centre and radius. */
+interface Section extends SurfacePoint {
+  r: number
+}
+
+/** Steps around a section. */
+const STEPS = 120
+/** A larger radius is a flat piece (mm). */
+const LARGEST_RADIUS = 500
+/** How far a measured point may lie beside its circle, as a share of the radius. */
+const MOST_DEVIATION = 0.1
+
+export interface CylinderFiles {
+  /** The measured columns of points. */
+  measureJson: string
+  /** Written: the whole round surface, section by section, and the sections. */
+  surfJson: string
+  cylJson: string
+}
+
+export function fitCylinder({ measureJson, surfJson, cylJson }: CylinderFiles): void {
+  const columns = readColumns(readFileSync(measureJson, 'utf8'), 3)
+  const sections = columns.map(fitSection)
+  const surface = withSlopes(sections.map((section, i) => roundLine(section, columns[i])))
+  sections.forEach((section, i) => {
+    const measured = columns[i].map(({ y }) => y)
+    const [first, last] = [Math.min(...measured), Math.max(...measured)]
+    // Only where the beam goes does it matter how steep the piece is.
+    surface[i].forEach((point, step) => {
+      const isBelow = Math.abs(step / STEPS - 0.5) > 0.25
+      if (isBelow || point.y < first || point.y > last) point.a = 0
+    })
+  })
+  replaceFile(surfJson, JSON.stringify(surface))
+  replaceFile(cylJson, JSON.stringify(sections))
+}
+
+/** The circle that fits the points best. */
+function fitSection(points: readonly SurfacePoint[]): Section {
+  const [byY, byZ, rest] = fitPlane(points.map(({ y, z }) => [{ x: y, y: z }, y * y + z * z]))
+  const [y, z] = [byY / 2, byZ / 2]
+  const r = Math.sqrt(rest + y * y + z * z)
+  const isRound = points.every((point) => Math.abs(Math.hypot(point.y - y, point.z - z) - r) < MOST_DEVIATION * r)
+  if (!(r < LARGEST_RADIUS && isRound)) throw new JobError('the measured surface is not round')
+  return { x: points.reduce((sum, point) => sum + point.x, 0) / points.length, y, z, r }
+}
+
+/** Once around a section, from the place that lies farthest from the measured side. */
+function roundLine({ x, y, z, r }: Section, measured: readonly SurfacePoint[]): SurfacePoint[] {
+  const side = Math.sign(measured.reduce((sum, point) => sum + point.z - z, 0))
+  return Array.from({ length: STEPS + 1 }, (_, step) => {
+    const angle = (step / STEPS) * 2 * Math.PI
+    return { x, y: y + r * Math.sin(angle), z: z - side * r * Math.cos(angle) }
+  })
+}
+
+export interface CylinderViews {
+  dst_cyl_file: string
+  top_view_file: string
+  unfolded_view_file: string
+  border_box_file: string
+}
+
+/** Draws a round piece from above and unrolled, and the box around the unrolled one, one path each. */
+export function drawCylinder({
+  dst_cyl_file,
+  top_view_file,
+  unfolded_view_file,
+  border_box_file,
+}: CylinderViews): void {
+  const sections = JSON.parse(readFileSync(dst_cyl_file, 'utf8')) as Section[]
+  const outline = (halfWidth: (r: number) => number): Point[] => [
+    ...sections.map(({ x, y, r }) => ({ x, y: y - halfWidth(r) })),
+    ...sections.toReversed().map(({ x, y, r }) => ({ x, y: y + halfWidth(r) })),
+  ]
+  const unfolded = outline((r) => Math.PI * r)
+  const [left, right] = [sections[0].x, sections[sections.length - 1].x]
+  const heights = unfolded.map(({ y }) => y)
+  const [top, bottom] = [Math.min(...heights), Math.max(...heights)]
+  const box = [
+    { x: left, y: top },
+    { x: right, y: top },
+    { x: right, y: bottom },
+    { x: left, y: bottom },
+  ]
+  const views: [string, Point[]][] = [
+    [top_view_file, outline((r) => r)],
+    [unfolded_view_file, unfolded],
+    [border_box_file, box],
+  ]
+  for (const [file, points] of views) {
+    const viewBox = [left, top, right - left, bottom - top].join(' ')
+    const d = pointsToPathString([points], { digits: 3 })
+    replaceFile(file, `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${viewBox}"><path d="${d}"/></svg>`)
+  }
+}
