@@ -17,7 +17,6 @@ export interface JobParams {
   imageComposite?: string
   imageCompositeCoefficient?: number
   imagePlanning?: string
-  processDirection?: ScanDirection
 }
 
 export interface ScanDirection {

@@ -9,6 +9,13 @@ const POINTS_PER_FILE = 20_000
 const MOST_SEGMENTS = 1_000_000
 const LINE_SEGMENTS = 0
 
+/** What programs without rows for their axes say of them. */
+interface Note {
+  offset?: { x: number; y: number }
+  keys?: [string, string]
+  rm?: number
+}
+
 interface Axis {
   factor: number
   offset: number
@@ -54,11 +61,10 @@ class PointWriter implements ProgramListener {
   comment(text: string): void {
     const rows = commentRecord<TransformRow[]>(text, 'transform')
     if (rows?.length === 2) this.axes = [rows[0], rows[1]]
-    const note = commentRecord<{ offset?: { x: number; y: number } }>(text, 'gc')
-    if (note?.offset) {
-      this.axes[0] = { factor: 1, offset: -note.offset.x }
-      this.axes[1] = { factor: 1, offset: -note.offset.y }
-    }
+    const { offset, keys, rm } = commentRecord<Note>(text, 'gc') ?? {}
+    if (offset) this.axes.forEach((axis, i) => (axis.offset = -(i ? offset.y : offset.x)))
+    // The rotary's axis turns its own number of units for a millimetre.
+    if (rm) keys?.forEach((key, i) => key === 'u' && (this.axes[i].factor = rm))
     const block = commentRecord<BlockConfig>(text, 'blockConfig')
     if (!block) return
     this.isVector = isVectorBlock(block)
