@@ -1,6 +1,7 @@
 import catalogue from './materials.json'
 import type { Records, StoredMaterial } from './records'
 import { asUser, Refusal, type Routes } from './routes'
+import { drawSamples, sampleField } from './samples'
 import { drawSwatch } from './swatch'
 
 type Values = [power: number, speed: number, repeat: number]
@@ -26,14 +27,16 @@ const FLAT_BED = { id: 128, code: 'LASER_PLANE' }
 const byCode = <T extends { code: unknown }>(list: T[], code: unknown) => list.find((each) => each.code === code)!
 
 /** Every machine of the family takes the same values for a laser head. */
-function machineValues(materialId: number, heads: Record<string, Record<string, number[]>>) {
+function machineValues(baseUrl: string, materialId: number, heads: Record<string, Record<string, number[]>>) {
   let id = materialId * 1000
   return DEVICES.flatMap((deviceMode) =>
     Object.entries(heads).flatMap(([watts, types]) =>
       Object.entries(types).map(([type, values]) => {
         const [power, speed, repeat] = values as Values
+        id++
+        const frontImg = `${baseUrl}/pictures/samples/${id}.svg`
         return {
-          id: ++id,
+          id,
           deviceMode,
           laserPower: byCode(LASER_POWERS, Number(watts)),
           laserSource: LASER_SOURCES[0],
@@ -45,6 +48,7 @@ function machineValues(materialId: number, heads: Record<string, Record<string, 
           repeat,
           ...(type.startsWith('VECTOR') ? {} : { density: 100 }),
           ...(type === 'BITMAP_ENGRAVING' ? { bitmapMode: 'grayscale' } : {}),
+          ...(type === 'VECTOR_CUTTING' ? {} : { paraMatrix: { ...sampleField({ power, speed }), frontImg } }),
         }
       }),
     ),
@@ -61,7 +65,7 @@ const officialMaterials = (baseUrl: string) =>
     isCustom: false,
     images: [`${baseUrl}/pictures/materials/${id}.svg`],
     updatedAt: CHANGED,
-    machineParas: machineValues(id, heads as Record<string, Record<string, number[]>>),
+    machineParas: machineValues(baseUrl, id, heads as Record<string, Record<string, number[]>>),
   }))
 
 /** The official materials and those that users have made. */
@@ -107,6 +111,15 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
       if (!material) throw new Refusal(NOT_FOUND, 'There is no such picture')
       response.writeHead(200, { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' })
       response.end(drawSwatch(material.colour, material.texture))
+    },
+    'GET /pictures/samples/*.svg': ({ path: [id], response }) => {
+      const material = catalogue.find((each) => each.id === Math.floor(Number(id) / 1000))
+      const values = officialMaterials('')
+        .find((each) => each.id === material?.id)
+        ?.machineParas.find((each) => String(each.id) === id)
+      if (!material || !values) throw new Refusal(NOT_FOUND, 'There is no such picture')
+      response.writeHead(200, { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' })
+      response.end(drawSamples(values, material.colour, material.texture))
     },
     'GET /v1/lmr/my/materials': asUser(({ user }) => ({ list: ownOf(user.uid) })),
     'GET /v1/lmr/my/material/*': asUser(({ user, path: [id] }) => find(id, user.uid)),

@@ -33,7 +33,7 @@ function backdropPlace({ targetWidth, targetHeight }: Partial<BackdropPicture>):
 const INERT = Object.fromEntries(
   [
     ...['resetProcessingState', 'selectCanvasAllElement', 'correctTime', 'changeProcessState', 'moveSelectElement'],
-    ...['updateBuildParams', 'showNumberKeyboard', 'showMaterialSelectModel', 'showMaterialAddModel'],
+    ...['updateBuildParams', 'showNumberKeyboard', 'showMaterialAddModel'],
   ].map((name) => [name, () => undefined]),
 )
 
@@ -106,7 +106,7 @@ export function createAppContext(version: string, router: Router): AppContext {
     },
     destroyMessage: (key, immediateClose) => services.messages.destroyMessage({ key, immediateClose }),
     useMessage: (key: string, handler: any) => useMessage(services.messages, key, handler),
-    showImageTipModal: (options: object) => services.modal.showImageTipModal?.(options),
+    showImageTipModal: (options: any) => services.modal.showImageTipModal?.(options),
     showPreviewPathDialog: () => services.modal.showPreviewPathDialog(),
     showRemindDialog: (options: any) => services.modal.showRemindDialog(options),
     showManualDistanceModal: () => services.modal.showManualDistanceModal?.(),

@@ -67,7 +67,7 @@ export function buildDeviceMaterialList(records: readonly MaterialRecord[], need
       const isTwoLasers = needs.identifier === TWO_LASERS
       processingData[type] = [...found].map((para) => {
         const values = isTwoLasers ? adaptToTwoLasers(para) : para
-        const keys = [...Object.keys(defaults), ...(isTwoLasers ? ['laser', 'cut_times'] : [])]
+        const keys = [...Object.keys(defaults), 'paraMatrix', ...(isTwoLasers ? ['laser', 'cut_times'] : [])]
         return { planType: para.planType ?? 'official', ...pickKeys(values, keys) }
       })
     }

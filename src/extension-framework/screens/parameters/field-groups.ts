@@ -1,4 +1,5 @@
-import { resolveFields, type FormItem, type FormValues } from '@/kit'
+import { layout, resolveFields, type FormItem, type FormValues } from '@/kit'
+import { PROCESSING_MODE, PROCESSING_TYPE as TYPE } from '@/common/enums'
 import { isEqual } from 'es-toolkit'
 
 export type FieldList = readonly (string | FormItem)[]
@@ -13,7 +14,9 @@ export interface FieldGroups {
   other: FormItem[]
 }
 
-const nameOf = (field: string | FormItem) => (typeof field === 'string' ? field : (field.name ?? ''))
+/** A group without a name goes by that of its first field. */
+const nameOf = (field: string | FormItem): string =>
+  typeof field === 'string' ? field : (field.name ?? field.childs?.[0]?.name ?? '')
 
 export interface GroupingRequest {
   /** Distinct processing types of the selection. */
@@ -21,30 +24,42 @@ export interface GroupingRequest {
   fieldsMap: FieldsMap
   values: FormValues
   /** Names of the fields that decide about the others. */
-  typeFieldNames?: (type: string) => readonly string[]
+  typeFieldNames?: (type: string) => readonly string[] | undefined
 }
+
+const TYPE_FIELDS = ['processingType', 'materialType']
+/** What is not among them comes last. */
+const PHONE_ORDER = ['processHead', 'laser', 'brush', 'press', ...TYPE_FIELDS]
 
 /** The fields that all selected elements have in common, in the order of the first type. */
 export function groupFields({ types, fieldsMap, values, typeFieldNames }: GroupingRequest): FieldGroups {
-  const namesOf = (type: string) => typeFieldNames?.(type) ?? ['processingType', 'materialType']
+  const namesOf = (type: string) => typeFieldNames?.(type) ?? TYPE_FIELDS
   const lists = types.map((type) => (fieldsMap[type] ?? []).filter((field) => !!field))
-  const typeNames = (lists[0] ?? [])
-    .map(nameOf)
-    .filter((name) =>
-      types.every((type, i) => namesOf(type).includes(name) && lists[i].some((f) => nameOf(f) === name)),
-    )
-  const wanted = types.length === 1 ? lists[0] : ['processIgnore', ...typeNames]
-  let fields = resolveFields(wanted, values)
+  const typeFields = (lists[0] ?? []).filter((field) =>
+    types.every(
+      (type, i) => namesOf(type).includes(nameOf(field)) && lists[i].some((other) => nameOf(other) === nameOf(field)),
+    ),
+  )
+  const typeNames = typeFields.map(nameOf)
+  let fields = resolveFields(types.length === 1 ? lists[0] : ['processIgnore', ...typeFields], values)
   // Below a choice in which the elements differ there is nothing to be set together.
-  for (const name of typeNames.slice(0, -1)) {
-    if (values[name] !== null) continue
-    fields = fields.slice(0, fields.findIndex((field) => field.name === name) + 1)
-    break
-  }
-  const isType = ({ name = '' }: FormItem) => typeNames.includes(name)
+  const mixed = typeNames.slice(0, -1).find((name) => values[name] === null)
+  if (mixed)
+    fields = fields.slice(
+      0,
+      Math.max(
+        fields.findIndex((field) => nameOf(field) === mixed),
+        0,
+      ) + 1,
+    )
+
+  const isType = (field: FormItem) => typeNames.includes(nameOf(field))
+  const type = fields.filter(isType)
+  const rank = (field: FormItem) => PHONE_ORDER.indexOf(nameOf(field)) >>> 0
+  if (layout.value === 'phone') type.sort((a, b) => rank(a) - rank(b))
   return {
     ignore: fields.filter(({ name }) => name === 'processIgnore'),
-    type: fields.filter(isType),
+    type,
     other: fields.filter((field) => field.name !== 'processIgnore' && !isType(field)),
   }
 }
@@ -58,3 +73,17 @@ export function markMixed(fields: FormItem[], values: FormValues): void {
 /** Nobody has touched the values with which elements begin. */
 export const isUntouched = (defaults: FormValues = {}, values: FormValues): boolean =>
   values.materialType === 'customize' && Object.entries(defaults).every(([key, value]) => isEqual(value, values[key]))
+
+/** Where a machine holds several tools, the choice of the tool decides instead of the processing type. */
+const DECIDING: [types: string[], field: string][] = [
+  [[TYPE.VECTOR_ENGRAVING, TYPE.BITMAP_ENGRAVING, TYPE.VECTOR_CUTTING, TYPE.FILL_VECTOR_ENGRAVING], 'laser'],
+  [[TYPE.ACTIVE_PRESS, TYPE.ACTIVE_PRESS_FILL], 'press'],
+  [[TYPE.BRUSH_PAINTING_BLOCK, TYPE.BRUSH_PAINTING_LINE], 'brushData'],
+]
+
+/** Elements that differ in what decides about their parameters have none that could be set together. */
+export function hasCommonParameters(model: string, mode: unknown, values: FormValues): boolean {
+  const isCombined = model === 'NL3' && mode === PROCESSING_MODE.FREE_COMBINATION
+  const tool = isCombined ? DECIDING.find(([types]) => types.includes(values.processingType)) : undefined
+  return values[tool?.[1] ?? 'processingType'] !== null
+}

@@ -1,9 +1,11 @@
 import { commonScreens } from '../../core/common-screens'
-import ProcessingSetting from './ProcessingSetting.vue'
-import ProcessParameters from './ProcessParameters.vue'
+import PreviewSetting from './hosts/PreviewSetting.vue'
+import ProcessingSetting from './hosts/ProcessingSetting.vue'
+import ProcessParameters from './hosts/ProcessParameters.vue'
+import WalkBorderSetting from './hosts/WalkBorderSetting.vue'
 
 export { default as DeviceValuesContainer } from './DeviceValuesContainer.vue'
 export { default as ElementContainer } from './ElementContainer.vue'
 export type { FieldsMap } from './field-groups'
 
-Object.assign(commonScreens, { ProcessingSetting, ProcessParameters })
+Object.assign(commonScreens, { PreviewSetting, ProcessingSetting, ProcessParameters, WalkBorderSetting })
