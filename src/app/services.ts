@@ -57,15 +57,18 @@ export interface AppServices {
 export interface AppDialogs {
   showBetaTextNotice(): void
   showHasNewExtDialog(extId: string): void
-  showSelectDeviceDialog(): void
+  /** Calls back when a machine model was chosen. */
+  showSelectDeviceDialog(onChosen?: () => void): void
   showNewFirmwareDialog(firmware: object): void
   showResetHomeModal(): void
   showNewSoftDialog(): void
   showHotUpdateDialog(): void
   showConnectDeviceModal(): void
   showCameraSecondCalibTip(options: { onClose(): void }): void
-  showImageTipModal(options: object): unknown
+  showImageTipModal(options: { list: { img: string; desc: string }[] }): unknown
   showManualDistanceModal(): unknown
+  /** The job page tells of a lost machine itself, unless it is forced. */
+  showDisconnectTip(force?: boolean): void
 }
 
 export type ServiceName = keyof AppServices

@@ -1,10 +1,13 @@
-import { createRouter, createWebHashHistory } from 'vue-router'
+import { createRouter, createWebHashHistory, START_LOCATION } from 'vue-router'
 import { hasConsent } from '@/app/consent'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
 import { routes } from './routes'
 
 export const router = createRouter({ history: createWebHashHistory(), routes })
+
+// The home page offers what was open before; an editor that starts by itself would put a new project in its place.
+router.beforeEach((to, from) => (from === START_LOCATION && to.name === 'editor' ? '/' : true))
 
 router.beforeEach((to) => {
   document.title = String(to.meta.title ?? 'Lathmere')

@@ -1,30 +1,81 @@
 import type { Component } from 'vue'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { getCloudLinks } from '@/app/cloud/config'
+import { openBrowser } from '@/app/open-browser'
 import { services, type AppDialogs } from '@/app/services'
-import { mountDialog } from '@/kit'
+import { mountDialog, translate, type ToastHandle } from '@/kit'
+
+type Load = () => Promise<{ default: Component }>
+type Properties = Parameters<typeof mountDialog>[1]
 
 /** Loaded with its first use, and shown once at a time. */
-function once(load: () => Promise<{ default: Component }>): () => void {
+function once(load: Load): (properties?: Properties) => void {
   let isShown = false
-  return () => {
+  return (properties = {}) => {
     if (isShown) return
     isShown = true
-    void load()
-      .then(({ default: dialog }) => mountDialog(dialog, { onClose: () => (isShown = false) }))
-      .catch(() => (isShown = false))
+    const onClose = () => {
+      isShown = false
+      properties.onClose?.()
+    }
+    load().then(({ default: dialog }) => mountDialog(dialog, { ...properties, onClose }), onClose)
   }
 }
 
-const offerPageUpdate = once(() => import('./HotUpdateDialog.vue'))
+const selectDevice = once(() => import('./SelectDeviceSheet.vue'))
+const hotUpdate = once(() => import('./HotUpdateDialog.vue'))
+const resetHome = once(() => import('./ResetHomeDialog.vue'))
+let betaNotice: ToastHandle | undefined
 
 /** Dialogs that need more than the kit. */
 export const appDialogs: Partial<AppDialogs> = {
   showConnectDeviceModal: once(() => import('@/device/screens/connect/ConnectDeviceModal.vue')),
-  showSelectDeviceDialog: once(() => import('./SelectDeviceSheet.vue')),
+  showSelectDeviceDialog: (onChosen) => selectDevice({ onChosen }),
   showNewSoftDialog: once(() => import('./SoftUpdateDialog.vue')),
   showHotUpdateDialog() {
     const hotfixVersion = services.appHotFixManager.checkResult?.latestVersion ?? ''
     sensorsTrack('dialogShow', { name: 'hotfix', hotfixVersion })
-    offerPageUpdate()
+    hotUpdate()
+  },
+  showResetHomeModal() {
+    sensorsTrack('dialogShow', { name: 'nl3Repost' })
+    resetHome()
+  },
+  showCameraSecondCalibTip: once(() => import('./CameraCalibrationTip.vue')),
+
+  showHasNewExtDialog(extId) {
+    const deviceName = services.extManager.getTagNameById(extId) ?? extId
+    const { extensionNotes } = getCloudLinks()
+    services.modal.showTipModal({
+      title: 'device.modal.tip',
+      content: translate('device.common.ext_updated_tip', { deviceName }),
+      confirmTxt: 'common.msg.ok',
+      hasCancel: !!extensionNotes,
+      cancelTxt: 'device.common.check_change_log',
+      hidenWhenClickCancel: false,
+      onCancel: () => openBrowser(extensionNotes),
+    })
+  },
+
+  showBetaTextNotice() {
+    const { helpCenter } = getCloudLinks()
+    betaNotice?.close()
+    betaNotice = services.modal.showToast({
+      msg: 'canvas.message.text_version_not_match',
+      icon: 'warning',
+      type: 'html',
+      linkTips: helpCenter && 'canvas.message.learn_more',
+      openCb: () => void openBrowser(helpCenter),
+      bckWhiteColor: true,
+    })
+  },
+
+  showDisconnectTip(force) {
+    if (!force && location.hash.startsWith('#/process')) return
+    services.modal.showToast({
+      msg: 'device.process.disconnect',
+      icon: 'warning',
+      uniqueId: 'device.process.disconnect',
+    })
   },
 }

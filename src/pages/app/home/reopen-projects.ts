@@ -2,13 +2,16 @@ import type { Router } from 'vue-router'
 import { fileHelper } from '@/app/files/file-helper'
 import { services } from '@/app/services'
 
-/** Projects that were open when the application ended: the user goes on with them, or gives them up. Asked once. */
-export async function offerToReopen(router: Router): Promise<void> {
+/**
+ * Projects that were open when the application ended: the user goes on with them, or gives them up. Asked once. Tells
+ * whether the editor was opened.
+ */
+export async function offerToReopen(router: Router): Promise<boolean> {
   const { projectStore, modal } = services
-  if (!projectStore.flags.isFirstLoad) return
+  if (!projectStore.flags.isFirstLoad) return false
   projectStore.flags.isFirstLoad = false
   const open = await projectStore.getAllTempLmr()
-  if (!open.length) return
+  if (!open.length) return false
   projectStore.flags.isShowingReopenConfirm = true
   const answer = await new Promise<boolean>((resolve) => {
     modal.showTipModal({
@@ -16,7 +19,6 @@ export async function offerToReopen(router: Router): Promise<void> {
       content: 'mobile.projects.cache_notice',
       confirmTxt: 'mobile.projects.continue_cache',
       cancelTxt: 'mobile.projects.abandon_cache',
-      hasCancel: true,
       onConfirm: () => resolve(true),
       onCancel: () => resolve(false),
     })
@@ -24,9 +26,10 @@ export async function offerToReopen(router: Router): Promise<void> {
   if (!answer) {
     await fileHelper.deleteAllTempLmrFile()
     await projectStore.getAllTempLmr()
-    return
+    return false
   }
   const last = localStorage.getItem('last_open_tempLmr_fileId')
   const { tempFileId } = open.find((record) => record.tempFileId === last) ?? open[0]
   await router.push({ path: '/editor', query: { tempLmrFileId: tempFileId } })
+  return true
 }

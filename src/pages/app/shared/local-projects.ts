@@ -5,38 +5,32 @@ import { fileHelper } from '@/app/files/file-helper'
 import type { ProjectFileInfo } from '@/app/files/project-files'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { translateMarkup } from '@/kit'
 
-const MEGABYTE = 1024 * 1024
 const LONGEST_NAME = 50
 
-/** With one decimal at most. */
-export function formatFileSize(bytes = 0): string {
-  const [size, unit] = bytes > MEGABYTE ? [bytes / MEGABYTE, 'M'] : [bytes / 1024, 'KB']
-  return `${Number(size.toFixed(1))}${unit}`
+/** The project files on this device, the newest first; one list for every page that shows it. */
+const projects = shallowRef<ProjectFileInfo[]>()
+const hasFailed = ref(false)
+
+/** A list that can't be read leaves the one before. */
+export async function refreshLocalProjects(): Promise<void> {
+  try {
+    projects.value = await fileHelper.getAllLmrFile()
+    hasFailed.value = false
+  } catch (error) {
+    appLogger.error('the list of projects', error)
+    hasFailed.value = true
+  }
 }
 
-export const formatFileTime = (time = 0): string =>
-  new Date(time).toLocaleString(services.localization.local, { dateStyle: 'medium', timeStyle: 'short' })
-
-/** The project files on this device, the newest first, and what can be done with them. */
+/** The projects on this device, and what can be done with them. */
 export function useLocalProjects() {
   const router = useRouter()
-  const { modal } = services
-  const projects = shallowRef<ProjectFileInfo[]>([])
-  const isLoaded = ref(false)
+  const { modal, projectStore } = services
   const tell = (msg: string, icon = 'success') => modal.showToast({ msg, icon })
 
-  async function refresh(): Promise<void> {
-    try {
-      projects.value = await fileHelper.getAllLmrFile()
-    } catch (error) {
-      appLogger.error('the list of projects', error)
-    } finally {
-      isLoaded.value = true
-    }
-  }
-
-  /** Failures are told; the list is read again in any case. */
+  /** Tells how it went; the list is read again in any case. */
   async function change(run: () => Promise<unknown>, done: string, failed: string): Promise<void> {
     try {
       await run()
@@ -45,17 +39,19 @@ export function useLocalProjects() {
       appLogger.error('a project was not changed', error)
       tell(failed, 'error')
     }
-    await refresh()
+    await refreshLocalProjects()
   }
 
-  const open = ({ fileId }: ProjectFileInfo) =>
-    router.push({ path: '/editor', query: { fileId, source: ProjectSource.myProject } })
+  const open = ({ fileId }: ProjectFileInfo) => {
+    if (projectStore.isUploadingCurrentFile(fileId)) return tell('ipad.cloud_file.upload_this', 'info')
+    return router.push({ path: '/editor', query: { fileId, source: ProjectSource.myProject } })
+  }
 
   const copy = ({ fileId }: ProjectFileInfo) =>
     change(() => fileHelper.copyLMR(fileId), 'mobile.projects.copy_success', 'mobile.common.save_fail')
 
   const share = ({ fileId }: ProjectFileInfo) =>
-    change(() => fileHelper.shareLMR(fileId), '', 'mobile.common.save_fail')
+    change(() => fileHelper.shareLMR(fileId), '', 'app_v2_2.sending_failed')
 
   const rename = ({ fileId, name }: ProjectFileInfo) =>
     modal.showRenameModal({
@@ -66,11 +62,10 @@ export function useLocalProjects() {
       onConfirm: (text) => void change(() => fileHelper.renameLMR(fileId, text), '', 'mobile.common.save_fail'),
     })
 
-  const remove = ({ fileId }: ProjectFileInfo) =>
+  const remove = ({ fileId, name }: ProjectFileInfo) =>
     modal.showTipModal({
       title: 'mobile.projects.dialog_delete_title',
-      content: 'mobile.projects.dialog_delete_msg',
-      hasCancel: true,
+      content: translateMarkup('mobile.projects.dialog_delete_msg', { name }),
       cancelTxt: 'common.msg.cancel',
       confirmTxt: 'common.msg.ok',
       onConfirm: () =>
@@ -81,5 +76,5 @@ export function useLocalProjects() {
         ),
     })
 
-  return { projects, isLoaded, refresh, open, copy, share, rename, remove }
+  return { projects, hasFailed, open, copy, share, rename, remove }
 }

@@ -1,0 +1,28 @@
+import { remoteDeviceConfigKey } from '@/app/cloud/on-sale-devices'
+import type { DeviceConfigCard } from '@/device/types'
+
+interface OnSaleDevice {
+  code?: string
+  status?: string
+  sno?: number
+}
+
+function readOnSaleDevices(): OnSaleDevice[] {
+  try {
+    const list: unknown = JSON.parse(localStorage.getItem(remoteDeviceConfigKey) ?? '')
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
+}
+
+/** The models that can be chosen, in the order of the shop; without its list, all whose packages are here. */
+export function listMachineModels(
+  cards: Record<string, DeviceConfigCard>,
+  onSale = readOnSaleDevices(),
+): DeviceConfigCard[] {
+  return (onSale.length ? onSale : (Object.values(cards) as OnSaleDevice[]))
+    .filter(({ code = '', status }) => status === 'enabled' && code in cards)
+    .sort((a, b) => (a.sno ?? 0) - (b.sno ?? 0))
+    .map(({ code }) => cards[code!])
+}
