@@ -77,6 +77,34 @@ test('the mouse selects, moves, scales and turns, and every step goes back', asy
   expect(walk.map(String)).toEqual(['93,95', '93,95', '60,60', 'undefined'])
 })
 
+test('the frame can be pulled at its edges, beside its corners and by its skew handles', async () => {
+  const [id] = await canvas.call('add', { type: 'RECT', x: 100, y: 100, width: 100, height: 60, lockRatio: false })
+  await canvas.call('selectWithin', id)
+  await canvas.call('setFrame', { boxScalingEnabled: true, boxRotationEnabled: true, skewEnabled: true })
+  const pixel = await canvas.call('pixel')
+  await drag([
+    [200, 115],
+    [220, 130],
+  ])
+  expect(await canvas.call('frameBox')).toEqual([100, 100, 120, 60])
+  // A quarter turn about the middle.
+  const outside = 8 * pixel
+  await drag([
+    [100 - outside, 100 - outside],
+    [190, 70],
+  ])
+  expect(await canvas.call('frameBox')).toEqual([130, 70, 60, 120])
+  await drag([
+    [160 + 64 * pixel, 130],
+    [200, 170],
+  ])
+  expect(await canvas.call('frameBox')).toEqual([130, 40, 60, 180])
+  await canvas.page.screenshot({ path: '/tmp/shots/canvas-skewed.png' })
+  await canvas.call('setFrame', { boxScalingEnabled: false, boxRotationEnabled: false, skewEnabled: false })
+  for (let i = 0; i < 3; i++) await canvas.call('undo')
+  expect(await corners()).toEqual([[100, 100]])
+})
+
 test('a band selects what it meets, and a group moves as one', async () => {
   const ids = await canvas.call(
     'add',

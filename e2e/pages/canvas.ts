@@ -70,6 +70,12 @@ export function exportedBoxes(): [tag: string, ...box: number[]][] {
 /** The front first. */
 export const underPointer = (): string[] =>
   canvas.exportPenetrableJSONTree().map((item) => ('id' in item ? item.id : item.type))
+/** More ways to pull at the frame of the selection. */
+export const setFrame = (options: typeof canvas.transformer.options): unknown =>
+  Object.assign(canvas.transformer.options, options)
+export const frameBox = () => Object.values(canvas.transformer.worldGroupBounds.getRectangle()).map(Math.round)
+export const pixel = (): number => 1 / canvas.viewport.scaled
+
 /** Within a group that is open. */
 export const selectWithin = (...ids: string[]): void => canvas.updateSelectedByIds(ids)
 export const group = (): void => canvas.createGroup()

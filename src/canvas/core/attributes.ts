@@ -16,7 +16,7 @@ import { CANVAS_EVENT, SUB_EDIT_MODE, TRANSFORMER_EVENT } from './constants'
 import type { CanvasDisplayConfig } from './display-config'
 import type { DisplayQuery } from './displays'
 import { CanvasSelection } from './selection'
-import type { HandleMode } from './transformer/transformer'
+import type { HandleMode } from './transformer/options'
 import type { LayerMap } from './z-order'
 
 export interface AttributeUpdate extends DisplayAttributes {

@@ -2,7 +2,7 @@ import type { Display } from '../scene/display/display'
 import { isGroupTag, type DisplayAttributes } from '../scene/display/types'
 import { LAYER_COLOR_NAMES, TRANSFORMER_EVENT } from './constants'
 import { CanvasLog } from './history/log'
-import { HANDLE_MODE } from './transformer/transformer'
+import { HANDLE_MODE } from './transformer/options'
 import { byZOrder, renumber, type GroupRecord } from './z-order'
 
 interface FlagOptions {

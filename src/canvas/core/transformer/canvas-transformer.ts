@@ -15,7 +15,8 @@ import { TRANSFORMER_EVENT } from '../constants'
 import type { CanvasViewport } from '../viewport/viewport'
 import type { HandleName } from './handle'
 import { calculateGroupOrientedBounds, displaysBoundsIn } from './oriented-rect'
-import { Transformer, type HandleMode, type TransformerOptions } from './transformer'
+import type { HandleMode, TransformerOptions } from './options'
+import { Transformer } from './transformer'
 
 export interface GroupJSON extends Rect {
   id: string

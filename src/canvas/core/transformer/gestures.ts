@@ -23,14 +23,11 @@ export const HANDLE_DIRECTIONS = {
 } as const
 export type BoxHandle = keyof typeof HANDLE_DIRECTIONS
 
-/** Scales along a box's own axes, with a point that stays. */
-function scaleAlong(box: OrientedRect, fixed: Point, sx: number, sy: number): Matrix2D {
+/** Does along a box's own axes what a matrix does along the upright ones; one point stays. */
+function alongBox(box: OrientedRect, fixed: Point, matrix: Matrix2D): Matrix2D {
   const turn = rotationAbout({ x: 0, y: 0 }, -box.rotation)
   const back = rotationAbout({ x: 0, y: 0 }, box.rotation)
-  return [turn, createMatrix(sx, 0, 0, sy), back, translation(fixed.x, fixed.y)].reduce(
-    chainMatrices,
-    translation(-fixed.x, -fixed.y),
-  )
+  return [turn, matrix, back, translation(fixed.x, fixed.y)].reduce(chainMatrices, translation(-fixed.x, -fixed.y))
 }
 
 /** How much larger the box gets when the anchor goes to the pointer. */
@@ -97,7 +94,17 @@ export function scaleMatrix(request: ScaleRequest): Matrix2D | undefined {
         : yDir < 0
           ? bottomLeft
           : topLeft
-  return scaleAlong(box, fixed, xDir && sx ? sx : 1, yDir && sy ? sy : 1)
+  return alongBox(box, fixed, createMatrix(xDir && sx ? sx : 1, 0, 0, yDir && sy ? sy : 1))
+}
+
+/** Near the upright a slant would stretch the selection without end. */
+const MIN_COSINE = 0.1
+
+/** Slants a box about its centre, from one angle of a skew handle to the next. */
+export function skewMatrix(box: OrientedRect, isVertical: boolean, from: number, to: number): Matrix2D | undefined {
+  if (Math.abs(Math.cos(to)) < MIN_COSINE) return undefined
+  const slant = Math.tan(to) - Math.tan(from)
+  return alongBox(box, box.center, isVertical ? createMatrix(1, 0, -slant, 1) : createMatrix(1, slant, 0, 1))
 }
 
 /** The first snap that is near enough, else the angle within one turn. */

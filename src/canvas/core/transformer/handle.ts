@@ -8,11 +8,14 @@ export const HANDLE_CURSORS = {
   topCenter: 'n-resize',
   topRight: 'ne-resize',
   middleLeft: 'w-resize',
+  middleCenter: 'move',
   middleRight: 'e-resize',
   bottomLeft: 'sw-resize',
   bottomCenter: 's-resize',
   bottomRight: 'se-resize',
   rotator: 'move',
+  skewHorizontal: 'pointer',
+  skewVertical: 'pointer',
 } as const
 export type HandleName = keyof typeof HANDLE_CURSORS
 
@@ -67,7 +70,12 @@ export class TransformerHandle extends Container {
     onDrag: (point: Point, event: CanvasPointerEvent) => void,
     onCommit: () => void,
   ) {
-    super({ label: handle, eventMode: 'static', cursor: HANDLE_CURSORS[handle] as Cursor })
+    // The middle is only shown: a press there moves the selection.
+    super({
+      label: handle,
+      eventMode: handle === 'middleCenter' ? 'none' : 'static',
+      cursor: HANDLE_CURSORS[handle] as Cursor,
+    })
     this.addChild(this.drawing)
     let isDragging = false
     let grip: Point = { x: 0, y: 0 }

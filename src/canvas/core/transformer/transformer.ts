@@ -1,4 +1,4 @@
-import { Container, Graphics, Matrix } from 'pixi.js'
+import { Container, Graphics, Matrix, type Cursor } from 'pixi.js'
 import { followDrag, toMatrix, type CanvasPointerEvent } from '@/canvas/renderer'
 import {
   prependWorldTransformToAll,
@@ -11,46 +11,39 @@ import {
 import type { Display } from '../../scene/display/display'
 import { TRANSFORMER_EVENT } from '../constants'
 import { isSecondaryButton, isSinglePointer } from '../input/predicates'
-import { HANDLE_DIRECTIONS, scaleMatrix, snapAngle, turnTo, type BoxHandle } from './gestures'
+import { cornerAnchor, findBoxRegion, isBoxCorner, type BoxEdge } from './box-regions'
+import { HANDLE_DIRECTIONS, scaleMatrix, skewMatrix, snapAngle, turnTo, type BoxHandle } from './gestures'
 import { HANDLE_CURSORS, HANDLE_STYLE, TransformerHandle, type HandleName, type HandleStyle } from './handle'
+import { HANDLE_MODE, type HandleMode, type TransformerOptions } from './options'
 import { calculateGroupOrientedBounds, calculateOrientedBounds, OrientedRect } from './oriented-rect'
 
-export const HANDLE_MODE = { basic: 'basic', custom: 'custom', lock: 'lock' } as const
-export type HandleMode = (typeof HANDLE_MODE)[keyof typeof HANDLE_MODE]
-export type TransformType = 'none' | 'translate' | 'scale' | 'rotate'
+export type TransformType = 'none' | 'translate' | 'scale' | 'rotate' | 'skew'
 
 export interface GroupState {
   visible?: boolean
   enableTransform?: boolean
 }
 
-export interface TransformerOptions {
-  /** "all" outlines every member too. */
-  boundingBoxes?: string
-  centeredScaling?: boolean
-  rotationSnaps?: number[]
-  rotationSnapTolerance?: number
-  rotateEnabled?: boolean
-  scaleEnabled?: boolean
-  translateEnabled?: boolean
-  wireframeStyle?: { color?: number; thickness?: number }
-  defaultHandleMode?: HandleMode
-  handleModes?: Partial<Record<HandleMode, { handleStyle: Partial<HandleStyle> }>>
-  showRotatorLine?: boolean
-  /** In world units. */
-  elementMinWidth?: number
-  onPointerDown?(event: PointerEvent): void
-  onPointerUp?(event: PointerEvent): void
-}
-
 const EIGHTH = Math.PI / 4
 const ROTATION_SNAPS = [1, 2, 3, 4, 0, -1, -2, -3, -4].map((n) => n * EIGHTH)
+const SKEW_SNAPS = [EIGHTH, -EIGHTH]
 const SNAP_TOLERANCE = Math.PI / 90
 /** With Shift the angle moves in these steps. */
 const SHIFT_STEP = Math.PI / 12
 const ROTATOR_DISTANCE = 32
+const SKEW_RADIUS = 64
 /** Outlines of more members would say nothing and cost every frame. */
 const MAX_MEMBER_OUTLINES = 200
+
+const EDGE_CURSORS = {
+  topCenter: 'boxScaleTop',
+  middleLeft: 'boxScaleLeft',
+  middleRight: 'boxScaleRight',
+  bottomCenter: 'boxScaleBottom',
+} as const
+
+type SkewHandle = 'skewHorizontal' | 'skewVertical'
+const isSkewHandle = (name: HandleName): name is SkewHandle => name === 'skewHorizontal' || name === 'skewVertical'
 
 /** The frame around the selection, in screen pixels, and what its grips do. */
 export class Transformer extends Container {
@@ -62,12 +55,14 @@ export class Transformer extends Container {
   lockAspectRatio = false
   translateEnabled: boolean
   transformType: TransformType = 'none'
-  /** The press of the moment has moved the selection. */
+  /** The press of the moment has changed the selection. */
   isTranslateChange = false
   readonly options: TransformerOptions
   readonly defaultHandleMode: HandleMode
   mode: HandleMode
   protected isDirty = true
+  /** How far the skew handles have been turned in this gesture. */
+  private skewAngles: Record<SkewHandle, number> = { skewHorizontal: 0, skewVertical: 0 }
   private readonly frame = new Graphics({ eventMode: 'none' })
   /** Takes presses within the outlines. */
   readonly body = new Container({ label: 'selection', eventMode: 'static', cursor: 'move' })
@@ -88,8 +83,11 @@ export class Transformer extends Container {
       (name) =>
         new TransformerHandle(
           name,
-          (point, event) =>
-            name === 'rotator' ? this.rotateGroup(point, event.shiftKey) : this.scaleGroup(name, point),
+          (point, event) => {
+            if (name === 'rotator') this.rotateGroup(point, event.shiftKey)
+            else if (isSkewHandle(name)) this.skewGroup(name, point)
+            else this.scaleGroup(name, point)
+          },
           () => this.commitGroup(),
         ),
     )
@@ -97,10 +95,16 @@ export class Transformer extends Container {
     this.addChild(this.body, this.frame, ...this.handles)
     this.applyStyle()
     followDrag(this.body, {
-      start: (event) => !isSecondaryButton(event) && isSinglePointer(event) && this.startBodyDrag(event),
+      start: (event) => {
+        if (isSecondaryButton(event) || !isSinglePointer(event)) return false
+        this.startBodyDrag(event)
+        this.region = this.regionAt(event.global)
+        return true
+      },
       move: (event) => this.moveBody(event),
       end: (event) => this.endBodyDrag(event),
     })
+    this.body.on('pointermove', ({ global }) => (this.body.cursor = this.cursorAt(global)))
     this.onRender = () => this.drawWhenNeeded()
   }
 
@@ -139,7 +143,12 @@ export class Transformer extends Container {
   }
 
   private containsSelection(point: Point): boolean {
-    return this.translateEnabled && this.group.length > 0 && this.groupBounds.contains(point)
+    if (!this.group.length) return false
+    return (this.translateEnabled && this.groupBounds.contains(point)) || !!this.regionAt(point)
+  }
+
+  private regionAt(point: Point) {
+    return this.mode === HANDLE_MODE.lock ? undefined : findBoxRegion(this.groupBounds, point, this.options)
   }
 
   // Changes
@@ -172,32 +181,54 @@ export class Transformer extends Container {
     if (matrix) this.prependTransform(matrix)
   }
 
-  rotateGroup(pointer: Point, isStepped = false): void {
+  /** The anchor is the point that follows the pointer. */
+  rotateGroup(pointer: Point, isStepped = false, anchor = this.anchorOf('rotator')): void {
     this.transformType = 'rotate'
     const { center, rotation } = this.groupBounds
     const { rotationSnapTolerance = SNAP_TOLERANCE, rotationSnaps = ROTATION_SNAPS } = this.options
-    const wanted = rotation + turnTo(center, this.anchorOf('rotator'), pointer)
+    const wanted = rotation + turnTo(center, anchor, pointer)
     const snapped = snapAngle(wanted, rotationSnapTolerance, rotationSnaps)
     const target = isStepped ? Math.round(snapped / SHIFT_STEP) * SHIFT_STEP : snapped
     this.prependTransform(rotationAbout(center, target - rotation), true)
     this.updateGroupBounds(target)
   }
 
-  /** Ends a gesture: the frame stands upright again. */
+  skewGroup(handle: SkewHandle, pointer: Point): void {
+    this.transformType = 'skew'
+    const { center, rotation } = this.groupBounds
+    const { skewSnapTolerance = SNAP_TOLERANCE, skewSnaps = SKEW_SNAPS } = this.options
+    const isVertical = handle === 'skewVertical'
+    const direction = Math.atan2(pointer.y - center.y, pointer.x - center.x) - rotation
+    const from = this.skewAngles[handle]
+    const to = snapAngle(isVertical ? direction - Math.PI / 2 : direction, skewSnapTolerance, skewSnaps)
+    const matrix = skewMatrix(this.groupBounds, isVertical, from, to)
+    if (!matrix) return
+    this.skewAngles[handle] = to
+    this.prependTransform(matrix, true)
+    this.updateGroupBounds(rotation)
+  }
+
+  /** Ends a gesture. */
   commitGroup(): void {
     const type = this.transformType
     this.transformType = 'none'
-    this.updateGroupBounds(0)
-    this.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE as never, 'matrix' as never)
+    this.skewAngles = { skewHorizontal: 0, skewVertical: 0 }
+    if (this.options.transientGroupTilt !== false) {
+      this.updateGroupBounds(0)
+      this.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE as never, 'matrix' as never)
+    }
     this.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT as never, { type } as never)
   }
 
   // Dragging the selection itself
 
   private last: Point | undefined
+  /** The part of the frame that was taken hold of. */
+  private region: ReturnType<typeof findBoxRegion>
 
   startBodyDrag(event: CanvasPointerEvent): boolean {
     this.last = undefined
+    this.region = undefined
     this.isTranslateChange = false
     this.options.onPointerDown?.(event.domEvent as PointerEvent)
     return true
@@ -205,12 +236,17 @@ export class Transformer extends Container {
 
   moveBody(event: CanvasPointerEvent): void {
     if (!isSinglePointer(event)) return
+    const { last, region } = this
     const { x, y } = event.global
-    if (this.last && this.translateEnabled) {
-      this.isTranslateChange = true
-      this.translateGroup({ x: x - this.last.x, y: y - this.last.y })
-    }
     this.last = { x, y }
+    if (last) this.isTranslateChange ||= !!region || this.translateEnabled
+    if (region) {
+      if (last && isBoxCorner(region))
+        this.rotateGroup({ x, y }, event.shiftKey, cornerAnchor(this.groupBounds, region))
+      else if (last) this.scaleGroup(region as BoxEdge, { x, y })
+      return
+    }
+    if (last && this.translateEnabled) this.translateGroup({ x: x - last.x, y: y - last.y })
     this.emit(TRANSFORMER_EVENT.BODY_MOVED as never, event as never)
   }
 
@@ -232,6 +268,12 @@ export class Transformer extends Container {
         y: (topLeft.y + topRight.y) / 2 - Math.cos(rotation) * distance,
       }
     }
+    if (isSkewHandle(name)) {
+      const { x, y } = this.groupBounds.center
+      const angle = this.groupBounds.rotation + this.skewAngles[name] + (name === 'skewVertical' ? Math.PI / 2 : 0)
+      const { skewRadius = SKEW_RADIUS } = this.options
+      return { x: x + skewRadius * Math.cos(angle), y: y + skewRadius * Math.sin(angle) }
+    }
     const [xDir, yDir] = HANDLE_DIRECTIONS[name]
     const [u, v] = [(xDir + 1) / 2, (yDir + 1) / 2]
     const mix = (a: number, b: number, c: number, d: number) =>
@@ -244,6 +286,7 @@ export class Transformer extends Container {
 
   /** How far a handle stands from its point. */
   private distanceOf(name: HandleName): Point {
+    if (isSkewHandle(name)) return { x: 0, y: 0 }
     const { width, height } = this.groupBounds.innerBounds
     const { minSpan = 0 } = this.style
     const [xDir, yDir] = name === 'rotator' ? [0, -1] : HANDLE_DIRECTIONS[name]
@@ -262,8 +305,16 @@ export class Transformer extends Container {
   private applyStyle(): void {
     this.style = { ...HANDLE_STYLE, ...this.options.handleModes?.[this.mode]?.handleStyle }
     for (const handle of this.handles) handle.setStyle(this.style)
-    this.body.cursor = this.mode === HANDLE_MODE.lock ? 'default' : 'move'
+    this.body.cursor = this.cursorAt()
     this.isDirty = true
+  }
+
+  private cursorAt(point?: Point): Cursor {
+    if (this.mode === HANDLE_MODE.lock) return 'default'
+    const cursors = { default: 'move', ...this.options.cursors }
+    const region = point && this.regionAt(point)
+    const name = !region ? 'translate' : isBoxCorner(region) ? 'boxRotate' : EDGE_CURSORS[region]
+    return (cursors[name] ?? cursors.default) as Cursor
   }
 
   /** Lets the grips show values of the selection, such as the lock of its proportions. */
@@ -272,9 +323,11 @@ export class Transformer extends Container {
       if (component && bindAttrKey && bindAttrKey in state) component.isActive = !!state[bindAttrKey]
   }
 
-  private get enabled() {
-    const { rotateEnabled = true, scaleEnabled = true } = this.options
-    return { rotateEnabled, scaleEnabled }
+  private isEnabled(name: HandleName): boolean {
+    const { rotateEnabled = true, scaleEnabled = true, skewEnabled = false } = this.options
+    if (name === 'middleCenter') return this.translateEnabled
+    if (name === 'rotator') return rotateEnabled
+    return isSkewHandle(name) ? skewEnabled : scaleEnabled
   }
 
   set rotateEnabled(isEnabled: boolean) {
@@ -283,6 +336,11 @@ export class Transformer extends Container {
   }
   set scaleEnabled(isEnabled: boolean) {
     this.options.scaleEnabled = isEnabled
+    this.isDirty = true
+  }
+
+  set skewEnabled(isEnabled: boolean) {
+    this.options.skewEnabled = isEnabled
     this.isDirty = true
   }
 
@@ -305,9 +363,8 @@ export class Transformer extends Container {
     const isLocked = this.mode === HANDLE_MODE.lock
     const isSmall = !!style.minSize && (width < style.minSize || height < style.minSize)
     for (const handle of this.handles) {
-      const isEnabled = handle.handle === 'rotator' ? this.enabled.rotateEnabled : this.enabled.scaleEnabled
       const isKept = !isSmall || !!style.keepHandles?.includes(handle.handle)
-      handle.visible = group.length > 0 && !isLocked && isEnabled && isKept
+      handle.visible = group.length > 0 && !isLocked && this.isEnabled(handle.handle) && isKept
       if (!handle.visible) continue
       handle.place(this.anchorOf(handle.handle), this.distanceOf(handle.handle))
       handle.rotation = groupBounds.rotation
@@ -317,9 +374,16 @@ export class Transformer extends Container {
     if ((options.boundingBoxes ?? 'all') === 'all' && group.length > 1 && group.length <= MAX_MEMBER_OUTLINES)
       for (const member of group) outline(calculateOrientedBounds(member))
     outline(groupBounds)
-    if (options.showRotatorLine && !isLocked && this.enabled.rotateEnabled) {
+    if (options.showRotatorLine && !isLocked && this.isEnabled('rotator')) {
       const [from, to] = [this.anchorOf('topCenter'), this.anchorOf('rotator')]
       frame.moveTo(from.x, from.y).lineTo(to.x, to.y)
+    }
+    if (options.skewEnabled && !isLocked) {
+      const { x, y } = groupBounds.center
+      for (const name of ['skewHorizontal', 'skewVertical'] as const) {
+        const end = this.anchorOf(name)
+        frame.moveTo(x, y).lineTo(end.x, end.y)
+      }
     }
     frame.stroke({ width: thickness, color })
   }
