@@ -1,35 +1,193 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { startApp, type App } from './harness'
 
-let app: App
-
+let folder: string
 beforeAll(async () => {
-  app = await startApp({ machines: ['TK2'], speed: 20 })
+  folder = await mkdtemp(join(tmpdir(), 'lathmere-files-'))
+  await writeFile(join(folder, 'drawing.svg'), DRAWING)
+  await writeFile(join(folder, 'photo.png'), await photo())
 })
+afterAll(() => rm(folder, { recursive: true, force: true }))
 
-afterAll(() => app?.close())
+const DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 60 30" width="60mm" height="30mm">
+  <circle cx="15" cy="15" r="12" fill="none" stroke="black"/>
+  <path d="M32 3h24v24h-24z M36 7h16v16h-16z" fill="none" stroke="black"/></svg>`
 
-test('a first job by hand', async () => {
-  const { page } = app
-  const shot = (name: string) => page.screenshot({ path: `/tmp/shots/job-${name}.png` })
-  await page.getByRole('button', { name: 'Agree and continue' }).tap()
-  await page.waitForURL(/#\/main\/home/)
-  await page.waitForTimeout(1500)
-  await shot('1-home')
-  await page.getByRole('button', { name: 'New project' }).first().tap()
-  await page.waitForTimeout(600)
-  await shot('2-sheet')
-  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
-  await page.waitForTimeout(1000)
-  await shot('3-model')
-  await page.getByRole('button', { name: 'TK2' }).tap()
-  await page.waitForTimeout(1500)
-  await shot('4-chosen')
-  await page.getByRole('button', { name: 'New project' }).first().tap()
-  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
-  await page.waitForURL(/#\/editor/)
-  await page.waitForTimeout(2500)
-  await shot('5-editor')
-  console.log(app.errors)
-  expect(app.errors).toEqual([])
+/** From light to black. */
+function photo(): Promise<Buffer> {
+  const data = Buffer.alloc(240 * 160).map((_, i) => 200 - Math.round(((i % 240) / 239) * 200))
+  return sharp(data, { raw: { width: 240, height: 160, channels: 1 } })
+    .png()
+    .toBuffer()
+}
+
+/** The squares of a millimetre that hold anything, of a picture with ten pixels a millimetre, from its first ink on. */
+async function inkOf(picture: Buffer) {
+  const { data, info } = await sharp(picture)
+    .flatten({ background: '#fff' })
+    .extractChannel(0)
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  const pixels: [x: number, y: number][] = []
+  data.forEach((shade, i) => shade < 250 && pixels.push([i % info.width, Math.floor(i / info.width)]))
+  const [left, top] = [0, 1].map((axis) => pixels.reduce((least, pixel) => Math.min(least, pixel[axis]), Infinity))
+  return new Set(pixels.map(([x, y]) => `${Math.floor((x - left) / 10)} ${Math.floor((y - top) / 10)}`))
+}
+
+/** The squares of one picture that have nothing beside them in the other. */
+const missingIn = (other: Set<string>, ink: Set<string>) =>
+  [...ink].filter((square) => {
+    const [x, y] = square.split(' ').map(Number)
+    return ![-1, 0, 1].some((dx) => [-1, 0, 1].some((dy) => other.has(`${x + dx} ${y + dy}`)))
+  })
+
+describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
+  let app: App
+  let shots = 0
+  beforeAll(async () => {
+    app = await startApp({ machines: ['TK2'], screen, speed: 20 })
+  })
+  afterAll(() => app?.close())
+
+  const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
+  const tap = (name: string | RegExp) => button(name).first().tap()
+  const press = (action: object) =>
+    fetch(new URL('control', app.machines[0].panel), { method: 'POST', body: JSON.stringify(action) })
+
+  const machineState = async () => (await (await fetch(new URL('state', app.machines[0].panel))).json()).state
+
+  const typesShown = () =>
+    app.page.evaluate(() =>
+      (globalThis as any).dCanvasManager
+        .exportCanvasJSON(false)
+        .map(({ type }: { type: string }) => type)
+        .sort(),
+    )
+
+  /** For whoever wants to look at the road: SHOTS names a folder. */
+  async function shot(name: string) {
+    if (!process.env.SHOTS) return
+    await app.page.waitForTimeout(600)
+    await app.page.screenshot({
+      path: join(process.env.SHOTS, `${screen}-${String(++shots).padStart(2, '0')}-${name}.png`),
+    })
+  }
+
+  const selection = () =>
+    app.page.evaluate(() => {
+      const { transformer, viewport, selected } = (globalThis as any).dCanvasManager.currentCanvas
+      const { x, y, width, height } = transformer.worldGroupBounds.getRectangle()
+      return { ...viewport.toScreen(x + width / 2, y + height / 2), count: selected.length }
+    })
+
+  /** Moves what was just put in the middle of the page. */
+  async function drag(right: number, down: number) {
+    await expect.poll(async () => (await selection()).count).toBeGreaterThan(0)
+    const { mouse } = app.page
+    const box = (await app.page.locator('canvas').first().boundingBox())!
+    const middle = await selection()
+    const [x, y] = [box.x + middle.x, box.y + middle.y]
+    await mouse.move(x, y)
+    await mouse.down()
+    await mouse.move(x + right / 2, y + down / 2, { steps: 4 })
+    await mouse.move(x + right, y + down, { steps: 4 })
+    await mouse.up()
+    await app.page.evaluate(() => (globalThis as any).dCanvasManager.currentCanvas.clearSelected())
+  }
+
+  async function insertFile(name: string) {
+    await tap('Image')
+    const chooser = app.page.waitForEvent('filechooser')
+    await tap(/^File/)
+    await (await chooser).setFiles(join(folder, name))
+  }
+
+  test('someone draws, connects a machine, burns a job and finds it all again', { timeout: 180_000 }, async () => {
+    const { page } = app
+    await tap('Agree and continue')
+    await page.waitForURL(/#\/main\/home/)
+    await shot('home')
+
+    await tap('Connect machine')
+    await shot('search')
+    await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).tap()
+    await tap('Done')
+    // The safety training can wait.
+    if (screen === 'phone') await tap('Cancel')
+    else await page.locator('.dv-toast, [role=alert], [role=status]').getByRole('button').last().tap()
+    await shot('connected')
+
+    await tap('New project')
+    await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+    await page.waitForURL(/#\/editor/)
+    await shot('editor')
+    await tap('Shapes')
+    await shot('shapes')
+    await page.locator('.shapes-popup__panel button').nth(5).tap()
+    await drag(-70, -70)
+    await insertFile('drawing.svg')
+    await drag(60, -70)
+    await insertFile('photo.png')
+    await drag(-40, 70)
+    await tap('Text')
+    await page.keyboard.type('Hello')
+    await shot('text')
+    await page.touchscreen.tap(60, 120)
+    await shot('drawn')
+
+    await tap('Settings')
+    await shot('settings')
+    await page.getByText('Material', { exact: true }).tap()
+    await tap(/^Basswood plywood/)
+    await shot('material')
+    await tap('Confirm')
+    if (screen === 'phone') await page.locator('.common-modal').getByRole('button', { name: 'Close' }).tap()
+    const drawn = await page.evaluate(() =>
+      (globalThis as any).dCanvasManager.currentCanvas.getAllDisplaysShot({ scaleNum: 10 }).toDataURL(),
+    )
+
+    await tap('Process')
+    await page.locator('.common-modal').getByRole('button', { name: 'Process' }).tap()
+    await page.waitForURL(/#\/process/)
+    await shot('legend')
+    await tap('Got it')
+    await shot('preview')
+    await tap('Framing')
+    await shot('framing')
+    await tap('Stop')
+    await tap(screen === 'phone' ? 'Send to machine' : 'Start')
+    await expect.poll(machineState, { timeout: 20_000 }).toBe('ready')
+    await shot('ready')
+    await press({ action: 'clear' })
+    await press({ action: 'start' })
+    await page.getByText('Processing', { exact: true }).waitFor()
+    await shot('running')
+    await press({ action: 'speed', factor: 1e6 })
+    await page.getByText('Job complete').waitFor({ timeout: 20_000 })
+    await shot('finished')
+
+    const burnt = await inkOf(
+      Buffer.from(await (await fetch(new URL('picture.png', app.machines[0].panel))).arrayBuffer()),
+    )
+    const design = await inkOf(Buffer.from(drawn.split(',')[1], 'base64'))
+    expect(design.size).toBeGreaterThan(2000)
+    expect([missingIn(burnt, design), missingIn(design, burnt)]).toEqual([[], []])
+    expect((await (await fetch(new URL('state', app.machines[0].panel))).json()).complaints).toEqual([])
+
+    await tap('Done')
+    await shot('done')
+    await page.reload()
+    await shot('reloaded')
+    await tap('Continue editing')
+    await page.waitForURL(/#\/editor/)
+    await expect.poll(typesShown).toEqual(['BITMAP', 'CIRCLE', 'PATH', 'PATH', 'TEXT'])
+    await shot('reopened')
+    const tasks = JSON.parse(await readFile(join(app.dataFolder, 'task/currentAndHistoryTask.json'), 'utf8'))
+    expect(tasks).toMatchObject([{ currentStatus: 'FINISH_PROCESS' }])
+    expect(app.errors).toEqual([])
+  })
 })

@@ -9,6 +9,7 @@ import type { PlacementOptions } from '@/canvas/core/import-display'
 import { DISPLAY_TYPE, type DisplayJSON } from '@/canvas/scene/display/types'
 import { DEFAULT_TEXT_STYLE } from '@/canvas/scene/text/style'
 import type { Point } from '@/geometry'
+import type { ToastHandle } from '@/kit'
 import { BAR_CODE_SIZE, IMPORT_CONFIG, INSERT_CONFIG, QR_CODE_SIZE } from './canvas-factory'
 import { dClipBoard, type ClipboardRecord } from './clipboard'
 import { CanvasLoad } from './load'
@@ -16,6 +17,7 @@ import { getFileExtension, loadResource } from './load-resource'
 
 type InsertOptions = PlacementOptions & { parseColor?: boolean; cancelSelected?: boolean }
 
+const SLOW = 300
 /** Half the size of the text with which writing begins, in millimetres. */
 const FIRST_TEXT = { x: 38.5, y: 9.305 }
 
@@ -60,14 +62,22 @@ export class InsertPaste extends CanvasLoad {
     return this.place(await loadResource(file), options)
   }
 
-  /** Fits a file into the work area; one that cannot be read is told. */
+  /** Fits a file into the work area; one that cannot be read is told, and so is one that takes its time. */
   async insertFile(file: File | HTMLImageElement | string, options: InsertOptions = {}): Promise<DisplayJSON[]> {
+    let notice: ToastHandle | undefined
+    const timer = setTimeout(() => {
+      const look = { icon: 'loading', layout: 'vertical', duration: 0, forbidClick: true } as const
+      notice = services.modal.showToast({ ...look, msg: 'mobile.common.loading' })
+    }, SLOW)
     try {
       return await this.place(await loadResource(file), { ...options, ...IMPORT_CONFIG })
     } catch (error) {
       appLogger.error('a file was not inserted', error)
       services.modal.showToast({ msg: 'ipad.editor.open_lmr_file_error', icon: 'error' })
       return []
+    } finally {
+      clearTimeout(timer)
+      notice?.close()
     }
   }
 
@@ -124,6 +134,14 @@ export class InsertPaste extends CanvasLoad {
     return data
   }
 
+  cut(): void {
+    const canvas = this.requireCanvas()
+    if (canvas.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT)
+      return dClipBoard.copyContent(canvas.onCut() ?? '')
+    this.copy(true)
+    this.deleteSelectedElement()
+  }
+
   private clipboardRecord(data: DisplayJSON[]): ClipboardRecord {
     const canvas = this.requireCanvas()
     return {
@@ -161,7 +179,7 @@ export class InsertPaste extends CanvasLoad {
   }
 
   /** A copy beside the original. */
-  duplicate(distance = 5): void {
+  duplicate(distance = 4): void {
     const data = this.exportSelectedJSON().map((display) => ({
       ...display,
       x: display.x + distance,
