@@ -8,6 +8,7 @@ beforeAll(async () => {
 afterAll(() => app?.close())
 
 test('the fonts that come with the application are listed, read and shown', async () => {
+  await app.page.waitForFunction('globalThis.DE?.appFontManager')
   const found = await app.page.evaluate(async () => {
     const fonts = (globalThis as any).DE.appFontManager
     await fonts.getGroupedFontList()
