@@ -18,6 +18,9 @@ import { ExtUpdates } from './ext-updates'
 
 export const appType = hostGlobals.BUILD_PAD ? AppType.Pad : AppType.App
 
+/** Above the dialog in which machines are connected. */
+const QUESTION_LAYER = 5010
+
 /** Everything between the application and its machines. */
 export function registerDeviceServices(router: Router): void {
   const packages = new ExtPackages()
@@ -50,6 +53,7 @@ export function registerDeviceServices(router: Router): void {
           msg: 'app_v2_2.reset_processing_parameters',
           confirmButtonText: 'common.msg.ok',
           cancelButtonText: 'common.msg.cancel',
+          zIndex: QUESTION_LAYER,
         }),
     })
     deviceService.onLinkClosed = (identity) => manager.checkDeviceConnectStatus(identity)

@@ -18,6 +18,7 @@ export function deviceCard({ extId, sno, deviceWifi, ...look }: DeviceCardOption
     status: 'enabled',
     sno,
     deviceWifi,
+    cover: picture(),
     devicePic: picture(),
     powerImg: picture('ready'),
     /** The step that asks for the button; its light changes from the first to the second colour. */

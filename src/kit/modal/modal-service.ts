@@ -147,7 +147,7 @@ export class ModalService {
   }
 
   /** True when the user confirms, false when they cancel. */
-  showConfirmDialog({ title, msg, confirmButtonText, cancelButtonText }: ConfirmRequest): Promise<boolean> {
+  showConfirmDialog({ title, msg, confirmButtonText, cancelButtonText, zIndex }: ConfirmRequest): Promise<boolean> {
     return showDialog({
       title: translate(title),
       message: translate(msg),
@@ -156,6 +156,7 @@ export class ModalService {
       confirmButtonText: translate(confirmButtonText ?? 'common.msg.ok'),
       showCancelButton: !!cancelButtonText,
       cancelButtonText: translate(cancelButtonText),
+      zIndex,
     }).then(
       () => true,
       () => false,

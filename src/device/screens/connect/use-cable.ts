@@ -4,10 +4,8 @@ import { services } from '@/app/services'
 import type { DiscoveredDevice } from '../../types'
 import { isCancellation, isPhone, needsConsent, useMachine } from './use-machine'
 
-export type ConnectOutcome = 'success' | 'failure' | undefined
-
-/** Machines at this computer's ports. */
-export function useCable() {
+/** Machines at this computer's ports. `onEnd` hears how an attempt ended; nothing, when the user gave up. */
+export function useCable(onEnd: (outcome?: 'success' | 'failure') => void) {
   const { deviceManager, deviceService } = services
   const state = reactive({ devices: [] as DiscoveredDevice[], isSearching: false, isConnecting: false })
   let picked: DiscoveredDevice | undefined
@@ -27,24 +25,24 @@ export function useCable() {
     }
   }
 
-  /** Answers nothing when the user gave up. */
-  async function connect(device = picked): Promise<ConnectOutcome> {
-    if (!device || state.isConnecting) return undefined
+  async function connect(device = picked): Promise<void> {
+    if (!device || state.isConnecting) return
     picked = device
     const identity = device.connectIdentity ?? device.port ?? device.id
     const connected = deviceManager.getConnectDevice(identity)
-    if (needsConsent(device.product) && !(await deviceManager.confirmSwitch('extId'))) return undefined
+    if (needsConsent(device.product) && !(await deviceManager.confirmSwitch('extId'))) return
     state.isConnecting = true
+    let outcome: Parameters<typeof onEnd>[0]
     try {
       const record = { ...device, connectIdentity: identity }
       await useMachine(record, connected, { asksSwitch: !isPhone(), closesLast: true })
-      return 'success'
+      outcome = 'success'
     } catch (error) {
       appLogger.warn('not connected', identity, error)
-      return isCancellation(error) ? undefined : 'failure'
-    } finally {
-      state.isConnecting = false
+      if (!isCancellation(error)) outcome = 'failure'
     }
+    state.isConnecting = false
+    onEnd(outcome)
   }
 
   return { state, search, connect }

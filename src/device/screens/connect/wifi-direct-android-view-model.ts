@@ -170,6 +170,7 @@ export class WifiDirectAndroidViewModel extends BaseViewModel<HotspotListState, 
     try {
       if (await this.join(ssid, password)) {
         await hotspotPasswords.save(ssid, password)
+        connectKind.type = 'hotspot'
         this.sendEffect({ ConnectHotspotSuccess: {} })
       } else this.sendEffect({ ConnectHotspotFail: {} })
     } catch (error) {
