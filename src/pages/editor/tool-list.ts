@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import InsertImageSheet from './sheets/InsertImageSheet.vue'
-import ShapesPanel from './shapes/ShapesPanel.vue'
+import ShapesPopup from './shapes/ShapesPopup.vue'
 
 export interface EditorTool {
   id: string
@@ -15,5 +15,5 @@ export interface EditorTool {
 export const editorTools: readonly EditorTool[] = [
   { id: 'image', icon: 'image', label: 'mobile.editor.panel.main.image', panel: InsertImageSheet },
   { id: 'text', icon: 'text', label: 'mobile.editor.panel.main.text' },
-  { id: 'shape', icon: 'shapes', label: 'mobile.editor.panel.main.shape', panel: ShapesPanel },
+  { id: 'shape', icon: 'shapes', label: 'mobile.editor.panel.main.shape', panel: ShapesPopup },
 ]

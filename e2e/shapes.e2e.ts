@@ -1,0 +1,71 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+let app: App
+
+beforeAll(async () => {
+  app = await startApp()
+})
+
+afterAll(() => app?.close())
+
+test('shapes of the library are looked at, and put on the canvas one beside the other', async () => {
+  const { page } = app
+  const button = (name: string) => page.getByRole('button', { name, exact: true }).first()
+  await button('Agree and continue').tap()
+  await button('New project').tap()
+  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await button('TK2').tap()
+  await page.waitForURL(/#\/editor/)
+  // Depth pictures are offered for machines that can carve them.
+  await page.evaluate(() => {
+    const { $pinia } = (document.querySelector('#app') as any).__vue_app__.config.globalProperties
+    $pinia._s.get('ext_center_module').__v_raw.extId = { __v_isRef: true, value: 'VR3' }
+  })
+
+  const elements = (count: number) =>
+    page
+      .waitForFunction((wanted) => {
+        const { currentCanvas } = (globalThis as any).dCanvasManager
+        const all = currentCanvas.getInteractiveElements().map((element: any) => currentCanvas.getDisplayJSON(element))
+        return all.length === wanted && all.map(({ type, x, y, width }: any) => ({ type, x, y, width }))
+      }, count)
+      .then((found) => found.jsonValue())
+  await button('Shapes').tap()
+  await page.getByRole('tab', { name: 'Animals' }).tap()
+  await button('animal-3').tap()
+  const [rabbit] = await elements(1)
+  expect(rabbit).toMatchObject({ type: 'PATH', width: expect.closeTo(40) })
+
+  await page.getByRole('tab', { name: 'Embossing' }).tap()
+  const preview = page.locator('.shapes-popup__preview img')
+  const middleOf = async (name: string) => {
+    const { x, y, width, height } = (await button(name).boundingBox())!
+    return { x: x + width / 2, y: y + height / 2 }
+  }
+  await page.waitForFunction(
+    () => document.querySelector('[alt=embossment-1]')!.getBoundingClientRect().left < 30,
+    undefined,
+    { polling: 200 },
+  )
+  const finger = await page.context().newCDPSession(page)
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [await middleOf('embossment-1')] })
+  await preview.waitFor()
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [await middleOf('embossment-8')] })
+  await page.waitForFunction(() => document.querySelector('.shapes-popup__preview [alt=embossment-8]'))
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await preview.waitFor({ state: 'detached' })
+
+  await button('embossment-2').tap()
+  const [, coin] = await elements(2)
+  expect(coin).toMatchObject({
+    type: 'BITMAP',
+    x: expect.closeTo(rabbit.x + 4),
+    y: expect.closeTo(rabbit.y + 4),
+    width: expect.closeTo(40),
+  })
+
+  await page.touchscreen.tap(60, 120)
+  await page.locator('.shapes-popup').waitFor({ state: 'hidden' })
+  expect(app.errors).toEqual([])
+})

@@ -1,0 +1,19 @@
+import { readdirSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { SHAPE_LIBRARY, shapeGroupsFor } from './shape-library'
+
+test('the library and its files are the same', () => {
+  const files = readdirSync('public/svg-shapes', { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => `${parentPath.replace('public/', '')}/${name}`)
+  const listed = Object.values(SHAPE_LIBRARY).flatMap((group) => group.map(({ file }) => file))
+  expect(listed).toHaveLength(213)
+  expect(listed.sort()).toEqual(files.sort())
+})
+
+test('depth pictures are only offered for machines that can carve them', () => {
+  const common = ['basic', 'festival', 'plant', 'animal', 'border', 'others']
+  expect(shapeGroupsFor()).toEqual(common)
+  expect(shapeGroupsFor('TK2')).toEqual(common)
+  expect(shapeGroupsFor('QX403')).toEqual([...common.slice(0, 4), 'embossment', ...common.slice(4)])
+})
