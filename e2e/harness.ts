@@ -54,6 +54,8 @@ export interface App {
   page: Page
   /** What went wrong in the page so far; a test that expects an error empties the list. */
   errors: string[]
+  /** Ends the host at once, whatever it is doing. */
+  killHost(): Promise<void>
   close(): Promise<void>
 }
 
@@ -63,7 +65,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     for (const step of closing.splice(0).reverse()) await step()
   }
   try {
-    const { url, dataFolder, stop } = await startHostProgram(options)
+    const { url, dataFolder, stop, kill } = await startHostProgram(options)
     closing.push(stop)
     const machines = options.machines ? await startMachines(url, options, closing) : []
 
@@ -74,7 +76,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     const errors: string[] = []
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
     await page.goto(url)
-    return { url, dataFolder, machines, browser, context, page, errors, close }
+    return { url, dataFolder, machines, browser, context, page, errors, killHost: kill, close }
   } catch (error) {
     await close()
     throw error
@@ -93,7 +95,7 @@ export async function startHostProgram(options: Pick<AppOptions, 'dataFolder' | 
     if (!options.dataFolder) await rm(dataFolder, { recursive: true, force: true })
   }
   const [url] = await host.lines(1)
-  return { url, dataFolder, stop }
+  return { url, dataFolder, stop, kill: () => host.stop('SIGKILL') }
 }
 
 async function startMachines(
@@ -135,8 +137,8 @@ function startProgram(name: string, args: string[]) {
       }
       return lines
     },
-    async stop() {
-      child.kill('SIGTERM')
+    async stop(signal: NodeJS.Signals = 'SIGTERM') {
+      child.kill(signal)
       await ended
     },
   }

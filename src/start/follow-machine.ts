@@ -18,6 +18,9 @@ export function followMachine(router: Router): void {
     )
 
   if (!machine) return
+  watch([machine.extChange, () => machine.currentInstanceId], () => {
+    projects?.updateCurrentTempLmrDeviceInfo().catch((error) => appLogger.warn('the machine of the project', error))
+  })
   watch(
     () => !!machine.deviceInfo.calibModalVisible,
     (isWanted) => isWanted && void router.push('/laser-calibration'),

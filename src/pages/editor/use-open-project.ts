@@ -1,17 +1,26 @@
-import { onMounted, onUnmounted } from 'vue'
+import { onMounted, onUnmounted, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 
 const SAVE_EVERY = 55_000
+/** A project that takes longer to be saved waits for its time. */
+const QUICK = 500
 
 const text = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined)
 
 /** Opens what the address names, unless a project is open already, and saves it again and again. */
 export function useOpenProject(): void {
   const { query } = useRoute()
-  const { projectStore, modal } = services
+  const { projectStore, canvasStore, modal } = services
   let timer: ReturnType<typeof setInterval> | undefined
+
+  let duration = 0
+  async function save(): Promise<void> {
+    const started = performance.now()
+    await projectStore.saveCurrentTempLmrIfEnable().catch((error) => appLogger.warn('automatic save', error))
+    duration = performance.now() - started
+  }
 
   async function open(): Promise<void> {
     const { tempLmrFileId, fileId, filePath, fileName, source, isOpenFromCloud } = query
@@ -41,9 +50,15 @@ export function useOpenProject(): void {
       }
       projectStore.flags.haveOpenProject = true
     }
-    timer = setInterval(() => {
-      projectStore.saveCurrentTempLmrIfEnable().catch((error) => appLogger.warn('automatic save', error))
-    }, SAVE_EVERY)
+    timer = setInterval(save, SAVE_EVERY)
   })
-  onUnmounted(() => clearInterval(timer))
+  // The picture of the page is taken anew a moment after each change.
+  watch(
+    () => canvasStore.cnvIdentities,
+    () => timer && duration < QUICK && save(),
+  )
+  onUnmounted(() => {
+    clearInterval(timer)
+    timer = undefined
+  })
 }

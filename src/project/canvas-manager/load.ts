@@ -20,6 +20,8 @@ const COVER_SCALE = 2
 export class CanvasLoad extends SelectionLayers {
   /** Of the open project's file. */
   version: string | undefined
+  /** From the new ids of its pages to those in the file, under which their pictures lie. */
+  private idMapping = new Map<string, string>()
   private coverTimer: ReturnType<typeof setTimeout> | undefined
 
   /** Shows a project, or a new empty page. */
@@ -36,7 +38,8 @@ export class CanvasLoad extends SelectionLayers {
     else this.canvasDataListRef.value = [page]
     this.showPage(canvas, page, converted)
     canvas.setViewportToFit()
-    this.cnvIdentities = await this.getAllCanvasMessageWithImag()
+    this.idMapping = data?.idMapping ?? new Map()
+    this.cnvIdentities = this.cvnMsgList()
   }
 
   createCanvas(element?: HTMLElement): Promise<void> {
@@ -173,8 +176,18 @@ export class CanvasLoad extends SelectionLayers {
     return this.canvasDataList.map(({ id, title }) => ({ id, title }))
   }
 
-  async getAllCanvasMessageWithImag(): Promise<CanvasIdentity[]> {
-    return Promise.all(this.canvasDataList.map(async ({ id, title }) => ({ id, title, img: await this.readCover(id) })))
+  /** The stored pictures belong to a project: they can be shown once it is the open one. */
+  async showCovers(): Promise<void> {
+    const store = findService('projectStore')
+    const renewed = [...this.idMapping]
+    this.idMapping.clear()
+    for (const [id, oldId] of renewed) await store?.moveMultiCanvasShotImg(oldId, id)
+    const pictures = await Promise.all(
+      this.canvasDataList.map(async ({ id }) => [id, await this.readCover(id)] as const),
+    )
+    const known = new Map(pictures)
+    this.cnvIdentities = this.cvnMsgList().map((page) => ({ ...page, img: known.get(page.id) }))
+    await this.noticeCanvasCover()
   }
 
   private async readCover(pageId: string): Promise<PagePicture | undefined> {

@@ -16,6 +16,8 @@ export interface OpenRequest {
   /** From outside: the pages become new ones. */
   isCopy?: boolean
   source?: string
+  /** From here on the canvas or its data may hold half of it. */
+  onBegin?: () => void
 }
 
 const OLDER_EXT_IDS: Record<string, string> = { TK5: 'BZ1', TK3R: 'TK3', 'TK3R.0': 'TK3' }
@@ -37,6 +39,7 @@ export async function openProject(request: OpenRequest): Promise<void> {
     const others = dCanvasManager.pagesOfOthers(request.tempFileId ?? '')
     const idMapping = new Map<string, string>()
     if (request.isCopy || project.canvas.some(({ id }) => others.has(id))) renewPageIds(project, idMapping)
+    request.onBegin?.()
     const ext = await chooseExtension(project, request.instanceId)
     if (ext) await fillDataSource(project, ext)
     const { canvas: canvasDataList, canvasId, version } = project
@@ -101,9 +104,12 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
     dataSource.setCanvas(id)
     dataSource.setDisplays({ sourceCanvasId: id, targetCanvasId: id, displayJSONs: displays })
   }
-  const { mode } = data.get(canvasId) ?? {}
+  const { mode, data: forms } = data.get(canvasId) ?? {}
   const materials = findService('materialStore')
   if (materials) dataSource.batchUpdateOfficialMaterial(materials.getTargetMaterialList(mode))
   dataSource.batchUpdateCustomProcessData(presets)
+  const { material } = forms?.[mode] ?? {}
+  if (material > 0)
+    materials?.sortLocalMaterial(material).catch((error) => appLogger.warn('the order of materials', error))
   findService('projectDataStore')?.importProcessingParamList(presets)
 }

@@ -28,6 +28,9 @@ export interface ProjectData {
   cover: string
 }
 
+/** Pictures are many megabytes long and, as a rule, hold nothing that JSON would write in another way. */
+const escaped = (text: string) => (/["\\\p{Cc}]/u.test(text) ? JSON.stringify(text).slice(1, -1) : text)
+
 /**
  * JSON text in parts: every picture is a part of its own, so that they are never held in one text. Joined, the parts are
  * the file.
@@ -38,7 +41,7 @@ export function splitJsonByBase64(record: unknown): string[] {
   const mark = `<<<${crypto.getRandomValues(new Uint32Array(4)).join('-')}>>>`
   const text = JSON.stringify(record, (key, value) => {
     if (key !== 'base64' || typeof value !== 'string' || !value) return mapReplacer(key, value)
-    pictures.push(JSON.stringify(value).slice(1, -1))
+    pictures.push(escaped(value))
     return mark
   })
   return text.split(mark).flatMap((part, i) => (i < pictures.length ? [part, pictures[i]] : [part]))

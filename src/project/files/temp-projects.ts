@@ -86,6 +86,7 @@ export class TempProjects {
     // The next start begins with it.
     localStorage.setItem('last_open_tempLmr_fileId', this.getCurrentTempLmrFileId())
     dCanvasManager.projectChange(this.getCurrentTempLmrFileId())
+    if (id) await dCanvasManager.showCovers()
   }
 
   /** After a change of its name or machine; the user may have gone on to another one meanwhile. */
@@ -164,16 +165,19 @@ export class TempProjects {
   private async replaceNow(run: () => Promise<void>): Promise<void> {
     this.flags.isLoadingLmr = true
     const before = this.currentTempLmr
+    this.isCanvasTouched = false
     try {
       await this.save()
       await run()
     } catch (error) {
-      await this.restore(before)
+      if (this.isCanvasTouched) await this.restore(before)
       throw error
     } finally {
       this.flags.isLoadingLmr = false
     }
   }
+  private isCanvasTouched = false
+  private readonly onBegin = () => void (this.isCanvasTouched = true)
   private replace(run: () => Promise<void>): Promise<void> {
     return inTurn(() => this.replaceNow(run))
   }
@@ -186,7 +190,7 @@ export class TempProjects {
 
   private async show(record: TempLmrRecord): Promise<void> {
     const { path, tempFileId, extInstanceId: instanceId } = record
-    await openProject({ path, tempFileId, instanceId, source: this.openSource })
+    await openProject({ path, tempFileId, instanceId, source: this.openSource, onBegin: this.onBegin })
     await this.setCurrent(tempFileId)
   }
 
@@ -210,7 +214,7 @@ export class TempProjects {
       const info = await fileHelper.getLmrFileInfo(fileId)
       if (!info) throw new Error('The project file does not exist')
       const { name = LMR_DEFAULT_NAME, shot, path, extId } = info
-      await openProject({ path, source: this.openSource })
+      await openProject({ path, source: this.openSource, onBegin: this.onBegin })
       await this.adopt(name, path, fileId, shot, extId)
     })
   }
@@ -224,9 +228,10 @@ export class TempProjects {
     }
     return this.replace(async () => {
       if (isProject) {
-        await openProject({ path: filePath, isCopy: true, source: this.openSource })
+        await openProject({ path: filePath, isCopy: true, source: this.openSource, onBegin: this.onBegin })
         return this.adopt(fileName || fileNameOf(filePath), filePath, NO_FILE_ID, '')
       }
+      this.onBegin()
       await openNewProject()
       await findService('dataSourceStore')?.updateCanvasId(dCanvasManager.currentId)
       if (filePath) await dCanvasManager.loadResToCanvas({ file: filePath })
@@ -309,14 +314,17 @@ export class TempProjects {
   }
 
   async updateCurrentTempLmrDeviceInfo(): Promise<void> {
-    const id = this.getCurrentTempLmrFileId()
-    if (!id || this.flags.isLoadingLmr) return
-    await this.updateTempLmrInfo(id, this.machine)
-    await this.refreshCurrent(id)
+    if (!this.flags.isLoadingLmr) await inTurn(() => this.describe(this.getCurrentTempLmrFileId(), this.machine))
   }
 
-  async renameTempLmr(tempFileId: string, fileName: string): Promise<void> {
-    await this.updateTempLmrInfo(tempFileId, { fileName })
+  renameTempLmr(tempFileId: string, fileName: string): Promise<void> {
+    return inTurn(() => this.describe(tempFileId, { fileName }))
+  }
+
+  /** A save that is under way would write the old name again, so this waits for its turn. */
+  private async describe(tempFileId: string, change: DeviceChange): Promise<void> {
+    if (!tempFileId) return
+    await this.updateTempLmrInfo(tempFileId, change)
     await this.refreshCurrent(tempFileId)
   }
 
@@ -343,6 +351,18 @@ export class TempProjects {
     const id = this.getCurrentTempLmrFileId()
     const path = id && (await fileHelper.getMultiCanvasShotImgPath(id, pageId))
     return path ? fileHelper.read2Str(path) : ''
+  }
+
+  /** A page that got another id keeps its picture; one without is no matter. */
+  async moveMultiCanvasShotImg(from: string, to: string): Promise<void> {
+    try {
+      const picture = await this.getMultiCanvasShotImg(from)
+      if (!picture) return
+      await this.saveMultiCanvasShotImg(to, picture)
+      await fileHelper.deleteMultiCanvasShotImg(this.getCurrentTempLmrFileId(), from)
+    } catch (error) {
+      appLogger.info('no picture of the page', from, error)
+    }
   }
 
   // Transfers to the cloud come with the cloud space.
