@@ -112,6 +112,12 @@ test('a machine is reached in its own network, and by a cable', async () => {
   await dialog().getByRole('button', { name: 'TK2' }).first().tap()
   await finish()
   expect(await connections()).toEqual([expect.stringContaining('TK2:'), 'SERIAL', 1])
+  const openPorts = await page.evaluate(async () => {
+    const { deviceService } = (globalThis as any).DE
+    const ports = await deviceService.ports()
+    return ports.filter(({ path }: { path: string }) => deviceService.getDevice(path)?.isOpen).length
+  })
+  expect(openPorts).toBe(1)
 
   await open('Wi-Fi')
   expect(await back()).toBe(true)

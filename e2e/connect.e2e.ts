@@ -135,13 +135,28 @@ test('a hundred connections leave nothing behind', async () => {
   const left = await page.evaluate(async (address) => {
     const { deviceManager, deviceService, extManager } = (globalThis as any).DE
     const device = await deviceService.getInfoByIp(address)
+    const [cabled] = await deviceService.usbList([deviceManager.connectIdentity])
     for (let count = 0; count < 100; count++) {
-      const ext = await deviceManager.connectExt({ ...device, from: 'connect' })
+      const record = count % 4 ? device : { ...cabled, connectIdentity: cabled.port }
+      const ext = await deviceManager.connectExt({ ...record, from: 'connect' })
       deviceManager.closeConnect(ext.instanceId)
     }
     return [extManager.exts.size, deviceManager.getConnectDevice(address) === undefined]
   }, machines[1].address)
-  expect(left).toEqual([2, true])
+  // One for each machine, and one that waits for another of the model.
+  expect(left).toEqual([3, true])
   await expect.poll(() => page.workers().length).toBe(0)
   expect(app.errors).toEqual([])
+})
+
+test('machines that are forgotten do not come back', async () => {
+  const { page } = app
+  await page.evaluate(async () => {
+    const { deviceService } = (globalThis as any).DE
+    for (const key of Object.keys(deviceService.usedDevices)) await deviceService.removeDevice(key)
+  })
+  await page.reload()
+  await page.waitForFunction('globalThis.DE?.deviceManager')
+  await page.evaluate(() => (globalThis as any).DE.useExtCenterStore().loadLastDevice())
+  expect(await currentMachine()).toEqual(['', false])
 })

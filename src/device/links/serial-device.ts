@@ -21,6 +21,7 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
   private port: SerialPort | undefined
   private msgCallback: (message: string) => void = nothing
   private disconnectCallback = nothing
+  private isClosing = false
   /** A port opens again only when its end has been confirmed. */
   closed: Promise<unknown> = Promise.resolve()
 
@@ -34,7 +35,7 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
   }
 
   get isOpen(): boolean {
-    return this.port?.hasOpen ?? false
+    return !this.isClosing && (this.port?.hasOpen ?? false)
   }
 
   hasOpen(): boolean {
@@ -107,6 +108,7 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
   close(): void {
     // The port's own end tells the extension; a port that is gone cannot.
     if (!this.isOpen) return this.tellEnd()
+    this.isClosing = true
     this.closed = this.port!.close().catch((error: unknown) => {
       appLogger.warn('port not closed', this.connectIdentity, error)
       this.tellEnd()

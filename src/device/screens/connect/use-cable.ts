@@ -15,7 +15,9 @@ export function useCable(onEnd: (outcome?: 'success' | 'failure') => void) {
     state.isSearching = true
     try {
       // A port in use must not be opened a second time: its machine stays in the list as it is.
-      const used = deviceManager.connectIdentityList.filter((identity) => identity !== undefined)
+      const used = Object.values(deviceManager.data).flatMap(({ connected, connectIdentity }) =>
+        connected && connectIdentity ? [connectIdentity] : [],
+      )
       const kept = state.devices.filter(({ id }) => used.includes(id))
       state.devices = [...kept, ...(await deviceService.usbList(used))]
     } catch (error) {
@@ -45,7 +47,12 @@ export function useCable(onEnd: (outcome?: 'success' | 'failure') => void) {
     onEnd(outcome)
   }
 
-  return { state, search, connect }
+  /** A search leaves the ports open, and nobody else could use them. */
+  function release(): void {
+    for (const { id } of state.devices) if (!deviceManager.getConnectDevice(id)) deviceService.closeConnect(id)
+  }
+
+  return { state, search, connect, release }
 }
 
 export type Cable = ReturnType<typeof useCable>
