@@ -43,21 +43,26 @@ export const getMaterialIncrement = (versions: unknown): Promise<{ addDetail: an
   cloudRequest({ method: 'post', baseURL: main('v2'), url: '/lmr/materials/increment', data: { data: versions } })
 export const getMaterialParaDetail = (
   id: string | number,
-  channel: string,
+  channel?: string,
   signal?: AbortSignal,
 ): Promise<CloudMaterial> =>
-  cloudRequest({ baseURL: main('v2'), url: `/lmr/material-para/${id}`, params: { channel }, signal })
+  cloudRequest({
+    baseURL: main('v2'),
+    url: `/lmr/material-para/${encodeURIComponent(id)}`,
+    params: { channel },
+    signal,
+  })
 
 export const getCustomMaterialDetail = (id: string | number): Promise<CloudMaterial> =>
-  cloudRequest({ ...asUser(), url: `/lmr/my/material/${id}` })
+  cloudRequest({ ...asUser(), url: `/lmr/my/material/${encodeURIComponent(id)}` })
 export const getMyMaterials = (params: Record<string, unknown>): Promise<{ list: CloudMaterial[] }> =>
   cloudRequest({ ...asUser(), url: '/lmr/my/materials', params })
 export const createCustomMaterial = (data: CloudMaterial): Promise<CloudMaterial> =>
   cloudRequest({ ...asUser(), method: 'post', url: '/lmr/material', data })
 export const updateCustomMaterial = (data: CloudMaterial): Promise<CloudMaterial> =>
-  cloudRequest({ ...asUser(), method: 'put', url: `/lmr/material/${data.id}`, data })
+  cloudRequest({ ...asUser(), method: 'put', url: `/lmr/material/${encodeURIComponent(data.id ?? '')}`, data })
 export const deleteCustomMaterialRequest = (id: string | number): Promise<unknown> =>
-  cloudRequest({ ...asUser(), method: 'delete', url: `/lmr/material/${id}` })
+  cloudRequest({ ...asUser(), method: 'delete', url: `/lmr/material/${encodeURIComponent(id)}` })
 
 /** Templates of the parameter test for a machine model. */
 export const getParamsTemplates = (deviceModeId: string | number): Promise<{ list: any[] }> =>

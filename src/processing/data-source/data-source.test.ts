@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { DataSource } from './data-source'
+import { paramTestRecord } from './param-test-values'
 import { DATA_SOURCE_EVENTS, type DataSourceProviders, type WrappedPage } from './types'
 
 const VECTOR = 'VECTOR_ENGRAVING'
@@ -123,4 +124,21 @@ test('parameters from a matrix of samples', () => {
   source.setMatrixParamFromOutside({ processingType: CUT, planType: 'red', matrix: { power: 70, speed: 400 } })
   expect(source.getProcessDataValues()).toMatchObject({ materialType: 'customize', power: 70, speed: 400 })
   expect(told).toBe(1)
+})
+
+test.each([
+  ['TK2', 'LASER_PLANE', 0, VECTOR, { power: 20, speed: 5 }, { speed: 51, power: 50 }, ['title']],
+  ['TK2', 'PRINTER_KNIFE_CUT', 7, CUT, { power: 20, speed: 5 }, { speed: 51, cutPressure: 150 }, []],
+  ['VR3', 'LASER_PLANE', 0, BITMAP, { power: 20, speed: 5, powerMinMaxRange: [1, 20] }, { speed: 51 }, ['title']],
+])('a parameter test of %s in %s', (extId, mode, material, processingType, last, text, ids) => {
+  const grid = {
+    matrixResult: [['a', 'b']],
+    descriptionResult: ['title'],
+    xCoordinate: { key: 'power', value: [10, 20] },
+    yCoordinate: { key: 'speed', value: [5] },
+  }
+  const about = { extId, mode, maxSpeed: 101, deviceValues: { material }, elementValues: { processingType } }
+  const { testDisplays, textDisplays } = paramTestRecord(grid, about)
+  expect(testDisplays[1]).toEqual({ id: 'b', value: last })
+  expect(textDisplays).toMatchObject({ ids, value: text })
 })

@@ -1,6 +1,8 @@
 import { ProcessingParamList } from '../materials/presets'
+import { findService } from '@/app/services'
 import { DataSourceManage } from './holder'
 import type { AddedDisplays } from './data-source'
+import { labelTypeOf, paramTestRecord, type TestGrid } from './param-test-values'
 import { useDataSource } from './use-data-source'
 
 /** Processing data of the open project, for the canvas and for extensions. */
@@ -15,5 +17,17 @@ export class ProjectDataStore extends ProcessingParamList {
 
   removeCanvas(id: string): void {
     DataSourceManage.dataSource?.removeCanvas(id)
+  }
+
+  /** The copies of a parameter test are on the page: each gets its own values. */
+  updateParamTest(grid: TestGrid): void {
+    const { dataSource } = DataSourceManage
+    const ext = findService('deviceManager')?.ext
+    if (!dataSource || !ext) return
+    const deviceValues = dataSource.getDeviceFormValues()
+    const elementValues = dataSource.getProcessDataValues()
+    const { mode } = deviceValues
+    const { max: maxSpeed } = ext.getSpeedScope(deviceValues, { processingType: labelTypeOf(mode) })
+    dataSource.updateParamTest(paramTestRecord(grid, { mode, extId: ext.id, maxSpeed, deviceValues, elementValues }))
   }
 }

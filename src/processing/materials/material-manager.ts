@@ -1,5 +1,12 @@
 import { ref, shallowRef } from 'vue'
 import { PROCESSING_MODE } from '@/common/enums'
+import {
+  deleteCustomMaterialRequest,
+  getCustomMaterialDetail,
+  getMaterialIncrement,
+  getMaterialParaDetail,
+  getMyMaterials,
+} from '@/app/cloud/endpoints'
 import { getStoredUToken } from '@/app/cloud/token'
 import { appLogger } from '@/app/log/app-logger'
 import { findService, services } from '@/app/services'
@@ -7,14 +14,6 @@ import { DeApi } from '@/app/services/de-api'
 import { DataSourceManage } from '../data-source/holder'
 import { useDataSource } from '../data-source/use-data-source'
 import type { MaterialEntry } from '../data-source/types'
-import {
-  deleteUserMaterial,
-  getMaterialDetail,
-  getUpdateMaterialNew,
-  getUserMaterial,
-  getUserMaterials,
-  type KnownMaterial,
-} from './cloud'
 import { buildDeviceMaterialList, type MaterialRecord } from './match'
 
 /** The first choice of every list: the user sets the values. */
@@ -23,6 +22,11 @@ const NO_MATERIAL: MaterialEntry = { id: 0, name: 'device.common.user_defined_ma
 const TWO_LASERS = 'YP209'
 const BY_LASER_SOURCE = ['PVX1', 'QX402', 'QX403', 'QX404', 'QX405', 'QX406', 'QX407', 'QX408']
 const TOAST_TIME = 3000
+
+interface KnownMaterial {
+  id: number
+  updatedAt: number | string
+}
 
 interface WebSelection {
   materialId: number
@@ -121,7 +125,7 @@ export class MaterialManager {
   async checkUpdateLocalAllOfficeMaterial(): Promise<void> {
     try {
       const known = (await DeApi.customMeterial.getAllOfficeMaterialIdAndUpdateAt(false)) as KnownMaterial[]
-      const { updateDetail = [], addDetail = [] } = await getUpdateMaterialNew(known)
+      const { updateDetail = [], addDetail = [] } = await getMaterialIncrement(known)
       if (updateDetail.length) await DeApi.customMeterial.updateMaterial(JSON.stringify(updateDetail))
       if (addDetail.length) await DeApi.customMeterial.addMaterial(JSON.stringify(addDetail))
       if (updateDetail.length || addDetail.length) await this.getMaterialByProductId(false)
@@ -135,7 +139,8 @@ export class MaterialManager {
     if (!isWanted || !getStoredUToken()) return
     try {
       const known = (await DeApi.customMeterial.getAllOfficeMaterialIdAndUpdateAt(true)) as KnownMaterial[]
-      const inCloud = new Map((await getUserMaterials()).map((material) => [material.id, material]))
+      const { list } = await getMyMaterials({ current: 1, pageSize: -1 })
+      const inCloud = new Map(list.map((material) => [material.id, { ...material, isCustom: true } as MaterialRecord]))
       const changed: MaterialRecord[] = []
       for (const { id, updatedAt } of known) {
         const material = inCloud.get(id)
@@ -154,12 +159,12 @@ export class MaterialManager {
   }
 
   getCustomMaterialDetail(id: number): Promise<MaterialRecord | false> {
-    return getUserMaterial(id).catch(this.refused)
+    return (getCustomMaterialDetail(id) as Promise<MaterialRecord>).catch(this.refused)
   }
 
   async delCustomMaterial(id: number): Promise<unknown> {
     try {
-      const answer = await deleteUserMaterial(id)
+      const answer = await deleteCustomMaterialRequest(id)
       await DeApi.customMeterial.deleteMaterial(id)
       await this.getMaterialByProductId(true)
       return answer ?? true
@@ -196,9 +201,9 @@ export class MaterialManager {
       tell('device.parameter_panel.used_fail', 'error')
       return
     }
-    const detail = await getMaterialDetail(payload.materialId, { channel: payload.channel }).catch(this.refused)
+    const detail = await getMaterialParaDetail(payload.materialId, payload.channel).catch(this.refused)
     if (!detail) return
-    const record = { ...detail, isCustom: detail.channel === '/user/' }
+    const record = { ...(detail as MaterialRecord), isCustom: detail.channel === '/user/' }
     if (await this.getMaterialByMaterialId(record.id)) await DeApi.customMeterial.updateUseTime(record.id)
     else await this.importProjectMaterial([record])
     await this.getMaterialByProductId(record.isCustom)

@@ -10,6 +10,7 @@ import type { PositionPickerOptions } from '@/canvas/core/viewport/position-pick
 import { isPad } from '@/kit'
 import { WorkerManager } from '@/workers/framework/worker-manager'
 import type { OutlineData } from '@/workers/clients/outline-clients'
+import { ShapeMatchHelper } from '@/workers/clients/path-clients'
 import type { ProjectData } from '../files/project-file'
 import { InsertPaste } from './insert-paste'
 import { getOutlinePath } from './outline-path'
@@ -128,6 +129,19 @@ export class CanvasManager extends InsertPaste {
     if (!dPath) return void canvas.makeCompoundPath()
     canvas.removeElements([text], false)
     canvas.drawBoolResult(BOOL_OP.UNION, dPath, { ...pathJSON, ...(fillRule && { fillRule }) })
+  }
+
+  /** Puts copies of the selection on all things in the machine's picture that look like the one under it. */
+  async smartFill(): Promise<DisplayJSON[]> {
+    const canvas = this.requireCanvas()
+    const { displaysJSON, options } = canvas.getShapeMatchData()
+    if (!options) return []
+    const worker = new ShapeMatchHelper()
+    try {
+      return canvas.addShapeMatchResult((await worker.shapeMatch(displaysJSON as any, options)) as DisplayJSON[][])
+    } finally {
+      worker.destroy()
+    }
   }
 
   /** The worker ends with its task, whatever becomes of it. */

@@ -67,6 +67,16 @@ export class CanvasLoad extends SelectionLayers {
     })
   }
 
+  /** The last page stays. The one that is shown first gives way to its neighbour. */
+  async removePage(id: string): Promise<void> {
+    const pages = this.canvasDataList
+    const index = pages.findIndex((page) => page.id === id)
+    if (index < 0 || pages.length < 2) return
+    if (id === this.currentId) await this.changeSingleCanvas(pages[index ? index - 1 : 1].id)
+    this.canvasDataList = this.canvasDataList.filter((page) => page.id !== id)
+    this.deleteCanvasId(id)
+  }
+
   /** The canvas takes a page's content and its history. */
   private showPage(canvas: DCanvas, page: CanvasPageData, converted?: TextPaths[]): void {
     const { id, displays, layerData, groupData, currentLayer = DEFAULT_LAYER_COLOR } = page
@@ -76,6 +86,7 @@ export class CanvasLoad extends SelectionLayers {
     canvas.removeElements('all', false, false)
     canvas.layerMap = {}
     canvas.groupMap = {}
+    canvas.layerNamesRecord = Object.fromEntries(Object.entries(layerData ?? {}).map(([key, { name }]) => [key, name]))
     canvas.updateDisplayConfig({
       originLayerData: structuredClone(layerData ?? {}),
       groupData: structuredClone(groupData ?? {}),

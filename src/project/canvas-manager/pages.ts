@@ -27,6 +27,9 @@ const EDITING_EVENTS = [
   ],
 ]
 
+/** Its word follows the language. */
+const titleOf = (index: number) => `{panel} ${index + 1}`
+
 /** The pages of the open project, and the one canvas that shows one of them. */
 export class CanvasPages {
   /** By the page that it shows; there is one canvas at most. */
@@ -116,14 +119,21 @@ export class CanvasPages {
   }
 
   protected createPage(id: string, index: number): CanvasPageData {
-    const title = `{panel}${index + 1}`
-    return { id, title, displays: [], layerData: {}, groupData: {}, currentLayer: DEFAULT_LAYER_COLOR }
+    return { id, title: titleOf(index), displays: [], layerData: {}, groupData: {}, currentLayer: DEFAULT_LAYER_COLOR }
   }
 
   addCanvas(): string {
     const id = newId()
-    this.canvasDataList = [...this.canvasDataList, this.createPage(id, this.canvasDataList.length)]
+    const titles = this.canvasDataList.map(({ title }) => title)
+    let index = titles.length
+    // After a page was removed, its follower has the number.
+    while (titles.includes(titleOf(index))) index++
+    this.canvasDataList = [...this.canvasDataList, this.createPage(id, index)]
     return id
+  }
+
+  renamePage(id: string, title: string): void {
+    this.canvasDataList = this.canvasDataList.map((page) => (page.id === id ? { ...page, title } : page))
   }
 
   sortCanvas(from: number, to: number): void {

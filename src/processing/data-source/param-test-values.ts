@@ -1,0 +1,51 @@
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
+import type { ParamTestRecord } from './data-source-edit'
+import type { ParamSet } from './types'
+
+/** Copies of an element by row and column; along each axis one parameter changes. */
+export interface TestGrid {
+  matrixResult: string[][]
+  /** Title and axis labels. */
+  descriptionResult: string[]
+  xCoordinate: { key: string; value: number[] }
+  yCoordinate: { key: string; value: number[] }
+}
+
+export interface TestConditions {
+  mode: string
+  extId: string
+  maxSpeed: number
+  deviceValues: ParamSet
+  elementValues: ParamSet
+}
+
+const KNIFE_MODES: string[] = [PROCESSING_MODE.KNIFE_CUT, PROCESSING_MODE.PRINTER_KNIFE_CUT]
+const WITH_POWER_RANGE = ['VR1', 'VR3']
+
+/** Labels are drawn, or scored where there is only a knife. */
+export const labelTypeOf = (mode: string): string =>
+  KNIFE_MODES.includes(mode) ? PROCESSING_TYPE.KNIFE_CUTTING : PROCESSING_TYPE.VECTOR_ENGRAVING
+
+/** The values with which each copy of a parameter test is burnt. */
+export function paramTestRecord(grid: TestGrid, about: TestConditions): ParamTestRecord {
+  const { xCoordinate: x, yCoordinate: y } = grid
+  const { mode, extId, maxSpeed, deviceValues, elementValues } = about
+  const hasRange = WITH_POWER_RANGE.includes(extId) && elementValues.processingType === PROCESSING_TYPE.BITMAP_ENGRAVING
+  const testDisplays = grid.matrixResult.flatMap((ids, row) =>
+    ids.map((id, column) => {
+      const value: ParamSet = { [x.key]: x.value[column], [y.key]: y.value[row] }
+      if (hasRange) value.powerMinMaxRange = [1, x.value[column]]
+      return { id, value }
+    }),
+  )
+  const strength = KNIFE_MODES.includes(mode) ? { cutPressure: 150 } : { power: 50 }
+  return {
+    testDisplays,
+    textDisplays: {
+      // A material that was chosen has values for them.
+      ids: deviceValues.material === 0 ? grid.descriptionResult : [],
+      processingType: labelTypeOf(mode),
+      value: { speed: Math.ceil(maxSpeed / 2), ...strength },
+    },
+  }
+}
