@@ -169,6 +169,28 @@ test('the hole of a ring lets the pointer through', async () => {
   expect(await canvas.call('selectedIds')).toEqual([])
 })
 
+test('without precise areas the smallest element under the pointer is meant', async () => {
+  await canvas.call('setPrecise', false)
+  const [frame, small, line] = await canvas.call(
+    'add',
+    { type: 'RECT', x: 50, y: 50, width: 200, height: 100 },
+    { type: 'CIRCLE', x: 60, y: 60, width: 30, height: 30 },
+    { type: 'PATH', x: 100, y: 120, dPath: 'M0 0H100' },
+  )
+  const hits = []
+  for (const [x, y] of [
+    [200, 70],
+    [75, 75],
+    [150, 121],
+  ]) {
+    await click(x, y)
+    hits.push(...(await canvas.call('selectedIds')))
+    await click(20, 250)
+  }
+  await canvas.call('setPrecise', true)
+  expect(hits).toEqual([frame, small, line])
+})
+
 test('what is dragged snaps to its neighbours, and can be pulled away', async () => {
   await canvas.call(
     'add',

@@ -76,6 +76,8 @@ export const setFrame = (options: typeof canvas.transformer.options): unknown =>
 export const frameBox = () => Object.values(canvas.transformer.worldGroupBounds.getRectangle()).map(Math.round)
 export const pixel = (): number => 1 / canvas.viewport.scaled
 
+export const setPrecise = (enabled: boolean): void => void (canvas.canvasOptions.hitAreaConfig = { enabled })
+
 /** Within a group that is open. */
 export const selectWithin = (...ids: string[]): void => canvas.updateSelectedByIds(ids)
 export const group = (): void => canvas.createGroup()
@@ -246,6 +248,13 @@ function frameCost(change: (i: number) => void, frames = 30): number {
 
 export const panCost = (): number =>
   frameCost((i) => canvas.viewport.updatePosition(canvas.viewport.x + (i % 2 ? 9 : -9), canvas.viewport.y + 1))
+
+/** Of finding what lies under the mouse. */
+export function hoverCost(isPrecise: boolean): number {
+  setPrecise(isPrecise)
+  const { x, y } = canvas.getInteractiveElements()[2500]
+  return frameCost((i) => canvas.getPenetrableElement({ point: { x: x + i / 10, y: y + 1 } }))
+}
 
 export const zoomCost = (): number => frameCost((i) => canvas.setZoom(1 + (i % 10) / 5))
 

@@ -308,8 +308,8 @@ export class CanvasDisplays extends CanvasLayers {
 
   /** Without precise areas: the smallest of the displays under the point, the topmost filled one first. */
   getMinAreaElementByPoint(point: Point): Display | undefined {
-    const candidates = this.getSelectionActiveTargets({ excludeHidden: true, excludeLock: true })
-    return this.getMinAreaElement(this.viewport.getPointClickElements(point, candidates).sort(byZOrder))
+    const hits = this.getSelectionElementByPoint(point, { excludeHidden: true, excludeLock: true })
+    return this.getMinAreaElement(hits.sort(byZOrder))
   }
 
   getMinAreaElement(displays: readonly Element[], preferFill = true, tolerance = 0.01): Display | undefined {
@@ -323,10 +323,11 @@ export class CanvasDisplays extends CanvasLayers {
     return best
   }
 
+  /** What a tap meets. Lines have no inside: they are met from a finger's width. */
   getSelectionElementByPoint(point: Point, query?: ElementQuery): Display[] {
     const candidates = this.getSelectionActiveTargets(query)
-    if (!this.usesPreciseAreas) return this.viewport.getPointClickElements(point, candidates)
-    return candidates.filter((display) => this.distanceTo(display, point) < FAR)
+    const within = new Set(this.usesPreciseAreas ? [] : this.viewport.getPointClickElements(point, candidates))
+    return candidates.filter((display) => within.has(display) || this.distanceTo(display, point) < FAR)
   }
 
   get isInDrawingMode(): boolean {
