@@ -1,17 +1,8 @@
 /** An opaque value of the kit's enumerations. */
 type KitEnum = object
 
-export interface KitStroke {
-  width: number
-  miter_limit?: number
-  cap?: KitEnum
-  join?: KitEnum
-  precision?: number
-}
-
 /** A path in the kit's memory; whoever made it calls `delete`. The editing calls change the path and return it. */
 export interface KitPath {
-  stroke(options: KitStroke): KitPath | null
   op(other: KitPath, operation: KitEnum): KitPath | null
   simplify(): KitPath | null
   transform(...nineNumbers: number[]): KitPath
@@ -22,15 +13,13 @@ export interface KitPath {
   delete(): void
 }
 
-/** Strokes and boolean operations on paths; give it cubic curves instead of arcs, which it cuts into many pieces. */
+/** Boolean operations on paths; give it cubic curves instead of arcs, which it cuts into many pieces. */
 export interface PathKit {
   NewPath(): KitPath
   /** Nothing for malformed text. */
   FromSVGString(d: string): KitPath | null
   PathOp: Record<'DIFFERENCE' | 'INTERSECT' | 'REVERSE_DIFFERENCE' | 'UNION' | 'XOR', KitEnum>
   FillType: Record<'WINDING' | 'EVENODD', KitEnum>
-  StrokeCap: Record<'BUTT' | 'ROUND' | 'SQUARE', KitEnum>
-  StrokeJoin: Record<'MITER' | 'ROUND' | 'BEVEL', KitEnum>
 }
 
 let loading: Promise<PathKit> | undefined

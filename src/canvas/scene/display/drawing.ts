@@ -1,6 +1,7 @@
 import { Graphics, type Container } from 'pixi.js'
 import {
   addFlatPointsToBounds,
+  dashLine,
   emptyBounds,
   FILL_RULE,
   Path,
@@ -123,16 +124,19 @@ export class DrawingDisplay extends Display {
     this.filled = { contours: all, area }
   }
 
-  private showLine(contours: number[][], { width, color = 0, alpha = 1, alignment = 0.5, native }: LineStyle): void {
+  private showLine(whole: number[][], style: LineStyle): void {
+    const { width, color = 0, alpha = 1, alignment = 0.5, native, dashArray, dashOffset } = style
+    const contours = dashArray
+      ? whole.flatMap((contour) => dashLine(contour, { dashArray, dashOffset, isClosed: isClosedLine(contour) }))
+      : whole
     if (native) {
       this.addPicture(Object.assign(createHairlines(contours, contoursBox(contours)), { tint: color, alpha }))
       return
     }
     const line = new Graphics()
     for (const contour of contours) {
-      const isClosed = contour[0] === contour.at(-2) && contour[1] === contour.at(-1)
       // The renderer counts the alignment the other way round.
-      line.poly(contour, isClosed).stroke({ width, color, alpha, alignment: 1 - alignment })
+      line.poly(contour, isClosedLine(contour)).stroke({ width, color, alpha, alignment: 1 - alignment })
     }
     this.addPicture(line)
   }
@@ -144,4 +148,5 @@ export class DrawingDisplay extends Display {
   }
 }
 
+const isClosedLine = (contour: readonly number[]) => contour[0] === contour.at(-2) && contour[1] === contour.at(-1)
 const contoursBox = (contours: readonly number[][]) => contours.reduce(addFlatPointsToBounds, emptyBounds())

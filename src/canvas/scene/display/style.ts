@@ -8,6 +8,9 @@ export interface LineStyle {
   native?: boolean
   color?: number
   alpha?: number
+  /** Lengths of dashes and gaps in turn. */
+  dashArray?: readonly number[]
+  dashOffset?: number
 }
 
 /** How outlines are drawn; an application may give it a colour. */
