@@ -49,16 +49,22 @@ test.each(['phone', 'pad'] as const)(
       await page.waitForURL(/#\/editor/)
       await page.waitForFunction('dCanvasManager.currentCanvas')
 
-      if (isPhone) await tap('Settings')
+      // Nobody burns by accident what has not been set up: the question leads to the parameters.
+      const first = await page.evaluate(insert, SQUARE)
+      const second = await page.evaluate(insert, SQUARE)
+      const process = page.locator('.common-modal:visible').getByRole('button', { name: 'Process' })
+      await tap('Process')
+      await process.tap()
+      await tap('Set parameters')
+      await summary.getByText('Not set yet').waitFor()
+
+      await tap('Settings')
       await tap(/^Material/)
       await tap(/^Basswood plywood/)
       await tap('Confirm')
       await page.getByRole('button', { name: 'Material Basswood plywood' }).waitFor()
       if (isPhone) await closePanel()
-
-      const first = await page.evaluate(insert, SQUARE)
-      const second = await page.evaluate(insert, SQUARE)
-      await page.getByRole('tab', { name: 'Parameters' }).tap()
+      await page.evaluate(select, [second])
       await expect.poll(shownValues).toEqual(['32 %', '50 mm/s', '1'])
 
       // One element by hand.
@@ -87,7 +93,7 @@ test.each(['phone', 'pad'] as const)(
       await closePanel()
 
       await tap('Process')
-      await page.locator('.common-modal:visible').getByRole('button', { name: 'Process' }).tap()
+      await process.tap()
       await page.waitForURL(/#\/process/)
       await expect.poll(() => page.evaluate(jobValues), { timeout: 10_000 }).toHaveLength(2)
       expect((await page.evaluate(jobValues)).sort()).toEqual([

@@ -1,4 +1,4 @@
-import { PROCESS_MESSAGE_KEYS, PROCESSING_MODE } from '@/common/enums'
+import { PROCESS_MESSAGE_KEYS, PROCESSING_MODE, UI_EVENT } from '@/common/enums'
 import type { DeviceExt } from '../core/device-ext'
 import { isOutOfProcessingArea } from '../job/areas'
 import { findOverscanBox } from './overscan'
@@ -74,7 +74,7 @@ const noElements: CheckEntry = {
 export const COMMON_PROCESS_CHECKS = {
   paramsHasSet: {
     check(ext) {
-      const { tips, data } = ext.util.checkDefaultElement() ?? {}
+      const { tips, data, ids } = ext.util.checkDefaultElement() ?? {}
       if (!tips) return false
       return ask(
         (goOn, stop) =>
@@ -86,7 +86,10 @@ export const COMMON_PROCESS_CHECKS = {
             zIndex: 4000,
             closable: false,
             onNegativeClick: goOn,
-            onPositiveClick: stop,
+            onPositiveClick() {
+              ext.emit(UI_EVENT.SET_PARAMETERS, ids)
+              stop()
+            },
           }),
         'cancel default data tips.',
       )

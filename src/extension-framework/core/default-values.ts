@@ -14,23 +14,24 @@ function keyParameter(type: string, defaults: Record<string, unknown>): string {
   return 'power'
 }
 
-/** Finds an element whose power or cutting depth nobody has set. */
-export function findDefaultElement(ext: DeviceExt): { tips: string; data: unknown } {
+/** Finds elements whose power or cutting depth nobody has set. */
+export function findDefaultElement(ext: DeviceExt): { tips: string; data: unknown; ids?: string[] } {
   const { elementDataValues, dataSource, dataParser } = ext
   const table = typeof elementDataValues === 'function' ? elementDataValues() : elementDataValues
   const onPrinter = dataSource?.currentModeData?.mode === 'PRINTER_KNIFE_CUT'
-  for (const { processingParams } of dataParser?.elementsData ?? []) {
+  for (const { processingParams, elementConfig = [] } of dataParser?.elementsData ?? []) {
+    const ids: string[] = elementConfig.map(({ id }: { id: string }) => id)
     const { processingType, powerMinMaxRange } = processingParams
     if (SKIPPED.includes(processingType) || (onPrinter && processingType === TYPE.BITMAP_ENGRAVING)) continue
     const defaults = table?.[processingType] ?? {}
     if (processingType === TYPE.BITMAP_ENGRAVING && powerMinMaxRange) {
       if (isEqual(powerMinMaxRange, defaults.powerMinMaxRange))
-        return { tips: tip('power'), data: powerMinMaxRange.join('~') }
+        return { tips: tip('power'), data: powerMinMaxRange.join('~'), ids }
     }
     const key = keyParameter(processingType, defaults)
     if (processingParams[key] === undefined || processingParams[key] !== defaults[key]) continue
     const kind = key === 'power' ? 'power' : PRESSED.includes(processingType) ? 'pressure' : 'cut'
-    return { tips: tip(kind), data: processingParams[key] }
+    return { tips: tip(kind), data: processingParams[key], ids }
   }
   return { tips: '', data: '' }
 }
