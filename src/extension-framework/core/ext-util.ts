@@ -103,6 +103,7 @@ export class ExtUtil {
         path: false,
       })
       const displayIds = data
+        .filter(({ visible }) => visible !== false)
         .filter(({ type, isFill }) => !kinds || kinds[type === 'BITMAP' ? 'BITMAP' : isFill ? 'VECTOR_FILL' : 'VECTOR'])
         .map(({ id }) => id)
         .filter((id) => displays.has(id) && !displays.get(id).processIgnore)

@@ -9,6 +9,7 @@ export interface CanvasDataItem {
   y: number
   width: number
   height: number
+  visible?: boolean
   isFill?: boolean
   fillRule?: string
   isClosePath?: boolean
@@ -66,7 +67,8 @@ export function groupElements(
   const mergeNumbers = new Map<string, number>()
   canvasData.forEach((item, index) => {
     const entry = displays.get(item.id)
-    if (!entry) return
+    // What the user has hidden is not burnt.
+    if (!entry || item.visible === false) return
     let params = parseDisplayConfig(entry)
     if (params.processIgnore) return
     if (byLayer) params.layerTag = item.layerTag

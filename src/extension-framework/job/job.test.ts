@@ -62,6 +62,7 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
     item('d', 70, { type: 'BITMAP', extraPath: join(root, 'raw'), oWidth: 20, oHeight: 20 }),
     item('e', 90, {}),
     item('f', 100, {}),
+    item('hidden', 120, { visible: false }),
   ]
   const density = { density: 100, bitmapMode: 'grayscale' }
   const displays = new Map<string, object>([
@@ -71,6 +72,7 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
     ['d', entry('BITMAP_ENGRAVING', density)],
     ['e', { ...entry('VECTOR_CUTTING', {}), processIgnore: true }],
     ['f', entry('VECTOR_CUTTING', { speed: 5 })],
+    ['hidden', entry('VECTOR_CUTTING', {})],
   ])
   parser.parse(canvas, { mode: 'LASER_PLANE', data: { LASER_PLANE: { pathPlanning: 'auto' } }, displays }, [], false)
   expect([parser.vectorCount, parser.bitmapCount, parser.activeElementIds.join('')]).toEqual([3, 2, 'abcdf'])

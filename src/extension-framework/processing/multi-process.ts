@@ -97,9 +97,11 @@ export class MultiProcess extends JobMonitor {
       const { canvasManager, currentDeviceData } = ext.dataSource
       const { mode, displays } = currentDeviceData
       const data = await canvasManager.canvas.getCanvasData({ vectorScaleNum: 30, imageData: false, path: false })
-      const shown: { id: string }[] = ext.filterByMode?.(data, mode) ?? data
+      const shown: any[] = ext.filterByMode?.(data, mode) ?? data
       const entryOf = (id: string) => (displays instanceof Map ? displays.get(id) : displays[id])
-      const displayIds = shown.map(({ id }) => id).filter((id) => !entryOf(id)?.processIgnore)
+      const displayIds = shown
+        .filter(({ id, visible }) => visible !== false && !entryOf(id)?.processIgnore)
+        .map(({ id }) => id)
       const shot = await canvasManager.canvas.getSpecifiedDisplaysShotById({ displayIds, scaleNum: 2 })
       this.canvasSnapshotImg = shot?.toDataURL('image/png', 0.8) ?? ''
     } catch (error) {
