@@ -9,6 +9,7 @@ export { default as Grid } from './Grid.vue'
 export { default as Loading } from './Loading.vue'
 export { default as PullRefresh } from './PullRefresh.vue'
 export { default as SafeHtml } from './SafeHtml'
+export { default as SwipeCell } from './SwipeCell.vue'
 export { default as Tag } from './Tag.vue'
 
 // Bars and notices

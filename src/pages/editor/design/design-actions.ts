@@ -7,6 +7,7 @@ import { CHANGE_LAYER_TYPE, type ChangeLayerType } from '@/canvas/core/constants
 import { BOOL_OP, type BoolOp } from '@/canvas/core/path-ops'
 import { ALIGN_TYPE, type AlignType } from '@/canvas/scene/pick/align-offsets'
 import { DCanvasViewModel } from '@/project/canvas-manager/canvas-view-model'
+import LayerPalette from '../layers/LayerPalette.vue'
 import { textActions } from '../text/text-actions'
 import AnglePanel from './AnglePanel.vue'
 import PositionPanel from './PositionPanel.vue'
@@ -152,6 +153,7 @@ export function useDesignActions() {
       { id: 'size', icon: 'size', name: 'editor.display.size', panel: SizePanel },
       { id: 'angle', icon: 'rotate', name: 'mobile.editor.modify_rotation', panel: AnglePanel },
       { id: 'layer', icon: 'layer-top', name: 'editor.operation.layer', choices: orders },
+      { id: 'move-layer', icon: 'layers', name: 'editor.layer.move_to', panel: LayerPalette },
       { id: 'align', icon: 'align-left', name: 'editor.operation.align', choices: alignments(count) },
       { id: 'flip', icon: 'flip-horizontal', name: 'editor.operation.flip', choices: flips },
       ...((count > 1 || isGroup) && !hasPicture
