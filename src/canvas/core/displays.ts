@@ -10,7 +10,7 @@ import {
   pointInOrOnPolygon,
   type Point,
 } from '@/geometry'
-import type { CanvasPointerEvent } from '@/canvas/renderer'
+import { worldMatrix, type CanvasPointerEvent } from '@/canvas/renderer'
 import { GlobalCanvasConfig } from '../scene/config'
 import type { Display } from '../scene/display/display'
 import { regroupDisplays } from '../scene/display/groups'
@@ -275,7 +275,7 @@ export class CanvasDisplays extends CanvasLayers {
     let nearest: Display | undefined
     let smallest = FAR
     const candidates = this.getSelectionActiveTargets({ excludeHidden: true, excludeLock: true }).sort(byZOrder)
-    for (const display of candidates.reverse()) {
+    for (const display of this.nearbyOf(candidates.reverse(), point)) {
       const distance = this.distanceTo(display, point)
       if (distance >= smallest) continue
       nearest = display
@@ -285,14 +285,23 @@ export class CanvasDisplays extends CanvasLayers {
     return nearest
   }
 
+  /** Those whose box a finger at the point meets: few, so that their outlines may cost something. */
+  private nearbyOf(displays: readonly Display[], point: Point): Display[] {
+    const { x, y } = mapPoint(worldMatrix(this.viewport), point.x, point.y)
+    return displays.filter((display) => {
+      const matrix = worldMatrix(display)
+      const local = mapPoint(invertMatrix(matrix), x, y)
+      const [scaleX, scaleY] = [Math.hypot(matrix.a, matrix.b), Math.hypot(matrix.c, matrix.d)]
+      const { minX, minY, maxX, maxY } = display.getLocalBounds()
+      return distanceToRect(local.x, local.y, minX, minY, maxX, maxY, scaleX, scaleY) <= TOUCH
+    })
+  }
+
   /** In world units; 0 for what counts as hit. */
   private distanceTo(display: Element, point: Point): number {
     const matrix = getMatrixRelativeTo(display, this.viewport)
     const local = mapPoint(invertMatrix(matrix), point.x, point.y)
     const reach = TOUCH / this.viewport.scaled
-    const [scaleX, scaleY] = [Math.hypot(matrix.a, matrix.b), Math.hypot(matrix.c, matrix.d)]
-    const { minX, minY, maxX, maxY } = display.getLocalBounds()
-    if (distanceToRect(local.x, local.y, minX, minY, maxX, maxY, scaleX, scaleY) > reach) return FAR
     if (display.type === DISPLAY_TYPE.BITMAP && display.hitTest) return display.hitTest(local) ? 0 : FAR
     const isText = display.type === DISPLAY_TYPE.TEXT
     const isSolid = !!display.isFill && !!display.enableFill
@@ -325,7 +334,7 @@ export class CanvasDisplays extends CanvasLayers {
 
   /** What a tap meets. Lines have no inside: they are met from a finger's width. */
   getSelectionElementByPoint(point: Point, query?: ElementQuery): Display[] {
-    const candidates = this.getSelectionActiveTargets(query)
+    const candidates = this.nearbyOf(this.getSelectionActiveTargets(query), point)
     const within = new Set(this.usesPreciseAreas ? [] : this.viewport.getPointClickElements(point, candidates))
     return candidates.filter((display) => within.has(display) || this.distanceTo(display, point) < FAR)
   }
