@@ -4,7 +4,7 @@ import { splitInvalidForImport } from '../scene/display/groups'
 import { isGroupTag, type DisplayJSON } from '../scene/display/types'
 import { CHANGE_LAYER_TYPE, type ChangeLayerType } from './constants'
 import { CanvasEditMode } from './edit-mode'
-import { byZOrder, renumber, stackAbove, type GroupMap, type GroupRecord } from './z-order'
+import { byZOrder, renumber, stackAbove, type GroupRecord } from './z-order'
 
 export interface PasteOptions {
   /** Copies of whole groups become groups of their own. */
