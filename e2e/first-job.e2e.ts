@@ -49,7 +49,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
   let app: App
   let shots = 0
   beforeAll(async () => {
-    app = await startApp({ machines: ['TK2'], screen, speed: 20 })
+    app = await startApp({ machines: ['TK2'], screen, speed: 5 })
   })
   afterAll(() => app?.close())
 
@@ -178,7 +178,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     expect([missingIn(burnt, design), missingIn(design, burnt)]).toEqual([[], []])
     expect((await (await fetch(new URL('state', app.machines[0].panel))).json()).complaints).toEqual([])
 
-    await tap('Done')
+    await tap(screen === 'phone' ? 'Done' : 'Confirm')
     await shot('done')
     await page.reload()
     await shot('reloaded')
