@@ -7,9 +7,10 @@ import { DeApi } from '@/app/services/de-api'
 import { useViewModel } from '@/app/view-model'
 import { useMessage, useSystemBack } from '@/kit'
 import type { AppContext, GlobalMessage } from '@/extension-framework'
+import { unSupportMode } from '@/extension-framework/screens/parameters/mode-availability'
 import type { Router } from 'vue-router'
 import { contextUtils, extensionDialogs } from './context-utils'
-import { unSupportMode, useExtCenterStore } from './ext-center-store'
+import { useExtCenterStore } from './ext-center-store'
 
 interface BackdropPicture {
   img: unknown

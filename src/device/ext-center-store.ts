@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
-import { PROCESSING_MODE, type ProcessingMode } from '@/common/enums'
+import { PROCESSING_MODE } from '@/common/enums'
 import { ProductType } from '@/common/models'
 import { appLogger } from '@/app/log/app-logger'
 import { findService, services } from '@/app/services'
@@ -138,24 +138,3 @@ export const useExtCenterStore = defineStore('ext_center_module', () => {
 
 /** A model's short name, or its id. */
 export const getTagNameById = (extId: string): string => services.extManager.getTagNameById(extId) ?? extId
-
-const NO_MODEL: readonly string[] = [
-  'PRINTER_KNIFE_CUT',
-  'LASER_CONVEYOR_FEEDER',
-  'CURVE_PROCESS',
-  'BATCH_PROCESS',
-  'BATCH_PROCESS_VARIABLES',
-] satisfies ProcessingMode[]
-
-const LACKING: Record<string, readonly ProcessingMode[]> = {
-  TK1: ['SCREEN_PRINT'],
-  TK2: ['SCREEN_PRINT'],
-  TK3: ['SCREEN_PRINT'],
-  NL1: ['SCREEN_PRINT'],
-  HW2: ['HONEYCOMB_PANEL', 'SCREEN_PRINT'],
-  HW3: ['SCREEN_PRINT', 'LASER_CYLINDER_CURVED_SURFACE', 'LASER_CONVEYOR_FEEDER'],
-}
-
-/** Modes that the application has no screens for, or that the model cannot work in. */
-export const unSupportMode = (mode?: string, extId?: string): boolean =>
-  !!mode && !!extId && (NO_MODEL.includes(mode) || !!LACKING[extId]?.includes(mode as ProcessingMode))

@@ -4,8 +4,8 @@ import { UI_EVENT } from '@/common/enums'
 import { HWSeries } from '@/common/models'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
-import { unSupportMode } from '@/device/ext-center-store'
 import { CheckType } from '@/extension-framework'
+import { unSupportMode } from '@/extension-framework/screens/parameters/mode-availability'
 
 /** From the design to the job: checks, then framing, then the page on which the job runs. */
 export function useJobEntry(openSettings: () => void) {

@@ -1,4 +1,4 @@
-import { PROCESSING_MODE as MODE } from '@/common/enums'
+import { PROCESSING_MODE as MODE, type ProcessingMode } from '@/common/enums'
 
 const CURVES = [MODE.CURVE_PROCESS, MODE.LASER_CONVEYOR_FEEDER]
 const BATCHES = [MODE.BATCH_PROCESS, MODE.CURVE_PROCESS]
@@ -20,3 +20,24 @@ const UNAVAILABLE: Record<string, readonly string[]> = {
 }
 
 export const isModeAvailable = (model: string, mode: unknown): boolean => !UNAVAILABLE[model]?.includes(String(mode))
+
+const NO_MODEL: readonly string[] = [
+  'PRINTER_KNIFE_CUT',
+  'LASER_CONVEYOR_FEEDER',
+  'CURVE_PROCESS',
+  'BATCH_PROCESS',
+  'BATCH_PROCESS_VARIABLES',
+] satisfies ProcessingMode[]
+
+const LACKING: Record<string, readonly ProcessingMode[]> = {
+  TK1: ['SCREEN_PRINT'],
+  TK2: ['SCREEN_PRINT'],
+  TK3: ['SCREEN_PRINT'],
+  NL1: ['SCREEN_PRINT'],
+  HW2: ['HONEYCOMB_PANEL', 'SCREEN_PRINT'],
+  HW3: ['SCREEN_PRINT', 'LASER_CYLINDER_CURVED_SURFACE', 'LASER_CONVEYOR_FEEDER'],
+}
+
+/** Modes that the application has no screens for, or that the model cannot work in. */
+export const unSupportMode = (mode?: string, extId?: string): boolean =>
+  !!mode && !!extId && (NO_MODEL.includes(mode) || !!LACKING[extId]?.includes(mode as ProcessingMode))
