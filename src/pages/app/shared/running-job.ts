@@ -24,7 +24,9 @@ export function useRunningJob() {
     // The machine's state says when the id may have changed.
     void status.value
     const { taskId } = processStore.shouldResumeProcessing(extCenter.currentInstanceId)
-    return [...taskList.processingTasks, ...taskList.historyTasks].find(({ id }) => !!taskId && id === taskId)
+    const task = [...taskList.processingTasks, ...taskList.historyTasks].find(({ id }) => !!taskId && id === taskId)
+    // The list changes its records in place.
+    return task && { ...task }
   })
 
   const isRunning = computed(

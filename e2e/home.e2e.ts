@@ -1,0 +1,124 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+let app: App
+
+beforeAll(async () => {
+  app = await startApp({ machines: ['TK2'], speed: 20 })
+})
+
+afterAll(() => app?.close())
+
+const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
+const tap = (name: string | RegExp) => button(name).first().tap()
+const names = () => app.page.locator('.project-card strong').allTextContents()
+const text = (words: string) => app.page.getByText(words).first().waitFor()
+
+const draw = (...widths: number[]) =>
+  app.page.evaluate((list) => {
+    const base = { type: 'RECT', x: 10, y: 10, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+    const shapes = list.map((width) => ({ ...base, id: `width-${width}`, width, height: 20 }))
+    ;(globalThis as any).dCanvasManager.currentCanvas.importDisplayJSON(shapes)
+  }, widths)
+
+const shownWidths = () =>
+  app.page.evaluate(() =>
+    (globalThis as any).dCanvasManager
+      .exportCanvasJSON(false)
+      .map(({ width }: { width: number }) => Math.round(width))
+      .sort((a: number, b: number) => a - b),
+  )
+
+async function editorIsOpen() {
+  await app.page.waitForURL(/#\/editor/)
+  await app.page.waitForFunction('DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr')
+}
+
+async function choose(project: string, action: string) {
+  const card = app.page.locator('.project-card').filter({ has: app.page.getByText(project, { exact: true }) })
+  await card.getByRole('button', { name: 'More' }).tap()
+  await app.page.locator('.action-sheet').getByRole('button', { name: action }).tap()
+}
+
+test('a first project is made, named, copied and deleted, and all is there after a reload', async () => {
+  const { page } = app
+  await tap('Agree and continue')
+  await tap('Create your first project')
+  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await tap('TK2')
+  await editorIsOpen()
+  await draw(30)
+  await tap('Back')
+  await tap('Yes')
+  await page.getByRole('textbox').fill('<b>Lamp</b> & co')
+  await tap('OK')
+  await page.waitForURL(/#\/main/)
+  await expect.poll(names).toEqual(['<b>Lamp</b> & co'])
+
+  await page.getByRole('link', { name: 'Projects' }).tap()
+  await choose('<b>Lamp</b> & co', 'Duplicate')
+  await expect.poll(names).toEqual(['<b>Lamp</b> & co(1)', '<b>Lamp</b> & co'])
+  await choose('<b>Lamp</b> & co(1)', 'Rename')
+  await page.getByRole('textbox').fill('Coaster')
+  await tap('OK')
+  await expect.poll(names).toEqual(['Coaster', '<b>Lamp</b> & co'])
+  await choose('<b>Lamp</b> & co', 'Delete')
+  await text('The project <b>Lamp</b> & co will be deleted.')
+  await tap('OK')
+  await expect.poll(names).toEqual(['Coaster'])
+
+  await page.reload()
+  await expect.poll(names).toEqual(['Coaster'])
+  await tap('Coaster')
+  await editorIsOpen()
+  expect(await shownWidths()).toEqual([30])
+
+  // Whoever leaves without a word finds the work where it was.
+  await draw(40)
+  await page.evaluate('DE.projectStore.saveCurrentTempLmr()')
+  await page.reload()
+  await tap('Continue editing')
+  await editorIsOpen()
+  expect(await shownWidths()).toEqual([30, 40])
+  await tap('Back')
+  await tap('No')
+  await page.waitForURL(/#\/main/)
+  expect(app.errors).toEqual([])
+})
+
+test('a pad shows the job that runs on every page, and the way back to it', async () => {
+  const { page } = app
+  const press = (action: object) =>
+    fetch(new URL('control', app.machines[0].panel), { method: 'POST', body: JSON.stringify(action) })
+  const state = async () => (await (await fetch(new URL('state', app.machines[0].panel))).json()).state
+  await page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
+  await page.setViewportSize({ width: 1133, height: 744 })
+  await page.reload()
+  await tap('Connect machine')
+  await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).tap()
+  await tap('Done')
+  await text('Connected by Wi-Fi')
+  await tap('Coaster')
+  await editorIsOpen()
+  // Takes the machine some minutes.
+  await draw(...Array.from({ length: 50 }, (_, i) => 100 + i))
+  await tap('Process')
+  await page.locator('.common-modal').getByRole('button', { name: 'Process' }).tap()
+  await tap('Start anyway')
+  await tap('Got it')
+  await tap('Start')
+  await expect.poll(state, { timeout: 20_000 }).toBe('ready')
+  await press({ action: 'speed', factor: 1 })
+  await press({ action: 'start' })
+  await tap('Minimize')
+  await page.waitForURL(/#\/editor/)
+
+  await tap('Processing…')
+  await page.waitForURL(/#\/process/)
+  await tap('Minimize')
+  await page.waitForURL(/#\/editor/)
+  await press({ action: 'speed', factor: 1e6 })
+  await page.waitForURL(/#\/process/)
+  await text('Job complete')
+  expect(app.errors).toEqual([])
+})
