@@ -241,6 +241,17 @@ test('one finger moves, two fingers zoom, and the second takes nothing along', a
   expect(await corners()).toEqual([[119, 125]])
 })
 
+test('what lies under two fingers hears where they go', async () => {
+  const cdp = await canvas.page.context().newCDPSession(canvas.page)
+  await canvas.call('heardGestures')
+  for (let i = 0; i <= 5; i++) {
+    const touchPoints = [350, 450].map((x, id) => ({ x, y: 200 + 10 * i, id }))
+    await cdp.send('Input.dispatchTouchEvent', { type: i ? 'touchMove' : 'touchStart', touchPoints })
+  }
+  await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  expect(await canvas.call('heardGestures')).toEqual(['PAN'])
+})
+
 test('an exported drawing has everything at its place', async () => {
   await canvas.call(
     'add',

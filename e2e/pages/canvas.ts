@@ -1,4 +1,5 @@
 import { DCanvas } from '@/canvas/core/d-canvas'
+import { GESTURE_EVENT } from '@/canvas/core/input/gestures'
 import { GuideLinePlugin } from '@/canvas/core/plugins/guide-line'
 import { RulerPlugin } from '@/canvas/core/plugins/ruler'
 import type { Display } from '@/canvas/scene/display/display'
@@ -22,6 +23,11 @@ canvas.registerPlugin(new RulerPlugin({ width: 800, height: 600 }, { positions: 
 canvas.registerPlugin(new GuideLinePlugin())
 canvas.start()
 Object.assign(window, { canvas })
+
+const gestures: string[] = []
+for (const name of Object.values(GESTURE_EVENT)) canvas.viewport.on(name as never, () => gestures.push(name))
+/** What the empty work area has been told since the last question. */
+export const heardGestures = (): string[] => gestures.splice(0)
 
 /** Puts shapes on the page by their place in millimetres. */
 export function add(...records: DisplayAttributes[]): string[] {

@@ -5,6 +5,7 @@ import { CanvasApplication, type CanvasApplicationOptions } from '@/canvas/rende
 import type { Display } from '../scene/display/display'
 import { getBitmapMaxSize } from '../scene/image/convert'
 import { DisplayConfigManager, type CanvasDisplayConfig } from './display-config'
+import { tellGestures } from './input/gestures'
 import type { HitAreaOptions } from './input/hit-areas'
 import { OperationStack } from './history/operation-stack'
 import type { OperationLogEntry } from './history/log'
@@ -93,6 +94,7 @@ export class CanvasContext extends EventEmitter<string> {
     const { renderer, ticker } = this.app
     Object.assign(this.view.style, { width: '100%', height: '100%' })
     ticker.maxFPS = MAX_FRAMES
+    tellGestures(renderer.events.rootBoundary)
     const { width, height } = renderer.screen
     const surroundings = { events: renderer.events, ticker, screenWidth: width, screenHeight: height }
     this.viewport = new CanvasViewport(surroundings, options.viewportConfig)

@@ -1,5 +1,4 @@
 import type { Point } from '@/geometry'
-import type { CanvasPointerEvent } from '@/canvas/renderer'
 
 /** Two presses within these times and this distance belong together. Fingers need room. */
 export const DOUBLE_CLICK = { fastest: 50, slowest: 300, maxDistance: 20 }
@@ -8,7 +7,7 @@ export const DOUBLE_CLICK = { fastest: 50, slowest: 300, maxDistance: 20 }
 export class DoubleClickRecognizer {
   private last: (Point & { time: number }) | undefined
 
-  press({ global: { x, y } }: CanvasPointerEvent, time = performance.now()): boolean {
+  press({ global: { x, y } }: { global: Point }, time = performance.now()): boolean {
     const { last } = this
     this.last = { x, y, time }
     if (!last) return false
