@@ -1,3 +1,5 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApp, type App } from './harness'
 
@@ -38,5 +40,62 @@ test('packages of several models work side by side, each with its own data and c
     { ...common, id: 'TK3', area: 410.2, modes: 4, needsKey: true },
   ])
   expect(await Promise.all([0, 1, 2].map(headOf))).toEqual([241, 240, 238.5])
+  expect(app.errors).toEqual([])
+})
+
+test('lines, a filled shape, a photo and a text become the files of a job', async () => {
+  const { page, dataFolder } = app
+  await page.evaluate(async () => {
+    const { deviceManager } = (globalThis as any).DE
+    await deviceManager.changeDevice(Object.keys(deviceManager.data).find((id) => id.startsWith('TK2:')))
+    void deviceManager.ext.appContext.router.push('/editor')
+  })
+  await page.waitForFunction('DE.projectStore?.haveOpenProject()')
+  const outcome = await page.evaluate(`(async () => {
+    const { ext } = DE.deviceManager
+    const base = { y: 20, width: 10, height: 10, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+    const photo = Object.assign(document.createElement('canvas'), { width: 20, height: 20 })
+    photo.getContext('2d').fillRect(5, 5, 10, 10)
+    const elements = [
+      { ...base, id: 'line', type: 'RECT', x: 20 },
+      { ...base, id: 'fill', type: 'RECT', x: 40, isFill: true },
+      { ...base, id: 'photo', type: 'BITMAP', x: 60, base64: photo.toDataURL() },
+      { ...base, id: 'words', type: 'TEXT', x: 80, text: 'Hi', style: { fontSize: 20, fontFamily: 'Lato' } },
+    ]
+    dCanvasManager.currentCanvas.importDisplayJSON(elements)
+    dCanvasManager.selectSpecDisplays(elements.map(({ id }) => id))
+    ext.appContext.elementDataHandler('power', 40)
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    const { checkStatus } = await ext.processing.checkProcess('process')
+    return [checkStatus, (await ext.processing.calculateGCode()).code.endsWith('task/gcode.txt')]
+  })()`)
+  expect(outcome).toEqual([true, true])
+
+  const read = (name: string) => readFile(join(dataFolder, 'task', name), 'utf8')
+  const files = await readdir(join(dataFolder, 'task/originalData'))
+  expect(files.sort().join(' ')).toBe(
+    'border.svg borderManifest.json fill.png line.svg manifest.json photo.png svg-body.json',
+  )
+  // Lines with equal parameters share a file; curves stay curves up to the program.
+  const lines = await read('originalData/line.svg')
+  expect(lines).toContain('<path fill="none" stroke="#000" stroke-width="1" d="M20,20L30,20L30,30L20,30Z"/>')
+  expect(lines.match(/<path /g)).toHaveLength(2)
+  expect(lines).toMatch(/[CQ]/)
+  expect(await read('originalData/svg-body.json')).toBe(`[
+  {
+    "fill": "<svg xmlns=\\"http://www.w3.org/2000/svg\\"  viewBox=\\"40 20 10 10\\" width=\\"100\\" height=\\"100\\" id='fill-svg'>\\n<path fill=\\"#000\\" stroke=\\"none\\" fill-rule=\\"nonzero\\" d=\\"M40,20L50,20L50,30L40,30Z\\"></path>\\n</svg>"
+  }
+]`)
+  const { head, elements } = JSON.parse(await read('originalData/manifest.json'))
+  expect(elements.map(({ id, type, power, speed, width }: any) => [id, type, power, speed, Math.round(width)])).toEqual(
+    [
+      ['line', 'Vector', 400, 1200, 66],
+      ['fill', 'bitmap', 400, 4800, 100],
+      ['photo', 'bitmap', 400, 4800, 100],
+    ],
+  )
+  const program = await read('gcode.txt')
+  expect(program.startsWith(head)).toBe(true)
+  expect(program).toContain('G1 X14 S400 F1200\nG1 Y8.2\nG1 X4\nG1 Y-1.8\n')
   expect(app.errors).toEqual([])
 })

@@ -351,6 +351,7 @@ export abstract class DeviceExt extends MessageExt {
 
   getCanvasData(): Promise<any[]> {
     return this.canvas.getCanvasData({
+      vectorScaleNum: 30,
       excludeOutSide: true,
       exportVectorPathWhenFill: true,
       vectorAsNoFill: true,

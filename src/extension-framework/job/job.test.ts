@@ -5,6 +5,7 @@ import { afterAll, expect, test } from 'vitest'
 import { tasks } from '../../../host/kit/tasks'
 import { DataParser } from './data-parser'
 import type { CanvasDataItem } from './grouping'
+import { Surfaces } from './surfaces'
 import { toImageComposite, mergeIdFields, pixelCount, priorityOf } from './values'
 
 const root = mkdtempSync(join(tmpdir(), 'lathmere-job-'))
@@ -118,4 +119,24 @@ test('small rules of a job', () => {
     'powerMinMaxRange',
     'density',
   ])
+})
+
+test('measured points become the surface of a curved job', async () => {
+  const grid = [0, 1].map((row) => [0, 1].map((column) => ({ x: column, y: row, z: 0 })))
+  const asked: any[] = []
+  const written = new Map<string, string>()
+  const surfaces = new Surfaces({
+    util: { clearDirectory: async () => undefined },
+    fileHelper: { writeData: async (path: string, text: string) => written.set(path, text) },
+    deviceContext: {
+      appDataPath: '/data',
+      qcm: { qcmHandle: async (...question: any[]) => (asked.push(question), { ResultJson: JSON.stringify(grid) }) },
+    },
+  } as never)
+  const densityPoints = [1, 0, 1].map((colIndex, i) => ({ x: i, y: 0, z: i, colIndex }))
+  const { points, range } = await surfaces.genSurface({ densityPoints, tension: 5, smoothness: 2 })
+  expect([points[0], points[3], range]).toEqual([grid[1][1], grid[0][0], { col: 40, row: 40 }])
+  expect(asked).toEqual([['GenSurfaceSync', { measureJson: expect.any(String), divX: 40, divY: 40, tension: 0.5 }]])
+  expect(JSON.parse(asked[0][1].measureJson).map((column: any[]) => column.map(({ x }) => x))).toEqual([[1], [0, 2]])
+  expect(written.get('/data/curve/surface.txt')).toBe(JSON.stringify(grid))
 })

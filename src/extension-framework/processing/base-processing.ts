@@ -77,15 +77,7 @@ export class BaseProcessing extends MultiProcess {
     if (!dataSource) throw new Error('no processing data')
     this.canvasAvailableIdsMap.clear()
     dataSource.isMaterialGCodeGenerate = false
-    const { mode } = dataSource.currentDeviceData
-    const canvasData = await dataSource.canvasManager.canvas.getCanvasData({
-      vectorScaleNum: 30,
-      excludeOutSide: true,
-      exportVectorPathWhenFill: true,
-      vectorAsNoFill: true,
-      dataImageExport: ext.configDataExportFunc(),
-      ...ext.getCanvasDataConfig(mode),
-    })
+    const canvasData = await ext.getCanvasData()
     const goOn = () => {
       if (!isCurrent()) throw new Error('another preparation has begun')
     }

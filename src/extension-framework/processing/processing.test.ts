@@ -154,6 +154,24 @@ test('an upload ends where it began when a check refuses, the machine is lost or
   files.add('/task/gcode.txt')
 })
 
+test('an upload that is cancelled leaves nothing that could still start', async () => {
+  const { processing } = machine
+  let fail!: (reason: Error) => void
+  machine.send = () => new Promise((_, reject) => (fail = reject))
+  machine.cancelUploadGCode = async () => {
+    fail(new Error('cancelled'))
+    return 'ok'
+  }
+  const sending = expect(upload()).rejects.toThrow('cancelled')
+  await vi.advanceTimersByTimeAsync(0)
+  await processing.cancelUploadGCode()
+  await vi.advanceTimersByTimeAsync(3000)
+  await sending
+  machine.report('M-run')
+  expect(processing.state).toMatchObject({ stepName: STEP.PREVIEW, isDeviceInProcessing: false })
+  expect([machine.hasUploadGcode, processing.taskId, vi.getTimerCount()]).toEqual([false, '', 0])
+})
+
 test('cancelling ends the job on the screen, and says when the machine did not confirm', async () => {
   await upload()
   machine.report('M-wait')
