@@ -1,0 +1,113 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+import { inkOf, missingIn } from './ink'
+
+const MODELS = ['TK1', 'TK2', 'TK3']
+
+let app: App
+beforeAll(async () => {
+  app = await startApp({ machines: MODELS, speed: 20 })
+  const { page } = app
+  await page.evaluate(() => Object.assign(localStorage, { PRIVACY_NEW_KEY: 'true', learningStatus: 'true' }))
+  await page.reload()
+  await page.waitForFunction("globalThis.DE?.deviceManager && document.querySelector('#app')?.childElementCount")
+  await connect(0, false)
+  await page.evaluate('void DE.deviceManager.ext.appContext.router.push("/editor")')
+  await page.waitForFunction('DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas')
+})
+afterAll(() => app?.close())
+
+const press = async (machine: number, action: object) => {
+  const request = { method: 'POST', body: JSON.stringify(action) }
+  return (await fetch(new URL('control', app.machines[machine].panel), request)).json()
+}
+const burntBy = async (machine: number) => {
+  const picture = await fetch(new URL('picture.png', app.machines[machine].panel))
+  return inkOf(Buffer.from(await picture.arrayBuffer()))
+}
+const status = (wanted: string) =>
+  app.page.waitForFunction((state) => (globalThis as any).DE.deviceManager.deviceInfo.currentStatus === state, wanted, {
+    timeout: 20_000,
+  })
+/** With the current machine's job at hand. */
+const job = (run: string) =>
+  app.page.evaluate(`(async () => { const { ext } = DE.deviceManager, { processing } = ext; ${run} })()`)
+
+async function connect(machine: number, isCabled: boolean) {
+  await app.page.evaluate(
+    async ({ address, isCabled, index }) => {
+      const { deviceManager, deviceService } = (globalThis as any).DE
+      const previous = deviceManager.currentInstanceId
+      if (previous) await deviceManager.closeAndRemoveDevice(previous)
+      const device = isCabled ? (await deviceService.usbList())[index] : await deviceService.getInfoByIp(address)
+      const record = { ...device, connectIdentity: device.connectIdentity ?? device.port, from: 'connect' }
+      const ext = await deviceManager.connectExt(record)
+      await deviceManager.updateCurrentInstanceId(ext, undefined, undefined, true, false)
+    },
+    { address: app.machines[machine].address, isCabled, index: machine },
+  )
+}
+
+/** Looks different from every side. */
+const DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 50 40" width="50mm" height="40mm" fill="none" stroke="black">
+  <path d="M2 2h40v10h-30v20h-10z"/><circle cx="35" cy="26" r="10"/><path d="M14 16h6v6h-6z" fill="black"/></svg>`
+
+/** Answers the design as it is drawn. */
+async function draw() {
+  await app.page.evaluate(async (svg) => {
+    const { DE, dCanvasManager } = globalThis as any
+    await DE.projectStore.createNewTempLmr()
+    await dCanvasManager.insertElement({ type: 'file', file: new File([svg], 'drawing.svg') })
+  }, DRAWING)
+  await app.page.waitForFunction('DE.deviceManager.dataSource.currentDeviceData.displays.size === 3')
+  const picture = await app.page.evaluate(() => {
+    const { DE, dCanvasManager } = globalThis as any
+    const { dataSource } = DE.deviceManager
+    for (const { data, processingType } of Object.values<any>(dataSource.data[dataSource.canvasId].displays))
+      Object.assign(data[processingType].parameter.customize, { power: 50, speed: 60 })
+    return dCanvasManager.currentCanvas.getAllDisplaysShot({ scaleNum: 10 }).toDataURL()
+  })
+  return inkOf(Buffer.from(picture.split(',')[1], 'base64'))
+}
+
+test.each(MODELS.flatMap((model, machine) => ['Wi-Fi', 'a cable'].map((road) => ({ model, machine, road }))))(
+  'a $model on $road frames, burns, pauses, ends and repeats a job as it was drawn',
+  async ({ machine, road }) => {
+    await connect(machine, road === 'a cable')
+    const design = await draw()
+    await press(machine, { action: 'clear' })
+    await press(machine, { action: 'speed', factor: 1 })
+
+    expect(await job("return processing.checkProcess('walkBoarder')")).toEqual({ checkStatus: true, msg: '' })
+    await job('await processing.walkBorder()')
+    await expect.poll(async () => (await press(machine, { action: 'clear' })).activity).toBe('framing')
+    await press(machine, { action: 'speed', factor: 1e6 })
+    await status('FINISH_PROCESS')
+    await job('await processing.stopWalkBorder()')
+
+    await press(machine, { action: 'speed', factor: 1 })
+    expect(await job("return processing.checkProcess('process')")).toEqual({ checkStatus: true, msg: '' })
+    await job('await processing.calculateGCode(); await processing.uploadGCode(() => {}, () => {})')
+    await status('BEFORE_START')
+    await press(machine, { action: 'start' })
+    await status('START_PROCESS')
+    await job('await processing.pauseProcess()')
+    await status('PAUSE_PROCESS')
+    await press(machine, { action: 'start' })
+    await status('START_PROCESS')
+    await job('await processing.cancelProcess()')
+    await status('CANCEL_PROCESS')
+    expect((await press(machine, { action: 'clear' })).state).toBe('idle')
+
+    await job('await processing.repeatProcess(); await processing.uploadGCode(() => {}, () => {})')
+    await status('BEFORE_START')
+    await press(machine, { action: 'start' })
+    await press(machine, { action: 'speed', factor: 1e6 })
+    await status('FINISH_PROCESS')
+    const burnt = await burntBy(machine)
+    expect(design.size).toBeGreaterThan(150)
+    expect([missingIn(burnt, design), missingIn(design, burnt)]).toEqual([[], []])
+    expect((await press(machine, { action: 'clear' })).complaints).toEqual([])
+    expect(app.errors).toEqual([])
+  },
+)
