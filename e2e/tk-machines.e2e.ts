@@ -33,7 +33,7 @@ test('packages of several models work side by side, each with its own data and c
     },
     app.machines.map(({ address }) => address),
   )
-  const common = { connected: true, cross: [0, -21.8] }
+  const common = { connected: true, cross: [0, 0] }
   expect(outcome).toEqual([
     { ...common, id: 'TK1', area: 426, modes: 3, needsKey: false },
     { ...common, id: 'TK2', area: 424, modes: 4, needsKey: false },

@@ -134,7 +134,7 @@ describe('a machine on a cable', () => {
     const { serial, path } = await plugIn({ name: 'Cabled' })
     const commands = ['M99', 'M9', 'M100', 'M98', 'M2000', 'M96']
     const answers = await Promise.all(commands.map((command) => serial.getData(path, command, '', 200)))
-    expect(answers).toEqual(['40.31.012', '', 'Cabled', 'X0 Y-21.8', expect.stringContaining('"Workshop"'), 'N0'])
+    expect(answers).toEqual(['40.31.012', '', 'Cabled', 'X0 Y0', expect.stringContaining('"Workshop"'), 'N0'])
   })
 
   it('burns a job that is streamed when the button asks for it', async () => {

@@ -119,7 +119,7 @@ export class TkMachine extends EventEmitter<TkEvents> {
       name: options.name ?? `Simulated ${options.model}`,
       locateMode: options.locateMode ?? 0,
       crossX: 0,
-      crossY: -21.8,
+      crossY: 0,
       flameAlarm: 4,
       flameSensitivity: 2,
       moveStop: 0,

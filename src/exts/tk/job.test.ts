@@ -153,6 +153,7 @@ function createExt<M extends Model>(model: M): InstanceType<(typeof MODELS)[M]> 
 
 async function startMachine(model: Model, options: Partial<TkDeviceOptions> = {}): Promise<TkDevice> {
   const device = await startTkDevice({ model, address: `${host.block}.2`, timeFactor: Infinity, ...options })
+  device.machine.settings.crossY = -1.8
   closers.push(() => device.close())
   return device
 }
@@ -213,7 +214,7 @@ async function sendJob(ext: TkExt) {
 test('a job is framed, sent, started at the machine and burnt where the cross pointed', async () => {
   const { machine, ext } = await connectByWifi('TK2')
   const { processing } = ext
-  expect(ext.deviceInfo).toMatchObject({ power: 10, gMode: 0, redCrossOffsetY: -21.8, snCode: 'TK2-SIM-0001' })
+  expect(ext.deviceInfo).toMatchObject({ power: 10, gMode: 0, redCrossOffsetY: -1.8, snCode: 'TK2-SIM-0001' })
 
   expect(await processing.checkProcess('walkBoarder')).toEqual({ checkStatus: true, msg: '' })
   await processing.walkBorder()
@@ -229,7 +230,7 @@ test('a job is framed, sent, started at the machine and burnt where the cross po
   await until(ext, 'FINISH_PROCESS')
   expect(machine.complaints).toEqual([])
   const left = Math.round((start.x - 16) * 10)
-  const top = Math.round((start.y - 21.8) * 10)
+  const top = Math.round((start.y - 1.8) * 10)
   expect(machine.picture.bounds()).toEqual({ left, top, right: left + 200, bottom: top + 101 })
   expect(processing.state.isProcessingFinished).toBe(true)
 })
@@ -261,7 +262,7 @@ test('a job is paused, cancelled and sent again as it was', async () => {
   machine.pressStart()
   await until(ext, 'FINISH_PROCESS')
   expect(machine.complaints).toEqual([])
-  expect(machine.picture.bounds()).toEqual({ left: 840, top: 782, right: 1040, bottom: 883 })
+  expect(machine.picture.bounds()).toEqual({ left: 840, top: 982, right: 1040, bottom: 1083 })
 })
 
 test('a refused job leaves everything as it was, and says why', async () => {
