@@ -94,6 +94,8 @@ export class TkMachine extends EventEmitter<TkEvents> {
   /** Micrometres. */
   x: number
   y: number
+  /** Where the running program began. */
+  private from: [x: number, y: number] = [0, 0]
   private clock: number
   private runner: Runner | null = null
   private interpreter: Interpreter | null = null
@@ -179,6 +181,7 @@ export class TkMachine extends EventEmitter<TkEvents> {
     this.interpreter = interpreter
     this.state = 'working'
     this.activity = activity
+    this.from = [this.x, this.y]
     this.runner = new Runner(program, interpreter, this.picture, this.timeFactor, {
       onHome: () => this.say('M28'),
       onLight: (power) => (this.lightPower = power),
@@ -232,7 +235,10 @@ export class TkMachine extends EventEmitter<TkEvents> {
     this.awaitsStream = false
     if (this.state === 'ready') this.state = 'idle'
     if (!this.isBusy) return
+    const { activity, from } = this
     this.settle()
+    // The job begins where its frame began.
+    if (activity === 'framing') [this.x, this.y] = from
     this.say('ok:IDLE')
   }
 
