@@ -111,3 +111,24 @@ test.each(MODELS.flatMap((model, machine) => ['Wi-Fi', 'a cable'].map((road) => 
     expect(app.errors).toEqual([])
   },
 )
+
+test.each([
+  ['Wi-Fi', 'START_PROCESS', 'FINISH_PROCESS'],
+  ['a cable', 'IDLE', 'IDLE'],
+])('a job whose machine is lost on %s: %s when it is back, then %s', async (road, stateWhenBack, end) => {
+  const machine = 1
+  await connect(machine, road === 'a cable')
+  await draw()
+  await press(machine, { action: 'speed', factor: 1 })
+  await job("await processing.checkProcess('process'); await processing.calculateGCode()")
+  await job('await processing.uploadGCode(() => {}, () => {})')
+  await press(machine, { action: 'start' })
+  await status('START_PROCESS')
+  await press(machine, { action: 'drop' })
+  // On a cable it is back at once.
+  if (road === 'Wi-Fi') await status('DISCONNECT')
+  await status(stateWhenBack)
+  await press(machine, { action: 'speed', factor: 1e6 })
+  await status(end)
+  expect(app.errors).toEqual([])
+})
