@@ -1,5 +1,6 @@
 import { recoverNumber, transformNumber } from '@/common/units'
 import { appManager } from '@/app/app-manager'
+import { globalParams } from '@/app/global-params'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { openBrowser } from '@/app/open-browser'
 import { findService, services } from '@/app/services'
@@ -111,6 +112,7 @@ export function createAppContext(version: string, router: Router): AppContext {
     showPreviewPathDialog: () => services.modal.showPreviewPathDialog(),
     showRemindDialog: (options: any) => services.modal.showRemindDialog(options),
     showManualDistanceModal: () => services.modal.showManualDistanceModal?.(),
+    useGlobalParamStore: () => globalParams,
     showImageTextDialog: (options: any) => services.modal.showImageTextDialog(options),
     showConnectDeviceModal: () => services.modal.showConnectDeviceModal?.(),
     checkSoftwareUpdated: () => services.modal.showNewSoftDialog?.(),

@@ -42,6 +42,8 @@ export const appDialogs: Partial<AppDialogs> = {
     resetHome()
   },
   showCameraSecondCalibTip: once(() => import('./CameraCalibrationTip.vue')),
+  showManualDistanceModal: once(() => import('./DistanceDialog.vue')),
+  showImageTipModal: once(() => import('./ToolPicturesDialog.vue')),
 
   showHasNewExtDialog(extId) {
     const deviceName = services.extManager.getTagNameById(extId) ?? extId
