@@ -18,26 +18,34 @@ export async function placePackages(built: string, dataRoot: string) {
   }
   for (const name of await namesIn(staged))
     if (existsSync(join(staged, name, 'index.js'))) {
-      await replaceFolder(join(staged, name), join(target, name))
+      if (isOfOneFramework(join(staged, name), join(target, name)))
+        await replaceFolder(join(staged, name), join(target, name))
       await rm(join(staged, name), { recursive: true, force: true })
     }
 }
 
 const namesIn = async (folder: string) => (existsSync(folder) ? readdir(folder) : [])
 
-/** An installed package stays when an update has made it newer than the built one. */
+/** An installed package stays when an update has made it newer than the built one, and the page can still load it. */
 function isNewer(built: string, installed: string) {
-  if (!existsSync(join(installed, MANIFEST))) return true
-  const order = compareVersion(versionOf(built), versionOf(installed))
+  if (!existsSync(join(installed, MANIFEST)) || !isOfOneFramework(built, installed)) return true
+  const order = compareVersion(manifestOf(built).version, manifestOf(installed).version)
   if (order !== 0) return order > 0
   return statSync(join(built, MANIFEST)).mtimeMs > statSync(join(installed, MANIFEST)).mtimeMs
 }
 
-function versionOf(folder: string): string {
+/** Packages for another main version of the framework are refused when they are loaded. */
+function isOfOneFramework(folder: string, installed: string): boolean {
+  const [own, other] = [folder, installed].map((each) => manifestOf(each).frameworkApi.split('.')[0])
+  return !other || own === other
+}
+
+function manifestOf(folder: string): { version: string; frameworkApi: string } {
   try {
-    return String(JSON.parse(readFileSync(join(folder, MANIFEST), 'utf8')).version ?? '')
+    const { version = '', frameworkApi = '' } = JSON.parse(readFileSync(join(folder, MANIFEST), 'utf8'))
+    return { version: String(version), frameworkApi: String(frameworkApi) }
   } catch {
-    return ''
+    return { version: '', frameworkApi: '' }
   }
 }
 
