@@ -1,0 +1,166 @@
+import type { Locator } from 'playwright-core'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+let app: App
+beforeEach(async () => {
+  app = await startApp()
+  const { page } = app
+  await tap('Agree and continue')
+  await tap('New project')
+  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await tap('TK2')
+  await page.waitForURL(/#\/editor/)
+})
+afterEach(() => app?.close())
+
+const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first()
+const tap = (name: string | RegExp) => button(name).tap()
+const run = <T>(body: string): Promise<T> =>
+  app.page.evaluate(`(async () => { const canvas = dCanvasManager; ${body} })()`)
+const namesIn = (panel: string) => app.page.locator(`.${panel}`).allInnerTexts()
+
+async function insertShape(index: number) {
+  const count = () => run<number>('return canvas.exportCanvasJSON(false).length')
+  const before = await count()
+  await tap('Shapes')
+  await app.page.locator('.shapes-popup__panel button').nth(index).tap()
+  await expect.poll(count).toBe(before + 1)
+  await tap('Close')
+  await app.page.locator('.shapes-popup').waitFor({ state: 'hidden' })
+}
+
+async function closePanel() {
+  await tap('Close')
+  await app.page.locator('.list-panel').waitFor({ state: 'detached' })
+}
+
+/** Holds something with a finger until it can be dragged, and takes it to another place. */
+async function drag(from: Locator, to: Locator) {
+  const middle = async (target: Locator) => {
+    const { x, y, width, height } = (await target.boundingBox())!
+    return { x: x + width / 2, y: y + height / 2 }
+  }
+  // The sheet may still be on its way.
+  await from.tap({ trial: true })
+  const [start, end] = [await middle(from), await middle(to)]
+  const finger = await app.context.newCDPSession(app.page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+  await touch('touchStart', start)
+  await app.page.waitForTimeout(500)
+  for (let i = 1; i <= 8; i++) {
+    await touch('touchMove', { x: start.x, y: start.y + ((end.y - start.y) * i) / 8 })
+    await app.page.waitForTimeout(40)
+  }
+  await touch('touchEnd')
+}
+
+/** The project comes back as it was left. */
+async function reload() {
+  await run('await DE.projectStore.saveCurrentTempLmrIfEnable()')
+  await app.page.reload()
+  await tap('Continue editing')
+  await app.page.waitForURL(/#\/editor/)
+}
+
+test('canvases are added, drawn on, named, sorted and deleted', { timeout: 120_000 }, async () => {
+  const { page } = app
+  const card = (name: string) => page.locator('.canvas-card', { hasText: name })
+  const types = () => run<string[]>('return canvas.exportCanvasJSON(false).map(({ type }) => type)')
+  const canUndo = () => button('Undo').isEnabled()
+
+  await insertShape(0)
+  const first = await types()
+  await tap('Canvases')
+  await tap('Add')
+  await expect.poll(types).toEqual([])
+  expect(await namesIn('canvas-card')).toEqual(['Canvas 1', 'Canvas 2'])
+  await closePanel()
+  expect(await canUndo()).toBe(false)
+  await insertShape(5)
+  await insertShape(5)
+  const second = await types()
+
+  await tap('Canvases')
+  await card('Canvas 1').tap()
+  await expect.poll(types).toEqual(first)
+  await closePanel()
+  await tap('Undo')
+  await expect.poll(types).toEqual([])
+  await tap('Redo')
+
+  await tap('Canvases')
+  await drag(card('Canvas 1'), card('Canvas 2'))
+  await expect.poll(() => namesIn('canvas-card')).toEqual(['Canvas 2', 'Canvas 1'])
+  await tap('Edit')
+  await tap('Rename: Canvas 2')
+  await page.getByRole('textbox').fill('Lid')
+  await tap('Confirm')
+  await tap('Done')
+  await card('Lid').tap()
+  await expect.poll(types).toEqual(second)
+  await closePanel()
+  await tap('Undo')
+  await expect.poll(types).toEqual(second.slice(1))
+
+  await reload()
+  await expect.poll(types).toEqual(second.slice(1))
+  await tap('Canvases')
+  expect(await namesIn('canvas-card')).toEqual(['Lid', 'Canvas 1'])
+  await tap('Edit')
+  await tap('Delete: Lid')
+  await tap('Confirm')
+  await expect.poll(types).toEqual(first)
+  expect(await namesIn('canvas-card')).toEqual(['Canvas 1'])
+  expect(await button('Delete: Canvas 1').isDisabled()).toBe(true)
+  expect(app.errors).toEqual([])
+})
+
+test('elements move to layers, which are sorted, named, hidden and deleted', { timeout: 120_000 }, async () => {
+  const { page } = app
+  const names = () => namesIn('layer-row__name')
+  const colors = () => run<string[]>('return canvas.exportCanvasJSON(false).map(({ layerTag }) => layerTag).sort()')
+  const burnt = () =>
+    run<string[]>(`const { ext } = DE.deviceManager
+      await ext.parseData({ isWalkBorder: false, canvasData: await ext.getCanvasData() })
+      return ext.dataParser.activeElementIds.map((id) => canvas.exportCanvasJSON(false).find((e) => e.id === id).layerTag)`)
+
+  await insertShape(0)
+  await insertShape(5)
+  await tap('Move to layer')
+  await page.getByRole('radio', { name: 'Red' }).tap()
+  await expect.poll(colors).toEqual(['#000000', '#fe0002'])
+  await tap('Layers')
+  expect(await names()).toEqual(['Red', 'Black'])
+  await drag(page.locator('.layer-row', { hasText: 'Red' }), page.locator('.layer-row', { hasText: 'Black' }))
+  await expect.poll(names).toEqual(['Black', 'Red'])
+  expect(await run('return canvas.getLayerOrder()')).toEqual(['#fe0002', '#000000'])
+
+  expect((await burnt()).sort()).toEqual(['#000000', '#fe0002'])
+  await page.getByRole('switch', { name: /Black/ }).tap()
+  expect(await burnt()).toEqual(['#fe0002'])
+  await tap('Edit')
+  await tap('Rename: Red')
+  await page.getByRole('textbox').fill('Cut')
+  await tap('Confirm')
+  await expect.poll(names).toEqual(['Black', 'Cut'])
+  await tap('Done')
+  await closePanel()
+
+  await reload()
+  await tap('Layers')
+  await expect.poll(names).toEqual(['Black', 'Cut'])
+  expect(await page.getByRole('switch', { name: /Black/ }).getAttribute('aria-checked')).toBe('false')
+  await tap('Cut')
+  expect(await run('return canvas.selectJSON.map(({ layerTag }) => layerTag)')).toEqual(['#fe0002'])
+  await tap('Edit')
+  await tap('Delete: Black')
+  await tap('Confirm')
+  await expect.poll(names).toEqual(['Cut'])
+  await tap('Done')
+  await closePanel()
+  await tap('Undo')
+  await expect.poll(colors).toEqual(['#000000', '#fe0002'])
+  expect(app.errors).toEqual([])
+})
