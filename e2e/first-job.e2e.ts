@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { startApp, type App } from './harness'
+import { inkOf, missingIn } from './ink'
 
 let folder: string
 beforeAll(async () => {
@@ -24,26 +25,6 @@ function photo(): Promise<Buffer> {
     .png()
     .toBuffer()
 }
-
-/** The squares of a millimetre that hold anything, of a picture with ten pixels a millimetre, from its first ink on. */
-async function inkOf(picture: Buffer) {
-  const { data, info } = await sharp(picture)
-    .flatten({ background: '#fff' })
-    .extractChannel(0)
-    .raw()
-    .toBuffer({ resolveWithObject: true })
-  const pixels: [x: number, y: number][] = []
-  data.forEach((shade, i) => shade < 250 && pixels.push([i % info.width, Math.floor(i / info.width)]))
-  const [left, top] = [0, 1].map((axis) => pixels.reduce((least, pixel) => Math.min(least, pixel[axis]), Infinity))
-  return new Set(pixels.map(([x, y]) => `${Math.floor((x - left) / 10)} ${Math.floor((y - top) / 10)}`))
-}
-
-/** The squares of one picture that have nothing beside them in the other. */
-const missingIn = (other: Set<string>, ink: Set<string>) =>
-  [...ink].filter((square) => {
-    const [x, y] = square.split(' ').map(Number)
-    return ![-1, 0, 1].some((dx) => [-1, 0, 1].some((dy) => other.has(`${x + dx} ${y + dy}`)))
-  })
 
 describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
   let app: App
