@@ -67,8 +67,6 @@ export interface AppDialogs {
   showCameraSecondCalibTip(options: { onClose(): void }): void
   showImageTipModal(options: { list: { img: string; desc: string }[] }): unknown
   showManualDistanceModal(): unknown
-  /** The job page tells of a lost machine itself, unless it is forced. */
-  showDisconnectTip(force?: boolean): void
 }
 
 export type ServiceName = keyof AppServices

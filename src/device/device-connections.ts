@@ -253,8 +253,6 @@ export abstract class DeviceConnections extends DeviceRecords {
   }
 
   private async handleDrop(ext: DeviceExt): Promise<void> {
-    const isExpected = ext.deviceInfo.shouldTryConnect === false
-    if (ext.instanceId === this.currentInstanceId && !isExpected) findService('modal')?.showDisconnectTip?.()
     try {
       await ext.onDisconnect()
       DeApi.openNative.deviceDidConnect(false).catch(() => undefined)

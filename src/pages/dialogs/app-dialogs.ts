@@ -71,13 +71,4 @@ export const appDialogs: Partial<AppDialogs> = {
       bckWhiteColor: true,
     })
   },
-
-  showDisconnectTip(force) {
-    if (!force && location.hash.startsWith('#/process')) return
-    services.modal.showToast({
-      msg: 'device.process.disconnect',
-      icon: 'warning',
-      uniqueId: 'device.process.disconnect',
-    })
-  },
 }
