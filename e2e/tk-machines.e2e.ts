@@ -96,6 +96,6 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
   )
   const program = await read('gcode.txt')
   expect(program.startsWith(head)).toBe(true)
-  expect(program).toContain('G1 X14 S400 F1200\nG1 Y8.2\nG1 X4\nG1 Y-1.8\n')
+  expect(program).toContain('G1 X14 S400 F1200\nG1 Y30\nG1 X4\nG1 Y20\n')
   expect(app.errors).toEqual([])
 })
