@@ -170,7 +170,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await shot('reloaded')
     await tap('Continue editing')
     await page.waitForURL(/#\/editor/)
-    await expect.poll(typesShown).toEqual(['BITMAP', 'CIRCLE', 'PATH', 'PATH', 'TEXT'])
+    await expect.poll(typesShown).toEqual(['BITMAP', 'CIRCLE', 'PATH', 'RECT', 'TEXT'])
     await shot('reopened')
     const tasks = JSON.parse(await readFile(join(app.dataFolder, 'task/currentAndHistoryTask.json'), 'utf8'))
     expect(tasks).toMatchObject([{ currentStatus: 'FINISH_PROCESS' }])
