@@ -86,6 +86,8 @@ export const findService = <Name extends ServiceName>(name: Name): AppServices[N
 
 export const services = new Proxy({} as AppServices, {
   get(_target, name) {
+    // Vue asks this of all that a template names.
+    if (name === '__v_isRef') return false
     const key = name as ServiceName
     const create = factories.get(key)
     if (!instances.has(key)) {

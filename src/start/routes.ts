@@ -20,6 +20,12 @@ export const routes: RouteRecordRaw[] = [
     name: 'more-material',
     component: () => import('@/pages/materials/MaterialsPage.vue'),
   },
+  {
+    path: '/personal-setting',
+    name: 'personal-setting',
+    component: () => import('@/pages/app/settings/PersonalSettingPage.vue'),
+  },
+  { path: '/system-about', name: 'system-about', component: () => import('@/pages/app/about/AboutPage.vue') },
   { path: '/privacy', name: 'privacy', component: () => import('@/pages/app/privacy/PrivacyPage.vue') },
   { path: '/process', name: 'process', component: () => import('@/processing/preview/ProcessPage.vue') },
   // Every control of the kit in its states, while developing.

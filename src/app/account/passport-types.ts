@@ -31,5 +31,9 @@ export interface SignInResult {
 
 export interface UserInfo {
   uid: string | number
+  userName?: string
+  /** Address of the user's picture. */
+  headpic?: string
+  signature?: string
   [member: string]: unknown
 }

@@ -1,0 +1,98 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startCloud, type Cloud } from '../machines/cloud/cloud'
+import { startApp, type App } from './harness'
+
+let app: App
+let cloud: Cloud
+let dataFolder = ''
+beforeAll(async () => {
+  cloud = await startCloud()
+  dataFolder = await mkdtemp(join(tmpdir(), 'lathmere-e2e-'))
+  await writeFile(join(dataFolder, 'host-settings.json'), JSON.stringify({ searchNetwork: false, cloud: cloud.url }))
+  app = await startApp({ dataFolder })
+  await tap('Agree and continue')
+  await app.page.getByRole('link', { name: 'Settings' }).tap()
+})
+afterAll(async () => {
+  await app?.close()
+  await cloud?.close()
+  await rm(dataFolder, { recursive: true, force: true })
+})
+
+const button = (name: string | RegExp) => app.page.getByRole('button', { name })
+const tap = (name: string | RegExp) => button(name).first().tap()
+
+async function pick(setting: string, option: string) {
+  await tap(setting)
+  const sheet = app.page.getByRole('dialog', { name: setting })
+  await sheet.waitFor()
+  // On a sheet that still moves, the wheel is turned before it is tapped.
+  await app.page.locator('.van-popup-slide-bottom-enter-active').waitFor({ state: 'detached' })
+  await sheet.getByRole('option', { name: option }).tap()
+  await sheet.getByRole('option', { name: option, selected: true }).waitFor()
+  await sheet.getByRole('button').last().tap()
+  await sheet.waitFor({ state: 'detached' })
+}
+
+const draw = () =>
+  app.page.evaluate(() => {
+    const { currentCanvas } = (globalThis as any).dCanvasManager
+    const base = { type: 'RECT', x: 10, y: 10, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+    currentCanvas.importDisplayJSON([{ ...base, id: 'filled', width: 50.8, height: 25.4, isFill: true }])
+    return currentCanvas.getInteractiveElements()[0].enableFill
+  })
+
+test('language, unit and fill are kept after a reload and hold in the editor', async () => {
+  const { page } = app
+  const fill = page.getByRole('switch', { name: 'Display vector fill' })
+  await pick('Unit', 'in')
+  await fill.tap()
+  await tap('Cancel')
+  expect(await fill.getAttribute('aria-checked')).toBe('true')
+  await fill.tap()
+  await tap('OK')
+  await pick('Language', '简体中文')
+  await button('单位 英寸').waitFor()
+
+  await page.reload()
+  await button('单位 英寸').waitFor()
+  await pick('语言', 'English')
+  expect(await fill.getAttribute('aria-checked')).toBe('false')
+
+  await tap('Back')
+  await tap('Create your first project')
+  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await tap('TK2')
+  await page.waitForFunction('DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr')
+  expect(await draw()).toBe(false)
+  await page.getByText('2 in × 1 in').waitFor()
+  await tap('Back')
+  await tap('No')
+  await page.getByRole('link', { name: 'Settings' }).tap()
+  expect(app.errors).toEqual([])
+})
+
+test('a user signs in, takes another name and leaves', async () => {
+  const { page } = app
+  await tap('Log in')
+  const form = page.frameLocator('#passport-modal-iframe')
+  await form.getByLabel('E-mail').fill('ada@example.com')
+  await form.getByLabel('Password').fill('correct horse')
+  await form.getByRole('button').tap()
+  await tap('Rename ada')
+  await page.getByRole('textbox').fill('Countess')
+  await tap('OK')
+  await button('Rename Countess').waitFor()
+  await tap('Log out')
+  await button('Log in').waitFor()
+})
+
+test('the About page leads to a newer application', async () => {
+  cloud.contents.offer('lathmere', { version: '99.0.0', name: 'app', bytes: Buffer.from('app') })
+  await tap('About')
+  const download = app.context.waitForEvent('request', (request) => request.url().startsWith(cloud.url))
+  await Promise.all([download, tap(/Version.*v99\.0\.0/)])
+})
