@@ -148,7 +148,7 @@ test('pads type beside the field, choose from a menu, and a tap elsewhere change
   expect(await changes(pad)).toEqual([])
 
   await range.tap()
-  await fields.nth(0).fill('90')
+  for (const key of ['Backspace', 'Backspace', '9', '0', 'Tab']) await page.keyboard.press(key)
   await fields.nth(1).fill('30')
   await page.keyboard.press('Enter')
   await keys.waitFor({ state: 'detached' })

@@ -18,6 +18,8 @@ export function installKit(app: App, services: Partial<KitServices> = {}): void 
   for (const item of [...Object.values(base), ...Object.values(components), PreviewLegend, QForm]) {
     if (isComponent(item)) app.use(makeInstallable(item))
   }
+  // A menu with groups is the same menu.
+  app.component('vrk-cascader', components.Select)
   app.directive('tooltip', vTooltip)
   app.directive('q-tooltip', vQTooltip)
   app.directive('q-lazy', vLazy)

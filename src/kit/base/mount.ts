@@ -19,8 +19,9 @@ type Exposed = Record<string, any>
 function mountInto(container: Element, component: Component, props: object | null, context: AppContext | null) {
   const view = createVNode(component, props as Record<string, unknown> | null)
   view.appContext = context
-  render(view, container)
+  // First into the page: only there can the component take the focus and be measured.
   document.body.appendChild(container)
+  render(view, container)
   return view.component as ComponentInternalInstance
 }
 

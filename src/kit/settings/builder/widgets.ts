@@ -1,7 +1,7 @@
 import { debounce } from 'es-toolkit'
 import { h, type FunctionalComponent, type VNodeChild } from 'vue'
 import { openLink } from '../../base'
-import { Checkbox, CheckboxGroup, Divider, Input, SelectMenu, Switch, type SelectOption } from '../../components'
+import { Checkbox, CheckboxGroup, Divider, Input, Select, Switch, type SelectOption } from '../../components'
 import NumberField from '../../panel/widgets/NumberField.vue'
 import PickerField from '../../panel/widgets/PickerField.vue'
 import RadioField from '../../panel/widgets/RadioField.vue'
@@ -57,25 +57,17 @@ const button = (options: WidgetDescription) =>
 const named = (options: readonly Record<string, any>[] = []): FieldOption[] =>
   options.map(({ name, label = name ?? '', ...rest }) => ({ ...rest, label }))
 
-/** The values on the way to an option: one, or two when it stands in a group. */
-function pathTo(options: readonly SelectOption[], value: unknown): unknown[] {
-  const group = options.find(({ children }) => children?.some((child) => child.value === value))
-  return group ? [group.value, value] : [value]
-}
-
-const select = (props: WidgetDescription) => {
-  const options: SelectOption[] = props.options ?? []
-  const chosen = [props.value].flat()
-  return h(SelectMenu, {
+const select = (props: WidgetDescription) =>
+  h(Select, {
     border: false,
-    options,
-    modelValue: chosen.at(-1),
+    options: props.options,
+    modelValue: [props.value].flat(),
     ariaLabel: title(props),
     disabled: props.disabled,
-    'onUpdate:modelValue': (value: unknown) => props.change?.(pathTo(options, value)),
-    'onUpdate:show': (isOpen: boolean) => (isOpen ? props.focus?.() : props.blur?.()),
+    'onUpdate:modelValue': props.change,
+    onFocus: props.focus,
+    onBlur: props.blur,
   })
-}
 
 const numberAttrs = ({ min, max, scale, fractionDigits, allowNull = true, step, parentEle }: WidgetDescription) => ({
   min,
