@@ -14,6 +14,8 @@ beforeAll(async () => {
   await connect(0, false)
   await page.evaluate('void DE.deviceManager.ext.appContext.router.push("/editor")')
   await page.waitForFunction('DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas')
+  // No page of its own for a job that has ended.
+  await job('ext.appContext.utils.taskListManager.flags.enabledAutoJump = false')
 })
 afterAll(() => app?.close())
 
@@ -46,6 +48,11 @@ async function connect(machine: number, isCabled: boolean) {
     },
     { address: app.machines[machine].address, isCabled, index: machine },
   )
+}
+
+async function send() {
+  expect(await job("return processing.checkProcess('process')")).toEqual({ checkStatus: true, msg: '' })
+  await job('await processing.calculateGCode(); await processing.uploadGCode(() => {}, () => {})')
 }
 
 /** Looks different from every side. */
@@ -86,9 +93,7 @@ test.each(MODELS.flatMap((model, machine) => ['Wi-Fi', 'a cable'].map((road) => 
     await job('await processing.stopWalkBorder()')
 
     await press(machine, { action: 'speed', factor: 1 })
-    expect(await job("return processing.checkProcess('process')")).toEqual({ checkStatus: true, msg: '' })
-    await job('await processing.calculateGCode(); await processing.uploadGCode(() => {}, () => {})')
-    await status('BEFORE_START')
+    await send()
     await press(machine, { action: 'start' })
     await status('START_PROCESS')
     await job('await processing.pauseProcess()')
@@ -99,14 +104,18 @@ test.each(MODELS.flatMap((model, machine) => ['Wi-Fi', 'a cable'].map((road) => 
     await status('CANCEL_PROCESS')
     expect((await press(machine, { action: 'clear' })).state).toBe('idle')
 
-    await job('await processing.repeatProcess(); await processing.uploadGCode(() => {}, () => {})')
-    await status('BEFORE_START')
-    await press(machine, { action: 'start' })
-    await press(machine, { action: 'speed', factor: 1e6 })
-    await status('FINISH_PROCESS')
-    const burnt = await burntBy(machine)
-    expect(design.size).toBeGreaterThan(150)
-    expect([missingIn(burnt, design), missingIn(design, burnt)]).toEqual([[], []])
+    await send()
+    for (const isRepeated of [false, true]) {
+      if (isRepeated) await job('await processing.repeatProcess(); await processing.uploadGCode(() => {}, () => {})')
+      await status('BEFORE_START')
+      await press(machine, { action: 'start' })
+      await press(machine, { action: 'speed', factor: 1e6 })
+      await status('FINISH_PROCESS')
+      const burnt = await burntBy(machine)
+      expect(design.size).toBeGreaterThan(150)
+      expect([missingIn(burnt, design), missingIn(design, burnt)]).toEqual([[], []])
+      await press(machine, { action: 'clear' })
+    }
     expect((await press(machine, { action: 'clear' })).complaints).toEqual([])
     expect(app.errors).toEqual([])
   },
@@ -120,8 +129,7 @@ test.each([
   await connect(machine, road === 'a cable')
   await draw()
   await press(machine, { action: 'speed', factor: 1 })
-  await job("await processing.checkProcess('process'); await processing.calculateGCode()")
-  await job('await processing.uploadGCode(() => {}, () => {})')
+  await send()
   await press(machine, { action: 'start' })
   await status('START_PROCESS')
   await press(machine, { action: 'drop' })
