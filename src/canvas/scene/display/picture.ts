@@ -1,17 +1,9 @@
-import { Rectangle, Sprite, Texture, type Container, type DestroyOptions, type Filter } from 'pixi.js'
-import { DotFilter } from 'pixi-filters/dot'
-import { EmbossFilter } from 'pixi-filters/emboss'
-import { isEqual, toMerged } from 'es-toolkit'
+import { Rectangle, Sprite, Texture, type Container, type DestroyOptions } from 'pixi.js'
+import { toMerged } from 'es-toolkit'
 import type { Point, Size } from '@/geometry'
 import { asOwnView, createPictureTexture } from '../../renderer'
 import { AdjustedPicture } from '../image/adjusted-picture'
-import {
-  createAdjustments,
-  getPixelSteps,
-  pickAdjustments,
-  SHADER_EFFECTS,
-  type ImageAdjustments,
-} from '../image/adjust'
+import { createAdjustments, getPixelSteps, pickAdjustments, type ImageAdjustments } from '../image/adjust'
 import { downscaleToMaxTexture, drawImageOnCanvas, imageToDataURL, type ImageSource } from '../image/convert'
 import { loadImg } from '../image/load'
 import { Display } from './display'
@@ -53,7 +45,6 @@ export class PictureDisplay extends Display implements ImageAdjustments {
   private isSizeOpen = true
   private isTextureShared = false
   private finishing: ReturnType<typeof setTimeout> | undefined
-  private shaderEffects: unknown[] = []
 
   constructor() {
     super()
@@ -187,18 +178,9 @@ export class PictureDisplay extends Display implements ImageAdjustments {
     return Number.isFinite(x) && Number.isFinite(y) ? { x, y } : { x: 1, y: 1 }
   }
 
-  private updateShaderEffects(): void {
-    const effects = this.filterList
-      .filter((name) => SHADER_EFFECTS.includes(name))
-      .map((name) => ({ name, strength: name === 'emboss' && Number(this.filterAttrsMap.emboss?.strength ?? 5) }))
-    if (isEqual(effects, this.shaderEffects)) return
-    this.shaderEffects = effects
-    const old = this.view.filters as Filter[]
-    this.view.filters = effects.map(({ name, strength }) => {
-      const filter = name === 'dot' ? new DotFilter({ scale: 1, angle: 0 }) : new EmbossFilter(strength as number)
-      return Object.assign(filter, { resolution: 'inherit' })
-    })
-    for (const filter of old ?? []) filter.destroy()
+  /** A small picture of the middle, as it would look with other adjustments. */
+  drawSample(size: Size, adjustments: Partial<ImageAdjustments>): HTMLCanvasElement | undefined {
+    return this.picture?.drawSample(size, getPixelSteps({ ...this, ...adjustments }))
   }
 
   /** Shows the pixels of another picture without a copy of them. */
@@ -242,7 +224,6 @@ export class PictureDisplay extends Display implements ImageAdjustments {
     const { filterAttrsMap = {}, ...adjustments } = pickAdjustments(record)
     Object.assign(this, structuredClone(adjustments))
     this.filterAttrsMap = toMerged(this.filterAttrsMap, filterAttrsMap)
-    this.updateShaderEffects()
     if (isOther) {
       this.address = base64
       this.open(loadImg(base64))

@@ -8,6 +8,8 @@ import {
   applySharpness,
   applyThreshold,
   comicEffect,
+  dotEffect,
+  embossEffect,
   invertColors,
   sketchEffect,
   type Pixels,
@@ -68,9 +70,6 @@ export function pickAdjustments(record: DisplayAttributes): Partial<ImageAdjustm
   return Object.fromEntries(keys.filter((key) => IS_VALID[key](record[key])).map((key) => [key, record[key]]))
 }
 
-/** Drawn by the graphics processor; all other effects change the pixels. */
-export const SHADER_EFFECTS = ['dot', 'emboss']
-
 export interface AdjustStep {
   name: string
   value?: unknown
@@ -85,6 +84,8 @@ const STEPS: Record<string, PixelStep<any>> = {
   saturation: applySaturation,
   comic: comicEffect,
   sketch: sketchEffect,
+  dot: dotEffect,
+  emboss: embossEffect,
   binary: applyThreshold,
 }
 

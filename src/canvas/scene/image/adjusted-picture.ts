@@ -75,6 +75,21 @@ export class AdjustedPicture {
     return canvas
   }
 
+  drawSample(size: Size, steps: readonly AdjustStep[]): HTMLCanvasElement {
+    const { width, height } = this.size
+    const scale = Math.max(size.width / width, size.height / height)
+    const canvas = createCanvas(size.width, size.height)
+    const context = canvas.getContext('2d', { willReadFrequently: true })
+    if (!context) return canvas
+    const [x, y] = [(canvas.width - width * scale) / 2, (canvas.height - height * scale) / 2]
+    context.imageSmoothingQuality = 'medium'
+    context.drawImage(this.source, x, y, width * scale, height * scale)
+    const pixels = context.getImageData(0, 0, canvas.width, canvas.height)
+    runPixelSteps(pixels, steps, scale)
+    context.putImageData(pixels, 0, 0)
+    return canvas
+  }
+
   private createDraft(scale: number) {
     const canvas = createCanvas(this.size.width * scale, this.size.height * scale)
     return { canvas, original: readSource(canvas, this.source) }

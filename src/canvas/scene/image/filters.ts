@@ -197,3 +197,38 @@ function drawShadows(pixels: Pixels, levels: Uint8Array): void {
   })
   writeGray(pixels, levels, map)
 }
+
+const longerSide = ({ width, height }: Pixels): number => Math.max(width, height)
+
+/** Dots between black and white, as a screen prints them. Their size follows the picture's, whatever its pixels. */
+export const dotEffect: PixelStep<unknown> = (pixels) => {
+  const { width, height } = pixels
+  const turn = (2 * Math.PI) / Math.max(6, longerSide(pixels) / 60)
+  const wave = (length: number) => Float32Array.from({ length }, (_, at) => Math.sin(at * turn))
+  const [across, down] = [wave(width), wave(height)]
+  const levels = toLevels(pixels, 333, 334, 333)
+  const dots = new Float32Array(levels.length)
+  for (let y = 0, i = 0; y < height; y++) {
+    for (let x = 0; x < width; x++, i++) dots[i] = 10 * levels[i] + 255 * (4 * across[x] * down[y] - 5)
+  }
+  writeGray(pixels, dots)
+}
+
+/** Light from one corner: grey, brighter or darker where the picture changes on the way to the other. */
+export const embossEffect: PixelStep<{ strength?: unknown } | undefined> = (pixels, options) => {
+  const strength = typeof options?.strength === 'number' ? options.strength : 5
+  const { width, height } = pixels
+  const reach = Math.max(1, Math.round(longerSide(pixels) / 400))
+  const levels = toLevels(pixels, 333, 334, 333)
+  // Over a longer way the grain of a photo would outshine its shapes.
+  if (reach > 1) gaussianBlur(levels, width, height, reach, reach / 2)
+  const relief = new Float32Array(levels.length)
+  for (let y = 0, i = 0; y < height; y++) {
+    const [above, below] = [Math.max(0, y - reach) * width, Math.min(height - 1, y + reach) * width]
+    for (let x = 0; x < width; x++, i++) {
+      const change = levels[below + Math.min(width - 1, x + reach)] - levels[above + Math.max(0, x - reach)]
+      relief[i] = 127.5 + strength * change
+    }
+  }
+  writeGray(pixels, relief)
+}

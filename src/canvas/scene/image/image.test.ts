@@ -23,7 +23,8 @@ test.each([
   [{ filterList: ['binary'] }, [126, 126, 126], [0, 0, 0]],
   [{ filterList: ['binary'] }, [127, 127, 127], [255, 255, 255]],
   [{ filterList: ['comic3'] }, [5, 5, 5], [255, 255, 255]],
-  [{ filterList: ['dot', 'unknown'] }, [1, 2, 3], [1, 2, 3]],
+  [{ filterList: ['dot'] }, [90, 90, 90, 7], [0, 0, 0, 7]],
+  [{ filterList: ['unknown'] }, [1, 2, 3], [1, 2, 3]],
 ])('%o makes %o into %o', (record, color, expected) => {
   expect(adjust(record, color)).toEqual([expected])
 })
@@ -40,6 +41,16 @@ test('sharpness moves the lightness across an edge and keeps the hue', () => {
   expect(step(soft)).toBeLessThan(step(edge))
   expect(step(sharp)).toBeGreaterThan(step(edge))
   for (const [, green, blue] of [...soft, ...sharp]) expect(green).toBe(blue)
+})
+
+test('embossed edges are lit from one side', () => {
+  const levels = (strength: number, ...greys: number[]) =>
+    adjust(
+      { filterList: ['emboss'], filterAttrsMap: { emboss: { strength } } },
+      ...greys.map((grey) => [grey, grey, grey]),
+    ).map(([grey]) => grey)
+  expect(levels(5, 50, 50, 60, 60)).toEqual([128, 178, 178, 128])
+  expect(levels(10, 60, 60, 50, 50)).toEqual([128, 28, 28, 128])
 })
 
 test('an even area stays as it is when blurred', () => {
