@@ -6,10 +6,10 @@ import type { CanvasDataItem, CanvasDataOptions } from '@/canvas/core/job-data'
 import { BOOL_OP, BOOL_OP_MODE, type BoolOp, type BoolOpMode } from '@/canvas/core/path-ops'
 import { VIEWPORT_ALIGN } from '@/canvas/core/viewport/placement'
 import type { DisplayJSON } from '@/canvas/scene/display/types'
+import { readOutlineSource } from '@/canvas/tools/outline'
 import type { PositionPickerOptions } from '@/canvas/core/viewport/position-picker'
 import { isPad } from '@/kit'
 import { WorkerManager } from '@/workers/framework/worker-manager'
-import type { OutlineData } from '@/workers/clients/outline-clients'
 import { ShapeMatchHelper } from '@/workers/clients/path-clients'
 import type { ProjectData } from '../files/project-file'
 import { InsertPaste } from './insert-paste'
@@ -79,9 +79,11 @@ export class CanvasManager extends InsertPaste {
 
   /** A closed line around elements, or around all. */
   async extractContours(ids?: string[]): Promise<string> {
-    const canvas = this.currentCanvas as { getOutlineInfo?(distance: number, ids?: string[]): Promise<OutlineData> }
-    const info = await canvas?.getOutlineInfo?.(0.1, ids)
-    return info ? getOutlinePath(info, 0.1, { addBitmapInner: false }) : ''
+    const canvas = this.currentCanvas
+    const displays = canvas?.getInteractiveElements({ ids: ids?.length ? ids : undefined }) ?? []
+    if (!canvas || !displays.length) return ''
+    const distance = 0.1
+    return getOutlinePath(await readOutlineSource(canvas, displays, distance), distance, { addBitmapInner: false })
   }
 
   disabledImportToCanvas(): boolean {

@@ -1,15 +1,13 @@
 import type { Point } from '@/geometry'
-import type { OutlineData } from '@/workers/clients/outline-clients'
+import type { OutlineSource } from '@/canvas/tools/outline'
 import { WorkerManager } from '@/workers/framework/worker-manager'
 
 /** Offsets are computed on whole numbers. */
 const POINT_SCALE = 100
 
-type OutlineInfo = OutlineData & { bitmapData?: { pathPointsList?: Point[][] } }
-
 /** One path around elements, at a distance. */
 export async function getOutlinePath(
-  info: OutlineInfo,
+  info: OutlineSource,
   offset: number,
   options?: { addBitmapInner?: boolean },
 ): Promise<string> {

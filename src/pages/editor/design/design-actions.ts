@@ -7,7 +7,9 @@ import { CHANGE_LAYER_TYPE, type ChangeLayerType } from '@/canvas/core/constants
 import { BOOL_OP, type BoolOp } from '@/canvas/core/path-ops'
 import { ALIGN_TYPE, type AlignType } from '@/canvas/scene/pick/align-offsets'
 import { DCanvasViewModel } from '@/project/canvas-manager/canvas-view-model'
+import { pictureActions } from '../image-adjust/picture-actions'
 import LayerPalette from '../layers/LayerPalette.vue'
+import OutlinePanel from '../outline/OutlinePanel.vue'
 import { textActions } from '../text/text-actions'
 import AnglePanel from './AnglePanel.vue'
 import PositionPanel from './PositionPanel.vue'
@@ -23,6 +25,8 @@ export interface DesignAction {
   run?: () => unknown
   choices?: DesignAction[]
   panel?: Component
+  /** The panel has a title of its own, with ways to keep or to drop what was done. */
+  hasTitle?: boolean
 }
 
 const canvas = () => services.canvasStore.currentCanvas
@@ -125,6 +129,13 @@ export function useDesignActions() {
             },
           ]
         : []),
+      {
+        id: 'outline',
+        icon: 'outline',
+        name: 'mobile.editor.panel.design.outline',
+        panel: OutlinePanel,
+        hasTitle: true,
+      },
       { id: 'copy', icon: 'copy', name: 'mobile.editor.panel.design.copy', run: () => canvasStore.duplicate() },
       {
         id: 'lock',
@@ -149,6 +160,7 @@ export function useDesignActions() {
     const hasPicture = imageSelected || canvasStore.selectJSON.some(({ type }) => type === 'BITMAP')
     return [
       ...textActions(),
+      ...(imageSelected ? pictureActions : []),
       { id: 'position', icon: 'move', name: 'editor.display.position', panel: PositionPanel },
       { id: 'size', icon: 'size', name: 'editor.display.size', panel: SizePanel },
       { id: 'angle', icon: 'rotate', name: 'mobile.editor.modify_rotation', panel: AnglePanel },

@@ -1,0 +1,2 @@
+export { OutlinePreview } from './outline-preview'
+export { readOutlineSource, type OutlineSource } from './outline-source'

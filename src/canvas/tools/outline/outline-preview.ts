@@ -1,0 +1,39 @@
+import type { DCanvas } from '../../core/d-canvas'
+import type { Display } from '../../scene/display/display'
+import { DISPLAY_TYPE } from '../../scene/display/types'
+import { createDisplay } from '../../scene/json/factory'
+
+/** A line that lies over the page until it is kept or dropped. Pointers and steps of the history pass it by. */
+export class OutlinePreview {
+  private display: Display | undefined
+
+  constructor(private readonly canvas: DCanvas) {}
+
+  /** Without a path nothing is shown. */
+  show(dPath: string): void {
+    this.drop()
+    if (!dPath) return
+    const { fillColor, lineColor, layerColor, layerTag } = this.canvas.configManager.displayConfig
+    const attributes = { dPath, isFill: false, fillColor, lineColor, layerColor, layerTag }
+    this.display = createDisplay(DISPLAY_TYPE.PATH, attributes as never) as Display | undefined
+    if (!this.display) return
+    this.display.eventMode = 'none'
+    this.canvas.viewport.tempLayer.addChild(this.display)
+  }
+
+  drop(): void {
+    this.display?.destroy({ children: true })
+    this.display = undefined
+  }
+
+  /** The line becomes an element on top of the page and is selected. */
+  keep(): void {
+    const { canvas, display } = this
+    if (!display) return
+    this.display = undefined
+    canvas.addToDisplayLayer(display, { autoSelected: false })
+    canvas.refreshDisplaysAttr([display])
+    canvas.executeSelect([display])
+    canvas.recordOperationLog(display)
+  }
+}

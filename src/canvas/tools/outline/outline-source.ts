@@ -1,0 +1,73 @@
+import { combinePoints, getMatrixRelativeTo, PathData, pointDistance, type Point } from '@/geometry'
+import { documentPath } from '@/workers/algorithms/trace-document'
+import type { BitmapOutlineData, OutlineData, VectorOutlineData } from '@/workers/clients/outline-clients'
+import { WorkerManager } from '@/workers/framework/worker-manager'
+import type { DCanvas } from '../../core/d-canvas'
+import type { Display } from '../../scene/display/display'
+import { DISPLAY_TYPE } from '../../scene/display/types'
+
+/** What a line around elements is computed from. */
+export interface OutlineSource extends OutlineData {
+  /** Outlines of pictures are in pixels of their shot. */
+  bitmapData?: BitmapOutlineData & { pathPointsList?: Point[][] }
+}
+
+/** Pixels a millimetre. */
+const SHOT_SCALE = 5
+const HALF_OPAQUE = 128
+const JOINED = 0.05
+
+/** At no distance curves are handed on as they are, else as points that can be moved outwards. */
+export async function readOutlineSource(
+  canvas: DCanvas,
+  displays: readonly Display[],
+  distance: number,
+): Promise<OutlineSource> {
+  const isPicture = ({ type }: Display) => type === DISPLAY_TYPE.BITMAP
+  const pictures = displays.filter(isPicture)
+  const shapes = displays.filter((display) => !isPicture(display))
+  return {
+    bitmapData: await readPictures(canvas, pictures, distance),
+    vectorData: shapes.length ? readShapes(canvas, shapes, distance) : undefined,
+  }
+}
+
+async function readPictures(canvas: DCanvas, pictures: readonly Display[], distance: number) {
+  await Promise.all(pictures.map((picture) => (picture as { loaded?: Promise<void> }).loaded))
+  const shot = canvas.getDisplaysShot(pictures, { scaleNum: SHOT_SCALE })
+  if (!shot) return undefined
+  const path = await traceVisible(shot.canvas)
+  return {
+    bitmapShot: shot,
+    displaysBounds: { x: shot.x, y: shot.y },
+    bitmapScale: shot.canvas.width / shot.width,
+    ...(distance ? { pathPointsList: contoursOf(new PathData().addString(path)) } : { potracePath: path }),
+  }
+}
+
+/** Along the edge between what is seen and what is transparent. */
+async function traceVisible(picture: HTMLCanvasElement): Promise<string> {
+  const { width, height } = picture
+  const { data } = picture.getContext('2d')!.getImageData(0, 0, width, height)
+  const isVisible = Int8Array.from({ length: width * height }, (_, i) => (data[4 * i + 3] < HALF_OPAQUE ? 0 : 1))
+  const bitmap = { w: width, h: height, size: isVisible.length, data: isVisible }
+  const params = [bitmap, 0, 2, 1]
+  const traced = await WorkerManager.potraceWorker.executeTask<string[]>({ type: 'findPath', params })
+  return traced.map(documentPath).join(' ')
+}
+
+const contoursOf = (path: PathData): Point[][] => path.getContours().map(combinePoints)
+
+function readShapes(canvas: DCanvas, shapes: readonly Display[], distance: number): VectorOutlineData {
+  const paths = shapes.map((shape) => shape.toPathData().transform(getMatrixRelativeTo(shape, canvas.viewport)))
+  if (!distance) {
+    const unchanged = { pivot: { x: 0, y: 0 }, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, x: 0, y: 0, angle: 0 }
+    return { vectorDisplays: paths.map((path) => ({ type: DISPLAY_TYPE.PATH, dPath: path.toString(), ...unchanged })) }
+  }
+  const contours = paths.flatMap(contoursOf)
+  const isClosed = (points: Point[]) => pointDistance(points[0], points[points.length - 1]) < JOINED
+  return {
+    closePathPointsList: contours.filter(isClosed),
+    openPathPointsList: contours.filter((points) => !isClosed(points)),
+  }
+}

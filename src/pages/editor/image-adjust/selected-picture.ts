@@ -1,0 +1,20 @@
+import { computed } from 'vue'
+import { services } from '@/app/services'
+import { BitmapDisplay } from '@/canvas/scene/display/bitmap'
+import { createAdjustments, pickAdjustments, type ImageAdjustments } from '@/canvas/scene/image/adjust'
+
+/** As the selected picture is shown now. */
+export const adjustments = computed((): ImageAdjustments => {
+  const [record] = services.canvasStore.selectJSON
+  return { ...createAdjustments(), ...(record && pickAdjustments(record)) }
+})
+
+/** Shows other adjustments. What a finger passes on its way is no step that could be undone. */
+export function adjustPicture(change: Partial<ImageAdjustments>, { isPassing = false } = {}): void {
+  services.canvasStore.currentCanvas?.updateSelectedAttributes(change, 'selected', { needRecord: !isPassing })
+}
+
+export function selectedPicture(): BitmapDisplay | undefined {
+  const [display] = services.canvasStore.currentCanvas?.selected ?? []
+  return display instanceof BitmapDisplay ? display : undefined
+}
