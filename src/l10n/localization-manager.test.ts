@@ -36,7 +36,9 @@ test('another language is shown at once, with the texts of the machine, and the 
   const host = createHost()
   const manager = new LocalizationManager(host)
   await manager.setup()
-  manager.extMessages = { zh: { device: { burner: '激光器' } } }
+  manager.updateExtLocalFile({ en: { device: { burner: 'Burner', lamp: 'Lamp' } } })
+  manager.updateExtLocalFile({ en: { device: { burner: 'Laser' } }, zh: { device: { burner: '激光器' } } })
+  expect(['device.burner', 'device.lamp'].map((key) => manager.t(key))).toEqual(['Laser', 'Lamp'])
 
   expect(await manager.updateLocal('xx')).toBeUndefined()
   expect(manager.t('common.msg.ok')).toBe('OK')
