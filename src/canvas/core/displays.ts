@@ -259,7 +259,9 @@ export class CanvasDisplays extends CanvasLayers {
   }
 
   removeSelected(): void {
-    if (this.selected.length) this.removeElements('selected', true)
+    const { curSubEditMode: task } = this.modeManager
+    if (task?.removeSelected) task.removeSelected()
+    else if (this.selected.length) this.removeElements('selected', true)
   }
 
   removeElement(display: Element | undefined): void {

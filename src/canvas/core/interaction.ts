@@ -62,7 +62,9 @@ export class CanvasInteraction extends CanvasElementTree {
     this.selector.on(
       SELECTOR_EVENT.SELECT_VIEWPORT_ELEMENTS as never,
       (start: Point, end: Point, event: CanvasPointerEvent) => {
-        if (this.enableSelectElements) this.selectAreaElements(start, end, this.isAdding(event))
+        const { curSubEditMode: task } = this.modeManager
+        if (task?.selectArea) task.selectArea(start, end, this.isAdding(event))
+        else if (this.enableSelectElements) this.selectAreaElements(start, end, this.isAdding(event))
         else this.executeSelect([])
       },
     )
@@ -142,7 +144,7 @@ export class CanvasInteraction extends CanvasElementTree {
       // A second finger: the user zooms.
       this.selector.done()
       this.press = undefined
-      return
+      return this.callPlugins('onViewportPointerCancel', event, this.viewport)
     }
     const { x, y } = event.global
     this.press = { pointer: event.pointerId, at: { x, y }, isBlank: false, moves: false }
@@ -155,7 +157,7 @@ export class CanvasInteraction extends CanvasElementTree {
   }
 
   handleSelectModePointerDown(event: CanvasPointerEvent): void {
-    const { curSubEditModeName: subMode } = this.modeManager
+    const { curSubEditModeName: subMode, curSubEditMode: task } = this.modeManager
     const press = this.press!
     if (subMode === SUB_EDIT_MODE.TEXT_EDIT) return
     if (!subMode) {
@@ -166,7 +168,7 @@ export class CanvasInteraction extends CanvasElementTree {
       }
     }
     const picks = !subMode || subMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT
-    press.isBlank = picks ? !this.pierceSelect(event) : event.target === this.viewport
+    press.isBlank = picks ? !this.pierceSelect(event) : !task?.meets?.(event)
     if (!press.isBlank) return
     // A finger may still become a pinch: it clears when it is lifted.
     if (!this.isAdding(event) && isMousePointer(event)) this.clearSelection()

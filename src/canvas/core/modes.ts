@@ -1,4 +1,6 @@
 import EventEmitter from 'eventemitter3'
+import type { CanvasPointerEvent } from '@/canvas/renderer'
+import type { Point } from '@/geometry'
 import { MODE_EVENT, SUB_EDIT_MODE, type EditMode, type SubEditModeName } from './constants'
 
 type Options = Record<string, any>
@@ -14,6 +16,10 @@ export interface SubEditMode {
   updateMode?(startOptions?: Options, endOptions?: Options): void
   endMode?(options?: Options): void
   setSelected?(displays: unknown[]): void
+  /** Whether a press means something of the task; otherwise it clears the selection and draws a band. */
+  meets?(event: CanvasPointerEvent): boolean
+  /** The band has been drawn. */
+  selectArea?(start: Point, end: Point, isAdding: boolean): void
   getSelected?(): unknown[]
   removeSelected?(): void
   selectAll?(): void

@@ -9,6 +9,7 @@ import { VIEWPORT_ALIGN } from '@/canvas/core/viewport/placement'
 import { BitmapLimits } from '@/canvas/scene/image/convert'
 import { DEFAULT_TEXT_STYLE } from '@/canvas/scene/text/style'
 import { registerTextEditing } from '@/canvas/tools/text'
+import { registerVectorEditing } from '@/canvas/tools/vector'
 import { GRAPHICS_CURVES_QUALITY, setCurveSegmentation } from '@/geometry'
 import { DEFAULT_LAYER_COLOR } from './layer-colors'
 
@@ -93,6 +94,7 @@ export function createCanvas(element: HTMLElement | undefined): DCanvas {
   const layer = { layerTag: DEFAULT_LAYER_COLOR, layerColor: DEFAULT_LAYER_COLOR }
   canvas.updateDisplayConfig({ ...layer, visible: true, updateCanvasDisplay: false })
   registerTextEditing(canvas)
+  registerVectorEditing(canvas)
   if (element) bindCanvas(canvas, element)
   else {
     const holder = document.createElement('div')

@@ -14,6 +14,7 @@ import {
   CANVAS_EVENT,
   EDIT_MODE,
   MODE_EVENT,
+  SUB_EDIT_MODE,
   UNDO_HISTORY_EVENT,
   type EditMode,
   type SubEditModeName,
@@ -101,7 +102,7 @@ export class DCanvasViewModel extends BaseViewModel<State, Effect> {
       this.updateState({ touches: event.touches.length, ...(event.touches.length && { menuPosition: undefined }) })
     for (const name of ['touchstart', 'touchend', 'touchcancel'] as const) element.addEventListener(name, count)
     listenForTwoFingerTaps(element, (menuPosition) => {
-      if (this._uiState.subMode !== 'VECTOR_EDITOR') this.updateState({ menuPosition })
+      if (this._uiState.subMode !== SUB_EDIT_MODE.VECTOR_EDITOR) this.updateState({ menuPosition })
     })
   }
 
@@ -189,9 +190,12 @@ export class DCanvasViewModel extends BaseViewModel<State, Effect> {
   }
 
   private onSelect(data: (SelectionInfo & { getData?(): SelectionInfo }) | undefined, change?: unknown): void {
-    const info = data?.getData?.() ?? data ?? {}
+    const told = data?.getData?.() ?? data ?? {}
+    dCanvasManager.upDataSelectEle(told)
+    // The nodes of a path are no elements of the page.
+    const isEditingNodes = this.canvas?.modeManager.curSubEditModeName === SUB_EDIT_MODE.VECTOR_EDITOR
+    const info = isEditingNodes ? {} : told
     const { selectedJSON = [], groupJSON = {}, selectedLength } = info
-    dCanvasManager.upDataSelectEle(info)
     const eleSelected = selectedJSON.length > 0
     this.updateState({
       eleSelected,

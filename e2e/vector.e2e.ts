@@ -1,0 +1,152 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openModule, type ModulePage } from './canvas-page'
+
+let canvas: ModulePage<typeof import('./pages/vector')>
+
+beforeAll(async () => {
+  canvas = await openModule('pages/vector.ts')
+})
+
+beforeEach(() => canvas.call('reset'))
+
+afterEach(async () => {
+  await canvas.call('finish')
+  expect(canvas.errors).toEqual([])
+})
+
+afterAll(() => canvas?.close())
+
+type Place = [x: number, y: number]
+
+async function drag(...places: Place[]): Promise<void> {
+  const { mouse } = canvas.page
+  const [from, ...others] = await Promise.all(places.map(([x, y]) => canvas.call('onScreen', x, y)))
+  await mouse.move(from.x, from.y)
+  await mouse.down()
+  for (const { x, y } of others) await mouse.move(x, y, { steps: 5 })
+  await mouse.up()
+}
+
+const click = (x: number, y: number) => drag([x, y])
+
+async function doubleClick(x: number, y: number): Promise<void> {
+  const at = await canvas.call('onScreen', x, y)
+  // Apart from what was clicked before.
+  await canvas.page.waitForTimeout(320)
+  await canvas.page.mouse.dblclick(at.x, at.y, { delay: 60 })
+}
+
+const outlines = () => canvas.call('outlines')
+
+/** Selects a shape by its border and opens it by a double click. */
+async function open(border: Place, within: Place): Promise<void> {
+  await click(...border)
+  await doubleClick(...within)
+}
+
+test('a double click opens a path, the mouse drags its nodes, and a double click beside it ends that', async () => {
+  await canvas.call('add', { type: 'RECT', x: 100, y: 100, width: 60, height: 40 })
+  await open([115, 100], [118, 113])
+  expect(await canvas.call('task')).toBe('SELECT VECTOR_EDITOR 0')
+  await drag([160, 100], [180, 80])
+  await canvas.page.waitForTimeout(100)
+  await canvas.page.screenshot({ path: '/tmp/shots/vector-nodes.png' })
+  // A press on a side puts a node there and takes it along.
+  await drag([130, 140], [130, 160])
+  await doubleClick(20, 250)
+  expect(await canvas.call('task')).toBe('SELECT')
+  expect(await outlines()).toEqual(['M100 100L180 80L160 140L130 160L100 140L100 100Z'])
+  expect(await canvas.call('selectedIds')).toHaveLength(1)
+
+  // One history: back into the editor, through its steps, and to the rectangle.
+  const walk = async (step: 'undo' | 'redo') => {
+    await canvas.call(step)
+    const [mode, tool] = (await canvas.call('task')).split(' ')
+    return `${tool ?? mode}: ${await canvas.call('edited')}`
+  }
+  const rectangle = 'M100 100L160 100L160 140L100 140L100 100Z'
+  const pulled = 'M100 100L180 80L160 140L100 140L100 100Z'
+  const split = 'M100 100L180 80L160 140L130 160L100 140L100 100Z'
+  const states = [
+    `VECTOR_EDITOR: ${split}`,
+    `VECTOR_EDITOR: ${pulled}`,
+    `VECTOR_EDITOR: ${rectangle}`,
+    'SELECT: M100 100L160 100L160 140L100 140Z',
+  ]
+  for (const state of states) expect(await walk('undo')).toBe(state)
+  expect((await canvas.call('records')).map(({ type }) => type)).toEqual(['RECT'])
+  for (const state of states.reverse().slice(1)) expect(await walk('redo')).toBe(state)
+  expect(await walk('redo')).toBe(`SELECT: ${split}`)
+  expect(await canvas.call('records')).toMatchObject([{ type: 'PATH', layerTag: '#000000' }])
+  while (await canvas.call('undo')) continue
+  expect(await outlines()).toEqual([])
+})
+
+test('the pen draws corners and curves, goes back a step, and closes the line where it began', async () => {
+  await canvas.call('pickPen')
+  await click(100, 100)
+  await click(200, 100)
+  await click(240, 220)
+  await canvas.call('undo')
+  await drag([200, 200], [180, 220])
+  expect(await canvas.call('task')).toBe('PEN VECTOR_EDITOR 1')
+  await canvas.page.screenshot({ path: '/tmp/shots/vector-pen.png' })
+  await click(101, 100)
+  expect(await canvas.call('task')).toBe('SELECT VECTOR_EDITOR 0')
+  await canvas.call('escape')
+  const shape = 'M100 100L200 100Q220 180 200 200Q180 220 100 100Z'
+  expect(await outlines()).toEqual([shape])
+  while (await canvas.call('undo')) continue
+  expect([await canvas.call('task'), await outlines()]).toEqual(['SELECT', []])
+  for (let i = 0; i < 7; i++) await canvas.call('redo')
+  expect([await canvas.call('task'), await outlines()]).toEqual(['SELECT', [shape]])
+})
+
+test('nodes are picked with a band, deleted, lined up and bent; the scissors open the line; a tap goes on at its end', async () => {
+  await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H60V60H0Z' })
+  await open([115, 100], [118, 113])
+  await drag([90, 90], [170, 110])
+  expect(await canvas.call('task')).toBe('SELECT VECTOR_EDITOR 2')
+  await canvas.call('align', 'alignToRight')
+  expect(await canvas.call('edited')).toBe('M160 100L160 160L100 160L160 100Z')
+  await canvas.call('undo')
+  await doubleClick(160, 160)
+  expect(await canvas.call('edited')).toBe('M100 100L160 100Q175 145 160 160Q145 175 100 160L100 100Z')
+  await doubleClick(160, 160)
+  await canvas.call('removeSelected')
+  expect(await canvas.call('edited')).toBe('M100 100L160 100L100 160L100 100Z')
+  await canvas.call('useScissors', true)
+  await click(100, 130)
+  await canvas.call('useScissors', false)
+  expect(await canvas.call('edited')).toBe('M100 100L160 100L100 160')
+  await click(100, 160)
+  expect(await canvas.call('task')).toBe('PEN VECTOR_EDITOR 1')
+  await click(200, 200)
+  await canvas.call('finish')
+  expect(await outlines()).toEqual(['M100 100L160 100L100 160L200 200'])
+})
+
+test('a finger drags a node, and a second finger that zooms takes nothing along', async () => {
+  await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H60V60H0Z' })
+  await open([115, 100], [118, 113])
+  const cdp = await canvas.page.context().newCDPSession(canvas.page)
+  const touch = async (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Place[]) => {
+    const points = await Promise.all(places.map(([x, y]) => canvas.call('onScreen', x, y)))
+    await cdp.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((point, id) => ({ ...point, id })) })
+  }
+  await touch('touchStart', [163, 163])
+  await touch('touchMove', [165, 164])
+  await touch('touchMove', [183, 193])
+  await touch('touchEnd')
+  const dragged = 'M100 100L160 100L180 190L100 160L100 100Z'
+  expect(await canvas.call('edited')).toBe(dragged)
+
+  await touch('touchStart', [100, 100])
+  await touch('touchMove', [130, 120])
+  await touch('touchStart', [130, 120], [200, 50])
+  await touch('touchMove', [120, 120], [220, 50])
+  await touch('touchEnd', [120, 120])
+  await touch('touchMove', [150, 120])
+  await touch('touchEnd')
+  expect(await canvas.call('edited')).toBe(dragged)
+})

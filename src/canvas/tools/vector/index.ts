@@ -1,0 +1,8 @@
+import { SUB_EDIT_MODE } from '../../core/constants'
+import type { DCanvas } from '../../core/d-canvas'
+import { VectorEditMode } from './vector-edit-mode'
+
+/** Lets the paths of a canvas be drawn, and edited by their nodes. */
+export function registerVectorEditing(canvas: DCanvas): void {
+  canvas.modeManager.register(SUB_EDIT_MODE.VECTOR_EDITOR, { create: () => new VectorEditMode(canvas) })
+}

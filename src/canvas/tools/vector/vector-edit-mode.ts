@@ -1,0 +1,197 @@
+import { pick } from 'es-toolkit'
+import type { CanvasPointerEvent } from '@/canvas/renderer'
+import { newId } from '@/common/ids'
+import { getMatrixRelativeTo, pointDistance, type Point } from '@/geometry'
+import { EDIT_MODE, SUB_EDIT_MODE } from '../../core/constants'
+import type { DCanvas } from '../../core/d-canvas'
+import type { SubEditMode } from '../../core/modes'
+import type { Display } from '../../scene/display/display'
+import { DISPLAY_TYPE, type DisplayAttributes } from '../../scene/display/types'
+import { createDisplay } from '../../scene/json/factory'
+import { pickInheritedAttributes } from '../../scene/util/records'
+import { readContours, toPath, type Contours } from './nodes'
+import { VectorEditor } from './vector-editor'
+import type { VectorState } from './vector-state'
+import { OVERLAP } from './vector-tool'
+
+/** What is edited. */
+interface Subject {
+  /** Of the display that there is, or will be. */
+  id: string
+  /** Should there be none any more. */
+  attributes: DisplayAttributes
+  state: VectorState
+}
+
+interface StartOptions {
+  /** A display or its id; the pen begins without. */
+  display?: Display | string
+  mode?: 'EDITOR' | 'ADD'
+  willRecord?: boolean
+  /** A step back or forth goes on here. */
+  subject?: Subject
+}
+
+interface EndOptions {
+  saveChanged?: boolean
+  willRecord?: boolean
+  autoSelected?: boolean
+}
+
+const NO_OUTLINE: readonly string[] = [DISPLAY_TYPE.TEXT, DISPLAY_TYPE.BITMAP]
+const MORE_ATTRIBUTES = ['name', 'originColor', 'sourceId', 'enableTransform', 'lockState', 'visibleState'] as const
+const SHAPE_ATTRIBUTES = ['fillRule', 'enableFill'] as const
+
+const attributesOf = (display: Display): DisplayAttributes => ({
+  ...pickInheritedAttributes(display),
+  ...pick(display, [...MORE_ATTRIBUTES]),
+  ...pick(display as Display & DisplayAttributes, [...SHAPE_ATTRIBUTES]),
+})
+
+/** A path is edited by its nodes, or drawn. */
+export class VectorEditMode implements SubEditMode {
+  readonly name = SUB_EDIT_MODE.VECTOR_EDITOR
+  /** Nothing of the page is selected meanwhile. */
+  readonly selectScope: readonly never[] = []
+  curPlugin: VectorEditor | undefined
+  private subject: Subject | undefined
+
+  constructor(private readonly canvas: DCanvas) {}
+
+  startMode({ display, mode = 'EDITOR', willRecord = true, subject }: StartOptions = {}): void {
+    const { canvas } = this
+    this.subject = subject ?? (mode === 'ADD' ? this.beginPath() : this.openDisplay(display))
+    // There is nothing that could be edited.
+    if (!this.subject) return void canvas.updateSubEditMode(null)
+    const { id, attributes, state } = this.subject
+    canvas.transformer.selected = []
+    const edited = this.findDisplay(id)
+    if (willRecord) this.recordStart(this.subject, edited)
+    if (edited) edited.alpha = 0
+    this.curPlugin = new VectorEditor(canvas, state, attributes.layerColor ?? '#000000')
+    canvas.registerPlugin(this.curPlugin)
+    this.curPlugin.track('parseNode', { pointCount: state.contours.reduce((sum, { nodes }) => sum + nodes.length, 0) })
+  }
+
+  updateMode({ mode = 'EDITOR' }: StartOptions = {}): void {
+    this.curPlugin?.draw(mode === 'ADD')
+  }
+
+  endMode({ saveChanged = true, willRecord = true, autoSelected = true }: EndOptions = {}): void {
+    const { canvas, curPlugin: editor, subject } = this
+    if (!editor || !subject) return
+    this.curPlugin = undefined
+    canvas.unRegisterPlugin(editor)
+    canvas.modeManager.curMode = EDIT_MODE.SELECT
+    const edited = this.findDisplay(subject.id)
+    if (edited) edited.alpha = 1
+    if (!saveChanged) return
+    const path = editor.isChanged ? this.save(subject, editor.state.contours, edited) : edited
+    if (willRecord) this.recordEnd({ ...subject, state: editor.state }, path)
+    if (path && autoSelected) canvas.executeSelect([path])
+    editor.track('exitVectorDraw')
+  }
+
+  private findDisplay(id: string): Display | undefined {
+    return this.canvas.getInteractiveElements({ ids: [id] })[0]
+  }
+
+  private openDisplay(display: StartOptions['display']): Subject | undefined {
+    const found = typeof display === 'string' ? this.findDisplay(display) : display
+    if (!found || NO_OUTLINE.includes(found.type)) return undefined
+    const contours = readContours(found.toPathData(), getMatrixRelativeTo(found, this.canvas.viewport))
+    if (!contours.length) return undefined
+    return { id: found.id, attributes: attributesOf(found), state: { contours, selected: [], isDrawing: false } }
+  }
+
+  private beginPath(): Subject {
+    const { layerTag, layerColor } = this.canvas.configManager.displayConfig
+    return {
+      id: newId(),
+      attributes: { layerTag, layerColor },
+      state: { contours: [], selected: [], isDrawing: true },
+    }
+  }
+
+  /** Puts the path in the place of what was edited. */
+  private save({ id, attributes, state }: Subject, contours: Contours, old?: Display): Display | undefined {
+    const { canvas } = this
+    const untouched = new Set(state.contours)
+    // A slip of the pen is no line; what the path had before stays, however short it is.
+    const kept = contours.filter((contour) => untouched.has(contour) || !this.isSlip(contour))
+    const dPath = toPath(kept).toString()
+    const inherited = old ? attributesOf(old) : attributes
+    const path = dPath ? createDisplay(DISPLAY_TYPE.PATH, { ...inherited, id, dPath }) : undefined
+    if (!path?.isVaild()) {
+      path?.destroy()
+      if (old) canvas.removeElements([old])
+      return undefined
+    }
+    canvas.removeElement(old)
+    canvas.addDisplaysToLayer([path], { autoSelected: false, ignoreUpdateZOrder: inherited.zOrder !== undefined })
+    canvas.refreshDisplaysAttr([path])
+    return path
+  }
+
+  private isSlip({ nodes }: Contours[number]): boolean {
+    const [a, b] = nodes
+    return nodes.length === 2 && pointDistance(a.position, b.position) * this.canvas.viewportScaled <= OVERLAP
+  }
+
+  // Steps back and forth
+
+  private reopen(subject: Subject) {
+    this.canvas.updateSubEditMode(this.name, { subject, willRecord: false })
+    return { skipRedraw: true }
+  }
+
+  /** History puts the display back as it was: it can't make a rectangle of a path. */
+  private discard(id: string): void {
+    this.canvas.updateSubEditMode(null, { saveChanged: false })
+    this.canvas.removeElement(this.findDisplay(id))
+  }
+
+  private recordStart(subject: Subject, edited: Display | undefined): void {
+    const steps = { onUndo: () => this.discard(subject.id), onRedo: () => this.reopen(subject) }
+    if (edited) this.canvas.recordOperationLogWithProps([edited], steps)
+    else this.canvas.recordFinalOperationLog(steps)
+  }
+
+  private recordEnd(subject: Subject, path: Display | undefined): void {
+    const steps = { onUndo: () => this.reopen(subject), onRedo: () => this.discard(subject.id) }
+    this.canvas.recordOperationLogWithProps(path ? [path] : [], steps)
+  }
+
+  // What the canvas hands on
+
+  /** Displays can't be selected; nothing can be. */
+  setSelected(displays: unknown[]): void {
+    const { curPlugin: editor } = this
+    if (!displays.length && editor && !editor.isCutting && !editor.isAddMode) editor.select([])
+  }
+
+  selectAll(): void {
+    const { curPlugin: editor } = this
+    editor?.select(editor.state.contours.flatMap(({ nodes }) => nodes.map(({ id }) => id)))
+  }
+
+  meets(event: CanvasPointerEvent): boolean {
+    return !!this.curPlugin?.meets(event)
+  }
+
+  selectArea(start: Point, end: Point, isAdding: boolean): void {
+    this.curPlugin?.selectArea(start, end, isAdding)
+  }
+
+  removeSelected(): void {
+    this.curPlugin?.removeSelected()
+  }
+
+  onDelete(): void {
+    this.removeSelected()
+  }
+
+  onEsc(event?: { isHotKey?: boolean }): void {
+    this.curPlugin?.onEsc(!!event?.isHotKey)
+  }
+}

@@ -1,0 +1,290 @@
+import type { Container } from 'pixi.js'
+import { createMatrix, PathData, type AnchorNode, type AnchorPointType, type Point } from '@/geometry'
+import type { CanvasPointerEvent } from '@/canvas/renderer'
+import { CANVAS_EVENT, EDIT_MODE } from '../../core/constants'
+import type { DCanvas } from '../../core/d-canvas'
+import { isMousePointer, isSecondaryButton } from '../../core/input/predicates'
+import { BUS_REQUEST } from '../../core/plugins/bus'
+import type { CanvasPlugin } from '../../core/plugins/plugin'
+import { DISPLAY_TYPE } from '../../scene/display/types'
+import type { AlignType } from '../../scene/pick/align-offsets'
+import { alignNodes } from './align-nodes'
+import { changeKind, findNode, joinOverlaps, moveNodes, readContours, removeHandle, removeNodes } from './nodes'
+import { NodeTool } from './node-tool'
+import { PenTool } from './pen-tool'
+import { findHit, loneNode, type Hit, type VectorState } from './vector-state'
+import { OVERLAP, type VectorPointer, type VectorTool } from './vector-tool'
+import { VectorView } from './vector-view'
+
+/** Pixels within which a pointer means a node, and a segment. */
+const REACH = { mouse: { point: 8, line: 6 }, touch: { point: 20, line: 12 } }
+/** Edits the outline of one path by its nodes. */
+export class VectorEditor implements CanvasPlugin {
+  readonly name = 'vectorEditor'
+  isCutting = false
+  private view: VectorView | undefined
+  private current: VectorState
+  private readonly nodeTool = new NodeTool(this)
+  private readonly penTool = new PenTool(this)
+
+  constructor(
+    readonly canvas: DCanvas,
+    private readonly initial: VectorState,
+    private readonly color: string,
+  ) {
+    this.current = initial
+  }
+
+  // As a part of the canvas
+
+  init(): void {
+    const { canvas } = this
+    canvas.transformer.visible = false
+    canvas.viewport.displayLayer.alpha = 0.3
+  }
+
+  initViewportDisplay(): Container {
+    this.view = new VectorView(this.color)
+    this.show(this.initial)
+    return this.view
+  }
+
+  destroy(): void {
+    const { canvas } = this
+    this.view?.destroy()
+    this.view = undefined
+    canvas.transformer.visible = true
+    canvas.viewport.displayLayer.alpha = 1
+    canvas.viewport.updateCursor('default')
+  }
+
+  readonly onViewportScale = () => this.refresh()
+
+  // State
+
+  get state(): VectorState {
+    return this.current
+  }
+
+  get isChanged(): boolean {
+    return this.current.contours !== this.initial.contours
+  }
+
+  get isAddMode(): boolean {
+    return this.current.isDrawing
+  }
+
+  get zoom(): number {
+    return this.canvas.viewport.scaled
+  }
+
+  private get tool(): VectorTool {
+    return this.current.isDrawing ? this.penTool : this.nodeTool
+  }
+
+  /** Shows a state without writing it down. */
+  show(state: VectorState): void {
+    const { selected, slot } = this.current
+    this.current = state
+    const { modeManager, viewport } = this.canvas
+    modeManager.curMode = state.isDrawing ? EDIT_MODE.PEN : EDIT_MODE.SELECT
+    viewport.updateCursor(state.isDrawing ? 'crosshair' : 'default')
+    this.refresh()
+    if (selected !== state.selected || slot !== state.slot) this.tellSelection()
+  }
+
+  private refresh(): void {
+    this.view?.show(this.current, this.zoom)
+    this.point(undefined)
+  }
+
+  /** Writes down what has changed since a state. */
+  commit(before: VectorState): void {
+    const after = this.current
+    if (after.contours === before.contours && after.isDrawing === before.isDrawing) return
+    const { canvas } = this
+    const goTo = (state: VectorState) => () => {
+      const editor = canvas.modeManager.curSubEditMode?.curPlugin
+      if (editor instanceof VectorEditor) editor.restore(state)
+      return { skipRedraw: true }
+    }
+    canvas.recordFinalOperationLog({ onUndo: goTo(before), onRedo: goTo(after) })
+    this.tellSelection()
+  }
+
+  private restore(state: VectorState): void {
+    this.tool.cancel()
+    this.show(state)
+  }
+
+  private change(changes: Partial<VectorState>): void {
+    const before = this.current
+    this.show({ ...before, ...changes })
+    this.commit(before)
+  }
+
+  select(selected: readonly string[], slot?: VectorState['slot']): void {
+    this.show({ ...this.current, selected, slot })
+  }
+
+  /** Added nodes are looked for on the contours that are selected already. */
+  selectArea(start: Point, end: Point, isAdding: boolean): void {
+    const { contours, selected, slot } = this.current
+    if (this.isCutting) return
+    const kept = isAdding && slot === undefined ? selected : []
+    const isWithin = ({ position: { x, y } }: AnchorNode) =>
+      (x - start.x) * (x - end.x) <= 0 && (y - start.y) * (y - end.y) <= 0
+    const found = contours
+      .filter(({ nodes }) => !kept.length || nodes.some(({ id }) => kept.includes(id)))
+      .flatMap(({ nodes }) => nodes.filter(isWithin).map(({ id }) => id))
+    this.select([...new Set([...kept, ...found])])
+  }
+
+  /** The panels show nodes as they show elements. */
+  private tellSelection(): void {
+    const { contours, selected } = this.current
+    const selectedJSON = selected.flatMap((id) => {
+      const { node } = findNode(contours, id) ?? {}
+      return node ? { id, type: DISPLAY_TYPE.ANCHOR_POINT, ...node.position, cpType: node.cpType } : []
+    })
+    const groupJSON = { type: DISPLAY_TYPE.ANCHOR_POINT }
+    this.canvas.emit(CANVAS_EVENT.SELECT_OBJECT, { selectedJSON, selectedLength: selectedJSON.length, groupJSON })
+  }
+
+  track(eventName: string, details?: object): void {
+    this.canvas.handleMessageToMain({ eventName: BUS_REQUEST.EVENT_TRACKING, data: { eventName, ...details } })
+  }
+
+  // Pointers
+
+  private read(event: CanvasPointerEvent): VectorPointer {
+    const { canvas } = this
+    const { x, y } = event.global
+    return {
+      at: event.getLocalPosition(canvas.viewport),
+      global: { x, y },
+      isTouch: !isMousePointer(event),
+      isAdding: canvas.isMultiSelectMode || canvas.isMultiSelectKeyDown(event),
+    }
+  }
+
+  hit({ at, isTouch }: VectorPointer): Hit | undefined {
+    const { point, line } = isTouch ? REACH.touch : REACH.mouse
+    return findHit(this.current, at, this.isCutting ? -1 : point / this.zoom, line / this.zoom)
+  }
+
+  meets(event: CanvasPointerEvent): boolean {
+    return !!this.hit(this.read(event))
+  }
+
+  /** Shows what a press would do to a segment. */
+  point(hit: Hit | undefined): void {
+    this.view?.point(hit, this.current, this.zoom, this.isCutting)
+  }
+
+  onViewportDoubleClick(event: CanvasPointerEvent): void {
+    if (!isSecondaryButton(event)) this.tool.doubleClick?.(this.read(event))
+  }
+
+  onViewportPointerDown(event: CanvasPointerEvent): void {
+    if (!isSecondaryButton(event) && !this.canvas.isDragMode) this.tool.down(this.read(event))
+  }
+
+  onViewportPointerMove(event: CanvasPointerEvent): void {
+    if (!this.canvas.isDragMode) this.tool.move(this.read(event))
+  }
+
+  onViewportPointerUp(event: CanvasPointerEvent): void {
+    this.tool.up(this.read(event))
+  }
+
+  onViewportPointerupoutside(event: CanvasPointerEvent): void {
+    this.onViewportPointerUp(event)
+  }
+
+  onViewportPointerCancel(): void {
+    this.tool.cancel()
+  }
+
+  // What the canvas hands on
+
+  removeSelected(): void {
+    const { contours, selected, slot } = this.current
+    if (!selected.length) return
+    if (slot !== undefined) return this.change({ contours: removeHandle(contours, selected[0], slot), slot: undefined })
+    const { prev, next } = findNode(contours, selected[0]) ?? {}
+    const neighbour = [prev, next].find((node) => node && !selected.includes(node.id))
+    this.change({ contours: removeNodes(contours, selected), selected: neighbour ? [neighbour.id] : [] })
+  }
+
+  updateAnchorType(type: AnchorPointType): void {
+    const { contours, selected } = this.current
+    if (!selected.length) return
+    this.change({ contours: changeKind(contours, selected, type), slot: undefined })
+    this.track('anchorTypeChanged', { type })
+  }
+
+  toggleVectorEditorTool({ name, args }: { name: string; args?: { available?: boolean } }): void {
+    if (name !== 'Cutting') return
+    this.isCutting = !!args?.available
+    if (this.isCutting) this.change({ isDrawing: false, selected: [], slot: undefined })
+    this.canvas.viewport.updateCursor(this.isCutting ? 'crosshair' : 'default')
+  }
+
+  /** Nodes and pen by turns. */
+  draw(isDrawing: boolean): void {
+    if (isDrawing !== this.current.isDrawing) this.change({ isDrawing })
+  }
+
+  align(type: AlignType): void {
+    const { worldWidth: width, worldHeight: height } = this.canvas.viewport
+    this.settle(alignNodes(this.current, type, { x: 0, y: 0, width, height }))
+  }
+
+  translateSelected(way: Point): void {
+    this.settle(moveNodes(this.current.contours, this.current.selected, way))
+  }
+
+  /** Puts the selected nodes on a line or a point. */
+  updateDisplayObjectsAttributes({ x, y }: Partial<Point>): void {
+    const { contours, selected } = this.current
+    const moved = selected.reduce((all: VectorState['contours'], id) => {
+      const { position } = findNode(all, id)!.node
+      return moveNodes(all, [id], { x: (x ?? position.x) - position.x, y: (y ?? position.y) - position.y })
+    }, contours)
+    this.settle(moved)
+  }
+
+  /** Replaces the whole outline; answers how many nodes it has then. */
+  updateCurEditorPath(dPath: string, { needRecord = false } = {}): number {
+    const before = this.current
+    const contours = readContours(new PathData().addString(dPath), createMatrix()).filter(
+      ({ nodes }) => nodes.length > 1,
+    )
+    this.show({ ...before, contours, selected: [], slot: undefined })
+    if (needRecord) this.commit(before)
+    return contours.reduce((sum, { nodes }) => sum + nodes.length, 0)
+  }
+
+  /** Nodes that have come to lie on others swallow them. */
+  private settle(contours: VectorState['contours']): void {
+    const { selected } = this.current
+    const settled = selected.reduce((all, id) => joinOverlaps(all, id, OVERLAP / this.zoom), contours)
+    this.change({ contours: settled, selected: selected.filter((id) => findNode(settled, id)) })
+  }
+
+  onEsc(isHotKey: boolean): void {
+    const { contours, selected, isDrawing } = this.current
+    if (isDrawing && contours.length) return this.draw(false)
+    if (isHotKey && selected.length && !isDrawing) return this.select([])
+    this.leave()
+  }
+
+  leave(): void {
+    this.canvas.updateSubEditMode(null)
+  }
+
+  get loneNode(): string | undefined {
+    return loneNode(this.current)
+  }
+}
