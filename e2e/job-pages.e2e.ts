@@ -70,6 +70,8 @@ test.each(['phone', 'pad'] as const)('a job on a %s: frame, send, start, pause, 
   await page.getByText('Ready to start').first().waitFor()
   if (layout === 'phone') await tap(page, 'OK')
 
+  await report(page, 'HEAT_STARTED')
+  await page.getByText('Preheating the infrared laser').waitFor()
   await report(page, 'START_PROCESS')
   await page.getByText('00:00:01').waitFor()
   await tap(page, 'Pause')
@@ -87,6 +89,16 @@ test.each(['phone', 'pad'] as const)('a job on a %s: frame, send, start, pause, 
   await tap(page, send)
   await page.getByText('Sending the job').waitFor()
   expect(errors).toEqual([])
+  await page.close()
+})
+
+test.each([
+  ['phone', 'Send to machine'],
+  ['pad', 'Start'],
+] as const)('a job that could not be prepared cannot be sent from a %s', async (layout, send) => {
+  const { page } = await openJob(layout, 'nothing=1')
+  await page.waitForTimeout(500)
+  expect(await page.getByRole('button', { name: send, exact: true }).last().isDisabled()).toBe(true)
   await page.close()
 })
 

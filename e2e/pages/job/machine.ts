@@ -92,11 +92,8 @@ export function createMachine(id: string, query: Record<string, string>) {
   )
   machine.pageViewConfig.isPreviewWalkBorderButtonShow = true
   machine.processing.state.isShowCountTime = false
-  machine.processing.calculateGCode = async () => ({
-    code: '/task/gcode',
-    preViewPath: '',
-    processingMode: 'LASER_PLANE',
-  })
+  machine.processing.calculateGCode = async () =>
+    query.nothing ? undefined : { code: '/task/gcode', preViewPath: '', processingMode: 'LASER_PLANE' }
   machine.processing.checkProcess = async () => ({ checkStatus: true, msg: '' })
   machine.processing.walkBorder = machine.startWalkBorder
   machine.dataParser = {}

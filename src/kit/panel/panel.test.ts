@@ -6,6 +6,7 @@ import { fieldValue, formRows } from './form/rows'
 import { unitOf } from './form/units'
 import type { FormItem, FormValues } from './types'
 import { isBrushLost } from './widgets/brushes'
+import { readMaterialChoice } from './widgets/material-message'
 import { emptiedValue, isLockedByJob, plainAttrs } from './widgets/number-field'
 import { currentChoice, paramChoices } from './widgets/param-choices'
 
@@ -139,4 +140,20 @@ test('models explain how to measure only where it is done by hand', () => {
   expect(measureHelp({ ...distance, hideInfoIcon: true }, ext('HW3', 'LASER_PLANE'))).toBeUndefined()
   expect(modeTip(ext('TK2', ''), 'LASER_CYLINDER')?.text).toBe('device.tk2.cylinder_connected_placed_tip')
   expect(modeTip(ext('TK2', ''), 'LASER_PLANE')).toBeUndefined()
+})
+
+test('only trusted pages choose a material, and with values that a machine can take', () => {
+  const data = {
+    action: 'SelectMaterial',
+    id: 7,
+    matrix: { power: 900, speed: '40', repeat: -1, note: 'x' },
+    power: 10,
+  }
+  const read = (change = {}, origin = 'https://own.example') =>
+    readMaterialChoice({ origin, data: { ...data, ...change } }, ['https://own.example'])
+  expect(read()).toMatchObject({ id: 7, matrix: { power: 100, speed: 40, repeat: 0 }, laser: '' })
+  expect(read({ productID: 'YP209' })?.laser).toBe('laser_10W')
+  expect([read({}, 'https://other.example'), read({ action: 'other' }), read({ id: '7' })]).toEqual(
+    Array(3).fill(undefined),
+  )
 })

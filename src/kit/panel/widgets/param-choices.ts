@@ -37,7 +37,7 @@ export function paramChoices(sources: ParamSources): ParamChoice[] {
   const plans = material?.processingData?.[processingType] ?? []
   const filter = processingTypeList?.find(({ value }) => value === processingType)?.filterPlanType
   const offered = filter
-    ? filter(plans, { mode, ...elementValues }).reverse()
+    ? filter(plans, { mode, ...elementValues }).toReversed()
     : [...plans].sort((a, b) => (a.planType < b.planType ? -1 : 1))
   const planLabel = (plan: string) =>
     `device.material.planType.${plan === 'red' && productId === 'QX402' ? 'red_fiber' : plan}`

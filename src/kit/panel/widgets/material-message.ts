@@ -1,0 +1,35 @@
+import { clampNumber } from '@/common/numbers'
+
+/** A material that a page of the material library chose, with the parameters of one of its samples. */
+export interface MaterialChoice {
+  id: number
+  processingType: string
+  planType?: string
+  matrix: Record<string, number>
+  /** The light source that the parameters are for, on the model that has several. */
+  laser: string
+}
+
+const SEVERAL_LASERS = 'YP209'
+const HIGHEST: Record<string, number> = { power: 100 }
+
+/** Undefined for any other message, and for pages that may not choose. */
+export function readMaterialChoice(
+  { origin, data }: Pick<MessageEvent, 'origin' | 'data'>,
+  trustedOrigins: readonly string[],
+): MaterialChoice | undefined {
+  if (data?.action !== 'SelectMaterial' || !trustedOrigins.includes(origin) || !Number.isInteger(data.id)) return
+  const { id, processingType = '', planType, matrix, power, productID } = data
+  const values = Object.entries(matrix ?? {}).map(([key, value]) => [key, Number(value)] as const)
+  return {
+    id,
+    processingType: `${processingType}`,
+    planType,
+    matrix: Object.fromEntries(
+      values
+        .filter(([, value]) => Number.isFinite(value))
+        .map(([key, value]) => [key, clampNumber(value, { min: 0, max: HIGHEST[key] })]),
+    ),
+    laser: productID === SEVERAL_LASERS ? `laser_${Number(power)}W` : '',
+  }
+}
