@@ -167,3 +167,34 @@ export class SetCanvasZoomEvent {
   static readonly eventName = 'SetCanvasZoomEvent'
   constructor(readonly scale: number) {}
 }
+
+// Of the nodes of a path
+
+export class EnterVecEditorEvent {
+  static readonly eventName = 'EnterVecEditorEvent'
+  constructor(readonly isPenMode?: boolean) {}
+}
+
+export class FinishVecEditorEvent {
+  static readonly eventName = 'FinishVecEditorEvent'
+}
+
+export class DeleteNodeEvent {
+  static readonly eventName = 'DeleteNodeEvent'
+}
+
+export class ChangeNodeTypeEvent {
+  static readonly eventName = 'ChangeNodeTypeEvent'
+  constructor(readonly type: 'STRAIGHT' | 'NO_MIRRORING' | 'MIRROR_ANGLE' | 'MIRROR_ANGLE_AND_LENGTH') {}
+}
+
+export class ChangeNodeAlignEvent {
+  static readonly eventName = 'ChangeNodeAlignEvent'
+  constructor(readonly type: string) {}
+}
+
+/** Takes up the scissors, or puts them down. */
+export class CutToolEvent {
+  static readonly eventName = 'CutToolEvent'
+  constructor(readonly cut: boolean) {}
+}

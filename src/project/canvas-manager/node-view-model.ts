@@ -1,0 +1,91 @@
+import { isEqual } from 'es-toolkit'
+import { watch } from 'vue'
+import { ButtonNames, EventNames } from '@/common/analytics-names'
+import {
+  ChangeNodeAlignEvent,
+  ChangeNodeTypeEvent,
+  CutToolEvent,
+  DeleteNodeEvent,
+  EnterVecEditorEvent,
+  FinishVecEditorEvent,
+} from '@/common/canvas-events'
+import { toFixedNumber } from '@/common/numbers'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { services } from '@/app/services'
+import { BaseViewModel } from '@/app/view-model/base-view-model'
+import { dCanvasManager } from './canvas-manager'
+
+const WITH_NODES: readonly string[] = ['LINE', 'RECT', 'CIRCLE', 'POLYGON', 'PATH']
+
+const BUTTONS = {
+  STRAIGHT: ButtonNames.straightPoint,
+  NO_MIRRORING: ButtonNames.symmetricalPoint,
+  MIRROR_ANGLE: ButtonNames.asymmetricalPoint,
+  MIRROR_ANGLE_AND_LENGTH: ButtonNames.anchorSymmetricalPoint,
+}
+
+const createState = () => ({
+  /** Each kind and each coordinate of the selected nodes once. */
+  curAnchorType: [] as string[],
+  x: [] as number[],
+  y: [] as number[],
+  selectedNum: 0,
+  isAddMode: false,
+  /** The selected element can be edited by its nodes. */
+  enable: false,
+  isCutting: false,
+})
+
+type State = ReturnType<typeof createState>
+
+const distinct = <T>(values: T[]): T[] => [...new Set(values)]
+
+/** The tools for the nodes of a path. */
+export class NodeViewModel extends BaseViewModel<State> {
+  protected createState(): State {
+    return createState()
+  }
+
+  protected setEventHandler(): void {
+    this.registerEventHandler(EnterVecEditorEvent, ({ isPenMode = false }) => {
+      sensorsTrack(EventNames.edit, { name: 'nodeEdit', type: 'nodeEditButton' })
+      dCanvasManager.enterVecEditor(isPenMode)
+      this.updateState({ isAddMode: isPenMode, isCutting: false })
+    })
+    this.registerEventHandler(FinishVecEditorEvent, () => {
+      sensorsTrack(EventNames.edit, { name: 'vectorDrawExit' })
+      dCanvasManager.finishCurMode()
+      this.updateState({ isAddMode: false, isCutting: false })
+    })
+    this.registerEventHandler(DeleteNodeEvent, () => dCanvasManager.deleteSelectedElement())
+    this.registerEventHandler(ChangeNodeTypeEvent, ({ type }) => {
+      sensorsTrack(EventNames.buttonClick, { elementId: BUTTONS[type] })
+      dCanvasManager.currentCanvas?.updateAnchorType(type)
+    })
+    this.registerEventHandler(ChangeNodeAlignEvent, ({ type }) => dCanvasManager.currentCanvas?.align(type))
+    this.registerEventHandler(CutToolEvent, ({ cut }) => {
+      sensorsTrack(EventNames.buttonClick, { elementId: cut ? ButtonNames.scissor : ButtonNames.cuttingCompleted })
+      dCanvasManager.currentCanvas?.toggleVectorEditorTool({ name: 'Cutting', args: { available: cut } })
+      this.updateState({ isCutting: cut })
+    })
+  }
+
+  protected override initWatch(): void {
+    watch(dCanvasManager.selection, () => this.readSelection(), { immediate: true })
+  }
+
+  private readSelection(): void {
+    const { selectJSON: items, groupJSON } = dCanvasManager
+    const { fractionDigits } = services.settingManager.unit.value
+    const places = (key: 'x' | 'y') => distinct(items.map((item) => toFixedNumber(item[key] ?? 0, fractionDigits)))
+    const next: Partial<State> = {
+      x: places('x'),
+      y: places('y'),
+      curAnchorType: distinct(items.map((item) => (item as { cpType?: string }).cpType ?? '')),
+      selectedNum: items.length,
+      enable: items.length === 1 && WITH_NODES.includes(groupJSON?.type),
+    }
+    const changes = Object.entries(next).filter(([key, value]) => !isEqual(value, this._uiState[key as keyof State]))
+    this.updateState(Object.fromEntries(changes))
+  }
+}
