@@ -126,6 +126,17 @@ test('nodes are picked with a band, deleted, lined up and bent; the scissors ope
   expect(await outlines()).toEqual(['M100 100L160 100L100 160L200 200'])
 })
 
+test('a dragged node snaps to the other nodes and to other elements', async () => {
+  await canvas.call(
+    'add',
+    { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H60V60H0Z' },
+    { type: 'RECT', x: 200, y: 200, width: 50, height: 50 },
+  )
+  await open([115, 100], [118, 113])
+  await drag([160, 160], [101, 199])
+  expect(await canvas.call('edited')).toBe('M100 100L160 100L100 200L100 160L100 100Z')
+})
+
 test('a finger drags a node, and a second finger that zooms takes nothing along', async () => {
   await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H60V60H0Z' })
   await open([115, 100], [118, 113])

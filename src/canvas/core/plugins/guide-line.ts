@@ -69,6 +69,7 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
   private extras: Display[] = []
   /** What doesn't move is measured once a drag. */
   private targets: Target[] | undefined
+  private pointTargets: Target[] = []
 
   constructor(options: Partial<GuideLineOptions> = {}) {
     super()
@@ -235,31 +236,51 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
 
   private getTargets(): Target[] {
     if (this.targets) return this.targets
-    const { viewport, transformer, model, extras } = this
+    const { transformer, model, extras } = this
     const isNormal = model === GUIDE_LINE_MODEL.NORMAL
     const others = isNormal && !this.others.length ? transformer!.unSelected : this.others
-    const measure = (displays: Display[], split: typeof edges): Target[] =>
-      displays
-        .filter(({ visible, destroyed }) => visible && !destroyed)
-        .map((display) => {
-          const bounds = getDisplaysBoundsIn([display], viewport)
-          return { ...bounds, x: split(bounds.minX, bounds.maxX), y: split(bounds.minY, bounds.maxY) }
-        })
-    const { worldWidth, worldHeight } = viewport!
-    const bed = { minX: 0, minY: 0, maxX: worldWidth, maxY: worldHeight, x: [worldWidth / 2], y: [worldHeight / 2] }
-    return (this.targets = [...measure(others, isNormal ? edges : middle), ...measure(extras, edges), bed])
+    const measured = [...this.measure(others, isNormal ? edges : middle), ...this.measure(extras, edges)]
+    return (this.targets = [...measured, this.bed])
+  }
+
+  private measure(displays: readonly Display[], split: typeof edges): Target[] {
+    return displays
+      .filter(({ visible, destroyed }) => visible && !destroyed)
+      .map((display) => {
+        const bounds = getDisplaysBoundsIn([display], this.viewport)
+        return { ...bounds, x: split(bounds.minX, bounds.maxX), y: split(bounds.minY, bounds.maxY) }
+      })
+  }
+
+  private get bed(): Target {
+    const { worldWidth: maxX, worldHeight: maxY } = this.viewport!
+    return { minX: 0, minY: 0, maxX, maxY, x: [maxX / 2], y: [maxY / 2] }
   }
 
   private compare(mayPull: boolean): void {
-    const reach = (SNAP_DISTANCE * (window.devicePixelRatio / 2)) / this.viewport!.scaled
-    const { minX, minY, maxX, maxY } = this.movingBounds
-    if (!Number.isFinite(minX + minY + maxX + maxY)) return
+    const box = this.movingBounds
+    if (!Number.isFinite(box.minX + box.minY + box.maxX + box.maxY)) return
     const split = this.model === GUIDE_LINE_MODEL.NORMAL ? edges : middle
-    const [x, y] = [split(minX, maxX), split(minY, maxY)]
+    const found = this.findLines(
+      { ...box, x: split(box.minX, box.maxX), y: split(box.minY, box.maxY) },
+      this.getTargets(),
+    )
+    const { pull } = found
+    if (mayPull && (pull.x || pull.y)) {
+      this.moveBy(pull.x, pull.y)
+      this.tellPosition()
+      return this.compare(false)
+    }
+    this.drawLines(found, box)
+  }
+
+  /** The lines on which something lies, and the way to the nearest ones. */
+  private findLines({ x, y }: Pick<Target, 'x' | 'y'>, targets: readonly Target[]) {
+    const reach = (SNAP_DISTANCE * (window.devicePixelRatio / 2)) / this.viewport!.scaled
     const pull = { x: reach, y: reach }
     const upright: GuideCandidate[] = []
     const flat: GuideCandidate[] = []
-    for (const target of this.getTargets()) {
+    for (const target of targets) {
       const byX = compareCoordinates(x, target.x, reach, ACCURACY)
       const byY = compareCoordinates(y, target.y, reach, ACCURACY)
       if (Math.abs(byX.offset) < Math.abs(pull.x)) pull.x = byX.offset
@@ -269,13 +290,7 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
     }
     if (pull.x === reach) pull.x = 0
     if (pull.y === reach) pull.y = 0
-    if (mayPull && (pull.x || pull.y)) {
-      this.moveBy(pull.x, pull.y)
-      this.tellPosition()
-      return this.compare(false)
-    }
-    this.draw(guideSegments(upright, minY, maxY), true)
-    this.draw(guideSegments(flat, minX, maxX), false)
+    return { pull, upright, flat }
   }
 
   private tellPosition(): void {
@@ -284,7 +299,31 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
     this.emit(CANVAS_MESSAGE.MESSAGE_TO_PLUGIN, { eventName: MODE_EVENT.SELECT_ATTR_CHANGED, data: { attrs } })
   }
 
+  // Points that are no displays, such as the nodes of a path
+
+  /** What the points are compared with from now on. */
+  setPointTargets(points: readonly Point[], displays: readonly Display[]): void {
+    const atPoint = ({ x, y }: Point): Target => ({ minX: x, minY: y, maxX: x, maxY: y, x: [x], y: [y] })
+    this.pointTargets = [...points.map(atPoint), ...this.measure(displays, edges), this.bed]
+  }
+
+  /** Where a point lies once it is pulled into line. */
+  pullPoint({ x, y }: Point): Point {
+    this.clear()
+    if (!this.options.enableAdsorb) return { x, y }
+    const { pull } = this.findLines({ x: [x], y: [y] }, this.pointTargets)
+    const at = { x: x + pull.x, y: y + pull.y }
+    const box = { minX: at.x, minY: at.y, maxX: at.x, maxY: at.y }
+    this.drawLines(this.findLines({ x: [at.x], y: [at.y] }, this.pointTargets), box)
+    return at
+  }
+
   // Drawing
+
+  private drawLines({ upright, flat }: Record<'upright' | 'flat', GuideCandidate[]>, box: Bounds): void {
+    this.draw(guideSegments(upright, box.minY, box.maxY), true)
+    this.draw(guideSegments(flat, box.minX, box.maxX), false)
+  }
 
   private clear(): void {
     for (const child of this.lines.removeChildren()) child.destroy({ children: true })

@@ -71,7 +71,8 @@ export class NodeTool implements VectorTool {
     press.hasMoved = true
     const { start, grip } = press
     const { contours, selected, slot } = start
-    const to = addPoints(grip, subtractPoints(pointer.at, press.at))
+    const at = addPoints(grip, subtractPoints(pointer.at, press.at))
+    const to = slot === undefined ? editor.snap(at) : at
     const moved =
       slot === undefined
         ? moveNodes(contours, selected, subtractPoints(to, grip))
@@ -145,6 +146,7 @@ export class NodeTool implements VectorTool {
   }
 
   private forget(): void {
+    this.editor.dropGuides()
     this.press = this.cut = undefined
     this.leavesOnUp = false
   }

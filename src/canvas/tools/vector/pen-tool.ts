@@ -47,7 +47,7 @@ export class PenTool implements VectorTool {
     this.press = { ...pointer, before }
     if (this.closes(pointer)) return
     const id = newId()
-    const contours = addNode(before.contours, { id, position: pointer.at, cpType: 'STRAIGHT' }, end)
+    const contours = addNode(before.contours, { id, position: editor.snap(pointer.at), cpType: 'STRAIGHT' }, end)
     this.press.added = { id, slot: end && openEnd(end) === 'start' ? 0 : 1 }
     editor.show({ ...before, contours, selected: [id], slot: undefined })
   }
@@ -55,7 +55,9 @@ export class PenTool implements VectorTool {
   move(pointer: VectorPointer): void {
     const { editor, press } = this
     if (!press) {
-      if (!pointer.isTouch) editor.canvas.viewport.updateCursor(this.closes(pointer) ? 'pointer' : 'crosshair')
+      if (pointer.isTouch) return
+      editor.snap(pointer.at)
+      editor.canvas.viewport.updateCursor(this.closes(pointer) ? 'pointer' : 'crosshair')
       return
     }
     const { added } = press
@@ -67,6 +69,7 @@ export class PenTool implements VectorTool {
   up(): void {
     const { editor, press, end } = this
     this.press = undefined
+    editor.dropGuides()
     if (!press) return
     if (!press.added && end) {
       const { state } = editor
@@ -78,6 +81,7 @@ export class PenTool implements VectorTool {
   cancel(): void {
     const { press } = this
     this.press = undefined
+    this.editor.dropGuides()
     if (press) this.editor.show(press.before)
   }
 }

@@ -68,7 +68,7 @@ export class VectorEditMode implements SubEditMode {
     const edited = this.findDisplay(id)
     if (willRecord) this.recordStart(this.subject, edited)
     if (edited) edited.alpha = 0
-    this.curPlugin = new VectorEditor(canvas, state, attributes.layerColor ?? '#000000')
+    this.curPlugin = new VectorEditor(canvas, state, id, attributes.layerColor ?? '#000000')
     canvas.registerPlugin(this.curPlugin)
     this.curPlugin.track('parseNode', { pointCount: state.contours.reduce((sum, { nodes }) => sum + nodes.length, 0) })
   }

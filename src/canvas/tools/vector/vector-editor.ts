@@ -5,7 +5,8 @@ import { CANVAS_EVENT, EDIT_MODE } from '../../core/constants'
 import type { DCanvas } from '../../core/d-canvas'
 import { isMousePointer, isSecondaryButton } from '../../core/input/predicates'
 import { BUS_REQUEST } from '../../core/plugins/bus'
-import type { CanvasPlugin } from '../../core/plugins/plugin'
+import type { GuideLinePlugin } from '../../core/plugins/guide-line'
+import { GUIDE_LINE_MESSAGE, type CanvasPlugin } from '../../core/plugins/plugin'
 import { DISPLAY_TYPE } from '../../scene/display/types'
 import type { AlignType } from '../../scene/pick/align-offsets'
 import { alignNodes } from './align-nodes'
@@ -22,6 +23,8 @@ const REACH = { mouse: { point: 8, line: 6 }, touch: { point: 20, line: 12 } }
 export class VectorEditor implements CanvasPlugin {
   readonly name = 'vectorEditor'
   isCutting = false
+  /** The guide lines know what a node is compared with. */
+  private hasGuides = false
   private view: VectorView | undefined
   private current: VectorState
   private readonly nodeTool = new NodeTool(this)
@@ -30,6 +33,7 @@ export class VectorEditor implements CanvasPlugin {
   constructor(
     readonly canvas: DCanvas,
     private readonly initial: VectorState,
+    private readonly displayId: string,
     private readonly color: string,
   ) {
     this.current = initial
@@ -51,6 +55,7 @@ export class VectorEditor implements CanvasPlugin {
 
   destroy(): void {
     const { canvas } = this
+    this.dropGuides()
     this.view?.destroy()
     this.view = undefined
     canvas.transformer.visible = true
@@ -204,6 +209,34 @@ export class VectorEditor implements CanvasPlugin {
 
   onViewportPointerCancel(): void {
     this.tool.cancel()
+  }
+
+  // Guide lines
+
+  private get guideLine(): GuideLinePlugin | undefined {
+    return this.canvas.getPluginByName<GuideLinePlugin>('guideLine')
+  }
+
+  /** Where a node comes to lie among the others and the displays of the page. */
+  snap(at: Point): Point {
+    const { guideLine, canvas, current } = this
+    if (!guideLine) return at
+    if (!this.hasGuides) {
+      const moved = current.isDrawing ? [] : current.selected
+      const nodes = current.contours.flatMap((contour) => contour.nodes.filter(({ id }) => !moved.includes(id)))
+      const displays = canvas.getInteractiveElements({ excludeIds: [this.displayId], excludeHidden: true })
+      guideLine.setPointTargets(
+        nodes.map(({ position }) => position),
+        displays,
+      )
+      this.hasGuides = true
+    }
+    return guideLine.pullPoint(at)
+  }
+
+  dropGuides(): void {
+    if (this.hasGuides) this.guideLine?.onMessage({ eventName: GUIDE_LINE_MESSAGE.CLEAR_LINE })
+    this.hasGuides = false
   }
 
   // What the canvas hands on
