@@ -29,9 +29,10 @@ async function pick(setting: string, option: string) {
   await tap(setting)
   const sheet = app.page.getByRole('dialog', { name: setting })
   await sheet.waitFor()
-  // On a sheet that still moves, the wheel is turned before it is tapped.
   await app.page.locator('.van-popup-slide-bottom-enter-active').waitFor({ state: 'detached' })
-  await sheet.getByRole('option', { name: option }).tap()
+  // As a finger does it: the driver's own tap may scroll the wheel first, and then means another thing.
+  const { x, y, width, height } = (await sheet.getByRole('option', { name: option }).boundingBox())!
+  await app.page.touchscreen.tap(x + width / 2, y + height / 2)
   await sheet.getByRole('option', { name: option, selected: true }).waitFor()
   await sheet.getByRole('button').last().tap()
   await sheet.waitFor({ state: 'detached' })
