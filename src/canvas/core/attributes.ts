@@ -111,14 +111,13 @@ export class CanvasAttributes extends CanvasSelection {
       curPlugin.updateDisplayObjectsAttributes(update, { displaysAsGroup: false, needRecord })
       return
     }
-    const { angle } = update
-    const turned = this.transformer.groupJSON.angle
-    this.updateDisplayObjectsAttributes(isNumber(angle) ? { ...update, angle: angle - turned } : update, {
+    const { angle, ...rest } = update
+    if (isNumber(angle)) this.transformer.turnSelectedTo(angle)
+    this.updateDisplayObjectsAttributes(rest, {
       displayObjectsQuery: query,
       displaysAsGroup: true,
       needRecordOperationLog: needRecord,
     })
-    if (isNumber(angle)) this.transformer.updateGroupboundsRotation(angle)
   }
 
   updateDisplayConfig(config: CanvasDisplayConfig): void {

@@ -165,6 +165,14 @@ export class CanvasTransformer extends Transformer {
     this.updateGroupboundsRotation(degrees)
   }
 
+  /** The frame turns along about its middle: in however many steps, nothing wanders off. */
+  turnSelectedTo(degrees: number): void {
+    const { center, rotation } = this.groupBounds
+    const target = (degrees * Math.PI) / 180
+    prependWorldTransformToAll(this.group, rotationAbout(center, target - rotation))
+    this.updateGroupBounds(target)
+  }
+
   /** The top left corner stays. */
   updateGroupSize(width?: number, height?: number, keepsRatio = this.lockAspectRatio): void {
     if (!Number.isFinite(width) && !Number.isFinite(height)) return
