@@ -161,3 +161,40 @@ test('a finger drags a node, and a second finger that zooms takes nothing along'
   await touch('touchEnd')
   expect(await canvas.call('edited')).toBe(dragged)
 })
+
+test('the contours of a path are moved and deleted one by one, and there and back', async () => {
+  const dPath = 'M0 0H90V60H0ZM10 10H30V30H10ZM50 10H70V30H50Z'
+  const [id] = await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath, isFill: true, fillRule: 'evenodd' })
+  const [before] = await outlines()
+  await canvas.call('openContours', id)
+  await click(120, 110)
+  await drag([110, 115], [110, 115], [120, 135])
+  await click(160, 110)
+  await canvas.call('removeSelected')
+  await canvas.page.waitForTimeout(100)
+  await canvas.page.screenshot({ path: '/tmp/shots/vector-contours.png' })
+  await canvas.call('escape')
+  const after = 'M100 100L190 100L190 160L100 160ZM120 130L140 130L140 150L120 150Z'
+  expect(await outlines()).toEqual([after])
+  expect(await canvas.call('selectedIds')).toEqual([id])
+  const steps = async (step: 'undo' | 'redo', count: number) => {
+    for (let i = 0; i < count; i++) await canvas.call(step)
+    return [await canvas.call('task'), ...(await outlines())]
+  }
+  const both = `${after}M150 110L170 110L170 130L150 130Z`
+  expect(await steps('undo', 1)).toEqual(['SELECT COMPOUND_PATH_EDIT', after])
+  expect(await steps('undo', 1)).toEqual(['SELECT COMPOUND_PATH_EDIT', both])
+  expect(await steps('undo', 2)).toEqual(['SELECT', before])
+  expect(await steps('redo', 2)).toEqual(['SELECT COMPOUND_PATH_EDIT', both])
+  expect(await steps('redo', 2)).toEqual(['SELECT', after])
+
+  // Without contours there is no path.
+  await canvas.call('openContours', id)
+  await canvas.call('selectAll')
+  await canvas.call('removeSelected')
+  await canvas.call('escape')
+  expect(await outlines()).toEqual([])
+  expect(await steps('undo', 2)).toEqual(['SELECT COMPOUND_PATH_EDIT', after])
+  expect(await steps('undo', 1)).toEqual(['SELECT', after])
+  expect(await steps('redo', 3)).toEqual(['SELECT'])
+})

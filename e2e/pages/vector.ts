@@ -14,8 +14,10 @@ canvas.canvasOptions.vectorEditorConfig = { enable: true }
 const editor = () => canvas.modeManager.curSubEditMode?.curPlugin as VectorEditor | undefined
 
 export const redo = (): void => canvas.redo()
+export const openContours = (id: string): void => void canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: id })
 export const pickPen = (): void => canvas.updateEditMode('PEN')
 export const finish = (): void => canvas.finishCurMode()
+export const selectAll = (): void => canvas.selectAll()
 export const removeSelected = (): void => canvas.removeSelected()
 export const escape = (): void => canvas.onEsc()
 export const align = (type: string): void => canvas.align(type)

@@ -61,7 +61,7 @@ export class CanvasDisplays extends CanvasLayers {
   /** What can be selected now: a tool may have the canvas for itself. */
   getSelectionActiveTargets(query?: ElementQuery): Display[] {
     const scope = this.modeManager.curSubEditMode?.selectScope
-    if (Array.isArray(scope)) return scope as Display[]
+    if (Array.isArray(scope)) return [...(scope as Display[])]
     return this.getInteractiveElements({ ...query, ...(typeof scope === 'string' && { scope }) })
   }
 
