@@ -11,6 +11,7 @@ import {
 import { mapDeviceStatus } from '@/common/device-status'
 import { buildInstanceId } from '@/common/models'
 import type { ProtocolEntry } from '@/common/protocol'
+import { STATUS_IMAGES } from '../assets/status-images'
 import { formatTime } from '../util/time'
 import { BaseGcodeBuilder } from '../job/base-gcode-builder'
 import { SegmentedProcess } from '../job/segmented-process'
@@ -58,6 +59,8 @@ export abstract class DeviceExt extends MessageExt {
   commonApp: Record<string, any> = { ...commonScreens }
   /** Texts by language, merged into the application's. */
   lang: Record<string, any> = {}
+
+  readonly pictures: Record<string, string> = STATUS_IMAGES
 
   readonly deviceErrorManager: DeviceErrorManager
   readonly dataManager: DataManager
