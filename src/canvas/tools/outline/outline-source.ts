@@ -1,4 +1,4 @@
-import { combinePoints, getMatrixRelativeTo, PathData, pointDistance, type Point } from '@/geometry'
+import { combinePoints, getMatrixRelativeTo, PathData, pointDistance, translation, type Point } from '@/geometry'
 import { documentPath } from '@/workers/algorithms/trace-document'
 import type { BitmapOutlineData, OutlineData, VectorOutlineData } from '@/workers/clients/outline-clients'
 import { WorkerManager } from '@/workers/framework/worker-manager'
@@ -15,6 +15,7 @@ export interface OutlineSource extends OutlineData {
 /** Pixels a millimetre. */
 const SHOT_SCALE = 5
 const HALF_OPAQUE = 128
+const MARGIN = 1
 const JOINED = 0.05
 
 /** At no distance curves are handed on as they are, else as points that can be moved outwards. */
@@ -41,19 +42,20 @@ async function readPictures(canvas: DCanvas, pictures: readonly Display[], dista
     bitmapShot: shot,
     displaysBounds: { x: shot.x, y: shot.y },
     bitmapScale: shot.canvas.width / shot.width,
-    ...(distance ? { pathPointsList: contoursOf(new PathData().addString(path)) } : { potracePath: path }),
+    ...(distance ? { pathPointsList: contoursOf(path) } : { potracePath: path.toString() }),
   }
 }
 
 /** Along the edge between what is seen and what is transparent. */
-async function traceVisible(picture: HTMLCanvasElement): Promise<string> {
-  const { width, height } = picture
-  const { data } = picture.getContext('2d')!.getImageData(0, 0, width, height)
+async function traceVisible(picture: HTMLCanvasElement): Promise<PathData> {
+  // What touches the border of a bitmap is traced a little beside its place: the margin keeps it away.
+  const [width, height] = [picture.width + 2 * MARGIN, picture.height + 2 * MARGIN]
+  const { data } = picture.getContext('2d')!.getImageData(-MARGIN, -MARGIN, width, height)
   const isVisible = Int8Array.from({ length: width * height }, (_, i) => (data[4 * i + 3] < HALF_OPAQUE ? 0 : 1))
   const bitmap = { w: width, h: height, size: isVisible.length, data: isVisible }
   const params = [bitmap, 0, 2, 1]
   const traced = await WorkerManager.potraceWorker.executeTask<string[]>({ type: 'findPath', params })
-  return traced.map(documentPath).join(' ')
+  return new PathData().addString(traced.map(documentPath).join(' ')).transform(translation(-MARGIN, -MARGIN))
 }
 
 const contoursOf = (path: PathData): Point[][] => path.getContours().map(combinePoints)

@@ -1,0 +1,133 @@
+import sharp from 'sharp'
+import { afterEach, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+let app: App
+afterEach(() => app?.close())
+
+const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first()
+const tap = (name: string | RegExp) => button(name).tap()
+const back = () => app.page.locator('.editor-panel__title button').tap()
+const run = <T>(body: string): Promise<T> =>
+  app.page.evaluate(`(async () => { const { currentCanvas: canvas } = dCanvasManager; ${body} })()`)
+const steps = () => run<number>('return canvas.operationStack.undoStack.length')
+
+async function openEditor(screen: 'phone' | 'pad') {
+  app = await startApp({ screen })
+  await tap('Agree and continue')
+  await tap('New project')
+  await app.page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await tap('TK2')
+  await app.page.waitForURL(/#\/editor/)
+}
+
+async function insertPicture(drawing: string) {
+  const buffer = await sharp(Buffer.from(drawing)).png().toBuffer()
+  await tap('Image')
+  const chooser = app.page.waitForEvent('filechooser')
+  await tap(/^File/)
+  await (await chooser).setFiles({ name: 'picture.png', mimeType: 'image/png', buffer })
+  await expect.poll(() => run('return canvas.selected.length')).toBe(1)
+}
+
+/** Pulls a slider's thumb aside, and looks at something before the finger leaves it. */
+async function pull(thumb: number, way: number, look?: () => Promise<void>) {
+  const { mouse } = app.page
+  const { x, y, width, height } = (await app.page.getByRole('slider').nth(thumb).boundingBox())!
+  const [left, top] = [x + width / 2, y + height / 2]
+  await mouse.move(left, top)
+  await mouse.down()
+  await mouse.move(left + way, top, { steps: 5 })
+  await look?.()
+  await mouse.up()
+}
+
+test('a photo is adjusted and filtered as it is looked at, burnt as it is shown, and taken back', async () => {
+  await openEditor('phone')
+  await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="80" height="60">
+    <path d="M0 0h40v60H0z" fill="#fa0"/><path d="M40 0h40v60H40z" fill="#036"/></svg>`)
+  /** Red, green and blue in the middle of both halves, as the job gets them. */
+  const burnt = () =>
+    run<number[][]>(`const [{ imgData, oWidth, oHeight }] = await canvas.getCanvasData({ clearSelected: false })
+      const at = (share) => 4 * (Math.floor(oHeight / 2) * oWidth + Math.floor(share * oWidth))
+      return [0.25, 0.75].map((share) => [...imgData.slice(at(share), at(share) + 3)])`)
+  const same = (level: number) => [level, level, level]
+  const colors = [
+    [255, 170, 0],
+    [0, 51, 102],
+  ]
+  expect(await burnt()).toEqual(colors)
+
+  await tap('Filter')
+  const filter = (name: string) => app.page.getByRole('radio', { name })
+  await filter('Black and white').tap()
+  await expect.poll(burnt).toEqual([same(255), same(0)])
+  await filter('Emboss').tap()
+  await expect.poll(burnt).toEqual([same(128), same(128)])
+  await filter('Original').tap()
+  await expect.poll(burnt).toEqual(colors)
+  await back()
+
+  await tap('Adjust')
+  const before = await steps()
+  const grey = () => run<number[]>('return canvas.selected[0].grayValue')
+  await pull(1, 60, async () => {
+    await expect.poll(async () => (await grey())[0]).toBeGreaterThan(30)
+    expect(await steps()).toBe(before)
+  })
+  await expect.poll(steps).toBe(before + 1)
+  const [left, right] = await burnt()
+  expect([left, right]).toEqual([same(left[0]), same(0)])
+  await app.page.getByRole('switch', { name: 'Invert colors' }).tap()
+  await expect.poll(burnt).toEqual([same(255 - left[0]), same(255)])
+  await tap('Undo')
+  await tap('Undo')
+  await expect.poll(burnt).toEqual(colors)
+  expect(app.errors).toEqual([])
+})
+
+test('an outline is tried, follows what it surrounds, and is dropped or kept', async () => {
+  await openEditor('pad')
+  const box = `const boxOf = (display) => canvas.viewport.getGroupBounds([display], true);`
+  /** How far the previewed line lies outside of the selection on its four sides. */
+  const distances = () =>
+    run<number[]>(`${box} const [line] = canvas.viewport.tempLayer.children
+      if (!line) return []
+      const [inner, outer] = [canvas.transformer.worldGroupBounds.getRectangle(), boxOf(line)]
+      const [left, top] = [inner.x - outer.x, inner.y - outer.y]
+      return [left, top, outer.width - inner.width - left, outer.height - inner.height - top]`)
+  const around = (distance: number) => Array(4).fill(expect.closeTo(distance, 0.5))
+  const types = () => run<string[]>('return canvas.getMultiDisplayJSON("all").map(({ type }) => type)')
+
+  // Its corners are transparent.
+  await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300">
+    <circle cx="150" cy="150" r="150" fill="#777"/></svg>`)
+  await tap('Outline')
+  await expect.poll(distances).toEqual(around(2))
+  const corners = await run<number>(`const [line] = canvas.viewport.tempLayer.children
+    return line.toPathData().getContours()[0].length / 2`)
+  expect(corners).toBeGreaterThan(20)
+  await tap('Cancel')
+  await expect.poll(distances).toEqual([])
+  expect(await types()).toEqual(['BITMAP'])
+
+  await run('canvas.removeElements("all")')
+  await tap('Shapes')
+  await app.page.locator('.shapes-popup__panel button').nth(6).tap()
+  await expect.poll(() => run('return canvas.selected.length')).toBe(1)
+  await tap('Close')
+  await tap('Outline')
+  await expect.poll(distances).toEqual(around(2))
+  const before = await steps()
+  await run('canvas.translateSelected({ x: 30, y: 20 })')
+  await expect.poll(distances).toEqual(around(2))
+  await tap('Confirm')
+  await expect.poll(steps).toBe(before + 2)
+  expect(await types()).toHaveLength(2)
+  expect(await run('return canvas.selected.map(({ type }) => type)')).toEqual(['PATH'])
+  const job = await run<string[]>('return (await canvas.getCanvasData()).map(({ path }) => typeof path)')
+  expect(job).toEqual(['string', 'string'])
+  await tap('Undo')
+  await expect.poll(types).toHaveLength(1)
+  expect(app.errors).toEqual([])
+})
