@@ -42,7 +42,7 @@ test(
     await page.waitForFunction('dCanvasManager.selectLength')
 
     await power(false)
-    await told('The machine is disconnected.')
+    await told('Connection lost')
     await tap('Process')
     await tapSheet('Framing')
     await told('Connect a machine first.')
