@@ -2,7 +2,7 @@ import { pointDistance, subtractPoints, addPoints, type Point } from '@/geometry
 import { BUS_REQUEST } from '../../core/plugins/bus'
 import { cutSegment, findNode, joinOverlaps, moveHandle, moveNodes, openEnd, splitSegment } from './nodes'
 import type { VectorEditor } from './vector-editor'
-import type { VectorState } from './vector-state'
+import { loneNode, type VectorState } from './vector-state'
 import { OVERLAP, type VectorPointer, type VectorTool } from './vector-tool'
 
 /** Pixels that a finger may tremble. */
@@ -28,7 +28,8 @@ export class NodeTool implements VectorTool {
   private cut: string | undefined
   /** What the press before this one met: a node's id, or nothing at all. */
   private lastTap: string | undefined = ''
-  private leavesOnUp = false
+  /** Where a double click ends the editing, unless the pointer goes on from there. */
+  private leavesFrom: Point | undefined
 
   constructor(private readonly editor: VectorEditor) {}
 
@@ -89,9 +90,9 @@ export class NodeTool implements VectorTool {
   }
 
   up(pointer: VectorPointer): void {
-    const { press, cut, editor, leavesOnUp } = this
+    const { press, cut, editor, leavesFrom } = this
     this.forget()
-    if (leavesOnUp) return editor.leave()
+    if (leavesFrom && pointDistance(pointer.global, leavesFrom) < TOUCH_SLOP) return editor.leave()
     if (cut) return this.cutAt(cut)
     if (!press) return
     if (press.hasMoved && pointDistance(pointer.global, press.global) > OVERLAP) this.join()
@@ -103,9 +104,10 @@ export class NodeTool implements VectorTool {
 
   private join(): void {
     const { editor } = this
-    const { state, loneNode } = editor
-    if (!loneNode) return
-    const contours = joinOverlaps(state.contours, loneNode, OVERLAP / editor.zoom)
+    const { state } = editor
+    const id = loneNode(state)
+    if (!id) return
+    const contours = joinOverlaps(state.contours, id, OVERLAP / editor.zoom)
     if (contours === state.contours) return
     editor.show({ ...state, contours })
     editor.track('fusionNode')
@@ -113,8 +115,9 @@ export class NodeTool implements VectorTool {
 
   /** A tap on a free end takes up the pen there. */
   private goOnDrawing(): void {
-    const { state, loneNode } = this.editor
-    const place = loneNode && findNode(state.contours, loneNode)
+    const { state } = this.editor
+    const id = loneNode(state)
+    const place = id && findNode(state.contours, id)
     if (place && openEnd(place)) this.editor.show({ ...state, isDrawing: true })
   }
 
@@ -131,8 +134,8 @@ export class NodeTool implements VectorTool {
     const { editor, lastTap } = this
     if (editor.isCutting) return
     const hit = editor.hit(pointer)
-    if (!hit) this.leavesOnUp = lastTap === undefined
-    else if (hit.kind === 'node' && hit.id === lastTap) {
+    if (!hit && lastTap === undefined) this.leavesFrom = pointer.global
+    else if (hit?.kind === 'node' && hit.id === lastTap) {
       const { cpType } = findNode(editor.state.contours, hit.id)!.node
       editor.updateAnchorType(cpType === 'MIRROR_ANGLE_AND_LENGTH' ? 'STRAIGHT' : 'MIRROR_ANGLE_AND_LENGTH')
     }
@@ -147,7 +150,6 @@ export class NodeTool implements VectorTool {
 
   private forget(): void {
     this.editor.dropGuides()
-    this.press = this.cut = undefined
-    this.leavesOnUp = false
+    this.press = this.cut = this.leavesFrom = undefined
   }
 }

@@ -107,13 +107,17 @@ function changeNodes(contours: Contours, ids: Iterable<string>, change: (place: 
 const replace = (contours: Contours, old: Contour, ...next: Contour[]): Contour[] =>
   contours.flatMap((contour) => (contour === old ? next : contour))
 
-/** The handles go along. */
-export const moveNodes = (contours: Contours, ids: Iterable<string>, way: Point): Contour[] =>
-  changeNodes(contours, ids, ({ node }) => ({
-    ...node,
-    position: addPoints(node.position, way),
-    controlPoints: node.controlPoints?.map((handle) => handle && addPoints(handle, way)),
-  }))
+/** All the same way, or each its own. The handles go along. */
+export const moveNodes = (
+  contours: Contours,
+  ids: Iterable<string>,
+  way: Point | ((node: PathNode) => Point),
+): Contour[] =>
+  changeNodes(contours, ids, ({ node }) => {
+    const step = typeof way === 'function' ? way(node) : way
+    const controlPoints = node.controlPoints?.map((handle) => handle && addPoints(handle, step))
+    return { ...node, position: addPoints(node.position, step), controlPoints }
+  })
 
 /** The other handle follows as the kind of the node demands. */
 export const moveHandle = (contours: Contours, id: string, slot: Slot, to: Point): Contour[] =>

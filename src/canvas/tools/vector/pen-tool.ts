@@ -2,7 +2,7 @@ import { newId } from '@/common/ids'
 import { pointDistance } from '@/geometry'
 import { addNode, closeContour, findNode, openEnd, setHandles, type NodePlace, type Slot } from './nodes'
 import type { VectorEditor } from './vector-editor'
-import type { VectorState } from './vector-state'
+import { loneNode, type VectorState } from './vector-state'
 import { OVERLAP, type VectorPointer, type VectorTool } from './vector-tool'
 
 /** Pixels from which a press becomes a curve. */
@@ -23,8 +23,9 @@ export class PenTool implements VectorTool {
 
   /** Where drawing goes on. */
   private get end(): NodePlace | undefined {
-    const { state, loneNode } = this.editor
-    const place = loneNode ? findNode(state.contours, loneNode) : undefined
+    const { state } = this.editor
+    const id = loneNode(state)
+    const place = id ? findNode(state.contours, id) : undefined
     return place && openEnd(place) ? place : undefined
   }
 

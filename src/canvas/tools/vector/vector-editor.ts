@@ -13,7 +13,7 @@ import { alignNodes } from './align-nodes'
 import { changeKind, findNode, joinOverlaps, moveNodes, readContours, removeHandle, removeNodes } from './nodes'
 import { NodeTool } from './node-tool'
 import { PenTool } from './pen-tool'
-import { findHit, loneNode, type Hit, type VectorState } from './vector-state'
+import { findHit, selectedNodes, type Hit, type VectorState } from './vector-state'
 import { OVERLAP, type VectorPointer, type VectorTool } from './vector-tool'
 import { VectorView } from './vector-view'
 
@@ -136,23 +136,25 @@ export class VectorEditor implements CanvasPlugin {
   selectArea(start: Point, end: Point, isAdding: boolean): void {
     const { contours, selected, slot } = this.current
     if (this.isCutting) return
-    const kept = isAdding && slot === undefined ? selected : []
+    const kept = new Set(isAdding && slot === undefined ? selected : [])
     const isWithin = ({ position: { x, y } }: AnchorNode) =>
       (x - start.x) * (x - end.x) <= 0 && (y - start.y) * (y - end.y) <= 0
     const found = contours
-      .filter(({ nodes }) => !kept.length || nodes.some(({ id }) => kept.includes(id)))
+      .filter(({ nodes }) => !kept.size || nodes.some(({ id }) => kept.has(id)))
       .flatMap(({ nodes }) => nodes.filter(isWithin).map(({ id }) => id))
     this.select([...new Set([...kept, ...found])])
   }
 
   /** The panels show nodes as they show elements. */
   private tellSelection(): void {
-    const { contours, selected } = this.current
-    const selectedJSON = selected.flatMap((id) => {
-      const { node } = findNode(contours, id) ?? {}
-      return node ? { id, type: DISPLAY_TYPE.ANCHOR_POINT, ...node.position, cpType: node.cpType } : []
-    })
-    const groupJSON = { type: DISPLAY_TYPE.ANCHOR_POINT }
+    const type = DISPLAY_TYPE.ANCHOR_POINT
+    const selectedJSON = selectedNodes(this.current).map(({ id, position, cpType }) => ({
+      id,
+      type,
+      ...position,
+      cpType,
+    }))
+    const groupJSON = { type }
     this.canvas.emit(CANVAS_EVENT.SELECT_OBJECT, { selectedJSON, selectedLength: selectedJSON.length, groupJSON })
   }
 
@@ -222,8 +224,8 @@ export class VectorEditor implements CanvasPlugin {
     const { guideLine, canvas, current } = this
     if (!guideLine) return at
     if (!this.hasGuides) {
-      const moved = current.isDrawing ? [] : current.selected
-      const nodes = current.contours.flatMap((contour) => contour.nodes.filter(({ id }) => !moved.includes(id)))
+      const moved = new Set(current.isDrawing ? [] : current.selected)
+      const nodes = current.contours.flatMap((contour) => contour.nodes.filter(({ id }) => !moved.has(id)))
       const displays = canvas.getInteractiveElements({ excludeIds: [this.displayId], excludeHidden: true })
       guideLine.setPointTargets(
         nodes.map(({ position }) => position),
@@ -281,11 +283,12 @@ export class VectorEditor implements CanvasPlugin {
   /** Puts the selected nodes on a line or a point. */
   updateDisplayObjectsAttributes({ x, y }: Partial<Point>): void {
     const { contours, selected } = this.current
-    const moved = selected.reduce((all: VectorState['contours'], id) => {
-      const { position } = findNode(all, id)!.node
-      return moveNodes(all, [id], { x: (x ?? position.x) - position.x, y: (y ?? position.y) - position.y })
-    }, contours)
-    this.settle(moved)
+    if (x === undefined && y === undefined) return
+    const wayOf = ({ position }: AnchorNode) => ({
+      x: (x ?? position.x) - position.x,
+      y: (y ?? position.y) - position.y,
+    })
+    this.settle(moveNodes(contours, selected, wayOf))
   }
 
   /** Replaces the whole outline; answers how many nodes it has then. */
@@ -302,6 +305,7 @@ export class VectorEditor implements CanvasPlugin {
   /** Nodes that have come to lie on others swallow them. */
   private settle(contours: VectorState['contours']): void {
     const { selected } = this.current
+    if (!selected.length) return
     const settled = selected.reduce((all, id) => joinOverlaps(all, id, OVERLAP / this.zoom), contours)
     this.change({ contours: settled, selected: selected.filter((id) => findNode(settled, id)) })
   }
@@ -315,9 +319,5 @@ export class VectorEditor implements CanvasPlugin {
 
   leave(): void {
     this.canvas.updateSubEditMode(null)
-  }
-
-  get loneNode(): string | undefined {
-    return loneNode(this.current)
   }
 }

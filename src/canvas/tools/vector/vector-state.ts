@@ -1,5 +1,5 @@
 import { pointDistance, type Point } from '@/geometry'
-import { placeIn, type Contours, type NodePlace, type Slot } from './nodes'
+import { placeIn, type Contours, type NodePlace, type PathNode, type Slot } from './nodes'
 import { controlPolygon, nearestOnCurve, type CurvePlace } from './segments'
 
 /** What one step of editing leaves. */
@@ -73,6 +73,11 @@ function findSegment(contours: Contours, point: Point, reach: number): Hit | und
       hit = { kind: 'segment', id: node.id, ...place }
     }
   return hit
+}
+
+export function selectedNodes({ contours, selected }: Pick<VectorState, 'contours' | 'selected'>): PathNode[] {
+  const isSelected = new Set(selected)
+  return contours.flatMap(({ nodes }) => nodes.filter(({ id }) => isSelected.has(id)))
 }
 
 /** The one node that is selected. */

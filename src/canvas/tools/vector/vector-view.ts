@@ -39,6 +39,9 @@ class Marks extends Container<Graphics> {
   }
 
   override destroy(): void {
+    // Thousands of marks listen to their look; each would search them all to take leave.
+    this.look.removeAllListeners('update')
+    this.look.removeAllListeners('unload')
     super.destroy({ children: true })
     this.look.destroy()
   }
