@@ -125,6 +125,7 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
   await expect.poll(steps).toBe(before + 2)
   expect(await types()).toHaveLength(2)
   expect(await run('return canvas.selected.map(({ type }) => type)')).toEqual(['PATH'])
+  expect(await run('return dCanvasManager.extractContours()')).toMatch(/^M[^M]+$/)
   const job = await run<string[]>('return (await canvas.getCanvasData()).map(({ path }) => typeof path)')
   expect(job).toEqual(['string', 'string'])
   await tap('Undo')

@@ -214,20 +214,42 @@ export const dotEffect: PixelStep<unknown> = (pixels) => {
   writeGray(pixels, dots)
 }
 
-/** Light from one corner: grey, brighter or darker where the picture changes on the way to the other. */
+/** Sums of all levels above and left of each pixel: the mean of any rectangle is then four look-ups away. */
+function createMeans(levels: Uint8Array, width: number, height: number) {
+  const row = width + 1
+  const sums = new Float64Array(row * (height + 1))
+  for (let y = 0, i = 0; y < height; y++) {
+    let sum = 0
+    for (let x = 0, at = (y + 1) * row + 1; x < width; x++, i++, at++) sums[at] = sums[at - row] + (sum += levels[i])
+  }
+  return (left: number, top: number, right: number, bottom: number) => {
+    const [above, below] = [top * row, bottom * row]
+    const sum = sums[below + right] - sums[below + left] - sums[above + right] + sums[above + left]
+    return sum / ((right - left) * (bottom - top))
+  }
+}
+
+/**
+ * Light from one corner: grey, brighter or darker where the picture changes on the way to the other. In large pictures
+ * small squares are compared: the grain of single pixels would outshine the shapes.
+ */
 export const embossEffect: PixelStep<{ strength?: unknown } | undefined> = (pixels, options) => {
   const strength = typeof options?.strength === 'number' ? options.strength : 5
   const { width, height } = pixels
-  const reach = Math.max(1, Math.round(longerSide(pixels) / 400))
-  const levels = toLevels(pixels, 333, 334, 333)
-  // Over a longer way the grain of a photo would outshine its shapes.
-  if (reach > 1) gaussianBlur(levels, width, height, reach, reach / 2)
-  const relief = new Float32Array(levels.length)
+  const side = Math.max(1, Math.round(longerSide(pixels) / 400))
+  const meanOf = createMeans(toLevels(pixels, 333, 334, 333), width, height)
+  const relief = new Float32Array(width * height)
   for (let y = 0, i = 0; y < height; y++) {
-    const [above, below] = [Math.max(0, y - reach) * width, Math.min(height - 1, y + reach) * width]
+    const [top, bottom] = [Math.max(0, y - side), Math.min(height, y + 1 + side)]
     for (let x = 0; x < width; x++, i++) {
-      const change = levels[below + Math.min(width - 1, x + reach)] - levels[above + Math.max(0, x - reach)]
-      relief[i] = 127.5 + strength * change
+      const before = meanOf(Math.max(0, x - side), top, Math.max(1, x), Math.max(1, y))
+      const after = meanOf(
+        Math.min(width - 1, x + 1),
+        Math.min(height - 1, y + 1),
+        Math.min(width, x + 1 + side),
+        bottom,
+      )
+      relief[i] = 127.5 + strength * (after - before)
     }
   }
   writeGray(pixels, relief)
