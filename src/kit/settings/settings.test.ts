@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest'
+import { createSSRApp, ref, type Component } from 'vue'
+import { renderToString } from 'vue/server-renderer'
+import { createVrkForm } from './builder/create-vrk-form'
 import { labelInGroup, settingRows } from './form/setting-rows'
 import type { SettingItem } from './types'
 
@@ -26,4 +29,15 @@ test('a group shows its children in its row, the extra ones beside its label', (
 test('a setting in a group leaves out what the group says already', () => {
   expect(labelInGroup({ id: 'x', type: 'sliderTips', label: 'Offset', attrs: { prefix: 'X' } }, 'Offset')).toBe('X')
   expect(labelInGroup({ id: 'gear', type: 'picker', label: 'Gear' }, 'Fan')).toBe('Gear')
+})
+
+test('a form of components also takes the widgets that machines ask for by name', async () => {
+  const text: Component = (props) => `${props.title}`
+  const form = createVrkForm([
+    { component: text, props: { title: 'Thickness' } },
+    { component: text, props: { title: 'Gone', hidden: ref(true) } },
+  ])
+  const html = await renderToString(createSSRApp(form))
+  expect(html).toContain('Thickness')
+  expect(html).not.toContain('Gone')
 })

@@ -5,6 +5,7 @@ import ProcessParameters from './hosts/ProcessParameters.vue'
 import WalkBorderSetting from './hosts/WalkBorderSetting.vue'
 
 export { default as DeviceValuesContainer } from './DeviceValuesContainer.vue'
+export { default as DeviceValuesContainerBase } from './DeviceValuesContainerBase.vue'
 export { default as ElementContainer } from './ElementContainer.vue'
 export type { FieldsMap } from './field-groups'
 

@@ -28,7 +28,7 @@ const toSlots = (slots: Record<string, unknown> = {}) =>
 
 function drawRow(row: ComponentDescription, isLast: boolean, isTop: boolean): VNode | null {
   const { component, children = [], showDivider = true } = row
-  if (!component || typeof component !== 'object') throw new Error('Invalid component provided')
+  if (!component || !['object', 'function'].includes(typeof component)) throw new Error('Invalid component provided')
   const properties = mapValues(row.props ?? {}, unref)
   if (properties.hidden === true) return null
   const content = () =>

@@ -150,8 +150,9 @@ export const widgets = {
   Picker: widget(
     'Picker',
     (props) => {
-      const options = (props.columns ?? []).map(({ text, ...rest }: { text: string }) => ({ ...rest, label: text }))
-      const chosen = options.find(({ value }: SelectOption) => value === props.value)
+      const columns: Partial<SelectOption>[] = props.columns ?? []
+      const options = columns.map((column) => ({ ...column, label: column.label ?? `${column.text}` }))
+      const chosen = options.find(({ value }) => value === props.value)
       return h(PickerField, {
         title: props.title ?? title(props),
         text: chosen?.label ?? '',
