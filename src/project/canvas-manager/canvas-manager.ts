@@ -26,6 +26,8 @@ interface AreaRequest {
 /** Through which all screens work with the open project's pages. */
 export class CanvasManager extends InsertPaste {
   readonly canvasManager = this
+  /** Nothing comes onto the canvas while the user draws above it. */
+  isDrawingBoardOpen = false
 
   // The machine
 
@@ -87,7 +89,7 @@ export class CanvasManager extends InsertPaste {
   }
 
   disabledImportToCanvas(): boolean {
-    return !!this.currentCanvas?.imageProcess || !!this.currentCanvas?.imageTracing
+    return this.isDrawingBoardOpen || !!this.currentCanvas?.imageProcess || !!this.currentCanvas?.imageTracing
   }
 
   isImportTest(): boolean {

@@ -15,7 +15,12 @@ import { dClipBoard, type ClipboardRecord } from './clipboard'
 import { CanvasLoad } from './load'
 import { getFileExtension, loadResource } from './load-resource'
 
-type InsertOptions = PlacementOptions & { parseColor?: boolean; cancelSelected?: boolean }
+type InsertOptions = PlacementOptions & {
+  parseColor?: boolean
+  cancelSelected?: boolean
+  /** The file is the text of a drawing itself, in millimetres. */
+  isGraffiti?: boolean
+}
 
 const SLOW = 300
 /** Half the size of the text with which writing begins, in millimetres. */
@@ -70,7 +75,8 @@ export class InsertPaste extends CanvasLoad {
       notice = services.modal.showToast({ ...look, msg: 'mobile.common.loading' })
     }, SLOW)
     try {
-      return await this.place(await loadResource(file), { ...options, ...IMPORT_CONFIG })
+      const resource = options.isGraffiti ? { name: 'svg', data: { source: file } } : await loadResource(file)
+      return await this.place(resource, { ...options, ...IMPORT_CONFIG })
     } catch (error) {
       appLogger.error('a file was not inserted', error)
       services.modal.showToast({ msg: 'ipad.editor.open_lmr_file_error', icon: 'error' })

@@ -1,0 +1,53 @@
+import type { RgbaImage } from '@/workers/algorithms/resize'
+import { WorkerManager } from '@/workers/framework/worker-manager'
+
+/** Traced in pixels of the screen, the ends of lines would have corners. */
+export const TRACED_PER_PIXEL = 2
+const MM_PER_TRACED = 25.4 / 96 / TRACED_PER_PIXEL
+/** Thinner ink is neither seen nor traced. */
+const OPAQUE = 128
+/** Traced pixels; the dot of the thinnest pen has 50. */
+const LARGEST_SPECK = 32
+
+export interface Box {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** What of a picture is drawn on; nothing when it is blank. */
+export function inkedBox({ data, width, height }: RgbaImage): Box | undefined {
+  let [left, top, right, bottom] = [width, height, -1, -1]
+  for (let y = 0, alpha = 3; y < height; y++)
+    for (let x = 0; x < width; x++, alpha += 4) {
+      if (data[alpha] < OPAQUE) continue
+      if (x < left) left = x
+      if (x > right) right = x
+      if (y < top) top = y
+      bottom = y
+    }
+  return right < 0 ? undefined : { x: left, y: top, width: right - left + 1, height: bottom - top + 1 }
+}
+
+function cut(sheet: HTMLCanvasElement, { x, y, width, height }: Box, scale: number): RgbaImage {
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.ceil(width * scale)
+  canvas.height = Math.ceil(height * scale)
+  const context = canvas.getContext('2d', { willReadFrequently: true })!
+  context.drawImage(sheet, x, y, width, height, 0, 0, width * scale, height * scale)
+  return context.getImageData(0, 0, canvas.width, canvas.height)
+}
+
+/** The outlines of a part of the sheet as a document in millimetres, as large as they are on the screen. */
+export async function traceDrawing(sheet: HTMLCanvasElement, box: Box, ratio: number): Promise<string> {
+  const image = cut(sheet, box, TRACED_PER_PIXEL / ratio)
+  const options = { aberrationThreshold: 100, turdsize: LARGEST_SPECK, alphamax: 1, layeredByColor: false }
+  const path = await WorkerManager.potraceWorker.convertToSvgPath(image, options)
+  if (typeof path !== 'string' || !path.includes('M')) throw new Error('the drawing was not traced')
+  const [width, height] = [image.width, image.height].map((length) => (length * MM_PER_TRACED).toFixed(3))
+  return (
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}mm" height="${height}mm" viewBox="0 0 ${width} ${height}">` +
+    `<path transform="scale(${MM_PER_TRACED})" d="${path.trim()}"/></svg>`
+  )
+}
