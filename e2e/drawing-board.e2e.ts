@@ -1,0 +1,100 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+let app: App
+
+beforeAll(async () => {
+  app = await startApp()
+})
+
+afterAll(() => app?.close())
+
+type Place = [x: number, y: number]
+
+const MM_PER_PIXEL = 25.4 / 96
+
+test('a drawing is made, mended and kept on the canvas in its size, whatever fails', { timeout: 180_000 }, async () => {
+  const { page, context } = app
+  const button = (name: string) => page.getByRole('button', { name, exact: true }).last()
+  await button('Agree and continue').tap()
+  await button('New project').tap()
+  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await button('TK2').tap()
+  await page.waitForURL(/#\/editor/)
+  await button('Draw').tap()
+  const sheet = page.locator('.drawing-board canvas')
+  await sheet.tap({ trial: true })
+  const { x: left, y: top } = (await sheet.boundingBox())!
+
+  const cdp = await context.newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Place[]) =>
+    cdp.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: places.map(([x, y], id) => ({ x: left + x, y: top + y, id })),
+    })
+  /** The box of the ink on the sheet. */
+  const ink = () =>
+    sheet.evaluate((canvas: HTMLCanvasElement) => {
+      const { width, height } = canvas
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+      const scale = canvas.clientWidth / width
+      const [columns, rows] = [new Set<number>(), new Set<number>()]
+      for (let i = 0; i < width * height; i++) {
+        if (data[i * 4 + 3] < 128) continue
+        columns.add(i % width)
+        rows.add(Math.floor(i / width))
+      }
+      const ends = (places: Set<number>) => [...places].sort((a, b) => a - b)
+      const [x, y] = [ends(columns), ends(rows)]
+      return x.length ? [x[0], y[0], x.at(-1)! + 1, y.at(-1)! + 1].map((end) => Math.round(end * scale)) : []
+    })
+  const undo = button('Undo')
+  const keep = button('Confirm')
+
+  // Steps that cannot be written down are not lost.
+  await page.route(/savefile.*graffiti/, (route) => route.abort())
+  await touch('touchStart', [50, 100])
+  for (let x = 52; x <= 250; x += 2) await touch('touchMove', [x, 100], [x, 300])
+  await touch('touchEnd')
+  expect(await ink()).toEqual([47, 97, 253, 103])
+  await page.unroute(/savefile.*graffiti/)
+
+  await page.mouse.move(left + 100, top + 200)
+  await page.mouse.down()
+  await page.mouse.move(left + 100, top + 260)
+  await page.mouse.up()
+  expect(await ink()).toEqual([47, 97, 253, 263])
+
+  await page.getByRole('tab', { name: 'Eraser' }).tap()
+  await page.mouse.move(left + 240, top + 60)
+  await page.mouse.down()
+  await page.mouse.move(left + 240, top + 140)
+  await page.mouse.up()
+  expect(await ink()).toEqual([47, 97, 220, 263])
+  await undo.tap()
+  await expect.poll(ink).toEqual([47, 97, 253, 263])
+  await undo.tap()
+  await expect.poll(ink).toEqual([47, 97, 253, 103])
+  await undo.tap()
+  await expect.poll(ink).toEqual([])
+  expect([await undo.isDisabled(), await keep.isDisabled()]).toEqual([true, true])
+  for (const step of [1, 2, 3]) {
+    await button('Redo').tap()
+    await expect.poll(async () => (await ink()).length, `redo ${step}`).toBe(4)
+  }
+  await expect.poll(ink).toEqual([47, 97, 220, 263])
+
+  await page.route(/trace-worker/, (route) => route.abort())
+  await keep.tap()
+  await page.getByText("Couldn't save").waitFor()
+  expect(await ink()).toEqual([47, 97, 220, 263])
+  await page.unroute(/trace-worker/)
+  await keep.tap()
+  await page.locator('.drawing-board').waitFor({ state: 'detached' })
+  const elements = await page.evaluate(() => (globalThis as any).dCanvasManager.exportCanvasJSON(false))
+  const size = { width: 173 * MM_PER_PIXEL, height: 166 * MM_PER_PIXEL }
+  expect(elements).toMatchObject([
+    { type: 'PATH', width: expect.closeTo(size.width, 0), height: expect.closeTo(size.height, 0) },
+  ])
+  expect(app.errors).toEqual([])
+})
