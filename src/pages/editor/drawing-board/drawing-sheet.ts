@@ -1,7 +1,7 @@
 import type { RgbaImage } from '@/workers/algorithms/resize'
 import { PointerStroke, type Curve, type Sample } from './pointer-stroke'
 import { SheetHistory } from './sheet-history'
-import { inkedBox, TRACED_PER_PIXEL, traceDrawing } from './trace-drawing'
+import { hasInk, inkedBox, TRACED_PER_PIXEL, traceDrawing } from './trace-drawing'
 
 export type DrawingTool = 'pen' | 'eraser'
 
@@ -38,6 +38,8 @@ export class DrawingSheet {
   private stroke?: PointerStroke
   private pointerId?: number
   private lastStart = -Infinity
+  /** The last step back or forth. */
+  private moved: Promise<void> = Promise.resolve()
 
   constructor(private readonly parts: SheetParts) {
     const { view, marker } = parts
@@ -63,6 +65,7 @@ export class DrawingSheet {
 
   /** The drawing as paths; see `traceDrawing`. */
   async toSvg(): Promise<string> {
+    await this.moved.catch(() => undefined)
     const box = inkedBox(this.picture())
     if (!box) throw new Error('the sheet is blank')
     return traceDrawing(this.view, box, this.ratio)
@@ -77,9 +80,9 @@ export class DrawingSheet {
     if (this.stroke) return
     this.lastStart = -Infinity
     try {
-      const moved = this.history.go(by)
+      this.moved = this.history.go(by)
       this.tell()
-      await moved
+      await this.moved
     } finally {
       this.tell()
     }
@@ -144,7 +147,7 @@ export class DrawingSheet {
     this.stroke = undefined
     this.marker.hidden = true
     const picture = this.picture()
-    const isBlank = !inkedBox(picture)
+    const isBlank = !hasInk(picture)
     if (!isBlank || !this.history.isBlank) this.history.record(isBlank ? undefined : picture)
     this.tell()
   }

@@ -16,6 +16,11 @@ export interface Box {
   height: number
 }
 
+export function hasInk({ data }: RgbaImage): boolean {
+  for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha] >= OPAQUE) return true
+  return false
+}
+
 /** What of a picture is drawn on; nothing when it is blank. */
 export function inkedBox({ data, width, height }: RgbaImage): Box | undefined {
   let [left, top, right, bottom] = [width, height, -1, -1]
