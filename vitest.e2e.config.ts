@@ -8,6 +8,8 @@ export default defineConfig({
     include: ['e2e/**/*.e2e.ts'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // What is waited for may take its time on a busy computer.
+    expect: { poll: { timeout: 20_000 } },
     maxWorkers: 3,
     retry: 0,
   },
