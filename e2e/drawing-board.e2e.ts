@@ -83,6 +83,14 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
     await expect.poll(async () => (await ink())[2]).toBe(right)
   }
 
+  // Neither the way out nor the way back from it throws anything away.
+  const question = page.getByText('Leave the drawing board?')
+  await button('Cancel').tap()
+  await question.waitFor()
+  await page.keyboard.press('Escape')
+  await question.waitFor({ state: 'detached' })
+  expect(await ink()).toEqual([47, 97, 220, 263])
+
   await page.route(/trace-worker/, (route) => route.abort())
   await keep.tap()
   await page.getByText("Couldn't save").waitFor()
