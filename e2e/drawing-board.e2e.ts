@@ -1,3 +1,5 @@
+import { readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApp, type App } from './harness'
 
@@ -71,6 +73,11 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   await page.mouse.move(left + 240, top + 140)
   await page.mouse.up()
   expect(await ink()).toEqual([47, 97, 220, 263])
+  const folder = join(app.dataFolder, 'temporary/graffiti')
+  const filed = async () =>
+    Promise.all((await readdir(folder)).map(async (name) => (await stat(join(folder, name))).size))
+  const bytes = await sheet.evaluate((canvas: HTMLCanvasElement) => canvas.width * canvas.height * 4)
+  await expect.poll(filed).toEqual([bytes, bytes])
   await undo.tap()
   await expect.poll(ink).toEqual([47, 97, 253, 263])
   await undo.tap()
@@ -98,6 +105,7 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   await page.unroute(/trace-worker/)
   await keep.tap()
   await page.locator('.drawing-board').waitFor({ state: 'detached' })
+  await expect.poll(filed).toEqual([])
   const elements = await page.evaluate(() => (globalThis as any).dCanvasManager.exportCanvasJSON(false))
   const size = { width: 173 * MM_PER_PIXEL, height: 166 * MM_PER_PIXEL }
   expect(elements).toMatchObject([
