@@ -29,12 +29,10 @@ const draw = (...widths: number[]) =>
     canvas.importDisplayJSON(list.map((width, i) => ({ ...base, id: `${Math.random()}-${i}`, width, height: 5 })))
   }, widths)
 
+/** In the order in which jobs take them. */
 const shownWidths = () =>
   app.page.evaluate(() =>
-    (globalThis as any).dCanvasManager
-      .exportCanvasJSON(false)
-      .map(({ width }: { width: number }) => Math.round(width))
-      .sort((a: number, b: number) => a - b),
+    (globalThis as any).dCanvasManager.exportCanvasJSON(false).map(({ width }: { width: number }) => Math.round(width)),
   )
 
 const projects = <T>(run: string): Promise<T> =>

@@ -228,8 +228,9 @@ export class CanvasDisplays extends CanvasLayers {
     ignoreUpdateZOrder = false,
   ): Display[] {
     const displays = this.createDisplayByJSON(records, newIds, renewGroups, groupTags)
+    // Jobs work on elements in the order of their arrival; stored pages begin with the topmost.
     if (container === CONTAINER_TYPE.VIEWPORT)
-      this.addDisplaysToLayer(displays, { ignoreUpdateZOrder, autoSelected: false })
+      this.addDisplaysToLayer([...displays].sort(byZOrder), { ignoreUpdateZOrder, autoSelected: false })
     else {
       this.beforeAddToDisplayLayer(displays)
       for (const display of displays) this.viewport.tempLayer.addChild(display)
