@@ -135,7 +135,9 @@ export function createHttpApi(machine: TkMachine, { folder, wordsFirst, upgrade 
       case 'POST /net/wifi_mode': {
         const { mode } = JSON.parse((await readText(request)) || '{}')
         const { name, password } = mode === 2 ? machine.hotspot : machine.settings.wifi
-        return reply({ cur_mode: machine.settings.wifi.name ? 1 : 2, username: name, passwd: password })
+        // Whoever asks at this address has joined the machine's own network.
+        const isHotspot = request.headers.host?.startsWith('192.168.40.1')
+        return reply({ cur_mode: isHotspot ? 2 : 1, username: name, passwd: password })
       }
       case 'POST /net/set_wifi': {
         const { mode, username, passwd } = JSON.parse(await readText(request))

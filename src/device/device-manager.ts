@@ -93,6 +93,18 @@ export class DeviceManager extends DeviceConnections {
     onConfirm()
   }
 
+  /** The machine leaves the records; its model stays chosen, and a project keeps what it was made for. */
+  async forgetDevice(instanceId: string): Promise<void> {
+    const ext = this.getExt(instanceId)
+    if (!ext) return
+    const { id, usedInstanceId } = ext
+    await this.closeAndRemoveDevice(instanceId)
+    const isCurrent = instanceId === this.currentInstanceId
+    this.removeExt(instanceId)
+    await this.parts.deviceService.removeDevice(usedInstanceId)
+    if (isCurrent) await this.updateCurrentInstanceId(await this.loadExt(id), undefined, undefined, false, false)
+  }
+
   private changeTo(ext: DeviceExt): DeviceChange | undefined {
     const current = this.data[this.currentInstanceId]
     const next = this.data[ext.instanceId]

@@ -6,8 +6,10 @@ import { routes } from './routes'
 
 export const router = createRouter({ history: createWebHashHistory(), routes })
 
-// The home page offers what was open before; an editor that starts by itself would put a new project in its place.
-router.beforeEach((to, from) => (from === START_LOCATION && to.name === 'editor' ? '/' : true))
+// The home page offers what was open before; an editor that starts by itself would put a new project in its place. At the
+// start no machine is connected yet, whose page could be shown.
+const NEVER_FIRST: unknown[] = ['editor', 'device-setting']
+router.beforeEach((to, from) => (from === START_LOCATION && NEVER_FIRST.includes(to.name) ? '/' : true))
 
 router.beforeEach((to) => {
   document.title = String(to.meta.title ?? 'Lathmere')

@@ -27,6 +27,11 @@ export const routes: RouteRecordRaw[] = [
   },
   { path: '/system-about', name: 'system-about', component: () => import('@/pages/app/about/AboutPage.vue') },
   { path: '/privacy', name: 'privacy', component: () => import('@/pages/app/privacy/PrivacyPage.vue') },
+  {
+    path: '/device-setting',
+    name: 'device-setting',
+    component: () => import('@/device/screens/host/DeviceSettingPage.vue'),
+  },
   { path: '/process', name: 'process', component: () => import('@/processing/preview/ProcessPage.vue') },
   // Every control of the kit in its states, while developing.
   ...(import.meta.env.DEV ? [{ path: '/kit', component: () => import('@/kit/gallery/Gallery.vue') }] : []),

@@ -12,7 +12,7 @@ export type FormHandler = (name: string, value?: any, ...details: any[]) => unkn
 export interface PanelExt {
   id?: string
   config?: Record<string, any>
-  apis?: Record<string, (...args: any[]) => any>
+  apis?: Record<string, (...args: any[]) => any> | null
   appContext?: Record<string, any>
   [member: string]: any
 }

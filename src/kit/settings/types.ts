@@ -19,6 +19,9 @@ export interface SettingItem {
   attrs?: SettingAttrs
   hidden?: boolean
   disabled?: boolean
+  /** Its place, and the card in which it stands with others. */
+  sort?: number
+  group?: string
   tips?: { content?: HelpContent; hasClose?: boolean }
   icon?: string
   /** The row leads to `href`. */

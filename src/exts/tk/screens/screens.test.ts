@@ -67,17 +67,14 @@ test('a burst of offsets is one command, and one that is refused is taken back',
 test('a machine gets a name that it can keep, or keeps its own', async () => {
   expect(cleanName('My 😀 engraver in the cellar')).toBe('My  engraver in')
   const modifyDeviceName = vi.fn((answer: (isConfirmed: boolean) => void) => answer(false))
-  const { name, rename } = scope.run(() => useDeviceSettings({ ext: createExt(), info, modifyDeviceName }))!
-  name.value = '  '
-  await rename()
-  expect([name.value, calls]).toEqual(['Old', [['device.setting.name_is_empty']]])
+  const { rename } = scope.run(() => useDeviceSettings({ ext: createExt(), info, modifyDeviceName }))!
+  await rename(' 😀 ')
+  expect([info.name, calls]).toEqual(['Old', [['device.setting.name_is_empty']]])
   info.hotspotMode = 2
-  name.value = 'New'
-  await rename()
-  expect([name.value, calls.length]).toEqual(['Old', 1])
+  await rename('New')
+  expect([info.name, calls.length]).toEqual(['Old', 1])
   info.hotspotMode = 0
-  name.value = 'New'
-  await rename()
+  await rename('New')
   expect([info.name, calls[1]]).toEqual(['New', ['setDeviceName', { params: { name: 'New' } }]])
 })
 

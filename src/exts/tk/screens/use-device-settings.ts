@@ -1,5 +1,5 @@
 import { EventNames, toFixedNumber } from '@lathmere/common'
-import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
+import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { LOCATE_MODE, RED_DOT_HEAD } from '../constants'
 import type { TkExt } from '../ext'
 import { whenIdle } from './when-idle'
@@ -44,11 +44,6 @@ const SAFETY: Record<
 /** What the user changes on the machine itself. */
 export function useDeviceSettings(props: DeviceSettingsProps) {
   const { ext } = props
-  const name = ref(props.info.name ?? '')
-  watch(
-    () => props.info.name,
-    (next) => (name.value = next ?? ''),
-  )
   const offset = reactive({ x: 0, y: 0 })
   watch(
     () => [props.info.redCrossOffsetX, props.info.redCrossOffsetY],
@@ -70,24 +65,18 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
     return whenIdle(ext, label, run)
   }
 
-  async function rename(): Promise<void> {
-    const next = name.value.trim()
-    const restore = () => (name.value = props.info.name ?? '')
-    if (next === props.info.name) return void restore()
-    if (!next) {
-      restore()
-      return ext.message.info('device.setting.name_is_empty')
-    }
+  async function rename(text: string): Promise<void> {
+    const next = cleanName(text).trim()
+    if (!next) return ext.message.info('device.setting.name_is_empty')
+    if (next === props.info.name) return
     const isOnOwnNetwork = props.info.hotspotMode === OWN_NETWORK && !!props.modifyDeviceName
-    if (isOnOwnNetwork && !(await new Promise<boolean>((resolve) => props.modifyDeviceName!(resolve))))
-      return void restore()
+    if (isOnOwnNetwork && !(await new Promise<boolean>((resolve) => props.modifyDeviceName!(resolve)))) return
     const isDone = await change('setDeviceName', async () => {
       await ext.apis!.setDeviceName(ext.isWifiConnect ? { params: { name: next } } : JSON.stringify(next))
       // On the cable it was sent in quotes.
       ext.updateUsedDevice({ name: next })
     })
-    if (!isDone) restore()
-    else if (isOnOwnNetwork) props.closeConnect?.()
+    if (isDone && isOnOwnNetwork) props.closeConnect?.()
   }
 
   async function changeLocateMode(gMode: number): Promise<void> {
@@ -129,5 +118,5 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
     })
   }
 
-  return { name, offset, hasRedDot, rename, changeLocateMode, changeOffset, changeSafety }
+  return { offset, hasRedDot, rename, changeLocateMode, changeOffset, changeSafety }
 }

@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+let app: App
+beforeAll(async () => {
+  app = await startApp({ machines: ['TK2'] })
+  app.page.setDefaultTimeout(15_000)
+  await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
+  await tap('Agree and continue')
+})
+afterAll(() => app?.close())
+
+const button = (name: string | RegExp) => app.page.getByRole('button', { name })
+const tap = (name: string | RegExp) => button(name).last().tap()
+const text = (words: string) => app.page.getByText(words).first().waitFor()
+const toggle = (name: string) => app.page.getByRole('switch', { name })
+const power = (on: boolean) =>
+  fetch(new URL('control', app.machines[0].panel), { method: 'POST', body: JSON.stringify({ action: 'power', on }) })
+
+async function connect() {
+  await tap('Connect machine')
+  await app.page.getByRole('dialog').getByRole('button', { name: 'TK2' }).tap()
+  await tap('Done')
+}
+
+async function pick(setting: string, option: string) {
+  await tap(setting)
+  const sheet = app.page.getByRole('dialog', { name: setting })
+  await app.page.locator('.van-popup-slide-bottom-enter-active').waitFor({ state: 'detached' })
+  const { x, y, width, height } = (await sheet.getByRole('option', { name: option }).boundingBox())!
+  await app.page.touchscreen.tap(x + width / 2, y + height / 2)
+  await sheet.getByRole('option', { name: option, selected: true }).waitFor()
+  await sheet.getByRole('button').last().tap()
+  await button(`${setting} ${option}`).waitFor()
+}
+
+test('a machine is renamed and set up on its page, remembers it, and is removed', async () => {
+  const { page } = app
+  await connect()
+  await tap(/Simulated TK2 Connected/)
+  await text('TK2-SIM-0001')
+  await text(app.machines[0].address)
+  await tap('Machine name')
+  await page.getByRole('textbox').fill('Workshop engraver')
+  await tap('Confirm')
+  await page.getByRole('heading', { name: 'Workshop engrav' }).waitFor()
+
+  await tap('Working parameters')
+  await pick('Flame sensitivity', 'High')
+  await toggle('Stop when the machine is moved').tap()
+  const offset = page.getByRole('slider').first()
+  await offset.focus()
+  await offset.press('ArrowRight')
+  await page.waitForFunction('DE.deviceManager.deviceInfo.redCrossOffsetX === 0.1')
+  await pick('Positioning', 'Light spot')
+
+  await page.reload()
+  await tap(/Workshop engrav Connected/)
+  await tap('Working parameters')
+  await button('Flame sensitivity High').waitFor()
+  await button('Positioning Light spot').waitFor()
+  await text('0.1')
+  expect(await toggle('Stop when the machine is moved').getAttribute('aria-checked')).toBe('true')
+
+  // The machine goes off, and its page with it.
+  await power(false)
+  await text('Connection lost')
+  await page.waitForURL(/main\/home/)
+  await text('Not connected')
+  await power(true)
+  await tap(/Workshop engrav Connected/)
+  await tap('Remove this machine')
+  await tap('Remove')
+  await text('Quorvel TK2')
+  await page.reload()
+  await text('Quorvel TK2')
+  await text('Not connected')
+  expect(app.errors).toEqual([])
+})

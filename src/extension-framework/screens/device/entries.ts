@@ -1,0 +1,52 @@
+import { groupBy } from 'es-toolkit'
+import type { SettingItem } from '@/kit'
+
+/** One section of a machine's settings. */
+export interface SettingEntry {
+  id: string
+  label: string
+  labelClick?: () => void
+  hidden?: boolean
+  sort?: number
+  formData?: SettingItem[]
+}
+
+/** What the overview tells of the machine, in two cards. */
+const BASE_CARDS = [
+  ['name', 'powerGroup', 'device_introduction', 'headGroup'],
+  [
+    ...['snCode', 'deviceExtVersionGroup', 'firmwareVersionGroup', 'wifiConfigGroup', 'hotspotPassword'],
+    ...['safe_use_specifications', 'subType'],
+  ],
+]
+
+const NOT_SHOWN: Record<string, string[] | undefined> = {
+  workInfo: ['taskTotal', 'workLogsGroup'],
+  deviceSetting: [
+    ...['airPumpV2Firmware', '2wTips1', 'cutAirAssistV2', 'airPump', 'cutPressureCorrect', 'backlash'],
+    'offlineSelectKeys',
+  ],
+}
+
+/** The machine's own name stands above the cards, so its row names the model. */
+export const baseCards = (items: readonly SettingItem[] = [], model: string): SettingItem[][] =>
+  BASE_CARDS.map((ids) =>
+    items
+      .filter(({ id }) => ids.includes(id))
+      .map((item) => (item.id === 'name' ? { ...item, label: 'mobile.device.device_model', value: model } : item)),
+  ).filter((card) => card.length)
+
+const bySort = (a: { sort?: number }, b: { sort?: number }) => (a.sort ?? 0) - (b.sort ?? 0)
+
+export const visibleEntries = (list: readonly SettingEntry[]): SettingEntry[] =>
+  list.filter(({ hidden }) => !hidden).sort(bySort)
+
+/** The settings of a section in the cards to which they belong. */
+export function sectionCards({ id, formData = [] }: SettingEntry, model?: string): SettingItem[][] {
+  const left = model === 'NL3' && id === 'workInfo' ? [] : (NOT_SHOWN[id] ?? [])
+  const pumps = id === 'deviceSetting' ? formData.filter((item) => item.id === 'airPump') : []
+  // A single pump needs no row that leads to its settings.
+  const ofPump = pumps.length === 1 ? (pumps[0].children ?? []) : []
+  const items = [...formData.filter((item) => !left.includes(item.id)), ...ofPump].sort(bySort)
+  return Object.values(groupBy(items, ({ group }) => group || 'default'))
+}
