@@ -113,6 +113,10 @@ test('a pad shows the job that runs on every page, and the way back to it', asyn
   await tap('Minimize')
   await page.waitForURL(/#\/editor/)
 
+  // The machine goes on while the application starts anew.
+  await page.reload()
+  await tap('Continue editing')
+  await editorIsOpen()
   await tap('Processing…')
   await page.waitForURL(/#\/process/)
   await tap('Minimize')

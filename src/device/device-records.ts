@@ -166,17 +166,23 @@ export abstract class DeviceRecords {
     const stored = this.data[instanceId]
     const { isInProcessing, hasUploadGcode } = ext
     this.data[instanceId] = mergeRecord(ext.id, stored, { ...update, isInProcessing, hasUploadGcode })
-    if (findService('processStore')?.shouldResumeProcessing(instanceId)?.shouldResume) ext.hasUploadGcode = true
+    const running = findService('processStore')?.shouldResumeProcessing(instanceId)
+    if (running?.shouldResume) ext.hasUploadGcode = true
     const { currentStatus } = update
-    if (currentStatus !== stored?.currentStatus && ext.hasUploadGcode) this.followJob(ext, currentStatus)
+    if (currentStatus !== stored?.currentStatus && ext.hasUploadGcode)
+      this.followJob(ext, currentStatus, running?.taskId)
     this.notifyDataChange()
   }
 
-  private followJob(ext: DeviceExt & { handleProcessingTaskStatus?(status?: string): string }, raw?: string): void {
+  private followJob(
+    ext: DeviceExt & { handleProcessingTaskStatus?(status?: string): string },
+    raw?: string,
+    taskId = ext.deviceInfo.taskId,
+  ): void {
     const mapped = mapDeviceStatus(raw, ext.config.process.processingStateMap, raw)
     const status = ext.handleProcessingTaskStatus ? ext.handleProcessingTaskStatus(mapped) : mapped
     if (!status) return
-    findService('taskManager')?.checkTaskExist(ext)
+    findService('taskManager')?.checkTaskExist({ id: ext.id, deviceInfo: { ...ext.deviceInfo, taskId } })
     ext.generateProcessingTask(status).then(
       () => {
         if (!OVER.includes(status)) return

@@ -46,7 +46,8 @@ export async function reportJob(ext: DeviceExt, status: string): Promise<void> {
   const { deviceInfo, deviceContext } = ext
   const state = mapDeviceStatus(status, ext.config.process.processingStateMap, status)
   const { id: taskId } = ext.taskManager.getTask(deviceInfo.snCode)
-  if (ext.supportTaskId && deviceInfo.taskId !== taskId) return
+  // Without an id this application has sent no job, or doesn't yet know after a restart which one it was.
+  if (!taskId || (ext.supportTaskId && deviceInfo.taskId !== taskId)) return
   // A machine that is idle with a job's number still set has finished it.
   const isFinished = state === PROCESSING_EVENT.IDLE && !!deviceInfo.taskId
   if (!ext.hasUploadGcode || !(isFinished || ext.shouldHandleEvent.includes(state!))) return

@@ -207,7 +207,7 @@ export class JobMonitor {
     const { ext, state } = this
     if (this.hasCalculateGCode || state.totalTime !== -1 || !taskId) return
     this.taskId = taskId
-    ext.taskManager.checkTaskExist(ext)
+    ext.taskManager.checkTaskExist({ id: ext.id, deviceInfo: { ...ext.deviceInfo, taskId } })
     state.isDeviceInProcessing = true
     this.updateStepName(PROCESSING_STEP_NAMES.PROCESSING)
     const task = await this.taskListManager.getTaskById(taskId)

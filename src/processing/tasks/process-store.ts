@@ -8,7 +8,7 @@ import type { TaskListManager } from './task-list-manager'
 type ProcessingObject = BaseProcessing
 
 /** These tell the id of their job themselves. */
-const TELLS_TASK_ID = ['VR1', 'QX405', 'VR3', 'QX403', 'QX404', 'QX406', 'QX407', 'BZ1', 'HW2', 'NL1', 'HW3']
+export const TELLS_TASK_ID = ['VR1', 'QX405', 'VR3', 'QX403', 'QX404', 'QX406', 'QX407', 'BZ1', 'HW2', 'NL1', 'HW3']
 const { PAUSE_PROCESS, BEFORE_START, START_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT
 const BUSY: (string | undefined)[] = [PAUSE_PROCESS, BEFORE_START, START_PROCESS]
 
@@ -62,12 +62,19 @@ export class ProcessStore {
     const ext = services.deviceManager.getExt(instanceId)
     const process = this.getProcess(instanceId)
     const ownId = ext && TELLS_TASK_ID.includes(ext.id) ? ext.deviceInfo.taskId : undefined
-    const taskId = String(ownId || process?.taskId || '')
+    const taskId = String(ownId || process?.taskId || this.lastTaskId(instanceId) || '')
     const isWaiting = [process?.state.currentProcessStatus, this.getCurrentProcessStatus(instanceId)].every(
       (status) => status === BEFORE_START,
     )
     const isKnown = !!taskId && this.taskList.taskList.processingTasks.some(({ id }) => id === taskId)
     return { taskId, shouldResume: (isKnown || isWaiting) && this.isInProcessing(instanceId) }
+  }
+
+  /** Of machines that keep no id: they still work on what the list last sent them. */
+  private lastTaskId(instanceId: string): string | undefined {
+    const ext = services.deviceManager.getExt(instanceId)
+    if (!ext || TELLS_TASK_ID.includes(ext.id) || !this.isInProcessing(instanceId)) return undefined
+    return this.taskList.taskList.processingTasks.find(({ snCode }) => snCode === ext.deviceInfo.snCode)?.id
   }
 
   checkProcess(instanceId: string, isWalkBorder = false) {

@@ -2,6 +2,7 @@ import { computed, watch } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { TELLS_TASK_ID } from '@/processing/tasks/process-store'
 import type { TaskRecord } from '@/processing/tasks/task-manager'
 
 /** What the bubble shows of a job, in percent: what is left of a countdown, else what is done. */
@@ -55,7 +56,7 @@ export function useRunningJob() {
     const { taskId, shouldResume } = processStore.shouldResumeProcessing(id)
     if (!ext || !process || process.hasReStartTimer || !shouldResume || !taskId) return
     process.hasReStartTimer = true
-    ext.deviceInfo = { taskId }
+    if (TELLS_TASK_ID.includes(ext.id)) ext.deviceInfo = { taskId }
     const isCountdown = processStore.isShowCountTime(id)
     const seconds = isCountdown || ext.id === 'NL1' ? ((await ext.correctionProcessingTime?.()) ?? 0) : 0
     if (!isCountdown || seconds) processStore.setStartTime(id, seconds, taskId)
