@@ -80,7 +80,8 @@ test('a first project is made, named, copied and deleted, and all is there after
   await tap('Continue editing')
   await editorIsOpen()
   expect(await shownWidths()).toEqual([30, 40])
-  await tap('Back')
+  // As the browser's own button does when it is pressed twice.
+  await page.evaluate(() => history.back())
   await tap('No')
   await page.waitForURL(/#\/main/)
   expect(app.errors).toEqual([])

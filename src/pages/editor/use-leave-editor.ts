@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { useRouter } from 'vue-router'
+import { onBeforeRouteLeave, useRouter } from 'vue-router'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 
@@ -65,6 +65,13 @@ export function useLeaveEditor() {
       onClose: end,
     })
   }
+
+  // Browsers let the second of two quick steps back through, whatever the page says.
+  onBeforeRouteLeave(({ path }) => {
+    if (!projectStore.haveOpenProject() || !path.startsWith('/main')) return true
+    askToLeave()
+    return false
+  })
 
   return { askToLeave, isAsking }
 }
