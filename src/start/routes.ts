@@ -32,6 +32,16 @@ export const routes: RouteRecordRaw[] = [
     name: 'device-setting',
     component: () => import('@/device/screens/host/DeviceSettingPage.vue'),
   },
+  {
+    path: '/laser-calibration',
+    name: 'laser-calibration',
+    component: () => import('@/device/screens/host/LaserCalibrationPage.vue'),
+  },
+  {
+    path: '/brush-manage',
+    name: 'brush-manage',
+    component: () => import('@/device/screens/host/BrushManagePage.vue'),
+  },
   { path: '/process', name: 'process', component: () => import('@/processing/preview/ProcessPage.vue') },
   // Every control of the kit in its states, while developing.
   ...(import.meta.env.DEV ? [{ path: '/kit', component: () => import('@/kit/gallery/Gallery.vue') }] : []),

@@ -57,7 +57,7 @@ export class BaseProcessing extends MultiProcess {
     if (ext.dataParser) ext.dataParser.stopFlag = true
     try {
       await raceWithTimeout(
-        this.prepare(type === CheckType.WalkBoarder, () => token === this.preparation),
+        this.prepare(type, () => token === this.preparation),
         PREPARATION_LIMIT,
       )
       return { checkStatus: true, msg: '' }
@@ -71,7 +71,7 @@ export class BaseProcessing extends MultiProcess {
     }
   }
 
-  private async prepare(isWalkBorder: boolean, isCurrent: () => boolean): Promise<void> {
+  private async prepare(type: CheckType, isCurrent: () => boolean): Promise<void> {
     const { ext } = this
     const { dataSource } = ext
     if (!dataSource) throw new Error('no processing data')
@@ -86,9 +86,10 @@ export class BaseProcessing extends MultiProcess {
       dataSource.canvasId,
       canvasData.map(({ id }: { id: string }) => id),
     )
-    await ext.parseData({ isWalkBorder, canvasData })
+    await ext.parseData({ isWalkBorder: type === CheckType.WalkBoarder, canvasData })
     goOn()
-    if (isWalkBorder) return
+    // An export has checks of its own, which must not ask twice.
+    if (type !== CheckType.Process) return
     // The model's checks may take as long as the user likes.
     this.mayEnter = isCurrent
     await ext.intoProcessing()

@@ -1,7 +1,9 @@
 import { ref } from 'vue'
+import { UI_EVENT } from '@/common/enums'
 import { isPad, showDialog, translate } from '@/kit'
 import type { DeviceExt } from '../../core/device-ext'
 import { modal } from '../../messages/modal'
+import { CheckType } from '../../processing/base-processing'
 
 /** What every model's settings may ask of the application. */
 export function useDeviceActions(ext: DeviceExt) {
@@ -49,9 +51,19 @@ export function useDeviceActions(ext: DeviceExt) {
   async function exportGcode(): Promise<void> {
     if (isExporting.value) return
     isExporting.value = true
+    let isLeft = false
+    // Asked about parameters that are not set yet, the user may want to set them.
+    const goBack = () => {
+      isLeft = true
+      appContext.router.back()
+    }
+    ext.on(UI_EVENT.SET_PARAMETERS, goBack)
     try {
-      await appContext.exportGCodeFile(ext.instanceId)
+      const { checkStatus, msg } = await ext.processing.checkProcess(CheckType.ExportGCode)
+      const isDone = checkStatus && (await appContext.exportGCodeFile(ext.instanceId)) !== 'fail'
+      if (!isDone && !isLeft) modal.showToast({ msg: msg || 'device.setting.export_fail', icon: 'error' })
     } finally {
+      ext.off(UI_EVENT.SET_PARAMETERS, goBack)
       isExporting.value = false
     }
   }
