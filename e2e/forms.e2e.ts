@@ -55,7 +55,7 @@ test('the keys of the sheet edit at the caret, and the field keeps to its limits
   expect(await field.getAttribute('inputmode')).toBe('none')
   expect(await page.getByRole('dialog').getByRole('button', { name: '.', exact: true }).count()).toBe(0)
 
-  await key('Delete')
+  // The first key replaces the value.
   for (const digit of '789') await key(digit)
   await field.press('Home')
   await key('4')
