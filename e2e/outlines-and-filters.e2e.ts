@@ -136,7 +136,7 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
 test('a picture is traced into paths that lie where they were, and taken back', async () => {
   await openEditor('phone')
   await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="400" height="300" fill="#fff"/>
-    <circle cx="120" cy="150" r="80" fill="#000"/><rect x="240" y="90" width="120" height="120" fill="#000"/></svg>`)
+    <circle cx="120" cy="150" r="80" fill="#000"/><rect x="240" y="90" width="120" height="120" fill="#fc6"/></svg>`)
   const before = await steps()
   const picture = await run<number[]>(
     'const { x, y, width } = canvas.transformer.worldGroupBounds.getRectangle(); return [x, y, width]',
@@ -151,6 +151,8 @@ test('a picture is traced into paths that lie where they were, and taken back', 
   const unit = picture[2] / 400
   const expected = [picture[0] + 40 * unit, picture[1] + 70 * unit, 320 * unit, 160 * unit]
   expect([left, top, width, height]).toEqual(expected.map((value) => expect.closeTo(value, 0)))
+  // What is light is not burnt all over.
+  expect(await run('return canvas.selected.map(({ isFill }) => isFill)')).toEqual([true, false])
   await tap('Undo')
   expect(await run('return canvas.getMultiDisplayJSON("all").map(({ type }) => type)')).toEqual(['BITMAP'])
   expect(app.errors).toEqual([])

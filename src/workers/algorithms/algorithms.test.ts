@@ -7,13 +7,14 @@ import { PathData } from '@/geometry/path/path-data'
 import { loadPathKit } from '@/geometry/path/path-kit'
 import { booleanPaths } from './boolean-paths'
 import { traceCentreLine } from './centre-line'
-import { clusterColours } from './colour-clusters'
+import { clusterColours, suggestThreshold } from './colour-clusters'
 import { dither, DITHER_MODES } from './dither'
 import { fitCurve } from './fit-curve'
 import { groupOddEven } from './group-paths'
 import { clipShapes, contourArea, offsetContours, outlineOf, unitePaths } from './offset-polygons'
 import { placeOnShapes } from './place-on-shapes'
 import { updateProjectCache } from './project-cache'
+import { posterizeImageData } from './posterize'
 import { resizeBitmap } from './resize'
 import { simplifyPath } from './simplify-path'
 import { traceBitmap } from './trace'
@@ -57,6 +58,17 @@ describe('pixels', () => {
 })
 
 describe('tracing', () => {
+  test('a drawing keeps the wide threshold, at which the shades of a photo would become one', () => {
+    const image = (shade: (x: number) => number) => {
+      const data = new Uint8ClampedArray(4 * 256).map((_, i) => (i % 4 === 3 ? 255 : shade(i >> 2)))
+      return posterizeImageData({ data, width: 256, height: 1 })
+    }
+    const found = [(x: number) => (x < 128 ? 0 : 255), (x: number) => x].map((shade) =>
+      suggestThreshold(image(shade), [180, 100]),
+    )
+    expect(found).toEqual([180, 100])
+  })
+
   test('a drawing traced and drawn back differs in under 1 % of its pixels', () => {
     const size = 300
     const image = draw(

@@ -1,6 +1,7 @@
 import { Graphics, type Container } from 'pixi.js'
-import { createMatrix, type Matrix2D } from '@/geometry'
+import { createMatrix, getMatrixRelativeTo, PathData, type Matrix2D } from '@/geometry'
 import type { DCanvas } from '../../core/d-canvas'
+import type { BitmapDisplay } from '../../scene/display/bitmap'
 import type { Display } from '../../scene/display/display'
 import { DISPLAY_TYPE, type DisplayAttributes } from '../../scene/display/types'
 import { createDisplay } from '../../scene/json/factory'
@@ -9,8 +10,30 @@ import { LayerColorConverter } from '../../scene/svg/layer-color'
 
 export interface TracedPath {
   dPath: string
-  /** Of the picture, as CSS writes it. */
-  color: string
+  /** Of the picture: red, green and blue. Without one the path is the outline of all that there is. */
+  color?: readonly number[]
+}
+
+/** Dark areas are burnt, light ones only outlined: a photo would end as one burnt rectangle. */
+const isDark = ([red, green, blue]: readonly number[]) => 0.2126 * red + 0.7152 * green + 0.0722 * blue < 128
+
+/** Blurred edges are as wide, in pixels of the picture; they would be traced as areas of their own. */
+const EDGE = 3
+
+/** Of an area with its holes. */
+function averageWidth(dPath: string): number {
+  let [outer, all, length] = [0, 0, 0]
+  for (const points of new PathData().addString(dPath).getContours()) {
+    let doubled = 0
+    for (let i = 0; i + 3 < points.length; i += 2) {
+      const [x, y, nextX, nextY] = points.slice(i, i + 4)
+      doubled += x * nextY - nextX * y
+      length += Math.hypot(nextX - x, nextY - y)
+    }
+    outer = Math.max(outer, Math.abs(doubled / 2))
+    all += Math.abs(doubled / 2)
+  }
+  return (2 * (2 * outer - all)) / length
 }
 
 /** Pixels a millimetre; finer steps than a beam is wide only cost time. */
@@ -22,19 +45,23 @@ export class TracePreview {
   private readonly shown: Display[] = []
   private veil: Graphics | undefined
   private toPage: Matrix2D = createMatrix()
+  /** Pixels of the picture that was read, for one of the picture itself. */
+  private pixelSize = 1
 
   constructor(
     private readonly canvas: DCanvas,
-    private readonly picture: Display,
+    private readonly picture: BitmapDisplay,
   ) {}
 
   async read(): Promise<ImageData> {
-    await (this.picture as { loaded?: Promise<void> }).loaded
+    await this.picture.loaded
     const { width, height } = this.canvas.viewport.getGroupBounds([this.picture], true)
     const scaleNum = Math.min(SHOT_SCALE, LONGEST_SIDE / Math.max(width, height))
     const shot = this.canvas.getDisplaysShot([this.picture], { scaleNum })
     if (!shot) throw new Error('there is no picture to trace')
     const pixel = shot.width / shot.canvas.width
+    const { a, b } = getMatrixRelativeTo(this.picture, this.canvas.viewport)
+    this.pixelSize = Math.max(1, Math.hypot(a, b) / this.picture.resourceScale.x / pixel)
     this.toPage = createMatrix(pixel, 0, 0, pixel, shot.x, shot.y)
     return shot.canvas.getContext('2d')!.getImageData(0, 0, shot.canvas.width, shot.canvas.height)
   }
@@ -46,8 +73,8 @@ export class TracePreview {
     // Lines would be lost on the picture itself.
     this.veil = new Graphics({ eventMode: 'none' }).rect(x, y, width, height).fill({ color: 0xffffff, alpha: 0.8 })
     tempLayer.addChild(this.veil)
-    for (const { dPath, color } of paths) {
-      const display = this.createPath(dPath, color)
+    for (const path of paths) {
+      const display = this.createPath(path)
       if (!display) continue
       display.eventMode = 'none'
       tempLayer.addChild(display)
@@ -55,15 +82,24 @@ export class TracePreview {
     }
   }
 
-  private createPath(dPath: string, color: string): Display | undefined {
-    const layer = LayerColorConverter.convertToLayerColorHex(color)
+  /** A shade of grey says nothing about a layer. */
+  private layerOf([red, green, blue]: readonly number[] = [0, 0, 0]): string {
+    const { layerColor } = this.picture
+    if (red === green && green === blue && layerColor) return layerColor
+    return LayerColorConverter.convertToLayerColorHex(`rgb(${red},${green},${blue})`)
+  }
+
+  private createPath({ dPath, color }: TracedPath): Display | undefined {
+    const isFill = !!color && isDark(color)
+    if (color && !isFill && averageWidth(dPath) < EDGE * this.pixelSize) return undefined
+    const layer = this.layerOf(color)
     const attributes: DisplayAttributes = {
       dPath: transformPathString(dPath, this.toPage),
       lineColor: this.canvas.configManager.displayConfig.lineColor,
       layerColor: layer,
       layerTag: layer,
-      originColor: color,
-      isFill: true,
+      originColor: color ? `rgb(${color})` : layer,
+      isFill,
       fillRule: 'evenodd',
     }
     return createDisplay(DISPLAY_TYPE.PATH, attributes) as Display | undefined

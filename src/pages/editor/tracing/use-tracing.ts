@@ -5,19 +5,28 @@ import { services } from '@/app/services'
 import { useViewModel } from '@/app/view-model'
 import { TracePreview, type TracedPath } from '@/canvas/tools/tracing/trace-preview'
 import { DCanvasViewModel } from '@/project/canvas-manager/canvas-view-model'
+import { suggestThreshold } from '@/workers/algorithms/colour-clusters'
+import { posterizeImageData } from '@/workers/algorithms/posterize'
 import type { TraceRequest, TraceResult } from '@/workers/clients/trace-clients'
 import { WorkerManager } from '@/workers/framework/worker-manager'
+import { selectedPicture } from '../image-adjust/selected-picture'
 
 const BURST = 300
 /** More than this no machine and no page works through. */
 const MOST = { characters: 6_000_000, curves: 100_000, paths: 2000 }
 
+/** For drawings, and for photos. */
+const THRESHOLDS = [180, 100] as const
+
 const NOTHING = ['', 'M0,0']
 
 function pathsOf(result: TraceResult): TracedPath[] {
-  const entries = typeof result === 'string' ? [{ path: result, color: '0,0,0' }] : result
+  const entries = typeof result === 'string' ? [{ path: result, color: '' }] : result
   return entries
-    .flatMap(({ path, color }) => [path ?? []].flat().map((dPath) => ({ dPath: dPath.trim(), color: `rgb(${color})` })))
+    .flatMap(({ path, color }) => {
+      const channels = color ? color.split(',').map(Number) : undefined
+      return [path ?? []].flat().map((dPath) => ({ dPath: dPath.trim(), color: channels }))
+    })
     .filter(({ dPath }) => !NOTHING.includes(dPath))
 }
 
@@ -25,10 +34,10 @@ const isTooMuch = (paths: readonly TracedPath[]) =>
   paths.length > MOST.paths ||
   paths.some(({ dPath }) => dPath.length > MOST.characters || (dPath.match(/c/gi)?.length ?? 0) > MOST.curves)
 
-/** Traces the selected picture again whenever the request changes. */
-export function useTracing(request: () => TraceRequest) {
+/** Traces the selected picture again whenever the options change, and begins with a threshold that fits it. */
+export function useTracing(options: TraceRequest) {
   const canvas = services.canvasStore.currentCanvas
-  const [picture] = canvas?.selected ?? []
+  const picture = selectedPicture()
   const preview = canvas && picture && new TracePreview(canvas, picture)
   const state = reactive({ isBusy: false, hasPaths: false })
 
@@ -49,7 +58,7 @@ export function useTracing(request: () => TraceRequest) {
     }
     try {
       const image = await preview!.read()
-      const result = await WorkerManager.potraceWorker.convertToSvgPath(image, request(), (_type, cancel) =>
+      const result = await WorkerManager.potraceWorker.convertToSvgPath(image, { ...options }, (_type, cancel) =>
         cancels.push(cancel),
       )
       if (run !== latest) return
@@ -78,7 +87,18 @@ export function useTracing(request: () => TraceRequest) {
     preview?.drop()
     state.hasPaths = false
   }
-  watch(request, start, { immediate: true })
+  async function begin(): Promise<void> {
+    if (!preview) return
+    const run = latest
+    state.isBusy = true
+    // A picture that cannot be read is reported by the tracing.
+    const image = await preview.read().catch(() => undefined)
+    if (run !== latest) return
+    if (image) options.aberrationThreshold = suggestThreshold(posterizeImageData(image), THRESHOLDS)
+    start()
+  }
+  void begin()
+  watch(options, start)
   // The paths don't move along with their picture.
   const { uiState } = useViewModel(DCanvasViewModel)
   watch(
