@@ -25,23 +25,24 @@ test('toasts stand one below the other and close the gap that one leaves', async
     window.second = kit.showToast({ message: 'A longer text, '.repeat(8), duration: 0 })
     window.third = kit.showDvToast({ message: 'Third', duration: 0, type: 'text' })`)
   const toasts = page.locator('.kit-toast')
-  await page.waitForTimeout(700)
-  const [first, second, third] = [await box(toasts.nth(0)), await box(toasts.nth(1)), await box(toasts.nth(2))]
-  expect(first.y).toBeCloseTo(84, 0)
+  const boxes = () => Promise.all([0, 1, 2].map((i) => box(toasts.nth(i))))
+  const gaps = async () => {
+    const [first, second, third] = await boxes()
+    return [first.y, second.y - first.y - first.height, third.y - second.y - second.height].map(Math.round)
+  }
+  await expect.poll(gaps).toEqual([84, 8, 8])
+  const [first, second] = await boxes()
   expect(second.height).toBeGreaterThan(first.height)
-  expect(second.y).toBeCloseTo(first.y + first.height + 8, 0)
-  expect(third.y).toBeCloseTo(second.y + second.height + 8, 0)
 
   await run('first.close(); third.close()')
   await gone(page.getByText('First'))
-  await page.waitForTimeout(400)
-  expect((await box(toasts)).y).toBeCloseTo(84, 0)
+  await expect.poll(async () => (await box(toasts)).y).toBeCloseTo(84, 0)
 
   // A new text starts the time again.
-  await run(`second.close(); window.late = kit.showToast({ message: 'Old', duration: 900 })`)
-  await page.waitForTimeout(600)
+  await run(`second.close(); window.late = kit.showToast({ message: 'Old', duration: 2000 })`)
+  await page.waitForTimeout(1200)
   await run(`late.message = 'New'`)
-  await page.waitForTimeout(600)
+  await page.waitForTimeout(1200)
   expect(await page.getByText('New', { exact: true }).isVisible()).toBe(true)
   await gone(toasts)
 })
