@@ -78,6 +78,14 @@ test.each([
     '<g display="none"><path d="M0 0H9"/></g><mask><circle r="5"/></mask><path d="M0 0H5V2"/>',
     ['PATH #000000 0 0 5 2'],
   ],
+  [
+    '<a href="#x"><path d="M0 0H9V5"/></a><g visibility="hidden"><circle r="5"/><path d="M10 0H15V5" visibility="visible"/></g>',
+    ['PATH #000000 0 0 9 5', 'PATH #000000 10 0 5 5'],
+  ],
+  [
+    '<circle r="1"/><rect x="9" width="20" height="10" style="transform: rotate(90deg); transform-box: fill-box; transform-origin: center"/>',
+    ['CIRCLE #000000 0 4 2 2', 'RECT #000000 15 0 10 20'],
+  ],
 ])('%s is imported', async (content, expected) => {
   expect(await canvas.call('importSVG', svg(content))).toEqual(expected)
 })

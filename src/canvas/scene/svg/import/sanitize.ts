@@ -3,7 +3,7 @@ const SVG = 'http://www.w3.org/2000/svg'
 /** What becomes displays, and what tells about their looks. Anything else is left out with all that it holds. */
 const ELEMENTS = new Set(
   (
-    'svg g switch use defs mask title path rect circle ellipse line polyline polygon image text tspan style ' +
+    'svg g a switch use defs mask title path rect circle ellipse line polyline polygon image text tspan style ' +
     'linearGradient radialGradient stop'
   ).split(' '),
 )
@@ -12,7 +12,7 @@ const PLAIN_ATTRIBUTES = new Set(
   (
     'id class viewBox preserveAspectRatio width height x y dx dy rx ry cx cy r x1 y1 x2 y2 d points transform ' +
     'transform-origin font-family font-size font-weight font-style font-stretch letter-spacing text-anchor ' +
-    'fill-rule display xml:space offset'
+    'fill-rule display visibility xml:space offset'
   ).split(' '),
 )
 
@@ -21,7 +21,8 @@ const PAINTS = ['fill', 'stroke', 'color', 'stop-color']
 
 const STYLE_PROPERTIES = [
   ...PAINTS,
-  ...['fill-rule', 'display', 'transform', 'transform-origin', 'x', 'y', 'rx', 'ry', 'cx', 'cy', 'r', 'd'],
+  ...['fill-rule', 'display', 'visibility', 'transform', 'transform-box', 'transform-origin'],
+  ...['x', 'y', 'rx', 'ry', 'cx', 'cy', 'r', 'd'],
   ...['font-family', 'font-size', 'font-weight', 'font-style', 'font-stretch', 'letter-spacing', 'text-anchor'],
 ]
 

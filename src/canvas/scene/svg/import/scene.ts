@@ -27,10 +27,13 @@ function applyColor(display: Display, { stroke, fill }: CSSStyleDeclaration): vo
 }
 
 /** As the browser sees it, style sheets included. */
-function readMatrix({ transform, transformOrigin }: CSSStyleDeclaration): Matrix2D {
+function readMatrix(element: SVGElement, { transform, transformBox, transformOrigin }: CSSStyleDeclaration): Matrix2D {
   if (transform === 'none') return createMatrix()
   const { a, b, c, d, e, f } = new DOMMatrix(transform)
-  const [x = 0, y = 0] = transformOrigin.split(' ').map(parseFloat)
+  const [left = 0, top = 0] = transformOrigin.split(' ').map(parseFloat)
+  // The origin is counted from the element's own corner, or from that of the drawing.
+  const box = transformBox === 'view-box' ? { x: 0, y: 0 } : (element as SVGGraphicsElement).getBBox()
+  const [x, y] = [box.x + left, box.y + top]
   return chainMatrices(chainMatrices(translation(-x, -y), createMatrix(a, b, c, d, e, f)), translation(x, y))
 }
 
@@ -93,7 +96,7 @@ function createShape(element: SVGElement, css: CSSStyleDeclaration, images: Scen
   }
 }
 
-const CONTAINERS = ['svg', 'g', 'switch']
+const CONTAINERS = ['svg', 'g', 'a', 'switch']
 
 /** The displays of an element of a mounted drawing, with those of all elements within. */
 export function createSVGScene(element: SVGElement, options: SceneOptions): Display | undefined {
@@ -103,7 +106,7 @@ export function createSVGScene(element: SVGElement, options: SceneOptions): Disp
   const display = createElementDisplay(element, css, options)
   // The outermost element's own place is that of the drawing in a page.
   if (display && element.localName !== 'svg') {
-    display.setFromMatrix(chainMatrices(matrixOfTransform(display), readMatrix(css)))
+    display.setFromMatrix(chainMatrices(matrixOfTransform(display), readMatrix(element, css)))
   }
   return display
 }
@@ -112,8 +115,10 @@ function createElementDisplay(element: SVGElement, css: CSSStyleDeclaration, opt
   const paint = (display: Display, style: CSSStyleDeclaration) => {
     if (options.parseColor) applyColor(display, style)
   }
-  if (element.localName === 'text') return parseSVGTextElement(element as SVGTextElement, new Display(), paint)
   if (!CONTAINERS.includes(element.localName)) {
+    // A container that is not visible may hold something that is.
+    if (css.visibility !== 'visible') return undefined
+    if (element.localName === 'text') return parseSVGTextElement(element as SVGTextElement, new Display(), paint)
     const shape = createShape(element, css, options.images)
     if (shape) paint(shape, css)
     return shape
