@@ -38,3 +38,10 @@ test('a replaced job and a download that never began are told so', async () => {
   await expect(two).rejects.toThrow('download error')
   await expect(three).rejects.toThrow('time-out')
 })
+
+test('a host that has ended ends what it was doing', async () => {
+  const jobs = new LongJobs()
+  const running = [jobs.start('uploadGcode', undefined, started), jobs.download('1', undefined, started)]
+  jobs.take('hostLost', undefined)
+  for (const job of running) await expect(job).rejects.toThrow('networkError')
+})

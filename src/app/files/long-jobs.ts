@@ -58,6 +58,7 @@ export class LongJobs {
 
   /** Takes the host's events; those of other names are none of ours. */
   take(eventName: string, data: any): void {
+    if (eventName === 'hostLost') return this.failAll()
     if (eventName === 'downloadFile') return this.takeDownload(data)
     const job = this.jobs.get(eventName)
     if (!job) return
@@ -71,6 +72,13 @@ export class LongJobs {
     if (progress >= 0) return
     this.jobs.delete(eventName)
     job.reject(new Error(`${eventName} error`))
+  }
+
+  private failAll(): void {
+    const lost = [...this.jobs.values(), ...this.downloads.values()]
+    this.jobs.clear()
+    this.downloads.clear()
+    for (const { reject } of lost) reject(new Error('networkError'))
   }
 
   private finish(eventName: string, job: Job, data: any): void {

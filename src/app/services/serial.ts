@@ -46,6 +46,7 @@ export class SerialService extends DFService {
   }
 
   override processEvent({ eventName, data }: BridgeEvent): void {
+    if (eventName === 'hostLost') return this.closeAll()
     if (eventName === 'updateFirmware' || eventName === 'downloadFirmware')
       return this.transfers.get(data.path ?? data.url)?.(data.progress)
     const port = this.ports.get(data.path)
@@ -83,6 +84,12 @@ export class SerialService extends DFService {
   /** Answers the path of the file. */
   downloadFirmware = ({ url, totalSize, onDownloadProgress }: FirmwareDownload): Promise<string> =>
     this.transfer(url, asBytes(onDownloadProgress, totalSize), 'downloadFirmware', url)
+
+  private closeAll(): void {
+    const ports = [...this.ports.values()]
+    this.ports.clear()
+    for (const port of ports) port.take('close', {})
+  }
 
   private call: SerialRequest = (method, ...params) => this.request(method, params)
 
