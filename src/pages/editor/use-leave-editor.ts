@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { watch } from 'vue'
 import { onBeforeRouteLeave, useRouter } from 'vue-router'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
@@ -9,33 +9,39 @@ const SAVE_TOAST = 'project_save_toast'
 /** The only way out of the editor: it asks what shall become of the project. */
 export function useLeaveEditor() {
   const router = useRouter()
-  const { modal, projectStore, canvasStore } = services
-  const isAsking = ref(false)
+  const { modal, projectStore, canvasStore, taskListManager } = services
+  let isAsking = false
+  let question: ReturnType<typeof modal.showTipModal> | undefined
 
   function end(): void {
-    isAsking.value = false
+    isAsking = false
     projectStore.flags.isShowPopToast = false
   }
 
   async function leave(): Promise<void> {
-    await projectStore.deleteAllTempLmrFile()
-    projectStore.flags.haveOpenProject = false
-    canvasStore.clearProjectCanvasBgImageMap()
-    router.back()
+    try {
+      await projectStore.deleteAllTempLmrFile()
+      projectStore.flags.haveOpenProject = false
+      canvasStore.clearProjectCanvasBgImageMap()
+      router.back()
+    } finally {
+      end()
+    }
   }
 
   /** Whoever has not saved stays. */
-  async function saveAndLeave(): Promise<void> {
+  async function saveAndLeave(newName?: string): Promise<void> {
     const toast = (icon: string, msg: string, duration?: number) =>
       modal.showToast({ uniqueId: SAVE_TOAST, icon, msg, duration })
     toast('loading', 'mobile.common.saving', 0)
     try {
+      if (newName) await projectStore.renameCurrentTempLmr(newName)
       await projectStore.saveLmrToLocal()
       toast('success', 'mobile.common.save_success')
     } catch (error) {
       appLogger.error('the project was not saved', error)
       toast('error', 'mobile.common.save_fail')
-      return
+      return end()
     }
     await leave()
   }
@@ -46,15 +52,16 @@ export function useLeaveEditor() {
       name: projectStore.getCurrentProjectFileName(),
       confirmTxt: 'common.msg.ok',
       maxLength: LONGEST_NAME,
-      onConfirm: (name) => void projectStore.renameCurrentTempLmr(name).then(saveAndLeave),
+      onConfirm: (name) => void saveAndLeave(name),
+      onCancel: end,
     })
   }
 
   function askToLeave(): void {
-    if (isAsking.value) return
-    isAsking.value = true
+    if (isAsking) return
+    isAsking = true
     projectStore.flags.isShowPopToast = true
-    modal.showTipModal({
+    question = modal.showTipModal({
       content: 'mobile.common.save_notice_title',
       confirmTxt: 'mobile.common.yes',
       cancelTxt: 'mobile.common.no',
@@ -66,6 +73,12 @@ export function useLeaveEditor() {
     })
   }
 
+  // A job that has ended shows itself, and the question waits for the way back.
+  watch(
+    () => taskListManager.flags.triggerAutoJump,
+    (isJumping) => isJumping && question?.exposed?.handleClose(),
+  )
+
   // Browsers let the second of two quick steps back through, whatever the page says.
   onBeforeRouteLeave(({ path }) => {
     if (!projectStore.haveOpenProject() || !path.startsWith('/main')) return true
@@ -73,5 +86,5 @@ export function useLeaveEditor() {
     return false
   })
 
-  return { askToLeave, isAsking }
+  return { askToLeave }
 }
