@@ -157,3 +157,41 @@ test('a picture is traced into paths that lie where they were, and taken back', 
   expect(await run('return canvas.getMultiDisplayJSON("all").map(({ type }) => type)')).toEqual(['BITMAP'])
   expect(app.errors).toEqual([])
 })
+
+test('a turned picture loses its background and a side, and comes back', async () => {
+  await openEditor('phone')
+  await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="400" height="300" fill="#9cf"/>
+    <rect x="100" y="100" width="200" height="50" fill="#c30"/></svg>`)
+  await run('canvas.updateSelectedAttributes({ angle: 90 })')
+  const box = () =>
+    run<number[]>(`const { x, y, width, height } = canvas.transformer.worldGroupBounds.getRectangle()
+      return [x, y, width, height]`)
+  const [left, top, width] = await box()
+  const before = await steps()
+
+  await tap('Edit image')
+  await app.page.locator('.image-editor canvas').waitFor()
+  const area = (await app.page.locator('.image-editor__area').boundingBox())!
+  const [middle, center] = [area.x + area.width / 2, area.y + area.height / 2]
+  await app.page.touchscreen.tap(middle - 80, center)
+  await app.page.getByRole('tab', { name: 'Crop' }).tap()
+  // The lower half of what is left.
+  const grip = app.page.locator('.crop-frame > i').nth(3)
+  const { x, y } = (await grip.boundingBox())!
+  const { height: frame } = (await app.page.locator('.crop-frame').boundingBox())!
+  const { mouse } = app.page
+  await mouse.move(x + 16, y + 16)
+  await mouse.down()
+  await mouse.move(x + 16, y + 16 + frame / 2, { steps: 4 })
+  await mouse.up()
+  await tap('Confirm')
+
+  await expect.poll(steps).toBe(before + 1)
+  const unit = width / 300
+  expect(await box()).toEqual([left, top, 50 * unit, 100 * unit].map((value) => expect.closeTo(value, 0)))
+  await app.page.locator('.image-editor').waitFor({ state: 'detached' })
+  await tap('Undo')
+  await run('canvas.selectAll()')
+  expect(await box()).toEqual([left, top, width, 400 * unit].map((value) => expect.closeTo(value, 0)))
+  expect(app.errors).toEqual([])
+})

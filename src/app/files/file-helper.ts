@@ -1,3 +1,4 @@
+import { readAsDataUrl } from '@/common/data-url'
 import type { BridgeEvent } from '../bridge/broker'
 import { hostGlobals } from '../bridge/platform'
 import { readFile, readdirSync, saveFileWithFetch, type FileBody, type SavedFile } from './file-server'
@@ -40,14 +41,6 @@ export interface UploadOptions {
 const LONGEST_PATH = 4096
 
 const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
-
-const dataUrlOf = (blob: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
 
 /** The application's whole file system. Paths are relative to the data root or full. */
 export class FileHelper extends ProjectFiles {
@@ -129,7 +122,7 @@ export class FileHelper extends ProjectFiles {
     } catch (error) {
       console.warn('writeData error:', error)
       if (!(data instanceof Blob)) throw error
-      return this.saveImageWithFullPath(this.getPath(path), await dataUrlOf(data))
+      return this.saveImageWithFullPath(this.getPath(path), await readAsDataUrl(data))
     }
   }
 

@@ -27,7 +27,7 @@ interface AreaRequest {
 export class CanvasManager extends InsertPaste {
   readonly canvasManager = this
   /** Nothing comes onto the canvas while the user draws above it. */
-  isDrawingBoardOpen = false
+  isCovered = false
 
   // The machine
 
@@ -89,7 +89,7 @@ export class CanvasManager extends InsertPaste {
   }
 
   disabledImportToCanvas(): boolean {
-    return this.isDrawingBoardOpen || !!this.currentCanvas?.imageProcess || !!this.currentCanvas?.imageTracing
+    return this.isCovered || !!this.currentCanvas?.imageProcess || !!this.currentCanvas?.imageTracing
   }
 
   isImportTest(): boolean {

@@ -91,6 +91,11 @@ export class BitmapDisplay extends PictureDisplay {
     return clip && source ? clipPicture(source, clip) : createCanvas(1, 1)
   }
 
+  /** As it is shown: adjusted, and only what the mask leaves. */
+  get shownPicture(): ImageSource | undefined {
+    return this.mask ? this.drawMasked() : this.finishPicture()
+  }
+
   /** The box of what the mask leaves, in the picture's own space or in that to which the matrix leads. */
   getMaskedBounds(matrix: Matrix2D = createMatrix()): Bounds {
     if (!this.picture) return addRectToBounds(emptyBounds(), this.expectedRect, matrix)

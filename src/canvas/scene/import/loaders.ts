@@ -1,3 +1,4 @@
+import { readAsDataUrl } from '@/common/data-url'
 import { BitmapDisplay } from '../display/bitmap'
 import type { Display } from '../display/display'
 import type { ImageSource } from '../image/convert'
@@ -21,12 +22,7 @@ async function readAddress({ src }: HTMLImageElement): Promise<string | undefine
   try {
     const file = await (await fetch(src)).blob()
     if (!IS_KEPT.test(file.type)) return undefined
-    return await new Promise((resolve, reject) => {
-      const reader = new FileReader()
-      reader.onload = () => resolve(reader.result as string)
-      reader.onerror = () => reject(reader.error)
-      reader.readAsDataURL(file)
-    })
+    return await readAsDataUrl(file)
   } catch {
     // The address was given up: the picture itself is still there.
     return undefined

@@ -18,14 +18,21 @@ let clearing: Promise<unknown> = Promise.resolve()
 
 /** Where undoing leads. The pictures lie in files: those of a long drawing would fill the memory. */
 export class SheetHistory {
-  private steps: Step[] = [{ width: 0, height: 0 }]
+  private steps: Step[]
   private index = 0
   /** Whose picture is on the sheet. */
-  private shown = this.steps[0]
+  private shown: Step
   private readonly saves: Promise<void>[] = []
 
-  /** Puts a picture on the sheet, or clears it. */
-  constructor(private readonly show: (picture?: RgbaImage) => void) {}
+  constructor(
+    /** Puts a picture on the sheet, or clears it. */
+    private readonly show: (picture?: RgbaImage) => void,
+    /** What is on the sheet before the first step. */
+    initial?: RgbaImage,
+  ) {
+    this.shown = this.keep(initial)
+    this.steps = [this.shown]
+  }
 
   get canUndo(): boolean {
     return this.index > 0
@@ -47,10 +54,14 @@ export class SheetHistory {
 
   /** Without a picture the sheet is blank. */
   record(picture?: RgbaImage): void {
+    this.shown = this.keep(picture)
+    this.steps = [...this.steps.slice(0, ++this.index), this.shown]
+  }
+
+  private keep(picture?: RgbaImage): Step {
     const step: Step = { width: picture?.width ?? 0, height: picture?.height ?? 0, picture }
-    this.steps = [...this.steps.slice(0, ++this.index), step]
-    this.shown = step
     if (picture) this.saves.push(this.save(step, picture))
+    return step
   }
 
   /** Goes back by -1 and forth by 1. When the picture cannot be read, the sheet stays as it is. */
