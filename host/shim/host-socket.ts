@@ -1,29 +1,53 @@
 const FIRST_WAIT = 250
 const LONGEST_WAIT = 5000
 
-/** One connection to the host that comes back by itself; what is sent meanwhile waits. */
+export interface Request {
+  id: number | string
+  service: string
+  method: string
+  params?: unknown
+}
+
+/** One connection to the host that comes back by itself; what is asked meanwhile waits. */
 export class HostSocket {
   private socket!: WebSocket
-  private waiting: string[] = []
+  private waiting: Request[] = []
+  private readonly unanswered = new Set<Request['id']>()
   private wait = FIRST_WAIT
 
-  constructor(private readonly onMessage: (text: string) => void) {
+  constructor(private readonly onMessage: (message: any) => void) {
     this.open()
   }
 
-  send(text: string) {
-    if (this.socket.readyState === WebSocket.OPEN) this.socket.send(text)
-    else this.waiting.push(text)
+  ask(request: Request) {
+    if (this.socket.readyState !== WebSocket.OPEN) return void this.waiting.push(request)
+    this.unanswered.add(request.id)
+    this.socket.send(JSON.stringify(request))
   }
 
   private open() {
     this.socket = new WebSocket(`ws://${location.host}/bridge`)
-    this.socket.onmessage = ({ data }) => this.onMessage(data)
+    this.socket.onmessage = ({ data }) => {
+      const message = JSON.parse(data)
+      if (message.type === 'response') this.unanswered.delete(message.data.id)
+      this.onMessage(message)
+    }
     this.socket.onopen = () => {
       this.wait = FIRST_WAIT
-      for (const text of this.waiting.splice(0)) this.socket.send(text)
+      for (const request of this.waiting.splice(0)) this.ask(request)
     }
-    this.socket.onclose = () => setTimeout(() => this.reopen(), this.wait)
+    this.socket.onclose = () => {
+      setTimeout(() => this.reopen(), this.wait)
+      this.giveUp()
+    }
+  }
+
+  /** A host that has ended answers nothing more, and whoever waits for it would wait for ever. */
+  private giveUp() {
+    const lost = [...this.unanswered]
+    this.unanswered.clear()
+    for (const id of lost)
+      this.onMessage({ type: 'response', data: { id, code: 1, message: 'The host has ended before it answered' } })
   }
 
   /** A host that was started anew knows this page only after it has served it a new cookie. */

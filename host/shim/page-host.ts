@@ -1,11 +1,4 @@
-import { HostSocket } from './host-socket'
-
-export interface Request {
-  id: number | string
-  service: string
-  method: string
-  params?: unknown
-}
+import { HostSocket, type Request } from './host-socket'
 
 export type PageMethod = (...params: any[]) => unknown
 
@@ -13,7 +6,7 @@ export type PageMethod = (...params: any[]) => unknown
 export class PageHost {
   private readonly own: Record<string, PageMethod> = {}
   private readonly waiting = new Map<string, { resolve: (data: any) => void; reject: (error: Error) => void }>()
-  private readonly socket = new HostSocket((text) => this.receive(text))
+  private readonly socket = new HostSocket((message) => this.receive(message))
   private count = 0
 
   constructor(private readonly deliver: (message: unknown) => void) {}
@@ -26,7 +19,7 @@ export class PageHost {
   post(text: string) {
     const request = JSON.parse(text) as Request
     const method = this.own[`${request.service}.${request.method}`]
-    if (!method) return this.socket.send(text)
+    if (!method) return this.socket.ask(request)
     // Called at once: a browser opens files and windows only within the user's click.
     let result: unknown
     try {
@@ -45,7 +38,7 @@ export class PageHost {
     const id = `page-${++this.count}`
     return new Promise((resolve, reject) => {
       this.waiting.set(id, { resolve, reject })
-      this.socket.send(JSON.stringify({ id, service, method, params }))
+      this.socket.ask({ id, service, method, params })
     })
   }
 
@@ -53,8 +46,7 @@ export class PageHost {
     this.deliver({ type: 'response', data: { id, ...reply } })
   }
 
-  private receive(text: string) {
-    const message = JSON.parse(text)
+  private receive(message: any) {
     const own = message.type === 'response' && this.waiting.get(message.data.id)
     if (!own) return this.deliver(message)
     const { id, code, data, message: reason } = message.data
