@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -91,6 +91,16 @@ describe('projects', () => {
     await expect(call('renameLMR', copy.fileId, 'x')).rejects.toThrow('no such project')
   })
 
+  test('a list lacks only what is gone', async () => {
+    const save = async (name: string) => (await call('saveLmrFromPath', name, stage(name), '', '', '')).fileId
+    const lost = await save('lost')
+    await save('kept')
+    rmSync(file('projects/local', lost, 'project.lmr'))
+    const names = (await call('getAllLmrFile')).map(({ name }: any) => name)
+    expect(names).toContain('kept')
+    expect(names).not.toContain('lost')
+  })
+
   test('that are open survive a restart with their order and their pages', async () => {
     const save = (name: string, tempFileId = '-1') =>
       call('saveTempLmrFromPath', name, stage(name), '-1', '', 'TK1', 'TK1-1', tempFileId, '10')
@@ -104,8 +114,23 @@ describe('projects', () => {
     const listed = await call('getAllTempLmrFile')
     expect(listed.map(({ name }: any) => name)).toEqual(['first again', 'second'])
     expect(listed[1]).toMatchObject({ fileId: '-1', extInstanceId: 'TK1-1', power: '10', path: second.path })
-    const readAgain = new ProjectShelf<{ name: string }>(file('projects/open'), () => false)
-    expect(readAgain.find(first.tempFileId)?.name).toBe('first again')
+    writeFileSync(file('projects/open', second.tempFileId, 'info.json'), '{"na')
+    mkdirSync(file('projects/open/half-removed'))
+    writeFileSync(file('projects/open/half-removed/info.json'), '{"name": "gone"}')
+    const readAgain = new ProjectShelf(
+      file('projects/open'),
+      () => false,
+      () => ({ name: 'lost' }),
+    )
+    expect(readAgain.list().map(([id, { name }]) => [id, name])).toEqual(
+      expect.arrayContaining([
+        [first.tempFileId, 'first again'],
+        [second.tempFileId, 'lost'],
+      ]),
+    )
+    expect(readAgain.list()).toHaveLength(2)
+    await call('deleteTempLMR', second.tempFileId)
+    rmSync(file('projects/open/half-removed'), { recursive: true })
     await call('deleteAllTempLmrFile')
     expect(await call('getAllTempLmrFile')).toEqual([])
     expect(readdirSync(file('projects/open'))).toEqual([])

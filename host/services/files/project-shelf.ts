@@ -1,5 +1,5 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { copyFile, mkdir, open, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { replaceFile, replaceWith } from '../../files/replace-file'
 
@@ -7,7 +7,10 @@ const INFO = 'info.json'
 const PROJECT = 'project.lmr'
 const COVER = 'cover'
 
-/** Projects on the disk: each has a folder with its file, its cover and what is known about it. */
+/**
+ * Projects on the disk: each has a folder with its file, its cover and what is known about it. The file decides whether
+ * there is a project: it comes last and goes first.
+ */
 export class ProjectShelf<Info extends object> {
   private readonly infos = new Map<string, Info>()
 
@@ -15,11 +18,15 @@ export class ProjectShelf<Info extends object> {
     private readonly folder: string,
     /** Files that were written only to be stored may be moved; all others are copied. */
     private readonly isStaged: (path: string) => boolean,
+    /** For a project of which only the file is left. */
+    describeLost: (savedAt: number) => Info,
   ) {
     if (!existsSync(folder)) return
     for (const id of readdirSync(folder)) {
-      const info = readInfo(join(folder, id, INFO))
-      if (info) this.infos.set(id, info as Info)
+      const project = this.projectFile(id)
+      if (!existsSync(project)) continue
+      const info = readInfo(join(folder, id, INFO)) as Info | null
+      this.infos.set(id, info ?? describeLost(statSync(project).mtimeMs))
     }
   }
 
@@ -46,20 +53,32 @@ export class ProjectShelf<Info extends object> {
   }
 
   async store(id: string, project: string, cover: string, info: Info) {
-    await mkdir(join(this.folder, id), { recursive: true })
-    await this.place(project, this.projectFile(id))
-    if (cover && existsSync(cover)) await this.place(cover, join(this.folder, id, COVER))
-    else await rm(join(this.folder, id, COVER), { force: true })
-    await this.describe(id, info)
+    const folder = join(this.folder, id)
+    try {
+      await mkdir(folder, { recursive: true })
+      await this.writeInfo(id, info)
+      if (cover && existsSync(cover)) await this.place(cover, join(folder, COVER))
+      else await rm(join(folder, COVER), { force: true })
+      await this.place(project, this.projectFile(id))
+    } catch (error) {
+      if (!this.infos.has(id)) await rm(folder, { recursive: true, force: true })
+      throw error
+    }
+    this.infos.set(id, info)
   }
 
   async describe(id: string, info: Info) {
-    await replaceFile(join(this.folder, id, INFO), JSON.stringify(info))
+    await this.writeInfo(id, info)
     this.infos.set(id, info)
+  }
+
+  private writeInfo(id: string, info: Info) {
+    return replaceFile(join(this.folder, id, INFO), JSON.stringify(info))
   }
 
   async remove(id: string) {
     if (!this.infos.delete(id)) throw new Error('There is no such project')
+    await rm(this.projectFile(id), { force: true })
     await rm(join(this.folder, id), { recursive: true, force: true })
   }
 
@@ -69,9 +88,16 @@ export class ProjectShelf<Info extends object> {
   }
 
   private async place(from: string, to: string) {
-    if (this.isStaged(from)) await rename(from, to)
-    else await replaceWith(to, (part) => copyFile(from, part))
+    if (!this.isStaged(from)) return replaceWith(to, (part) => copyFile(from, part))
+    await writeThrough(from)
+    await rename(from, to)
   }
+}
+
+/** A power cut must not leave an empty file in the place of the old one. */
+async function writeThrough(path: string) {
+  const file = await open(path, 'r+')
+  await file.sync().finally(() => file.close())
 }
 
 function readInfo(file: string): unknown {

@@ -32,8 +32,11 @@ export class Projects {
   constructor(private readonly context: HostContext) {
     const folder = join(context.folders.root, 'projects')
     const isStaged = (path: string) => isInside(path, context.folders.temp)
-    this.local = new ProjectShelf(join(folder, 'local'), isStaged)
-    this.open = new ProjectShelf(join(folder, 'open'), isStaged)
+    const lost = { name: 'Untitled', extId: '' }
+    this.local = new ProjectShelf(join(folder, 'local'), isStaged, (time) => ({ ...lost, time }))
+    this.open = new ProjectShelf(join(folder, 'open'), isStaged, (created) => ({
+      ...{ ...lost, extInstanceId: '', fileId: '', power: '', created },
+    }))
   }
 
   /** An id that is not known makes a new project, whatever the page uses for "none yet". */
@@ -48,9 +51,11 @@ export class Projects {
     if (!info) return null
     const id = String(fileId)
     const path = this.local.projectFile(id)
+    const file = statSync(path, { throwIfNoEntry: false })
+    if (!file) return null
     const { pagePath } = this.context
     const shot = this.local.coverFile(id)
-    return { fileId: id, ...info, path: pagePath(path), shot: shot && pagePath(shot), fileSize: statSync(path).size }
+    return { fileId: id, ...info, path: pagePath(path), shot: shot && pagePath(shot), fileSize: file.size }
   }
 
   private openProject(id: string) {
@@ -87,7 +92,7 @@ export class Projects {
         local
           .list()
           .sort(([, a], [, b]) => b.time - a.time)
-          .map(([id]) => this.localProject(id)),
+          .flatMap(([id]) => this.localProject(id) ?? []),
       renameLMR: (fileId: string, name: string) => this.change(fileId, { name }).then(() => true),
       deleteLMR: (fileId: string) => local.remove(String(fileId)).then(() => true),
       copyLMR: async (fileId: string) => {
