@@ -10,6 +10,8 @@ export interface TipModalOptions {
   confirmTxt?: string
   hasCancel?: boolean
   cancelTxt?: string
+  /** Off where "no" gives up something that cannot be brought back. */
+  cancelOnEscape?: boolean
   hidenWhenClickCancel?: boolean
   hasClose?: boolean
   /** A link to more, which also closes the dialog. */

@@ -19,6 +19,7 @@ export async function offerToReopen(router: Router): Promise<boolean> {
       content: 'mobile.projects.cache_notice',
       confirmTxt: 'mobile.projects.continue_cache',
       cancelTxt: 'mobile.projects.abandon_cache',
+      cancelOnEscape: false,
       onConfirm: () => resolve(true),
       onCancel: () => resolve(false),
     })
