@@ -88,6 +88,7 @@ test.each([
   ],
 ])('%s is imported', async (content, expected) => {
   expect(await canvas.call('importSVG', svg(content))).toEqual(expected)
+  expect(await canvas.call('importSVG', svg(content), false)).toHaveLength(expected.length)
 })
 
 test('the picture of a turned, filled shape covers its place and no more', async () => {

@@ -25,10 +25,10 @@ export async function load(loader: string, source: string, width?: number): Prom
 }
 
 /** Imports a drawing as it is: type, colour, place and size of what comes of it. */
-export async function importSVG(source: string): Promise<string[]> {
+export async function importSVG(source: string, parseColor = true): Promise<string[]> {
   if (canvas.getInteractiveElements().length) canvas.removeElements('all')
   const round = (value: number) => Math.round(value * 10) / 10 + 0
-  const records = await canvas.loadResToViewport('svg', { source }, { offsetX: 0, offsetY: 0 })
+  const records = await canvas.loadResToViewport('svg', { source, parseColor }, { offsetX: 0, offsetY: 0 })
   return records.map(({ id, type, layerColor }) => {
     const { x, y, width, height } = canvas.getDisplaysBounds([id])
     return `${type} ${layerColor} ${[x, y, width, height].map(round).join(' ')}`

@@ -191,7 +191,7 @@ export class TextDisplay extends GraphicsDisplay {
   }
 
   override isVaild(): boolean {
-    return this.isEditing || (this.text.trim() !== '' && (this.width > 0 || this.height > 0))
+    return this.isEditing || (this.isValid && this.text.trim() !== '' && (this.width > 0 || this.height > 0))
   }
 
   // Geometry

@@ -18,10 +18,11 @@ export interface SceneOptions {
 }
 
 /** A line's colour counts, else that of the area; what has neither is not seen in the drawing. */
-function applyColor(display: Display, { stroke, fill }: CSSStyleDeclaration): void {
+function applyPaint(display: Display, { stroke, fill }: CSSStyleDeclaration, parseColor: boolean): void {
   const color = stroke === 'none' ? fill : stroke
   // A picture has colours of its own.
   if (color === 'none' && !(display instanceof BitmapDisplay)) display.isValid = false
+  if (!parseColor) return
   const layerColor = LayerColorConverter.convertToLayerColorHex(color)
   display.parseJSON({ layerColor, layerTag: layerColor, originColor: toHexColor(toColorNumber(color)) })
 }
@@ -112,9 +113,7 @@ export function createSVGScene(element: SVGElement, options: SceneOptions): Disp
 }
 
 function createElementDisplay(element: SVGElement, css: CSSStyleDeclaration, options: SceneOptions) {
-  const paint = (display: Display, style: CSSStyleDeclaration) => {
-    if (options.parseColor) applyColor(display, style)
-  }
+  const paint = (display: Display, style: CSSStyleDeclaration) => applyPaint(display, style, options.parseColor)
   if (!CONTAINERS.includes(element.localName)) {
     // A container that is not visible may hold something that is.
     if (css.visibility !== 'visible') return undefined
