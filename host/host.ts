@@ -9,6 +9,7 @@ import { Dispatcher } from './bridge/dispatcher'
 import type { Folders, HostContext } from './bridge/service'
 import { SocketBridge } from './bridge/socket-bridge'
 import { cleanTemporary } from './files/clean-temporary'
+import { ownData, refuseSecondHost } from './files/one-owner'
 import { placePackages } from './files/seed-packages'
 import { createLog } from './log'
 import { systemFontFolders } from './paths/font-folders'
@@ -60,6 +61,7 @@ export interface RunningHost {
 export async function startHost(options: HostOptions): Promise<RunningHost> {
   const log = createLog(options.write ?? (() => undefined))
   const folders = openFolders(options)
+  await refuseSecondHost(folders.root)
   const paths = new PathResolver(folders)
   const block = await claimBlock(options.port)
   await placePackages(options.packagesFolder, folders.root)
@@ -76,7 +78,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
     redirectMachine: (ip, target) => machines.redirect(ip, target),
     emit: (service, eventName, data) => bridge.emit(service, eventName, data),
     log,
-    settings: openSettings(join(folders.root, 'host-settings.json')),
+    settings: openSettings(join(folders.root, 'host-settings.json'), log),
   }
   const dispatcher = new Dispatcher(
     [createOpenFileService(context, options.openFiles ?? []), ...services.map((create) => create(context))],
@@ -111,9 +113,11 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
   const { port } = server.address() as AddressInfo
   door.open(block.address, port, [DEBUG_FILE_PORT])
   const debugFiles = openDebugDoor(block.debugServer, server, block.address, door, bridge)
+  const url = `http://${block.address}:${port}/`
+  const leaveData = ownData(folders.root, url)
 
   return {
-    url: `http://${block.address}:${port}/`,
+    url,
     ownAddress: block.address,
     folders,
     async close() {
@@ -124,6 +128,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
         each.closeAllConnections()
         each.close()
       }
+      leaveData()
     },
   }
 }

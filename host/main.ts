@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -6,24 +6,33 @@ import { startHost } from './host'
 import { openInBrowser } from './net/open-browser'
 import { developPage } from './server/develop'
 
-const { values, positionals } = parseArgs({
-  allowPositionals: true,
-  options: {
-    /** 0 takes a free one. */
-    port: { type: 'string', default: '5290' },
-    data: { type: 'string', default: join(homedir(), '.lathmere', 'data') },
-    /** The project's folder: serves the page from its sources. */
-    develop: { type: 'string' },
-    /** The simulated machines, and with them a cloud, run at this run's addresses. */
-    simulation: { type: 'boolean', default: false },
-    open: { type: 'boolean', default: false },
-    verbose: { type: 'boolean', default: false },
-  },
-})
+const readOptions = () =>
+  parseArgs({
+    allowPositionals: true,
+    options: {
+      /** 0 takes a free one. */
+      port: { type: 'string', default: '5290' },
+      data: { type: 'string', default: join(homedir(), '.lathmere', 'data') },
+      /** The project's folder: serves the page from its sources. */
+      develop: { type: 'string' },
+      /** The simulated machines, and with them a cloud, run at this run's addresses. */
+      simulation: { type: 'boolean', default: false },
+      open: { type: 'boolean', default: false },
+      verbose: { type: 'boolean', default: false },
+    },
+  })
+
+function isFile(path: string) {
+  const found = statSync(path, { throwIfNoEntry: false })?.isFile()
+  if (!found) console.error(`There is no file ${path}`)
+  return found
+}
+
 const beside = (path: string) => resolve(import.meta.dirname, path)
-const { develop } = values
 
 try {
+  const { values, positionals } = readOptions()
+  const { develop } = values
   const host = await startHost({
     port: Number(values.port),
     dataFolder: resolve(values.data),
@@ -31,7 +40,7 @@ try {
     packagesFolder: beside('../exts'),
     shim: readFileSync(beside('shim.js'), 'utf8'),
     hasSimulation: values.simulation,
-    openFiles: positionals.map((path) => resolve(path)),
+    openFiles: positionals.map((path) => resolve(path)).filter(isFile),
     develop: develop ? (server) => developPage(develop, server) : undefined,
     write: (line, level) => {
       if (values.verbose || level === 'error') console.error(line)
@@ -55,7 +64,7 @@ try {
   const { code, message } = error as NodeJS.ErrnoException
   console.error(
     code === 'EADDRINUSE'
-      ? `Port ${values.port} is taken: Lathmere may be running already. Another one starts with: npm start -- --port 5300 --data another-folder`
+      ? 'The port is taken. Take another: npm start -- --port 5300'
       : `Lathmere could not start: ${message}`,
   )
   process.exit(1)

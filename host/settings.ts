@@ -1,13 +1,14 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import type { HostSettings } from './bridge/service'
+import type { HostContext, HostSettings } from './bridge/service'
 
-export function openSettings(file: string): HostSettings {
-  const values = read(file)
+export function openSettings(file: string, log: HostContext['log']): HostSettings {
+  let values = read(file, log)
   return {
     get: (key, fallback) => (Object.hasOwn(values, key) ? (values[key] as typeof fallback) : fallback),
     set(key, value) {
-      values[key] = value
+      // What was changed by hand meanwhile stays.
+      values = { ...read(file, log), [key]: value }
       mkdirSync(dirname(file), { recursive: true })
       writeFileSync(file + '.part', JSON.stringify(values, null, 2))
       renameSync(file + '.part', file)
@@ -15,10 +16,14 @@ export function openSettings(file: string): HostSettings {
   }
 }
 
-function read(file: string): Record<string, unknown> {
+/** People change this file by hand: one with a slip in it is set aside, never written over. */
+function read(file: string, log: HostContext['log']): Record<string, unknown> {
+  if (!existsSync(file)) return {}
   try {
     return JSON.parse(readFileSync(file, 'utf8'))
-  } catch {
+  } catch (error) {
+    renameSync(file, file + '.bad')
+    log('error', `${file} cannot be read and is ${file}.bad now:`, (error as Error).message)
     return {}
   }
 }

@@ -1,4 +1,4 @@
-import { readdir, rm, stat } from 'node:fs/promises'
+import { readdir, rm, rmdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 
 const KEPT_FOR = 7 * 24 * 3600 * 1000
@@ -7,6 +7,9 @@ const KEPT_FOR = 7 * 24 * 3600 * 1000
 export async function cleanTemporary(folder: string) {
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
     const path = join(entry.parentPath, entry.name)
-    if (entry.isFile() && (await stat(path)).mtimeMs < Date.now() - KEPT_FOR) await rm(path, { force: true })
+    if ((await stat(path)).mtimeMs > Date.now() - KEPT_FOR) continue
+    if (entry.isFile()) await rm(path, { force: true })
+    // One that holds something stays.
+    else if (entry.isDirectory()) await rmdir(path).catch(() => undefined)
   }
 }
