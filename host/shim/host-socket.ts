@@ -48,6 +48,8 @@ export class HostSocket {
     this.unanswered.clear()
     for (const id of lost)
       this.onMessage({ type: 'response', data: { id, code: 1, message: 'The host has ended before it answered' } })
+    // Of these the answer is not the end.
+    for (const service of ['qfile', 'qserial']) this.onMessage({ data: { service, eventName: 'hostLost' } })
   }
 
   /** A host that was started anew knows this page only after it has served it a new cookie. */
