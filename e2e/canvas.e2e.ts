@@ -130,6 +130,15 @@ test('a band selects what it meets, and a group moves as one', async () => {
   ])
 })
 
+test('a group that was selected has no part in what comes later', async () => {
+  const shape = { type: 'RECT', width: 20, height: 20 } as const
+  const [single, ...members] = await canvas.call('add', shape, shape, shape)
+  await canvas.call('selectWithin', ...members)
+  await canvas.call('group')
+  await canvas.call('selectAndHide', single)
+  expect((await canvas.call('records')).map(({ visible }) => visible)).toEqual([false, true, true])
+})
+
 test('what is new lies on top, whatever is selected', async () => {
   const shape = { type: 'RECT', width: 20, height: 20 } as const
   const members = await canvas.call('add', shape, shape)
@@ -225,6 +234,16 @@ test('one finger moves, two fingers zoom, and the second takes nothing along', a
   await touch('touchMove', [120, 155])
   await touch('touchEnd')
   expect(await corners()).toEqual([[119, 125]])
+  // The second finger does not take the step from the first.
+  await touch('touchStart', [130, 140])
+  await touch('touchMove', [131, 140])
+  await touch('touchMove', [141, 140])
+  await touch('touchStart', [141, 140], [300, 250])
+  await touch('touchEnd')
+  expect(await corners()).toEqual([[129, 125]])
+  await canvas.call('undo')
+  expect(await corners()).toEqual([[119, 125]])
+  await click(20, 250)
 
   const before = await canvas.call('onScreen', 400, 300)
   await cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 350, y: 300, id: 0 }] })

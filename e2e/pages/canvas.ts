@@ -86,6 +86,10 @@ export const setPrecise = (enabled: boolean): void => void (canvas.canvasOptions
 
 /** Within a group that is open. */
 export const selectWithin = (...ids: string[]): void => canvas.updateSelectedByIds(ids)
+export function selectAndHide(...ids: string[]): void {
+  canvas.selectSpecDisplays(ids)
+  canvas.toggleVisibleState()
+}
 export const group = (): void => canvas.createGroup()
 export const records = (): DisplayJSON[] => canvas.getMultiDisplayJSON('all')
 export const selectedIds = (): string[] => canvas.selected.map(({ id }) => id)

@@ -40,8 +40,6 @@ interface Press {
   isBlank: boolean
   /** The press selected something and moves it now. */
   moves: boolean
-  /** On the selection, with another display under it. */
-  under?: Display
 }
 
 type Highlighted = Display & { highlightBound?(): void; reset?(): void }
@@ -49,6 +47,8 @@ type Highlighted = Display & { highlightBound?(): void; reset?(): void }
 /** Turns presses, moves and keys into what the user means by them. */
 export class CanvasInteraction extends CanvasElementTree {
   private press: Press | undefined
+  /** On the selection, with what lies under it there. */
+  private tap: { under?: Display } | undefined
   private hovered: Highlighted[] = []
   private readonly doubleClick = new DoubleClickRecognizer()
   private readonly multiKey =
@@ -141,10 +141,11 @@ export class CanvasInteraction extends CanvasElementTree {
     const isWriting = this.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT
     if (!isWriting && document.activeElement instanceof HTMLElement) document.activeElement.blur()
     if (!isSinglePointer(event)) {
-      // A second finger: the user zooms.
+      // A second finger: the user zooms. What the first one moves stays with it.
       this.selector.done()
-      this.press = undefined
-      return this.callPlugins('onViewportPointerCancel', event, this.viewport)
+      this.dropDrawing()
+      if (!this.press?.moves) this.press = undefined
+      return this.dropTap(event)
     }
     const { x, y } = event.global
     this.press = { pointer: event.pointerId, at: { x, y }, isBlank: false, moves: false }
@@ -213,9 +214,16 @@ export class CanvasInteraction extends CanvasElementTree {
     this.curDisplayObject.start(this.getPointByViewport(event), event)
   }
 
+  /** The pointer was taken away before the shape was done. */
+  private dropDrawing(): void {
+    if (!this.press || !DRAW_MODE_DISPLAY_TYPE[this.modeManager.curMode!]) return
+    this.curDisplayObject?.destroy({ children: true })
+    this.curDisplayObject = undefined
+  }
+
   private onMove(event: CanvasPointerEvent): void {
     const { press } = this
-    if (press && press.pointer === event.pointerId && isSinglePointer(event)) {
+    if (press?.pointer === event.pointerId) {
       if (press.moves) this.transformer.moveBody(event)
       else if (this.isSelecting) this.selector.update(this.getPointByViewport(event))
       else this.curDisplayObject?.update?.(this.getPointByViewport(event), event)
@@ -237,6 +245,7 @@ export class CanvasInteraction extends CanvasElementTree {
 
   private endPress(event: CanvasPointerEvent, isCancelled = false): void {
     const { press } = this
+    if (isCancelled) this.dropDrawing()
     this.press = undefined
     if (press?.moves) {
       this.transformer.endBodyDrag(event)
@@ -292,6 +301,8 @@ export class CanvasInteraction extends CanvasElementTree {
     const { transformer } = this
     const on = transformer.on.bind(transformer) as (name: string, listener: (...args: any[]) => void) => void
     on(TRANSFORMER_EVENT.SELECT, () => {
+      const tags = new Set(transformer.selected.map(({ groupTag }) => groupTag))
+      this.selectedGroupTags = this.selectedGroupTags.filter((tag) => tags.has(tag))
       if (transformer.enableEmit) this.emit(CANVAS_EVENT.SELECT_OBJECT, this.selectionReport(true))
       this.callPlugins('onTransformerSelect', transformer)
     })
@@ -321,27 +332,33 @@ export class CanvasInteraction extends CanvasElementTree {
   private setupBodyEvents(): void {
     const { transformer, viewport } = this
     const on = transformer.on.bind(transformer) as (name: string, listener: (event: any) => void) => void
-    let under: Display | undefined
     on('pointerdown', (event: CanvasPointerEvent) => {
       viewport.input.down(event)
-      if (!isSinglePointer(event)) return
+      if (!isSinglePointer(event)) return this.dropTap(event)
       const element = event.button === 0 ? this.getPenetrableElement(event) : undefined
-      under = element && !this.selected.includes(element) ? element : undefined
+      this.tap = { under: element && !this.selected.includes(element) ? element : undefined }
       if (this.doubleClick.press(event)) this.onSelectionDoubleClick(event)
       this.callPlugins('onTransformerPointerDown', event)
     })
     on(TRANSFORMER_EVENT.BODY_MOVED, (event: CanvasPointerEvent) => this.callPlugins('onTransformerPointerMove', event))
     const release = (event: CanvasPointerEvent) => {
       viewport.input.up(event)
-      if (!transformer.isTranslateChange && !this.press) {
-        const tapped = this.isAdding(event) ? this.getPenetrableElement(event) : under
+      const { tap } = this
+      this.tap = undefined
+      if (tap && !transformer.isTranslateChange) {
+        const tapped = this.isAdding(event) ? this.getPenetrableElement(event) : tap.under
         if (tapped && this.isAdding(event)) this.multiSelect(tapped)
         else if (tapped) this.selectSameGroup(tapped)
       }
-      under = undefined
       this.callPlugins('onTransformerPointerUp', event)
     }
     for (const name of ['pointerup', 'pointerupoutside', 'pointercancel']) on(name, release)
+  }
+
+  /** Two fingers mean something else. */
+  private dropTap(event: CanvasPointerEvent): void {
+    this.tap = undefined
+    this.callPlugins('onViewportPointerCancel', event, this.viewport)
   }
 
   private onSelectionDoubleClick(event: CanvasPointerEvent): void {

@@ -107,10 +107,9 @@ export class CanvasHistory extends CanvasBatch {
     if (!display.isVaild()) this.removeElement(display)
   }
 
-  private restoreOrder({ zOrderImage = {}, groupData = {}, selectedGroupTags = [] }: OperationLogEntry): void {
+  private restoreOrder({ zOrderImage = {}, groupData = {} }: OperationLogEntry): void {
     this.zOrderImage = { ...zOrderImage }
     this.groupMap = structuredClone(groupData)
-    this.selectedGroupTags = [...selectedGroupTags]
     for (const display of this.getInteractiveElements().sort(byZOrder)) {
       display.zOrder = zOrderImage[display.id] ?? display.zOrder
       const group = isGroupTag(display.groupTag) ? this.groupMap[display.groupTag] : undefined

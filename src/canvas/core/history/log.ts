@@ -16,7 +16,6 @@ export interface OperationLogEntry {
   curAttributes?: Map<string, DisplayAttributes>
   layerData?: LayerMap
   groupData?: GroupMap
-  selectedGroupTags?: string[]
   zOrderImage?: Record<string, number>
   mode?: EditMode
   subMode?: SubEditModeName
@@ -75,7 +74,6 @@ export class CanvasLog extends CanvasView {
       mode,
       subMode: subMode ?? entry.subMode,
       groupData: structuredClone(this.groupMap),
-      selectedGroupTags: [...this.selectedGroupTags],
       zOrderImage: { ...this.zOrderImage },
     }
     if (push) this.stack.push(complete)

@@ -173,6 +173,12 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
     this.clear()
   }
 
+  /** Two fingers zoom: afterwards the pointer holds the selection elsewhere. */
+  onViewportPointerCancel(): void {
+    this.clear()
+    this.grip = undefined
+  }
+
   onTransformerPointerMove(event: CanvasPointerEvent): void {
     this.follow(event)
   }

@@ -70,13 +70,13 @@ export class TransformerHandle extends Container {
     onDrag: (point: Point, event: CanvasPointerEvent) => void,
     onCommit: () => void,
   ) {
-    // The middle is only shown: a press there moves the selection.
-    super({
-      label: handle,
-      eventMode: handle === 'middleCenter' ? 'none' : 'static',
-      cursor: HANDLE_CURSORS[handle] as Cursor,
-    })
+    super({ label: handle, cursor: HANDLE_CURSORS[handle] as Cursor })
     this.addChild(this.drawing)
+    // The middle is only shown: a press there moves the selection.
+    if (handle === 'middleCenter') {
+      this.eventMode = 'none'
+      return
+    }
     let isDragging = false
     let grip: Point = { x: 0, y: 0 }
     followDrag(this, {

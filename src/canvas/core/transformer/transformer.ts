@@ -235,10 +235,11 @@ export class Transformer extends Container {
   }
 
   moveBody(event: CanvasPointerEvent): void {
-    if (!isSinglePointer(event)) return
     const { last, region } = this
     const { x, y } = event.global
     this.last = { x, y }
+    // Meanwhile two fingers zoom.
+    if (!isSinglePointer(event)) return
     if (last) this.isTranslateChange ||= !!region || this.translateEnabled
     if (region) {
       if (last && isBoxCorner(region))
