@@ -35,12 +35,12 @@ export class GlobalEventHandler {
 
   constructor(private readonly router: Router) {}
 
-  /** Tells whether the file may be opened now; if not, the user knows why. */
-  outOpenFileStart(extension: string): boolean {
+  /** Tells whether the file may be opened now; if not, the user knows why. With a machine it is opened `again`. */
+  outOpenFileStart(extension: string, again: () => void): boolean {
     const { projectStore, canvasStore, deviceManager, taskListManager, modal } = services
     if (projectStore.isLoadingProject()) return false
     if (!deviceManager.ext && extension !== 'lmr') {
-      modal.showSelectDeviceDialog?.()
+      modal.showSelectDeviceDialog?.(again)
       return false
     }
     const isWrongPlace =

@@ -64,7 +64,8 @@ export class OutOpenManager {
     const extension = getFileExtension(path)
     const handler = this.fileHandleArray.find(({ extensions }) => extensions.includes(extension))
     if (!handler) return void services.modal.showToast({ msg: 'mobile.projects.not_support_import_file' })
-    if (!handler.isAlwaysReady && !this.events.outOpenFileStart(extension)) return
+    const again = () => void this.receiveFile(path)
+    if (!handler.isAlwaysReady && !this.events.outOpenFileStart(extension, again)) return
     try {
       await handler.handle(path, extension)
     } catch (error) {

@@ -93,6 +93,17 @@ test.each([
   })
 })
 
+test('a picture that had to wait for a machine is opened with it', async () => {
+  machine.ext = undefined
+  const { router, outside } = await start()
+  modal.showSelectDeviceDialog.mockImplementationOnce((onChosen: () => void) => {
+    machine.ext = {}
+    onChosen()
+  })
+  await outside.receiveFile('/a/photo.png')
+  await vi.waitFor(() => expect(router.currentRoute.value.query.filePath).toBe('/a/photo.png'))
+})
+
 test('in the editor the open project is saved under a name first; of two files the second is opened', async () => {
   projects.isNewProject.mockReturnValue(true)
   modal.showTipModal.mockImplementation(({ onConfirm }) => setTimeout(onConfirm))
