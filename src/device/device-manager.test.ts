@@ -80,6 +80,7 @@ function createService() {
 let service: ReturnType<typeof createService>
 let manager: DeviceManager
 const confirmSwitch = vi.fn(async (_change: string) => true)
+const showMessage = vi.fn()
 
 registerService('deviceManager', () => new Proxy({}, { get: (_, name) => Reflect.get(manager, name, manager) }) as any)
 registerService('extUpdates', () => ({ checkShouldUpdate: async () => false }) as any)
@@ -92,6 +93,7 @@ beforeEach(async () => {
   links = []
   service = createService()
   confirmSwitch.mockReset().mockResolvedValue(true)
+  showMessage.mockClear()
   const extManager = new ExtManager({
     readTable: async () => ['TK2', 'VR1'].map((extId) => ({ extId, tagName: extId }) as never),
     readCard: async () => undefined,
@@ -110,7 +112,7 @@ beforeEach(async () => {
           get instanceId() {
             return manager.currentInstanceId
           },
-          showMessage: () => {},
+          showMessage,
           utils: {},
         },
         deviceContext: { logger, deviceService: service, postMessageToMain: () => {} },
@@ -181,6 +183,16 @@ test.each([
   service.getInfoByIp.mockClear()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(service.getInfoByIp).not.toHaveBeenCalled()
+})
+
+test('a lost connection is told, one that the user closes is not', async () => {
+  await use('10.0.0.2')
+  manager.closeConnect('TK2:A:10')
+  await vi.advanceTimersByTimeAsync(0)
+  expect([manager.connected, showMessage.mock.calls.length]).toEqual([false, 0])
+  await use('10.0.0.2')
+  links.at(-1)!.close()
+  expect(showMessage).toHaveBeenCalledOnce()
 })
 
 test('a cancelled attempt at a connected machine ends with that machine connected', async () => {

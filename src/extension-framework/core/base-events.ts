@@ -60,7 +60,8 @@ export class BaseEvents {
       currentStatus: PROCESSING_EVENT.DISCONNECT,
     }
     ext.firstStartProcess = true
-    if (ext.isCurrent) ext.message.info('device.connect.connect_break')
+    // Whoever has closed the connection himself needs no message.
+    if (ext.isCurrent && ext.deviceInfo.shouldTryConnect !== false) ext.message.info('device.connect.connect_break')
     ext.logInfo('disconnected', ext.instanceId, reason)
   }
 

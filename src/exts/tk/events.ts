@@ -17,8 +17,18 @@ export class TkEvents extends BaseEvents {
     ext.useHeadDefaults()
     await this.readState()
     const isIdle = await ext.apis!.getWorkingSta()
-    if (!isIdle) ext.deviceCmdParsing(WORD.WORKING_OFFLINE)
+    if (!isIdle) ext.deviceCmdParsing(this.wasPaused ? WORD.PAUSED : WORD.WORKING_OFFLINE)
     await super.onConnected()
+  }
+
+  /** A machine says only that it is busy; how its job was left stands in the list of jobs. */
+  private get wasPaused(): boolean {
+    const { appContext, deviceInfo } = this.ext
+    const jobs: { snCode?: string; currentStatus?: string }[] =
+      appContext.utils.taskListManager.taskList.processingTasks
+    return jobs.some(
+      ({ snCode, currentStatus }) => snCode === deviceInfo.snCode && currentStatus === PROCESSING_EVENT.PAUSE_PROCESS,
+    )
   }
 
   /** What a model asks of a new machine. */

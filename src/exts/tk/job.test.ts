@@ -30,11 +30,14 @@ let host: ReturnType<typeof createTestContext>
 let closers: (() => unknown)[]
 /** Messages to the user, and events of the extension. */
 let told: unknown[]
+/** The application's list of jobs. */
+let jobs: object[]
 let stored: Map<string, string>
 
 beforeEach(async () => {
   host = createTestContext()
   told = []
+  jobs = []
   stored = new Map()
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key) ?? null,
@@ -110,7 +113,11 @@ function createExt<M extends Model>(model: M): InstanceType<(typeof MODELS)[M]> 
           getDomain: () => undefined,
           gtmDeviceException: () => undefined,
           taskManager: new TaskManager(fileHelper as never, () => host.context.folders.root),
-          taskListManager: { updateProcessInfo: () => undefined, getValueByTaskId: () => undefined },
+          taskListManager: {
+            taskList: { processingTasks: jobs },
+            updateProcessInfo: () => undefined,
+            getValueByTaskId: () => undefined,
+          },
         },
       },
       deviceContext: {
@@ -263,6 +270,16 @@ test('a job is paused, cancelled and sent again as it was', async () => {
   await until(ext, 'FINISH_PROCESS')
   expect(machine.complaints).toEqual([])
   expect(machine.picture.bounds()).toEqual({ left: 840, top: 982, right: 1040, bottom: 1083 })
+})
+
+test('a machine that is busy when it is connected works, unless its job was left paused', async () => {
+  const { machine, ext } = await connectByWifi('TK2', { timeFactor: 1 })
+  machine.startFromCard()
+  await ext.onConnected()
+  await until(ext, 'START_PROCESS')
+  jobs.push({ snCode: 'TK2-SIM-0001', currentStatus: 'PAUSE_PROCESS' })
+  await ext.onConnected()
+  await until(ext, 'PAUSE_PROCESS')
 })
 
 test('a refused job leaves everything as it was, and says why', async () => {

@@ -62,14 +62,16 @@ export class TaskListManager {
     if (report.finishTime) report = { ...report, finishedAt: Date.now() }
     const running = this.processing.find(({ id }) => id === report.id)
     if (running) {
+      const before = running.currentStatus
       const { currentStatus, cannotReconnect } = mergeReport(running, report)
       const isLost = currentStatus === PROCESSING_EVENT.DISCONNECT && cannotReconnect
       if (ENDED.includes(currentStatus) || isLost) {
         // The machine's last word on the time may still come.
         if (currentStatus === PROCESSING_EVENT.FINISH_PROCESS) await sleep(300)
         this.shelve(running)
-        void this.taskManager.updateTask({ ...running }).catch((error) => console.error('the task was not kept', error))
       }
+      if (currentStatus !== before)
+        void this.taskManager.updateTask({ ...running }).catch((error) => console.error('the task was not kept', error))
     } else if (
       report.currentStatus === PROCESSING_EVENT.START_PROCESS &&
       !this.history.some(({ id }) => id === report.id)

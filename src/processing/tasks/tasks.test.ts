@@ -45,10 +45,12 @@ test('paths of a task', () => {
 test('a job from its start to the history', async () => {
   const start = { id: 'a', currentStatus: 'START_PROCESS', manualSet: false, totalTime: 60, imgUrl: 'x' }
   await Promise.all([list.updateProcessInfo(start), list.updateProcessInfo({ ...start, id: 'b' })])
-  await list.updateProcessInfo({ id: 'a', timeUse: 5000, totalTime: 0 })
+  await list.updateProcessInfo({ id: 'a', timeUse: 5000, totalTime: 0, currentStatus: 'PAUSE_PROCESS' })
   await list.updateProcessInfo({ id: 'unknown', currentStatus: 'PAUSE_PROCESS' })
   expect(list.taskList.processingTasks.map(({ id }) => id)).toEqual(['b', 'a'])
   expect(list.taskList.processingTasks[1]).toMatchObject({ timeUse: 5000, totalTime: 60 })
+  // Whoever starts anew finds it as it was left.
+  expect(await list.getValueByTaskId('a', 'currentStatus')).toBe('PAUSE_PROCESS')
   const finishing = list.updateProcessInfo({ id: 'a', currentStatus: 'FINISH_PROCESS' })
   expect(list.taskList.historyTasks).toEqual([])
   await vi.advanceTimersByTimeAsync(300)
