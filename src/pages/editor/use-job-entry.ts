@@ -10,7 +10,7 @@ import { unSupportMode } from '@/extension-framework/screens/parameters/mode-ava
 /** From the design to the job: checks, then framing, then the page on which the job runs. */
 export function useJobEntry(openSettings: () => void) {
   const router = useRouter()
-  const { deviceManager, modal, extCenter, processStore, projectStore } = services
+  const { deviceManager, modal, extCenter, processStore, projectStore, taskListManager } = services
   const isFramingOpen = ref(false)
   const isStarting = ref(false)
   const canStart = computed(() => !!extCenter.ext && !projectStore.flags.isLoadingLmr)
@@ -54,6 +54,8 @@ export function useJobEntry(openSettings: () => void) {
   async function start(): Promise<void> {
     if (isStarting.value) return
     isStarting.value = true
+    // An older job that ends meanwhile must not slip its page under the questions about this one.
+    taskListManager.flags.enabledAutoJump = false
     const { ext } = deviceManager
     ext?.on(UI_EVENT.SET_PARAMETERS, showParameters)
     try {
@@ -64,6 +66,7 @@ export function useJobEntry(openSettings: () => void) {
       await router.push('/process')
     } finally {
       ext?.off(UI_EVENT.SET_PARAMETERS, showParameters)
+      taskListManager.flags.enabledAutoJump = true
       isStarting.value = false
     }
   }
