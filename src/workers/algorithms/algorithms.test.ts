@@ -131,6 +131,10 @@ describe('paths', () => {
     expect(simple.commands.length).toBeLessThan(12)
     for (const [x, y] of simple.getContours().flatMap((flat) => [flat.slice(0, 2), flat.slice(60, 62)]))
       expect(Math.abs(Math.hypot(x - 50, y - 50) - 40)).toBeLessThan(0.6)
+    // No kink where the line ends in itself.
+    const [{ values: [x0, y0] = [] }, { values: [x1, y1] = [] }, ...rest] = simple.commands
+    const [x2, y2] = rest.findLast(({ type }) => type === 'C')!.values!.slice(2)
+    expect(Math.abs(Math.atan2(y1 - y0, x1 - x0) - Math.atan2(y0 - y2, x0 - x2))).toBeLessThan(0.02)
     expect(
       new PathData()
         .addString(simplifyPath(square(0, 0, 20)))

@@ -3,21 +3,40 @@ import { dotProduct as dot, pointDistance, scalePoint, subtractPoints, unitVecto
 /** Start, two control points, end. */
 export type CubicCurve = [Point, Point, Point, Point]
 
+/** Nearer points are one, apart only by rounding. */
+const LEAST_STEP = 1e-9
+
+export const distinctPoints = (points: Point[]): Point[] =>
+  points.filter((p, i) => !i || pointDistance(p, points[i - 1]) > LEAST_STEP)
+
+interface FitOptions {
+  /** Neighbours over which the direction of an end is taken: several even out the steps of pixels. */
+  reach?: number
+  /** The line ends where it begins, and is smooth there too. */
+  isLoop?: boolean
+}
+
 /** Cubic curves through the first and last point that pass all others within a distance. */
-export function fitCurve(points: Point[], maxDistance: number): CubicCurve[] {
-  const distinct = points.filter((p, i) => !i || p.x !== points[i - 1].x || p.y !== points[i - 1].y)
+export function fitCurve(
+  points: Point[],
+  maxDistance: number,
+  { reach = 3, isLoop = false }: FitOptions = {},
+): CubicCurve[] {
+  const distinct = distinctPoints(points)
   if (distinct.length < 2) return []
   const end = distinct.length - 1
+  const start = isLoop
+    ? unitVector(subtractPoints(distinct[1], distinct[end - 1]))
+    : tangentAt(distinct, 0, Math.min(reach, end))
   const curves: CubicCurve[] = []
-  fitPart(distinct, tangentAt(distinct, 0, 1), tangentAt(distinct, end, -1), maxDistance ** 2, curves)
+  const last = isLoop ? scalePoint(start, -1) : tangentAt(distinct, end, -Math.min(reach, end))
+  fitPart(distinct, start, last, maxDistance ** 2, curves)
   return curves
 }
 
-/** Direction into the line at one of its points, over a few neighbours to even out pixel steps. */
-function tangentAt(points: Point[], index: number, step: 1 | -1): Point {
-  const reach = Math.min(3, step > 0 ? points.length - 1 - index : index)
-  return unitVector(subtractPoints(points[index + step * reach], points[index]))
-}
+/** Direction into the line at one of its points. */
+const tangentAt = (points: Point[], index: number, step: number): Point =>
+  unitVector(subtractPoints(points[index + step], points[index]))
 
 function fitPart(points: Point[], startTangent: Point, endTangent: Point, maxError: number, out: CubicCurve[]): void {
   const first = points[0]
@@ -40,7 +59,7 @@ function fitPart(points: Point[], startTangent: Point, endTangent: Point, maxErr
       const tangent = unitVector(
         subtractPoints(points[Math.max(index - 2, 0)], points[Math.min(index + 2, points.length - 1)]),
       )
-      const middle = tangent.x || tangent.y ? tangent : tangentAt(points, index, -1)
+      const middle = tangent.x || tangent.y ? tangent : tangentAt(points, index, -Math.min(3, index))
       fitPart(points.slice(0, index + 1), startTangent, middle, maxError, out)
       fitPart(points.slice(index), scalePoint(middle, -1), endTangent, maxError, out)
       return

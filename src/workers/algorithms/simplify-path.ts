@@ -1,6 +1,6 @@
 import { combinePoints, pointDistance, type Point } from '@/geometry/points'
 import { PathData } from '@/geometry/path/path-data'
-import { fitCurve } from './fit-curve'
+import { distinctPoints, fitCurve } from './fit-curve'
 
 /** Turns of more degrees are corners and stay sharp. */
 const CORNER_ANGLE = 30
@@ -18,7 +18,7 @@ export function simplifyPath(d: string, threshold = 0.5, smoothAngle = 0, repeat
 function simplifyOnce(d: string, threshold: number, cornerAngle: number): string {
   const result = new PathData()
   for (const flat of new PathData().addString(d).getContours({ tolerance: Math.min(CHORD_ERROR, threshold / 4) })) {
-    let points = combinePoints(flat)
+    let points = distinctPoints(combinePoints(flat))
     const isClosed = points.length > 3 && pointDistance(points[0], points[points.length - 1]) < 1e-6
     const corners = cornersOf(points, isClosed, cornerAngle)
     if (isClosed && corners.length) {
@@ -29,15 +29,16 @@ function simplifyOnce(d: string, threshold: number, cornerAngle: number): string
     }
     const stops = [...new Set([0, ...corners, points.length - 1])]
     result.moveTo(points[0].x, points[0].y)
-    for (let i = 1; i < stops.length; i++) drawPart(result, points.slice(stops[i - 1], stops[i] + 1), threshold)
+    const isLoop = isClosed && !corners.length
+    for (let i = 1; i < stops.length; i++) drawPart(result, points.slice(stops[i - 1], stops[i] + 1), threshold, isLoop)
     if (isClosed) result.closePath()
   }
   return result.toString()
 }
 
-function drawPart(path: PathData, points: Point[], threshold: number): void {
-  for (const [start, first, second, end] of fitCurve(points, threshold)) {
-    const isStraight = [first, second].every((p) => distanceToLine(p, start, end) < threshold / 4)
+function drawPart(path: PathData, points: Point[], threshold: number, isLoop: boolean): void {
+  for (const [start, first, second, end] of fitCurve(points, threshold, { reach: 1, isLoop })) {
+    const isStraight = [first, second].every((p) => distanceToLine(p, start, end) <= threshold / 4)
     if (isStraight) path.lineTo(end.x, end.y)
     else path.bezierCurveTo(first.x, first.y, second.x, second.y, end.x, end.y)
   }

@@ -21,7 +21,7 @@ interface PoolWorker {
   worker: Worker
 }
 
-/** Runs tasks on a fixed number of like workers, which live only while there is work. */
+/** Runs tasks on like workers, up to a fixed number, which live only while there is work. */
 export class WorkerPool {
   private readonly workers: { busyness: PoolWorker[]; idle: PoolWorker[] } = { busyness: [], idle: [] }
   private readonly tasks: QueuedTask[] = []
@@ -39,23 +39,11 @@ export class WorkerPool {
     })
   }
 
-  clearWorkers(): void {
-    const { busyness, idle } = this.workers
-    for (const { worker } of [...busyness.splice(0), ...idle.splice(0)]) worker.terminate()
-  }
-
-  private buildThread(factory: WorkerFactory): void {
-    const { busyness, idle } = this.workers
-    while (busyness.length + idle.length < this.maxWorkersSize) idle.push({ pid: newId(), worker: factory() })
-  }
-
   private runNext(): void {
-    if (!this.tasks.length) {
-      if (!this.workers.busyness.length) this.clearWorkers()
-      return
-    }
-    this.buildThread(this.WorkerClass!)
-    while (this.tasks.length && this.workers.idle.length) this.execute(this.tasks.shift()!, this.workers.idle.shift()!)
+    const { busyness, idle } = this.workers
+    while (this.tasks.length && (idle.length || busyness.length < this.maxWorkersSize))
+      this.execute(this.tasks.shift()!, idle.shift() ?? { pid: newId(), worker: this.WorkerClass!() })
+    if (!busyness.length) for (const { worker } of idle.splice(0)) worker.terminate()
   }
 
   /** What was asked for together is given up together: nobody wants the rest of it. */
