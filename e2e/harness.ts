@@ -40,8 +40,12 @@ export interface AppOptions {
   machines?: string[]
   /** Seconds of the machines in one real second. */
   speed?: number
+  /** Someone who has never seen the editor is led through it. */
+  isNewcomer?: boolean
   /** Continues with the data of an earlier run, which is then kept. */
   dataFolder?: string
+  /** With the same one a later host has the same address. */
+  port?: number
 }
 
 /** A running host with its own data folder and addresses, its machines, and a browser with one page. */
@@ -72,6 +76,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     const browser = await chromium.launch({ executablePath: findChromium(), args: FLAGS })
     closing.push(() => browser.close())
     const context = await browser.newContext({ ...SCREENS[options.screen ?? 'phone'], hasTouch: true, locale: 'en-US' })
+    if (!options.isNewcomer)
+      await context.addInitScript(() => localStorage.setItem('new-guide-record', 'edit-guide-complete'))
     const page = await context.newPage()
     const errors: string[] = []
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
@@ -84,12 +90,12 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 }
 
 /** The host alone, without a browser. */
-export async function startHostProgram(options: Pick<AppOptions, 'dataFolder' | 'machines'> = {}) {
+export async function startHostProgram(options: Pick<AppOptions, 'dataFolder' | 'machines' | 'port'> = {}) {
   const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'lathmere-e2e-')))
   // Searches for machines stay within this run's own addresses.
   if (!options.dataFolder) await writeFile(join(dataFolder, 'host-settings.json'), '{"searchNetwork": false}')
   const simulation = options.machines ? ['--simulation'] : []
-  const host = startProgram('host.js', ['--port', '0', '--data', dataFolder, ...simulation])
+  const host = startProgram('host.js', ['--port', String(options.port ?? 0), '--data', dataFolder, ...simulation])
   const stop = async () => {
     await host.stop()
     if (!options.dataFolder) await rm(dataFolder, { recursive: true, force: true })
