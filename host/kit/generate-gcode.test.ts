@@ -190,25 +190,30 @@ describe('pictures', () => {
     expect(parts.seconds / rows.seconds).toBeLessThan(0.8)
   })
 
-  test('pictures of one merge number are scanned together, row by row', async () => {
+  test.each([
+    { imageComposite: 'separate', x: 15, rows: 40 },
+    { imageComposite: 'smart', x: 15, rows: 30 },
+    // The way between them takes longer than a turn of the head.
+    { imageComposite: 'smart', x: 25, rows: 40 },
+    { imageComposite: 'group', x: 25, rows: 30 },
+    // One lies over the other.
+    { imageComposite: 'group', x: 11, rows: 40 },
+  ])('two pictures are scanned together where that helps: $imageComposite, $x', async ({ x, rows, ...params }) => {
     await photo('l.png', () => 0, 20)
     await photo('r.png', () => 0, 20)
     const small = { ...picture, cWidth: 2, cHeight: 2, merge_id: 7, bitmapMode: 'grayscale' }
     const left = { ...small, id: 'l', filename: 'l.png' }
-    const right = { ...small, id: 'r', filename: 'r.png', x: 15, y: 11.03 }
-    const apart = await burn([left, right], { imageComposite: 'separate' })
-    const together = await burn([left, right], { imageComposite: 'smart' })
-    const rows = (text: string) => text.match(/^G0/gm)!.length
-    expect([rows(apart.text), rows(together.text)]).toEqual([40, 30])
-    for (const { picture, faults } of [apart, together]) {
-      expect(faults).toEqual([])
-      expect(
-        difference(picture, (x, y) => {
-          const isIn = (left: number, top: number) => x > left && x < left + 2 && y > top && y < top + 2
-          return isIn(10, 10) || isIn(15, 11.03) ? half : 0
-        }),
-      ).toBeLessThan(0.001)
-    }
+    const right = { ...small, id: 'r', filename: 'r.png', x, y: 11.03 }
+    const result = await burn([left, right], params)
+    expect(result.text.match(/^G0/gm)).toHaveLength(rows)
+    expect(result.faults).toEqual([])
+    const places = [
+      [10, 10],
+      [x, 11.03],
+    ]
+    const isDark = (px: number, py: number) =>
+      places.some(([left, top]) => px > left && px < left + 2 && py > top && py < top + 2)
+    expect(difference(result.picture, (px, py) => (isDark(px, py) ? half : 0))).toBeLessThan(0.001)
   })
 
   test.each([1, 0.5])('a filled shape burns at full power to its edge, axis factor %d', async (factor) => {

@@ -64,7 +64,7 @@ function groupPictures(pictures: JobElement[], params: JobParams): Map<JobElemen
         ? open.find(
             (members) =>
               members[0].merge_id === merge_id &&
-              (imageComposite === 'group' || emptyShare([...members, picture]) <= imageCompositeCoefficient),
+              (imageComposite === 'group' || isWorthwhile([...members, picture], imageCompositeCoefficient)),
           )
         : undefined
     if (group) group.push(picture)
@@ -74,8 +74,11 @@ function groupPictures(pictures: JobElement[], params: JobParams): Map<JobElemen
   return groups
 }
 
-/** Empty way between pictures on common scan lines, as a multiple of the way over pictures. */
-function emptyShare(pictures: JobElement[]): number {
+/**
+ * Common scan lines save a turn between two pictures, but the way between them is taken at working speed: it must be
+ * shorter than what a turn takes, and at most so many times the way over the pictures.
+ */
+function isWorthwhile(pictures: JobElement[], mostEmpty: number): boolean {
   const boxes = pictures.map(({ x = 0, y = 0, cWidth = 0, cHeight = 0 }) => ({
     x,
     y,
@@ -85,15 +88,21 @@ function emptyShare(pictures: JobElement[]): number {
   const heights = [...new Set(boxes.flatMap(({ y, bottom }) => [y, bottom]))].sort((a, b) => a - b)
   let empty = 0
   let burnt = 0
+  let turns = 0
   for (let i = 1; i < heights.length; i++) {
     const height = heights[i] - heights[i - 1]
     const row = boxes.filter(({ y, bottom }) => y < heights[i] && bottom > heights[i - 1]).sort((a, b) => a.x - b.x)
-    let end = row[0]?.x ?? 0
+    let end = -Infinity
     for (const { x, right } of row) {
-      empty += Math.max(x - end, 0) * height
       burnt += (right - x) * height
+      if (x >= end && end > -Infinity) {
+        empty += (x - end) * height
+        turns += height
+      }
       end = Math.max(end, right)
     }
   }
-  return burnt ? empty / burnt : 0
+  // The head slows down and speeds up again, each over this distance and at half the speed.
+  const turn = 4 * Math.max(...pictures.map(({ overDist }) => overDist ?? 0))
+  return empty <= mostEmpty * burnt && empty < turns * turn
 }

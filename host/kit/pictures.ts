@@ -59,12 +59,12 @@ export function ditherGrey(mode: string, path: string, width: number, threshold:
   return path
 }
 
-/** The job's picture: transparent places stay unburnt whatever the steps before have put there. */
+/** The job's picture: what cannot be seen stays unburnt whatever the steps before have put there. */
 export async function greyToPng(path: string, width: number, height: number, alphaFile: string): Promise<string> {
   const pixels = readFileSync(path)
   if (alphaFile) {
     const alpha = readFileSync(alphaFile)
-    for (let i = 0; i < pixels.length; i++) if (alpha[i] < 128) pixels[i] = 255
+    for (let i = 0; i < pixels.length; i++) if (!alpha[i]) pixels[i] = 255
   }
   const png = `${path}.png`
   await greyImage(pixels, width, height).png({ compressionLevel: 3 }).toFile(png)

@@ -21,8 +21,9 @@ interface Stretch {
   line: number
   first: number
   end: number
-  /** Place along and across the scan, to put shares of several pictures in order. */
+  /** Places along and across the scan, to put shares of several pictures in order. */
   along: number
+  alongEnd: number
   across: number
 }
 
@@ -156,7 +157,8 @@ function* bands(sources: Source[], frames: ScanFrame[]): Generator<Stretch[]> {
   for (const stretch of stretches) {
     const pitch = Math.hypot(stretch.frame.acrossX, stretch.frame.acrossY)
     const isNext = band.length && stretch.across - band[0].across >= pitch * 0.999
-    if (isNext || band.some(({ source }) => source === stretch.source)) {
+    // Where pictures overlap the head would have to turn back within the line.
+    if (isNext || band.some(({ along, alongEnd }) => stretch.along < alongEnd && along < stretch.alongEnd)) {
       yield band.sort((a, b) => a.along - b.along)
       band = []
     }
@@ -206,15 +208,17 @@ function stretchOf(source: Source, frame: ScanFrame, line: number): Stretch | un
   while (!powers[pixels[row + end - 1]]) end--
   const x = frame.originX + (line + 0.5) * frame.acrossX + first * frame.alongX
   const y = frame.originY + (line + 0.5) * frame.acrossY + first * frame.alongY
-  const along = Math.hypot(frame.alongX, frame.alongY)
+  const pitch = Math.hypot(frame.alongX, frame.alongY)
   const across = Math.hypot(frame.acrossX, frame.acrossY)
+  const along = (x * frame.alongX + y * frame.alongY) / pitch
   return {
     source,
     frame,
     line,
     first,
     end,
-    along: (x * frame.alongX + y * frame.alongY) / along,
+    along,
+    alongEnd: along + (end - first) * pitch,
     across: (x * frame.acrossX + y * frame.acrossY) / across,
   }
 }
