@@ -15,6 +15,7 @@ const initialState = () => ({
   progress: 0,
   totalProgress: 0,
   zoomRatio: 1,
+  speed: 1,
   /** Of the machine's tasks only the current one. */
   isShowCurrent: false,
   movePathShow: true,
@@ -69,6 +70,7 @@ export class PreviewViewModel extends BaseViewModel<PreviewState, { renderComple
       const scene = await PreviewScene.open(surface, sources, this.sceneEvents, building.signal)
       this.scene = scene
       scene.isTravelShown = this.uiState.movePathShow
+      scene.player.speed = this.uiState.speed
       this.updateState({ totalProgress: scene.player.total, progress: 0 })
     } catch (error) {
       if (building.signal.aborted) return
@@ -107,6 +109,7 @@ export class PreviewViewModel extends BaseViewModel<PreviewState, { renderComple
   private updateSpeed({ speed }: events.UpdateSpeedEvent): void {
     sensorsTrack('buttonClick', { buttonName: 'gear', pageName: 'preview', x: speed })
     if (this.scene) this.scene.player.speed = speed
+    this.updateState({ speed })
   }
 
   private toggleShowRedLine({ movePathShow }: events.ToggleShowRedLineEvent): void {
