@@ -90,6 +90,21 @@ test('words that a Chinese keyboard puts together come as one step, and before t
   expect(await read()).toEqual(['|HELLO|'])
 })
 
+test('what is typed takes the shape of its font as soon as that is open, for undoing as well', async () => {
+  const lato = await loadLato()
+  const { H } = lato.glyphData
+  const widths = async () => (await canvas.call('records')).map(({ width }) => Math.round(width!))
+  await canvas.call('useFont', { ...lato, glyphData: { ...lato.glyphData, o: { ...H, advanceWidth: 60 } } }, 'o', {
+    o: H,
+  })
+  await begin()
+  await enter('oo')
+  await expect.poll(widths).toEqual([75])
+  await canvas.call('undo')
+  await canvas.call('redo')
+  expect(await widths()).toEqual([75])
+})
+
 test('taps and strokes put the caret and select', async () => {
   const { page } = canvas
   await begin()

@@ -10,10 +10,11 @@ export { add, onScreen, records, reset, selectedIds, undo } from './canvas'
 const { canvas } = window as unknown as { canvas: DCanvas }
 registerTextEditing(canvas)
 
-/** The glyphs of one font for all texts; the characters named come a moment after they are asked for. */
-export function useFont(fontData: FontData, late = ''): void {
+/** The glyphs of one font for all texts; those of some characters, or others in their place, come a moment later. */
+export function useFont(fontData: FontData, late = '', first: FontData['glyphData'] = {}): void {
   const glyphData = { ...fontData.glyphData }
   for (const char of late) delete glyphData[char]
+  Object.assign(glyphData, first)
   TextLayout.measureText = () => ({ ...fontData, glyphData: { ...glyphData } })
   TextLayout.preloadFontAndGlyphs = async () => {
     await new Promise((resolve) => setTimeout(resolve, 50))

@@ -1,3 +1,4 @@
+import { isEqual } from 'es-toolkit'
 import type { Container } from 'pixi.js'
 import type { CanvasPointerEvent } from '@/canvas/renderer'
 import { boundsCorners, distanceToRect, getMatrixRelativeTo, invertMatrix, mapPoint, type Point } from '@/geometry'
@@ -60,7 +61,7 @@ export class TextEditor implements CanvasPlugin {
     canvas.view.addEventListener('mousedown', keepFocus)
     this.field.text = text
     this.field.open()
-    this.loadMissingGlyphs()
+    this.loadGlyphs(false)
   }
 
   initViewportDisplay(): Container {
@@ -191,7 +192,7 @@ export class TextEditor implements CanvasPlugin {
 
   private takeInput(isComposing: boolean): void {
     this.draw(this.field.text)
-    this.loadMissingGlyphs()
+    this.loadGlyphs(true)
     this.record(isComposing)
   }
 
@@ -203,19 +204,23 @@ export class TextEditor implements CanvasPlugin {
     canvas.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE as never, 'text' as never)
   }
 
-  /** Fonts are opened while one goes on writing. */
-  private loadMissingGlyphs(): void {
-    const { target } = this
+  /** Fonts are opened while one goes on writing: until then, others lend what was typed. */
+  private loadGlyphs(isTyped: boolean): void {
+    const { canvas, target } = this
     const { text, style, fontData } = target
     const isMissing = (char: string) => !fontData?.glyphData[char]
-    this.isWaitingForGlyphs = splitTextToLines(text).flatMap(toUnicodeCharArray).some(isMissing)
-    if (!this.isWaitingForGlyphs) return
+    // A stored text stays as it is until somebody changes it.
+    const isOpen = isTyped || splitTextToLines(text).flatMap(toUnicodeCharArray).some(isMissing)
+    this.isWaitingForGlyphs = isOpen
     TextLayout.preloadFontAndGlyphs([text], style)
       .catch((error) => console.warn('A text is shown without some of its characters:', error))
       .finally(() => {
-        if (target.destroyed || target.text !== text) return
+        if (!isOpen || target.destroyed || target.text !== text) return
         this.isWaitingForGlyphs = false
+        if (isEqual(TextLayout.measureText({ ...style, text }), target.fontData)) return
         this.draw(text)
+        const { top, canRedo } = canvas.operationStack
+        if (!canRedo && top?.data?.target === target.id) Object.assign(top, canvas.snapshotDisplays([target]))
       })
   }
 
