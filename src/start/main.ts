@@ -15,6 +15,7 @@ import { findService, services, type AppServices, type ServiceName } from '@/app
 import { DeApi } from '@/app/services/de-api'
 import AppRoot from './AppRoot.vue'
 import { installHostCallbacks } from './host-callbacks'
+import { reloadWhenOutdated } from './outdated-page'
 import { registerServices } from './register-services'
 import { router } from './router'
 
@@ -36,6 +37,7 @@ DeApi.openFile.parseOpenFilePath()
 DeApi.openNative.hookLocalStorage()
 registerServices()
 installHostCallbacks()
+reloadWhenOutdated()
 startAnalytics(DeApi.version)
 void replayStoredSensorEvents()
 DeApi.nativeSensorsTrack = sensorsTrack
