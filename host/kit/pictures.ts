@@ -10,6 +10,8 @@ import type { GreyPicture } from './scan-frame'
 
 /** Bytes that are in work at a time. */
 const PIECE = 4 << 20
+/** Bytes of drawn shapes that may wait for the collector. */
+const MOST_WASTE = 32 << 20
 
 /** Colour pixels become grey ones beside them; their transparency goes to a file of its own. */
 export function rawToGrey(raw: string, alphaFile: string): string {
@@ -114,6 +116,9 @@ export async function svgListToPng(list: string, folder: string): Promise<void> 
     }
 }
 
+/** Bytes drawn since the collector last ran: after each of a thousand small shapes it would take most of the time. */
+let waste = 0
+
 /** Black (0) where the shape lies, else white. Drawn in strips: colours take four times the memory of the result. */
 async function drawShape(svg: string): Promise<GreyPicture> {
   const [root = ''] = /<svg\b[^>]*>/.exec(svg) ?? []
@@ -139,9 +144,12 @@ async function drawShape(svg: string): Promise<GreyPicture> {
       font: { loadSystemFonts: false },
     }).render()
     for (let i = top * width, p = 0; p < rgba.length; i++, p += 4) pixels[i] = rgba[p] < 128 ? 0 : 255
+    waste += rgba.length
+    if (waste < MOST_WASTE) continue
     // A strip's memory is given back between two turns of the event loop only.
     freeMemory()
     await nextTurn()
+    waste = 0
   }
   return { pixels, width, height }
 }
