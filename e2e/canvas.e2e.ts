@@ -151,6 +151,17 @@ test('what is new lies on top, whatever is selected', async () => {
   expect([upper, fresh].map(({ groupTag }) => groupTag === lower.groupTag)).toEqual([true, false])
 })
 
+test('what is new on a hidden layer shows the layer, until it is undone', async () => {
+  const visible = async () => (await canvas.call('records')).map((record) => record.visible)
+  await canvas.call('add', { type: 'RECT', width: 20, height: 20 })
+  await canvas.call('setLayerVisible', '#000000', false)
+  expect(await visible()).toEqual([false])
+  await canvas.call('add', { type: 'CIRCLE', width: 20, height: 20 })
+  expect(await visible()).toEqual([true, true])
+  await canvas.call('undo')
+  expect(await visible()).toEqual([false])
+})
+
 test('the hole of a ring lets the pointer through', async () => {
   const [below, ring] = await canvas.call(
     'add',
@@ -241,6 +252,11 @@ test('one finger moves, two fingers zoom, and the second takes nothing along', a
   await touch('touchStart', [141, 140], [300, 250])
   await touch('touchEnd')
   expect(await corners()).toEqual([[129, 125]])
+  // One beside the selection, one on it.
+  await touch('touchStart', [20, 250])
+  await touch('touchStart', [20, 250], [150, 150])
+  await touch('touchEnd')
+  expect(await canvas.call('selectedIds')).toHaveLength(1)
   await canvas.call('undo')
   expect(await corners()).toEqual([[119, 125]])
   await click(20, 250)

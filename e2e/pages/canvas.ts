@@ -4,6 +4,7 @@ import { GuideLinePlugin } from '@/canvas/core/plugins/guide-line'
 import { RulerPlugin } from '@/canvas/core/plugins/ruler'
 import type { Display } from '@/canvas/scene/display/display'
 import type { DisplayAttributes, DisplayJSON } from '@/canvas/scene/display/types'
+import { BATCH_CREATE_TYPE } from '@/canvas/scene/json/batch-creator'
 import { createDisplay } from '@/canvas/scene/json/factory'
 import { ALIGN_TYPE } from '@/canvas/scene/pick/align-offsets'
 
@@ -91,6 +92,8 @@ export function selectAndHide(...ids: string[]): void {
   canvas.toggleVisibleState()
 }
 export const group = (): void => canvas.createGroup()
+export const setLayerVisible = (layerTag: string, visible: boolean): void =>
+  canvas.updateDisplayObjectsAttributes({ layerAttributes: { layerTag, visible } }, { displayObjectsQuery: [] })
 export const records = (): DisplayJSON[] => canvas.getMultiDisplayJSON('all')
 export const selectedIds = (): string[] => canvas.selected.map(({ id }) => id)
 
@@ -161,6 +164,19 @@ export function walk(steps: number, seed: number): string | undefined {
     lock: () => void canvas.toggleLockState(),
     paste: () => void canvas.importCopyPasteData(canvas.exportSelectedJSON()),
     align: () => canvas.align(pick(Object.values(ALIGN_TYPE))),
+    angle: () => canvas.updateSelectedAttributes({ angle: between(-180, 180) }),
+    compound: () => void canvas.makeCompoundPath(),
+    release: () => void canvas.releaseCompoundPath(),
+    array: () => {
+      if (!canvas.selected.length) return
+      canvas.batchCreateOnTemp(BATCH_CREATE_TYPE.LINER, { colNum: 2, colSpace: 3, rowNum: 1, rowSpace: 0 })
+      canvas.finishBatchCreate(random() < 0.3, random() < 0.5)
+    },
+    sort: () => {
+      const { id } = pick(canvas.getInteractiveElements())
+      canvas.updateDisplaysZOrderAfterZOrder(selectedIds(), id, random() < 0.5, random() < 0.5, random() < 0.5)
+    },
+    hideLayer: () => setLayerVisible(pick(Object.keys(canvas.layerMap)), random() < 0.5),
     layer: () =>
       canvas.updateDisplayObjectsAttributes(
         { layerTag: pick(['#fe0002', '#00c715']) },

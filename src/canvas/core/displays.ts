@@ -140,8 +140,10 @@ export class CanvasDisplays extends CanvasLayers {
 
   beforeAddToDisplayLayer(displays: Display | readonly Display[], actions: BeforeAction[] = []): void {
     const list = [displays].flat() as Display[]
+    const isNew = list.some(({ layerTag }) => !layerTag)
     for (const display of list) this.commonActionToDisplay(display)
     this.ensureLayers(list)
+    if (isNew) this.showLayer(this.configManager.displayConfig.layerTag)
     for (const { action, args } of actions) {
       if (args) action(...args)
       else for (const display of list) action(display)

@@ -140,13 +140,7 @@ export class CanvasInteraction extends CanvasElementTree {
     // While a text is written, a phone's keyboard stays open.
     const isWriting = this.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT
     if (!isWriting && document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    if (!isSinglePointer(event)) {
-      // A second finger: the user zooms. What the first one moves stays with it.
-      this.selector.done()
-      this.dropDrawing()
-      if (!this.press?.moves) this.press = undefined
-      return this.dropTap(event)
-    }
+    if (!isSinglePointer(event)) return this.onSecondFinger(event)
     const { x, y } = event.global
     this.press = { pointer: event.pointerId, at: { x, y }, isBlank: false, moves: false }
     if (!this.isDragMode && !isSecondaryButton(event)) {
@@ -155,6 +149,15 @@ export class CanvasInteraction extends CanvasElementTree {
     }
     if (this.doubleClick.press(event)) this.callPlugins('onViewportDoubleClick', event, this.viewport)
     this.callPlugins('onViewportPointerDown', event, this.viewport)
+  }
+
+  /** The user zooms. What the first finger moves stays with it. */
+  private onSecondFinger(event: CanvasPointerEvent): void {
+    this.selector.done()
+    this.dropDrawing()
+    if (!this.press?.moves) this.press = undefined
+    this.tap = undefined
+    this.callPlugins('onViewportPointerCancel', event, this.viewport)
   }
 
   handleSelectModePointerDown(event: CanvasPointerEvent): void {
@@ -334,7 +337,7 @@ export class CanvasInteraction extends CanvasElementTree {
     const on = transformer.on.bind(transformer) as (name: string, listener: (event: any) => void) => void
     on('pointerdown', (event: CanvasPointerEvent) => {
       viewport.input.down(event)
-      if (!isSinglePointer(event)) return this.dropTap(event)
+      if (!isSinglePointer(event)) return this.onSecondFinger(event)
       const element = event.button === 0 ? this.getPenetrableElement(event) : undefined
       this.tap = { under: element && !this.selected.includes(element) ? element : undefined }
       if (this.doubleClick.press(event)) this.onSelectionDoubleClick(event)
@@ -353,12 +356,6 @@ export class CanvasInteraction extends CanvasElementTree {
       this.callPlugins('onTransformerPointerUp', event)
     }
     for (const name of ['pointerup', 'pointerupoutside', 'pointercancel']) on(name, release)
-  }
-
-  /** Two fingers mean something else. */
-  private dropTap(event: CanvasPointerEvent): void {
-    this.tap = undefined
-    this.callPlugins('onViewportPointerCancel', event, this.viewport)
   }
 
   private onSelectionDoubleClick(event: CanvasPointerEvent): void {

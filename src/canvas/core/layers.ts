@@ -1,3 +1,4 @@
+import { isMatch } from 'es-toolkit/compat'
 import type { Display } from '../scene/display/display'
 import { isGroupTag, type DisplayAttributes } from '../scene/display/types'
 import { LAYER_COLOR_NAMES, TRANSFORMER_EVENT } from './constants'
@@ -93,6 +94,14 @@ export class CanvasLayers extends CanvasLog {
     this.layerMap = Object.fromEntries(Object.entries(this.layerMap).filter(([tag]) => used.has(tag)))
   }
 
+  /** What the user puts on a hidden layer is to be seen. */
+  protected showLayer(tag = ''): void {
+    const layer = this.layerMap[tag]
+    if (!layer || layer.visible) return
+    layer.visible = true
+    this.refreshVisibleState(this.viewport.getInteractiveElements())
+  }
+
   // What follows from a display's own switches, its group's and its layer's
 
   refreshDisplaysAttr(displays: readonly Display[], options: FlagOptions = { visible: {}, lock: {} }): void {
@@ -109,7 +118,8 @@ export class CanvasLayers extends CanvasLog {
         attributes.lockState = lock.value ?? display.lockState
         attributes.enableTransform = !attributes.lockState && (group?.enableTransform ?? true)
       }
-      display.parseJSON(attributes)
+      // Painting thousands anew takes its time.
+      if (!isMatch(display, attributes)) display.parseJSON(attributes)
     }
     if (lock) this.refreshLockStyle()
   }

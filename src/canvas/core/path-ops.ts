@@ -181,6 +181,7 @@ export class CanvasPathOps extends CanvasOrder {
     compound.setFromMatrix(frame)
     this.removeElements(shapes)
     this.addToDisplayLayer(compound, { autoSelected, ignoreUpdateZOrder: true })
+    this.refreshDisplaysAttr([compound])
     if (willRecord) this.recordOperationLog(compound)
     return compound
   }

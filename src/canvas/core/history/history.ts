@@ -94,6 +94,7 @@ export class CanvasHistory extends CanvasBatch {
       if (!display.isVaild()) this.removeElement(display)
     }
     this.restoreOrder(target)
+    this.refreshDisplaysAttr(this.getInteractiveElements())
     this.tellChange('all')
   }
 

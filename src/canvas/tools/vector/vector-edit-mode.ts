@@ -105,10 +105,10 @@ export class VectorEditMode implements SubEditMode {
   }
 
   private beginPath(): Subject {
-    const { layerTag, layerColor } = this.canvas.configManager.displayConfig
+    const { layerColor } = this.canvas.configManager.displayConfig
     return {
       id: newId(),
-      attributes: { layerTag, layerColor },
+      attributes: { layerColor },
       state: { contours: [], selected: [], isDrawing: true },
     }
   }
