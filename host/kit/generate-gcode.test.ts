@@ -141,7 +141,7 @@ describe('pictures', () => {
 
   test.each([
     { direct: 'leftToRight', bitmapScanMode: 'zMode', left: 10 },
-    { direct: 'bottomToTop', bitmapScanMode: 'oneWay', left: 12 },
+    { direct: 'bottomToTop', bitmapScanMode: 'oneWay', left: 10 },
     { direct: 'topToBottom', bitmapScanMode: 'zMode', left: 12 },
     { direct: 'greedyTspBottomToTop', bitmapScanMode: 'zMode', left: 10 },
     { direct: 'leftToRight', angle: 45, bitmapScanMode: 'zMode', left: 10.6 },

@@ -7,6 +7,8 @@ import { loadGrey, picturePath, pixelPitch, scanFrame, type GreyPicture, type Sc
 
 /** Parts of a picture that lie nearer together are scanned as one (mm). */
 const LEAST_GAP = 2
+/** How fast the head travels between lines, as the head of every program sets it (mm/min). */
+const TRAVEL_SPEED = 3000
 
 interface Source {
   element: JobElement
@@ -78,19 +80,27 @@ export class RasterMotion {
     const frames = sources.map(({ picture, element }) =>
       scanFrame(picture, element, element.processDirection?.direct, (element.processDirection?.angle ?? 0) + angle),
     )
-    const oneWay = sources[0].element.bitmapScanMode === 'oneWay'
+    const { bitmapScanMode, speed } = sources[0].element
+    const oneWay = bitmapScanMode === 'oneWay'
     let forward = true
+    let isFirst = true
     for (const band of bands(sources, frames)) {
-      this.writeBand(writer, band, forward)
+      const stretches = forward ? band : band.reverse()
+      const start = new LinePlace(stretches[0], this.axes).beyond(
+        forward ? stretches[0].first : stretches[0].end,
+        forward ? -1 : 1,
+        stretches[0],
+      )
+      // The way back over a whole line takes most of the time unless the faster speed is chosen.
+      if (oneWay && !isFirst && speed > TRAVEL_SPEED) writer.burn(...start, 0, speed)
+      writer.travel(...start)
+      this.writeBand(writer, stretches, forward)
       if (!oneWay) forward = !forward
+      isFirst = false
     }
   }
 
-  private writeBand(writer: GcodeWriter, band: Stretch[], forward: boolean): void {
-    const stretches = forward ? band : [...band].reverse()
-    const first = new LinePlace(stretches[0], this.axes)
-    const start = forward ? stretches[0].first : stretches[0].end
-    writer.travel(...first.beyond(start, forward ? -1 : 1, stretches[0]))
+  private writeBand(writer: GcodeWriter, stretches: Stretch[], forward: boolean): void {
     for (const stretch of stretches) this.writeStretch(writer, stretch, forward)
     const last = stretches[stretches.length - 1]
     const [x, y] = new LinePlace(last, this.axes).beyond(forward ? last.end : last.first, forward ? 1 : -1, last)
