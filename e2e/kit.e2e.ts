@@ -140,6 +140,35 @@ test('a dialog that was answered leaves nothing behind in the page', async () =>
   expect(await page.locator('body > div').count()).toBeLessThanOrEqual(before)
 })
 
+test('a double tap counts once, and does not close what its first half opened', async () => {
+  const { page } = app
+  const tapTwice = async (item: Locator) => {
+    const { x, y, width, height } = await box(item)
+    await run(`(async () => {
+      const tap = () => document.elementFromPoint(${x + width / 2}, ${y + height / 2}).click()
+      tap()
+      await new Promise(requestAnimationFrame)
+      tap()
+    })()`)
+  }
+  await run(`window.names = []
+    modal.showRenameModal({ title: 'Name', name: 'TK2', onConfirm: (text) => names.push(text) })`)
+  await page.waitForTimeout(400)
+  await tapTwice(page.getByRole('button', { name: 'Confirm' }))
+  await gone(dialog())
+  expect(await run('names')).toEqual(['TK2'])
+
+  await run(`document.body.insertAdjacentHTML('beforeend',
+      '<button id="power" style="position:fixed;top:200px;left:0;z-index:9999">Power</button>')
+    power.onclick = () => kit.openNumberEntry({ title: 'Power', inputs: [{ id: 'power-value', value: 5 }] })
+    power.click()
+    requestAnimationFrame(() => { power.remove(); document.querySelector('.van-overlay').click() })`)
+  await page.waitForTimeout(400)
+  expect(await dialog().count()).toBe(1)
+  await page.touchscreen.tap(100, 60)
+  await gone(dialog())
+})
+
 test('a long press shows the name of a button until the next touch', async () => {
   const { page } = app
   await run(`import('vue').then(({ createApp, h, withDirectives }) => {
