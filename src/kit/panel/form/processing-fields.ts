@@ -1,6 +1,7 @@
 import type { FieldOption, FormItem, FormValues } from '../types'
 
-const NEAR_BUTTONS = '.bottom-box'
+/** Pads show the keys left of the form, which stays in view. */
+const BESIDE_FORM = '.q-form'
 
 const options = (...list: [value: unknown, label: string, details?: object][]): FieldOption[] =>
   list.map(([value, label, details]) => ({ value, label, ...details }))
@@ -32,7 +33,7 @@ const slider = (
   widget: 'slider',
   unitExtra: unit && `(${unit})`,
   ...details,
-  widgetAttrs: { ...limits, digits: 0, unit, parentEle: NEAR_BUTTONS, ...details.widgetAttrs },
+  widgetAttrs: { ...limits, digits: 0, unit, parentEle: BESIDE_FORM, ...details.widgetAttrs },
 })
 
 const number = (
@@ -48,7 +49,7 @@ const number = (
   inline: true,
   unitExtra: unit && `(${unit})`,
   ...details,
-  widgetAttrs: { digits: 0, allowEmpty: false, parentEle: NEAR_BUTTONS, ...limits },
+  widgetAttrs: { digits: 0, allowEmpty: false, parentEle: BESIDE_FORM, ...limits },
 })
 
 const length = (name: string, label: string, details: Partial<FormItem> = {}, limits: object = {}): FormItem => ({
@@ -56,7 +57,7 @@ const length = (name: string, label: string, details: Partial<FormItem> = {}, li
   label,
   widget: 'unitInput',
   ...details,
-  widgetAttrs: { parentEle: NEAR_BUTTONS, ...limits },
+  widgetAttrs: { parentEle: BESIDE_FORM, ...limits },
 })
 
 const onOff = (name: string, label: string, details: Partial<FormItem> = {}): FormItem => ({
