@@ -32,9 +32,6 @@ export const copyMatrix = (m: Matrix2D): Matrix2D => createMatrix(m.a, m.b, m.c,
 
 export const translation = (x: number, y: number): Matrix2D => createMatrix(1, 0, 0, 1, x, y)
 
-export const isIdentityMatrix = (m: Matrix2D): boolean =>
-  m.a === 1 && m.b === 0 && m.c === 0 && m.d === 1 && m.tx === 0 && m.ty === 0
-
 /** The matrix that maps a point by `first` and then by `next`. */
 export const chainMatrices = (first: Matrix2D, next: Matrix2D): Matrix2D => ({
   a: next.a * first.a + next.c * first.b,
