@@ -1,5 +1,9 @@
+import { showLost } from './lost-notice'
+
 const FIRST_WAIT = 250
 const LONGEST_WAIT = 5000
+/** A host that is only started anew is back before the page says anything. */
+const PATIENCE = 2000
 
 export interface Request {
   id: number | string
@@ -34,9 +38,11 @@ export class HostSocket {
     }
     this.socket.onopen = () => {
       this.wait = FIRST_WAIT
+      showLost(false)
       for (const request of this.waiting.splice(0)) this.ask(request)
     }
     this.socket.onclose = () => {
+      if (this.wait >= PATIENCE) showLost(true)
       setTimeout(() => this.reopen(), this.wait)
       this.giveUp()
     }
