@@ -243,6 +243,8 @@ export class DeviceManager extends DeviceConnections {
 
   async checkCloseOneDeviceConnect(previous: DeviceExt | undefined, next: DeviceExt | undefined): Promise<void> {
     if (!this.parts.isSingleDevice || !previous?.instanceId || previous.id === next?.id) return
+    // Its job goes on, and can be watched and stopped when the user comes back to it.
+    if (previous.isInProcessing) return
     this.closeConnect(previous.instanceId)
     this.removeExt(previous.instanceId)
   }

@@ -238,8 +238,11 @@ export class MultiProcess extends JobMonitor {
     }
   }
 
-  /** Runs one of the model's guarded actions and waits a moment for the machine. Tells whether it was done. */
-  private async perform(action: string, before: () => void = () => undefined): Promise<boolean> {
+  /**
+   * Runs one of the model's guarded actions and waits a moment for the machine. Tells whether it was done; nothing when
+   * a check has refused it and said why.
+   */
+  private async perform(action: string, before: () => void = () => undefined): Promise<boolean | undefined> {
     const ext = this.ext as any
     let isRefused = false
     try {
@@ -256,7 +259,7 @@ export class MultiProcess extends JobMonitor {
         ),
         ANSWER_LIMIT,
       )
-      return !isRefused
+      return isRefused ? undefined : true
     } catch (error) {
       ext.logError(action, 'got no answer', error)
       return false
@@ -273,9 +276,11 @@ export class MultiProcess extends JobMonitor {
   }
 
   async pauseProcess(): Promise<void> {
-    this.state.pauseProcessingLoading = true
-    await this.perform('pauseProcessing')
-    this.state.pauseProcessingLoading = false
+    const { state, ext } = this
+    state.pauseProcessingLoading = true
+    const isPaused = await this.perform('pauseProcessing')
+    state.pauseProcessingLoading = false
+    if (isPaused === false) ext.message.error('device.process.request_status_fail')
   }
 
   /** The user goes on at the machine: here only the checks run. */

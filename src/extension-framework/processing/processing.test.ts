@@ -172,11 +172,16 @@ test('an upload that is cancelled leaves nothing that could still start', async 
   expect([machine.hasUploadGcode, processing.taskId, vi.getTimerCount()]).toEqual([false, '', 0])
 })
 
-test('cancelling ends the job on the screen, and says when the machine did not confirm', async () => {
+test('cancelling ends the job on the screen, pausing does not; both say when the machine did not confirm', async () => {
   await upload()
   machine.report('M-wait')
   machine.report('M-run')
   machine.answersCancel = false
+  const pausing = machine.processing.pauseProcess()
+  await vi.advanceTimersByTimeAsync(3000)
+  await pausing
+  expect(machine.processing.state).toMatchObject({ isProcessingPaused: false, pauseProcessingLoading: false })
+  expect(told).toContain('device.process.request_status_fail')
   const cancelling = machine.processing.cancelProcess()
   await vi.advanceTimersByTimeAsync(3000)
   await cancelling

@@ -168,6 +168,16 @@ test('a network with a known password is joined; one that no longer works is ask
   expect(phone.stored.HOTSPOT_PASSWORD_MAP).toEqual({ [hotspot.ssid]: '' })
 })
 
+test('a machine that works is kept when the user turns to another one', async () => {
+  const view = new WifiViewModel()
+  for (const isInProcessing of [true, false]) {
+    Object.assign(manager.ext, { isInProcessing })
+    await view.sendEvent(new ConnectWifiDeviceEvent(machine('10.0.0.3'), true))
+    expect(manager.closeAndRemoveDevice).toHaveBeenCalledTimes(Number(!isInProcessing))
+  }
+  view.onDestroy()
+})
+
 test('the joined network names its machine, and a connection to another one ends first', async () => {
   vi.useFakeTimers()
   phone.network = 'Quorvel_VR3_v2_9F2C'

@@ -87,8 +87,8 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
 
   private connect(found: DiscoveredDevice, asksSwitch: boolean): Promise<void> {
     const { deviceManager } = services
-    const isCurrent = deviceManager.connected && deviceManager.deviceInfo.snCode === found.snCode
-    const connected = isCurrent ? deviceManager.ext : undefined
+    const there = deviceManager.getConnectDevice(found.ip ?? '')
+    const connected = there?.deviceInfo.snCode === found.snCode ? there : undefined
     return useMachine(found, connected, { asksSwitch, closesLast: this.closesLast })
   }
 

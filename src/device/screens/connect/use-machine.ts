@@ -18,6 +18,12 @@ export async function requireNetPermission(): Promise<void> {
 export const needsConsent = (product: string): boolean =>
   isPhone() && !!services.deviceManager.ext && services.deviceManager.extId !== product
 
+/** Machines of one model often have one name: then their addresses tell them apart. */
+export const hasTwin = (device: Named, found: readonly Named[]): boolean =>
+  found.filter(({ product, name }) => product === device.product && name === device.name).length > 1
+
+type Named = { product: string; name: string }
+
 /** Connects a machine, unless it is connected, and makes it the current one. What fails leaves no connection behind. */
 export async function useMachine(
   record: ConnectRecord,
@@ -34,5 +40,7 @@ export async function useMachine(
     if (!connected) deviceManager.closeConnect(ext.instanceId)
     throw error
   }
-  if (closesLast && previous && previous !== ext) await deviceManager.closeAndRemoveDevice(previous.instanceId)
+  // A machine that works is kept: on a cable its job would end, elsewhere nobody here could stop it any more.
+  if (closesLast && previous && previous !== ext && !previous.isInProcessing)
+    await deviceManager.closeAndRemoveDevice(previous.instanceId)
 }
