@@ -105,6 +105,16 @@ test('the frame can be pulled at its edges, beside its corners and by its skew h
   expect(await corners()).toEqual([[100, 100]])
 })
 
+test('a straight line gets longer and no higher', async () => {
+  const [id] = await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H100' })
+  await canvas.call('selectWithin', id)
+  await drag([
+    [200, 100],
+    [250, 110],
+  ])
+  expect(await canvas.call('frameBox')).toEqual([100, 100, 150, 0])
+})
+
 test('a band selects what it meets, and a group moves as one', async () => {
   const ids = await canvas.call(
     'add',

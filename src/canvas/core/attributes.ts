@@ -16,6 +16,7 @@ import { CANVAS_EVENT, SUB_EDIT_MODE, TRANSFORMER_EVENT } from './constants'
 import type { CanvasDisplayConfig } from './display-config'
 import type { DisplayQuery } from './displays'
 import { CanvasSelection } from './selection'
+import { FLAT } from './transformer/gestures'
 import type { HandleMode } from './transformer/options'
 import type { LayerMap } from './z-order'
 
@@ -85,9 +86,9 @@ export class CanvasAttributes extends CanvasSelection {
     const onStage = () => this.viewport.getGroupBounds(unit)
     if (isNumber(width) || isNumber(height)) {
       const old = inWorld()
-      let sx = isNumber(width) && old.width ? width / old.width : 1
-      let sy = isNumber(height) && old.height ? height / old.height : 1
-      if (unit.some(({ lockRatio }) => lockRatio)) sx = sy = isNumber(width) ? sx : sy
+      let sx = isNumber(width) && old.width > FLAT ? width / old.width : 1
+      let sy = isNumber(height) && old.height > FLAT ? height / old.height : 1
+      if (unit.some(({ lockRatio }) => lockRatio)) sx = sy = isNumber(width) && old.width > FLAT ? sx : sy
       const fixed = onStage()
       if (sx > 0 && sy > 0) apply(createMatrix(sx, 0, 0, sy, fixed.x * (1 - sx), fixed.y * (1 - sy)))
     }

@@ -19,7 +19,7 @@ import { DISPLAY_TYPE, isGroupTag, type DisplayJSON, type DisplayJSONOptions } f
 import { createDisplay } from '../scene/json/factory'
 import { moveDisplayTo } from '../scene/display/bounds'
 import { MultiValueMap } from '../scene/util/multi-value-map'
-import { CANVAS_EVENT, CONTAINER_TYPE, EDIT_MODE, type ContainerType } from './constants'
+import { CANVAS_EVENT, CONTAINER_TYPE, type ContainerType } from './constants'
 import { CanvasLayers } from './layers'
 import type { ElementQuery } from './viewport/viewport'
 import { byZOrder, renumber } from './z-order'
@@ -342,9 +342,5 @@ export class CanvasDisplays extends CanvasLayers {
     const candidates = this.nearbyOf(this.getSelectionActiveTargets(query), point)
     const within = new Set(this.usesPreciseAreas ? [] : this.viewport.getPointClickElements(point, candidates))
     return candidates.filter((display) => within.has(display) || this.distanceTo(display, point) < FAR)
-  }
-
-  get isInDrawingMode(): boolean {
-    return this.modeManager.curMode !== undefined && this.modeManager.curMode !== EDIT_MODE.SELECT
   }
 }

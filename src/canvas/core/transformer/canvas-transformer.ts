@@ -13,6 +13,7 @@ import { toMatrix, worldMatrix } from '@/canvas/renderer'
 import type { Display } from '../../scene/display/display'
 import { TRANSFORMER_EVENT } from '../constants'
 import type { CanvasViewport } from '../viewport/viewport'
+import { FLAT } from './gestures'
 import type { HandleName } from './handle'
 import { calculateGroupOrientedBounds, displaysBoundsIn } from './oriented-rect'
 import type { HandleMode, TransformerOptions } from './options'
@@ -99,7 +100,8 @@ export class CanvasTransformer extends Transformer {
   }
 
   override scaleGroup(handle: HandleName, pointer: Point): void {
-    super.scaleGroup(handle, pointer, (this.options.elementMinWidth ?? 1) * this.viewport.scale.x)
+    const { x: scale } = this.viewport.scale
+    super.scaleGroup(handle, pointer, (this.options.elementMinWidth ?? 1) * scale, FLAT * scale)
   }
 
   // The box in millimetres
@@ -167,7 +169,7 @@ export class CanvasTransformer extends Transformer {
 
   /** The frame turns along about its middle: in however many steps, nothing wanders off. */
   turnSelectedTo(degrees: number): void {
-    const { center, rotation } = this.groupBounds
+    const { center, rotation } = this.getGroupBounds(true)
     const target = (degrees * Math.PI) / 180
     prependWorldTransformToAll(this.group, rotationAbout(center, target - rotation))
     this.updateGroupBounds(target)
@@ -176,7 +178,7 @@ export class CanvasTransformer extends Transformer {
   /** The top left corner stays. */
   updateGroupSize(width?: number, height?: number, keepsRatio = this.lockAspectRatio): void {
     if (!Number.isFinite(width) && !Number.isFinite(height)) return
-    if (this.groupBounds.rotation) this.updateGroupBounds(0)
+    this.updateGroupBounds(0)
     const { minX, minY, maxX, maxY } = this.worldGroupBounds
     const [oldWidth, oldHeight] = [maxX - minX, maxY - minY]
     let w = width ?? oldWidth

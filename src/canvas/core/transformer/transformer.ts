@@ -165,7 +165,7 @@ export class Transformer extends Container {
     this.prependTransform(translation(x, y))
   }
 
-  scaleGroup(handle: HandleName, pointer: Point, minSize = 1): void {
+  scaleGroup(handle: HandleName, pointer: Point, minSize = 1, flatSize = 0): void {
     this.transformType = 'scale'
     const { groupBounds: box, limitSize: limit, lockAspectRatio } = this
     const matrix = scaleMatrix({
@@ -174,6 +174,7 @@ export class Transformer extends Container {
       anchor: this.anchorOf(handle),
       pointer,
       minSize,
+      flatSize,
       limit,
       lockAspectRatio,
       centered: !!this.options.centeredScaling,
