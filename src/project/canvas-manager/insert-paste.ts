@@ -76,7 +76,9 @@ export class InsertPaste extends CanvasLoad {
     }, SLOW)
     try {
       const resource = options.isGraffiti ? { name: 'svg', data: { source: file } } : await loadResource(file)
-      return await this.place(resource, { ...options, ...IMPORT_CONFIG })
+      const placed = await this.place(resource, { ...options, ...IMPORT_CONFIG })
+      if (!placed.length) throw new Error('there is nothing in it')
+      return placed
     } catch (error) {
       appLogger.error('a file was not inserted', error)
       services.modal.showToast({ msg: 'ipad.editor.open_lmr_file_error', icon: 'error' })
