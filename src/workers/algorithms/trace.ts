@@ -10,9 +10,13 @@ export interface TraceOptions {
 }
 
 /** The outlines of a bitmap's set pixels as path texts in pixels, holes as outlines of their own. */
-export function traceBitmap({ w, h, data }: TraceBitmap, { turdsize = 2, alphamax = 1 }: TraceOptions = {}): string[] {
+export function traceBitmap(
+  { w, h, pixels }: TraceBitmap,
+  { turdsize = 2, alphamax = 1 }: TraceOptions = {},
+): string[] {
   const luminance = new Bitmap(w, h)
-  for (let i = 0; i < data.length; i++) luminance.data[i] = data[i] ? 0 : 255
+  luminance.data.fill(255)
+  for (const pixel of pixels) luminance.data[pixel] = 0
   const tracer = new Potrace({ turdSize: turdsize, alphaMax: alphamax, threshold: 128 })
   tracer._luminanceData = luminance
   tracer._bmToPathlist()
