@@ -10,8 +10,8 @@ const sources = import.meta.glob<string>(['/src/**/*.{ts,vue}', '!/src/**/*.test
 // Looks like a message key, but only names where a message goes.
 const NOT_TEXTS = ['device.status.editor_page', 'preview.png']
 
-/** Bound to an expression: `:id="device.id"` reads a value. */
-const BOUND_VALUE = /\s(?::|v-)[\w.:-]+="[\w.]+"/g
+/** Bound to an expression: `:id="device.id"` reads a value, `@click="editor.fit"` names a handler. */
+const BOUND_VALUE = /\s(?::|@|v-)[\w.:-]+="[\w.]+"/g
 
 const textsOf = (tree: MessageTree, path = ''): [key: string, text: string][] =>
   Object.entries(tree).flatMap(([name, value]) =>
