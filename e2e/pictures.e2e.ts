@@ -29,6 +29,9 @@ test('a picture goes to the machine pixel by pixel, and survives its record', as
     false,
   ])
   await canvas.call('change', { brightness: 20, filterList: ['emboss'], angle: 30 })
+  // At an angle its coarse pixels would leave steps on the edges.
+  const { size, place } = await canvas.call('job')
+  expect(size[0]! / place[2]).toBeCloseTo(10, 1)
   expect(await canvas.call('reviveBitmap')).toEqual(REVIVED)
 })
 

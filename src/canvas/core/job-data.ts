@@ -108,7 +108,11 @@ export class CanvasJobData extends CanvasImport {
     let picture: ImageData
     if (display.type === DISPLAY_TYPE.BITMAP) {
       const copy = display.cloneWithoutCompress!(this.viewport)
-      picture = this.getDisplayRenderData(copy).imageData
+      // The edges of a coarse picture that lies at an angle would become steps.
+      const { a, b, c, d } = getMatrixRelativeTo(display, this.viewport)
+      const isTilted = Math.abs(a * b) + Math.abs(c * d) > 1e-9
+      const scale = isTilted ? Math.max(1, (COARSE * display.width) / copy.width) : 1
+      picture = this.getDisplayRenderData(copy, scale).imageData
       copy.destroy({ children: true })
     } else {
       const { bitmapMaxSize } = this.contextInfo
