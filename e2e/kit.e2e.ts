@@ -90,6 +90,13 @@ test('a dialog answers with what was pressed, and stays while its check refuses'
   await gone(dialog())
   expect(await run('answer')).toBe('not cancel')
 
+  // The phone's back key says no, and goes no further.
+  await ask('')
+  await dialog().waitFor()
+  expect(await run('openApi.onBackPressed()')).toBe(true)
+  await gone(dialog())
+  expect(await run('answer')).toBe('not cancel')
+
   await ask('')
   await dialog().waitFor()
   await page.waitForTimeout(300)
