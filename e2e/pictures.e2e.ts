@@ -94,6 +94,16 @@ test.each([
   expect(await canvas.call('importSVG', svg(content), false)).toHaveLength(expected.length)
 })
 
+test.each([
+  ['width="2cm" height="1cm" viewBox="0 0 40 20"', '20 10'],
+  ['width="72pt" height="144pt" viewBox="5 5 10 10"', '101.6 50.8'],
+  ['width="80px" viewBox="0 0 40 20"', '40 20'],
+  ['width="80mm" height="40mm"', '40 20'],
+])('a drawing with %s comes at its real size', async (size, expected) => {
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0H40V20"/></svg>`
+  expect(await canvas.call('importSVG', drawing)).toEqual([`PATH #000000 0 0 ${expected}`])
+})
+
 test('the picture of a turned, filled shape covers its place and no more', async () => {
   await canvas.call('importSVG', svg('<path d="M0 0H40L0 40Z"/>'))
   await canvas.call('change', { isFill: true, angle: 45 })

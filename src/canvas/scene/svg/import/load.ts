@@ -46,6 +46,22 @@ async function loadImages(svg: SVGSVGElement): Promise<Map<Element, HTMLImageEle
   return images
 }
 
+const UNITS: Record<string, number> = { mm: 1, cm: 10, in: 25.4, pt: 25.4 / 72, pc: 25.4 / 6 }
+
+/** Millimetres a unit of the drawing, where the file gives its real size; otherwise a unit is taken for one. */
+function readScale(svg: SVGSVGElement): number {
+  const [, , ...box] = (svg.getAttribute('viewBox') ?? '')
+    .trim()
+    .split(/[\s,]+/)
+    .map(Number)
+  const scales = ['width', 'height'].map((name, i) => {
+    const [, size, unit] = /^\s*([\d.e+-]+)([a-z]+)\s*$/i.exec(svg.getAttribute(name) ?? '') ?? []
+    return (Number(size) * UNITS[unit?.toLowerCase()]) / box[i]
+  })
+  const known = scales.filter((scale) => scale > 0 && scale < Infinity)
+  return known.length > 0 ? Math.min(...known) : 1
+}
+
 /** Turns a drawing into displays below one root, which begins at 0, 0. */
 export async function loadSVGAsDisplays({ source, parseColor = true }: SVGImportOptions): Promise<ImportedSVG> {
   let host: HTMLElement | undefined
@@ -58,7 +74,9 @@ export async function loadSVGAsDisplays({ source, parseColor = true }: SVGImport
     const result = createSVGScene(svg, { parseColor, images: await loadImages(svg) })
     if (!result) return { result: null }
     const { minX, minY } = result.getLocalBounds()
-    result.position.set(-minX, -minY)
+    const scale = readScale(svg)
+    result.scale.set(scale)
+    result.position.set(-minX * scale, -minY * scale)
     return { result, lossFonts }
   } catch (error) {
     console.error('The drawing could not be imported:', error)
