@@ -102,13 +102,14 @@ describe('paths', () => {
     const kit = await loadPathKit(readFileSync(resolve('node_modules/pathkit-wasm/bin/pathkit.wasm')))
     const a = [square(0, 0, 10), null, 'nonzero'] as [string, null, string]
     const moved = [square(0, 0, 10), [1, 0, 5, 0, 1, 0, 0, 0, 1], 'nonzero'] as [string, number[], string]
-    const box = (op: 'union' | 'difference' | 'intersection') => {
-      const { x, width } = getPathBBox(booleanPaths(kit, { op, pathInfos: [a, moved] })!.dPath)
+    const strip = ['M0 0h2v10h-2z', null, 'nonzero'] as [string, null, string]
+    const box = (op: 'union' | 'difference' | 'intersection', third = strip) => {
+      const { x, width } = getPathBBox(booleanPaths(kit, { op, pathInfos: [a, moved, third] })!.dPath)
       return [x, width]
     }
-    expect([box('union'), box('difference'), box('intersection')]).toEqual([
+    expect([box('union'), box('difference'), box('intersection', a)]).toEqual([
       [0, 15],
-      [0, 5],
+      [2, 3],
       [5, 5],
     ])
     const alone = booleanPaths(kit, {

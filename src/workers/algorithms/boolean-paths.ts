@@ -30,25 +30,31 @@ const OPERATIONS = {
 /** Combines the paths in their order; null when there is nothing to combine. */
 export function booleanPaths(kit: PathKit, { op, pathInfos, matrix }: PathOpData): BooleanResult | null {
   if (!Object.hasOwn(OPERATIONS, op)) return null
-  let result: KitPath | undefined
+  const paths = pathInfos.map((info) => buildPath(kit, info)).filter((path) => path !== null)
   try {
-    for (const info of pathInfos) {
-      const path = buildPath(kit, info)
-      if (!path) continue
-      if (!result) {
-        result = path
-        continue
-      }
-      const isCombined = result.op(path, kit.PathOp[OPERATIONS[op]])
-      path.delete()
-      if (!isCombined) throw new Error('the paths cannot be combined')
-    }
-    if (!result) return null
-    if (matrix) result.transform(...matrix)
-    return { dPath: result.toSVGString(), fillRule: result.getFillTypeString() === 'evenodd' ? 'evenodd' : 'nonzero' }
+    const [first, ...others] = paths
+    if (!first) return null
+    // What is taken away is taken away as a whole.
+    if (op !== 'difference') combine(kit, op, paths)
+    else if (others.length) join(kit, op, first, combine(kit, 'union', others))
+    if (matrix) first.transform(...matrix)
+    return { dPath: first.toSVGString(), fillRule: first.getFillTypeString() === 'evenodd' ? 'evenodd' : 'nonzero' }
   } finally {
-    result?.delete()
+    for (const path of paths) path.delete()
   }
+}
+
+/** Puts the result into the first path. Halves first: one path that grew with each of many would be slow to combine. */
+function combine(kit: PathKit, op: BooleanOperation, paths: KitPath[]): KitPath {
+  if (paths.length > 1) {
+    const middle = paths.length >> 1
+    join(kit, op, combine(kit, op, paths.slice(0, middle)), combine(kit, op, paths.slice(middle)))
+  }
+  return paths[0]
+}
+
+function join(kit: PathKit, op: BooleanOperation, path: KitPath, other: KitPath): void {
+  if (!path.op(other, kit.PathOp[OPERATIONS[op]])) throw new Error('the paths cannot be combined')
 }
 
 function buildPath(kit: PathKit, [d, matrix, fillRule]: PathInfo): KitPath | null {
