@@ -16,9 +16,18 @@ export function useOpenProject(): void {
   let timer: ReturnType<typeof setInterval> | undefined
 
   let duration = 0
+  let hasFailed = false
   async function save(): Promise<void> {
     const started = performance.now()
-    await projectStore.saveCurrentTempLmrIfEnable().catch((error) => appLogger.warn('automatic save', error))
+    try {
+      await projectStore.saveCurrentTempLmrIfEnable()
+      hasFailed = false
+    } catch (error) {
+      appLogger.warn('automatic save', error)
+      // Told once: who goes on working must know that it is not kept.
+      if (!hasFailed) modal.showToast({ icon: 'error', msg: 'mobile.common.save_fail' })
+      hasFailed = true
+    }
     duration = performance.now() - started
   }
 

@@ -26,10 +26,19 @@ export class CanvasLoad extends SelectionLayers {
 
   /** Shows a project, or a new empty page. */
   async load(element?: HTMLElement, data?: LoadData): Promise<void> {
+    const converted = data && (await this.prepare(data))
+    this.showProject(element, data, converted)
+  }
+
+  /** What may fail or ask the user comes before anything changes. */
+  async prepare(data: LoadData): Promise<TextPaths[] | undefined> {
+    await this.preparePictures(data)
+    return this.checkFonts(data.canvasDataList, data.canvasId, data.version)
+  }
+
+  showProject(element?: HTMLElement, data?: LoadData, converted?: TextPaths[]): void {
     this.clearCoverTimer()
     this.currentCanvas?.finishCurMode()
-    if (data) await this.preparePictures(data)
-    const converted = data && (await this.checkFonts(data.canvasDataList, data.canvasId, data.version))
     this.keepHistory()
     this.version = data?.version
     const canvas = this.currentCanvas ?? createCanvas(element)
@@ -58,7 +67,7 @@ export class CanvasLoad extends SelectionLayers {
       if (id === this.currentId || !page || !canvas) return this.currentId
       canvas.finishCurMode()
       this.clearCoverTimer()
-      await this.noticeCanvasCover()
+      this.noticeCanvasCover()
       const converted = await this.checkFonts([page], id, this.version)
       this.updateCanvasDataListById()
       this.keepHistory()
@@ -75,6 +84,7 @@ export class CanvasLoad extends SelectionLayers {
     if (id === this.currentId) await this.changeSingleCanvas(pages[index ? index - 1 : 1].id)
     this.canvasDataList = this.canvasDataList.filter((page) => page.id !== id)
     this.deleteCanvasId(id)
+    void findService('projectStore')?.deleteMultiCanvasShotImg(id)
   }
 
   /** The canvas takes a page's content and its history. */
@@ -160,18 +170,18 @@ export class CanvasLoad extends SelectionLayers {
   // Pictures of the pages
 
   /** Takes a new picture of the page that is shown. */
-  async noticeCanvasCover(isStored = true): Promise<void> {
+  noticeCanvasCover(): void {
     const { currentId: pageId, currentCanvas: canvas } = this
     if (!canvas || !pageId) return
     const img = canvas.getDisplayLayerShot({ onlyViewportArea: true, scaleNum: COVER_SCALE })
     this.cnvIdentities = this.cnvIdentities.map((page) => (page.id === pageId ? { ...page, img } : page))
-    if (isStored) await findService('projectStore')?.saveMultiCanvasShotImg(pageId, img.canvas.toDataURL('image/png'))
+    void findService('projectStore')?.saveMultiCanvasShotImg(pageId, img.canvas.toDataURL('image/png'))
   }
 
   noticeCoverDelay(delay = COVER_DELAY): void {
     this.coverTimer ??= setTimeout(() => {
       this.coverTimer = undefined
-      this.noticeCanvasCover().catch((error) => appLogger.warn('picture of the page', error))
+      this.noticeCanvasCover()
     }, delay)
   }
 
@@ -198,7 +208,7 @@ export class CanvasLoad extends SelectionLayers {
     )
     const known = new Map(pictures)
     this.cnvIdentities = this.cvnMsgList().map((page) => ({ ...page, img: known.get(page.id) }))
-    await this.noticeCanvasCover()
+    this.noticeCanvasCover()
   }
 
   private async readCover(pageId: string): Promise<PagePicture | undefined> {

@@ -46,10 +46,10 @@ export async function assembleProject(): Promise<ProjectData> {
       materialTypeList: presets.filter(({ id }) => presetIds.has(id)),
     },
     version: appVersion(),
+    ...projectHistory.next,
     modify: Date.now(),
     ua: navigator.userAgent,
     cover: canvas.toDataURL('image/png'),
-    ...projectHistory.next,
   }
 }
 

@@ -39,11 +39,13 @@ export async function openProject(request: OpenRequest): Promise<void> {
     const others = dCanvasManager.pagesOfOthers(request.tempFileId ?? '')
     const idMapping = new Map<string, string>()
     if (request.isCopy || project.canvas.some(({ id }) => others.has(id))) renewPageIds(project, idMapping)
+    const { canvas: canvasDataList, canvasId, version } = project
+    const data = { canvasDataList, canvasId, version, idMapping }
+    const converted = await dCanvasManager.prepare(data)
     request.onBegin?.()
     const ext = await chooseExtension(project, request.instanceId)
     if (ext) await fillDataSource(project, ext)
-    const { canvas: canvasDataList, canvasId, version } = project
-    await dCanvasManager.load(undefined, { canvasDataList, canvasId, version, idMapping })
+    dCanvasManager.showProject(undefined, data, converted)
     await findService('dataSourceStore')?.updateCanvasId(canvasId)
     projectHistory.remember(project)
   } catch (error) {
@@ -86,30 +88,44 @@ async function chooseExtension({ extId, device }: ProjectData, instanceId?: stri
 async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, ext: DeviceExt): Promise<void> {
   const { dataSource } = services.dataSourceManage
   if (!dataSource) return
-  if (device?.materialList?.length)
-    await Promise.resolve(findService('materialStore')?.importProjectMaterial(device.materialList)).catch((error) =>
-      appLogger.warn('materials of the project', error),
-    )
+  const materials = findService('materialStore')
+  try {
+    await materials?.importProjectMaterial(device?.materialList ?? [])
+    // Those of the machine may not have been read yet.
+    await materials?.getMaterialByProductId(false)
+  } catch (error) {
+    appLogger.warn('materials of the project', error)
+  }
   const list = pages.map(({ id, displays = [] }) => ({
     id,
     displays: displays.map(({ id: displayId, type, isFill }) => ({ id: displayId, type, isFill })),
   }))
   if (!device?.data?.size) return dataSource.resetData(list)
-  const { projectData } = (await (ext as any).handleProjectOpened?.(device.data)) ?? {}
+  const data = await askExtension(ext, device.data)
   const presets = device.materialTypeList ?? []
-  const data = projectData ?? device.data
-  dataSource.setProjectData(data, list, presets, ext.id)
+  const ownPresets = findService('projectDataStore')
+  ownPresets?.importProcessingParamList(presets)
+  dataSource.setProjectData(data, list, ownPresets?.getProcessingParamList() ?? presets, ext.id)
   const missing = list.filter(({ id }) => !data.has(id))
   for (const { id, displays } of missing) {
     dataSource.setCanvas(id)
     dataSource.setDisplays({ sourceCanvasId: id, targetCanvasId: id, displayJSONs: displays })
   }
   const { mode, data: forms } = data.get(canvasId) ?? {}
-  const materials = findService('materialStore')
   if (materials) dataSource.batchUpdateOfficialMaterial(materials.getTargetMaterialList(mode))
   dataSource.batchUpdateCustomProcessData(presets)
   const { material } = forms?.[mode] ?? {}
   if (material > 0)
     materials?.sortLocalMaterial(material).catch((error) => appLogger.warn('the order of materials', error))
-  findService('projectDataStore')?.importProcessingParamList(presets)
+}
+
+/** Some machines bring older data into today's form themselves. */
+async function askExtension(ext: DeviceExt, data: Map<string, any>): Promise<Map<string, any>> {
+  const { handleProjectOpened } = ext as { handleProjectOpened?(data: unknown): Promise<{ projectData?: typeof data }> }
+  try {
+    return (await handleProjectOpened?.call(ext, data))?.projectData ?? data
+  } catch (error) {
+    appLogger.warn('the machine does not understand the project', error)
+    return data
+  }
 }

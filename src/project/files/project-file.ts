@@ -1,3 +1,4 @@
+import { readAsDataUrl } from '@/common/data-url'
 import { mapReplacer, mapReviver } from '@/common/map-json'
 import { fileHelper } from '@/app/files/file-helper'
 import { appLogger } from '@/app/log/app-logger'
@@ -47,6 +48,16 @@ export function splitJsonByBase64(record: unknown): string[] {
   return text.split(mark).flatMap((part, i) => (i < pictures.length ? [part, pictures[i]] : [part]))
 }
 
+/**
+ * A project as its file holds it. When and by whom it was written comes last: as long as `content` is the same, the file
+ * need not be written again.
+ */
+export function projectParts({ canvasId, canvas, extId, device, ...about }: ProjectData) {
+  const content = splitJsonByBase64({ canvasId, canvas, extId, device })
+  const end = `${content.at(-1)!.slice(0, -1)},${JSON.stringify(about).slice(1)}`
+  return { content, parts: [...content.slice(0, -1), end] }
+}
+
 /** The project file that was opened or saved last, from which the next one takes its history. */
 class ProjectHistory {
   private latest: ProjectData | undefined
@@ -81,13 +92,7 @@ function makeEditable({ displays = [], layerData = {}, groupData = {} }: CanvasP
 async function loadPicture(stored: string): Promise<string> {
   if (!stored || stored.includes('data:image/')) return stored
   try {
-    const blob = await fileHelper.read2Blob(stored)
-    return await new Promise((resolve, reject) => {
-      const reader = new FileReader()
-      reader.onload = () => resolve(String(reader.result))
-      reader.onerror = () => reject(reader.error ?? new Error('The picture could not be read'))
-      reader.readAsDataURL(blob)
-    })
+    return await readAsDataUrl(await fileHelper.read2Blob(stored))
   } catch (error) {
     appLogger.error('a picture of the project is missing', error)
     return ''

@@ -1,4 +1,6 @@
+import { isEqual, noop } from 'es-toolkit'
 import { reactive, shallowReactive } from 'vue'
+import { newId } from '@/common/ids'
 import { fileHelper } from '@/app/files/file-helper'
 import type { OpenProjectInfo } from '@/app/files/project-files'
 import { appLogger } from '@/app/log/app-logger'
@@ -8,7 +10,7 @@ import { getFileExtension } from '../canvas-manager/load-resource'
 import { inTurn } from '../turns'
 import { assembleProject } from './assemble-project'
 import { openNewProject, openProject } from './open-project'
-import { LMR_DEFAULT_NAME, projectHistory, splitJsonByBase64 } from './project-file'
+import { LMR_DEFAULT_NAME, projectHistory, projectParts } from './project-file'
 
 /** No project file, and no open project yet; the host's ids are never empty. */
 export const NO_FILE_ID = ''
@@ -32,6 +34,11 @@ const fileNameOf = (path: string) =>
     .split('/')
     .at(-1)!
     .replace(/\.lmr$/i, '')
+
+/** An id that the host does not know makes it store a new project. */
+const withoutRecord = (name: string, fileId: string): TempLmrRecord => ({
+  ...{ name, fileId, tempFileId: newId(), path: '', shot: '', extId: '', extInstanceId: '', power: '' },
+})
 
 /**
  * The open projects. The user works on copies that are saved again and again, and that survive a restart; only a save on
@@ -81,18 +88,22 @@ export class TempProjects {
     return (await this.getAllTempLmr()).find(test)
   }
 
-  private async setCurrent(id: string | undefined): Promise<void> {
-    this.state.current = id ? await this.find(({ tempFileId }) => tempFileId === id) : undefined
+  /** From here on saves go to this record. Whatever else fails, the canvas shows this project. */
+  private async setCurrent(record: TempLmrRecord): Promise<void> {
+    this.written = []
+    this.state.current = record
     // The next start begins with it.
-    localStorage.setItem('last_open_tempLmr_fileId', this.getCurrentTempLmrFileId())
-    dCanvasManager.projectChange(this.getCurrentTempLmrFileId())
-    if (id) await dCanvasManager.showCovers()
+    localStorage.setItem('last_open_tempLmr_fileId', record.tempFileId)
+    dCanvasManager.projectChange(record.tempFileId)
+    await Promise.all([this.getAllTempLmr(), dCanvasManager.showCovers()]).catch((error) =>
+      appLogger.warn('the list of open projects', error),
+    )
   }
 
   /** After a change of its name or machine; the user may have gone on to another one meanwhile. */
   private async refreshCurrent(id: string): Promise<void> {
     const record = await this.find(({ tempFileId }) => tempFileId === id)
-    if (id === this.getCurrentTempLmrFileId()) this.state.current = record
+    if (record && id === this.getCurrentTempLmrFileId()) this.state.current = record
   }
 
   private get machine(): { extId: string; extInstanceId: string; power: string } {
@@ -117,17 +128,30 @@ export class TempProjects {
     // Whatever happens while the project is written: it goes where it belongs.
     const target = this.currentTempLmr
     if (!target) return false
-    await this.write(target.name, target.fileId, target.tempFileId)
+    const isTarget = ({ tempFileId }: TempLmrRecord) => tempFileId === target.tempFileId
+    const project = await assembleProject()
+    const { content, parts } = projectParts(project)
+    // A window that was left open must not write its old state over what was done in another.
+    if (isEqual(content, this.written) && (await this.find(isTarget))) return true
+    const saved = await this.write(target, project.cover, parts)
+    // Somebody may have deleted it meanwhile.
+    if (!isTarget(saved)) await this.setCurrent(saved)
+    this.state.current = saved
+    this.written = content
     return true
   }
+  /** What was last saved of the current project. */
+  private written: string[] = []
 
-  private async write(name: string, fileId: string, tempFileId: string): Promise<void> {
-    const project = await assembleProject()
-    if (!project.cover) throw new Error('shotImg is null!')
+  private async write(
+    { name, fileId, tempFileId }: Pick<TempLmrRecord, 'name' | 'fileId' | 'tempFileId'>,
+    cover: string,
+    parts: string[],
+  ): Promise<TempLmrRecord> {
+    if (!cover) throw new Error('shotImg is null!')
     const { extId, extInstanceId, power } = this.machine
-    const about = [fileId, project.cover, extId, extInstanceId, tempFileId, power] as const
-    const saved = await fileHelper.saveTempLMR(name || LMR_DEFAULT_NAME, splitJsonByBase64(project), ...about)
-    if (saved.tempFileId === this.getCurrentTempLmrFileId()) await this.refreshCurrent(saved.tempFileId)
+    const about = [fileId, cover, extId, extInstanceId, tempFileId, power] as const
+    return fileHelper.saveTempLMR(name || LMR_DEFAULT_NAME, parts, ...about)
   }
 
   /** Writes an open project into its project file. */
@@ -135,7 +159,7 @@ export class TempProjects {
     dCanvasManager.finishCurMode()
     return inTurn(async () => {
       const isCurrent = tempFileId === this.getCurrentTempLmrFileId()
-      if (isCurrent) await this.save()
+      if (isCurrent && (await this.save())) tempFileId = this.getCurrentTempLmrFileId()
       const record = await this.find((each) => each.tempFileId === tempFileId)
       if (!record) throw new Error('项目为空，无法保存！')
       const { name, path, shot, extId } = record
@@ -166,11 +190,12 @@ export class TempProjects {
     this.flags.isLoadingLmr = true
     const before = this.currentTempLmr
     this.isCanvasTouched = false
+    dCanvasManager.finishCurMode()
     try {
       await this.save()
       await run()
     } catch (error) {
-      if (this.isCanvasTouched) await this.restore(before)
+      if (this.isCanvasTouched && before && before === this.currentTempLmr) await this.restore(before)
       throw error
     } finally {
       this.flags.isLoadingLmr = false
@@ -182,16 +207,20 @@ export class TempProjects {
     return inTurn(() => this.replaceNow(run))
   }
 
-  /** Half of another project may be on the canvas: the one before comes back from its file. */
-  private async restore(record: TempLmrRecord | undefined): Promise<void> {
-    if (!record || this.currentTempLmr?.tempFileId !== record.tempFileId) return
-    await this.show(record).catch((error) => appLogger.error('the project before was not restored', error))
+  /** Half of another project may be on the canvas: the one before comes back from its file, or is left alone from now on. */
+  private async restore(record: TempLmrRecord): Promise<void> {
+    try {
+      await this.show(record)
+    } catch (error) {
+      appLogger.error('the project before was not restored', error)
+      await this.setCurrent(withoutRecord(LMR_DEFAULT_NAME, NO_FILE_ID))
+    }
   }
 
   private async show(record: TempLmrRecord): Promise<void> {
     const { path, tempFileId, extInstanceId: instanceId } = record
     await openProject({ path, tempFileId, instanceId, source: this.openSource, onBegin: this.onBegin })
-    await this.setCurrent(tempFileId)
+    await this.setCurrent(record)
   }
 
   /** Which one is open only counts when its turn has come: another switch may be on its way. */
@@ -235,28 +264,38 @@ export class TempProjects {
       await openNewProject()
       await findService('dataSourceStore')?.updateCanvasId(dCanvasManager.currentId)
       if (filePath) await dCanvasManager.loadResToCanvas({ file: filePath })
-      await this.create(LMR_DEFAULT_NAME)
+      await this.create()
     })
   }
   openMultiProjectFromFile(path: string): Promise<void> {
     return this.createNewTempLmr(path)
   }
 
-  private async create(name: string): Promise<void> {
-    const project = await assembleProject()
-    const { extId, extInstanceId, power } = this.machine
-    const about = [NO_FILE_ID, project.cover, extId, extInstanceId, NEW_TEMP_ID, power] as const
-    const { tempFileId } = await fileHelper.saveTempLMR(name, splitJsonByBase64(project), ...about)
-    await this.setCurrent(tempFileId)
+  private create(): Promise<void> {
+    return this.keep(LMR_DEFAULT_NAME, NO_FILE_ID, async () => {
+      const project = await assembleProject()
+      const about = { name: LMR_DEFAULT_NAME, fileId: NO_FILE_ID, tempFileId: NEW_TEMP_ID }
+      return this.write(about, project.cover, projectParts(project).parts)
+    })
   }
 
   /** A copy becomes the open project: the file itself may be the user's. */
-  private async adopt(name: string, path: string, fileId: string, shot: string, extId?: string): Promise<void> {
+  private adopt(name: string, path: string, fileId: string, shot: string, extId?: string): Promise<void> {
     const { extId: currentExtId, extInstanceId, power } = this.machine
-    const copies = [await fileHelper.copyFileToTemporaryPath(path), await this.copyPicture(shot)] as const
-    const about = [extId || currentExtId, extInstanceId, NEW_TEMP_ID, power] as const
-    const { tempFileId } = await fileHelper.saveTempLmrFromPath(name, copies[0], fileId, copies[1], ...about)
-    await this.setCurrent(tempFileId)
+    return this.keep(name, fileId, async () => {
+      const copies = [await fileHelper.copyFileToTemporaryPath(path), await this.copyPicture(shot)] as const
+      const about = [extId || currentExtId, extInstanceId, NEW_TEMP_ID, power] as const
+      return fileHelper.saveTempLmrFromPath(name, copies[0], fileId, copies[1], ...about)
+    })
+  }
+
+  /** The canvas shows the project already: where it cannot be kept now, the next save does it. */
+  private async keep(name: string, fileId: string, store: () => Promise<TempLmrRecord>): Promise<void> {
+    const record = await store().catch((error) => {
+      appLogger.error('the open project is not kept yet', error)
+      return withoutRecord(name, fileId)
+    })
+    await this.setCurrent(record)
   }
 
   // Deleting
@@ -341,9 +380,23 @@ export class TempProjects {
 
   // Pictures of the pages
 
-  async saveMultiCanvasShotImg(pageId: string, dataUrl: string): Promise<void> {
+  /** One after the other. Nobody has to wait for pictures, and nothing fails for want of one. */
+  private changePicture(change: (projectId: string) => Promise<unknown>): Promise<void> {
     const id = this.getCurrentTempLmrFileId()
-    if (id) await fileHelper.saveMultiCanvasShotImg(id, pageId, dataUrl)
+    if (id)
+      this.lastPicture = this.lastPicture
+        .then(() => change(id))
+        .then(noop, (error) => appLogger.warn('the stored picture of a page', error))
+    return this.lastPicture
+  }
+  private lastPicture = Promise.resolve()
+
+  saveMultiCanvasShotImg(pageId: string, dataUrl: string): Promise<void> {
+    return this.changePicture((id) => fileHelper.saveMultiCanvasShotImg(id, pageId, dataUrl))
+  }
+
+  deleteMultiCanvasShotImg(pageId: string): Promise<void> {
+    return this.changePicture((id) => fileHelper.deleteMultiCanvasShotImg(id, pageId))
   }
 
   /** A data address; empty when there is none. */
@@ -359,7 +412,7 @@ export class TempProjects {
       const picture = await this.getMultiCanvasShotImg(from)
       if (!picture) return
       await this.saveMultiCanvasShotImg(to, picture)
-      await fileHelper.deleteMultiCanvasShotImg(this.getCurrentTempLmrFileId(), from)
+      await this.deleteMultiCanvasShotImg(from)
     } catch (error) {
       appLogger.info('no picture of the page', from, error)
     }
