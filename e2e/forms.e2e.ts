@@ -17,6 +17,7 @@ const SHOW_FORM = `
       { value: 'a', label: 'Both ways' }, { value: 'x', label: 'Gone', status: 'disable' }, { value: 'b', label: 'One way' } ] } },
     { name: 'processIgnore', label: 'Process', widget: 'switch' },
     { name: 'range', label: 'Range', widget: 'sliderRange', widgetAttrs: { min: 1, max: 100 } },
+    { name: 'mixed', label: 'Several', widget: 'sliderRange', widgetAttrs: { min: 1, max: 100, multiState: true } },
   ]
   const handler = (name, value) => { changes.push([name, value]); values[name] = value }
   const app = createApp({ render: () => h('main', { style: 'position:fixed;inset:0;z-index:50;background:#222' }, [
@@ -119,6 +120,11 @@ test('a slider answers when its thumb is let go, and a select when its wheel is 
   await thumb.focus()
   await page.keyboard.press('End')
   expect(await changes(phone)).toEqual([['power', 100]])
+
+  // A range stays one where several differ.
+  await page.getByRole('slider', { name: 'Several' }).last().focus()
+  await page.keyboard.press('End')
+  expect(await changes(phone)).toEqual([['mixed', [1, 100]]])
 
   await page.getByRole('button', { name: /^Scan mode/ }).tap()
   const wheel = page.getByRole('dialog', { name: 'Scan mode' })
