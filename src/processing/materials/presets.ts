@@ -29,29 +29,31 @@ const twoDigits = (value: number) => String(value).padStart(2, '0')
 /** The user's own parameter sets, the last used first. */
 export class ProcessingParamList {
   private readonly list = shallowRef<ProcessingParamPreset[]>([])
-  private readonly loaded = this.load()
-  private writing: Promise<unknown> = this.loaded
+  private isLoaded = false
+  private lastChange: Promise<unknown> = this.load().catch((error) => appLogger.error('the presets', error))
 
   private async load(): Promise<void> {
     const path = `${fileHelper.root}/${FILE_NAME}`
-    let stored: unknown
+    const text = (await fileHelper.exists(path)) ? await fileHelper.read2Str(path) : ''
+    let saved: unknown
     try {
-      if (await fileHelper.exists(path)) stored = JSON.parse(await fileHelper.read2Str(path))
+      if (text) saved = JSON.parse(text)
     } catch (error) {
-      appLogger.error('the presets cannot be read and are set aside', error)
-      const text = await fileHelper.read2Str(path).catch(() => '')
-      if (text) await fileHelper.write(`${path}.${Date.now()}.bak`, text)
+      appLogger.error('the presets are damaged and set aside', error)
+      await fileHelper.write(`${path}.${Date.now()}.bak`, text)
     }
-    const saved = Array.isArray(stored) ? stored : undefined
-    const older = saved ? [] : readLocal()
+    const older = Array.isArray(saved) ? [] : readLocal()
     // What was saved meanwhile stays in front.
     const known = new Set(this.list.value.map(({ id }) => id))
-    this.list.value = [...this.list.value, ...(saved ?? older).filter(({ id }) => !known.has(id))]
+    this.list.value = [...this.list.value, ...(Array.isArray(saved) ? saved : older).filter(({ id }) => !known.has(id))]
+    this.isLoaded = true
     if (older.length) this.save()
   }
 
+  /** Never before the stored ones are known: they would be gone. */
   private save(): void {
-    this.writing = this.writing
+    this.lastChange = this.lastChange
+      .then(() => (this.isLoaded ? undefined : this.load()))
       .then(() => fileHelper.write(`${fileHelper.root}/${FILE_NAME}`, JSON.stringify(this.list.value)))
       .catch((error) => appLogger.error('the presets were not written', error))
   }
@@ -80,7 +82,7 @@ export class ProcessingParamList {
   }
 
   async updateProcessParam(): Promise<void> {
-    await this.writing
+    await this.lastChange
     await this.load()
   }
 

@@ -29,7 +29,6 @@ export interface TaskRecord {
 }
 
 interface TaskFiles {
-  readJSON(path: string): Promise<any>
   writeJSON(path: string, value: unknown): Promise<unknown>
   readdirSync(path: string): unknown
   removeSync(path: string): Promise<unknown>
@@ -86,12 +85,13 @@ export class TaskManager {
 
   // The list
 
-  /** Nothing when the file is there and can't be read. */
+  /** Nothing when the file is damaged. One that can't be read just now must not count as such. */
   private async readStored(): Promise<TaskRecord[] | undefined> {
     const path = `${this.root()}/${LIST_FILE}`
     if (!(await this.files.exists(path))) return []
+    const text = await this.files.read2Str(path)
     try {
-      const list = await this.files.readJSON(path)
+      const list = JSON.parse(text)
       return Array.isArray(list) ? list : undefined
     } catch {
       return undefined
@@ -100,7 +100,7 @@ export class TaskManager {
 
   async readTaskList(): Promise<TaskRecord[]> {
     await this.lastChange
-    return (await this.readStored()) ?? []
+    return (await this.readStored().catch(() => undefined)) ?? []
   }
 
   /** One change after the other: each reads what the last one wrote. */

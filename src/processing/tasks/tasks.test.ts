@@ -3,14 +3,14 @@ import { TaskListManager } from './task-list-manager'
 import { TaskManager, type TaskRecord } from './task-manager'
 
 let stored: string | undefined
+let isReadable = true
 const folders = new Set<string>()
 const files = {
   exists: async () => stored !== undefined,
-  readJSON: async () => JSON.parse(stored!),
   writeJSON: async (_path: string, value: unknown) => void (stored = JSON.stringify(value)),
   readdirSync: async () => [...folders],
   removeSync: async (path: string) => folders.delete(path.split('/').pop()!),
-  read2Str: async () => Promise.reject(new Error('missing')),
+  read2Str: async () => (isReadable ? stored! : Promise.reject(new Error('no host'))),
   write: async () => undefined,
 }
 let tasks: TaskManager
@@ -81,4 +81,13 @@ test('folders go when the list no longer names them, but not when it cannot be r
   stored = JSON.stringify([{ id: 'phone_TK2_S1_1' }])
   await list.start()
   expect([...folders]).toEqual(['phone_TK2_S1_1', 'originalData'])
+})
+
+test('a list that cannot be read just now is not written over', async () => {
+  stored = JSON.stringify([{ id: 'kept' }])
+  isReadable = false
+  await expect(tasks.updateTask({ id: 'new', currentStatus: 'START_PROCESS' })).rejects.toThrow('no host')
+  isReadable = true
+  await tasks.updateTask({ id: 'new', currentStatus: 'START_PROCESS' })
+  expect(records().map(({ id }) => id)).toEqual(['new', 'kept'])
 })

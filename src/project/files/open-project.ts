@@ -121,7 +121,8 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
 
 /** Some machines bring older data into today's form themselves. */
 async function askExtension(ext: DeviceExt, data: Map<string, any>): Promise<Map<string, any>> {
-  const { handleProjectOpened } = ext as { handleProjectOpened?(data: unknown): Promise<{ projectData?: typeof data }> }
+  type Handler = (pages: typeof data) => Promise<{ projectData?: typeof data }>
+  const { handleProjectOpened } = ext as { handleProjectOpened?: Handler }
   try {
     return (await handleProjectOpened?.call(ext, data))?.projectData ?? data
   } catch (error) {
