@@ -35,3 +35,16 @@ test('the first start asks for consent; language and files are there after a rel
   await page.waitForURL(/#\/main\/home\?stack-key=\w{8}$/)
   expect(errors).toEqual([])
 })
+
+test('only one tab works at a time: the user chooses which', async () => {
+  const home = (tab: App['page']) => tab.locator('#app').getByRole('link').first().waitFor()
+  const second = await app.context.newPage()
+  await second.goto(app.url)
+  await second.getByRole('button', { name: 'Use it here' }).tap()
+  await home(second)
+  await app.page.getByRole('button', { name: 'Use it here' }).waitFor()
+  await second.close()
+  await app.page.reload()
+  await home(app.page)
+  expect(app.errors).toEqual([])
+})

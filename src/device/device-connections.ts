@@ -165,10 +165,13 @@ export abstract class DeviceConnections extends DeviceRecords {
       const instanceId = buildInstanceId({ extId: ext.id, snCode, power: ext.useEqualPowerInSwitch ? 0 : power })
       ext = await this.loadExt(instanceId, { snCode, power, connectIdentity: identity })
       goOn()
+      const { device: before } = ext
       this.bindDeviceToExt(link, ext)
       const type = record.type ?? CONNECT_TYPE.WIFI
       const { info } = await ext.init(link, isCable ? type : CONNECT_TYPE.WIFI)
       goOn()
+      // A machine that is met by cable is left on the air: it would say everything twice.
+      if (before !== link) before?.destroyWorker(true)
       const { confirmFirmwareRemindLaterTime } = this.deviceInfo
       ext.deviceInfo = {
         ...record,

@@ -138,6 +138,11 @@ test('a machine keeps one extension, whose id names its model, serial number and
   links.at(-1)!.hear('M22 S1')
   expect(manager.currentData).toMatchObject({ heard: 'M22 S1', ip: '10.0.0.2', wifiConnect: true, snCode: 'A' })
 
+  // The same machine by another road.
+  machines['10.0.0.9'] = machines['10.0.0.2']
+  expect(await connect('10.0.0.9')).toBe(ext)
+  expect([links.filter(({ isOpen }) => isOpen), ext.device]).toEqual([[links.at(-1)], links.at(-1)])
+
   machines['10.0.0.2'] = { snCode: 'C', power: [20, 2] }
   expect((await use('10.0.0.2')).instanceId).toBe('TK2:C:20,2')
   expect(Object.keys(manager.data)).toEqual(['TK2:A:10', 'TK2:C:20,2'])
