@@ -43,6 +43,60 @@ test('a user signs in on the account pages and is known after a reload', async (
   expect(errors).toEqual([])
 })
 
+test('a project goes to the cloud space, is renamed, opened and copied back there, and removed', async () => {
+  const { page, errors } = app
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).first().tap()
+  const choose = async (action: string) => {
+    await tap('More')
+    await page.locator('.action-sheet').getByRole('button', { name: action, exact: true }).tap()
+  }
+  await page.evaluate(async () => {
+    const { deviceManager, projectStore } = (globalThis as any).DE
+    await deviceManager.changeDevice('TK2')
+    await projectStore.createNewTempLmr()
+    const box = { type: 'RECT', id: 'box', x: 10, y: 10, width: 30, height: 20, scale: { x: 1, y: 1 } }
+    const upright = { skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+    ;(globalThis as any).dCanvasManager.currentCanvas.importDisplayJSON([{ ...box, ...upright }])
+    await projectStore.renameCurrentTempLmr('Coaster')
+    await projectStore.SaveCurrentLmrThenDeleteAll()
+  })
+  await page.getByRole('link', { name: 'Projects' }).tap()
+  await choose('Upload to cloud')
+  await page.getByText('Uploaded').waitFor()
+
+  await page.getByRole('tab', { name: 'Cloud' }).tap()
+  await page.getByText('1/10 projects used').waitFor()
+  const cloudTab = page.locator('.van-tab__panel').nth(1)
+  await cloudTab.getByRole('button', { name: 'More' }).tap()
+  await page.locator('.action-sheet').getByRole('button', { name: 'Rename', exact: true }).tap()
+  await page.getByRole('textbox').fill('Round coaster')
+  await tap('OK')
+  await cloudTab.getByText('Round coaster').waitFor()
+
+  await cloudTab.getByRole('button', { name: 'More' }).tap()
+  await page.locator('.action-sheet').getByRole('button', { name: 'Download', exact: true }).tap()
+  await page.getByText('Downloaded').waitFor()
+  await page.getByRole('tab', { name: 'On this phone' }).tap()
+  await expect.poll(() => page.locator('.van-tab__panel').first().locator('.project-card').count()).toBe(2)
+
+  await page.getByRole('tab', { name: 'Cloud' }).tap()
+  await cloudTab.getByRole('button', { name: 'Round coaster' }).tap()
+  await page.waitForURL(/#\/editor/)
+  const isOpen = 'DE.projectStore.currentTempLmr?.name === "Round coaster" && !DE.projectStore.isLoadingProject()'
+  await page.waitForFunction(isOpen)
+  expect(await page.evaluate('dCanvasManager.currentCanvas.getMultiDisplayJSON("all").length')).toBe(1)
+  await page.evaluate('DE.projectStore.SaveCurrentLmrThenDeleteAll()')
+
+  await page.goto(app.url)
+  await page.getByRole('link', { name: 'Projects' }).tap()
+  await page.getByRole('tab', { name: 'Cloud' }).tap()
+  await cloudTab.getByRole('button', { name: 'More' }).tap()
+  await page.locator('.action-sheet').getByRole('button', { name: 'Delete', exact: true }).tap()
+  await tap('OK')
+  await page.getByText('No cloud projects yet').waitFor()
+  expect(errors).toEqual([])
+})
+
 test('the user is offered a newer application, and may be reminded later', async () => {
   const { page } = app
   const description = { en: 'Two lasers at once', zh: '' }

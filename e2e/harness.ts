@@ -77,7 +77,10 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     closing.push(() => browser.close())
     const context = await browser.newContext({ ...SCREENS[options.screen ?? 'phone'], hasTouch: true, locale: 'en-US' })
     if (!options.isNewcomer)
-      await context.addInitScript(() => localStorage.setItem('new-guide-record', 'edit-guide-complete'))
+      await context.addInitScript(() => {
+        // The pages in frames have nothing to do with it, and some may not store anything.
+        if (self === top) localStorage.setItem('new-guide-record', 'edit-guide-complete')
+      })
     const page = await context.newPage()
     const errors: string[] = []
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message))

@@ -14,6 +14,7 @@ import type { ProcessStore } from '@/processing/tasks/process-store'
 import type { TaskListManager } from '@/processing/tasks/task-list-manager'
 import type { TaskManager } from '@/processing/tasks/task-manager'
 import type { CanvasManager } from '@/project/canvas-manager/canvas-manager'
+import type { CloudTransfers } from '@/project/files/cloud-transfers'
 import type { TempProjects } from '@/project/files/temp-projects'
 import type { UserCenterManager } from './account/user-center-manager'
 import type { SettingManager } from './settings/setting-manager'
@@ -41,6 +42,7 @@ export interface AppServices {
   firmwareUpdates: FirmwareUpdateChecker
 
   projectStore: TempProjects
+  cloudTransfers: CloudTransfers
   fonts: AppFontManager
 
   extCenter: ReturnType<typeof useExtCenterStore>

@@ -22,6 +22,7 @@ import { ProcessStore } from '@/processing/tasks/process-store'
 import { TaskListManager } from '@/processing/tasks/task-list-manager'
 import { TaskManager } from '@/processing/tasks/task-manager'
 import { dCanvasManager } from '@/project/canvas-manager/canvas-manager'
+import { CloudTransfers } from '@/project/files/cloud-transfers'
 import { tempProjects } from '@/project/files/temp-projects'
 import { createFonts } from './fonts'
 import { router } from './router'
@@ -62,7 +63,7 @@ export function registerServices(): void {
         isPhone: () => !isPad(),
         notify: (key) => void showToast(translate(key)),
         getSerialNumber: () => services.deviceManager.currentData?.snCode,
-        cancelCloudTransfers: () => findService('projectStore')?.cancelAllDownloadAndUploadTask(),
+        cancelCloudTransfers: () => findService('cloudTransfers')?.cancelAll(),
         clearCustomMaterials: () => findService('materialStore')?.deleteCustomMaterial(),
       }),
   )
@@ -81,6 +82,7 @@ export function registerServices(): void {
   registerService('extCenter', useExtCenterStore)
   registerService('canvasStore', () => dCanvasManager)
   registerService('projectStore', () => tempProjects)
+  registerService('cloudTransfers', () => new CloudTransfers())
   registerService('dataSourceManage', () => DataSourceManage)
   registerService('dataSourceStore', useDataSource)
   registerService('projectDataStore', () => new ProjectDataStore())

@@ -67,9 +67,8 @@ export class GlobalEventHandler {
   }
 
   async outOpenFileSuccess(path: string, extension: string): Promise<void> {
-    const { projectStore } = services
     this.showProcessingPanel(false)
-    projectStore.cancelOpenCloudProject()
+    services.cloudTransfers.cancelOpening()
     const page = this.router.currentRoute.value.name
     if (page !== 'editor' && page !== 'more-material') {
       await this.router.push({ path: '/editor', query: { filePath: path, source: ProjectSource.externalImport } })

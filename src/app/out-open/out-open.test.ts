@@ -20,7 +20,6 @@ const projects = {
   isShowPopToast: () => false,
   isShowingReopenConfirm: vi.fn(() => false),
   isNewProject: vi.fn(() => false),
-  cancelOpenCloudProject: vi.fn(),
   renameCurrentTempLmr: vi.fn(),
   SaveCurrentLmrThenDeleteAll: vi.fn(),
   openMultiProjectFromFile: vi.fn(),
@@ -29,6 +28,7 @@ const materials = { webCommandSelectMaterial: vi.fn() }
 const parts: [ServiceName, () => unknown][] = [
   ['modal', () => modal],
   ['projectStore', () => projects],
+  ['cloudTransfers', () => ({ cancelOpening: vi.fn() })],
   ['deviceManager', () => machine],
   ['canvasStore', () => ({ disabledImportToCanvas: () => false })],
   ['taskListManager', () => ({ flags: { isMinimized: false } })],

@@ -417,14 +417,6 @@ export class TempProjects {
       appLogger.info('no picture of the page', from, error)
     }
   }
-
-  // Transfers to the cloud come with the cloud space.
-
-  isUploadingCurrentFile(_fileId: string): boolean {
-    return false
-  }
-  cancelOpenCloudProject(): void {}
-  cancelAllDownloadAndUploadTask(): void {}
 }
 
 export const tempProjects = new TempProjects()

@@ -27,7 +27,7 @@ export async function refreshLocalProjects(): Promise<void> {
 /** The projects on this device, and what can be done with them. */
 export function useLocalProjects() {
   const router = useRouter()
-  const { modal, projectStore } = services
+  const { modal, cloudTransfers } = services
   const tell = (msg: string, icon = 'success') => modal.showToast({ msg, icon })
 
   /** Tells how it went; the list is read again in any case. */
@@ -43,9 +43,11 @@ export function useLocalProjects() {
   }
 
   const open = ({ fileId }: ProjectFileInfo) => {
-    if (projectStore.isUploadingCurrentFile(fileId)) return tell('ipad.cloud_file.upload_this', 'info')
+    if (cloudTransfers.isUploading(fileId)) return tell('ipad.cloud_file.upload_this', 'info')
     return router.push({ path: '/editor', query: { fileId, source: ProjectSource.myProject } })
   }
+
+  const upload = ({ fileId, fileSize = 0 }: ProjectFileInfo) => cloudTransfers.uploadProject(fileId, fileSize)
 
   const copy = ({ fileId }: ProjectFileInfo) =>
     change(() => fileHelper.copyLMR(fileId), 'mobile.projects.copy_success', 'mobile.common.save_fail')
@@ -76,5 +78,5 @@ export function useLocalProjects() {
         ),
     })
 
-  return { projects, hasFailed, open, copy, share, rename, remove }
+  return { projects, hasFailed, open, upload, copy, share, rename, remove }
 }

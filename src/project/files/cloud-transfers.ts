@@ -1,0 +1,190 @@
+import { reactive } from 'vue'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { getApiBaseUrl, getDomain } from '@/app/cloud/domains'
+import { fetchCloudFileInfo, type CloudFile } from '@/app/cloud/endpoints'
+import { getStoredUToken } from '@/app/cloud/token'
+import { fileHelper } from '@/app/files/file-helper'
+import type { Progress } from '@/app/files/long-jobs'
+import { appLogger } from '@/app/log/app-logger'
+import { services } from '@/app/services'
+
+/** Of the space of a user whose answer names no other. */
+export const DEFAULT_LIMIT = 10
+/** A file from the user's own folders has no id. */
+const PICKED = '-1'
+const CANCELLED = -3
+
+interface Transfer {
+  /** Of the project here, or of the file in the cloud. */
+  id: string
+  /** From 0 to 1. */
+  progress: number
+}
+
+type Way = 'upload' | 'download'
+
+/** Where a user's files go. */
+interface Space {
+  storage: string
+  domain: string
+  token: string
+  uid: unknown
+}
+
+interface Texts {
+  running: string
+  done?: string
+  cancelled?: string
+  failed: string
+}
+
+const UPLOAD: Texts = {
+  running: 'mobile.projects.project_uploading',
+  done: 'mobile.projects.project_upload_success',
+  cancelled: 'mobile.projects.project_upload_cancle',
+  failed: 'mobile.projects.project_upload_fail',
+}
+const DOWNLOAD: Texts = {
+  running: 'mobile.projects.cloud_project_downloading',
+  done: 'ipad.cloud_file.file_download_succeeded',
+  failed: 'ipad.cloud_file.file_download_failed',
+}
+const OPENING: Texts = { running: 'mobile.projects.project_opening', failed: 'ipad.common.failed_to_open_file' }
+
+const tell = (msg: string, icon: string) => services.modal.showToast({ msg, icon, uniqueId: 'cloudTransfer' })
+
+export function tellSpaceIsFull(): void {
+  services.modal.showTipModal({
+    title: 'ipad.cloud_file.upload_limit_title',
+    content: 'ipad.cloud_file.upload_limit',
+    hasCancel: false,
+    hasClose: false,
+    confirmTxt: 'common.dialog.confirm_title',
+  })
+}
+
+/** Moves projects between this device and the user's cloud space: one each way at a time, on whichever page the user is. */
+export class CloudTransfers {
+  /** What is on its way. */
+  readonly running: Partial<Record<Way, Transfer>> = reactive({})
+  private isOpening = false
+
+  isUploading = (fileId: string): boolean => this.running.upload?.id === fileId
+
+  /** Answers whether the project lies in the cloud now; what keeps it from there has been told. */
+  uploadProject = (fileId: string, size: number): Promise<boolean> =>
+    this.upload(fileId, size, ({ storage, domain, token, uid }, onProgress) =>
+      fileHelper.uploadLmr(storage, domain, fileId, token, uid, onProgress),
+    )
+
+  uploadFile = (path: string): Promise<boolean> =>
+    this.upload(PICKED, 0, ({ storage, domain, token, uid }, onProgress) =>
+      fileHelper.uploadLmrFromSystem(storage, domain, path, token, uid, onProgress),
+    )
+
+  private async upload(
+    id: string,
+    size: number,
+    send: (space: Space, onProgress: Progress) => Promise<unknown>,
+  ): Promise<boolean> {
+    const { userCenterManager } = services
+    if (!userCenterManager.uToken.value) {
+      userCenterManager.login()
+      return false
+    }
+    const track = (result: object) => sensorsTrack('uploadCloud', { size, ...result })
+    try {
+      const isDone = await this.run('upload', id, UPLOAD, async (onProgress) => {
+        const { data } = await fetchCloudFileInfo(1, 1)
+        if ((data?.pagination?.total ?? 0) >= (data?.limit ?? DEFAULT_LIMIT)) throw new SpaceIsFull('upload_limit')
+        if (!userCenterManager.userInfo.value) await userCenterManager.requestUserInfo()
+        const { uid } = userCenterManager.userInfo.value ?? {}
+        const { url: domain } = getDomain().domain
+        await send({ storage: getApiBaseUrl(), domain, token: getStoredUToken(), uid }, onProgress)
+        return true
+      })
+      if (isDone) track({ result: 'success' })
+      return !!isDone
+    } catch (error) {
+      track({ result: 'fail', type: (error as Error).message })
+      return false
+    }
+  }
+
+  /** Keeps a copy among the projects of this device. */
+  async download({ id, cover, url, name, deviceExtID, fileSize }: CloudFile): Promise<boolean> {
+    sensorsTrack('downloadCloud', { size: fileSize })
+    const answer = await this.run('download', String(id), DOWNLOAD, (onProgress) =>
+      fileHelper.downloadLmr(cover, url, name, deviceExtID, onProgress),
+    ).catch(() => undefined)
+    return !!answer
+  }
+
+  /** The path of a copy that can be opened. One that was fetched before needs no network. */
+  async open({ id, url }: CloudFile): Promise<string | undefined> {
+    const path = await fileHelper.getLmrCloudFilePath(url).catch(() => '')
+    if (path && (await fileHelper.exists(path))) return path
+    this.isOpening = true
+    try {
+      return await this.run('download', String(id), OPENING, (onProgress) => fileHelper.openCloudLmr(url, onProgress))
+    } catch {
+      return undefined
+    } finally {
+      this.isOpening = false
+    }
+  }
+
+  /** Nothing when it was not begun. Every end is told. */
+  private async run<T>(
+    way: Way,
+    id: string,
+    texts: Texts,
+    work: (onProgress: Progress) => Promise<T>,
+  ): Promise<T | undefined> {
+    const { running } = this
+    if (!navigator.onLine) return void tell('ipad.home.recommended.bad_network', 'error')
+    if (running[way]) return void tell(`ipad.cloud_file.${way}_${running[way].id === id ? 'this' : 'other'}`, 'info')
+    running[way] = { id, progress: 0 }
+    const cancel = () => this.cancel(way)
+    const look = { icon: 'loading', duration: 0, closeable: true, closeCb: cancel } as const
+    const toast = services.modal.showToast({ ...look, msg: texts.running })
+    let last = 0
+    try {
+      const result = await work((progress) => {
+        last = progress
+        if (running[way] && progress >= 0) running[way].progress = progress
+      })
+      if (texts.done) tell(texts.done, 'success')
+      return result
+    } catch (error) {
+      appLogger.error(way, id, String(error))
+      if (error instanceof SpaceIsFull) tellSpaceIsFull()
+      else if (last !== CANCELLED) tell(texts.failed, 'error')
+      else if (texts.cancelled) tell(texts.cancelled, 'warning')
+      throw error
+    } finally {
+      toast.close()
+      delete running[way]
+    }
+  }
+
+  private cancel(way: Way): void {
+    if (!this.running[way]) return
+    const ways =
+      way === 'download'
+        ? [fileHelper.cancelDownloadLmr]
+        : [fileHelper.cancelUploadLmr, fileHelper.cancelUploadLmrFromSystem]
+    for (const stop of ways) stop().catch((error) => appLogger.warn('a transfer was not cancelled', error))
+  }
+
+  cancelOpening = (): void => {
+    if (this.isOpening) this.cancel('download')
+  }
+
+  cancelAll = (): void => {
+    this.cancel('upload')
+    this.cancel('download')
+  }
+}
+
+class SpaceIsFull extends Error {}
