@@ -10,7 +10,7 @@ import type { HitAreaOptions } from './input/hit-areas'
 import { OperationStack } from './history/operation-stack'
 import type { OperationLogEntry } from './history/log'
 import { ModeManager } from './modes'
-import type { CanvasPlugin } from './plugins/plugin'
+import type { CanvasPlugin, PluginHook } from './plugins/plugin'
 import { Selector } from './selector'
 import { CanvasTransformer } from './transformer/canvas-transformer'
 import type { TransformerOptions } from './transformer/options'
@@ -139,11 +139,22 @@ export class CanvasContext extends EventEmitter<string> {
     return !!this.canvasOptions.hitAreaConfig?.enabled
   }
 
+  /** One plugin's fault must not stop the others, or the pointer. */
+  protected callPlugins<H extends PluginHook>(hook: H, ...args: Parameters<NonNullable<CanvasPlugin[H]>>): void {
+    for (const plugin of [...this.plugins]) {
+      try {
+        ;(plugin[hook] as ((...args: unknown[]) => void) | undefined)?.apply(plugin, args)
+      } catch (error) {
+        console.error(`The plugin ${plugin.name} failed in ${hook}`, error)
+      }
+    }
+  }
+
   // Size
 
   private onRendererResize(width: number, height: number): void {
     this.resizeViewport({ width, height, scaleMode: this.scaleMode })
-    for (const plugin of this.plugins) plugin.resize?.(width, height)
+    this.callPlugins('resize', width, height)
     this.emit('resize', width, height)
   }
 

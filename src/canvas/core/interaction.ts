@@ -23,7 +23,6 @@ import type { OperationLogEntry } from './history/log'
 import type { OperationStack } from './history/operation-stack'
 import { DoubleClickRecognizer } from './input/double-click'
 import { isMousePointer, isSecondaryButton, isSinglePointer } from './input/predicates'
-import type { CanvasPlugin, PluginHook } from './plugins/plugin'
 import { SELECTOR_EVENT } from './selector'
 
 const DRAW_MODE_DISPLAY_TYPE: Partial<Record<EditMode, DisplayType>> = {
@@ -90,17 +89,6 @@ export class CanvasInteraction extends CanvasElementTree {
     this.tellCanDo(this.canUndo, this.canRedo)
   }
 
-  /** One plugin's fault must not stop the others, or the pointer. */
-  protected callPlugins<H extends PluginHook>(hook: H, ...args: Parameters<NonNullable<CanvasPlugin[H]>>): void {
-    for (const plugin of [...this.plugins]) {
-      try {
-        ;(plugin[hook] as ((...args: unknown[]) => void) | undefined)?.apply(plugin, args)
-      } catch (error) {
-        console.error(`The plugin ${plugin.name} failed in ${hook}`, error)
-      }
-    }
-  }
-
   isMultiSelectKeyDown(event: CanvasPointerEvent): boolean {
     return !!event.domEvent[this.multiKey]
   }
@@ -128,6 +116,8 @@ export class CanvasInteraction extends CanvasElementTree {
     })
     on('moved', () => this.callPlugins('onViewportMove', viewport))
     on('zoomed', () => {
+      // Past the limits the view is on its way back.
+      if (!viewport.isWithinLimits) return
       this.callPlugins('onViewportScale', viewport)
       this.emit(CANVAS_EVENT.ZOOMED, viewport.scaled)
     })

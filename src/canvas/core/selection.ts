@@ -22,7 +22,7 @@ export class CanvasSelection extends CanvasDisplays {
     if (curSubEditMode?.setSelected) return curSubEditMode.setSelected(displays)
     if (!displays.length) this.selectedGroupTags = []
     else if (groupTags) this.selectedGroupTags = groupTags.filter(isGroupTag)
-    for (const plugin of this.plugins) plugin.setGroupSelection?.(this.selectedGroupTags, this.groupMap)
+    this.callPlugins('setGroupSelection', this.selectedGroupTags, this.groupMap)
     this.transformer.setGroupSelection(this.selectedGroupTags, this.groupMap)
     this.transformer.selected = displays
     this.refreshLockStyle()

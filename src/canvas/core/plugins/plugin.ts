@@ -72,4 +72,4 @@ export interface CanvasPlugin {
   onTransformerPointerUp?(event: CanvasPointerEvent): void
 }
 
-export type PluginHook = Extract<keyof CanvasPlugin, `on${string}`>
+export type PluginHook = Extract<keyof CanvasPlugin, `on${string}` | 'resize' | 'setGroupSelection'>

@@ -151,6 +151,11 @@ export class CanvasViewport extends Viewport {
     this.scale.set(Math.min(Math.max(scale, minScale), maxScale))
   }
 
+  get isWithinLimits(): boolean {
+    const { minScale, maxScale } = this.settings
+    return this.scaled >= minScale && this.scaled <= maxScale
+  }
+
   override fit(
     keepCenter = false,
     width = this.worldWidth,
