@@ -111,11 +111,16 @@ export class DataParser {
     })
   }
 
+  /** To be called after every wait: by then another job may own the files and the extension's parser. */
+  private goOn(): void {
+    if (this.stopFlag) throw new Error('interrupt')
+  }
+
   /** Makes the element records and lines up their files. */
   async saveImg(): Promise<void> {
     this.source.clearElementData()
     for (const { processingParams, elementConfig } of this.elementsData) {
-      if (this.stopFlag) return
+      this.goOn()
       const { id: _id, ...params } = processingParams
       this.processingParams.push(params)
       const [first] = elementConfig
@@ -124,6 +129,7 @@ export class DataParser {
       else if (first.isFill && !processingParams.importVector) await this.prepareFilled(elementConfig, processingParams)
       else this.prepareLines(elementConfig, processingParams)
     }
+    this.goOn()
   }
 
   /** Writes the job's files and has its filled shapes drawn. */
@@ -143,7 +149,9 @@ export class DataParser {
         { attributeName: 'jsonPath', value: `${dir}svg-body.json`, isAbsolutePath: false },
       ],
     })
-    return { ...reply, breakPointCreateResult: await this.checkBreakPoints(dir) }
+    const breakPointCreateResult = await this.checkBreakPoints(dir)
+    this.goOn()
+    return { ...reply, breakPointCreateResult }
   }
 
   /** Puts one frame in place of all elements. */
@@ -153,6 +161,7 @@ export class DataParser {
     bounds?: [number, number, number, number],
     fileName = 'border.svg',
   ): Promise<void> {
+    this.goOn()
     if (bounds) this.box.add(...bounds)
     const { x, y, width, height } = this.boundingRect
     const { source } = this
@@ -168,6 +177,7 @@ export class DataParser {
       return
     }
     await this.write(this.folder + fileName, svgDocument([x, y, width, height], strokePathSvg(path)))
+    this.goOn()
     source.updateElementData(
       {
         ...common,
@@ -187,7 +197,7 @@ export class DataParser {
   addImgProcessTask(task: () => Promise<unknown>): void {
     void this.queue
       .add(async () => {
-        if (this.stopFlag) throw new Error('interrupt')
+        this.goOn()
         await task()
       })
       .catch((error) => {
@@ -267,7 +277,7 @@ export class DataParser {
 
   private async prepareBitmaps(items: CanvasDataItem[], params: ElementParams): Promise<void> {
     for (const item of items) {
-      if (this.stopFlag) return
+      this.goOn()
       const { id, imgData, extraPath, x, y, width, height, oWidth, oHeight } = item
       await this.prepareBitmap({ ...params, id, imgData, extraPath, x, y, width, height, oWidth, oHeight })
     }

@@ -54,20 +54,30 @@ export class BaseProcessing extends MultiProcess {
     if (!ext.instanceId || !ext.deviceInfo.snCode)
       return { checkStatus: false, msg: 'device.status.please_connect_device' }
     const token = ++this.preparation
+    const isCurrent = () => token === this.preparation
     if (ext.dataParser) ext.dataParser.stopFlag = true
+    const refused = { checkStatus: false, msg: '' }
     try {
-      await raceWithTimeout(
-        this.prepare(type, () => token === this.preparation),
-        PREPARATION_LIMIT,
-      )
-      return { checkStatus: true, msg: '' }
+      await raceWithTimeout(this.prepare(type, isCurrent), PREPARATION_LIMIT)
     } catch (error) {
       ext.logError('the job was not prepared', error)
-      if (token === this.preparation) {
-        this.preparation++
-        if (ext.dataParser) ext.dataParser.stopFlag = true
-      }
-      return { checkStatus: false, msg: '' }
+      if (!isCurrent()) return refused
+      this.preparation++
+      if (ext.dataParser) ext.dataParser.stopFlag = true
+      // An export tells its own failures.
+      if (type !== CheckType.ExportGCode) ext.message.error('device.process.gcode_upload_fail')
+      return refused
+    }
+    // An export has checks of its own, which must not ask twice.
+    if (type !== CheckType.Process) return { checkStatus: true, msg: '' }
+    // The model's checks may take as long as the user likes; they tell themselves why they refuse.
+    this.mayEnter = isCurrent
+    try {
+      await ext.intoProcessing()
+      return { checkStatus: true, msg: '' }
+    } catch (error) {
+      ext.logInfo('the job was refused', error)
+      return refused
     }
   }
 
@@ -88,11 +98,6 @@ export class BaseProcessing extends MultiProcess {
     )
     await ext.parseData({ isWalkBorder: type === CheckType.WalkBoarder, canvasData })
     goOn()
-    // An export has checks of its own, which must not ask twice.
-    if (type !== CheckType.Process) return
-    // The model's checks may take as long as the user likes.
-    this.mayEnter = isCurrent
-    await ext.intoProcessing()
   }
   private mayEnter: () => boolean = () => true
 

@@ -28,6 +28,7 @@ export class MultiProcess extends JobMonitor {
   isRouterBack = false
   isCancelUpload = false
   uploadPercent = 0
+  private calculation: Promise<GCodeResult | undefined> | undefined
 
   /** Whether a program of its own is shown in the preview. */
   usePreviewGCode(): boolean {
@@ -44,6 +45,11 @@ export class MultiProcess extends JobMonitor {
     deviceData?: any
   }) {
     const ext = this.ext as DeviceExt & { centralAxis?: { centralAxisPosition?: any } }
+    // What an older job still makes would land among the files of this one.
+    if (this.calculation) {
+      await ext.killGcodeWorker()
+      await raceWithTimeout(this.calculation, ANSWER_LIMIT).catch(() => undefined)
+    }
     await ext.fileHelper.emptyAppDirSync(ext.taskManager.tempTask.originalDataPath, true)
     await ext.deviceContext.qcm.activeGcodeGenerate()
     const parser = ext.gcodeBuilder.preProcessGcodeData()
@@ -63,7 +69,15 @@ export class MultiProcess extends JobMonitor {
   }
 
   /** Makes the job's programs. Fails when one of them could not be made: the files of the last job are gone by then. */
-  async calculateGCode(isExportGcode = false): Promise<GCodeResult | undefined> {
+  calculateGCode(isExportGcode = false): Promise<GCodeResult | undefined> {
+    const calculation = this.makePrograms(isExportGcode).finally(() => {
+      if (this.calculation === calculation) this.calculation = undefined
+    })
+    this.calculation = calculation
+    return calculation
+  }
+
+  private async makePrograms(isExportGcode: boolean): Promise<GCodeResult | undefined> {
     const { ext, state } = this
     this.setIsRepeatProcess(false)
     if (!ext.dataSource) return undefined
@@ -71,11 +85,12 @@ export class MultiProcess extends JobMonitor {
     state.processingMode = ext.dataSource.currentDeviceData.mode
     this.updateTimeRules()
     ext.taskDeviceInfo = { processingMode: state.processingMode }
-    const { gcodeBuilder } = ext
+    const { gcodeBuilder, dataParser } = ext
     ;(ext as any).updateWalkBorderGcode?.('')
     const job = complete(await gcodeBuilder.processGcode({ isExportGcode }))
     complete(await gcodeBuilder.walkBorderGcode())
     await this.getCanvasSnapshotImg()
+    if (dataParser?.stopFlag) throw new Error('interrupt')
     this.hasCalculateGCode = true
     const own = this.usePreviewGCode() && !isExportGcode && ext.taskManager.tempTask.nl1PreviewGCodePath
     return {

@@ -129,6 +129,7 @@ function createExt<M extends Model>(model: M): InstanceType<(typeof MODELS)[M]> 
         postMessageToMain: () => undefined,
         qcm: {
           activeGcodeGenerate: async () => undefined,
+          killGcodeGenerate: async () => undefined,
           async qcmHandle(_command: string, { paths }: any) {
             const value = (name: string) => path(paths.find((each: any) => each.attributeName === name).value)
             await kit.svgListToPng(value('jsonPath'), value('pngDir'))
@@ -270,6 +271,28 @@ test('a job is paused, cancelled and sent again as it was', async () => {
   await until(ext, 'FINISH_PROCESS')
   expect(machine.complaints).toEqual([])
   expect(machine.picture.bounds()).toEqual({ left: 840, top: 982, right: 1040, bottom: 1083 })
+})
+
+test('a job that is still being made leaves nothing in the next one', async () => {
+  const { machine, ext } = await connectByWifi('TK2')
+  const { processing, deviceContext } = ext
+  const { qcm } = deviceContext
+  const { genGCode } = qcm
+  let finish: ((reply: object) => void) | undefined
+  qcm.genGCode = () => new Promise((resolve) => (finish = resolve))
+  // It is done just when it is to be ended.
+  qcm.killGcodeGenerate = async () => finish?.({ code: 0 })
+  await processing.checkProcess('process')
+  const first = expect(processing.calculateGCode()).rejects.toThrow('interrupt')
+  await expect.poll(() => finish).toBeDefined()
+  qcm.genGCode = genGCode
+  await sendJob(ext)
+  await first
+  machine.pressStart()
+  await until(ext, 'FINISH_PROCESS')
+  expect(machine.complaints).toEqual([])
+  const { left, top, right, bottom } = machine.picture.bounds()!
+  expect([right - left, bottom - top]).toEqual([200, 101])
 })
 
 test('a machine that is busy when it is connected works, unless its job was left paused', async () => {
