@@ -163,9 +163,9 @@ test('what is new lies on top, whatever is selected', async () => {
 
 test('what is new on a hidden layer shows the layer, until it is undone', async () => {
   const visible = async () => (await canvas.call('records')).map((record) => record.visible)
-  await canvas.call('add', { type: 'RECT', width: 20, height: 20 })
+  await canvas.call('selectWithin', ...(await canvas.call('add', { type: 'RECT', width: 20, height: 20 })))
   await canvas.call('setLayerVisible', '#000000', false)
-  expect(await visible()).toEqual([false])
+  expect([await visible(), await canvas.call('selectedIds')]).toEqual([[false], []])
   await canvas.call('add', { type: 'CIRCLE', width: 20, height: 20 })
   expect(await visible()).toEqual([true, true])
   await canvas.call('undo')

@@ -75,7 +75,11 @@ export class CanvasAttributes extends CanvasSelection {
       }
       if (name !== undefined) this.layerNamesRecord[layerTag] = name
     }
-    if (visible !== undefined) this.refreshVisibleState(this.getInteractiveElements())
+    if (visible === undefined) return
+    this.refreshVisibleState(this.getInteractiveElements())
+    // A frame around nothing would only confuse.
+    const shown = this.selected.filter((display) => display.visible)
+    if (!visible && shown.length < this.selected.length) this.executeSelect(shown, this.selectedGroupTags)
   }
 
   /** Sizes, moves and turns displays that belong together; measures are those of their upright box. */
