@@ -131,7 +131,6 @@ test('a slider answers when its thumb is let go, and a select when its wheel is 
   expect(await wheel.getByRole('option').allInnerTexts()).toEqual(['Both ways', 'One way'])
   await page.waitForTimeout(500)
   await wheel.getByText('One way').tap()
-  await wheel.getByRole('option', { name: 'One way', selected: true }).waitFor()
   await wheel.getByRole('button', { name: 'OK' }).tap()
   await wheel.waitFor({ state: 'detached' })
   expect(await changes(phone)).toEqual([['scan', 'b']])

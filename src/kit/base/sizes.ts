@@ -1,9 +1,5 @@
-import type { CSSProperties } from 'vue'
-
 export type Size = number | string
 
 /** 20 gives "20px"; a text stays as it is, and nothing stays nothing. */
 export const addUnit = (value?: Size | null): string | undefined =>
   value == null ? undefined : typeof value === 'number' ? `${value}px` : value
-
-export const squareStyle = (size?: Size): CSSProperties => ({ width: addUnit(size), height: addUnit(size) })

@@ -1,5 +1,3 @@
-import type { Component } from 'vue'
-
 /** Values of a form by field name. They belong to the form's owner. */
 export type FormValues = Record<string, any>
 
@@ -105,5 +103,3 @@ export interface WidgetProps {
   values?: FormValues
   attrs: FieldAttrs
 }
-
-export type WidgetTable = Record<string, Component>
