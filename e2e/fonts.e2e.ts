@@ -29,3 +29,23 @@ test('the fonts that come with the application are listed, read and shown', asyn
   expect(found.shown).toBe('loaded')
   expect(app.errors).toEqual([])
 })
+
+test('a drawing whose font is missing comes with another one, and a notice says so', async () => {
+  const { page } = app
+  const tap = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().tap()
+  await tap('Agree and continue')
+  await tap('New project')
+  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await tap('TK2')
+  await page.waitForURL(/#\/editor/)
+  await tap('Image')
+  const chooser = page.waitForEvent('filechooser')
+  await tap(/^File/)
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg"><text y="9" font-family="No Such Font">Hi</text></svg>'
+  await (await chooser).setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) })
+  await page.getByText('Typeface not supported').waitFor()
+  await tap('Confirm')
+  const font = () => page.evaluate('dCanvasManager.currentCanvas.selected[0]?.style.fontFamily')
+  await expect.poll(font).toBe('Lato')
+  expect(app.errors).toEqual([])
+})

@@ -95,8 +95,10 @@ export class InsertPaste extends CanvasLoad {
   ): Promise<DisplayJSON[]> {
     const canvas = this.requireCanvas()
     const { width = data.width, height = data.height } = placement
-    const beforePlace = ({ lossFonts }: { lossFonts: string[] }) =>
-      lossFonts.length && services.modal.showLossFontsDialog({ useLegacy: true })
+    const beforePlace = ({ lossFonts }: { lossFonts: string[] }) => {
+      // A notice that nobody answers.
+      if (lossFonts.length) void services.modal.showLossFontsDialog({ useLegacy: true })
+    }
     const resource = { ...data, width, height, parseColor }
     return canvas.loadResToViewport(name, resource, { beforePlace, ...placement, width, height })
   }
