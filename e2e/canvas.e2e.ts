@@ -145,8 +145,13 @@ test('a group that was selected has no part in what comes later', async () => {
   const [single, ...members] = await canvas.call('add', shape, shape, shape)
   await canvas.call('selectWithin', ...members)
   await canvas.call('group')
+  const hidden = async () => (await canvas.call('records')).flatMap(({ id, visible }) => (visible ? [] : id))
   await canvas.call('selectAndHide', single)
-  expect((await canvas.call('records')).map(({ visible }) => visible)).toEqual([false, true, true])
+  expect(await hidden()).toEqual([single])
+  // Listed one by one, it is a group again.
+  await canvas.call('selectAndHide', ...members)
+  expect(await hidden()).toEqual([single, ...members])
+  expect((await canvas.call('records')).map(({ visibleState }) => visibleState)).toEqual([false, true, true])
 })
 
 test('what is new lies on top, whatever is selected', async () => {

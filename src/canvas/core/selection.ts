@@ -32,8 +32,15 @@ export class CanvasSelection extends CanvasDisplays {
     this.executeSelect([])
   }
 
+  /** Groups that are listed completely are selected as wholes. */
   selectSpecDisplays(ids: string[]): void {
-    this.executeSelect(this.getInteractiveElements({ ids }))
+    const displays = this.getInteractiveElements({ ids })
+    const incomplete = new Set(this.getInteractiveElements({ excludeIds: ids }).map(({ groupTag }) => groupTag))
+    const tags = new Set(displays.map(({ groupTag }) => groupTag))
+    this.executeSelect(
+      displays,
+      [...tags].filter((tag) => !incomplete.has(tag)),
+    )
   }
 
   updateSelectedByIds(ids: string[] = [], groupTags: string[] = []): void {
