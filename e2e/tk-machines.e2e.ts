@@ -97,5 +97,14 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
   const program = await read('gcode.txt')
   expect(program.startsWith(head)).toBe(true)
   expect(program).toContain('G1 X14 S400 F1200\nG1 Y30\nG1 X4\nG1 Y20\n')
+
+  // Another machine takes only what belongs to the last one off the canvas.
+  const left = await page.evaluate(`(async () => {
+    const { deviceManager } = DE
+    const next = deviceManager.getExt(Object.keys(deviceManager.data).find((id) => id.startsWith('TK3:')))
+    await deviceManager.updateCurrentInstanceId(next, undefined, undefined, true, false)
+    return [deviceManager.extId, dCanvasManager.currentCanvas.plugins.map(({ name }) => name)]
+  })()`)
+  expect(left).toEqual(['TK3', expect.arrayContaining(['ruler', 'guideLine', 'textCurve'])])
   expect(app.errors).toEqual([])
 })

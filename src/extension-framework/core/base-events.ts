@@ -1,4 +1,4 @@
-import { PlatForm, PROCESSING_EVENT, PROCESSING_MODE } from '@/common/enums'
+import { DEVICE_CANVAS_PLUGIN_TYPE, PlatForm, PROCESSING_EVENT, PROCESSING_MODE } from '@/common/enums'
 import { formatTime } from '../util/time'
 import { isLearningGuideRecent } from './learning-guide'
 import type { DeviceExt } from './device-ext'
@@ -86,12 +86,12 @@ export class BaseEvents {
       ext.config.shouldCheckFirmware !== false &&
       !ext.extInfo.showFirmwareUpdate &&
       ext.deviceInfo.connectIdentity !== HOTSPOT_ADDRESS
-    if (mayCheck) void ext.checkFirmwareShouldUpdate(false, false)
+    if (mayCheck) ext.checkFirmwareShouldUpdate().catch((error) => ext.logWarn('firmware', String(error)))
   }
 
+  /** Only what machines have put onto the canvas leaves it: rulers and tools stay. */
   onInactivate(): void {
-    const { canvas } = this.ext
-    for (const plugin of canvas?.plugins ?? []) if (plugin.type !== 'build-in') canvas.unRegisterPlugin(plugin.name)
+    this.ext.canvas?.unRegisterPluginByType(DEVICE_CANVAS_PLUGIN_TYPE)
   }
 
   onCanvasIdUpdate(change: { prevData: ModeData; nextData: ModeData; prevId: string; nextId: string }): void {
