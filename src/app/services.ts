@@ -61,7 +61,6 @@ export interface AppDialogs {
   showHasNewExtDialog(extId: string): void
   /** Calls back when a machine model was chosen. */
   showSelectDeviceDialog(onChosen?: () => void): void
-  showNewFirmwareDialog(firmware: object): void
   showResetHomeModal(): void
   showNewSoftDialog(): void
   showHotUpdateDialog(): void

@@ -13,6 +13,7 @@ import { buildInstanceId } from '@/common/models'
 import type { ProtocolEntry } from '@/common/protocol'
 import { STATUS_IMAGES } from '../assets/status-images'
 import { formatTime } from '../util/time'
+import { BaseFirmware } from '../firmware/base-firmware'
 import { BaseGcodeBuilder } from '../job/base-gcode-builder'
 import { SegmentedProcess } from '../job/segmented-process'
 import { BaseProcessing } from '../processing/base-processing'
@@ -72,7 +73,7 @@ export abstract class DeviceExt extends MessageExt {
   /** Models put their own in the place of these. */
   processing: BaseProcessing
   gcodeBuilder: BaseGcodeBuilder
-  firmware: any
+  firmware: BaseFirmware
 
   pageViewConfig: Record<string, any> = {
     isPreviewHeaderNoticeShow: reactive({ value: false }),
@@ -99,6 +100,7 @@ export abstract class DeviceExt extends MessageExt {
     this.wifiConfig = new WifiConfig(this)
     this.processing = new BaseProcessing(this)
     this.gcodeBuilder = new BaseGcodeBuilder(this)
+    this.firmware = new BaseFirmware(this)
     this.deviceInfo = { cover: config.cover, power: config.power ?? 0, snCode: '', version: '' }
   }
 
@@ -421,7 +423,7 @@ export abstract class DeviceExt extends MessageExt {
   }
 
   async checkFirmwareShouldUpdate(isManual = false, delayCheck = false): Promise<unknown> {
-    return this.firmware?.checkShouldUpdate(isManual, delayCheck)
+    return this.firmware.checkShouldUpdate(isManual, delayCheck)
   }
 
   // Safety

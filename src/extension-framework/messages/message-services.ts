@@ -13,6 +13,8 @@ export interface KeepAliveRecord {
 /** What the framework shows to people; the application hands it in at start. */
 export interface MessageServices {
   showDeviceError(ext: DeviceExt): void
+  /** Offers what the last check of the firmware found. */
+  showNewFirmware(ext: DeviceExt): void
   showKeepAlive(record: KeepAliveRecord): void
   closeKeepAlive(): void
 }

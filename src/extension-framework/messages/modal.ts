@@ -1,4 +1,5 @@
-import { KeepAliveMessage, ModalService } from '@/kit'
+import { KeepAliveMessage, ModalService, mountDialog } from '@/kit'
+import FirmwareDialog from '../firmware/FirmwareDialog.vue'
 import { provideMessageServices } from './message-services'
 
 /** Toasts and dialogs of all extensions. A new toast takes the place of the last one. */
@@ -6,7 +7,14 @@ export const modal = new ModalService({ replaces: 'any' })
 
 const keepAlive = new KeepAliveMessage(modal)
 
+let isFirmwareShown = false
+
 provideMessageServices({
+  showNewFirmware(ext) {
+    if (isFirmwareShown) return
+    isFirmwareShown = true
+    mountDialog(FirmwareDialog, { ext, onClose: () => (isFirmwareShown = false) })
+  },
   showDeviceError: (ext) => modal.showDeviceErrorModal(ext.deviceErrorManager),
   showKeepAlive: (record) => keepAlive.showKeepAliveMessage(record),
   closeKeepAlive: keepAlive.cleanKeepAliveMessage,

@@ -12,6 +12,7 @@ import {
 } from '@lathmere/framework'
 import { LASER_POWER, LOCATE_MODE } from './constants'
 import { TkExt } from './ext'
+import { TkFirmware } from './firmware'
 import { TkGcodeBuilder } from './gcode-builder'
 
 const inform = (key: string) => (ext: DeviceExt) => ext.message.info(`device.process.${key}`)
@@ -67,4 +68,8 @@ guard(TkExt, 'startWalkBorder', tkGuard(['connect', 'sdCard', 'isWorking']))
 guard(TkExt, 'startWalkBorder', forFraming)
 guard(TkExt, 'uploadGCode', tkGuard(['connect', 'sdCard', 'isWorking', 'flammability'], 'callbacks'))
 guard(TkExt, 'restartProcessing', tkGuard(['connect', 'sdCard'], 'callbacks'))
+guard(TkFirmware, 'download', {
+  ...tkGuard(['connect', 'isWorking']),
+  overrides: { connect: { handler: (ext) => ext.message.info('device.firmware.empty_ext') } },
+})
 guard(TkGcodeBuilder, 'walkBorderGcode', forFraming)

@@ -14,6 +14,7 @@ import { tkConfig, type TkConfig } from './config'
 import type { TkModel } from './model'
 import { LOCATE_MODE, RED_DOT_HEAD } from './constants'
 import { TkEvents } from './events'
+import { TkFirmware } from './firmware'
 import { TkGcodeBuilder } from './gcode-builder'
 import { TkMotion, type MoveRequest } from './motion'
 import type { LowLightEntry } from './process-settings'
@@ -56,6 +57,7 @@ export abstract class TkExt extends DeviceExt {
     this.elementDataValues = offer.elementDefaults
     this.events = this.createEvents()
     this.gcodeBuilder = new TkGcodeBuilder(this)
+    this.firmware = new TkFirmware(this)
     this.processing.dispose()
     this.processing = new TkProcessing(this)
     this.pageViewConfig.isPreviewWalkBorderButtonShow = true

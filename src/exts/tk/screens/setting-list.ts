@@ -5,6 +5,7 @@ import { LOCATE_MODE } from '../constants'
 import type { TkExt } from '../ext'
 import { NewerTkExt } from '../newer-ext'
 import type { useDeviceSettings } from './use-device-settings'
+import { whenIdle } from './when-idle'
 
 export interface SettingListOptions {
   ext: TkExt
@@ -52,6 +53,10 @@ function baseSettings({ ext, info, updateExt }: SettingListOptions): SettingItem
   const { supportUrls = {} } = ext.config
   const site: string | undefined = ext.appContext.utils.getDomain()?.domain.url
   const hasHead = info.power > 0 && !ext.extInfo.laserHeadNotDetected
+  const checkFirmware = () =>
+    whenIdle(ext, 'checkFirmware', async () => {
+      if (!(await ext.checkFirmwareShouldUpdate(true))) ext.message.success('device.firmware.latest_firmware')
+    })
   return [
     { ...text('name', info.name || '-'), label: 'device.setting.name' },
     row('powerGroup', 'device.setting.model', [
@@ -82,7 +87,10 @@ function baseSettings({ ext, info, updateExt }: SettingListOptions): SettingItem
       ]),
       showRedDot: info.showRedDot,
     },
-    row('firmwareVersionGroup', 'device.setting.firmware_version', [text('firmwareVersion', info.version)]),
+    row('firmwareVersionGroup', 'device.setting.firmware_version', [
+      text('firmwareVersion', info.version),
+      button('firmwareVersionButton', 'device.setting.check_firmware', { onClick: checkFirmware }, !info.connected),
+    ]),
     row('wifiConfigGroup', 'device.connect.wifi_config', [text('network', translate(network(info)))]),
     link('safe_use_specifications', 'setting.safe_use_specifications', site && site + SAFETY_USE_NORM),
     link('device_introduction', 'device.list.device_introduction', supportUrls.guide),
