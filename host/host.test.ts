@@ -14,9 +14,13 @@ test('a second host leaves the data of the first alone', async () => {
   const start = () =>
     startHost({ port: 0, dataFolder: root, pageFolder: main, packagesFolder: join(host.folder, 'exts'), shim: '' })
   await expect(start()).rejects.toThrow(host.url)
-  // What is left of a host that was killed stops nobody.
-  writeFileSync(join(root, 'running-at'), 'http://127.0.0.1:1/')
-  await (await start()).close()
+  // What is left of a host that was killed stops nobody, whoever answers there now.
+  const other = await startTestHost()
+  for (const address of ['http://127.0.0.1:1/', other.url]) {
+    writeFileSync(join(root, 'running-at'), address)
+    await (await start()).close()
+  }
+  await other.stop()
 })
 
 test('settings keep what people change by hand, and a file that cannot be read', () => {

@@ -1,14 +1,15 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { toPagePath } from '../paths/path-resolver'
 
 const FILE = 'running-at'
 
 /** Two hosts that write into one folder would undo what the other has saved. */
 export async function refuseSecondHost(dataRoot: string) {
   const address = readAddress(dataRoot)
-  // Nobody answers after a crash, or somebody else.
-  const answer = address && (await fetch(address, { signal: AbortSignal.timeout(3000) }).catch(() => null))
-  if (answer && answer.headers.get('set-cookie')?.startsWith('lathmere-'))
+  const page = address && (await readPage(address))
+  // After a crash nobody answers there, or one with other data.
+  if (page && page.includes(JSON.stringify(toPagePath(dataRoot))))
     throw new Error(
       `it runs already at ${address}. Another one starts with: npm start -- --port 5300 --data another-folder`,
     )
@@ -20,6 +21,11 @@ export function ownData(dataRoot: string, address: string) {
   writeFileSync(file, address)
   return () => rmSync(file, { force: true })
 }
+
+const readPage = (address: string) =>
+  fetch(address, { signal: AbortSignal.timeout(3000) })
+    .then((answer) => answer.text())
+    .catch(() => '')
 
 function readAddress(dataRoot: string) {
   try {
