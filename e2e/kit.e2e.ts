@@ -165,6 +165,19 @@ test('a double tap counts once, and does not close what its first half opened', 
   await gone(dialog())
   expect(await run('names')).toEqual(['TK2'])
 
+  // Nobody has read the second of two alarms yet.
+  await run(`import('vue').then(({ reactive }) => {
+    window.alarms = reactive({ errorInfo: { code: '1' }, headerMsg: '', contentMsg: '', type: '', close: false })
+    window.confirmed = 0
+    const next = () => (++confirmed, (alarms.errorInfo = { code: '2' }))
+    modal.showDeviceErrorModal({ uiState: alarms, handleConfirmEvent: next })
+  })`)
+  await page.waitForTimeout(400)
+  await tapTwice(dialog().getByRole('button').last())
+  expect(await run('confirmed')).toBe(1)
+  await run('alarms.close = true')
+  await gone(dialog())
+
   await run(`document.body.insertAdjacentHTML('beforeend',
       '<button id="power" style="position:fixed;top:200px;left:0;z-index:9999">Power</button>')
     power.onclick = () => kit.openNumberEntry({ title: 'Power', inputs: [{ id: 'power-value', value: 5 }] })
