@@ -62,6 +62,8 @@ export class ProjectShelf<Info extends object> {
       await this.place(project, this.projectFile(id))
     } catch (error) {
       if (!this.infos.has(id)) await rm(folder, { recursive: true, force: true })
+      // On a full disk they would take the room of the next try.
+      for (const path of [project, cover]) if (path && this.isStaged(path)) await rm(path, { force: true })
       throw error
     }
     this.infos.set(id, info)

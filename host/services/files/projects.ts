@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { HostContext, HostMethod } from '../../bridge/service'
@@ -159,8 +159,10 @@ export class Projects {
         await replaceFile(open.pageFile(tempFileId, page), picture)
         return true
       },
-      getMultiCanvasShotImgPath: (tempFileId: string, page: string) =>
-        context.pagePath(open.pageFile(tempFileId, page)),
+      getMultiCanvasShotImgPath: (tempFileId: string, page: string) => {
+        const path = open.pageFile(tempFileId, page)
+        return existsSync(path) ? context.pagePath(path) : ''
+      },
       deleteMultiCanvasShotImg: (tempFileId: string, page: string) =>
         rm(open.pageFile(tempFileId, page), { force: true }).then(() => true),
 

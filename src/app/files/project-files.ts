@@ -123,17 +123,25 @@ export abstract class ProjectFiles extends DFService {
 
   private async stage(parts: string | string[], shotImage: FileBody): Promise<[string, string]> {
     const stamp = this.stamp()
-    const project = await this.writeParts(parts, `${stamp}_lmrTmpFile.lmr`)
-    return [project, await this.writeParts(shotImage as string, `${stamp}_shotTmpFile.png`)]
+    const shot = await this.writeParts(shotImage as string, `${stamp}_shotTmpFile.png`)
+    return [await this.writeParts(parts, `${stamp}_lmrTmpFile.lmr`), shot]
   }
 
-  /** A part that the host did not confirm ends the save: the file would have a hole. */
+  /**
+   * A part that the host did not confirm ends the save: the file would have a hole. What was written goes, or it would
+   * fill the last room on a full disk.
+   */
   private async writeParts(parts: string | string[], name: string): Promise<string> {
     let path = ''
-    for (const [i, part] of [parts].flat().entries()) {
-      const { result, filePath } = await saveFileWithFetch('temporary', name, part, i > 0)
-      if (!result) throw new Error('save file fail')
-      path = filePath
+    try {
+      for (const [i, part] of [parts].flat().entries()) {
+        const { result, filePath } = await saveFileWithFetch('temporary', name, part, i > 0)
+        if (!result) throw new Error('save file fail')
+        path = filePath
+      }
+    } catch (error) {
+      if (path) this.tell('delete', [path])
+      throw error
     }
     return path
   }

@@ -17,10 +17,11 @@ export function useOpenProject(): void {
 
   let duration = 0
   let hasFailed = false
+  let hasChanged = false
   async function save(): Promise<void> {
     const started = performance.now()
     try {
-      await projectStore.saveCurrentTempLmrIfEnable()
+      if (await projectStore.saveCurrentTempLmrIfEnable()) hasChanged = false
       hasFailed = false
     } catch (error) {
       appLogger.warn('automatic save', error)
@@ -64,10 +65,20 @@ export function useOpenProject(): void {
   // The picture of the page is taken anew a moment after each change.
   watch(
     () => canvasStore.cnvIdentities,
-    () => timer && duration < QUICK && save(),
+    () => {
+      if (!timer) return
+      hasChanged = true
+      if (duration < QUICK) void save()
+    },
   )
+  /** A tab is closed with one key: the browser asks when the last changes are not kept yet. */
+  function onClosing(event: Event): void {
+    if (hasChanged || canvasStore.isCoverPending) event.preventDefault()
+  }
+  addEventListener('beforeunload', onClosing)
   onUnmounted(() => {
     clearInterval(timer)
     timer = undefined
+    removeEventListener('beforeunload', onClosing)
   })
 }

@@ -185,6 +185,11 @@ export class CanvasLoad extends SelectionLayers {
     }, delay)
   }
 
+  /** The page was changed a moment ago. */
+  get isCoverPending(): boolean {
+    return this.coverTimer !== undefined
+  }
+
   clearCoverTimer(): void {
     clearTimeout(this.coverTimer)
     this.coverTimer = undefined

@@ -128,14 +128,13 @@ export class TempProjects {
     // Whatever happens while the project is written: it goes where it belongs.
     const target = this.currentTempLmr
     if (!target) return false
-    const isTarget = ({ tempFileId }: TempLmrRecord) => tempFileId === target.tempFileId
     const project = await assembleProject()
     const { content, parts } = projectParts(project)
-    // A window that was left open must not write its old state over what was done in another.
-    if (isEqual(content, this.written) && (await this.find(isTarget))) return true
+    // Photos make files of a hundred megabytes.
+    if (isEqual(content, this.written)) return true
     const saved = await this.write(target, project.cover, parts)
-    // Somebody may have deleted it meanwhile.
-    if (!isTarget(saved)) await this.setCurrent(saved)
+    // Only now it has a record of its own.
+    if (saved.tempFileId !== target.tempFileId) await this.setCurrent(saved)
     this.state.current = saved
     this.written = content
     return true
