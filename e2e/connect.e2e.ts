@@ -3,12 +3,11 @@ import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { startApp, untilStarted, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
   app = await startApp({ machines: ['TK2', 'TK2'] })
-  await app.page.waitForFunction('globalThis.DE?.deviceManager')
   // No question about the safety training on top of ours.
   await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
 })
@@ -123,7 +122,7 @@ test('after a new start the machine that was used last comes back', async () => 
   const { page } = app
   const [last] = await currentMachine()
   await page.reload()
-  await page.waitForFunction('globalThis.DE?.deviceManager')
+  await untilStarted(page)
   await page.evaluate(() => (globalThis as any).DE.useExtCenterStore().loadLastDevice())
   expect((await currentMachine())[0]).toBe(last)
   await untilConnected(true)
@@ -156,7 +155,7 @@ test('machines that are forgotten do not come back', async () => {
     for (const key of Object.keys(deviceService.usedDevices)) await deviceService.removeDevice(key)
   })
   await page.reload()
-  await page.waitForFunction('globalThis.DE?.deviceManager')
+  await untilStarted(page)
   await page.evaluate(() => (globalThis as any).DE.useExtCenterStore().loadLastDevice())
   expect(await currentMachine()).toEqual(['', false])
 })

@@ -85,12 +85,17 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     const errors: string[] = []
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
     await page.goto(url)
+    await untilStarted(page)
     return { url, dataFolder, machines, browser, context, page, errors, killHost: kill, close }
   } catch (error) {
     await close()
     throw error
   }
 }
+
+/** The first screen is there, and with it every service. */
+export const untilStarted = (page: Page) =>
+  page.waitForFunction("document.querySelector('#app')?.__vue_app__", undefined, { timeout: 60_000 })
 
 /** The host alone, without a browser. */
 export async function startHostProgram(options: Pick<AppOptions, 'dataFolder' | 'machines' | 'port'> = {}) {

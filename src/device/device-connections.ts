@@ -176,7 +176,8 @@ export abstract class DeviceConnections extends DeviceRecords {
       ext.deviceInfo = {
         ...record,
         ...info,
-        ...{ snCode, extId: ext.id, ip: identity, instanceId, type },
+        ...{ snCode, extId: ext.id, instanceId, type },
+        ...(!isCable && { ip: identity }),
         ...(power && { power }),
         ...{ shouldTryConnect: true, wifiConnect: type === CONNECT_TYPE.WIFI },
         ...(confirmFirmwareRemindLaterTime && ext.id === this.extId && { confirmFirmwareRemindLaterTime }),

@@ -1,6 +1,6 @@
+import { sleep } from '@/common/timing'
+
 const LOCK = 'lathmere-page'
-/** A page that is loaded anew may hold its lock for another moment. */
-const PATIENCE = 1000
 
 const TEXTS = {
   en: ['Lathmere is already open in another tab.', 'Use it here'],
@@ -9,21 +9,26 @@ const TEXTS = {
 
 /** Two pages would discard each other's projects and take each other's machines. Ends when this one may begin. */
 export async function becomeOnlyPage(): Promise<void> {
-  if (await hold({ signal: AbortSignal.timeout(PATIENCE) })) return
+  if (!navigator.locks) return
+  // A page that is loaded anew may hold its lock for another moment.
+  for (let attempt = 0; attempt < 5; attempt++) {
+    if (await hold({ ifAvailable: true })) return
+    await sleep(200)
+  }
   await askToTakeOver()
   await hold({ steal: true })
 }
 
 function hold(options: LockOptions): Promise<boolean> {
   return new Promise((resolve) => {
-    const keep = () => {
-      resolve(true)
-      return new Promise(() => {})
+    const keep = (lock: Lock | null) => {
+      resolve(!!lock)
+      return lock && new Promise(() => {})
     }
     navigator.locks.request(LOCK, options, keep).catch(({ name }: DOMException) => {
-      if (name === 'TimeoutError') resolve(false)
       // Another page has taken over: this one begins again, with the question.
-      else location.reload()
+      if (name === 'AbortError') location.reload()
+      else resolve(true)
     })
   })
 }
