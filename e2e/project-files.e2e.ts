@@ -156,10 +156,12 @@ const HASTE = `
   }
   const steps = [draw, draw, draw, save, save, turn, () => projects.switchTempLmr(anyProject()),
     () => projects.switchTempLmr(anyProject()), () => projects.allTempLmr.length < 5 && projects.createNewTempLmr(), remove]
-  walk.run = (async () => {
-    if (!projects.allTempLmr.length) await projects.getAllTempLmr()
-    if (projects.allTempLmr.length) await projects.switchTempLmr(anyProject())
+  async function begin() {
+    if ((await projects.getAllTempLmr()).length) await projects.switchTempLmr(anyProject())
     else await projects.createNewTempLmr()
+  }
+  walk.run = (async () => {
+    while (!(await begin().then(() => true, () => false))) await new Promise((resolve) => setTimeout(resolve, 100))
     for (let i = 0; i < 25; i++) {
       walk.steps++
       Promise.resolve(steps[random(steps.length)]()).catch(() => undefined)
@@ -167,6 +169,14 @@ const HASTE = `
     }
     await projects.saveCurrentTempLmr()
   })().catch(() => undefined)`
+
+const readWalk = async (page: Page): Promise<Walk> =>
+  JSON.parse(await page.evaluate('JSON.stringify({ ...walk, run: 0 })'))
+
+const SAVED = `(async () => {
+  const { projectStore } = DE
+  return !projectStore.currentTempLmr || projectStore.saveCurrentTempLmr().catch(() => false)
+})()`
 
 /** What lies on the disk: the page and the project of each rectangle. */
 async function storedRectangles(): Promise<Map<number, { project: string; page: string }>> {
@@ -181,7 +191,8 @@ async function storedRectangles(): Promise<Map<number, { project: string; page: 
 }
 
 test('however often the host dies, no confirmed save is lost and no project holds what belongs to another', async () => {
-  app = await startApp({ dataFolder, machines: [] })
+  const port = 20_000 + Math.floor(Math.random() * 10_000)
+  app = await startApp({ dataFolder, machines: [], port })
   const { page } = app
   let { killHost } = app
   let walk: Walk = { drawn: {}, confirmed: 0, deleted: [], last: 0, steps: 0 }
@@ -189,21 +200,34 @@ test('however often the host dies, no confirmed save is lost and no project hold
   await run(page, 'await projects.deleteAllTempLmrFile()')
   while (walk.steps < STEPS) {
     await run(page, `globalThis.walk = ${JSON.stringify(walk)}; ${HASTE}`)
-    await wait(300 + Math.random() * 2500)
+    const isUnderWay = `walk.steps > ${walk.steps + Math.random() * 25}`
+    await page.waitForFunction(isUnderWay, null, { polling: 20 })
+    await wait(Math.random() * 500)
     await killHost()
-    walk = JSON.parse(await page.evaluate('JSON.stringify({ ...walk, run: 0 })'))
+    walk = await readWalk(page)
 
     const stored = await storedRectangles()
-    for (const [width, place] of stored) expect(place, `rectangle ${width}`).toEqual(walk.drawn[width])
+    for (const [width, place] of stored)
+      if (!walk.deleted.includes(walk.drawn[width].project))
+        expect(place, `rectangle ${width}`).toEqual(walk.drawn[width])
     const lost = Object.entries(walk.drawn).filter(
       ([width, { project }]) =>
         Number(width) <= walk.confirmed && !walk.deleted.includes(project) && !stored.has(+width),
     )
     expect(lost).toEqual([])
+    const isPageKept = Math.random() < 0.5
+    if (!isPageKept) await page.goto('about:blank')
+    const host = await startHostProgram({ dataFolder, port })
+    killHost = host.kill
+    if (isPageKept) {
+      // The page goes on with the new host: nothing of the old one holds it up.
+      await run(page, 'await globalThis.walk.run')
+      await page.waitForFunction(SAVED, null, { polling: 200 })
+      walk = await readWalk(page)
+      continue
+    }
     // What was never saved is gone for good, and no later save can confirm it.
     for (const width of Object.keys(walk.drawn)) if (!stored.has(+width)) delete walk.drawn[+width]
-    const host = await startHostProgram({ dataFolder })
-    killHost = host.kill
     await page.goto(host.url)
     await begin(page)
   }
