@@ -61,8 +61,8 @@ test('a sign-in outlives a restart and ends everywhere when the service no longe
   first.updateUToken(token)
   await first.requestUserInfo()
   const restarted = new UserCenterManager(parts)
-  expect(restarted.getUToken().value).toBe(token)
-  expect(restarted.getUserInfo().value).toMatchObject({ uid: 10001 })
+  expect(restarted.uToken.value).toBe(token)
+  expect(restarted.userInfo.value).toMatchObject({ uid: 10001 })
   expect((await fetchCloudFileInfo(1, 10)).code).toBe(0)
 
   await post('/user/logout', {}, token)

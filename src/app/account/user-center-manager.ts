@@ -37,6 +37,7 @@ export class UserCenterManager {
     // An empty token would take the cookie with it, from which the user is known again.
     const token = getStoredUToken()
     if (token) client.token = token
+    if (this.getUToken().value) this.getUserInfo()
     client.platform = LMR_PLATFORM
     client.showSocialLogin = true
     parts
