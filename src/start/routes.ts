@@ -33,6 +33,11 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('@/device/screens/host/DeviceSettingPage.vue'),
   },
   {
+    path: '/configWifiByHotspot',
+    name: 'configWifiByHotspot',
+    component: () => import('@/device/screens/network/ConfigWifiPage.vue'),
+  },
+  {
     path: '/laser-calibration',
     name: 'laser-calibration',
     component: () => import('@/device/screens/host/LaserCalibrationPage.vue'),

@@ -72,5 +72,6 @@ export function useDeviceActions(ext: DeviceExt) {
     ...{ shouldUpdate, hasUpdated, isExporting, checkExtVersion },
     ...{ updateExt, setDeviceName, modifyDeviceName, exportGcode },
     closeConnect: () => appContext.closeConnect(),
+    showWifiConfig: () => appContext.router.push('/configWifiByHotspot'),
   }
 }

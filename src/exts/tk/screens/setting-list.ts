@@ -13,6 +13,7 @@ export interface SettingListOptions {
   settings: ReturnType<typeof useDeviceSettings>
   exportGcode?: () => unknown
   updateExt?: () => unknown
+  showWifiConfig?: () => unknown
 }
 
 const LOCATE_MODES = [
@@ -25,6 +26,8 @@ const FLAME_LEVELS = [
   { value: 2, label: 'device.hw2.flame_sensitivity_low' },
   { value: 3, label: 'device.common.off' },
 ]
+/** A machine in its own network can be told to join another. */
+const OWN_HOTSPOT = 2
 /** Millimetres. A machine that reports more must not lose it to the first touch. */
 const LARGEST_OFFSET = 5
 
@@ -49,14 +52,20 @@ function network({ ip, hotspotConnectAndConfig }: Record<string, any>): string {
   return !ip || ip === '0.0.0.0' || hotspotConnectAndConfig === 0 ? 'device.common.not_configured' : ip
 }
 
-function baseSettings({ ext, info, updateExt }: SettingListOptions): SettingItem[] {
+function baseSettings({ ext, info, updateExt, showWifiConfig }: SettingListOptions): SettingItem[] {
   const { supportUrls = {} } = ext.config
   const site: string | undefined = ext.appContext.utils.getDomain()?.domain.url
   const hasHead = info.power > 0 && !ext.extInfo.laserHeadNotDetected
   const checkFirmware = () =>
     whenIdle(ext, 'checkFirmware', async () => {
-      if (!(await ext.checkFirmwareShouldUpdate(true))) ext.message.success('device.firmware.latest_firmware')
+      try {
+        if (!(await ext.checkFirmwareShouldUpdate(true))) ext.message.success('device.firmware.latest_firmware')
+      } catch (error) {
+        ext.logWarn('firmware', error)
+        ext.message.error('setting.check_update_fail')
+      }
     })
+  const configWifi = () => whenIdle(ext, 'configWifi', () => showWifiConfig?.())
   return [
     { ...text('name', info.name || '-'), label: 'device.setting.name' },
     row('powerGroup', 'device.setting.model', [
@@ -91,7 +100,15 @@ function baseSettings({ ext, info, updateExt }: SettingListOptions): SettingItem
       text('firmwareVersion', info.version),
       button('firmwareVersionButton', 'device.setting.check_firmware', { onClick: checkFirmware }, !info.connected),
     ]),
-    row('wifiConfigGroup', 'device.connect.wifi_config', [text('network', translate(network(info)))]),
+    row('wifiConfigGroup', 'device.connect.wifi_config', [
+      text('network', translate(network(info))),
+      button(
+        'wifiConfig',
+        'device.connect.wifi_config_button_label',
+        { onClick: configWifi },
+        info.hotspotMode !== OWN_HOTSPOT,
+      ),
+    ]),
     link('safe_use_specifications', 'setting.safe_use_specifications', site && site + SAFETY_USE_NORM),
     link('device_introduction', 'device.list.device_introduction', supportUrls.guide),
   ]
