@@ -231,12 +231,19 @@ test('a preparation that is replaced or takes too long opens nothing', async () 
   const giveSecond = give
   await vi.advanceTimersByTimeAsync(120_000)
   expect(await second).toEqual({ checkStatus: false, msg: '' })
+  expect(told).toEqual(['device.process.gcode_upload_fail'])
   giveSecond([])
   await vi.advanceTimersByTimeAsync(0)
   expect(machine.reactiveData.processing.visible).toBe(false)
 
+  // Questions to the user may stay open as long as they like.
+  machine.intoProcessing = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 300_000))
+    return machine.processing.intoProcessing()
+  }
   const third = machine.processing.checkProcess('process')
   give([])
+  await vi.advanceTimersByTimeAsync(300_000)
   expect((await third).checkStatus).toBe(true)
   expect(machine.reactiveData.processing.visible).toBe(true)
 })
