@@ -38,6 +38,8 @@ test('the phone changes its page only for a job that is its own', () => {
 test('an older job is cancelled without leaving the page; the next cancel leaves it', () => {
   const reactions = new StatusReactions()
   const scene = { step: 'PREVIEW', shown: 'PREVIEW', canUpdatePage: false, isPageOpen: true, isConnected: true }
+  // Its page was left with the browser's own button.
+  expect(new StatusReactions().to(STATUS.READY, undefined, { ...scene, step: 'PROCESSING' })).toHaveLength(1)
   expect(reactions.to(STATUS.READY, undefined, scene)).toEqual(['cancel forgotten job'])
   expect(reactions.to(STATUS.CANCEL, STATUS.READY, scene)).toEqual(['report cancel'])
   const sent = { ...scene, step: 'PROCESSING', shown: 'PROCESSING', canUpdatePage: true }

@@ -46,8 +46,8 @@ export class StatusReactions {
       case STATUS.DISCONNECT:
         return isPageOpen && !isConnected && shown !== STEP.PREVIEW ? ['tell disconnected'] : []
       case STATUS.READY:
+        if (canUpdatePage && step !== STEP.PREVIEW) return []
         // The machine still holds an older job, which would start at its button.
-        if (step !== STEP.PREVIEW) return []
         this.isOwnCancel = true
         return ['cancel forgotten job']
       default:
