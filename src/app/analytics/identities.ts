@@ -23,27 +23,30 @@ export interface AnalyticsDevice {
 /** The machine to which an exception without a machine of its own belongs. */
 let lastDevice: AnalyticsDevice | undefined
 
-function register(device: AnalyticsDevice, extId?: { extId?: string }) {
-  const { power, connectType, name, snCode, showVersion, version, standByTime, workTime, extVersion } = device
+export function setAnalyticsDevice(device?: AnalyticsDevice): void {
+  if (!device) return
+  const {
+    id: extId,
+    power,
+    connectType,
+    name,
+    snCode,
+    showVersion,
+    version,
+    standByTime,
+    workTime,
+    extVersion,
+  } = device
   const client = getAnalyticsClient()
   client?.registerPage({
     deviceInfo: {
-      ...{ power, connectType, ...extId, name, snCode, standByTime, workTime, extVersion },
+      ...{ power, connectType, extId, name, snCode, standByTime, workTime, extVersion },
       version: showVersion || String(version ?? ''),
       workTimes: device.workTimes ?? device.taskTimes ?? device.taskTotal,
     },
   })
-  client?.bind(MACHINE_IDENTITY, snCode ?? device.id ?? '')
-}
-
-export function setAnalyticsDevice(device?: AnalyticsDevice): void {
-  if (!device) return
-  register(device, { extId: device.id })
+  client?.bind(MACHINE_IDENTITY, snCode ?? extId ?? '')
   lastDevice = device
-}
-
-export function registerAnalyticsDevice(device?: AnalyticsDevice): void {
-  if (device) register(device)
 }
 
 /** Reports an exception of a machine, which need not be the one in use. */

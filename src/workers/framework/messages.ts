@@ -11,12 +11,6 @@ export interface WorkerReplyMessage {
   error?: unknown
 }
 
-/** Tells of a failure that belongs to no request. */
-export interface WorkerFailureReport {
-  type: 'error'
-  data: unknown
-}
-
 export interface PoolTaskMessage {
   type: string
   params: unknown[]
