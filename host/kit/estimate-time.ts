@@ -74,7 +74,7 @@ class MotionClock implements ProgramListener {
     const { length, speed, entry, acceleration } = this
     if (length) {
       const peak = Math.min(speed, Math.sqrt(acceleration * length + (entry ** 2 + exit ** 2) / 2))
-      if (peak <= Math.max(entry, exit)) this.seconds += (2 * length) / (entry + exit)
+      if (peak < Math.max(entry, exit)) this.seconds += (2 * length) / (entry + exit)
       else {
         const ramps = (2 * peak ** 2 - entry ** 2 - exit ** 2) / (2 * acceleration)
         this.seconds += (2 * peak - entry - exit) / acceleration + (length - ramps) / peak
