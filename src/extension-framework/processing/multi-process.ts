@@ -134,7 +134,7 @@ export class MultiProcess extends JobMonitor {
     if (ip) this.ignorePing(true, ip)
     state.uploadChecking = true
     const { processingModeData, processingParams } = ext.dataParser ?? {}
-    const upload = { isSettled: false, isSent: false }
+    const upload = { hasBegun: false, isSettled: false, isSent: false }
     let reason = ''
 
     const handleProgress = (fraction: number) => {
@@ -164,10 +164,13 @@ export class MultiProcess extends JobMonitor {
       upload.isSettled = true
       reason ||= messageOf(error)
       if (reason === 'disconnect') void Promise.resolve(ext.fileHelper.cancelUploadGcode?.()).catch(() => undefined)
-      this.destroyProcessingEvent()
-      ext.hasUploadGcode = false
-      this.triggerMonitoring = false
-      this.updateStepName(PROCESSING_STEP_NAMES.PREVIEW)
+      // A job that still runs is why this one was refused; it is followed on.
+      if (upload.hasBegun) {
+        this.destroyProcessingEvent()
+        ext.hasUploadGcode = false
+        this.triggerMonitoring = false
+        this.updateStepName(PROCESSING_STEP_NAMES.PREVIEW)
+      }
       throw new Error(messageOf(error), { cause: error })
     } finally {
       upload.isSettled = true
@@ -189,10 +192,11 @@ export class MultiProcess extends JobMonitor {
   private async sendJob(
     send: () => Promise<unknown>,
     afterUpload: () => unknown,
-    upload: { isSettled: boolean; isSent: boolean },
+    upload: { hasBegun: boolean; isSettled: boolean; isSent: boolean },
   ): Promise<void> {
     const ext = this.ext as any
     const { state } = this
+    upload.hasBegun = true
     const isRepeat = !!ext.againProcess
     state.canUpdatePage = true
     this.handleSpecialProcessStatus()

@@ -118,6 +118,10 @@ test('a job goes from the upload to its end, whatever the last one still reports
   await vi.advanceTimersByTimeAsync(5000)
   expect(processing.state).toMatchObject({ showReadyPop: false, isDeviceInProcessing: true })
   expect(processing.state.timeUse).toBeGreaterThanOrEqual(4900)
+  // The machine takes no other one, and this one is still followed.
+  machine.refusal = 'busy'
+  await expect(upload()).rejects.toThrow('checkError')
+  expect(processing.shouldReserveProcess()).toBe(true)
   machine.report('M-end')
   const { timeUse } = processing.state
   await vi.advanceTimersByTimeAsync(5000)
