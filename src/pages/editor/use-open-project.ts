@@ -4,8 +4,8 @@ import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 
 const SAVE_EVERY = 55_000
-/** A project that takes longer to be saved waits for its time. */
-const QUICK = 500
+/** After a change a project is saved at once, but never for more than a tenth of the time: photos make it large. */
+const LONGEST_SHARE = 0.1
 
 const text = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined)
 
@@ -14,14 +14,20 @@ export function useOpenProject(): void {
   const { query } = useRoute()
   const { projectStore, canvasStore, modal } = services
   let timer: ReturnType<typeof setInterval> | undefined
+  let soon: ReturnType<typeof setTimeout> | undefined
 
-  let duration = 0
+  let nextAt = 0
   let hasFailed = false
   let hasChanged = false
   async function save(): Promise<void> {
+    clearTimeout(soon)
+    soon = undefined
     const started = performance.now()
+    const hadChanged = hasChanged
+    let isSaved = false
+    hasChanged = false
     try {
-      if (await projectStore.saveCurrentTempLmrIfEnable()) hasChanged = false
+      isSaved = await projectStore.saveCurrentTempLmrIfEnable()
       hasFailed = false
     } catch (error) {
       appLogger.warn('automatic save', error)
@@ -29,7 +35,8 @@ export function useOpenProject(): void {
       if (!hasFailed) modal.showToast({ icon: 'error', msg: 'mobile.common.save_fail' })
       hasFailed = true
     }
-    duration = performance.now() - started
+    hasChanged ||= hadChanged && !isSaved
+    nextAt = started + (performance.now() - started) / LONGEST_SHARE
   }
 
   async function open(): Promise<void> {
@@ -68,7 +75,7 @@ export function useOpenProject(): void {
     () => {
       if (!timer) return
       hasChanged = true
-      if (duration < QUICK) void save()
+      soon ??= setTimeout(save, nextAt - performance.now())
     },
   )
   /** A tab is closed with one key: the browser asks when the last changes are not kept yet. */
@@ -78,6 +85,7 @@ export function useOpenProject(): void {
   addEventListener('beforeunload', onClosing)
   onUnmounted(() => {
     clearInterval(timer)
+    clearTimeout(soon)
     timer = undefined
     removeEventListener('beforeunload', onClosing)
   })

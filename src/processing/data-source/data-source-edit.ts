@@ -149,7 +149,9 @@ export class DataSourceEdit extends DataSourceModel {
       if (Object.keys(data).length) {
         record.planType = planType
         record.parameter.official = pickKeys(data, this.defaultKeys(type))
-      } else ownValues(record).laser = laser
+      } else if (record.materialType === 'official') ownValues(record).laser = laser
+      // A preset stays one.
+      else (record.parameter.customize ??= {}).laser = laser
     }
   }
 

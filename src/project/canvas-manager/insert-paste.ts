@@ -112,11 +112,12 @@ export class InsertPaste extends CanvasLoad {
     const canvas = this.requireCanvas()
     const [old] = canvas.getInteractiveElements({ ids: [id] })
     if (!old) return ''
+    let placed: DisplayJSON | undefined
     try {
       const { x, y, width, height } = canvas.viewport.getGroupBounds([old], true)
       const { angle, zOrder } = canvas.getDisplayJSON(old)
       const { name, data } = await loadResource(file)
-      const [placed] = await canvas.loadResToViewport(name, { ...data }, { needRecord: false })
+      ;[placed] = await canvas.loadResToViewport(name, { ...data }, { needRecord: false })
       const query = { displayObjectsQuery: [placed.id], needRecordOperationLog: false }
       canvas.updateDisplayObjectsAttributes({ lockRatio: false }, query)
       canvas.updateDisplayObjectsAttributes({ x, y, width, height, angle, zOrder, lockRatio: true }, query)
@@ -125,6 +126,7 @@ export class InsertPaste extends CanvasLoad {
       return placed.id
     } catch (error) {
       appLogger.error('a picture was not replaced', error)
+      if (placed) canvas.removeElements([placed.id], false)
       return ''
     }
   }

@@ -3,7 +3,6 @@ import { mapReplacer, mapReviver } from '@/common/map-json'
 import { fileHelper } from '@/app/files/file-helper'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
-import { isPad } from '@/kit'
 import type { CanvasPageData } from '../canvas-manager/types'
 
 export const LMR_DEFAULT_NAME = 'Untitled'
@@ -80,7 +79,7 @@ class ProjectHistory {
 
 export const projectHistory = new ProjectHistory()
 
-/** A phone has no means to show or unlock what a pad has hidden or locked. */
+/** There is no means here to show or unlock what another device has hidden or locked. */
 function makeEditable({ displays = [], layerData = {}, groupData = {} }: CanvasPageData): void {
   for (const display of displays) {
     if (layerData[display.layerTag!]?.visible ?? true) display.visible = true
@@ -110,7 +109,7 @@ export async function readProject(path: string): Promise<ProjectData> {
     page.displays = Array.isArray(page.displays) ? page.displays : []
     for (const display of page.displays)
       if ('base64' in display) display.base64 = await loadPicture(String(display.base64 ?? ''))
-    if (!isPad()) makeEditable(page)
+    makeEditable(page)
   }
   return project
 }
