@@ -97,6 +97,23 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
   expect(errors).toEqual([])
 })
 
+test('a recommended project is liked and opened', async () => {
+  const { page, errors } = app
+  await page.getByRole('link', { name: 'Home' }).tap()
+  const likes = page.locator('article').filter({ hasText: 'Fox key tag' }).getByRole('button').last()
+  const before = Number(await likes.innerText())
+  await likes.tap()
+  await expect.poll(() => likes.innerText()).toBe(String(before + 1))
+  await page.getByRole('button', { name: 'Fox key tag' }).tap()
+  await page.locator('.action-sheet').getByRole('button', { name: 'Open', exact: true }).tap()
+  await page.waitForFunction(
+    'DE.projectStore.currentTempLmr?.name === "Fox key tag" && !DE.projectStore.isLoadingProject()',
+  )
+  expect(await page.evaluate('dCanvasManager.currentCanvas.getMultiDisplayJSON("all").length')).toBeGreaterThan(3)
+  await page.evaluate('DE.projectStore.SaveCurrentLmrThenDeleteAll()')
+  expect(errors).toEqual([])
+})
+
 test('the user is offered a newer application, and may be reminded later', async () => {
   const { page } = app
   const description = { en: 'Two lasers at once', zh: '' }

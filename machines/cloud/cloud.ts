@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Accounts } from './accounts'
+import { communityRoutes } from './community'
 import { Contents } from './contents'
 import { materialRoutes } from './materials'
 import { projectRoutes } from './projects'
@@ -40,6 +41,7 @@ export class Cloud {
       ...this.contents.routes,
       ...materialRoutes(records, baseUrl),
       ...projectRoutes(records, baseUrl),
+      ...communityRoutes(baseUrl),
     }
     this.server = createServer((request, response) => void this.answer(request, response))
   }

@@ -12,6 +12,8 @@ export interface CloudMaterial {
 export interface CloudFile {
   id: string
   name: string
+  /** Of the project's file. */
+  url: string
   createdAt: string | number
   [member: string]: any
 }

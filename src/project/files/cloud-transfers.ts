@@ -121,7 +121,7 @@ export class CloudTransfers {
   }
 
   /** The path of a copy that can be opened. One that was fetched before needs no network. */
-  async open({ id, url }: CloudFile): Promise<string | undefined> {
+  async open({ id, url }: Pick<CloudFile, 'id' | 'url'>): Promise<string | undefined> {
     const path = await fileHelper.getLmrCloudFilePath(url).catch(() => '')
     if (path && (await fileHelper.exists(path))) return path
     this.isOpening = true

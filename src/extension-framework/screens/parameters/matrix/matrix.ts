@@ -121,9 +121,3 @@ export function planWithSamples({ dataSource, material, mode, values }: PlanRequ
     }) ?? {}
   return data?.paraMatrix?.frontImg ? data : undefined
 }
-
-/** The maker's image service makes photos of the size that is shown. */
-export const sizedPhoto = (address: string): string =>
-  address.startsWith('https://')
-    ? `${address}?x-oss-process=image/resize,m_fill,w_644,h_644,limit_0/interlace,1/format,webp`
-    : address

@@ -1,0 +1,48 @@
+import { Refusal, asUser, type Routes } from './routes'
+
+/** Projects and pictures of what they become. */
+const FILES: Record<string, string> = import.meta.glob('./cases/*', { query: '?raw', import: 'default', eager: true })
+
+const CASES = [
+  { name: 'Fox key tag', by: 'Mira', likes: 128 },
+  { name: 'Monstera coaster', by: 'Jonas', likes: 311 },
+  { name: 'Snowflake ornament', by: 'Aiko', likes: 94 },
+  { name: 'Rose bookmark', by: 'Mira', likes: 57 },
+]
+
+/** What others have made, for people who want to begin with something. */
+export function communityRoutes(baseUrl: () => string): Routes {
+  /** Who likes which case. */
+  const likes = new Set<string>()
+
+  return {
+    'GET /community/v1/lmr/banners': () => [],
+    'GET /community/v2/lmr/blocks': ({ user }) => {
+      const items = CASES.map(({ name, by, likes: others }, index) => {
+        const id = index + 1
+        const address = `${baseUrl()}/community/cases/${name.toLowerCase().replaceAll(' ', '-')}`
+        const own = [...likes].filter((like) => like.endsWith(`/${id}`)).length
+        return {
+          ...{ id, title: name, type: 'making', deviceName: 'TK2', createdByName: by, createdByHeadpic: '' },
+          cover: `${address}.svg`,
+          lmrFiles: [{ url: `${address}.lmr`, name: `${name}.lmr` }],
+          actionSum: { like: others + own, unlike: 0, view: 10 * others },
+          userAction: { like: Number(!!user && likes.has(`${user.uid}/${id}`)), unlike: 0, view: 0 },
+        }
+      })
+      return [{ id: 1, title: 'Made with a TK', moreLink: '', items }]
+    },
+    'POST /community/v1/web/action/like': asUser(({ user, body }) => {
+      const like = `${user.uid}/${body.objectId}`
+      if (body.revoke) likes.delete(like)
+      else likes.add(like)
+      return true
+    }),
+    'GET /community/cases/*': ({ path: [name], response }) => {
+      const file = FILES[`./cases/${name}`]
+      if (!file) throw new Refusal(404, 'There is no such case')
+      const type = name.endsWith('.svg') ? 'image/svg+xml' : 'application/octet-stream'
+      response.writeHead(200, { 'Content-Type': type }).end(file)
+    },
+  }
+}

@@ -1,0 +1,94 @@
+import { shallowRef } from 'vue'
+import { getDomain } from '@/app/cloud/domains'
+import { cloudRequest, userHeaders } from '@/app/cloud/requests'
+import { appLogger } from '@/app/log/app-logger'
+import { services } from '@/app/services'
+
+/** A project that somebody has shared. */
+export interface SharedCase {
+  id: number
+  title: string
+  /** The kind, a part of its web address. */
+  type: string
+  author: string
+  picture: string
+  /** The project's file. */
+  url: string
+  isLiked: boolean
+  likes: number
+  /** It is to be bought first. */
+  isForSale: boolean
+}
+
+export interface CaseBlock {
+  id: number
+  title: string
+  /** Where more of them are. */
+  moreLink: string
+  cases: SharedCase[]
+}
+
+const CACHE = 'store_recommends_info_key'
+const MOST = 10
+
+const base = () => `${getDomain().domain.url}/community`
+
+function readCache(): CaseBlock[] {
+  try {
+    return JSON.parse(localStorage.getItem(CACHE) ?? '[]')
+  } catch {
+    return []
+  }
+}
+
+/** What the community recommends for the user's machines; at first what it did the last time. */
+export const recommended = shallowRef<CaseBlock[]>(readCache())
+
+/** Without an answer the last one stays. */
+export async function refreshRecommended(): Promise<void> {
+  if (!getDomain().domain.url || !navigator.onLine) return
+  const devices = services.deviceManager.getConnectedProductId().join()
+  try {
+    const blocks: any[] = await cloudRequest({
+      url: `${base()}/v2/lmr/blocks`,
+      params: { category: 'lmr_home', devices },
+      headers: userHeaders(),
+    })
+    recommended.value = blocks.map(({ id, title, moreLink, items }) => ({
+      ...{ id, title, moreLink },
+      cases: items.slice(0, MOST).map(toCase),
+    }))
+    localStorage.setItem(CACHE, JSON.stringify(recommended.value))
+  } catch (error) {
+    appLogger.warn('recommended projects', String(error))
+  }
+}
+
+const toCase = (item: any): SharedCase => ({
+  ...{ id: item.id, title: item.title, type: item.type, author: item.createdByName },
+  picture: item.extra?.blockCover || item.cover,
+  url: item.lmrFiles?.[0]?.url ?? '',
+  isLiked: !!item.userAction?.like,
+  likes: item.actionSum?.like ?? 0,
+  isForSale: !!item.forSale && !item.hasRight,
+})
+
+/** Likes a case or takes it back; answers whether the community knows. */
+export async function like({ id, isLiked }: SharedCase): Promise<boolean> {
+  try {
+    const data = { objectType: 'making', objectId: id, revoke: isLiked }
+    await cloudRequest({ method: 'post', url: `${base()}/v1/web/action/like`, data, headers: userHeaders() })
+    return true
+  } catch (error) {
+    appLogger.warn('not liked', String(error))
+    return false
+  }
+}
+
+const track = (address: string, medium: string) =>
+  `${address}${address.includes('?') ? '&' : '?'}utm_source=lmr&utm_medium=${medium}`
+
+export const caseAddress = ({ type, id }: SharedCase): string =>
+  track(`${getDomain().domain.projects}/${type}/${id}`, 'case')
+export const moreAddress = ({ id, moreLink }: CaseBlock): string =>
+  track(moreLink || `${getDomain().domain.projects}/column/${id}`, 'moreClick')
