@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { guard } from './guard'
 import { runCheckSequence, selectChecks, type CheckTable } from './runners'
+import { BASE_CHECKS } from './tables'
 
 const seen: string[] = []
 const table: CheckTable = {
@@ -43,4 +44,22 @@ test('an override changes one action only', async () => {
   ])
   expect(seen).toEqual(['own'])
   expect(selectChecks(['connect'], table).connect.handler).toBe(table.connect.handler)
+})
+
+test.each([
+  ['goes on without flame detection', 'onPositiveClick', true, false],
+  ['switches it on', 'onNegativeClick', true, false],
+  ['wants it on, but the machine does not answer', 'onNegativeClick', false, true],
+  ['closes the question', 'onClose', true, true],
+])('a fire risk: the user %s', async (_, answer, isObeyed, isRefused) => {
+  const ext = {
+    ...new Machine(),
+    checkIsFlameAlarmOpen: () => false,
+    checkIsFlammability: () => true,
+    openFlameAlarm: async () => isObeyed || Promise.reject(new Error('silent')),
+    appContext: { t: String, sensorsTrack() {}, dialog: { warning: (dialog: any) => dialog[answer]() } },
+    message: { error() {} },
+    logError() {},
+  }
+  expect(await BASE_CHECKS.flammability.check(ext as never)).toBe(isRefused)
 })

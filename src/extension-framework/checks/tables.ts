@@ -32,11 +32,13 @@ function flammabilityCheck(ext: DeviceExt): Promise<boolean> | boolean {
         sensorsTrack('dialogOperation', { name: 'safetyWarn', msg: text('content'), type: 'enableFire' })
         try {
           await ext.openFlameAlarm()
+          resolve(false)
         } catch (error) {
           ext.logError('the flame alarm could not be switched on', error)
           ext.message.error('device.flame_alarm.open_fail')
+          // The user has just refused to burn without it.
+          resolve(true)
         }
-        resolve(false)
       },
       onClose: () => resolve(true),
     })
