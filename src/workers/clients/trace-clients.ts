@@ -41,19 +41,32 @@ export class PotraceHelper extends WorkerPool {
     }
   }
 
+  /** A document for each outline of a bitmap. */
+  findPath(
+    bitmap: TraceBitmap,
+    { aberrationThreshold = 0, turdsize = 2, alphamax = 1 }: Partial<TraceRequest> = {},
+    addCallback?: AddCallback,
+  ): Promise<string[]> {
+    return this.executeTask({
+      type: 'findPath',
+      params: [bitmap, aberrationThreshold, turdsize, alphamax],
+      addCallback,
+    })
+  }
+
   async generatorPath(
     bitmaps: Record<string, TraceBitmap>,
-    { aberrationThreshold, turdsize, alphamax, layeredByColor }: TraceRequest,
+    options: TraceRequest,
     addCallback?: AddCallback,
   ): Promise<TraceResult> {
     try {
       const entries = await Promise.all(
-        Object.entries(bitmaps).map(async ([color, bitmap]): Promise<GroupingEntry> => {
-          const params = [bitmap, aberrationThreshold, turdsize, alphamax]
-          return { path: await this.executeTask<string[]>({ type: 'findPath', params, addCallback }), color }
-        }),
+        Object.entries(bitmaps).map(async ([color, bitmap]): Promise<GroupingEntry> => ({
+          path: await this.findPath(bitmap, options, addCallback),
+          color,
+        })),
       )
-      if (layeredByColor) return await this.combinedPath(entries, addCallback)
+      if (options.layeredByColor) return await this.combinedPath(entries, addCallback)
       return entries.map(({ path }) => path?.map((svg) => ` ${documentPath(svg)}`).join('') ?? '').join(' ')
     } catch (error) {
       return failure(error)

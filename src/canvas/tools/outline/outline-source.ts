@@ -51,10 +51,11 @@ async function traceVisible(picture: HTMLCanvasElement): Promise<PathData> {
   // What touches the border of a bitmap is traced a little beside its place: the margin keeps it away.
   const [width, height] = [picture.width + 2 * MARGIN, picture.height + 2 * MARGIN]
   const { data } = picture.getContext('2d')!.getImageData(-MARGIN, -MARGIN, width, height)
-  const isVisible = Int8Array.from({ length: width * height }, (_, i) => (data[4 * i + 3] < HALF_OPAQUE ? 0 : 1))
-  const bitmap = { w: width, h: height, size: isVisible.length, data: isVisible }
-  const params = [bitmap, 0, 2, 1]
-  const traced = await WorkerManager.potraceWorker.executeTask<string[]>({ type: 'findPath', params })
+  const visible = new Uint32Array(width * height)
+  let count = 0
+  for (let i = 0; i < visible.length; i++) if (data[4 * i + 3] >= HALF_OPAQUE) visible[count++] = i
+  const bitmap = { w: width, h: height, pixels: visible.slice(0, count) }
+  const traced = await WorkerManager.potraceWorker.findPath(bitmap)
   return new PathData().addString(traced.map(documentPath).join(' ')).transform(translation(-MARGIN, -MARGIN))
 }
 
