@@ -39,21 +39,21 @@ test('an older job is cancelled without leaving the page; the next cancel leaves
   const reactions = new StatusReactions()
   const scene = { step: 'PREVIEW', shown: 'PREVIEW', canUpdatePage: false, isPageOpen: true, isConnected: true }
   // Its page was left with the browser's own button.
-  expect(new StatusReactions().to(STATUS.READY, undefined, { ...scene, step: 'PROCESSING' })).toHaveLength(1)
-  expect(reactions.to(STATUS.READY, undefined, scene)).toEqual(['cancel forgotten job'])
-  expect(reactions.to(STATUS.CANCEL, STATUS.READY, scene)).toEqual(['report cancel'])
+  expect(new StatusReactions().to(STATUS.READY, { ...scene, step: 'PROCESSING' })).toHaveLength(1)
+  expect(reactions.to(STATUS.READY, scene)).toEqual(['cancel forgotten job'])
+  expect(reactions.to(STATUS.CANCEL, scene)).toEqual(['report cancel'])
   const sent = { ...scene, step: 'PROCESSING', shown: 'PROCESSING', canUpdatePage: true }
-  expect(reactions.to(STATUS.READY, 'Sending', sent)).toEqual([])
-  expect(reactions.to(STATUS.CANCEL, STATUS.READY, sent)).toEqual(['report cancel', 'tell canceled', 'leave'])
+  expect(reactions.to(STATUS.READY, sent)).toEqual([])
+  expect(reactions.to(STATUS.CANCEL, sent)).toEqual(['report cancel', 'tell canceled', 'leave'])
 
   // The machine never told of the end of the older job.
-  reactions.to(STATUS.READY, undefined, scene)
+  reactions.to(STATUS.READY, scene)
   reactions.onSending()
-  expect(reactions.to(STATUS.CANCEL, STATUS.PROCESSING, sent)).toEqual(['report cancel', 'leave'])
+  expect(reactions.to(STATUS.CANCEL, sent)).toEqual(['report cancel', 'tell canceled', 'leave'])
 
   const lost = { ...sent, isConnected: false }
-  expect(reactions.to(STATUS.DISCONNECT, STATUS.PROCESSING, lost)).toEqual(['tell disconnected'])
-  expect(reactions.to(STATUS.DISCONNECT, undefined, { ...lost, shown: 'PREVIEW' })).toEqual([])
+  expect(reactions.to(STATUS.DISCONNECT, lost)).toEqual(['tell disconnected'])
+  expect(reactions.to(STATUS.DISCONNECT, { ...lost, shown: 'PREVIEW' })).toEqual([])
 })
 
 test.each<[Partial<BarScene>, string]>([

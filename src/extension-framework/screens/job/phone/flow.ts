@@ -28,11 +28,7 @@ export class StatusReactions {
     this.isOwnCancel = false
   }
 
-  to(
-    status: string | undefined,
-    previous: string | undefined,
-    scene: Scene & { isPageOpen: boolean; isConnected: boolean },
-  ): JobReaction[] {
+  to(status: string | undefined, scene: Scene & { isPageOpen: boolean; isConnected: boolean }): JobReaction[] {
     const { step, shown, canUpdatePage, isPageOpen, isConnected } = scene
     switch (status) {
       case STATUS.PROCESSED:
@@ -40,8 +36,7 @@ export class StatusReactions {
       case STATUS.CANCEL: {
         const isOwn = this.isOwnCancel
         this.isOwnCancel = false
-        if (isOwn || !isPageOpen || !canUpdatePage) return ['report cancel']
-        return previous === STATUS.READY ? ['report cancel', 'tell canceled', 'leave'] : ['report cancel', 'leave']
+        return isOwn || !isPageOpen || !canUpdatePage ? ['report cancel'] : ['report cancel', 'tell canceled', 'leave']
       }
       case STATUS.DISCONNECT:
         return isPageOpen && !isConnected && shown !== STEP.PREVIEW ? ['tell disconnected'] : []
