@@ -240,15 +240,18 @@ export abstract class TkExt extends DeviceExt {
   /** Listens before it speaks: a quick machine has answered by the time the request is over. */
   async sendAndWait(answer: string, send: () => Promise<unknown>): Promise<void> {
     const abort = new AbortController()
+    const giveUp = () => abort.abort('disconnected')
+    this.once('disconnect', giveUp)
     const arrival = this.whenReceiveCmd(answer, undefined, abort)
     arrival.catch(() => undefined)
     try {
-      await send()
+      await Promise.all([send(), arrival])
     } catch (error) {
       abort.abort(error)
       throw error
+    } finally {
+      this.off('disconnect', giveUp)
     }
-    await arrival
   }
 
   /** A command word with its value: one text over the network, the value alone on the cable. */

@@ -356,6 +356,13 @@ test('the head is moved by hand, however soon the machine says that it has arriv
   expect([machine.position, machine.lightPower]).toEqual([{ x: 0, y: 0 }, 0])
   expect(ext.deviceInfo).toMatchObject({ backToOrigin: false, isLowLight: false })
 
+  machine.timeFactor = 1
+  const moving = expect(ext.movingLaserHead({ direction: 'right', distance: 200 })).rejects.toMatchObject({
+    reason: 'disconnected',
+  })
+  await expect.poll(() => machine.isBusy).toBe(true)
+  ext.emit('disconnect')
+  await moving
   machine.switchPower(false)
   await expect(ext.movingLaserHead({ direction: 'center' })).rejects.toThrow()
   expect(ext.deviceInfo.backToOrigin).toBe(false)

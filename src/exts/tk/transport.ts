@@ -73,7 +73,7 @@ export class TkTransport {
       })
       return true
     } catch (error) {
-      ext.deviceCmdParsing(WORD.STOPPED)
+      if (ext.connected) ext.deviceCmdParsing(WORD.STOPPED)
       throw error
     }
   }
