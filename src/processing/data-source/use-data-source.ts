@@ -21,6 +21,9 @@ const deviceValues = reactive<ParamSet>({})
 /** Of the selected elements; null where they differ. */
 const elementValues = reactive<ParamSet>({})
 
+/** The project is saved a moment after its pages have changed, and these values belong to them. */
+const noticeChange = () => findService('canvasStore')?.noticeCoverDelay()
+
 const currentExt = (): any => findService('deviceManager')?.ext
 
 function replaceWith(target: ParamSet, values: ParamSet): void {
@@ -80,6 +83,7 @@ function deviceDataHandler(key: string, value: any): void {
   const { dataSource } = DataSourceManage
   if (!dataSource) return
   dataSource.setDeviceFormValues(key, key === 'material' ? limitThickness(value) : value)
+  noticeChange()
   const change = refreshDeviceValues()
   refreshElementValues()
   const hideKeepAliveToast = WITHOUT_HINTS.includes(change.nextData.mode)
@@ -105,6 +109,7 @@ function reapplyMaterial(mode: string): void {
 function elementDataHandler(key: string, value: unknown): void {
   DataSourceManage.dataSource?.setProcessDataValues(key, value)
   refreshElementValues()
+  noticeChange()
 }
 
 const shared = {

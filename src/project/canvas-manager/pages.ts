@@ -133,7 +133,11 @@ export class CanvasPages {
   }
 
   renamePage(id: string, title: string): void {
-    this.canvasDataList = this.canvasDataList.map((page) => (page.id === id ? { ...page, title } : page))
+    const page = this.getCanvasDataById(id)
+    if (!page) return
+    // The entry stays the same one: it is known to be in today's form.
+    page.title = title
+    this.canvasDataList = [...this.canvasDataList]
   }
 
   sortCanvas(from: number, to: number): void {
