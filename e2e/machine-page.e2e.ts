@@ -86,6 +86,8 @@ test('a machine in its own network is told to join another', async () => {
   await page.getByRole('textbox', { name: 'Enter the password' }).fill('lathmere')
   await tap('Confirm')
   await tap('Done')
+  const told = page.evaluate('DE.deviceManager.ext.wifiConfig.setWifiInfoByExtId("Home", "correct horse", "TK2")')
+  expect(await told).toBe(true)
   await tap(/Connected by hotspot/)
   await tap('Set up')
   await page.getByRole('textbox', { name: 'Wi-Fi name' }).fill('Workshop')

@@ -11,20 +11,26 @@ export interface HttpCallRow {
 }
 
 type HttpCall = (options?: { params?: Record<string, string>; data?: unknown }) => Promise<any>
-type Request = (options: object) => Promise<{ data: any }>
+type Request = (options: object) => Promise<any>
+
+/** The application's request takes an answer without the cloud's envelope for a refusal: machines have none. */
+function asAnswer(reason: unknown): unknown {
+  if (reason instanceof Error) throw reason
+  return reason
+}
 
 /** One function for each row; the rows' own headers and the caller's parameters win. */
 export function buildHttpApis(rows: HttpCallRow[], address: string, request: Request): Record<string, HttpCall> {
   const call = ({ url = '', port = '8080', method = 'post', ...row }: HttpCallRow): HttpCall =>
     async function send({ params, data } = {}) {
-      const { data: body } = await request({
+      const body = await request({
         baseURL: `http://${address}:${port}`,
         url,
         method,
         headers: row.headers ?? { 'Content-Type': 'application/json' },
         params: { ...row.params, ...params },
         data,
-      })
+      }).catch(asAnswer)
       return row.transformResult ? row.transformResult(body) : body
     }
   return Object.fromEntries(rows.map((row) => [row.name, call(row)]))
