@@ -41,6 +41,16 @@ export const createMaterialService: CreateService = (context) => {
     return true
   }
 
+  /** Cuts the empty border off, as a user would who frames the test card: photos of cards are square. */
+  async function cropToCard(path: string) {
+    const { data, info } = await sharp(path).trim({ threshold: 30 }).toBuffer({ resolveWithObject: true })
+    const side = Math.max(info.width, info.height)
+    const photo = sharp(data).resize(side, side, { fit: 'contain', background: 'white' }).png()
+    const cropped = join(folders.temp, `crop-${uniqueStamp()}.png`)
+    await replaceWith(cropped, (part) => photo.toFile(part))
+    return pagePath(cropped)
+  }
+
   return {
     name: 'custom-material',
     methods: {
@@ -64,14 +74,8 @@ export const createMaterialService: CreateService = (context) => {
         await store.replace([...used, ...store.items.filter((material) => material.id !== id)])
         return true
       },
-      takePicture: async () => pagePath(await photographBed(context)),
-      /** Cuts the empty border off, as a user would who frames the test card. */
-      async cropImage(path: string) {
-        const photo = sharp(resolvePath(path)).trim({ threshold: 30 }).png()
-        const cropped = join(folders.temp, `crop-${uniqueStamp()}.png`)
-        await replaceWith(cropped, (part) => photo.toFile(part))
-        return pagePath(cropped)
-      },
+      takePicture: async () => cropToCard(await photographBed(context)),
+      cropImage: (path: string) => cropToCard(resolvePath(path)),
     },
   }
 }

@@ -1,4 +1,5 @@
 import catalogue from './materials.json'
+import { findSquares } from './find-squares'
 import type { Records, StoredMaterial } from './records'
 import { asUser, Refusal, type Routes } from './routes'
 import { drawSamples, sampleField } from './samples'
@@ -9,6 +10,7 @@ type Values = [power: number, speed: number, repeat: number]
 const CHANGED = Date.UTC(2026, 0, 5)
 const FIRST_CUSTOM = 900_001
 const NOT_FOUND = 404
+const NO_MATERIAL = 71403
 
 const entry = (id: number, name: string, code: string | number) => ({ id, name, code, status: 'enabled' })
 
@@ -75,7 +77,7 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
 
   function find(id: string, uid: number): StoredMaterial {
     const material = ownOf(uid).find((each) => String(each.id) === id)
-    if (!material) throw new Refusal(NOT_FOUND, 'There is no such material')
+    if (!material) throw new Refusal(NO_MATERIAL, 'There is no such material')
     return material
   }
 
@@ -88,11 +90,22 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
       deviceMode: DEVICES.find(({ id }) => id === values.deviceModeId),
       laserPower: LASER_POWERS.find(({ id }) => id === values.laserPowerId),
       laserSource: LASER_SOURCES.find(({ id }) => id === values.laserSourceId),
+      processingMode: FLAT_BED,
       processingType: PROCESSING_TYPES.find(({ id }) => id === values.processingTypeId),
     })),
   })
 
+  /** Photos of test cards by the number of their task. */
+  const photos: string[] = []
+
   return {
+    'POST /easyset/v1/task/es/commit': asUser(({ body }) => ({ task_id: String(photos.push(String(body.image_url))) })),
+    'GET /easyset/v1/task/es/*': asUser(async ({ path: [id] }) => {
+      const image = photos[Number(id) - 1]
+      if (!image) throw new Refusal(NOT_FOUND, 'There is no such task')
+      const boxes = await findSquares(records.filePath(image.slice(image.lastIndexOf('/') + 1)))
+      return { status: 'success', params: { image }, result: { image, boxes } }
+    }),
     'POST /v2/lmr/materials/increment': ({ body }) => {
       const known = new Map<number, number>((body.data ?? []).map((each: any) => [each.id, Number(each.updatedAt)]))
       const all = officialMaterials(baseUrl())
@@ -167,7 +180,7 @@ function templates(deviceModeId: number) {
         image: '',
         laserPowerId: power.id,
         processingType,
-        recommendMaterials: '',
+        recommendMaterials: 'Wood',
         recommendWidth: 100,
         recommendHeight: 100,
         rows: 5,

@@ -21,6 +21,11 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('@/pages/materials/MaterialsPage.vue'),
   },
   {
+    path: '/custom-material',
+    name: 'custom-material',
+    component: () => import('@/pages/materials/custom/CustomMaterialPage.vue'),
+  },
+  {
     path: '/personal-setting',
     name: 'personal-setting',
     component: () => import('@/pages/app/settings/PersonalSettingPage.vue'),

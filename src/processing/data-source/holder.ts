@@ -4,7 +4,7 @@ import type { DeviceExt } from '@/extension-framework'
 import { DataSource } from './data-source'
 import { DATA_SOURCE_EVENTS, type DataSourceProviders } from './types'
 
-function providersOf(ext: DeviceExt): DataSourceProviders {
+export function providersOf(ext: DeviceExt): DataSourceProviders {
   const { elementDataValues } = ext
   return {
     deviceDataValues: ext.deviceDataValues,

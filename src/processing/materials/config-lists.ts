@@ -1,6 +1,6 @@
 import { getDataTypeItems, getParamsTemplates } from '@/app/cloud/endpoints'
 
-interface ConfigItem<Code = string> {
+export interface ConfigItem<Code = string> {
   id: number
   name: string
   code: Code
@@ -8,9 +8,16 @@ interface ConfigItem<Code = string> {
 /** With the heads that it can carry. */
 export type DeviceConfig = ConfigItem & { laserIDList: number[] }
 
-interface Range {
+export interface Range {
   min: number
   max: number
+}
+/** Power in percent rises over the columns, speed in mm/s over the rows. */
+export interface MatrixParams {
+  row: number
+  col: number
+  powerRange: Range
+  speedRange: Range
 }
 /** A field of squares with which a material is tried. */
 export interface TestTemplate {
@@ -21,7 +28,7 @@ export interface TestTemplate {
   recommendMaterials: string
   recommendWidth: number
   recommendHeight: number
-  matrixParams: { row: number; col: number; powerRange: Range; speedRange: Range }
+  matrixParams: MatrixParams
 }
 
 const toTemplate = (record: any): TestTemplate => ({

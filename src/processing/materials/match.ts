@@ -55,6 +55,10 @@ function adaptToTwoLasers(para: MachinePara): MachinePara {
   }
 }
 
+/** Of a user's own samples those with the most power at the least speed are recommended. */
+const strongestOf = ({ paraMatrix }: MachinePara): ParamSet =>
+  paraMatrix?.matrixPoint ? { power: paraMatrix.maxPower, speed: paraMatrix.minSpeed } : {}
+
 /** Materials with what they recommend for a machine; those that say nothing for it are left out. */
 export function buildDeviceMaterialList(records: readonly MaterialRecord[], needs: MachineNeeds): MaterialEntry[] {
   const powers = [needs.power].flat()
@@ -68,7 +72,7 @@ export function buildDeviceMaterialList(records: readonly MaterialRecord[], need
       processingData[type] = [...found].map((para) => {
         const values = isTwoLasers ? adaptToTwoLasers(para) : para
         const keys = [...Object.keys(defaults), 'paraMatrix', ...(isTwoLasers ? ['laser', 'cut_times'] : [])]
-        return { planType: para.planType ?? 'official', ...pickKeys(values, keys) }
+        return { planType: para.planType ?? 'official', ...strongestOf(para), ...pickKeys(values, keys) }
       })
     }
     if (!Object.keys(processingData).length) return []

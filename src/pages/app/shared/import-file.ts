@@ -18,7 +18,7 @@ const EXTENSIONS: Record<ImportKind, string[]> = {
   4: [...PICTURES, ...DRAWINGS, 'lmr'],
 }
 
-async function mayUseCamera(): Promise<boolean> {
+export async function mayUseCamera(): Promise<boolean> {
   if ((await DeApi.permission.grantCameraPermission()) === true) return true
   const opensSettings = await services.modal.showConfirmDialog({
     title: 'mobile.toast.camera_not_authorized',

@@ -1,0 +1,94 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+let folder: string
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'lathmere-photos-'))
+})
+afterAll(() => rm(folder, { recursive: true, force: true }))
+
+describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
+  let app: App
+  let shots = 0
+  beforeAll(async () => {
+    app = await startApp({ machines: ['TK2'], screen, speed: 5 })
+  })
+  afterAll(() => app?.close())
+
+  const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
+  const tap = (name: string | RegExp) => button(name).last().tap()
+  const press = (action: object) =>
+    fetch(new URL('control', app.machines[0].panel), { method: 'POST', body: JSON.stringify(action) })
+  const machineState = async () => (await (await fetch(new URL('state', app.machines[0].panel))).json()).state
+
+  /** For whoever wants to look at the road: SHOTS names a folder. */
+  async function shot(name: string) {
+    if (!process.env.SHOTS) return
+    await app.page.waitForTimeout(600)
+    await app.page.screenshot({
+      path: join(process.env.SHOTS, `${screen}-${String(++shots).padStart(2, '0')}-${name}.png`),
+    })
+  }
+
+  async function choosePhoto() {
+    const photo = join(folder, `${screen}-${Date.now()}.png`)
+    const picture = await (await fetch(new URL('picture.png', app.machines[0].panel))).arrayBuffer()
+    await writeFile(photo, Buffer.from(picture))
+    const chooser = app.page.waitForEvent('filechooser')
+    await tap('Choose from album')
+    await (await chooser).setFiles(photo)
+  }
+
+  async function burn() {
+    await tap('Process')
+    await expect.poll(machineState, { timeout: 30_000 }).toBe('ready')
+    await tap('OK')
+    await shot('ready')
+    await press({ action: 'start' })
+    await button('Pause').waitFor()
+    await shot('burning')
+    await press({ action: 'speed', factor: 1e6 })
+    await app.page.getByText('Processing completed').waitFor({ timeout: 30_000 })
+    await shot('burnt')
+    await tap('Shoot and upload')
+  }
+
+  test('someone burns a test card, keeps the result as a material and uses it', { timeout: 180_000 }, async () => {
+    const { page } = app
+    await tap('Agree and continue')
+    await page.waitForURL(/#\/main\/home/)
+    await tap('Connect machine')
+    await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).tap()
+    await tap('Done')
+    // The safety training can wait.
+    if (screen === 'phone') await tap('Cancel')
+    else await page.locator('.dv-toast, [role=alert], [role=status]').getByRole('button').last().tap()
+    await shot('home')
+    await button('Add').first().tap()
+    const form = page.frameLocator('#passport-modal-iframe')
+    await form.getByLabel('E-mail').fill('ada@example.com')
+    await form.getByLabel('Password').fill('correct horse')
+    await form.getByRole('button').tap()
+    await page.waitForURL(/#\/custom-material/)
+
+    await tap(/^Material name/)
+    await page.getByRole('textbox').fill('Pear wood')
+    await tap('Confirm')
+    await shot('choice')
+    await tap('Next')
+    await page.locator('.card-on-bed__card path').nth(20).waitFor()
+    await shot('bed')
+    await tap('Framing')
+    await tap('Stop')
+    await burn()
+    await choosePhoto()
+    await page.locator('.matrix-picker__sample').nth(24).waitFor()
+    await shot('recognized')
+    await tap('Save')
+    await page.waitForURL(/#\/main\/home/)
+    expect(app.errors).toEqual([])
+  })
+})

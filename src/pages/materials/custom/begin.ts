@@ -1,0 +1,56 @@
+import type { Router } from 'vue-router'
+import { PROCESSING_MODE } from '@/common/enums'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { getStoredUToken } from '@/app/cloud/token'
+import { services } from '@/app/services'
+
+const tell = (msg: string) => void services.modal.showToast({ msg, icon: 'warning', duration: 3000 })
+
+function isFree(id: number): boolean {
+  const isUsed = services.dataSourceStore.deviceValues.material === id
+  if (isUsed) tell('app_v2_1.operation_failed_material')
+  return !isUsed
+}
+
+/** Own materials are for flat processing only, and would not be seen in the list of another mode. */
+function isFlat(): boolean {
+  const { mode } = services.dataSourceStore.deviceValues
+  const isFlat = !mode || mode === PROCESSING_MODE.LASER_PLANE
+  if (!isFlat) tell('app_v2_1_x.switch_lasering_flat')
+  return isFlat
+}
+
+/** Leads to a new material, after the user has signed in: it is kept in the cloud. */
+export function addMaterial(router: Router, isFromHome = false): void {
+  sensorsTrack('buttonClick', { elementId: 'materialAdd' })
+  if (!services.deviceManager.ext) return tell('app_v2_1.please_connect_device')
+  if (!isFromHome && !isFlat()) return
+  services.materialStore.isAddMaterialFormIndex.value = isFromHome
+  const open = () => void router.push('/custom-material')
+  if (getStoredUToken()) open()
+  else services.userCenterManager.login(open)
+}
+
+export function editMaterial(router: Router, id: number): void {
+  sensorsTrack('buttonClick', { elementId: 'parameterEdit' })
+  if (isFree(id) && isFlat()) void router.push({ path: '/custom-material', query: { id } })
+}
+
+/** Asks first; calls back when the material is gone. */
+export function deleteMaterial(id: number, onDeleted: () => void): void {
+  sensorsTrack('buttonClick', { elementId: 'parameterRemove' })
+  if (!isFree(id)) return
+  services.modal.showTipModal({
+    icon: 'msg_warning',
+    hasClose: false,
+    title: 'mobile.common.notice',
+    content: 'mobile.material.material_delete_tip',
+    confirmTxt: 'component.button.confirm',
+    cancelTxt: 'mobile.editor.layer_multi_canvas.cancel',
+    async onConfirm() {
+      if (!(await services.materialStore.delCustomMaterial(id))) return tell('common.network_error_retry')
+      services.modal.showToast({ msg: 'mobile.projects.delete_success', icon: 'success', duration: 2000 })
+      onDeleted()
+    },
+  })
+}

@@ -1,0 +1,17 @@
+import { appLogger } from '@/app/log/app-logger'
+import { services } from '@/app/services'
+import { DeApi } from '@/app/services/de-api'
+import { IMPORT_KIND, importFile, mayUseCamera } from '../../app/shared/import-file'
+
+/** A photo of a burnt test card, cut to its frame. Answers its path; nothing when the user gave up. */
+export async function getCardPhoto(fromCamera: boolean): Promise<string | undefined> {
+  try {
+    if (fromCamera) return (await mayUseCamera()) ? await DeApi.customMeterial.takePicture() : undefined
+    const path = await importFile(IMPORT_KIND.album)
+    return path && (await DeApi.customMeterial.cropImage(path))
+  } catch (error) {
+    appLogger.warn('no photo of the test card', error)
+    services.modal.showToast({ msg: 'device.status.take_picture_fail', icon: 'error', duration: 3000 })
+    return undefined
+  }
+}
