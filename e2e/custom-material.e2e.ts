@@ -56,6 +56,29 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await tap('Shoot and upload')
   }
 
+  /** From the editor's settings, which are open already when the user comes back from there. */
+  async function openMaterials({ isOpen = false } = {}) {
+    if (!isOpen) await tap('Settings')
+    await app.page.getByText('Material', { exact: true }).tap()
+    await app.page.waitForURL(/#\/more-material/)
+    await app.page.getByRole('tab', { name: 'Customized' }).tap()
+  }
+
+  async function chooseNextOption() {
+    const options = app.page.getByRole('listbox')
+    if (screen === 'pad') return options.getByRole('option').nth(1).tap()
+    await options.press('ArrowDown')
+    await options.press('Enter')
+  }
+
+  /** How the first element is scored. */
+  const scoring = () =>
+    app.page.evaluate(() => {
+      const [canvas] = Object.values<any>((globalThis as any).DE.deviceManager.ext.dataSource.data)
+      const { materialType, parameter } = Object.values<any>(canvas.displays)[0].data.VECTOR_ENGRAVING
+      return { materialType, ...parameter[materialType] }
+    })
+
   test('someone burns a test card, keeps the result as a material and uses it', { timeout: 180_000 }, async () => {
     const { page } = app
     await tap('Agree and continue')
@@ -89,6 +112,52 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await shot('recognized')
     await tap('Save')
     await page.waitForURL(/#\/main\/home/)
+
+    await tap('New project')
+    await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+    await page.waitForURL(/#\/editor/)
+    await page.waitForFunction('DE.projectStore.haveOpenProject()')
+    await page.evaluate(() => {
+      const box = { type: 'RECT', id: 'box', x: 10, y: 10, width: 30, height: 20, scale: { x: 1, y: 1 } }
+      const upright = { skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+      ;(globalThis as any).dCanvasManager.currentCanvas.importDisplayJSON([{ ...box, ...upright }])
+    })
+    await openMaterials()
+    await shot('materials')
+    await tap('More Pear wood')
+    await tap('Edit')
+    await page.getByText('Score · 10 W').waitFor()
+    await shot('material')
+    await tap('Add result')
+    await page.getByText('Processing type').tap()
+    await chooseNextOption()
+    await tap('Next')
+    await tap('Import')
+    await tap('Import')
+    await choosePhoto()
+    await tap('Confirm')
+    await page.getByText('Engrave · 10 W').waitFor()
+    await shot('two-results')
+    await tap('Save')
+    await page.waitForURL(/#\/more-material/)
+    await button(/^Pear wood/).waitFor()
+    await shot('saved')
+    await tap('Confirm')
+    await expect.poll(scoring).toMatchObject({ materialType: 'official', power: 100, speed: 1 })
+    await shot('used')
+
+    await openMaterials({ isOpen: true })
+    await tap('More Pear wood')
+    await tap('Delete')
+    await page.getByText('The material is in use').waitFor()
+    await page.getByRole('tab', { name: 'Quorvel' }).tap()
+    await tap('Custom material')
+    await tap('Confirm')
+    await openMaterials({ isOpen: true })
+    await tap('More Pear wood')
+    await tap('Delete')
+    await tap('Confirm')
+    await button(/^Pear wood/).waitFor({ state: 'detached' })
     expect(app.errors).toEqual([])
   })
 })

@@ -9,7 +9,7 @@ import { speedLimitOf } from '@/extension-framework/core/speed-limits'
 import { MaterialConfigLists, type DeviceConfig, type MatrixParams } from '../materials/config-lists'
 import { laserModesOf, processTypesOf, type LaserMode } from './laser-modes'
 import { readMaterial, writeMaterial, type MaterialDraft } from './material-record'
-import { uploadCover, type FoundGrid } from './photo'
+import type { FoundGrid } from './photo'
 import { DEFAULT_MATRIX_PARAMS } from './test-card'
 
 /** The cloud no longer has the material. */
@@ -125,8 +125,6 @@ export function useCustomMaterial() {
     if (isSaving.value) return false
     isSaving.value = true
     try {
-      const [first] = material.effects
-      if (first) material.images = [await uploadCover(first.previewImage)]
       const record = writeMaterial(material, device.value!.id, UNNAMED[localization.local] ?? 'Unnamed material')
       const saved = await (material.id ? updateCustomMaterial(record) : createCustomMaterial(record))
       material.id = Number(saved.id)

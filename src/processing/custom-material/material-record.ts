@@ -74,7 +74,7 @@ export const writeMaterial = (draft: MaterialDraft, deviceId: number, unnamed: s
   name: { zh: draft.name || unnamed, en: draft.name || unnamed },
   ...(draft.thickness && { thickness: draft.thickness }),
   recommendMaterials: '',
-  images: draft.images.length ? draft.images : [''],
+  images: [draft.effects[0]?.previewImage ?? draft.images[0] ?? ''],
   machineParas: [
     ...draft.effects.map((effect) => ({
       deviceModeId: deviceId,

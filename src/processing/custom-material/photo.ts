@@ -3,7 +3,6 @@ import { getApiBaseUrl } from '@/app/cloud/domains'
 import { commitRecognitionTask, getRecognitionTaskStatus } from '@/app/cloud/endpoints'
 import { getStoredUToken } from '@/app/cloud/token'
 import { fileHelper } from '@/app/files/file-helper'
-import { httpClient } from '@/app/http/client'
 import { detectMatrixGrid, type Box } from './find-grid'
 
 /** Photos are measured in a square of this many units. */
@@ -11,8 +10,6 @@ const SPACE = 180
 const POLL_TIME = 2000
 /** The photo has arrived, and is looked at. */
 const UPLOADED = 0.8
-/** Pixels of the photo that show the material itself. */
-const SWATCH = { start: 30, size: 100 }
 
 export const RECOGNIZE_FAILED = 'Recognize Failed'
 
@@ -22,11 +19,12 @@ export interface FoundGrid {
   points: Box[]
 }
 
-const upload = (path: string, onProgress?: (share: number) => void, onCancel?: (cancel: () => void) => void) =>
-  fileHelper.uploadLmrPhoto(getApiBaseUrl(), getStoredUToken(), path, onProgress, onCancel)
-
-const download = async (address: string): Promise<ImageBitmap> =>
-  createImageBitmap((await httpClient.get<Blob>(address, { responseType: 'blob' })).data)
+async function widthOf(address: string): Promise<number> {
+  const image = new Image()
+  image.src = address
+  await image.decode()
+  return image.naturalWidth
+}
 
 /** Sends the photo of a burnt test card to the cloud, which finds the squares on it. */
 export async function findGridOnPhoto(
@@ -34,7 +32,9 @@ export async function findGridOnPhoto(
   matrix: { row: number; col: number },
   { onProgress, signal }: { onProgress(share: number): void; signal: AbortSignal },
 ): Promise<FoundGrid> {
-  const address = await upload(
+  const address = await fileHelper.uploadLmrPhoto(
+    getApiBaseUrl(),
+    getStoredUToken(),
     path,
     (share) => onProgress(Math.min(share, UPLOADED)),
     (cancel) => signal.addEventListener('abort', cancel, { once: true }),
@@ -47,23 +47,11 @@ export async function findGridOnPhoto(
     if (status === 'failed' || (status === 'success' && !result?.boxes?.length)) throw new Error(RECOGNIZE_FAILED)
     if (status === 'success') {
       const image = result!.image || params?.image || address
-      const { width } = await download(image)
+      const width = await widthOf(image)
       signal.throwIfAborted()
       const boxes = (result!.boxes as Box[]).map((box) => box.map((length) => (length * SPACE) / width))
       return { image, points: detectMatrixGrid(matrix, boxes) }
     }
     await sleep(POLL_TIME)
   }
-}
-
-/** Cuts a swatch of the material out of a photo; answers its address. */
-export async function uploadCover(photo: string): Promise<string> {
-  const canvas = new OffscreenCanvas(SWATCH.size, SWATCH.size)
-  canvas.getContext('2d')!.drawImage(await download(photo), -SWATCH.start, -SWATCH.start)
-  const { filePath } = await fileHelper.saveFileWithFetch(
-    'temporary',
-    `/cover/${Date.now()}.png`,
-    await canvas.convertToBlob(),
-  )
-  return upload(filePath)
 }

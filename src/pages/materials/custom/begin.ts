@@ -20,20 +20,23 @@ function isFlat(): boolean {
   return isFlat
 }
 
+function open(router: Router, isFromHome: boolean, id?: number): void {
+  services.materialStore.isAddMaterialFormIndex.value = isFromHome
+  void router.push({ path: '/custom-material', query: { id } })
+}
+
 /** Leads to a new material, after the user has signed in: it is kept in the cloud. */
 export function addMaterial(router: Router, isFromHome = false): void {
   sensorsTrack('buttonClick', { elementId: 'materialAdd' })
   if (!services.deviceManager.ext) return tell('app_v2_1.please_connect_device')
   if (!isFromHome && !isFlat()) return
-  services.materialStore.isAddMaterialFormIndex.value = isFromHome
-  const open = () => void router.push('/custom-material')
-  if (getStoredUToken()) open()
-  else services.userCenterManager.login(open)
+  if (getStoredUToken()) open(router, isFromHome)
+  else services.userCenterManager.login(() => open(router, isFromHome))
 }
 
 export function editMaterial(router: Router, id: number): void {
   sensorsTrack('buttonClick', { elementId: 'parameterEdit' })
-  if (isFree(id) && isFlat()) void router.push({ path: '/custom-material', query: { id } })
+  if (isFree(id) && isFlat()) open(router, false, id)
 }
 
 /** Asks first; calls back when the material is gone. */
