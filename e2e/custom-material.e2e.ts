@@ -94,7 +94,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     const form = page.frameLocator('#passport-modal-iframe')
     await form.getByLabel('E-mail').fill('ada@example.com')
     await form.getByLabel('Password').fill('correct horse')
-    await form.getByRole('button').tap()
+    await form.getByLabel('Password').press('Enter')
     await page.waitForURL(/#\/custom-material/)
 
     await tap(/^Material name/)

@@ -43,7 +43,7 @@ export const createMaterialService: CreateService = (context) => {
 
   /** Cuts the empty border off, as a user would who frames the test card: photos of cards are square. */
   async function cropToCard(path: string) {
-    const { data, info } = await sharp(path).trim({ threshold: 30 }).toBuffer({ resolveWithObject: true })
+    const { data, info } = await sharp(path).trim({ threshold: 12 }).toBuffer({ resolveWithObject: true })
     const side = Math.max(info.width, info.height)
     const photo = sharp(data).resize(side, side, { fit: 'contain', background: 'white' }).png()
     const cropped = join(folders.temp, `crop-${uniqueStamp()}.png`)

@@ -19,6 +19,9 @@ interface BackdropPicture {
   targetHeight?: number
 }
 
+/** Hints at materials of one's own are shown until they were tapped. */
+const isTipNew = (key: string) => localStorage.getItem(key) !== 'true'
+
 const isPicture = (image: any): image is BackdropPicture => !!image && typeof image === 'object' && 'img' in image
 
 /** Where the machine sees the picture that lies under the canvas. */
@@ -199,6 +202,14 @@ export function createAppContext(version: string, router: Router): AppContext {
     get getCustomMaterialList() {
       return materials()?.getCustomMaterialList
     },
+    get isCustomMaterialNewTips() {
+      return isTipNew('isCustomMaterialNewTips')
+    },
+    clickCustomMaterialNewTips: () => localStorage.setItem('isCustomMaterialNewTips', 'true'),
+    get isCustomMaterialAddTips() {
+      return isTipNew('isCustomMaterialAddTips')
+    },
+    clickCustomMaterialAddTips: () => localStorage.setItem('isCustomMaterialAddTips', 'true'),
     get isShowTakeGlobalPhotoTips() {
       return materials()?.isShowTakeGlobalPhotoTips
     },

@@ -27,11 +27,10 @@ export interface TestCard {
   speeds: number[]
 }
 
-export const DEFAULT_MATRIX_PARAMS: MatrixParams = {
+export const DEFAULT_MATRIX_PARAMS: Omit<MatrixParams, 'speedRange'> = {
   row: 5,
   col: 5,
   powerRange: { min: 10, max: 100 },
-  speedRange: { min: 1, max: 2 },
 }
 
 /** Millimetres, before the card is fitted into its place. */
