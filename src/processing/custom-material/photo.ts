@@ -50,7 +50,10 @@ export async function findGridOnPhoto(
       const width = await widthOf(image)
       signal.throwIfAborted()
       const boxes = (result!.boxes as Box[]).map((box) => box.map((length) => (length * SPACE) / width))
-      return { image, points: detectMatrixGrid(matrix, boxes) }
+      const points = detectMatrixGrid(matrix, boxes)
+      // A card with fewer rows or columns: the rest of the grid would lie beside the photo.
+      if (points.flat().some((length) => length < 0 || length > SPACE)) throw new Error(RECOGNIZE_FAILED)
+      return { image, points }
     }
     await sleep(POLL_TIME)
   }
