@@ -101,6 +101,14 @@ test('a project is the same after a restart, from the list of projects and from 
     expect(await run(app.page, shown)).toEqual([true, 1, 2])
     expect(await run(app.page, CONTENT)).toEqual(before)
   }
+  const halfWay = `canvas.showProject = () => {
+      delete canvas.showProject
+      canvas.clearAllElement()
+      throw new Error('half-way')
+    }
+    return projects.createNewTempLmr('${path}').catch(String)`
+  expect(await run(app.page, halfWay)).toContain('half-way')
+  expect(await run(app.page, CONTENT)).toEqual(before)
   const old = {
     version: '1.2.9',
     canvasId: 'p',
