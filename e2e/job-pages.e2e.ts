@@ -61,8 +61,10 @@ test.each(['phone', 'pad'] as const)('a job on a %s: frame, send, start, pause, 
   await page.getByText('The light traces the outline').waitFor({ state: 'hidden' })
 
   // Quick taps send one job.
-  await tap(page, send)
-  await tap(page, send)
+  await page
+    .getByRole('button', { name: send, exact: true })
+    .last()
+    .evaluate((button: HTMLElement) => [1, 2].forEach(() => button.click()))
   await page.getByText('Sending the job').waitFor()
   expect(await page.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('42')
   await page.evaluate('machine.finishSending()')

@@ -170,10 +170,11 @@ test('a turned picture loses its background and a side, and comes back', async (
   const before = await steps()
 
   await tap('Edit image')
-  await app.page.locator('.image-editor canvas').waitFor()
-  const area = (await app.page.locator('.image-editor__area').boundingBox())!
-  const [middle, center] = [area.x + area.width / 2, area.y + area.height / 2]
-  await app.page.touchscreen.tap(middle - 80, center)
+  await expect.poll(() => button('Confirm').isEnabled()).toBe(true)
+  const area = app.page.locator('.image-editor__area')
+  const { width: room, height: depth } = (await area.boundingBox())!
+  // Which also waits until the editor has slid into its place.
+  await area.tap({ position: { x: room / 2 - 80, y: depth / 2 } })
   await app.page.getByRole('tab', { name: 'Crop' }).tap()
   // The lower half of what is left.
   const grip = app.page.locator('.crop-frame > i').nth(3)

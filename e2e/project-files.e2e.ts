@@ -101,6 +101,14 @@ test('a project is the same after a restart, from the list of projects and from 
     expect(await run(app.page, shown)).toEqual([true, 1, 2])
     expect(await run(app.page, CONTENT)).toEqual(before)
   }
+  const halfWay = `canvas.showProject = () => {
+      delete canvas.showProject
+      canvas.clearAllElement()
+      throw new Error('half-way')
+    }
+    return projects.createNewTempLmr('${path}').catch(String)`
+  expect(await run(app.page, halfWay)).toContain('half-way')
+  expect(await run(app.page, CONTENT)).toEqual(before)
   const old = {
     version: '1.2.9',
     canvasId: 'p',
@@ -111,6 +119,18 @@ test('a project is the same after a restart, from the list of projects and from 
   await writeFile(join(dataFolder, 'old.lmr'), JSON.stringify(old))
   await run(app.page, `await projects.createNewTempLmr('${join(dataFolder, 'old.lmr')}')`)
   expect(JSON.stringify(await run(app.page, CONTENT))).toContain('"width":12')
+
+  // One version stored the sharpness of pictures 50 too low.
+  const dot = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
+  const picture = { ...square, type: 'BITMAP', id: 'b', width: 5, sharpness: 10, base64: dot }
+  const blunt = { version: '2.0.77-nl3', canvasId: 'p', canvas: [{ id: 'p', displays: [picture] }, { id: 'q' }] }
+  await writeFile(join(dataFolder, 'blunt.lmr'), JSON.stringify(blunt))
+  const mended = `await projects.createNewTempLmr('${join(dataFolder, 'blunt.lmr')}')
+    const [first, second] = canvas.allCurrentIds()
+    canvas.renamePage(first, 'New name')
+    for (const id of [second, first]) await canvas.changeSingleCanvas(id)
+    return canvas.exportCanvasJSON(false)[0].sharpness`
+  expect(await run(app.page, mended)).toBe(60)
   expect(app.errors).toEqual([])
   await app.close()
 }, 120_000)

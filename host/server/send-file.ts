@@ -2,12 +2,10 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
-import { createGzip } from 'node:zlib'
 import { mimeType } from './mime'
 
 /** Built files carry a hash of their content in the name, so a browser may keep them for good. */
 const HASHED = /-[\w-]{8}\.\w+$/
-const SHRINKS = /^text|json|svg|wasm/
 
 export async function fileStat(path: string) {
   const found = await stat(path).catch(() => null)
@@ -27,12 +25,6 @@ export async function sendFile(request: IncomingMessage, response: ServerRespons
     return true
   }
   const range = readRange(request.headers.range, found.size)
-  if (isBuilt && !range && SHRINKS.test(mimeType(path)) && /\bgzip\b/.test(request.headers['accept-encoding'] ?? '')) {
-    response.writeHead(200, { 'content-encoding': 'gzip', vary: 'accept-encoding' })
-    if (request.method === 'HEAD') response.end()
-    else await pipeline(createReadStream(path), createGzip(), response)
-    return true
-  }
   if (range) response.setHeader('content-range', `bytes ${range.start}-${range.end}/${found.size}`)
   response.writeHead(range ? 206 : 200, { 'content-length': range ? range.end - range.start + 1 : found.size })
   if (request.method === 'HEAD' || !found.size) response.end()

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import type { CheckRefusal } from '../checks/runners'
 import type { DeviceExt } from '../core/device-ext'
 import type { FirmwareOffer } from './base-firmware'
 
@@ -59,7 +60,11 @@ export function useFirmwareUpdate(ext: DeviceExt, offer: FirmwareOffer) {
       await ext.initDeviceInfo().catch((error) => ext.logWarn('after the firmware update', error))
     } catch (error) {
       ext.logError('firmware', error)
-      if (!hasBegun) return
+      if (!hasBegun) {
+        // A check that refused has said why, one without an answer has not.
+        if (!(error as CheckRefusal).key) ext.message.info('common.network_error')
+        return
+      }
       track({ result: 'fail', type: state.failedAt })
       go('failed')
     } finally {

@@ -12,13 +12,13 @@ import { services } from '@/app/services'
 export const DEFAULT_LIMIT = 10
 /** A file from the user's own folders has no id. */
 const PICKED = '-1'
-const CANCELLED = -3
 
 interface Transfer {
   /** Of the project here, or of the file in the cloud. */
   id: string
   /** From 0 to 1. */
   progress: number
+  isCancelled?: boolean
 }
 
 type Way = 'upload' | 'download'
@@ -100,6 +100,8 @@ export class CloudTransfers {
         if (!userCenterManager.userInfo.value) await userCenterManager.requestUserInfo()
         const { uid } = userCenterManager.userInfo.value ?? {}
         const { url: domain } = getDomain().domain
+        // The host knows nothing of it yet.
+        if (this.running.upload?.isCancelled) throw new Error('cancelled')
         await send({ storage: getApiBaseUrl(), domain, token: getStoredUToken(), uid }, onProgress)
         return true
       })
@@ -148,10 +150,8 @@ export class CloudTransfers {
     const cancel = () => this.cancel(way)
     const look = { icon: 'loading', duration: 0, closeable: true, closeCb: cancel } as const
     const toast = services.modal.showToast({ ...look, msg: texts.running })
-    let last = 0
     try {
       const result = await work((progress) => {
-        last = progress
         if (running[way] && progress >= 0) running[way].progress = progress
       })
       if (texts.done) tell(texts.done, 'success')
@@ -159,7 +159,7 @@ export class CloudTransfers {
     } catch (error) {
       appLogger.error(way, id, String(error))
       if (error instanceof SpaceIsFull) tellSpaceIsFull()
-      else if (last !== CANCELLED) tell(texts.failed, 'error')
+      else if (!running[way].isCancelled) tell(texts.failed, 'error')
       else if (texts.cancelled) tell(texts.cancelled, 'warning')
       throw error
     } finally {
@@ -169,7 +169,9 @@ export class CloudTransfers {
   }
 
   private cancel(way: Way): void {
-    if (!this.running[way]) return
+    const transfer = this.running[way]
+    if (!transfer) return
+    transfer.isCancelled = true
     const ways =
       way === 'download'
         ? [fileHelper.cancelDownloadLmr]

@@ -92,7 +92,7 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
   try {
     await materials?.importProjectMaterial(device?.materialList ?? [])
     // Those of the machine may not have been read yet.
-    await materials?.getMaterialByProductId(false)
+    await Promise.all([materials?.getMaterialByProductId(false), materials?.getMaterialByProductId(true)])
   } catch (error) {
     appLogger.warn('materials of the project', error)
   }

@@ -187,11 +187,12 @@ export class TempProjects {
   /** One project takes the place of another; meanwhile nothing is saved. */
   private async replaceNow(run: () => Promise<void>): Promise<void> {
     this.flags.isLoadingLmr = true
-    const before = this.currentTempLmr
+    let before: TempLmrRecord | undefined
     this.isCanvasTouched = false
     dCanvasManager.finishCurMode()
     try {
       await this.save()
+      before = this.currentTempLmr
       await run()
     } catch (error) {
       if (this.isCanvasTouched && before && before === this.currentTempLmr) await this.restore(before)

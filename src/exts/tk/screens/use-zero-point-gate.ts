@@ -45,7 +45,8 @@ export function useZeroPointGate(props: GateProps, goOn: () => void) {
     } catch (error) {
       ext.logError('the head did not return to its origin', error)
       prompt.isOpen = false
-      tell(ext, 'device.process.request_status_fail', 'deviceNoConnect')
+      // A lost connection is told anyway.
+      if (ext.connected) tell(ext, 'device.process.request_status_fail', 'deviceNoConnect')
     }
   }
 

@@ -8,8 +8,10 @@ let hasLookedForUpdates = false
 
 /** What every visit of the home page brings with it: the last machine, projects left open, files from outside. */
 export async function begin(router: Router): Promise<void> {
-  await services.extCenter.loadLastDevice(false)
-  const isReopened = await offerToReopen(router)
+  const machine = services.extCenter.loadLastDevice(false)
+  // Asked before the user can begin something else, whose end would be the end of these projects too.
+  const isReopened = await offerToReopen(router, machine)
+  await machine
   void lookForUpdates()
   await takeWhatWasShared(isReopened)
 }

@@ -4,13 +4,17 @@ import { services } from '@/app/services'
 
 /**
  * Projects that were open when the application ended: the user goes on with them, or gives them up. Asked once. Tells
- * whether the editor was opened.
+ * whether the editor was opened, which waits for the machine.
  */
-export async function offerToReopen(router: Router): Promise<boolean> {
+export async function offerToReopen(router: Router, machine: Promise<unknown>): Promise<boolean> {
   const { projectStore, modal } = services
   if (!projectStore.flags.isFirstLoad) return false
   projectStore.flags.isFirstLoad = false
-  const open = await projectStore.getAllTempLmr()
+  const open = await projectStore.getAllTempLmr().catch((error) => {
+    // They are still to be asked about: the end of another project would be theirs too.
+    projectStore.flags.isFirstLoad = true
+    throw error
+  })
   if (!open.length) return false
   projectStore.flags.isShowingReopenConfirm = true
   const answer = await new Promise<boolean>((resolve) => {
@@ -31,6 +35,7 @@ export async function offerToReopen(router: Router): Promise<boolean> {
   }
   const last = localStorage.getItem('last_open_tempLmr_fileId')
   const { tempFileId } = open.find((record) => record.tempFileId === last) ?? open[0]
+  await machine
   await router.push({ path: '/editor', query: { tempLmrFileId: tempFileId } })
   return true
 }

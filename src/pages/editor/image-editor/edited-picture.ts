@@ -11,6 +11,9 @@ export interface PictureCopy {
   box: Rect
 }
 
+/** Pixels: phones refuse larger canvases, and a turned picture needs more than an upright one. */
+const LARGEST = 4096 * 4096
+
 /** The picture as it looks on the page, turned and adjusted, with as many pixels as it has itself. */
 export async function copyAsShown(page: DCanvas, picture: BitmapDisplay): Promise<PictureCopy> {
   await picture.loaded
@@ -21,7 +24,10 @@ export async function copyAsShown(page: DCanvas, picture: BitmapDisplay): Promis
   const { a, b, c, d, tx, ty } = matrix
   const { x, y } = picture.resourceScale
   const most = getBitmapMaxSize()
-  const scale = Math.min(Math.max(x / Math.hypot(a, b), y / Math.hypot(c, d)), most / box.width, most / box.height)
+  const scale = Math.min(
+    Math.max(x / Math.hypot(a, b), y / Math.hypot(c, d)),
+    ...[most / box.width, most / box.height, Math.sqrt(LARGEST / (box.width * box.height))],
+  )
   const canvas = createCanvas(box.width * scale, box.height * scale)
   const context = canvas.getContext('2d', { willReadFrequently: true })!
   context.scale(scale, scale)

@@ -18,6 +18,18 @@ function findContent(picture: ImageData): Rect | undefined {
   return { x: left, y: top, width: right - left + 1, height: bottom - top + 1 }
 }
 
+export function eraseCurve(context: CanvasRenderingContext2D, { from, bend, to }: Curve, width: number): void {
+  context.save()
+  context.globalCompositeOperation = 'destination-out'
+  context.lineWidth = width
+  context.lineCap = 'round'
+  context.beginPath()
+  context.moveTo(from.x, from.y)
+  context.quadraticCurveTo(bend.x, bend.y, to.x, to.y)
+  context.stroke()
+  context.restore()
+}
+
 /** A copy of a picture from which parts are taken away, step by step. All measures are its pixels. */
 export class PictureSheet {
   content: Rect | undefined
@@ -59,24 +71,18 @@ export class PictureSheet {
   }
 
   /** A piece of a stroke; `record` ends the stroke. */
-  erase({ from, bend, to }: Curve, width: number): void {
-    const { context } = this
-    context.save()
-    context.globalCompositeOperation = 'destination-out'
-    context.lineWidth = width
-    context.lineCap = 'round'
-    context.beginPath()
-    context.moveTo(from.x, from.y)
-    context.quadraticCurveTo(bend.x, bend.y, to.x, to.y)
-    context.stroke()
-    context.restore()
+  erase(curve: Curve, width: number): void {
+    eraseCurve(this.context, curve, width)
   }
 
   /** Takes away what hangs together with a point and has its colour. */
-  clearAround({ x, y }: Point, tolerance: number): void {
+  clearAround(at: Point, tolerance: number): void {
+    const [x, y] = [Math.floor(at.x), Math.floor(at.y)]
+    const isPictured = this.context.getImageData(x, y, 1, 1).data[3] > 0
+    if (!isPictured) return
     const picture = readPixels(this.canvas)
     const { data, width, height } = picture
-    floodFillTransparent(data, width, height, Math.floor(x), Math.floor(y), tolerance)
+    floodFillTransparent(data, width, height, x, y, tolerance)
     this.context.putImageData(picture, 0, 0)
     this.record(picture)
   }

@@ -1,7 +1,7 @@
-import { computed, onBeforeUnmount, reactive, ref, shallowRef, type Ref } from 'vue'
+import { computed, onBeforeUnmount, reactive, ref, shallowRef, watch, type Ref } from 'vue'
 import type { Point, Rect } from '@/geometry'
 import { PointerStroke, type Curve } from '../drawing-board/pointer-stroke'
-import { PictureSheet } from './picture-sheet'
+import { eraseCurve, PictureSheet } from './picture-sheet'
 import { coverFrame, fitView, LEAST_SIDE, spanWithin, toPicture, toScreen, zoomView, type View } from './view'
 
 export const IMAGE_PROCESS_TOOL = { MAGIC_WAND: 'magicWand', ERASER: 'eraser', CUTTER: 'cutter' } as const
@@ -17,7 +17,7 @@ interface Press {
 const WHEEL_ZOOM = { wheel: 0.0025, trackpad: 0.01 }
 
 /** Tools that take parts of a picture away, in an area in which fingers and mouse use them. */
-export function usePictureEditor(area: Ref<HTMLElement | null>) {
+export function usePictureEditor(area: Ref<HTMLElement | null>, screen: Ref<HTMLCanvasElement | null>) {
   const tool = ref<ImageTool>(IMAGE_PROCESS_TOOL.MAGIC_WAND)
   /** The tolerance of the wand, and the size of the eraser in pixels of the screen. */
   const settings = reactive({ aberration: 40, eraserSize: 40 })
@@ -38,6 +38,7 @@ export function usePictureEditor(area: Ref<HTMLElement | null>) {
 
   function open(canvas: HTMLCanvasElement): void {
     sheet = new PictureSheet(canvas, tell)
+    adapt()
     tell()
     resizing.observe(area.value!)
   }
@@ -47,9 +48,30 @@ export function usePictureEditor(area: Ref<HTMLElement | null>) {
     Object.assign(state, { canUndo, canRedo })
     content.value = sheet!.content
     if (frame.value) showFrame()
+    repaint()
   }
 
   // The view
+
+  /** Browsers show a canvas as large as a photo very slowly. This one has the pixels of the screen only. */
+  function paint(): void {
+    painting = 0
+    const canvas = screen.value!
+    const { x, y, scale } = view.value
+    const context = screenContext()
+    context.resetTransform()
+    context.clearRect(0, 0, canvas.width, canvas.height)
+    context.scale(devicePixelRatio, devicePixelRatio)
+    context.imageSmoothingQuality = 'medium'
+    context.drawImage(sheet!.canvas, x, y, scale * sheet!.canvas.width, scale * sheet!.canvas.height)
+  }
+
+  /** Without the graphics processor, which would have to be given all of the photo each time. */
+  const screenContext = () => screen.value!.getContext('2d', { willReadFrequently: true })!
+
+  let painting = 0
+  const repaint = () => void (painting ||= requestAnimationFrame(paint))
+  watch(view, repaint)
 
   function look(next: View): void {
     view.value = frame.value && content.value ? coverFrame(next, content.value, frame.value) : next
@@ -61,12 +83,19 @@ export function usePictureEditor(area: Ref<HTMLElement | null>) {
     look(home.value)
   }
 
-  const resizing = new ResizeObserver(() => {
+  /** To the size of the area. */
+  function adapt(): void {
+    const { clientWidth, clientHeight } = area.value!
+    const canvas = screen.value!
+    const [width, height] = [clientWidth, clientHeight].map((length) => Math.round(length * devicePixelRatio))
+    if (canvas.width === width && canvas.height === height) return
+    Object.assign(canvas, { width, height })
     const hasFrame = !!frame.value
     frame.value = undefined
     fit()
     if (hasFrame) showFrame()
-  })
+  }
+  const resizing = new ResizeObserver(adapt)
 
   const zoomBy = (factor: number, about: Point) => look(zoomView(view.value, factor, about, home.value.scale))
   const moveBy = (x: number, y: number) => look({ ...view.value, x: view.value.x + x, y: view.value.y + y })
@@ -115,6 +144,7 @@ export function usePictureEditor(area: Ref<HTMLElement | null>) {
         hasErased = true
         const curve = { from: toPixels(from), bend: toPixels(bend), to: toPixels(to) }
         sheet!.erase(curve, settings.eraserSize / view.value.scale)
+        eraseCurve(screenContext(), { from, bend, to }, settings.eraserSize)
       }
       return {
         move(at, time) {
@@ -185,6 +215,7 @@ export function usePictureEditor(area: Ref<HTMLElement | null>) {
 
   onBeforeUnmount(() => {
     resizing.disconnect()
+    cancelAnimationFrame(painting)
     sheet?.close()
   })
 
