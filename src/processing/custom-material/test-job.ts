@@ -33,7 +33,9 @@ function dataSourceFor(ext: DeviceExt, card: TestCard, items: Awaited<ReturnType
 export function useTestJob() {
   const state = reactive({ isPreparing: false })
   let isSent = false
+  let isLeft = false
   let used: DeviceExt | undefined
+  let preparation: Promise<void> | undefined
 
   async function prepare(card: TestCard, place: Square, isWalkBorder: boolean): Promise<DeviceExt> {
     const { ext } = services.deviceManager
@@ -49,7 +51,7 @@ export function useTestJob() {
     if (state.isPreparing) return
     state.isPreparing = true
     try {
-      await task()
+      await (preparation = task())
     } finally {
       state.isPreparing = false
     }
@@ -68,6 +70,7 @@ export function useTestJob() {
       processing.setRouterBack(false)
       await processing.calculateGCode()
       const seconds = await processing.estimatedTime()
+      if (isLeft) return
       await processing.uploadGCode(
         () => undefined,
         () => processing.updateTotalTime(seconds),
@@ -77,15 +80,15 @@ export function useTestJob() {
 
   /** Ends what still runs and leaves the machine to the project. */
   async function release(): Promise<void> {
-    const ext = used
-    used = undefined
-    if (!ext) return
-    const { processing } = ext
+    isLeft = true
+    // Whoever prepared it tells what went wrong.
+    await preparation?.catch(() => undefined)
+    if (!used) return
+    const { processing } = used
     if (processing.device.isFrameMode) await processing.stopWalkBorder()
     if (isSent && isJobState(processing.state.currentProcessStatus)) await processing.cancelProcess()
     if (isSent) processing.destroy()
-    isSent = false
-    ext.dataSource = services.dataSourceManage.dataSource ?? null
+    used.dataSource = services.dataSourceManage.dataSource ?? null
   }
   onScopeDispose(() => void release())
 
