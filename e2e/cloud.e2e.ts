@@ -61,6 +61,9 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
     await projectStore.SaveCurrentLmrThenDeleteAll()
   })
   await page.getByRole('link', { name: 'Projects' }).tap()
+  await page.getByRole('tab', { name: 'Cloud' }).tap()
+  await page.getByText('No cloud projects yet').waitFor()
+  await page.getByRole('tab', { name: 'On this phone' }).tap()
   await choose('Upload to cloud')
   await page.getByText('Uploaded').waitFor()
 

@@ -55,6 +55,10 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
 
   // Steps that cannot be written down are not lost.
   await page.route(/savefile.*graffiti/, (route) => route.abort())
+  await sheet.tap({ position: { x: 150, y: 300 } })
+  expect(await ink()).toEqual([147, 297, 153, 303])
+  await undo.tap()
+  await expect.poll(ink).toEqual([])
   await touch('touchStart', [50, 100])
   for (let x = 52; x <= 250; x += 2) await touch('touchMove', [x, 100], [x, 300])
   await touch('touchEnd')

@@ -218,7 +218,8 @@ test('however often the host dies, no confirmed save is lost and no project hold
   let walk: Walk = { drawn: {}, confirmed: 0, deleted: [], last: 0, steps: 0 }
   await begin(page)
   await run(page, 'await projects.deleteAllTempLmrFile()')
-  while (walk.steps < STEPS) {
+  // Where no save is ever confirmed, nothing is tried: the time runs out.
+  while (walk.steps < STEPS || !walk.confirmed) {
     await run(page, `globalThis.walk = ${JSON.stringify(walk)}; ${HASTE}`)
     const isUnderWay = `walk.steps > ${walk.steps + Math.random() * 25}`
     await page.waitForFunction(isUnderWay, null, { polling: 20 })
@@ -252,5 +253,4 @@ test('however often the host dies, no confirmed save is lost and no project hold
     await begin(page)
   }
   await killHost()
-  expect(walk.confirmed).toBeGreaterThan(0)
 }, 600_000)

@@ -39,8 +39,9 @@ export class PointerStroke {
     return { from, bend: kept, to: this.from }
   }
 
-  /** What is left up to the place where the pointer was lifted. */
+  /** What is left up to the place where the pointer was lifted. Browsers draw no dot for a line without length. */
   end(): Curve {
-    return { from: this.from, bend: this.kept, to: this.last }
+    const { x, y } = this.last
+    return { from: this.from, bend: this.kept, to: { x: x + 0.01, y } }
   }
 }
