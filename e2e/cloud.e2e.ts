@@ -28,7 +28,7 @@ test('a user signs in on the account pages and is known after a reload', async (
   const form = page.frameLocator('#passport-modal-iframe')
   await form.getByLabel('E-mail').fill('ada@example.com')
   await form.getByLabel('Password').fill('correct horse')
-  await form.getByRole('button').tap()
+  await form.getByLabel('Password').press('Enter')
   await page.waitForFunction('DE.userCenterManager.userInfo.value')
   expect(await page.locator('#passport-modal-iframe').count()).toBe(0)
 
