@@ -1,4 +1,4 @@
-import { effectScope, reactive, ref } from 'vue'
+import { effectScope, reactive, ref, shallowReactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cleanName, useDeviceSettings } from './use-device-settings'
 import { useJogPanel } from './use-jog-panel'
@@ -62,6 +62,15 @@ test('a burst of offsets is one command, and one that is refused is taken back',
   changeOffset('x', 5)
   await vi.advanceTimersByTimeAsync(600)
   expect([calls.length, offset.x]).toEqual([1, 1.5])
+})
+
+test('an offset outlives the answer to another setting', async () => {
+  const props = shallowReactive({ ext: createExt(), info })
+  const { changeOffset } = scope.run(() => useDeviceSettings(props))!
+  changeOffset('x', 1)
+  props.info = reactive({ ...info, moveStop: 1 })
+  await vi.advanceTimersByTimeAsync(600)
+  expect(calls).toEqual([['setRedCrossOffset', 'M98X1 Y0']])
 })
 
 test('a machine gets a name that it can keep, or keeps its own', async () => {

@@ -45,11 +45,16 @@ const SAFETY: Record<
 export function useDeviceSettings(props: DeviceSettingsProps) {
   const { ext } = props
   const offset = reactive({ x: 0, y: 0 })
-  watch(
-    () => [props.info.redCrossOffsetX, props.info.redCrossOffsetY],
-    ([x = 0, y = 0]) => Object.assign(offset, { x, y }),
-    { immediate: true },
-  )
+  /** Until the machine has taken over the last change. */
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(timer))
+
+  /** What the machine has, unless the user has gone further meanwhile. */
+  function showOffset(): void {
+    const { redCrossOffsetX: x = 0, redCrossOffsetY: y = 0 } = props.info
+    if (!timer) Object.assign(offset, { x, y })
+  }
+  watch([() => props.info.redCrossOffsetX, () => props.info.redCrossOffsetY], showOffset, { immediate: true })
   const hasRedDot = computed(() => Number(props.info.power) === RED_DOT_HEAD)
 
   /** Only what the machine has taken over is shown. */
@@ -93,20 +98,19 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
     })
   }
 
-  let timer: ReturnType<typeof setTimeout> | undefined
-  onScopeDispose(() => clearTimeout(timer))
-
   function changeOffset(axis: 'x' | 'y', value: number): void {
     offset[axis] = toFixedNumber(value, 1)
     clearTimeout(timer)
-    timer = setTimeout(async () => {
+    const last = (timer = setTimeout(async () => {
       const { x, y } = offset
-      const isDone = await change('redCrossOffset', async () => {
+      await change('redCrossOffset', async () => {
         await ext.apis!.setRedCrossOffset(ext.convertParams(`X${x} Y${y}`, 'M98'))
         ext.updateDeviceInfo({ redCrossOffsetX: x, redCrossOffsetY: y })
       })
-      if (!isDone) Object.assign(offset, { x: props.info.redCrossOffsetX ?? 0, y: props.info.redCrossOffsetY ?? 0 })
-    }, OFFSET_DELAY)
+      if (timer !== last) return
+      timer = undefined
+      showOffset()
+    }, OFFSET_DELAY))
   }
 
   async function changeSafety(setting: SafetySetting, value: number): Promise<void> {
