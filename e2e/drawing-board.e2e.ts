@@ -54,7 +54,11 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   const keep = button('Confirm')
 
   // Steps that cannot be written down are not lost.
-  await page.route(/savefile.*graffiti/, (route) => route.abort())
+  let refused = 0
+  await page.route(/savefile.*graffiti/, (route) => {
+    refused++
+    return route.abort()
+  })
   await sheet.tap({ position: { x: 150, y: 300 } })
   expect(await ink()).toEqual([147, 297, 153, 303])
   await undo.tap()
@@ -63,6 +67,7 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   for (let x = 52; x <= 250; x += 2) await touch('touchMove', [x, 100], [x, 300])
   await touch('touchEnd')
   expect(await ink()).toEqual([47, 97, 253, 103])
+  await expect.poll(() => refused).toBe(2)
   await page.unroute(/savefile.*graffiti/)
 
   await page.mouse.move(left + 100, top + 200)
