@@ -3,7 +3,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, untilStarted, type App } from './harness'
+import { pressAt, startApp, untilStarted, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -13,9 +13,7 @@ beforeAll(async () => {
 })
 afterAll(() => app?.close())
 
-/** What people do at the machine itself. */
-const press = (machine: number, action: object) =>
-  fetch(new URL('control', app.machines[machine].panel), { method: 'POST', body: JSON.stringify(action) })
+const press = (machine: number, action: object) => pressAt(app.machines[machine], action)
 
 const currentMachine = () =>
   app.page.evaluate(() => {

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { pressAt, startApp, stateOf, type App } from './harness'
 
 let folder: string
 beforeAll(async () => {
@@ -20,9 +20,8 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
 
   const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
   const tap = (name: string | RegExp) => button(name).last().tap()
-  const press = (action: object) =>
-    fetch(new URL('control', app.machines[0].panel), { method: 'POST', body: JSON.stringify(action) })
-  const machineState = async () => (await (await fetch(new URL('state', app.machines[0].panel))).json()).state
+  const press = (action: object) => pressAt(app.machines[0], action)
+  const machineState = async () => (await stateOf(app.machines[0])).state
 
   /** For whoever wants to look at the road: SHOTS names a folder. */
   async function shot(name: string) {

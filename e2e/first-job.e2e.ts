@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { pressAt, startApp, stateOf, type App } from './harness'
 import { inkOf, missingIn } from './ink'
 
 let folder: string
@@ -36,10 +36,9 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
 
   const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
   const tap = (name: string | RegExp) => button(name).first().tap()
-  const press = (action: object) =>
-    fetch(new URL('control', app.machines[0].panel), { method: 'POST', body: JSON.stringify(action) })
+  const press = (action: object) => pressAt(app.machines[0], action)
 
-  const machineState = async () => (await (await fetch(new URL('state', app.machines[0].panel))).json()).state
+  const machineState = async () => (await stateOf(app.machines[0])).state
 
   const typesShown = () =>
     app.page.evaluate(() =>
@@ -162,7 +161,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     const design = await inkOf(Buffer.from(drawn.split(',')[1], 'base64'))
     expect(design.size).toBeGreaterThan(2000)
     expect([missingIn(burnt, design), missingIn(design, burnt)]).toEqual([[], []])
-    expect((await (await fetch(new URL('state', app.machines[0].panel))).json()).complaints).toEqual([])
+    expect((await stateOf(app.machines[0])).complaints).toEqual([])
 
     await tap(screen === 'phone' ? 'Done' : 'Confirm')
     await shot('done')

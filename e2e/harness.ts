@@ -34,6 +34,12 @@ export interface Machine {
   panel: string
 }
 
+/** What people do at the machine itself. */
+export const pressAt = async ({ panel }: Machine, action: object) =>
+  (await fetch(new URL('control', panel), { method: 'POST', body: JSON.stringify(action) })).json()
+
+export const stateOf = async ({ panel }: Machine) => (await fetch(new URL('state', panel))).json()
+
 export interface AppOptions {
   screen?: keyof typeof SCREENS
   /** Names of simulated machines to start, for example ["TK2"]; with them, or with an empty list, comes a cloud. */

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { pressAt, startApp, stateOf, type App } from './harness'
 
 let app: App
 
@@ -92,9 +92,8 @@ test('a first project is made, named, copied and deleted, and all is there after
 
 test('a pad shows the job that runs on every page, and the way back to it', async () => {
   const { page } = app
-  const press = (action: object) =>
-    fetch(new URL('control', app.machines[0].panel), { method: 'POST', body: JSON.stringify(action) })
-  const state = async () => (await (await fetch(new URL('state', app.machines[0].panel))).json()).state
+  const press = (action: object) => pressAt(app.machines[0], action)
+  const state = async () => (await stateOf(app.machines[0])).state
   await page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
   await page.setViewportSize({ width: 1133, height: 744 })
   await page.reload()

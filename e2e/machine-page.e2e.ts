@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { pressAt, startApp, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -14,8 +14,7 @@ const button = (name: string | RegExp) => app.page.getByRole('button', { name })
 const tap = (name: string | RegExp) => button(name).last().tap()
 const text = (words: string) => app.page.getByText(words).first().waitFor()
 const toggle = (name: string) => app.page.getByRole('switch', { name })
-const power = (on: boolean) =>
-  fetch(new URL('control', app.machines[0].panel), { method: 'POST', body: JSON.stringify({ action: 'power', on }) })
+const power = (on: boolean) => pressAt(app.machines[0], { action: 'power', on })
 
 async function connect() {
   await tap('Connect machine')

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { pressAt, startApp, type App } from './harness'
 import { inkOf, missingIn } from './ink'
 
 const MODELS = ['TK1', 'TK2', 'TK3']
@@ -19,10 +19,7 @@ beforeAll(async () => {
 })
 afterAll(() => app?.close())
 
-const press = async (machine: number, action: object) => {
-  const request = { method: 'POST', body: JSON.stringify(action) }
-  return (await fetch(new URL('control', app.machines[machine].panel), request)).json()
-}
+const press = (machine: number, action: object) => pressAt(app.machines[machine], action)
 const burntBy = async (machine: number) => {
   const picture = await fetch(new URL('picture.png', app.machines[machine].panel))
   return inkOf(Buffer.from(await picture.arrayBuffer()))

@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { startApp, stateOf, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -11,8 +11,7 @@ beforeAll(async () => {
 })
 afterAll(() => app?.close())
 
-const headOf = async (machine: number) =>
-  (await (await fetch(new URL('state', app.machines[machine].panel))).json()).position.x
+const headOf = async (machine: number) => (await stateOf(app.machines[machine])).position.x
 
 test('packages of several models work side by side, each with its own data and checks', async () => {
   const outcome = await app.page.evaluate(

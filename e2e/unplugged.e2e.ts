@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { pressAt, startApp, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -13,8 +13,7 @@ const told = (text: string) => app.page.getByText(text).first().waitFor()
 
 /** Switches the machine, and waits until the application has noticed. */
 async function power(on: boolean, isNoticed = true): Promise<void> {
-  const body = JSON.stringify({ action: 'power', on })
-  await fetch(new URL('control', app.machines[0].panel), { method: 'POST', body })
+  await pressAt(app.machines[0], { action: 'power', on })
   if (isNoticed) await app.page.waitForFunction((is) => (globalThis as any).DE.deviceManager.connected === is, on)
 }
 
