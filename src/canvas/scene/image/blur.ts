@@ -104,7 +104,7 @@ export function unsharpMask(
 
 /**
  * The mean of a square around each pixel. It goes down column after column and reads what it has already written;
- * beyond an edge it reads the first column or row.
+ * beyond an edge it reads the nearest column or row.
  */
 export function boxBlur(levels: Levels, width: number, height: number, radius: number): Float32Array {
   // Turned on its side, so that a column lies in one piece.
@@ -112,14 +112,15 @@ export function boxBlur(levels: Levels, width: number, height: number, radius: n
   for (let y = 0; y < height; y++) for (let x = 0; x < width; x++) turned[x * height + y] = levels[y * width + x]
   const area = (2 * radius + 1) ** 2
   const columns = new Int32Array(2 * radius + 1)
+  const [right, bottom] = [width - 1, height - 1]
   for (let x = 0; x < width; x++) {
-    for (let d = -radius; d <= radius; d++) columns[d + radius] = x + d < 0 || x + d >= width ? 0 : (x + d) * height
+    for (let d = -radius; d <= radius; d++) columns[d + radius] = Math.min(Math.max(x + d, 0), right) * height
     for (let y = 0; y < height; y++) {
       const isInside = y >= radius && y < height - radius
       let sum = 0
       for (const column of columns) {
         for (let row = y - radius; row <= y + radius; row++) {
-          sum += turned[column + (isInside || (row >= 0 && row < height) ? row : 0)]
+          sum += turned[column + (isInside ? row : Math.min(Math.max(row, 0), bottom))]
         }
       }
       turned[x * height + y] = sum / area

@@ -59,6 +59,14 @@ test('an even area stays as it is when blurred', () => {
   expect(levels.every((level) => level === 255)).toBe(true)
 })
 
+test('a photo that is lighter at the top left gets no line at its other edges', () => {
+  const [width, height] = [80, 80]
+  const levels = Array.from({ length: width * height }, (_, i) => 240 - (i % width) - Math.floor(i / width))
+  const data = new Uint8ClampedArray(levels.flatMap((level) => [level, level, level, 255]))
+  runPixelSteps({ data, width, height }, getPixelSteps({ ...createAdjustments(), filterList: ['comic1'] }))
+  expect(data.every((level) => level === 255)).toBe(true)
+})
+
 test('values that make no sense are ignored', () => {
   const nonsense = { grayValue: [0, 1, 2], sharpness: '7', filterList: [3], filterAttrsMap: { emboss: {} } }
   expect(pickAdjustments({ ...nonsense, contrast: 5 } as never)).toEqual({ contrast: 5 })
