@@ -286,6 +286,11 @@ describe('filled shapes', () => {
     expect(areaOf(tessellateContours({ contours: [[0, 0, NaN, 1, 5, 5], nested[0], []] })!)).toBe(100)
     expect(tessellateContours({ contours: [] })).toBeUndefined()
   })
+
+  test.each([1, 1e-6])('a letter whose outline ends a rounding error beside its start, %d times as large', (size) => {
+    const outline = [1.02, 0.89, 1.0472, 1.4644, 1.1288, 2.0116, 1.02, 0.8900000000000001].map((n) => n * size)
+    expect(areaOf(tessellateContours({ contours: [outline] })!) / size ** 2).toBeCloseTo(0.016, 3)
+  })
 })
 
 test.each([

@@ -8,6 +8,9 @@ export interface Triangles {
   vertices: Float32Array
 }
 
+/** The finest grid whose points are still exact in the result. */
+const GRID_BITS = 20
+
 /** Whether a contour turns one way only, and once round. */
 function isConvex(contour: ArrayLike<number>): boolean {
   const n = contour.length
@@ -48,14 +51,32 @@ export function tessellateContours({
   if (usable.length === 0) return undefined
   if (usable.length === 1 && isConvex(usable[0])) return fanOf(usable[0])
   try {
-    const { vertices, elements } = Tess2.tesselate({
-      contours: usable,
-      windingRule: fillRule === FILL_RULE.EVENODD ? Tess2.WINDING_ODD : Tess2.WINDING_NONZERO,
-      elementType: Tess2.POLYGONS,
-      polySize: 3,
-      vertexSize: 2,
-    })
-    return { elements: Uint32Array.from(elements), vertices: Float32Array.from(vertices) }
+    return triangulate(usable, fillRule)
+  } catch {
+    return triangulateOnGrid(usable, fillRule)
+  }
+}
+
+function triangulate(contours: readonly ArrayLike<number>[], fillRule: FillRule): Triangles {
+  const { vertices, elements } = Tess2.tesselate({
+    contours,
+    windingRule: fillRule === FILL_RULE.EVENODD ? Tess2.WINDING_ODD : Tess2.WINDING_NONZERO,
+    elementType: Tess2.POLYGONS,
+    polySize: 3,
+    vertexSize: 2,
+  })
+  return { elements: Uint32Array.from(elements), vertices: Float32Array.from(vertices) }
+}
+
+/** The search fails where points lie within a rounding error of each other: on a grid they are one. */
+function triangulateOnGrid(contours: readonly ArrayLike<number>[], fillRule: FillRule): Triangles | undefined {
+  let size = 0
+  for (const contour of contours) for (let i = 0; i < contour.length; i++) size = Math.max(size, Math.abs(contour[i]))
+  const scale = 2 ** (GRID_BITS - Math.ceil(Math.log2(size)))
+  try {
+    const snapped = contours.map((contour) => Array.from(contour, (value) => Math.round(value * scale)))
+    const { elements, vertices } = triangulate(snapped, fillRule)
+    return { elements, vertices: vertices.map((value) => value / scale) }
   } catch (error) {
     console.error('A shape could not be filled:', error)
     return undefined
