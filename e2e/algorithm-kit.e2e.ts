@@ -41,7 +41,7 @@ test('outlines grow, tabs are checked and drawings closed on their way to a prog
   expect(await kit('genGcodeToImage', 'task/gcode.txt')).toEqual({ code: -1, msg: 'not supported' })
 })
 
-test('a job that is ended half way fails at once, leaves no program, and the next one runs', async () => {
+test('a job that is ended half way, and no other, fails at once, leaves no program, and the next one runs', async () => {
   const folder = join(app.dataFolder, 'task')
   const noise = sharp({
     create: {
@@ -56,14 +56,21 @@ test('a job that is ended half way fails at once, leaves no program, and the nex
   const picture = { id: 'b', filename: 'b.png', type: 'bitmap', x: 0, y: 0, cWidth: 300, cHeight: 300 }
   await writeFile(join(folder, 'large.json'), manifest(picture))
   const request = { inputDir: 'task', outputFile: 'task/large.txt', manifestName: 'large.json' }
-  const { answer, time } = await app.page.evaluate(async (request) => {
+  const { answer, time, isSpared } = await app.page.evaluate(async (request) => {
     const { wasmKit } = (globalThis as any).DeApi
-    const running = wasmKit.genGCode(request).catch(String)
+    let isRunning = true
+    const running = wasmKit
+      .genGCode(request)
+      .catch(String)
+      .finally(() => (isRunning = false))
     await new Promise((resolve) => setTimeout(resolve, 500))
+    await wasmKit.killGcodeGenerate('task/other.txt')
+    const isSpared = isRunning
     const started = performance.now()
-    await wasmKit.killGcodeGenerate()
-    return { answer: await running, time: performance.now() - started }
+    await wasmKit.killGcodeGenerate(request.outputFile)
+    return { answer: await running, time: performance.now() - started, isSpared }
   }, request)
+  expect(isSpared).toBe(true)
   expect(answer).toMatch(/cancelled/)
   expect(time).toBeLessThan(1500)
   expect((await readdir(folder)).filter((name) => name.startsWith('large.txt'))).toEqual([])

@@ -37,12 +37,17 @@ export class KitThreads {
     })
   }
 
-  async cancel(name: keyof KitTasks): Promise<void> {
+  /** Ends all calls of this task, or those whose arguments fit. */
+  async cancel<Name extends keyof KitTasks>(
+    name: Name,
+    fits: (...args: Parameters<KitTasks[Name]>) => boolean = () => true,
+  ): Promise<void> {
+    const isMeant = (call?: Call) => call?.name === name && fits(...(call.args as Parameters<KitTasks[Name]>))
     for (const call of this.waiting.splice(0)) {
-      if (call.name === name) call.reject(new Error('cancelled'))
+      if (isMeant(call)) call.reject(new Error('cancelled'))
       else this.waiting.push(call)
     }
-    const running = [...this.threads].filter((thread) => thread.call?.name === name)
+    const running = [...this.threads].filter((thread) => isMeant(thread.call))
     await Promise.all(running.map((thread) => this.end(thread, 'cancelled')))
   }
 

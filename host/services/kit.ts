@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import type { KitAnswer, KitMethods } from '@/common/kit-calls'
 import type { CreateService, HostContext } from '../bridge/service'
 import { JobError } from '../kit/manifest'
 import { KitThreads } from '../kit/threads'
@@ -30,7 +31,10 @@ export const createKitService: CreateService = (context) => {
           return { gcode: context.pagePath(gcode) }
         })
       },
-      genGCodeCancel: () => threads.cancel('generateGcode'),
+      genGCodeCancel(outputFile) {
+        const output = outputFile && paths.write(outputFile)
+        return threads.cancel('generateGcode', output ? (request) => request.outputFile === output : undefined)
+      },
 
       estimatedTime: (path) => planned(async () => ({ time: await threads.run('estimateTime', paths.read(path)) })),
 
@@ -74,14 +78,15 @@ export const createKitService: CreateService = (context) => {
           }),
         ),
       FullImageSync: ({ string_image_path, string_save_path, step_arr, ratio }) =>
-        planned(() =>
-          threads.run('stitchPictures', {
+        planned(() => {
+          const [across, down] = step_arr.split(',').map(Number)
+          return threads.run('stitchPictures', {
             rows: string_image_path.split(';').map((row: string) => row.split(',').map((path) => paths.read(path))),
             target: paths.write(string_save_path),
-            steps: step_arr.split(',').map(Number),
+            steps: [across, down],
             ratio: Number(ratio),
-          }),
-        ),
+          })
+        }),
 
       async bitmap_dataToGray(raw, alphaFile) {
         return context.pagePath(await threads.run('rawToGrey', paths.write(raw), alphaFile && paths.write(alphaFile)))
@@ -99,12 +104,12 @@ export const createKitService: CreateService = (context) => {
       async bitmap_BytesArrayToImg(output, raw, width, height) {
         return context.pagePath(await threads.run('rawToPng', paths.write(output), paths.read(raw), width, height))
       },
-    },
+    } satisfies Partial<KitMethods>,
     close: () => threads.close(),
   }
 
   /** "NO" tells the user that the pieces cannot be held. */
-  async function checkTabs(folder: string, name: string) {
+  async function checkTabs(folder: string, name: string): Promise<KitAnswer<{ Result: 'OK' | 'NO' }>> {
     const fits = await threads.run('checkTabs', paths.read(folder), plainName(name))
     return { code: 0, Result: fits ? 'OK' : 'NO' }
   }
@@ -115,7 +120,7 @@ export const createKitService: CreateService = (context) => {
 }
 
 /** The page knows these calls, but nothing in it makes them. */
-const WITHOUT_CALLER = [
+const WITHOUT_CALLER: (keyof KitMethods)[] = [
   'calcuProcTime_file',
   'genGcodeToImage',
   'cancelGcodeToImage',
@@ -128,11 +133,11 @@ const WITHOUT_CALLER = [
 const unsupported = { code: -1, msg: 'not supported' }
 
 /** Callers read `code` inside the data: a job at fault is an answer, a broken request a failure. */
-async function planned(run: () => Promise<object | void>): Promise<object> {
+async function planned<Fields extends object>(run: () => Promise<Fields | void>): Promise<KitAnswer<Fields>> {
   try {
-    return { code: 0, ...(await run()) }
+    return { code: 0, ...(await run()) } as KitAnswer<Fields>
   } catch (error) {
-    if (error instanceof JobError) return { code: -1, msg: error.message }
+    if (error instanceof JobError) return { code: -1, msg: error.message } as KitAnswer<Fields>
     throw error
   }
 }

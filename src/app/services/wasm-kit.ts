@@ -1,3 +1,4 @@
+import type { KitAnswer, KitCalls, SmartFillCall } from '@/common/kit-calls'
 import { DFService } from '../bridge/service'
 import { fileHelper } from '../files/file-helper'
 
@@ -13,19 +14,7 @@ export interface GcodeRequest {
   preview_path?: string
 }
 
-export interface KitReply {
-  /** 0 is success. */
-  code: number
-  msg?: string
-  [answer: string]: any
-}
-
-interface KitCommand {
-  paths?: { attributeName: string; value: string; isAbsolutePath?: boolean }[]
-  [setting: string]: any
-}
-
-/** Commands that go to the host as they are, with their one record of settings. */
+/** Commands whose one record of settings goes to the host as it is. */
 const FORWARDED = [
   'imageCv',
   'ditherCv',
@@ -34,7 +23,18 @@ const FORWARDED = [
   'GenCylSurfaceSync',
   'GenerateUnfoldedViewSync',
   'FullImageSync',
-]
+] as const satisfies (keyof KitCalls)[]
+
+interface NamedPaths {
+  paths: { attributeName: string; value: string; isAbsolutePath?: boolean }[]
+}
+
+type Commands = Pick<KitCalls, (typeof FORWARDED)[number]> & {
+  svgsJsonToPngSync(request: NamedPaths): KitAnswer
+  GCodeTimeEstimateSync(
+    request: NamedPaths & { settingType?: unknown; WorkingType?: unknown; motionVersion?: unknown },
+  ): KitAnswer<{ time: number }>
+}
 
 const full = (path: string) => fileHelper.getPath(path)
 
@@ -44,20 +44,29 @@ export class WasmKitService extends DFService {
     super('qwasm')
   }
 
+  private call<Name extends keyof KitCalls>(name: Name, params: Parameters<KitCalls[Name]>, limit: number) {
+    return this.request<ReturnType<KitCalls[Name]>>(name, params, limit)
+  }
+
   // Jobs
 
   genGCode = (request: GcodeRequest) => {
     const { inputDir, outputFile, funcName = 'genGCodeSync', manifestName = 'manifest.json', toolType = 1 } = request
     const preview = request.preview_path ? full(request.preview_path) : ''
-    const params = [full(inputDir), full(outputFile), funcName, manifestName, toolType, preview]
-    return this.request<KitReply>('genGCode', params, 10 * MINUTE)
+    return this.call(
+      'genGCode',
+      [full(inputDir), full(outputFile), funcName, manifestName, toolType, preview],
+      10 * MINUTE,
+    )
   }
 
   activeGcodeGenerate = () => 'success'
-  killGcodeGenerate = () => this.request('genGCodeCancel', [], 15 * SECONDS)
+  /** Ends the program that is being written to this file, or all that are being made. */
+  killGcodeGenerate = (outputFile?: string) =>
+    this.call('genGCodeCancel', outputFile ? [full(outputFile)] : [], 15 * SECONDS)
 
   svgJsonToPng = ({ svgJsonPath, pngDir }: { svgJsonPath: string; pngDir: string }) =>
-    this.request<KitReply>('svgJsonToPng', [full(svgJsonPath), full(pngDir)], 30 * SECONDS)
+    this.call('svgJsonToPng', [full(svgJsonPath), full(pngDir)], 30 * SECONDS)
 
   /** The answer's `time` is in seconds. */
   estimatedTime = (request: {
@@ -68,55 +77,53 @@ export class WasmKitService extends DFService {
     motionVersion?: unknown
   }) => {
     const { inputDir, type, workingType = 0, Dir = '', motionVersion = 0 } = request
-    return this.request<KitReply>('estimatedTime', [inputDir, type, workingType, Dir, motionVersion], 5 * MINUTE)
+    return this.call('estimatedTime', [inputDir, type, workingType, Dir, motionVersion], 5 * MINUTE)
   }
 
-  calcuProcTime_file = (path: string) => this.request('calcuProcTime_file', [full(path)], 5 * MINUTE)
+  calcuProcTime_file = (path: string) => this.call('calcuProcTime_file', [full(path)], 5 * MINUTE)
 
   /** The toolpath as files of points. */
-  genGcodeToPoints = (path: string) =>
-    this.request<{ pointPathPre: string; fileCount: number }>('genGcodeToPoints', [path], 5 * MINUTE)
+  genGcodeToPoints = (path: string) => this.call('genGcodeToPoints', [path], 5 * MINUTE)
   genGcodeToImage = (path: string, b?: unknown, c?: unknown) =>
-    this.request('genGcodeToImage', [full(path), b, c], 5 * MINUTE)
-  cancelGcodeToImage = () => this.request('cancelGcodeToImage', [], 10 * SECONDS)
+    this.call('genGcodeToImage', [full(path), b, c], 5 * MINUTE)
+  cancelGcodeToImage = () => this.call('cancelGcodeToImage', [], 10 * SECONDS)
 
   checkBreakPointCreate = ({ inputDir, jsonName }: { inputDir: string; jsonName: string }) =>
-    this.request('checkBreakPointCreate', [full(inputDir), jsonName], MINUTE).catch((error) =>
+    this.call('checkBreakPointCreate', [full(inputDir), jsonName], MINUTE).catch((error) =>
       console.warn('break points', error),
     )
 
   inkJetMdb = ({ inputDir, outputDir, manifestName }: Record<'inputDir' | 'outputDir' | 'manifestName', string>) =>
-    this.request('inkJetMdb', [full(inputDir), full(outputDir), manifestName], MINUTE)
+    this.call('inkJetMdb', [full(inputDir), full(outputDir), manifestName], MINUTE)
 
   /** A failure is passed on: a relief job must not run without its layers. */
-  sliceImage = (count: unknown, picture: string, folder: string, id?: unknown) =>
-    this.request('sliceImage', [count, full(picture), full(folder), id], MINUTE)
+  sliceImage = (count: number, picture: string, folder: string, id?: string | number) =>
+    this.call('sliceImage', [count, full(picture), full(folder), id], MINUTE)
 
   // Pictures
 
-  bitmap_dataToGray = (data: string, mode = '') => this.request('bitmap_dataToGray', [data, mode], 30 * SECONDS)
+  bitmap_dataToGray = (pixels: string, alphaFile = '') =>
+    this.call('bitmap_dataToGray', [pixels, alphaFile], 30 * SECONDS)
   bitmap_calDataWithMode = (mode: string, path: string, width: number, height: number, threshold = 250) =>
-    this.request('bitmap_calDataWithMode', [mode, path, width, height, threshold], 30 * SECONDS)
-  bitmap_resize = (...args: [path: string, width: number, height: number, toWidth: number, toHeight: number]) =>
-    this.request('bitmap_resize', args, 30 * SECONDS)
-  bitmap_grayDataToImg = (path: string, width: number, height: number, alphaPath = '') =>
-    this.request('bitmap_grayDataToImg', [path, width, height, alphaPath], 30 * SECONDS)
-  bitmap_BytesArrayToImg = (...args: [output: string, raw: string, width: number, height: number]) =>
-    this.request('bitmap_BytesArrayToImg', args, 30 * SECONDS)
-  svgToImage = ({ svgFilename, imgW, imgH, pngFilename }: Record<string, unknown>) =>
-    this.request('svgToPngSync', [svgFilename, imgW, imgH, pngFilename], MINUTE)
-  RotateImageSync = ({ srcImagePath, dstImagePath, angel }: Record<string, unknown>) =>
-    this.request('RotateImageSync', [srcImagePath, dstImagePath, angel], MINUTE)
+    this.call('bitmap_calDataWithMode', [mode, path, width, height, threshold], 30 * SECONDS)
+  bitmap_resize = (...args: Parameters<KitCalls['bitmap_resize']>) => this.call('bitmap_resize', args, 30 * SECONDS)
+  bitmap_grayDataToImg = (path: string, width: number, height: number, alphaFile = '') =>
+    this.call('bitmap_grayDataToImg', [path, width, height, alphaFile], 30 * SECONDS)
+  bitmap_BytesArrayToImg = (...args: Parameters<KitCalls['bitmap_BytesArrayToImg']>) =>
+    this.call('bitmap_BytesArrayToImg', args, 30 * SECONDS)
+  svgToImage = (request: { svgFilename: string; imgW: number; imgH: number; pngFilename: string }) =>
+    this.call('svgToPngSync', [request.svgFilename, request.imgW, request.imgH, request.pngFilename], MINUTE)
+  RotateImageSync = (request: { srcImagePath: string; dstImagePath: string; angel: number }) =>
+    this.call('RotateImageSync', [request.srcImagePath, request.dstImagePath, request.angel], MINUTE)
 
   // Paths
 
-  process_path = (path: string, tolerance: unknown) =>
-    this.request<string>('process_path', [path, tolerance], 30 * SECONDS)
+  process_path = (path: string, tolerance: number) => this.call('process_path', [path, tolerance], 30 * SECONDS)
   dilatePathSync = (source: string, distance: number, destination: string) =>
-    this.request<KitReply>('DilatePathSync', [source, distance, destination], 10 * SECONDS)
+    this.call('DilatePathSync', [source, distance, destination], 10 * SECONDS)
 
   /** Grows the paths of each file in place. The first failure's code is the answer; the other files are done too. */
-  kerf = async (request: { kerfData: { id: string; kerfDistance: number }[]; dstDir: string }): Promise<KitReply> => {
+  kerf = async (request: { kerfData: { id: string; kerfDistance: number }[]; dstDir: string }): Promise<KitAnswer> => {
     const folder = full(request.dstDir).replace(/\/$/, '')
     let code = 0
     for (const { id, kerfDistance } of request.kerfData) {
@@ -128,40 +135,48 @@ export class WasmKitService extends DFService {
   }
 
   /** Places copies of a design on the pieces that the camera sees. */
-  smartFill = (call: { uniqueId: string; funcName: string; shouldDestroy?: boolean; payload?: unknown }) =>
-    this.request<KitReply>('smartFill', [call], 5 * MINUTE)
+  smartFill = (call: SmartFillCall) => this.call('smartFill', [call], 5 * MINUTE)
 
   // Cameras
 
-  correct_NL1 = (...args: [unknown, unknown, unknown]) => this.request('correct_NL1', args, 15 * SECONDS)
-  correct_HW2 = (...args: unknown[]) => this.request('correct_HW2', args, 15 * SECONDS)
-  correct_hw1 = (a: unknown, b: unknown, c: unknown, d: unknown, e: unknown) =>
-    this.request('correct_hw1', [a, b, c || 0, d, e], 15 * SECONDS)
-  measurement = (...args: unknown[]) => this.request('measurement', args, 15 * SECONDS)
-  apply_second_calib = (...args: [unknown, unknown]) => this.request('apply_second_calib', args, 30 * SECONDS)
+  correct_NL1 = (...args: Parameters<KitCalls['correct_NL1']>) => this.call('correct_NL1', args, 15 * SECONDS)
+  correct_HW2 = (...args: Parameters<KitCalls['correct_HW2']>) => this.call('correct_HW2', args, 15 * SECONDS)
+  correct_hw1 = (photo: string, grid: string, height: number | undefined, column: number, row: number) =>
+    this.call('correct_hw1', [photo, grid, height || 0, column, row], 15 * SECONDS)
+  measurement = (...args: Parameters<KitCalls['measurement']>) => this.call('measurement', args, 15 * SECONDS)
+  apply_second_calib = (photo: string, grid: string) => this.call('apply_second_calib', [photo, grid], 30 * SECONDS)
 
   /** `calibPath` is the corrected picture, `jsonPath` the calibration. */
   correctImage = ({ imagePath, jsonPath, calibPath }: Record<'imagePath' | 'jsonPath' | 'calibPath', string>) =>
-    this.request('correct_qx402', [imagePath, calibPath, jsonPath].map(full), MINUTE)
+    this.call('correct_qx402', [full(imagePath), full(calibPath), full(jsonPath)], MINUTE)
   /** Without an address it ends the measurement that runs; it must not begin one of five minutes. */
   qx402CoincideMeasure = ({ urlIp, action }: { urlIp?: string; action?: string }) =>
-    this.request('qx402CoincideMeasure', action === 'destroyWorker' ? [urlIp, action] : [urlIp], 5 * MINUTE)
-  qx402Measure = ({ measurePath, irJsonPata, floatGX, floatGY }: Record<string, any>) =>
-    this.request('measurement_qx402', [full(measurePath), full(irJsonPata), floatGX, floatGY], 5 * MINUTE)
-  QX404CorrectImageSync = ({ imagePath, jsonPath, calibPath, QUALITY }: Record<string, any>) =>
-    this.request('QX404CorrectImageSync', [full(imagePath), full(calibPath), full(jsonPath), QUALITY], MINUTE)
+    this.call('qx402CoincideMeasure', action === 'destroyWorker' ? [urlIp, action] : [urlIp], 5 * MINUTE)
+  qx402Measure = (request: { measurePath: string; irJsonPata: string; floatGX: number; floatGY: number }) => {
+    const { measurePath, irJsonPata, floatGX, floatGY } = request
+    return this.call('measurement_qx402', [full(measurePath), full(irJsonPata), floatGX, floatGY], 5 * MINUTE)
+  }
+  QX404CorrectImageSync = (request: { imagePath: string; jsonPath: string; calibPath: string; QUALITY: number }) => {
+    const { imagePath, jsonPath, calibPath, QUALITY } = request
+    return this.call('QX404CorrectImageSync', [full(imagePath), full(calibPath), full(jsonPath), QUALITY], MINUTE)
+  }
   QX404MeasureLOCALSync = ({ measurePath, localIrTxtPath }: Record<'measurePath' | 'localIrTxtPath', string>) =>
-    this.request('QX404MeasureLOCALSync', [full(measurePath), full(localIrTxtPath)], 30 * SECONDS)
+    this.call('QX404MeasureLOCALSync', [full(measurePath), full(localIrTxtPath)], 30 * SECONDS)
 
   /** One entry for all commands by name; a name that nobody serves answers nothing. */
-  qcmHandle = async (command: string, args: KitCommand): Promise<any> => {
-    const path = (name: string) => args.paths?.find(({ attributeName }) => attributeName === name)?.value ?? ''
+  qcmHandle = async <Name extends keyof Commands>(
+    command: Name,
+    request: Parameters<Commands[Name]>[0],
+  ): Promise<ReturnType<Commands[Name]>> => {
+    const { paths, settingType: type, WorkingType: workingType, motionVersion } = request as Record<string, any>
+    const path = (name: string) =>
+      (paths as NamedPaths['paths']).find(({ attributeName }) => attributeName === name)?.value ?? ''
+    let answer: Promise<unknown> | undefined
     if (command === 'svgsJsonToPngSync')
-      return this.svgJsonToPng({ svgJsonPath: path('jsonPath'), pngDir: path('pngDir') })
-    if (command === 'GCodeTimeEstimateSync') {
-      const { settingType: type, WorkingType: workingType, motionVersion } = args
-      return this.estimatedTime({ inputDir: path('gcodePath'), type, workingType, motionVersion })
-    }
-    return FORWARDED.includes(command) ? this.request(command, [args], MINUTE) : undefined
+      answer = this.svgJsonToPng({ svgJsonPath: path('jsonPath'), pngDir: path('pngDir') })
+    else if (command === 'GCodeTimeEstimateSync')
+      answer = this.estimatedTime({ inputDir: path('gcodePath'), type, workingType, motionVersion })
+    else if ((FORWARDED as readonly string[]).includes(command)) answer = this.request(command, [request], MINUTE)
+    return (await answer) as ReturnType<Commands[Name]>
   }
 }

@@ -1,4 +1,5 @@
 import type { AppContext as ViewContext } from 'vue'
+import type { WasmKitService } from '@/app/services/wasm-kit'
 import type { AnyViewModel } from '@/app/view-model/view-model-store'
 import type { MachineAddressInfo } from './types'
 
@@ -102,7 +103,7 @@ export interface DeviceContext {
   readonly messageEventNames: Record<string, string>
   readonly commonEventNames: Record<string, string>
   /** The algorithm kit. */
-  readonly qcm: any
+  readonly qcm: WasmKitService
   readonly appDataPath: string
   readonly fs: any
   readonly fileHelper: any

@@ -1,5 +1,6 @@
 import { PROCESSING_MODE, WalkBorder } from '@/common/enums'
 import type { DeviceExt } from '../core/device-ext'
+import type { DeviceContext } from '../core/host-types'
 import { DataParser } from './data-parser'
 import { gcodeNote } from './gcode-note'
 import { CYLINDER_FILE, SURFACE_FILE, Surfaces } from './surfaces'
@@ -39,7 +40,7 @@ export class BaseGcodeBuilder {
     this.surfaces = new Surfaces(ext)
   }
 
-  protected get qcm(): any {
+  protected get qcm(): DeviceContext['qcm'] {
     return this.ext.deviceContext.qcm
   }
   protected get parser(): DataParser {

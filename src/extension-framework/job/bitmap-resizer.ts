@@ -1,3 +1,5 @@
+import type { DeviceContext } from '../core/host-types'
+
 export interface BitmapRequest {
   bitmapMode?: string
   /** File of raw RGBA pixels. */
@@ -13,7 +15,7 @@ export interface BitmapRequest {
 const THRESHOLD = 127
 
 /** Turns exported pixels into the job's picture; the pixels never pass through the page. */
-export async function resizeBitmap(kit: any, request: BitmapRequest): Promise<string> {
+export async function resizeBitmap(kit: DeviceContext['qcm'], request: BitmapRequest): Promise<string> {
   const { bitmapMode = 'grayscale', extraPath, notResize, oWidth, oHeight, destWidth, destHeight, output } = request
   if (notResize && output) return kit.bitmap_BytesArrayToImg(output, extraPath, oWidth, oHeight)
   const alphaFile = `${extraPath}_alpha`

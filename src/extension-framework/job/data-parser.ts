@@ -1,5 +1,6 @@
 import PQueue from 'p-queue'
 import { PROCESSING_TYPE, WalkBorder } from '@/common/enums'
+import type { DeviceContext } from '../core/host-types'
 import { resizeBitmap } from './bitmap-resizer'
 import { BoundsBox } from './bounds-box'
 import { groupElements, type CanvasDataItem, type ElementGroup } from './grouping'
@@ -20,7 +21,7 @@ export interface ParserHost {
   /** Names the files of the job that is being made. */
   taskManager: any
   /** The algorithm kit. */
-  qcm: any
+  qcm: DeviceContext['qcm']
   fileHelper: any
 }
 

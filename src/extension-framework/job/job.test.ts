@@ -51,7 +51,11 @@ const entry = (processingType: string, params: object) => ({
 test('a job of lines, a filled shape and a photo becomes files that burn', async () => {
   const folder = join(root, 'originalData')
   mkdirSync(folder)
-  const parser = new DataParser({ fileHelper, qcm: kit, taskManager: { tempTask: { originalDataPath: folder } } })
+  const parser = new DataParser({
+    fileHelper,
+    qcm: kit as never,
+    taskManager: { tempTask: { originalDataPath: folder } },
+  })
   writeFileSync(
     join(root, 'raw'),
     new Uint8Array(20 * 20 * 4).fill(255).map((_, i) => (i % 4 === 3 ? 255 : 60)),

@@ -1,4 +1,5 @@
 import { CYL_CURVE_VIEW_FILES } from '@/common/enums'
+import type { DeviceContext } from '../core/host-types'
 import type { DeviceExt } from '../core/device-ext'
 
 /** A point that the machine has measured, in millimetres. */
@@ -32,7 +33,7 @@ const backwards = (grid: Point[][]): Point[] => grid.toReversed().flatMap((row) 
 export class Surfaces {
   constructor(private readonly ext: DeviceExt) {}
 
-  private get kit(): any {
+  private get kit(): DeviceContext['qcm'] {
     return this.ext.deviceContext.qcm
   }
 

@@ -278,7 +278,7 @@ test('a job that is still being made leaves nothing in the next one', async () =
   const { processing, deviceContext } = ext
   const { qcm } = deviceContext
   const { genGCode } = qcm
-  let finish: ((reply: object) => void) | undefined
+  let finish: ((reply: { code: number }) => void) | undefined
   qcm.genGCode = () => new Promise((resolve) => (finish = resolve))
   // It is done just when it is to be ended.
   qcm.killGcodeGenerate = async () => finish?.({ code: 0 })
