@@ -1,13 +1,18 @@
 import type { Point } from '@/geometry/points'
 
+/** Heavier points draw the curve nearer; circles are stored so. */
+export interface ControlPoint extends Point {
+  weight?: number
+}
+
 /** The point of a B-spline at a knot value, or nothing when the spline is not complete. */
-export function splinePoint(points: readonly Point[], degree: number, knots: readonly number[], t: number) {
+function splinePoint(points: readonly ControlPoint[], degree: number, knots: readonly number[], t: number) {
   const count = points.length
   if (degree < 1 || degree >= count || knots.length !== count + degree + 1) return undefined
   if (!(t >= knots[degree] && t <= knots[count])) return undefined
   let span = degree
   while (span < count - 1 && t >= knots[span + 1]) span++
-  const near = points.slice(span - degree, span + 1).map(({ x, y }) => ({ x, y }))
+  const near = points.slice(span - degree, span + 1).map(({ x, y, weight: w = 1 }) => ({ x: x * w, y: y * w, w }))
   for (let level = 1; level <= degree; level++)
     for (let i = degree; i >= level; i--) {
       const left = knots[span - degree + i]
@@ -15,8 +20,10 @@ export function splinePoint(points: readonly Point[], degree: number, knots: rea
       const share = width ? (t - left) / width : 0
       near[i].x = (1 - share) * near[i - 1].x + share * near[i].x
       near[i].y = (1 - share) * near[i - 1].y + share * near[i].y
+      near[i].w = (1 - share) * near[i - 1].w + share * near[i].w
     }
-  return near[degree]
+  const { x, y, w } = near[degree]
+  return { x: x / w, y: y / w }
 }
 
 const MANY_POINTS = 500
@@ -24,7 +31,7 @@ const MOST_KNOTS = 1500
 
 /** Points along a B-spline: `samples` steps from each knot to the next. */
 export function interpolateBSpline(
-  points: readonly Point[],
+  points: readonly ControlPoint[],
   degree: number,
   knots: readonly number[],
   samples: number,
@@ -44,8 +51,8 @@ export function interpolateBSpline(
 }
 
 /** Some programs repeat points without giving them knots. */
-function withoutRepeats(points: readonly Point[], knots: readonly number[]) {
-  const kept: Point[] = []
+function withoutRepeats(points: readonly ControlPoint[], knots: readonly number[]) {
+  const kept: ControlPoint[] = []
   const keptKnots: number[] = []
   let last: Point = { x: 0, y: 0 }
   points.forEach((point, i) => {

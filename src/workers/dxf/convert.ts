@@ -1,6 +1,7 @@
-import { Helper } from 'dxf'
+import { Helper, type DxfEntity } from 'dxf'
 import { closePaths } from '../algorithms/close-paths'
-import { DxfToSvgConverter } from './dxf-to-svg'
+import { DxfToSvgConverter, MOST_COPIES } from './dxf-to-svg'
+import { turnToFront } from './from-behind'
 import { readInput, type ConvertedDxf, type DxfInput, type PreprocessedDxf } from './types'
 import { unitSize } from './units'
 
@@ -18,22 +19,47 @@ export async function preprocessDxf(input: DxfInput): Promise<PreprocessedDxf> {
   return { svg: svgStr, res: closePaths(svgStr, readInput(input).precision / unitScale), unitScale }
 }
 
-/** The reader would follow a block into itself for ever, and takes no account of where a block inside one begins. */
-function mendBlocks({ parsed: { blocks } }: Helper): void {
+/**
+ * The reader would follow a block into itself for ever and repeat it as often as a file asks. It takes no account of
+ * where a block inside one begins, nor of all that is mirrored.
+ */
+function mendBlocks({ parsed: { blocks, entities } }: Helper): void {
   const byName = new Map(blocks.map((block) => [block.name, block]))
-  const done = new Set<string>()
-  const mend = (name: string, around: readonly string[]) => {
-    const block = byName.get(name)
-    if (!block || done.has(name)) return
-    const path = [...around, name]
-    block.entities = block.entities.filter(({ type, block: inner = '' }) => type !== 'INSERT' || !path.includes(inner))
-    for (const entity of block.entities) {
-      if (entity.type !== 'INSERT') continue
-      mend(entity.block!, path)
-      entity.x = (entity.x ?? 0) - (block.x ?? 0)
-      entity.y = (entity.y ?? 0) - (block.y ?? 0)
+  /** Entities that each block draws. */
+  const sizes = new Map<string, number>()
+  const mendAll = (
+    all: DxfEntity[],
+    path: readonly string[],
+    { x: left = 0, y: top = 0 }: { x?: number; y?: number },
+  ) => {
+    let size = 0
+    for (const entity of all) {
+      const isMirrored = (entity.extrusionZ ?? 1) < 0
+      if (entity.type !== 'INSERT') {
+        if (isMirrored) turnToFront(entity).extrusionZ = 1
+        size++
+        continue
+      }
+      entity.x = (entity.x ?? 0) - (isMirrored ? -left : left)
+      entity.y = (entity.y ?? 0) - top
+      const copies = Math.max(1, entity.rowCount || 1) * Math.max(1, entity.columnCount || 1)
+      size += (1 + mend(entity.block!, path)) * copies
     }
-    done.add(name)
+    return size
+  }
+  const mend = (name: string, around: readonly string[]): number => {
+    const block = byName.get(name)
+    if (!block) return 0
+    if (!sizes.has(name)) {
+      const path = [...around, name]
+      block.entities = block.entities.filter(
+        ({ type, block: inner = '' }) => type !== 'INSERT' || !path.includes(inner),
+      )
+      sizes.set(name, mendAll(block.entities, path, block))
+    }
+    return sizes.get(name)!
   }
   for (const { name } of blocks) mend(name, [])
+  const copies = mendAll(entities, [], {}) - entities.length
+  if (copies > MOST_COPIES) throw new Error('The drawing repeats its blocks too often')
 }

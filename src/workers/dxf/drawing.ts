@@ -1,5 +1,7 @@
 import DxfParser from 'dxf-parser'
 import type { Point } from '@/geometry/points'
+import type { ControlPoint } from './b-spline'
+import { turnToFront } from './from-behind'
 import { readHatch, type Group, type HatchEdge } from './hatch'
 
 interface Vertex extends Point {
@@ -23,17 +25,15 @@ interface Turn {
   /** Radians. */
   startAngle: number
   endAngle: number
-  /** -1 when the drawing is seen from behind. */
-  extrusionDirectionZ?: number
 }
 
 export type Line = EntityBase & { type: 'LINE'; vertices: Point[] }
 export type Polyline = EntityBase & Closable & { type: 'LWPOLYLINE' | 'POLYLINE'; vertices: Vertex[] }
 export type Arc = EntityBase & Turn & { type: 'ARC'; radius: number }
-export type Circle = EntityBase & { type: 'CIRCLE'; center: Point; radius: number; directionZ?: number }
+export type Circle = EntityBase & { type: 'CIRCLE'; center: Point; radius: number }
 export type Ellipse = EntityBase & Turn & { type: 'ELLIPSE'; majorAxisEndPoint: Point; axisRatio: number }
 export type Spline = EntityBase &
-  Closable & { type: 'SPLINE'; controlPoints?: Point[]; knotValues?: number[]; degreeOfSplineCurve: number }
+  Closable & { type: 'SPLINE'; controlPoints?: ControlPoint[]; knotValues?: number[]; degreeOfSplineCurve: number }
 export type Solid = EntityBase & { type: 'SOLID'; points: Point[] }
 export type Hatch = EntityBase & { type: 'HATCH'; paths: HatchEdge[][] }
 export type Insert = EntityBase & {
@@ -44,6 +44,13 @@ export type Insert = EntityBase & {
   rotation?: number
   xScale?: number
   yScale?: number
+  /** Copies in rows and columns. */
+  rowCount?: number
+  columnCount?: number
+  rowSpacing?: number
+  columnSpacing?: number
+  /** Placed as seen from behind. */
+  isMirrored?: boolean
 }
 export type Entity = Line | Polyline | Arc | Circle | Ellipse | Spline | Solid | Hatch | Insert
 
@@ -69,31 +76,38 @@ interface Scanner {
 }
 interface EntityHandler {
   ForEntityName: string
-  parseEntity(scanner: Scanner, first: Group): object
+  parseEntity(scanner: Scanner, first: Group): any
 }
 
 /** Reads a drawing's text. Throws when it is none. */
 export function readDrawing(text: string): Drawing {
   const parser = new DxfParser()
   const handlers = parser['_entityHandlers'] as Record<string, EntityHandler>
-  const { CIRCLE, ELLIPSE, POINT } = handlers
-  const normal = (groups: Group[]) => groups.find(({ code }) => code === 230)?.value
-  handlers.CIRCLE = extend(CIRCLE, (groups) => ({ directionZ: normal(groups) }))
-  handlers.ELLIPSE = extend(ELLIPSE, (groups) => ({ extrusionDirectionZ: normal(groups) }))
+  const isFromBehind = (groups: Group[]) => groups.some(({ code, value }) => code === 230 && value < 0)
   // The parser knows no hatches; what all entities have in common it reads as for a point.
-  handlers.HATCH = extend(POINT, (groups) => ({ paths: readHatch(groups) }))
+  handlers.HATCH = extend(handlers.POINT, (hatch, groups) => ({ ...hatch, paths: readHatch(groups) }))
+  handlers.SPLINE = extend(handlers.SPLINE, withWeights)
+  handlers.INSERT = extend(handlers.INSERT, (insert, groups) => ({ ...insert, isMirrored: isFromBehind(groups) }))
+  for (const type of ['CIRCLE', 'ARC', 'ELLIPSE', 'LWPOLYLINE', 'POLYLINE', 'SOLID', 'HATCH'])
+    handlers[type] = extend(handlers[type], (entity, groups) => (isFromBehind(groups) ? turnToFront(entity) : entity))
   return (parser.parseSync(text) ?? {}) as unknown as Drawing
 }
 
+function withWeights(spline: Spline, groups: Group[]): Spline {
+  const weights = groups.filter(({ code }) => code === 41)
+  const controlPoints = spline.controlPoints?.map((point, i) => ({ ...point, weight: weights[i]?.value || 1 }))
+  return { ...spline, controlPoints }
+}
+
 /** Lets a handler read an entity, and adds what it leaves out. */
-function extend(handler: EntityHandler, read: (groups: Group[]) => object): EntityHandler {
+function extend(handler: EntityHandler, complete: (entity: any, groups: Group[]) => object): EntityHandler {
   return {
     ...handler,
     parseEntity(scanner, first) {
       const groups: Group[] = []
       for (let group = scanner.next(); group.code !== 0; group = scanner.next()) groups.push(group)
       scanner.rewind(groups.length + 1)
-      return { ...handler.parseEntity(scanner, first), ...read(groups) }
+      return complete(handler.parseEntity(scanner, first), groups)
     },
   }
 }

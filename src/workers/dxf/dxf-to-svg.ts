@@ -4,6 +4,7 @@ import { interpolateBSpline } from './b-spline'
 import {
   readDrawing,
   type Arc,
+  type Block,
   type Circle,
   type Drawing,
   type Ellipse,
@@ -23,6 +24,8 @@ const TURN = 2 * Math.PI
 const DEGREES = 180 / Math.PI
 /** Blocks in blocks beyond this are a drawing at fault. */
 const DEEPEST_BLOCK = 32
+/** A small file can ask for 30,000 rows and columns. */
+export const MOST_COPIES = 100_000
 
 const fixed = (value: number) => value.toFixed(5)
 const at = ({ x, y }: Point) => `${fixed(x)} ${fixed(y)}`
@@ -36,6 +39,8 @@ export class DxfToSvgConverter {
   private drawing: Drawing = {}
   /** Names of the blocks that are being drawn, the outermost first. */
   private readonly inside: string[] = []
+  /** Entities drawn by blocks. */
+  private copies = 0
   private minX = Infinity
   private minY = Infinity
   private maxX = -Infinity
@@ -62,7 +67,13 @@ export class DxfToSvgConverter {
     )
   }
 
+  private countCopies(count: number): void {
+    this.copies += count
+    if (this.copies > MOST_COPIES) throw new Error('The drawing repeats its blocks too often')
+  }
+
   private convertEntity(entity: Entity): string {
+    if (this.inside.length) this.countCopies(1)
     switch (entity.type) {
       case 'LINE':
         return entity.vertices.length < 2 ? '' : this.stroke(entity, this.linePath(entity.vertices.slice(0, 2)))
@@ -142,27 +153,24 @@ export class DxfToSvgConverter {
     return isClosed && d ? `${d} z` : d
   }
 
-  private arcPath({ center, radius, startAngle, endAngle, extrusionDirectionZ }: Arc): string {
-    const z = extrusionDirectionZ || 1
+  private arcPath({ center, radius, startAngle, endAngle }: Arc): string {
     const place = (angle: number) => ({
-      x: (center.x + radius * Math.cos(angle)) * z,
+      x: center.x + radius * Math.cos(angle),
       y: center.y + radius * Math.sin(angle),
     })
     const length = (((endAngle - startAngle) % TURN) + TURN) % TURN
     // An arc that ends where it begins is a whole circle; a single arc command would draw nothing.
-    if (length < 1e-9) return this.circlePath({ center, radius, directionZ: extrusionDirectionZ })
+    if (length < 1e-9) return this.circlePath({ center, radius })
     const [start, end] = [place(startAngle), place(endAngle)]
     this.include(start)
     this.include(end)
     const large = length > Math.PI ? 1 : 0
-    const sweep = z < 0 ? 0 : 1
-    return `M ${at(start)} ${arcTo({ rx: radius, ry: radius, rotation: 0, large, sweep }, end)}`
+    return `M ${at(start)} ${arcTo({ rx: radius, ry: radius, rotation: 0, large, sweep: 1 }, end)}`
   }
 
-  private circlePath({ center, radius: r, directionZ }: Pick<Circle, 'center' | 'radius' | 'directionZ'>): string {
-    const x = center.x * (directionZ || 1)
-    this.include({ x, y: center.y })
-    return `M${x - r} ${center.y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0z`
+  private circlePath({ center, radius: r }: Pick<Circle, 'center' | 'radius'>): string {
+    this.include(center)
+    return `M${center.x - r} ${center.y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0z`
   }
 
   private splinePath({ controlPoints = [], knotValues = [], degreeOfSplineCurve, closed, shape }: Spline): string {
@@ -171,9 +179,7 @@ export class DxfToSvgConverter {
   }
 
   private convertEllipse(ellipse: Ellipse): string {
-    const { center, majorAxisEndPoint: axis, axisRatio, extrusionDirectionZ } = ellipse
-    let { startAngle = 0, endAngle = TURN } = ellipse
-    if (extrusionDirectionZ === -1) [startAngle, endAngle] = [(TURN - endAngle) % TURN, (TURN - startAngle) % TURN]
+    const { center, majorAxisEndPoint: axis, axisRatio, startAngle = 0, endAngle = TURN } = ellipse
     const rx = pointDistance(axis, { x: 0, y: 0 })
     const ry = axisRatio * rx
     const turn = Math.atan2(axis.y, axis.x)
@@ -238,24 +244,39 @@ export class DxfToSvgConverter {
     return points.slice(1).map((point) => `L${at(point)}`)
   }
 
-  private convertInsert({ name, position, rotation, xScale, yScale }: Insert): string {
+  private convertInsert(insert: Insert): string {
+    const { name, rowCount, columnCount } = insert
     const block = this.drawing.blocks?.[name]
     if (!block || this.inside.includes(name) || this.inside.length >= DEEPEST_BLOCK) {
       console.warn(`block ${name} is ${block ? 'part of itself' : 'missing'}`)
       return ''
     }
+    const before = this.copies
     this.inside.push(name)
     const body = (block.entities ?? []).map((entity) => this.convertEntity(entity)).join('')
     this.inside.pop()
     if (!body) return ''
-    if (!position) return `<g>${body}</g>`
-    const steps = [`translate(${fixed(position.x)}, ${fixed(position.y)})`]
-    if (rotation) steps.push(`rotate(${rotation},0,0)`)
-    if (xScale || yScale) steps.push(`scale(${xScale || 1},${yScale || 1})`)
-    const { x = 0, y = 0 } = block.position ?? {}
-    if (x || y) steps.push(`translate(${-x},${-y})`)
-    return `<g transform="${steps.join(' ')}">${body}</g>`
+    const rows = Math.max(1, rowCount || 1)
+    const columns = Math.max(1, columnCount || 1)
+    this.countCopies((this.copies - before) * (rows * columns - 1))
+    let copies = ''
+    for (let row = 0; row < rows; row++)
+      for (let column = 0; column < columns; column++)
+        copies += `<g transform="${placeOf(insert, block, row, column)}">${body}</g>`
+    return copies
   }
+}
+
+/** The distances between copies turn with the block, but don't grow with it. */
+function placeOf(insert: Insert, { position: base }: Block, row: number, column: number): string {
+  const { position, rotation, xScale, yScale, rowSpacing = 0, columnSpacing = 0, isMirrored } = insert
+  const steps = isMirrored ? ['scale(-1,1)'] : []
+  if (position) steps.push(`translate(${fixed(position.x)}, ${fixed(position.y)})`)
+  if (rotation) steps.push(`rotate(${rotation},0,0)`)
+  if (row || column) steps.push(`translate(${column * columnSpacing},${row * rowSpacing})`)
+  if (xScale || yScale) steps.push(`scale(${xScale || 1},${yScale || 1})`)
+  if (base?.x || base?.y) steps.push(`translate(${-base.x},${-base.y})`)
+  return steps.join(' ')
 }
 
 const arcTo = ({ rx, ry, rotation, large, sweep }: ArcShape, end: Point) =>
@@ -263,7 +284,7 @@ const arcTo = ({ rx, ry, rotation, large, sweep }: ArcShape, end: Point) =>
 
 /** Whether the control points are those of cubic curves, one after the other. */
 function isBezier({ controlPoints, knotValues, degree }: SplineEdge): boolean {
-  if (degree !== 3 || (controlPoints.length - 1) % 3) return false
+  if (degree !== 3 || (controlPoints.length - 1) % 3 || controlPoints.some(({ weight }) => weight !== 1)) return false
   const inner = knotValues.slice(4, -4)
   return inner.every((knot, i) => knot === inner[i - (i % 3)])
 }

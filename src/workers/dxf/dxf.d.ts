@@ -1,4 +1,16 @@
 declare module 'dxf' {
+  export interface DxfEntity {
+    type: string
+    x?: number
+    y?: number
+    /** -1 when it is stored as seen from behind. */
+    extrusionZ?: number
+    /** Of an insertion. */
+    block?: string
+    rowCount?: number
+    columnCount?: number
+  }
+
   /** A reader that draws by itself. */
   export class Helper {
     constructor(text: string)
@@ -8,9 +20,9 @@ declare module 'dxf' {
         name: string
         x?: number
         y?: number
-        entities: { type: string; block?: string; x?: number; y?: number }[]
+        entities: DxfEntity[]
       }[]
-      entities: { type: string; block?: string }[]
+      entities: DxfEntity[]
     }
     toSVG(): string
   }

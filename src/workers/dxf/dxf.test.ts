@@ -41,6 +41,13 @@ describe('drawings', () => {
     expect(await size()).toEqual(['0mm', '0mm', 'translate(0,0) scale(25.4,-25.4)'])
   })
 
+  test('what asks for endless copies of a block is refused', async () => {
+    const hole = ['CIRCLE', 10, 0, 20, 0, 40, 1]
+    const text = drawing({ blocks: { hole: [0, 0, hole] }, entities: [['INSERT', 2, 'hole', 70, 30_000, 71, 30_000]] })
+    for (const parser of ['old', 'new'] as const)
+      await expect(convertDxfToSvg({ text, options: { parser } })).rejects.toThrow('too often')
+  })
+
   test('what is no drawing gives nothing', async () => {
     expect(await preprocessDxf('no drawing')).toEqual({ svg: '', res: '', unitScale: 1 })
   })

@@ -1,5 +1,6 @@
 import type { Point } from '@/geometry/points'
 import { bulgeArc, type ArcShape } from './arc'
+import type { ControlPoint } from './b-spline'
 
 /** One number or text of a drawing file and the code that tells what it is. */
 export interface Group {
@@ -14,7 +15,7 @@ export interface LineEdge {
 }
 
 export interface SplineEdge {
-  controlPoints: Point[]
+  controlPoints: ControlPoint[]
   knotValues: number[]
   degree: number
 }
@@ -81,11 +82,7 @@ const READERS: Record<number, (reader: GroupReader) => HatchEdge[]> = {
     const knots = reader.take(95)
     const points = reader.take(96)
     const knotValues = Array.from({ length: knots }, () => reader.take(40))
-    const controlPoints = Array.from({ length: points }, () => {
-      const point = reader.point(10)
-      reader.take(42)
-      return point
-    })
+    const controlPoints = Array.from({ length: points }, () => ({ ...reader.point(10), weight: reader.take(42) || 1 }))
     return [{ controlPoints, knotValues, degree }]
   },
 }
