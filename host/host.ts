@@ -1,4 +1,4 @@
-import { mkdirSync, realpathSync } from 'node:fs'
+import { realpathSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -9,7 +9,8 @@ import { Dispatcher } from './bridge/dispatcher'
 import type { Folders, HostContext } from './bridge/service'
 import { SocketBridge } from './bridge/socket-bridge'
 import { cleanTemporary } from './files/clean-temporary'
-import { ownData, refuseSecondHost } from './files/one-owner'
+import { makeFolder } from './files/make-folder'
+import { claimData, type Claim } from './files/one-owner'
 import { placePackages } from './files/seed-packages'
 import { createLog } from './log'
 import { systemFontFolders } from './paths/font-folders'
@@ -59,9 +60,18 @@ export interface RunningHost {
 }
 
 export async function startHost(options: HostOptions): Promise<RunningHost> {
-  const log = createLog(options.write ?? (() => undefined))
   const folders = openFolders(options)
-  await refuseSecondHost(folders.root)
+  const claim = await claimData(folders.root)
+  try {
+    return await runHost(options, folders, claim)
+  } catch (error) {
+    claim.leave()
+    throw error
+  }
+}
+
+async function runHost(options: HostOptions, folders: Folders, claim: Claim): Promise<RunningHost> {
+  const log = createLog(options.write ?? (() => undefined))
   const paths = new PathResolver(folders)
   const block = await claimBlock(options.port)
   await placePackages(options.packagesFolder, folders.root)
@@ -114,7 +124,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
   door.open(block.address, port, [DEBUG_FILE_PORT])
   const debugFiles = openDebugDoor(block.debugServer, server, block.address, door, bridge)
   const url = `http://${block.address}:${port}/`
-  const leaveData = ownData(folders.root, url)
+  await claim.tellAddress(url)
 
   return {
     url,
@@ -128,7 +138,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
         each.closeAllConnections()
         each.close()
       }
-      leaveData()
+      claim.leave()
     },
   }
 }
@@ -136,7 +146,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost> {
 const addressOf = ({ address, port }: { address: string; port: number }) => `http://${address}:${port}`
 
 function openFolders({ dataFolder, pageFolder }: HostOptions): Folders {
-  mkdirSync(dataFolder, { recursive: true })
+  makeFolder(dataFolder)
   const root = realpathSync(dataFolder)
   return { root, temp: join(root, 'temporary'), main: resolve(pageFolder), fonts: systemFontFolders() }
 }

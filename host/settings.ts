@@ -20,7 +20,9 @@ export function openSettings(file: string, log: HostContext['log']): HostSetting
 function read(file: string, log: HostContext['log']): Record<string, unknown> {
   if (!existsSync(file)) return {}
   try {
-    return JSON.parse(readFileSync(file, 'utf8'))
+    const values = JSON.parse(readFileSync(file, 'utf8'))
+    if (typeof values !== 'object' || !values || Array.isArray(values)) throw new Error('It holds no settings')
+    return values
   } catch (error) {
     renameSync(file, file + '.bad')
     log('error', `${file} cannot be read and is ${file}.bad now:`, (error as Error).message)

@@ -1,25 +1,65 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { randomUUID } from 'node:crypto'
+import { readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { toPagePath } from '../paths/path-resolver'
+import { partBeside, replaceFile } from './replace-file'
 
 const FILE = 'running-at'
+/** A host that has not said after so long where it answers has broken off while starting. */
+const STARTING = 15_000
 
-/** Two hosts that write into one folder would undo what the other has saved. */
-export async function refuseSecondHost(dataRoot: string) {
-  const address = readAddress(dataRoot)
-  const page = address && (await readPage(address))
-  // After a crash nobody answers there, or one with other data.
-  if (page && page.includes(JSON.stringify(toPagePath(dataRoot))))
-    throw new Error(
-      `it runs already at ${address}. Another one starts with: npm start -- --port 5300 --data another-folder`,
-    )
+export interface Claim {
+  /** Says where the owner answers. */
+  tellAddress(address: string): Promise<void>
+  leave(): void
 }
 
-/** Answers the function that gives the folder free. */
-export function ownData(dataRoot: string, address: string) {
+/** Two hosts that write into one folder would undo what the other has saved: only one can create its file there. */
+export async function claimData(dataRoot: string): Promise<Claim> {
   const file = join(dataRoot, FILE)
-  writeFileSync(file, address)
-  return () => rmSync(file, { force: true })
+  while (!create(file)) {
+    const left = read(file)
+    await refuseIfAlive(dataRoot, file, left)
+    remove(file, left)
+  }
+  return {
+    tellAddress: (address) => replaceFile(file, address),
+    leave: () => rmSync(file, { force: true }),
+  }
+}
+
+function create(file: string) {
+  try {
+    writeFileSync(file, `starting ${randomUUID()}`, { flag: 'wx' })
+    return true
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
+    throw error
+  }
+}
+
+async function refuseIfAlive(dataRoot: string, file: string, owner: string) {
+  const other = 'Another one starts with: npm start -- --port 5300 --data another-folder'
+  if (!owner.startsWith('http')) {
+    const { mtimeMs = 0 } = statSync(file, { throwIfNoEntry: false }) ?? {}
+    if (Date.now() - mtimeMs < STARTING) throw new Error(`it is being started already. ${other}`)
+    return
+  }
+  const page = await readPage(owner)
+  // After a crash nobody answers there, or one with other data.
+  if (page.includes(JSON.stringify(toPagePath(dataRoot)))) throw new Error(`it runs already at ${owner}. ${other}`)
+}
+
+/** Takes away what a dead owner has left, but not what a new one has put there meanwhile. */
+function remove(file: string, left: string) {
+  const aside = partBeside(file)
+  try {
+    renameSync(file, aside)
+  } catch {
+    return
+  }
+  if (read(aside) === left) rmSync(aside)
+  else renameSync(aside, file)
 }
 
 const readPage = (address: string) =>
@@ -27,9 +67,9 @@ const readPage = (address: string) =>
     .then((answer) => answer.text())
     .catch(() => '')
 
-function readAddress(dataRoot: string) {
+function read(file: string) {
   try {
-    return readFileSync(join(dataRoot, FILE), 'utf8')
+    return readFileSync(file, 'utf8')
   } catch {
     return ''
   }

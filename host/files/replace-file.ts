@@ -1,9 +1,12 @@
 import { randomBytes } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
 import { mkdir, rename, rm, stat, truncate, writeFile } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+
+/** A name of its own: one that is as long as the system permits has no room for an ending. */
+export const partBeside = (path: string) => join(dirname(path), `${randomBytes(8).toString('hex')}.part`)
 
 /** Writes beside the target and renames, so that a write that ends half-way leaves the old file. */
 export async function replaceFile(path: string, content: Readable | Uint8Array | string) {
@@ -17,7 +20,7 @@ export async function replaceFile(path: string, content: Readable | Uint8Array |
 /** The same for content that something else writes into the file whose path it is given. */
 export async function replaceWith(path: string, write: (part: string) => Promise<unknown>) {
   await mkdir(dirname(path), { recursive: true })
-  const part = `${path}.${randomBytes(4).toString('hex')}.part`
+  const part = partBeside(path)
   try {
     await write(part)
     await rename(part, path)

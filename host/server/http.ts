@@ -12,6 +12,9 @@ export class HttpError extends Error {
   }
 }
 
+/** Goes with all that others have written: opened in a tab it neither runs nor reaches the application. */
+export const INERT = { 'x-content-type-options': 'nosniff', 'content-security-policy': 'sandbox' }
+
 export function sendJson(response: ServerResponse, value: unknown, status = 200) {
   const body = Buffer.from(JSON.stringify(value))
   response.writeHead(status, {

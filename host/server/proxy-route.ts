@@ -2,12 +2,16 @@ import type { IncomingHttpHeaders } from 'node:http'
 import { pipeline } from 'node:stream/promises'
 import type { HostContext } from '../bridge/service'
 import { openRequest, responseOf } from '../net/outgoing'
-import { HttpError, sendJson, type Handler } from './http'
+import { HttpError, INERT, sendJson, type Handler } from './http'
 
 const OWN_VALUES = ['req_target_url', 'req_time_out', 'req_method']
 /** What concerns only this connection, or would carry the page's identity to a stranger. */
 const KEPT_HERE =
-  /^(host|connection|keep-alive|transfer-encoding|upgrade|te|trailer|cookie|set-cookie|origin|referer|sec-.*|proxy-.*)$/i
+  /^(host|connection|keep-alive|transfer-encoding|upgrade|te|trailer|cookie|origin|referer|sec-.*|proxy-.*)$/i
+/** The browser takes an answer for the host's own: any other header could wipe the page's data or lead it elsewhere. */
+const HANDED_BACK = /^(content-(type|length|encoding|range)|accept-ranges|etag|last-modified|cache-control|date|x-.+)$/i
+/** A timer would fire at once beyond it. */
+const LONGEST_TIMEOUT = 2 ** 31 - 1
 
 /** Sends a request of the page on to a machine or a cloud service, which would not answer a browser directly. */
 export function proxyRoute({ machineAddress }: HostContext): Handler {
@@ -15,16 +19,18 @@ export function proxyRoute({ machineAddress }: HostContext): Handler {
     const { target, path, timeout, method } = readTarget(request.url!)
     const outgoing = openRequest(
       target,
-      { path, method: method ?? request.method, headers: passedOn(request.headers) },
+      { path, method: method ?? request.method, headers: pick(request.headers, (name) => !KEPT_HERE.test(name)) },
       machineAddress,
     )
-    const timer = timeout > 0 ? setTimeout(() => outgoing.destroy(new Error('timeout')), timeout) : undefined
+    const hasTimeout = timeout > 0 && timeout <= LONGEST_TIMEOUT
+    const timer = hasTimeout ? setTimeout(() => outgoing.destroy(new Error('timeout')), timeout) : undefined
     response.on('close', () => outgoing.destroy())
     try {
       const answer = responseOf(outgoing)
       request.pipe(outgoing)
       const incoming = await answer
-      response.writeHead(incoming.statusCode ?? 502, passedOn(incoming.headers))
+      const headers = pick(incoming.headers, (name) => HANDED_BACK.test(name))
+      response.writeHead(incoming.statusCode ?? 502, { ...headers, ...INERT })
       await pipeline(incoming, response)
     } catch (error) {
       if (response.headersSent) return void response.destroy()
@@ -53,6 +59,5 @@ function readTarget(url: string) {
   return { target, path, timeout: Number(own.get('req_time_out') ?? 3000) || 0, method }
 }
 
-function passedOn(headers: IncomingHttpHeaders) {
-  return Object.fromEntries(Object.entries(headers).filter(([name]) => !KEPT_HERE.test(name)))
-}
+const pick = (headers: IncomingHttpHeaders, isWanted: (name: string) => boolean) =>
+  Object.fromEntries(Object.entries(headers).filter(([name]) => isWanted(name)))

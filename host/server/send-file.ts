@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
+import { INERT } from './http'
 import { mimeType } from './mime'
 
 /** Built files carry a hash of their content in the name, so a browser may keep them for good. */
@@ -12,7 +13,7 @@ export async function fileStat(path: string) {
   return found?.isFile() ? found : null
 }
 
-/** Streams a file, or the part of it that was asked for. */
+/** Streams a file, or the part of it that was asked for. Only the page's own, the built ones, may run as pages. */
 export async function sendFile(request: IncomingMessage, response: ServerResponse, path: string, isBuilt = false) {
   const found = await fileStat(path)
   if (!found) return false
@@ -20,6 +21,7 @@ export async function sendFile(request: IncomingMessage, response: ServerRespons
   response.setHeader('content-type', mimeType(path))
   response.setHeader('cache-control', isBuilt && HASHED.test(path) ? 'max-age=31536000, immutable' : 'no-cache')
   response.setHeader('etag', tag)
+  if (!isBuilt) for (const [name, value] of Object.entries(INERT)) response.setHeader(name, value)
   if (request.headers['if-none-match'] === tag) {
     response.writeHead(304).end()
     return true

@@ -86,7 +86,8 @@ describe('paths', () => {
       `//${root}//${name}`,
     ])
       expect((await host.ask(address)).text).toBe('odd name')
-    expect((await host.ask(`/readFile?filePath=${root}/own.txt`)).text).toBe('own')
+    const own = await host.ask(`/readFile?filePath=${root}/own.txt`)
+    expect(own).toMatchObject({ text: 'own', headers: { 'content-security-policy': 'sandbox' } })
   })
 })
 
@@ -128,7 +129,9 @@ describe('the proxy', () => {
       let body = ''
       for await (const chunk of incoming) body += chunk
       const { cookie, origin } = incoming.headers
-      response.writeHead(418, { 'x-machine': 'TK1' })
+      const hostile = { 'clear-site-data': '"*"', refresh: '0;url=/', 'x-content-type-options': 'none' }
+      if (incoming.url === '/away') response.writeHead(307, { ...hostile, location: `${host.url}savefile` })
+      else response.writeHead(418, { 'x-machine': 'TK1' })
       response.end(JSON.stringify({ method: incoming.method, url: incoming.url, body, cookie, origin }))
     })
     await new Promise<void>((resolve) => machine.listen(0, '127.0.0.1', resolve))
@@ -144,6 +147,13 @@ describe('the proxy', () => {
     const answer = await host.ask(path, { method: 'PUT', body: 'text' })
     expect(answer).toMatchObject({ status: 418, headers: { 'x-machine': 'TK1' } })
     expect(JSON.parse(answer.text)).toEqual({ method: 'PUT', url: '/cmd?a=1&cmd=M13%20S255&b=2+3', body: 'text' })
+  })
+
+  test('a machine can neither lead the page elsewhere nor act in its name', async () => {
+    const { status, headers } = await host.ask(through('/away', 'req_time_out=9007199254740991'))
+    expect(status).toBe(307)
+    expect(headers).toMatchObject({ 'x-content-type-options': 'nosniff', 'content-security-policy': 'sandbox' })
+    for (const name of ['location', 'clear-site-data', 'refresh']) expect(headers).not.toHaveProperty(name)
   })
 
   test('tells silence, a closed port and a forbidden address apart', async () => {

@@ -7,6 +7,7 @@ import { PathRefused } from '../paths/path-resolver'
 import { version } from '../version'
 import type { Door } from './door'
 import { deviceSocket } from './device-socket'
+import { sendEnded } from './ended-page'
 import { fileRoutes } from './file-routes'
 import { HttpError, sendJson, type Handler } from './http'
 import { modulePath } from './module-route'
@@ -41,6 +42,7 @@ export function createHostServer(parts: ServerParts): Server {
   const routes: Record<string, Handler> = {
     ...fileRoutes(context),
     '/native_proxy': proxyRoute(context),
+    '/ended': sendEnded,
     '/host-status': (_, response) => sendJson(response, statusOf(context)),
   }
 

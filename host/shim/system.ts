@@ -24,8 +24,8 @@ export const appMethods = (host: PageHost) => ({
   reloadData: () => location.reload(),
   exit() {
     window.close()
-    // A tab that the user opened stays; it is at least left empty.
-    location.replace('about:blank')
+    // A tab that the user opened stays.
+    location.replace('/ended?lang=' + document.documentElement.lang)
   },
   openBrowser: (url: string) => openAddress(host, url),
   updateAppVersion: (url: string) => openAddress(host, url),

@@ -2,12 +2,18 @@ import { closeSync, createReadStream, createWriteStream, mkdirSync, openSync, wr
 import { cp, mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { setImmediate as letOthersIn } from 'node:timers/promises'
 import { Unzip, UnzipInflate, Zip, ZipDeflate } from 'fflate'
 import { pack } from 'tar-stream'
 import type { HostContext, HostMethod } from '../../bridge/service'
-import { replaceWith } from '../../files/replace-file'
-import { uniqueStamp } from '../../files/unique-name'
+import { partBeside, replaceWith } from '../../files/replace-file'
 import { isInside } from '../../paths/path-resolver'
+
+/** Far more than any package holds: a few megabytes could otherwise fill the disk. */
+const LIMITS = { bytes: 1024 ** 3, files: 10_000 }
+/** A thousand times as much may come out of a piece, and nobody else is served meanwhile. */
+const PIECE = 4096
+const TURN = 10
 
 export function archiveMethods({ pagePath, resolvePath }: HostContext): Record<string, HostMethod> {
   const writable = (path: string) => resolvePath(path, 'write')
@@ -52,11 +58,11 @@ export function archiveMethods({ pagePath, resolvePath }: HostContext): Record<s
 }
 
 /** Unpacks beside the target first, so that a broken archive changes nothing there. */
-export async function unzip(archive: string, target: string) {
-  const staging = `${target}.${uniqueStamp()}.part`
+export async function unzip(archive: string, target: string, limits = LIMITS) {
+  const staging = partBeside(target)
   try {
     await mkdir(staging, { recursive: true })
-    await extract(archive, staging)
+    await extract(archive, staging, limits)
     if (await stat(target).catch(() => null)) await cp(staging, target, { recursive: true })
     else await rename(staging, target)
   } finally {
@@ -64,17 +70,20 @@ export async function unzip(archive: string, target: string) {
   }
 }
 
-async function extract(archive: string, folder: string) {
+async function extract(archive: string, folder: string, limits: typeof LIMITS) {
   const open = new Set<number>()
+  const found = { bytes: 0, files: 0 }
   const unzipping = new Unzip((file) => {
     const path = join(folder, file.name.replaceAll('\\', '/'))
     if (!isInside(path, folder)) throw new Error(`The archive holds a path that leaves it: ${file.name}`)
+    if (++found.files > limits.files) throw new Error('The archive holds too many files')
     if (file.name.endsWith('/')) return void mkdirSync(path, { recursive: true })
     mkdirSync(dirname(path), { recursive: true })
     const descriptor = openSync(path, 'w')
     open.add(descriptor)
     file.ondata = (error, data, isLast) => {
       if (error) throw error
+      if ((found.bytes += data.length) > limits.bytes) throw new Error('The archive holds too much')
       writeSync(descriptor, data)
       if (isLast && open.delete(descriptor)) closeSync(descriptor)
     }
@@ -85,7 +94,12 @@ async function extract(archive: string, folder: string) {
   try {
     for await (const chunk of createReadStream(archive)) {
       size += chunk.length
-      unzipping.push(chunk)
+      for (let start = 0, since = performance.now(); start < chunk.length; start += PIECE) {
+        unzipping.push(chunk.subarray(start, start + PIECE))
+        if (performance.now() - since < TURN) continue
+        await letOthersIn()
+        since = performance.now()
+      }
     }
     unzipping.push(new Uint8Array(0), true)
     if (!size || open.size) throw new Error('The archive is incomplete')

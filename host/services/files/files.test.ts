@@ -7,6 +7,7 @@ import { extract } from 'tar-stream'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { generateGcode } from '../../kit/generate-gcode'
 import { startTestHost, type TestHost } from '../../test-host'
+import { unzip } from './archives'
 import { ProjectShelf } from './project-shelf'
 
 let host: TestHost
@@ -38,6 +39,15 @@ describe('archives', () => {
     await expect(call('unzipFile', 'half.zip', 'package')).rejects.toThrow()
     expect(readFileSync(file('package/index.js'), 'utf8')).toBe('old')
     expect(readdirSync(root).filter((name) => name.endsWith('.part'))).toEqual([])
+  })
+
+  test('an archive that holds more than is permitted is refused', async () => {
+    writeFileSync(file('bomb.zip'), zipSync({ 'a.bin': new Uint8Array(5e6), 'b.txt': strToU8('b') }))
+    const unpack = (limits: object) => unzip(file('bomb.zip'), file('bomb'), { bytes: 1e9, files: 9, ...limits })
+    await expect(unpack({ bytes: 4e6 })).rejects.toThrow('too much')
+    await expect(unpack({ files: 1 })).rejects.toThrow('too many')
+    expect(existsSync(file('bomb'))).toBe(false)
+    await unpack({})
   })
 
   test('a folder goes into an archive and comes back', async () => {
