@@ -1,4 +1,4 @@
-import { toMachine, type TransformRow } from '@/common/transform-row'
+import { toCanvas, toMachine, type TransformRow } from '@/common/transform-row'
 
 /** Turns canvas millimetres into whole micrometres on the machine's two axes. */
 export class Axes {
@@ -18,6 +18,11 @@ export class Axes {
 
   y(value: number): number {
     return Math.round(this.exactY(value)) || 0
+  }
+
+  /** Canvas millimetres of a place on the machine. */
+  toCanvas([x, y]: [number, number]): [number, number] {
+    return [toCanvas(this.rows[0], x / 1000), toCanvas(this.rows[1], y / 1000)]
   }
 
   exactX(value: number): number {

@@ -1,5 +1,8 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { PathData } from '@/geometry/path/path-data'
 import { meetingPoints } from '@/workers/algorithms/meeting-points'
+import { JobError, type JobElement } from './manifest'
 
 /** One line of the design, flat [x0, y0, x1, y1, ...]; a closed one ends at its start. */
 export interface Contour {
@@ -10,6 +13,13 @@ export interface Contour {
 const CHORD_ERROR = 0.02
 /** Ends closer than this belong together. */
 const JOIN_DISTANCE = 0.01
+
+/** All lines of an element; one without any is a fault of the job. */
+export function readLines({ id, filename }: JobElement, folder: string): Contour[] {
+  const contours = readContours(readFileSync(join(folder, filename), 'utf8'))
+  if (!contours.length) throw new JobError(`element ${id} has no line to burn`)
+  return contours
+}
 
 /** The lines of an element file: the `d` texts of its paths, already in canvas millimetres. */
 export function readContours(svg: string): Contour[] {

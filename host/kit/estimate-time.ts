@@ -28,8 +28,11 @@ class MotionClock implements ProgramListener {
   private directionX = 0
   private directionY = 0
   private entry = 0
+  /** The job's first line lies where the head is, wherever that may be. */
+  private startsHere = false
 
   comment(text: string): void {
+    if (commentRecord(text, 'startsAtHead')) this.startsHere = true
     const config = commentRecord<TimeConfig>(text, 'timeConfig')
     if (config) this.config = { ...this.config, ...config }
     const block = commentRecord<BlockConfig>(text, 'blockConfig')
@@ -38,7 +41,15 @@ class MotionClock implements ProgramListener {
     this.acceleration = !block || isVectorBlock(block) ? this.config.vectorAccel : this.config.bitmapAccel
   }
 
-  move(_rapid: boolean, x: number, y: number, _power: number, feed: number): void {
+  move(rapid: boolean, x: number, y: number, _power: number, feed: number): void {
+    if (this.startsHere) {
+      this.startsHere = rapid
+      if (rapid) {
+        this.x = x
+        this.y = y
+        return
+      }
+    }
     const dx = x - this.x
     const dy = y - this.y
     const length = dy ? Math.sqrt(dx * dx + dy * dy) : Math.abs(dx)

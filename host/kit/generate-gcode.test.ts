@@ -117,6 +117,31 @@ describe('lines', () => {
     )
   })
 
+  test.each([
+    ['a tag in two passes, its hole in one', ['tag1'], ['hole1'], 'hole1 tag1 tag1'],
+    ['two tags with swapped settings', ['tag1', 'hole2'], ['tag2', 'hole1'], 'hole2 hole2 tag2 hole1 tag1 tag1'],
+    ['tags that have nothing to do with each other', ['tag2', 'hole2'], ['tag1'], 'hole2 tag2 hole2 tag2 tag1'],
+  ])('no piece falls out before it is done: %s', async (_, twice, once, order) => {
+    const square = (left: number, top: number, size: number) => `M${left} ${top}h${size}v${size}h${-size}z`
+    const shapes: Record<string, string> = {
+      tag1: square(0, 0, 10),
+      hole1: square(4, 4, 2),
+      tag2: square(20, 0, 10),
+      hole2: square(24, 4, 2),
+    }
+    const cut = (id: string, names: string[]) => ({
+      ...{ ...base, id, filename: `${id}.svg`, planningMode: 'InsideFirst', head: vectorHead },
+      svg: svg(names.map((name) => shapes[name]).join('')),
+    })
+    const { text } = await burn([{ ...cut('a', twice), repeat: 2 }, cut('b', once)])
+    const burnt = [...text.matchAll(/^G0 X(\d+) Y(\d+)/gm)].map(([, x, y]) => {
+      const inTag = +x % 20
+      return (inTag > 0 && inTag < 10 && +y > 0 && +y < 10 ? 'hole' : 'tag') + (+x < 20 ? 1 : 2)
+    })
+    expect(burnt.join(' ')).toBe(order)
+    expect(text.match(/# VECTOR/g)).toHaveLength(order.startsWith('hole2 hole2 ') ? 3 : 2)
+  })
+
   test('tabs leave gaps at their power', async () => {
     const element = { ...base, id: 'a', filename: 'a.svg', head: '', svg: svg('M0 5L20 5') }
     const { picture } = await burn([{ ...element, tab_type: 'TabNum', tab_num: 2, tab_size: 1, tab_S: 0 }])
@@ -216,6 +241,22 @@ describe('pictures', () => {
     expect(difference(result.picture, (px, py) => (isDark(px, py) ? half : 0))).toBeLessThan(0.001)
   })
 
+  test('what lies apart is burnt nearest first, what overlaps as it was drawn', async () => {
+    await photo('n.png', () => 0, 20)
+    const drawn = [
+      { id: 'far', x: 30, y: 30 },
+      { id: 'first', x: 1, y: 1 },
+      { id: 'near', x: 8, y: 2 },
+      { id: 'overFar', x: 29, y: 29 },
+    ].map((place) => ({ ...picture, ...place, filename: 'n.png', cWidth: 2, cHeight: 2, head: `# ${place.id}\n` }))
+    const orderOf = async (params: JobParams) =>
+      [...(await burn(drawn, params)).text.matchAll(/^# (far|first|near|overFar)$/gm)].map(([, id]) => id)
+    expect(await orderOf({ imageComposite: 'smart', imagePlanning: 'default' })).toEqual([
+      ...['first', 'near', 'far', 'overFar'],
+    ])
+    expect(await orderOf({ imageComposite: 'separate', imagePlanning: 'default' })).toEqual(drawn.map(({ id }) => id))
+  })
+
   test.each([1, 0.5])('a filled shape burns at full power to its edge, axis factor %d', async (factor) => {
     const body = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="10 10 20 20" width="200" height="200"><path fill="#000" d="M20 10L30 30L10 30Z"/></svg>`
     writeFileSync(join(folder, 'svg-body.json'), JSON.stringify([{ f: body }]))
@@ -243,6 +284,17 @@ test('a job at fault leaves no program behind, not even the last one', async () 
     await expect(burn([{ ...base, id: 'a', filename: 'a.svg', head: '', ...fault }])).rejects.toThrow()
     expect(existsSync(join(folder, 'gcode.txt'))).toBe(false)
   }
+})
+
+test('the way to a job that begins where the head stands takes no time', async () => {
+  const element = { ...base, id: 'a', filename: 'a.svg', head: vectorHead, svg: svg('M300 300L310 300') }
+  await burn([element])
+  const program = join(folder, 'gcode.txt')
+  const whole = estimateTime(program)
+  await burn([{ ...element, head: `# startsAtHead=true\n${vectorHead}` }])
+  // 10 mm at 100 mm/s, and the ramps at 1000 mm/s².
+  expect(estimateTime(program)).toBeCloseTo(0.2)
+  expect(whole).toBeGreaterThan(8)
 })
 
 test('point files lie on the design and carry power as a share of the full one', async () => {

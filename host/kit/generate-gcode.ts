@@ -1,5 +1,6 @@
 import { renameSync, rmSync } from 'node:fs'
 import { Axes } from './axes'
+import { readLines } from './contours'
 import { GcodeWriter } from './gcode-writer'
 import { planSteps } from './job-order'
 import { isPicture, readManifest, type Manifest } from './manifest'
@@ -37,17 +38,16 @@ async function writeProgram(writer: GcodeWriter, manifest: Manifest, folder: str
   writer.text(head)
   // The preview reads this back to lay the toolpath on the design.
   if (params.transform) writer.text(`# transform=${JSON.stringify(params.transform)}\n`)
-  let place: [number, number] = [0, 0]
-  for (const { elements: together } of planSteps(elements, params)) {
+  const place = () => axes.toCanvas(writer.position)
+  for (const { elements: together, contours } of planSteps(elements, params, folder, place)) {
     const [first] = together
     const motion = isPicture(first)
       ? await RasterMotion.load(together, folder, axes)
-      : new VectorMotion(first, folder, axes, place)
+      : new VectorMotion(first, contours ?? readLines(first, folder), axes, place())
     writer.text(first.head ?? '')
     writer.beginBlock()
     for (let pass = 0; pass < Math.max(1, Math.round(first.repeat ?? 1)); pass++) motion.write(writer, pass)
     writer.text(first.tail ?? '')
-    place = motion instanceof VectorMotion ? motion.end : [first.x ?? 0, first.y ?? 0]
   }
   writer.text(tail)
 }

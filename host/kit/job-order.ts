@@ -1,35 +1,66 @@
+import type { Contour } from './contours'
+import { orderCuts } from './cut-order'
 import { isPicture, type JobElement, type JobParams } from './manifest'
 
-/** What is burnt in one go: one file of lines, or one or more pictures scanned together. */
+/** What is burnt in one go: lines of one file, or one or more pictures scanned together. */
 export interface Step {
   elements: JobElement[]
+  /** Lines that are read already; without them all lines of the file are meant. */
+  contours?: Contour[]
 }
 
-/** Layers first, then priority, then the order of the manifest; pictures as the plan for them says. */
-export function planSteps(elements: JobElement[], params: JobParams): Step[] {
+type Place = [x: number, y: number]
+
+/**
+ * Layers first, then priority, then the order of the manifest, or the shortest ways where the plan is left to us. Each
+ * step is chosen when it is asked for, from the place where the head then is.
+ */
+export function* planSteps(
+  elements: JobElement[],
+  params: JobParams,
+  folder: string,
+  place: () => Place,
+): Generator<Step> {
+  const isFree = params.imageComposite === 'smart' && params.imagePlanning === 'default'
+  for (const rank of ranksOf(elements)) {
+    const steps = stepsOfRank(rank, params, folder)
+    yield* isFree ? nearestFirst(steps, place) : steps
+  }
+}
+
+function ranksOf(elements: JobElement[]): JobElement[][] {
   const ranks = new Map<string, JobElement[]>()
   const rankOf = ({ layer_id, priority_id }: JobElement) => [layer_id ?? 1, priority_id ?? Infinity]
   for (const element of elements) {
     const key = rankOf(element).join()
     ranks.get(key)?.push(element) ?? ranks.set(key, [element])
   }
-  return [...ranks.values()]
-    .sort(([a], [b]) => {
-      const [layerA, priorityA] = rankOf(a)
-      const [layerB, priorityB] = rankOf(b)
-      return layerA - layerB || (priorityA === priorityB ? 0 : priorityA - priorityB)
-    })
-    .flatMap((rank) => stepsOfRank(rank, params))
+  return [...ranks.values()].sort(([a], [b]) => {
+    const [layerA, priorityA] = rankOf(a)
+    const [layerB, priorityB] = rankOf(b)
+    return layerA - layerB || (priorityA === priorityB ? 0 : priorityA - priorityB)
+  })
 }
 
-function stepsOfRank(elements: JobElement[], params: JobParams): Step[] {
+const isCut = (element: JobElement) => !isPicture(element) && element.planningMode === 'InsideFirst'
+
+function stepsOfRank(elements: JobElement[], params: JobParams, folder: string): Step[] {
   const pictures = orderPictures(elements.filter(isPicture), params.imagePlanning)
   const groups = groupPictures(pictures, params)
   const started = new Set<JobElement[]>()
-  // Pictures take the places that the manifest has for pictures, in their own order.
+  const cuts = elements.filter(isCut)
+  const parts: Step[] =
+    cuts.length > 1
+      ? orderCuts(cuts, folder).map(({ element, contours }) => ({ elements: [element], contours }))
+      : cuts.map((element) => ({ elements: [element] }))
+  // Pictures take the places that the manifest has for pictures, in their own order, and so do cuts.
   const places = pictures.values()
   const steps: Step[] = []
   for (const element of elements) {
+    if (isCut(element)) {
+      steps.push(...parts.splice(0, element === cuts.at(-1) ? parts.length : 1))
+      continue
+    }
     if (!isPicture(element)) {
       steps.push({ elements: [element] })
       continue
@@ -39,6 +70,56 @@ function stepsOfRank(elements: JobElement[], params: JobParams): Step[] {
     started.add(group)
   }
   return steps
+}
+
+interface Box {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+/** Goes on with what is nearest; only what lies over each other keeps its order. */
+function* nearestFirst(steps: Step[], place: () => Place): Generator<Step> {
+  const waiting = steps.map((step) => ({ step, box: boxOf(step.elements) }))
+  while (waiting.length) {
+    const [x, y] = place()
+    let best = 0
+    let shortest = Infinity
+    waiting.forEach(({ step, box }, i) => {
+      const way = wayTo(box, isPicture(step.elements[0]), x, y)
+      if (way >= shortest) return
+      for (let earlier = 0; earlier < i; earlier++) if (overlap(waiting[earlier].box, box)) return
+      best = i
+      shortest = way
+    })
+    yield waiting.splice(best, 1)[0].step
+  }
+}
+
+/** A picture is entered at its first line, lines wherever they are nearest. */
+const wayTo = ({ left, top, right, bottom }: Box, isPicture: boolean, x: number, y: number) =>
+  isPicture
+    ? Math.hypot(left - x, top - y)
+    : Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom))
+
+const overlap = (a: Box, b: Box) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
+
+/** Without a size an element may lie anywhere. */
+function boxOf(elements: JobElement[]): Box {
+  const boxes = elements.map((element): Box => {
+    const { x = 0, y = 0 } = element
+    const [width, height] = isPicture(element) ? [element.cWidth, element.cHeight] : [element.width, element.height]
+    return width != null && height != null
+      ? { left: x, top: y, right: x + width, bottom: y + height }
+      : { left: -Infinity, top: -Infinity, right: Infinity, bottom: Infinity }
+  })
+  return {
+    left: Math.min(...boxes.map(({ left }) => left)),
+    top: Math.min(...boxes.map(({ top }) => top)),
+    right: Math.max(...boxes.map(({ right }) => right)),
+    bottom: Math.max(...boxes.map(({ bottom }) => bottom)),
+  }
 }
 
 function orderPictures(pictures: JobElement[], planning?: string): JobElement[] {

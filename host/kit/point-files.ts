@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import type { TransformRow } from '@/common/transform-row'
+import { toCanvas, type TransformRow } from '@/common/transform-row'
 import { countLines } from './count-lines'
 import { commentRecord, isVectorBlock, readProgram, type BlockConfig, type ProgramListener } from './program-reader'
 
@@ -74,8 +74,8 @@ class PointWriter implements ProgramListener {
 
   move(rapid: boolean, machineX: number, machineY: number, power: number): void {
     const [rowX, rowY] = this.axes
-    const x = machineX / rowX.factor + rowX.offset
-    const y = machineY / rowY.factor + rowY.offset
+    const x = toCanvas(rowX, machineX)
+    const y = toCanvas(rowY, machineY)
     const { x: fromX, y: fromY, travelled } = this
     this.x = x
     this.y = y

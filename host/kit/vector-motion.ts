@@ -1,31 +1,21 @@
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Axes } from './axes'
-import { readContours, type Contour } from './contours'
+import type { Contour } from './contours'
 import { orderContours } from './contour-order'
 import type { GcodeWriter } from './gcode-writer'
-import { JobError, type JobElement } from './manifest'
+import type { JobElement } from './manifest'
 import { tabGaps, type Gap } from './tabs'
 
-/** Burns the lines of one element file. */
+/** Burns lines of one element file. */
 export class VectorMotion {
   private readonly contours: Contour[]
 
   constructor(
     private readonly element: JobElement,
-    folder: string,
+    contours: Contour[],
     private readonly axes: Axes,
     from: [number, number],
   ) {
-    const contours = readContours(readFileSync(join(folder, element.filename), 'utf8'))
-    if (!contours.length) throw new JobError(`element ${element.id} has no line to burn`)
     this.contours = orderContours(contours, element.planningMode === 'InsideFirst', from)
-  }
-
-  /** Where the design's lines end, in canvas millimetres. */
-  get end(): [number, number] {
-    const { points } = this.contours[this.contours.length - 1]
-    return [points[points.length - 2], points[points.length - 1]]
   }
 
   write(writer: GcodeWriter, _pass = 0): void {

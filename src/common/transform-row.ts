@@ -7,3 +7,6 @@ export interface TransformRow {
 }
 
 export const toMachine = ({ offset, factor }: TransformRow, value: number): number => (value - offset) * factor
+
+export const toCanvas = ({ offset, factor }: Pick<TransformRow, 'offset' | 'factor'>, place: number): number =>
+  place / factor + offset

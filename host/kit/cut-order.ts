@@ -1,0 +1,47 @@
+import { nestContours } from '@/workers/algorithms/nesting'
+import { readLines, type Contour } from './contours'
+import type { JobElement } from './manifest'
+
+/** Lines of one element file that are cut in one go. */
+export interface CutPart {
+  element: JobElement
+  contours: Contour[]
+}
+
+/**
+ * Orders cuts so that no line comes before one that lies in it: a piece that is cut free moves. A file is taken in
+ * parts only where others lie both in and around its lines.
+ */
+export function orderCuts(elements: readonly JobElement[], folder: string): CutPart[] {
+  const lines = elements.flatMap((element) => readLines(element, folder).map((contour) => ({ element, contour })))
+  const parents = nestContours(
+    lines.map(({ contour }) => contour.points),
+    (i) => lines[i].contour.closed,
+  ).map(({ parent }) => parent)
+  const level = (line: number) => {
+    let count = 0
+    for (let i = parents[line]; i >= 0; i = parents[i]) count++
+    return count
+  }
+  const levels = lines.map((_, i) => level(i))
+  let waiting = lines.map((_, i) => i).sort((a, b) => levels[b] - levels[a] || a - b)
+
+  const parts: CutPart[] = []
+  while (waiting.length) {
+    // A line has to wait for another file's lines in it, and for its own that have to wait.
+    const isHeld = new Uint8Array(lines.length)
+    const counts = new Map(elements.map((element) => [element, { free: 0, held: 0 }]))
+    for (const i of waiting) {
+      const { element } = lines[i]
+      const parent = parents[i]
+      if (parent >= 0 && (isHeld[i] || lines[parent].element !== element)) isHeld[parent] = 1
+      counts.get(element)![isHeld[i] ? 'held' : 'free']++
+    }
+    const open = [...counts].filter(([, { free }]) => free)
+    const [next] = open.find(([, { held }]) => !held) ?? open.reduce((a, b) => (b[1].free > a[1].free ? b : a))
+    const isNext = (i: number) => lines[i].element === next && !isHeld[i]
+    parts.push({ element: next, contours: waiting.filter(isNext).map((i) => lines[i].contour) })
+    waiting = waiting.filter((i) => !isNext(i))
+  }
+  return parts
+}
