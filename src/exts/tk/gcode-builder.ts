@@ -1,6 +1,6 @@
 import { BaseGcodeBuilder, type BuildOptions } from '@lathmere/framework'
 import { completeElements, jobParams, startPointOf } from './job-params'
-import { jobHead, jobTail } from './templates'
+import { jobHead, jobTail, travelHead } from './templates'
 import type { TkExt } from './ext'
 
 /** Writes what the machines expect around and within a job. */
@@ -52,11 +52,11 @@ export class TkGcodeBuilder extends BaseGcodeBuilder {
     })
   }
 
-  /** The program has no head and tail of its own: they are sent around it. */
+  /** The machine's head and tail are sent around the program, whose own head only tells how it is travelled. */
   override async beforeGenGcode(options: BuildOptions): Promise<any> {
     const { source } = this.parser
     // What a framing has left behind belongs to no job.
-    source.updateGcodeHead('')
+    source.updateGcodeHead(travelHead(this.ext.isAbsoluteLocation))
     source.updateGcodeTail('')
     this.genProcessParams({ isWalkBorder: false })
     await this.genProcessElements()

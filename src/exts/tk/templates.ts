@@ -42,6 +42,10 @@ export const jobHead = ({ isFraming, isCrossOn, width, height, typeCommand, star
     'G1 F1000',
   )
 
+/** Comes after the program's note, which sets a speed that suits every machine. */
+export const travelHead = (startsAtOrigin: boolean): string =>
+  lines(...(startsAtOrigin ? [] : ['# startsAtHead=true']), 'G0 F9600')
+
 export const jobTail = ({ startPoint, lowLightPower, returnsToOrigin }: TailValues): string =>
   lines(
     '# END',
