@@ -63,7 +63,7 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
   await page.getByRole('link', { name: 'Projects' }).tap()
   await page.getByRole('tab', { name: 'Cloud' }).tap()
   await page.getByText('No cloud projects yet').waitFor()
-  await page.getByRole('tab', { name: 'On this phone' }).tap()
+  await page.getByRole('tab', { name: 'On this device' }).tap()
   await choose('Upload to cloud')
   await page.getByText('Uploaded').waitFor()
 
@@ -79,7 +79,7 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
   await cloudTab.getByRole('button', { name: 'More' }).tap()
   await page.locator('.action-sheet').getByRole('button', { name: 'Download', exact: true }).tap()
   await page.getByText('Downloaded').waitFor()
-  await page.getByRole('tab', { name: 'On this phone' }).tap()
+  await page.getByRole('tab', { name: 'On this device' }).tap()
   await expect.poll(() => page.locator('.van-tab__panel').first().locator('.project-card').count()).toBe(2)
 
   await page.getByRole('tab', { name: 'Cloud' }).tap()

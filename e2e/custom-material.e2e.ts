@@ -150,7 +150,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await tap('Delete')
     await page.getByText('The material is in use').waitFor()
     await page.getByRole('tab', { name: 'Quorvel' }).tap()
-    await tap('Custom material')
+    await tap('None')
     await tap('Confirm')
     await openMaterials({ isOpen: true })
     await tap('More Pear wood')

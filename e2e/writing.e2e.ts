@@ -59,7 +59,7 @@ test('a tap with the text tool begins a text, which is typed, left, opened again
 
   const walk = []
   while (await canvas.call('undo')) walk.push(...(await read()))
-  expect(walk).toEqual(['To yes|\nall', 'To y|ou\nall', 'To you\nall', 'To you\nall|', '|HELLO|'])
+  expect(walk).toEqual(['To yes|\nall', 'To y|ou\nall', 'To you\nall', 'To you\nall|'])
   for (const expected of [...walk.reverse(), 'To yes\nall']) {
     await canvas.call('redo')
     expect(await read()).toEqual([expected])
@@ -86,8 +86,9 @@ test('words that a Chinese keyboard puts together come as one step, and before t
   await canvas.page.waitForTimeout(100)
   expect((await canvas.call('records')).map(({ width }) => Math.round(width!))).toEqual([40])
   await canvas.call('undo')
+  expect(await read()).toEqual(['中文|'])
   await canvas.call('undo')
-  expect(await read()).toEqual(['|HELLO|'])
+  expect(await read()).toEqual([])
 })
 
 test('what is typed takes the shape of its font as soon as that is open, for undoing as well', async () => {
@@ -145,7 +146,9 @@ test('a text that was emptied or deleted is gone, and comes back', async () => {
   await canvas.call('undo')
   expect(await read()).toEqual(['|'])
   await canvas.call('undo')
-  expect(await read()).toEqual(['|HELLO|'])
+  expect(await read()).toEqual([])
+
+  await begin()
   await canvas.call('removeSelected')
   expect(await read()).toEqual([])
   await canvas.call('add', { type: 'RECT', x: 10, y: 10, width: 40, height: 40 })

@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { isPad } from '@/kit'
 import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
@@ -27,8 +28,15 @@ function showLearningGuide(): void {
     })
 }
 
+/** The dialog in which a machine is connected would cover it. */
+const afterConnecting = (show: () => void) => () => {
+  const { flags } = services.taskListManager
+  if (flags.enabledAutoJump) show()
+  else watch(() => flags.enabledAutoJump, show, { once: true })
+}
+
 const answers = new Map<string, (data: any) => unknown>([
-  ['showLearningGuide', showLearningGuide],
+  ['showLearningGuide', afterConnecting(showLearningGuide)],
   ['GetProcessTaskInfo', (task) => services.taskListManager.updateProcessInfo(task)],
   ['closeConnect', (address: string) => services.deviceService.closeConnect(address)],
   [

@@ -3,7 +3,7 @@ import { SUB_EDIT_MODE } from '../../core/constants'
 import type { DCanvas } from '../../core/d-canvas'
 import type { SubEditMode } from '../../core/modes'
 import { TextDisplay } from '../../scene/display/text'
-import { TextEditor } from './text-editor'
+import { NEW_TEXT_STEP, TextEditor } from './text-editor'
 import type { TextSelection } from './text-field'
 
 interface StartOptions {
@@ -41,7 +41,7 @@ export class TextEditMode implements SubEditMode {
     const index = globalPoint && !isNew ? editor.caretIndexAt(globalPoint) : target.text.length
     if (selection === 'all') editor.selectAll()
     else editor.selection = { start: index, end: index }
-    if (willRecord) this.record('StartTextEdit', target, editor.selection)
+    if (willRecord) this.record(isNew ? NEW_TEXT_STEP : 'StartTextEdit', target, editor.selection)
   }
 
   endMode({ willRecord = true }: StartOptions = {}): void {

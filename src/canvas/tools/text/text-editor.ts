@@ -19,6 +19,8 @@ const TOUCH_MARGIN = 12
 /** Letters that follow each other faster are undone together. */
 const STEP_PAUSE = 500
 const INPUT_STEP = 'InputText'
+/** Makes a text with a placeholder. What is typed first takes its place in the same step. */
+export const NEW_TEXT_STEP = 'NewText'
 
 /** Writes in one text of a canvas. */
 export class TextEditor implements CanvasPlugin {
@@ -229,11 +231,12 @@ export class TextEditor implements CanvasPlugin {
     const { canvas, target, selection } = this
     const { top, canRedo } = canvas.operationStack
     const now = performance.now()
-    const data = { target: target.id, selection }
-    const continues = isComposing || now - this.lastInput < STEP_PAUSE
+    const data = { willRecord: false, target: target.id, selection }
+    const isQuick = isComposing || now - this.lastInput < STEP_PAUSE
+    const continues = top?.cmd === NEW_TEXT_STEP || (isQuick && top?.cmd === INPUT_STEP)
     this.lastInput = now
-    if (continues && !canRedo && top?.cmd === INPUT_STEP && top.data?.target === target.id)
-      Object.assign(top, canvas.snapshotDisplays([target]), { data })
+    if (continues && !canRedo && top.data?.target === target.id)
+      Object.assign(top, canvas.snapshotDisplays([target]), { cmd: INPUT_STEP, data })
     else canvas.recordOperationLogWithProps([target], { cmd: INPUT_STEP, data })
   }
 
