@@ -41,6 +41,11 @@ export interface BeforeAction {
 /** A finger is this wide, in pixels; a line is hit within a quarter of it. */
 const TOUCH = 5
 const FAR = Number.MAX_SAFE_INTEGER
+/** Millimetres. What is farther away or larger was never drawn: its record is damaged, and no picture of it can be made. */
+const FARTHEST = 1e6
+
+const isPlaced = ({ x, y, width, height }: Display) =>
+  [x, y, width, height].every((length) => Math.abs(length) <= FARTHEST)
 
 type Element = Display & {
   isFill?: boolean
@@ -210,7 +215,8 @@ export class CanvasDisplays extends CanvasLayers {
       this.viewport.tempLayer.addChild(display)
       moveDisplayTo(display, record, this.viewport)
       this.viewport.tempLayer.removeChild(display)
-      displays.push(display)
+      if (isPlaced(display)) displays.push(display)
+      else display.destroy({ children: true })
     }
     if (!renewGroups) return displays
     for (const display of displays) if (!groupTags.includes(display.groupTag)) display.groupTag = ''

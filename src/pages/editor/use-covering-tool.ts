@@ -1,13 +1,25 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import { services } from '@/app/services'
 
-/** While a tool covers the whole editor, nothing is imported behind it and no job's bubble lies over it. */
-export function useCoveringTool(): void {
+/**
+ * While a tool covers the whole editor, nothing is imported behind it and no job's bubble lies over it. What was done
+ * with it is on no page yet: the browser asks before it closes.
+ */
+export function useCoveringTool(hasSteps: () => boolean): void {
   const { canvasStore, taskListManager } = services
+  const onClosing = (event: Event) => {
+    if (hasSteps()) event.preventDefault()
+  }
   const cover = (isOpen: boolean) => {
     canvasStore.isCovered = isOpen
     taskListManager.flags.hideMinimizedWindow = isOpen
   }
-  onMounted(() => cover(true))
-  onBeforeUnmount(() => cover(false))
+  onMounted(() => {
+    cover(true)
+    addEventListener('beforeunload', onClosing)
+  })
+  onBeforeUnmount(() => {
+    cover(false)
+    removeEventListener('beforeunload', onClosing)
+  })
 }

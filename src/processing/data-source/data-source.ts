@@ -100,7 +100,8 @@ export class DataSource extends DataSourceEdit {
       record.isFill = isFill
     }
     // A type that the element may have come to needs its values, or there is no job.
-    record.data = { ...this.defaultTypeRecords(imageType), ...record.data }
+    const known = Object.entries(record.data).filter(([, values]) => values)
+    record.data = { ...this.defaultTypeRecords(imageType), ...Object.fromEntries(known) }
     const hadFlag = record.processIgnore !== undefined
     for (const [type, typeRecord] of Object.entries(record.data)) {
       const { materialType } = typeRecord

@@ -118,7 +118,8 @@ export class TaskManager {
       const stored = list.find(({ id }) => id === report.id)
       if (stored) {
         const { imgUrl: _picture, totalTime, ...news } = report
-        if (stored.cannotReconnect && news.currentStatus === PROCESSING_EVENT.DISCONNECT) news.manualSet = true
+        const isGivenUp = news.cannotReconnect ?? stored.cannotReconnect
+        if (isGivenUp && news.currentStatus === PROCESSING_EVENT.DISCONNECT) news.manualSet = true
         mergeReport(stored, { ...news, ...(!(stored.totalTime! > 0) && { totalTime }) })
         stored.imgUrl ??= report.imgUrl
       } else if (report.currentStatus === PROCESSING_EVENT.START_PROCESS) list.unshift({ ...report })

@@ -73,6 +73,13 @@ test('a machine that stays away loses its job after half an hour', async () => {
   expect(records()[0].manualSet).toBe(true)
 })
 
+test('a job that cannot be resumed is over, though only the last report says so', async () => {
+  await tasks.updateTask({ id: 'a', currentStatus: 'START_PROCESS', manualSet: false })
+  await tasks.updateTask({ id: 'a', currentStatus: 'DISCONNECT', manualSet: false, cannotReconnect: true })
+  await list.start()
+  expect(list.taskList.processingTasks).toEqual([])
+})
+
 test('folders go when the list no longer names them, but not when it cannot be read', async () => {
   folders.add('phone_TK2_S1_1').add('phone_TK2_S1_2').add('originalData')
   stored = '{damaged'

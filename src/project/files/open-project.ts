@@ -1,3 +1,4 @@
+import { pick } from 'es-toolkit'
 import { newId } from '@/common/ids'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
@@ -18,6 +19,12 @@ export interface OpenRequest {
   source?: string
   /** From here on the canvas or its data may hold half of it. */
   onBegin?: () => void
+}
+
+/** A page with what the processing data must know of its elements. */
+interface PageElements {
+  id: string
+  displays: { id: string; type: string; isFill?: boolean }[]
 }
 
 const OLDER_EXT_IDS: Record<string, string> = { TK5: 'BZ1', TK3R: 'TK3', 'TK3R.0': 'TK3' }
@@ -96,12 +103,14 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
   } catch (error) {
     appLogger.warn('materials of the project', error)
   }
-  const list = pages.map(({ id, displays = [] }) => ({
+  const list: PageElements[] = pages.map(({ id, displays = [] }) => ({
     id,
     displays: displays.map(({ id: displayId, type, isFill }) => ({ id: displayId, type, isFill })),
   }))
   if (!device?.data?.size) return dataSource.resetData(list)
   const data = await askExtension(ext, device.data)
+  if (dropForeignModes(data, list, ext))
+    services.modal.showToast({ icon: 'info', msg: 'mobile.process.mode_replaced', duration: 5000 })
   const presets = device.materialTypeList ?? []
   const ownPresets = findService('projectDataStore')
   ownPresets?.importProcessingParamList(presets)
@@ -117,6 +126,22 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
   const { material } = forms?.[mode] ?? {}
   if (material > 0)
     materials?.sortLocalMaterial(material).catch((error) => appLogger.warn('the order of materials', error))
+}
+
+/**
+ * A page in a mode that the machine lacks begins anew in the plain one, as after a change of machine: its elements keep
+ * only how they are processed. Tells whether there was one.
+ */
+function dropForeignModes(data: Map<string, any>, list: PageElements[], { processingModes }: DeviceExt): boolean {
+  const isForeign = ([, { mode }]: [string, any]) =>
+    !!mode && !!processingModes.length && !processingModes.some(({ value }) => value === mode)
+  const foreign = [...data].filter(isForeign)
+  for (const [id, { displays }] of foreign) {
+    data.delete(id)
+    for (const element of list.find((page) => page.id === id)?.displays ?? [])
+      Object.assign(element, pick(displays.get(element.id) ?? {}, ['processingType', 'processIgnore']))
+  }
+  return foreign.length > 0
 }
 
 /** Some machines bring older data into today's form themselves. */

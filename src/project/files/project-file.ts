@@ -98,15 +98,28 @@ async function loadPicture(stored: string): Promise<string> {
   }
 }
 
+const recordsOf = <T>(list: T[] | undefined): T[] => (Array.isArray(list) ? list.filter((item) => isRecord(item)) : [])
+const isRecord = (value: unknown) => typeof value === 'object' && value !== null
+
+/** Other programs write plain objects. What is no record is left out. */
+const toMap = (stored: unknown): Map<string, any> =>
+  new Map([...(stored instanceof Map ? stored : Object.entries(stored ?? {}))].filter(([, value]) => isRecord(value)))
+
+const readProcessData = (stored: unknown): Map<string, any> =>
+  new Map([...toMap(stored)].map(([id, page]) => [id, { ...page, displays: toMap(page.displays) }]))
+
 /** Reads and checks a whole project before anything is done with it. */
 export async function readProject(path: string): Promise<ProjectData> {
-  const project = JSON.parse(await fileHelper.read2Str(path), mapReviver) as ProjectData
-  const { canvas: pages, canvasId } = project ?? {}
-  if (!Array.isArray(pages) || !pages.length || !canvasId || pages.some((page) => !page?.id))
-    throw new Error(`open file is empty. [${path}]`)
+  const project = (JSON.parse(await fileHelper.read2Str(path), mapReviver) ?? {}) as ProjectData
+  const pages = (project.canvas = recordsOf(project.canvas).filter(({ id }) => id))
+  const { canvasId, device } = project
+  if (!pages.length || !canvasId) throw new Error(`open file is empty. [${path}]`)
   if (!pages.some(({ id }) => id === canvasId)) project.canvasId = pages[0].id
+  if (device) device.data = readProcessData(device.data)
   for (const page of pages) {
-    page.displays = Array.isArray(page.displays) ? page.displays : []
+    page.displays = recordsOf(page.displays)
+    page.layerData = Object.fromEntries(toMap(page.layerData))
+    page.groupData = Object.fromEntries(toMap(page.groupData))
     for (const display of page.displays)
       if ('base64' in display) display.base64 = await loadPicture(String(display.base64 ?? ''))
     makeEditable(page)

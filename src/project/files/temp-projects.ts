@@ -130,8 +130,9 @@ export class TempProjects {
     if (!target) return false
     const project = await assembleProject()
     const { content, parts } = projectParts(project)
-    // Photos make files of a hundred megabytes.
-    if (isEqual(content, this.written)) return true
+    // Photos make files of a hundred megabytes. Another browser may have thrown the record away.
+    if (isEqual(content, this.written) && (await this.find(({ tempFileId }) => tempFileId === target.tempFileId)))
+      return true
     const saved = await this.write(target, project.cover, parts)
     // Only now it has a record of its own.
     if (saved.tempFileId !== target.tempFileId) await this.setCurrent(saved)

@@ -1,0 +1,107 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, untilStarted, type App } from './harness'
+
+let app: App
+beforeAll(async () => {
+  app = await startApp({ machines: [] })
+  await begin(app.page)
+  await app.page.evaluate('DE.deviceManager.changeDevice("TK2")')
+  await app.page.evaluate('void DE.deviceManager.ext.appContext.router.push("/editor")')
+  await app.page.waitForFunction('DE.projectStore?.haveOpenProject()')
+})
+afterAll(() => app?.close())
+
+async function begin(page: Page): Promise<void> {
+  await page.evaluate(() => localStorage.setItem('PRIVACY_NEW_KEY', 'true'))
+  await page.reload()
+  await untilStarted(page)
+}
+
+/** Runs in the page, where `projects` and `canvas` are at hand. */
+const run = <T>(body: string): Promise<T> =>
+  app.page.evaluate(`(async () => { const projects = DE.projectStore, canvas = dCanvasManager; ${body} })()`)
+
+const RECT = {
+  ...{ type: 'RECT', x: 10, y: 10, width: 20, height: 5, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 } },
+  pivot: { x: 0, y: 0 },
+}
+const widths = () => run<number[]>('return canvas.exportCanvasJSON(false).map(({ width }) => Math.round(width))')
+
+test('a project that another browser has discarded is stored anew', async () => {
+  await run(`canvas.currentCanvas.importDisplayJSON([${JSON.stringify({ ...RECT, id: 'a' })}])
+    await projects.saveCurrentTempLmr()`)
+  const other = await (await app.browser.newContext({ hasTouch: true })).newPage()
+  await other.goto(app.url)
+  await begin(other)
+  await other.getByRole('button', { name: 'Discard' }).tap()
+  await expect.poll(() => run('return (await projects.getAllTempLmr()).length')).toBe(0)
+  await other.close()
+  expect(await run('return projects.saveCurrentTempLmr()')).toBe(true)
+  await run(`const [{ tempFileId }] = await projects.getAllTempLmr()
+    await projects.createNewTempLmr()
+    await projects.switchTempLmr(tempFileId)`)
+  expect(await widths()).toEqual([20])
+})
+
+const good = { ...RECT, id: 'good', width: 12 }
+const map = (value: unknown[]) => ({ dataType: 'Map', value })
+const PLAIN = { mode: 'LASER_PLANE', data: {}, displays: map([]) }
+
+async function open(content: object) {
+  const path = join(app.dataFolder, 'outside.lmr')
+  const text = JSON.stringify({ version: '2.1.0', canvasId: 'p', extId: 'TK2', ...content })
+  // As text: JSON has no endless numbers of its own.
+  await writeFile(path, text.replaceAll('"HUGE"', '1e308').replaceAll('"ENDLESS"', '1e999'))
+  return run<string>(`return projects.createNewTempLmr('${path}').then(() => '', String)`)
+}
+
+test('of a damaged project opens what can be read, and others after it', async () => {
+  const damaged = [
+    ...[{ x: 'HUGE' }, { width: 'ENDLESS' }, { scale: { x: 'HUGE', y: 1 } }, { type: 'PATH', dPath: 'M0 0L1e300 9' }],
+    ...[{ type: 'UNKNOWN' }, { type: undefined }],
+  ].map((damage, i) => ({ ...good, id: `bad${i}`, ...damage }))
+  const pages = [null, { id: 'p', displays: [null, ...damaged, good], groupData: null }, { id: 'q' }, { id: 'r' }]
+  const records = map([
+    [
+      'p',
+      {
+        ...PLAIN,
+        displays: map([
+          ['good', { data: { VECTOR_ENGRAVING: null } }],
+          ['bad0', null],
+        ]),
+      },
+    ],
+    ['q', { mode: 'LASER_PLANE' }],
+    ['r', null],
+  ])
+  const project = { canvas: [{ id: 'p', displays: [good] }] }
+  const files = [{ canvas: pages, device: { data: records } }, { ...project, device: { data: { p: PLAIN } } }, project]
+  for (const file of files) {
+    expect(await open(file)).toBe('')
+    expect(await widths()).toEqual([12])
+    expect(await run('return projects.saveCurrentTempLmr()')).toBe(true)
+  }
+  expect(app.errors).toEqual([])
+})
+
+test('a project in a mode that the machine lacks falls back to the plain one, and says so', async () => {
+  const data = { VECTOR_CUTTING: { materialType: 'customize', parameter: { customize: { power: 5 } } } }
+  const element = { type: 'RECT', processingType: 'VECTOR_CUTTING', processIgnore: true, data }
+  const openIn = async (mode: string) => {
+    const page = { ...PLAIN, mode, displays: map([['good', element]]) }
+    await open({ extId: 'VR3', canvas: [{ id: 'p', displays: [good] }], device: { data: map([['p', page]]) } })
+    return run(`const { dataSource } = DE.deviceManager
+      const [{ processIgnore }] = Object.values(dataSource.data[dataSource.canvasId].displays)
+      return [dataSource.mode, processIgnore]`)
+  }
+  const notice = app.page.getByText("This machine doesn't have the project's processing mode")
+  expect(await openIn('SCREEN_PRINT')).toEqual(['SCREEN_PRINT', true])
+  expect(await notice.count()).toBe(0)
+  expect(await openIn('LASER_CYLINDER_CURVED_SURFACE')).toEqual(['LASER_PLANE', true])
+  await notice.waitFor()
+  if (process.env.SHOTS) await app.page.screenshot({ path: join(process.env.SHOTS, 'mode-replaced.png') })
+})
