@@ -148,21 +148,18 @@ export class CanvasManager extends InsertPaste {
     }
   }
 
-  /** The worker ends with its task, whatever becomes of it. */
+  /** A task that is still under way gives way to the new one. */
   private async computeBool(op: BoolOp, { pathOpData, ...rest }: any): Promise<{ dPath: string; fillRule?: any }> {
     try {
       if (!pathOpData) {
         const info = rest.info ?? rest
         return { dPath: await WorkerManager.clipperWorker.boolCalculate({ type: op, info }) }
       }
-      if (WorkerManager.skPathWorker.isRunning) WorkerManager.destroySkPathHelper()
+      if (WorkerManager.skPathWorker.isBusy) WorkerManager.destroySkPathHelper()
       return (await WorkerManager.skPathWorker.boolOp(pathOpData)) ?? { dPath: '' }
     } catch (error) {
       appLogger.error('shapes were not combined', error)
       return { dPath: '' }
-    } finally {
-      if (pathOpData) WorkerManager.destroySkPathHelper()
-      else WorkerManager.destroyClipperHelper()
     }
   }
 }

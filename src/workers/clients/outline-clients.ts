@@ -3,12 +3,12 @@ import type { Point } from '@/geometry/points'
 import { pointsToPathString } from '@/geometry/path/path-string'
 import type { OutlinedDisplay } from '../algorithms/display-path'
 import type { OffsetOptions } from '../algorithms/offset-polygons'
-import { WorkerBasic } from '../framework/worker-basic'
+import { IDLE_TIME, WorkerBasic } from '../framework/worker-basic'
 
 /** Polygon clipping and offsetting. */
 export class ClipperHelper extends WorkerBasic {
   constructor() {
-    super(() => new Worker(new URL('../scripts/clipper-worker.ts', import.meta.url), { type: 'module' }))
+    super(() => new Worker(new URL('../scripts/clipper-worker.ts', import.meta.url), { type: 'module' }), IDLE_TIME)
   }
 
   /** `pointsList` holds the contours of each shape; the answer is path text, empty when nothing remains. */
@@ -56,7 +56,7 @@ const contoursPath = (contours: Point[][], scale: number | Point = 1, offset: Po
 /** The contour around a selection. */
 export class OutlineHelper extends WorkerBasic {
   constructor() {
-    super(() => new Worker(new URL('../scripts/outline-worker.ts', import.meta.url), { type: 'module' }))
+    super(() => new Worker(new URL('../scripts/outline-worker.ts', import.meta.url), { type: 'module' }), IDLE_TIME)
   }
 
   async genOutline(

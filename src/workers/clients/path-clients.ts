@@ -1,6 +1,6 @@
 import type { BooleanResult, PathOpData } from '../algorithms/boolean-paths'
 import type { ShapeMatchRequest } from '../algorithms/place-on-shapes'
-import { WorkerBasic } from '../framework/worker-basic'
+import { IDLE_TIME, WorkerBasic } from '../framework/worker-basic'
 import { WorkerPool, type AddCallback } from '../framework/worker-pool'
 
 export interface GroupingEntry {
@@ -28,14 +28,12 @@ export class SvgPathCombinedHelper extends WorkerPool {
 
 export class SkPathHelper extends WorkerBasic {
   readonly id = String(Date.now())
-  isRunning = false
 
   constructor() {
-    super(() => new Worker(new URL('../scripts/boolean-worker.ts', import.meta.url), { type: 'module' }))
+    super(() => new Worker(new URL('../scripts/boolean-worker.ts', import.meta.url), { type: 'module' }), IDLE_TIME)
   }
 
   boolOp(data: PathOpData): Promise<BooleanResult | null> {
-    this.isRunning = true
     return this.request({ type: 'boolOp', data })
   }
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { WorkerBasic } from './worker-basic'
+import { IDLE_TIME, WorkerBasic } from './worker-basic'
 import { WorkerPool } from './worker-pool'
 
 /** A worker that answers when the test says so. */
@@ -31,7 +31,10 @@ const failure = (promise: Promise<unknown>) =>
 const turn = () => new Promise((resolve) => setTimeout(resolve, 5))
 
 beforeEach(() => void (FakeWorker.all = []))
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 test('each request takes its own reply; a failure ends the worker, and the next request starts another', async () => {
   const client = new WorkerBasic(start)
@@ -61,9 +64,29 @@ test('a request waits as long as it was told', async () => {
   expect(await long).toBe('worker did destroy')
 })
 
-test('a pool runs as many tasks as it has workers, and keeps none when it is done', async () => {
+test('an idle worker waits a while for the next request', async () => {
+  vi.useFakeTimers()
+  const client = new WorkerBasic(start, IDLE_TIME)
+  const ask = async () => {
+    const answer = client.request({ type: 'a' })
+    const worker = FakeWorker.all.at(-1)!
+    vi.advanceTimersByTime(IDLE_TIME)
+    worker.say({ ...worker.messages.at(-1), data: 1 })
+    expect(await answer).toBe(1)
+  }
+  await ask()
+  vi.advanceTimersByTime(IDLE_TIME - 1)
+  await ask()
+  expect(FakeWorker.all.map(({ ended }) => ended)).toEqual([false])
+  vi.advanceTimersByTime(IDLE_TIME)
+  await ask()
+  expect(FakeWorker.all.map(({ ended }) => ended)).toEqual([true, false])
+})
+
+test('a pool runs as many tasks as it has workers, and keeps none for long when it is done', async () => {
   const pool = new WorkerPool(start, 3)
   const results = [0, 1, 2, 3, 4].map((n) => pool.executeTask({ type: 'double', params: [n] }))
+  const setTimer = vi.spyOn(globalThis, 'setTimeout')
   const messages = () => FakeWorker.all.flatMap((worker) => worker.messages)
   expect(messages().map(({ params }) => params[0])).toEqual([0, 1, 2])
   for (let done = 0; done < 5; done++) {
@@ -72,6 +95,9 @@ test('a pool runs as many tasks as it has workers, and keeps none when it is don
     await turn()
   }
   expect(await Promise.all(results)).toEqual([0, 2, 4, 6, 8])
+  expect(FakeWorker.all.map(({ ended }) => ended)).toEqual([false, false, false])
+  const [end] = setTimer.mock.calls.find(([, time]) => time === IDLE_TIME)!
+  end()
   expect(FakeWorker.all.map(({ ended }) => ended)).toEqual([true, true, true])
 })
 
@@ -90,6 +116,6 @@ test('cancelling ends the worker, gives up what was asked for with it and lets o
   running.messages[0].port.postMessage({ success: false, data: null })
   expect(await other).toBeNull()
   const broken = failure(pool.executeTask({ type: 'broken', params: [] }))
-  FakeWorker.all[2].dispatchEvent(Object.assign(new Event('error'), { message: 'no script' }))
+  FakeWorker.all.at(-1)!.dispatchEvent(Object.assign(new Event('error'), { message: 'no script' }))
   expect(await broken).toBe('no script')
 })

@@ -7,14 +7,26 @@ interface Pending {
   reject(error: Error): void
 }
 
+/** Milliseconds that a worker waits for the next task: to start one takes longer than most tasks. */
+export const IDLE_TIME = 5000
+
 /** Speaks request and reply with one worker. Messages that answer nothing are passed on as "message" events. */
 export class WorkerBasic extends EventEmitter<'error' | 'message'> {
   private current: Worker | undefined
   private readonly pending = new Map<string, Pending>()
+  private idleTimer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(private readonly factory?: WorkerFactory) {
+  /** With an idle time the worker ends so long after its last answer; a later request starts another. */
+  constructor(
+    private readonly factory?: WorkerFactory,
+    private readonly idleTime = 0,
+  ) {
     super()
     this.current = this.start()
+  }
+
+  get isBusy(): boolean {
+    return this.pending.size > 0
   }
 
   get worker(): Worker | undefined {
@@ -31,6 +43,7 @@ export class WorkerBasic extends EventEmitter<'error' | 'message'> {
     if (!this.current && this.restarts) this.current = this.start()
     const worker = this.current
     if (!worker) return Promise.reject(new Error('worker is not define.'))
+    clearTimeout(this.idleTimer)
     const reqId = newId()
     return new Promise<T>((resolve, reject) => {
       const timer = timeout > 0 ? setTimeout(() => reject(new Error('worker request error')), timeout) : undefined
@@ -70,6 +83,7 @@ export class WorkerBasic extends EventEmitter<'error' | 'message'> {
     const request = this.pending.get(reqId)
     if (!request) return
     this.pending.delete(reqId)
+    if (this.idleTime && !this.isBusy) this.idleTimer = setTimeout(() => this.end('worker is idle'), this.idleTime)
     if (error === undefined && type !== 'error') return request.resolve(data)
     request.reject(new Error(String(error)))
     // What is left in a worker after a failure cannot be trusted.
@@ -77,6 +91,7 @@ export class WorkerBasic extends EventEmitter<'error' | 'message'> {
   }
 
   private end(reason: string): void {
+    clearTimeout(this.idleTimer)
     this.current?.terminate()
     this.current = undefined
     const waiting = [...this.pending.values()]

@@ -15,7 +15,7 @@ interface Clients {
 
 const slots: Partial<Clients> = {}
 
-/** One client for each kind of worker, made when it is first asked for. Pools end their workers by themselves. */
+/** One client for each kind of worker, made when it is first asked for. Idle workers end by themselves. */
 export class WorkerManager {
   static get clipperWorker(): ClipperHelper {
     return (slots.clipper ??= new ClipperHelper())
@@ -43,11 +43,6 @@ export class WorkerManager {
 
   static get simplifyPathWorker(): PathSimplifyHelper {
     return (slots.simplifyPath ??= new PathSimplifyHelper())
-  }
-
-  static destroyClipperHelper(): void {
-    slots.clipper?.destroy()
-    slots.clipper = undefined
   }
 
   static destroyOutlineHelper(): void {

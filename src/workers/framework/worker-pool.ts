@@ -1,5 +1,6 @@
 import { newId } from '@/common/ids'
 import type { PoolReplyMessage, WorkerFactory } from './messages'
+import { IDLE_TIME } from './worker-basic'
 
 export type CancelTask = () => void
 export type AddCallback = (type: string, cancel: CancelTask) => void
@@ -21,10 +22,11 @@ interface PoolWorker {
   worker: Worker
 }
 
-/** Runs tasks on like workers, up to a fixed number, which live only while there is work. */
+/** Runs tasks on like workers, up to a fixed number, which end a while after the last task. */
 export class WorkerPool {
   private readonly workers: { busyness: PoolWorker[]; idle: PoolWorker[] } = { busyness: [], idle: [] }
   private readonly tasks: QueuedTask[] = []
+  private idleTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     private readonly WorkerClass?: WorkerFactory,
@@ -41,9 +43,11 @@ export class WorkerPool {
 
   private runNext(): void {
     const { busyness, idle } = this.workers
+    clearTimeout(this.idleTimer)
     while (this.tasks.length && (idle.length || busyness.length < this.maxWorkersSize))
       this.execute(this.tasks.shift()!, idle.shift() ?? { pid: newId(), worker: this.WorkerClass!() })
-    if (!busyness.length) for (const { worker } of idle.splice(0)) worker.terminate()
+    if (!busyness.length && idle.length)
+      this.idleTimer = setTimeout(() => idle.splice(0).forEach(({ worker }) => worker.terminate()), IDLE_TIME)
   }
 
   /** What was asked for together is given up together: nobody wants the rest of it. */
