@@ -58,7 +58,7 @@ test.each(['phone', 'pad'] as const)(
       await tap('Set parameters')
       await summary.getByText('Not set yet').waitFor()
 
-      await tap('Settings')
+      await tap(/^Settings$/)
       await tap(/^Material/)
       await tap(/^Basswood plywood/)
       await tap('Confirm')
