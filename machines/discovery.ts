@@ -1,20 +1,17 @@
 import { createSocket } from 'node:dgram'
 import { connect } from 'node:net'
+import type { SimulatedMachine } from './machine'
 
 const GROUP = '224.0.1.77'
 const PORT = 20000
 const ANSWER_PORT = 20001
 
-export interface Announcement {
-  name: string
-  version: string
-}
-
 /**
  * Answers the search for machines. Older ones only knock at the searcher's port instead of sending a datagram. A search
  * is heard by every machine on the computer, so only those of the searcher's own block answer.
  */
-export function answerSearches(address: string, describe: () => Announcement, knocks = false): () => void {
+export function answerSearches(machine: SimulatedMachine, knocks = false): () => void {
+  const { address } = machine
   const socket = createSocket({ type: 'udp4', reuseAddr: true })
   let isOpen = true
   const stop = () => {
@@ -33,7 +30,7 @@ export function answerSearches(address: string, describe: () => Announcement, kn
     const answer = createSocket('udp4')
     answer.on('error', () => answer.close())
     answer.bind(0, address, () => {
-      const text = JSON.stringify({ ip: address, ...describe() })
+      const text = JSON.stringify({ ip: address, name: machine.name, version: machine.version })
       answer.send(text, sender.port, sender.address, () => answer.close())
     })
   })
@@ -48,3 +45,23 @@ export function answerSearches(address: string, describe: () => Announcement, kn
 }
 
 const blockOf = (address: string) => address.slice(0, address.lastIndexOf('.'))
+
+/** Who searches asks each machine that has answered, at "/system", what it is; other questions have no answer here. */
+export function answerSystem(machine: SimulatedMachine, query: URLSearchParams): object | undefined {
+  const { name, version, serialNumber } = machine
+  switch (query.get('action')) {
+    case 'version':
+      return { version, sn: serialNumber }
+    case 'version_v2':
+      return { package_version: version, machine_type: serialNumber }
+    case 'get_dev_name':
+      return { name }
+    case 'set_dev_name':
+      machine.name = query.get('name') ?? name
+      return { result: 'ok' }
+    case 'mac':
+      return { mac: '02:00:00:' + machine.address.split('.').slice(1).map(hex).join(':') }
+  }
+}
+
+const hex = (part: string) => Number(part).toString(16).padStart(2, '0')

@@ -1,8 +1,7 @@
 import { parseArgs } from 'node:util'
 import { simulatedCloud } from '@/common/simulation'
 import { startCloud } from './cloud/cloud'
-import { TK_MODELS, type TkModelName } from './tk/models'
-import { startTkDevice } from './tk/tk-device'
+import { MODELS } from './models'
 
 const { values } = parseArgs({
   options: {
@@ -17,15 +16,14 @@ const { values } = parseArgs({
 })
 
 const models = values.models.split(',').filter(Boolean)
-const unknown = models.find((model) => !(model in TK_MODELS))
-if (unknown) throw new Error(`--models: there is no simulated ${unknown}, only ${Object.keys(TK_MODELS).join(', ')}`)
+const unknown = models.find((model) => !Object.hasOwn(MODELS, model))
+if (unknown) throw new Error(`There is no simulated ${unknown}, only ${Object.keys(MODELS).join(', ')}`)
 const timeFactor = Number(values.speed)
 if (!(timeFactor > 0)) throw new Error('--speed wants a number above 0')
 
 const devices = await Promise.all(
   models.map((model, index) =>
-    startTkDevice({
-      model: model as TkModelName,
+    MODELS[model].start({
       serialNumber: `${model}-SIM-000${models.slice(0, index + 1).filter((other) => other === model).length}`,
       address: `${values.block}.${index + 2}`,
       timeFactor,

@@ -1,5 +1,6 @@
 // Starts the host and the simulated machines. `npm start -- --port 5300 --data folder [file to open …]`;
-// `--dev` serves the page from its sources, `--no-machines` leaves the simulated ones out.
+// `--dev` serves the page from its sources, `--machines TK1,TK1,TK3` chooses the simulated machines, `--no-machines`
+// leaves them out.
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -10,6 +11,8 @@ import { buildStale } from './lib/build-stale.mjs'
 import { dist, install, root } from './lib/install.mjs'
 
 const given = process.argv.slice(2)
+const at = given.indexOf('--machines')
+const [, models] = at < 0 ? [] : given.splice(at, 2)
 const own = ['--dev', '--no-machines', '--no-open']
 const has = (option) => given.includes(option)
 const passedOn = given.filter((option) => !own.includes(option))
@@ -48,7 +51,8 @@ lines.once('line', (url) => {
 
 function startMachines(address) {
   const block = address.split('.').slice(0, 3).join('.')
-  const machines = run('machines.js', ['--block', block, '--data', dataFolder + '-cloud'])
+  const chosen = models ? ['--models', models] : []
+  const machines = run('machines.js', ['--block', block, '--data', dataFolder + '-cloud', ...chosen])
   console.log('  Simulated machines (open a page to see its bed and press its buttons):')
   machines.lines.on('line', (line) => console.log(`    ${line}`))
 }

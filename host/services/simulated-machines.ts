@@ -12,7 +12,8 @@ export interface SimulatedMachine {
   bed: { width: number; height: number }
 }
 
-const LAST_ADDRESS = 12
+/** One of each model has room, and some more. */
+const LAST_ADDRESS = 20
 
 /** Asks the first addresses of this run's block; where no machine is, the connection is refused at once. */
 export async function findSimulatedMachines(context: Addresses): Promise<SimulatedMachine[]> {

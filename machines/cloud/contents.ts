@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { compareVersion } from '@/common/versions'
+import { MODELS } from '../models'
 import { Refusal, type Routes } from './routes'
 
 export interface Offer {
@@ -12,8 +13,6 @@ export interface Offer {
   advice?: 0 | 1 | 2
   extra?: Record<string, unknown>
 }
-
-const MODELS = ['TK1', 'TK2', 'TK3']
 
 /** Newer versions of the application, its extensions and the machines' firmware; at first there are none. */
 export class Contents {
@@ -37,7 +36,7 @@ export class Contents {
         .map((each: any) => this.packageOf(each.contentId ?? each.id, each.contentVersion))
         .filter(Boolean),
     'GET /efficacy/v1/data/type/quorvel_onsale_devices/items': () =>
-      MODELS.map((code, index) => ({
+      Object.keys(MODELS).map((code, index) => ({
         id: index + 1,
         name: `Quorvel ${code}`,
         code,

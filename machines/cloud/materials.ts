@@ -1,3 +1,4 @@
+import { MODELS } from '../models'
 import catalogue from './materials.json'
 import { findSquares } from './find-squares'
 import type { Records, StoredMaterial } from './records'
@@ -16,11 +17,9 @@ const entry = (id: number, name: string, code: string | number) => ({ id, name, 
 
 const LASER_POWERS = [2, 5, 10, 20, 40].map((watts, index) => entry(201 + index, `${watts} W`, watts))
 const LASER_SOURCES = [entry(301, 'Blue', 'blue'), entry(302, 'Infrared', 'red')]
-const DEVICES = [
-  entry(101, 'Quorvel TK1', 'PDX1'),
-  entry(102, 'Quorvel TK2', 'KTW2'),
-  entry(103, 'Quorvel TK3', 'KTW3'),
-]
+const DEVICES = Object.entries(MODELS).map(([name, { cloudId, productId }]) =>
+  entry(cloudId, `Quorvel ${name}`, productId),
+)
 const PROCESSING_TYPES = ['VECTOR_ENGRAVING', 'FILL_VECTOR_ENGRAVING', 'VECTOR_CUTTING', 'BITMAP_ENGRAVING'].map(
   (code, index) => ({ id: 401 + index, code }),
 )
@@ -28,7 +27,7 @@ const FLAT_BED = { id: 128, code: 'LASER_PLANE' }
 
 const byCode = <T extends { code: unknown }>(list: T[], code: unknown) => list.find((each) => each.code === code)!
 
-/** Every machine of the family takes the same values for a laser head. */
+/** Every model takes the same values for a laser head. */
 function machineValues(baseUrl: string, materialId: number, heads: Record<string, Record<string, number[]>>) {
   let id = materialId * 1000
   return DEVICES.flatMap((deviceMode) =>

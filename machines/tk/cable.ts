@@ -1,4 +1,5 @@
 import { createServer, type Socket } from 'node:net'
+import type { Link } from '../device'
 import { STREAM_BLOCK } from '../motion/program'
 import { runCommand } from './commands'
 import type { TkMachine } from './tk-machine'
@@ -10,7 +11,7 @@ const URGENT = /^\s*M(8|22|66|9[6-9]|100|108|116|304|309|310|318|319|2000|2002)\
 const FIRMWARE = /^\s*M2003 S(\d+)\s*$/
 
 /** The serial line, carried by a TCP connection: what goes in on one side comes out on the other. */
-export function createCable(machine: TkMachine, upgrade: (bytes: Buffer) => void) {
+export function cableLink(port: number, machine: TkMachine, upgrade: (bytes: Buffer) => void): Link {
   const sockets = new Set<Socket>()
   const write = (line: string) => sockets.forEach((socket) => socket.write(line + '\n'))
 
@@ -71,5 +72,5 @@ export function createCable(machine: TkMachine, upgrade: (bytes: Buffer) => void
   })
   machine.on('word', (_, word) => write(word))
   machine.on('block', () => write('ok512'))
-  return { server, sockets }
+  return { port, server, drop: () => sockets.forEach((socket) => socket.destroy()) }
 }

@@ -48,8 +48,8 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
     case 'M99':
       return { answer: `M99 ${machine.version}` }
     case 'M100':
-      if (isQuestion) return { answer: `M100 ${settings.name}` }
-      settings.name = unquote(argument)
+      if (isQuestion) return { answer: `M100 ${machine.name}` }
+      machine.name = unquote(argument)
       return {}
     case 'M108':
       machine.stop()
@@ -81,7 +81,7 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
       return { answer: `M2000 N${WIFI_NAMES.length} ${WIFI_NAMES.map((name) => `"${name}"`).join(' ')}` }
     case 'M2001': {
       const [name = '', password = ''] = [...argument.matchAll(/"([^"]*)"/g)].map(([, text]) => text)
-      settings.wifi = { name, password }
+      machine.wifi = { name, password }
       return {}
     }
     case 'M2002':

@@ -1,19 +1,16 @@
-import { closeSync, openSync, rmSync, writeSync } from 'node:fs'
-import type { IncomingMessage, ServerResponse } from 'node:http'
-import { join } from 'node:path'
+import { rmSync } from 'node:fs'
+import type { IncomingMessage } from 'node:http'
+import { answerSystem } from '../discovery'
+import { httpHandler, readBytes, readText, receiveFile, send } from '../http'
 import { FileProgram } from '../motion/program'
 import { runCommand } from './commands'
-import { readParts, TooLarge } from '../multipart'
 import type { TkMachine } from './tk-machine'
 
-const LARGEST_JOB = 1024 ** 3
-const LARGEST_TEXT = 16 * 1024 ** 2
+const LARGEST_FIRMWARE = 64 * 1024 ** 2
 /** A quick move must not be over before the sender has read that it was accepted. */
 const REPLY_LEAD = 20
 
 export interface HttpApiOptions {
-  /** Where uploaded jobs lie. */
-  folder: string
   /** Says the end of a move before the request is answered, to catch listeners that come too late. */
   wordsFirst: boolean
   /** Takes a firmware file and comes back with a new version. */
@@ -21,26 +18,13 @@ export interface HttpApiOptions {
 }
 
 /** The machine's HTTP interface. No reply may carry a member "code": senders read that as a failure. */
-export function createHttpApi(machine: TkMachine, { folder, wordsFirst, upgrade }: HttpApiOptions) {
-  let jobs = 0
-
+export function createHttpApi(machine: TkMachine, { wordsFirst, upgrade }: HttpApiOptions) {
   const ok = { result: 'ok' }
   const result = (accepted: boolean) => (accepted ? ok : { result: 'fail' })
 
   function system(query: URLSearchParams) {
     const { settings } = machine
     switch (query.get('action')) {
-      case 'version':
-        return { version: machine.version, sn: machine.serialNumber }
-      case 'version_v2':
-        return { package_version: machine.version, machine_type: machine.serialNumber }
-      case 'get_dev_name':
-        return { name: settings.name }
-      case 'set_dev_name':
-        settings.name = query.get('name') ?? settings.name
-        return ok
-      case 'mac':
-        return { mac: '02:00:00:' + machine.address.split('.').slice(1).map(hex).join(':') }
       case 'dotMode':
         return { dotMode: settings.locateMode }
       case 'offset':
@@ -50,7 +34,7 @@ export function createHttpApi(machine: TkMachine, { folder, wordsFirst, upgrade 
       case 'get_working_sta':
         return { working: machine.isBusy ? '1' : '0' }
       default:
-        return undefined
+        return answerSystem(machine, query)
     }
   }
 
@@ -69,20 +53,13 @@ export function createHttpApi(machine: TkMachine, { folder, wordsFirst, upgrade 
 
   async function upload(request: IncomingMessage, isJob: boolean, reply: (body: object) => void) {
     if (!isJob) return move(await readText(request), 'framing', reply)
-    const path = join(folder, `${machine.modelName}-${++jobs}.gcode`)
-    const file = openSync(path, 'w')
-    let accepted = false
-    try {
-      await readParts(request, (bytes) => writeSync(file, bytes), LARGEST_JOB)
-      accepted = machine.storeJob(() => new FileProgram(path))
-    } finally {
-      closeSync(file)
-      if (!accepted) rmSync(path)
-    }
+    const path = await receiveFile(request, machine.folder)
+    const accepted = machine.storeJob(() => new FileProgram(path))
+    if (!accepted) rmSync(path)
     reply(result(accepted))
   }
 
-  async function answer(request: IncomingMessage, response: ServerResponse) {
+  return httpHandler(async (request, response) => {
     const { pathname, searchParams: query } = new URL(request.url ?? '/', 'http://machine')
     const reply = (body: object | string) => send(response, 200, body)
     switch (`${request.method} ${pathname}`) {
@@ -122,19 +99,18 @@ export function createHttpApi(machine: TkMachine, { folder, wordsFirst, upgrade 
       case 'POST /cnc/data':
         return upload(request, query.get('filetype') !== '0', reply)
       case 'POST /upgrade': {
-        const parts: Buffer[] = []
-        await readParts(request, (bytes) => parts.push(bytes), LARGEST_TEXT * 4)
+        const bytes = await readBytes(request, LARGEST_FIRMWARE)
         reply('OK')
-        return upgrade(Buffer.concat(parts))
+        return upgrade(bytes)
       }
       case 'POST /net': {
         const [name, ...password] = (await readText(request)).split(' ')
-        machine.settings.wifi = { name, password: password.join(' ') }
+        machine.wifi = { name, password: password.join(' ') }
         return reply(ok)
       }
       case 'POST /net/wifi_mode': {
         const { mode } = JSON.parse((await readText(request)) || '{}')
-        const { name, password } = mode === 2 ? machine.hotspot : machine.settings.wifi
+        const { name, password } = mode === 2 ? machine.hotspot : machine.wifi
         // Whoever asks at this address has joined the machine's own network.
         const isHotspot = request.headers.host?.startsWith('192.168.40.1')
         return reply({ cur_mode: isHotspot ? 2 : 1, username: name, passwd: password })
@@ -142,39 +118,11 @@ export function createHttpApi(machine: TkMachine, { folder, wordsFirst, upgrade 
       case 'POST /net/set_wifi': {
         const { mode, username, passwd } = JSON.parse(await readText(request))
         if (mode === 2) machine.hotspot.password = decodeURI(passwd)
-        else machine.settings.wifi = { name: username, password: decodeURI(passwd) }
+        else machine.wifi = { name: username, password: decodeURI(passwd) }
         return reply(ok)
       }
       default:
         return send(response, 404, 'invalid request')
     }
-  }
-
-  return (request: IncomingMessage, response: ServerResponse) => {
-    if (request.method === 'OPTIONS') return send(response, 204, '')
-    answer(request, response).catch((error) => {
-      if (!response.headersSent) send(response, error instanceof TooLarge ? 413 : 400, String(error?.message ?? error))
-      request.destroy()
-    })
-  }
-}
-
-async function readText(request: IncomingMessage) {
-  const parts: Buffer[] = []
-  await readParts(request, (bytes) => parts.push(bytes), LARGEST_TEXT)
-  return Buffer.concat(parts).toString()
-}
-
-/** A page that reaches the machine without a host between needs the permission of each reply. */
-function send(response: ServerResponse, status: number, body: object | string) {
-  const isText = typeof body === 'string'
-  response.writeHead(status, {
-    'Content-Type': isText ? 'text/plain' : 'application/json',
-    'Access-Control-Allow-Origin': '*',
-    'Access-Control-Allow-Headers': '*',
-    'Access-Control-Allow-Methods': '*',
   })
-  response.end(isText ? body : JSON.stringify(body))
 }
-
-const hex = (part: string) => Number(part).toString(16).padStart(2, '0')

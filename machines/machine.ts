@@ -1,0 +1,300 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { EventEmitter } from 'eventemitter3'
+import { BurnPicture } from './motion/burn-picture'
+import { type Area, type Fault, Interpreter, type MotionLimits } from './motion/interpreter'
+import { type Program, TextProgram } from './motion/program'
+import { Runner, type RunReport } from './motion/runner'
+
+export type MachineState = 'off' | 'idle' | 'ready' | 'working' | 'paused'
+/** What the head is busy with; only a job and a file from the card burn. */
+export type Activity = 'job' | 'framing' | 'jog' | 'card'
+export type Change = 'started' | 'paused' | 'resumed' | 'finished' | 'stopped' | 'failed'
+
+export interface MachineModel {
+  version: string
+  /** Area of a program that names none, and the bed that people see. */
+  area: Area
+  limits: MotionLimits
+}
+
+export interface MachineOptions {
+  name?: string
+  serialNumber?: string
+  version?: string
+  /** Seconds of the machine in one real second; Infinity runs as fast as it can. */
+  timeFactor?: number
+}
+
+interface MachineEvents {
+  /** A status word, as the socket and as the cable carry it. */
+  word: (word: string, cableWord: string) => void
+  /** A block of a streamed program was taken. */
+  block: () => void
+  /** All links end at once; the machine goes on. */
+  drop: () => void
+  power: (on: boolean) => void
+}
+
+/** Seconds that a machine is away after an update. */
+const RESTART = 4
+/** Milliseconds that the answer to whoever asked for it has before the machine goes. */
+const REPLY_TIME = 50
+
+/**
+ * What all machines are: a head over a bed, a job that waits for the button, and words about what becomes of it. A
+ * family adds its words, its settings and its own buttons. Links only pass these on.
+ */
+export abstract class SimulatedMachine<Model extends MachineModel = MachineModel> extends EventEmitter<MachineEvents> {
+  readonly picture = new BurnPicture()
+  readonly serialNumber: string
+  name: string
+  version: string
+  /** The network that the machine opens for a phone, and the one that it has joined. */
+  abstract readonly hotspot: { name: string; password: string }
+  wifi = { name: '', password: '' }
+  /** Where its links answer. */
+  address = '127.0.0.1'
+  /** What a program did wrong, newest last. */
+  readonly complaints: string[] = []
+  /** Of the last job that came to its end. */
+  lastReport: RunReport | null = null
+  state: MachineState = 'idle'
+  activity: Activity | null = null
+  /** Power of the beam that only points, in tenths of a percent. */
+  lightPower = 0
+  /** Micrometres. At first it stands at its origin. */
+  x = 0
+  y = 0
+  protected interpreter: Interpreter | null = null
+  protected storedJob: (() => Program) | null = null
+  private runner: Runner | null = null
+  /** Where the running program began. */
+  private from: [x: number, y: number] = [0, 0]
+  private clock: number
+  private area: Area
+  private restarting: NodeJS.Timeout | undefined
+  private ownFolder = ''
+
+  constructor(
+    readonly modelName: string,
+    readonly model: Model,
+    options: MachineOptions,
+  ) {
+    super()
+    this.area = model.area
+    this.name = options.name ?? `Simulated ${modelName}`
+    this.version = options.version ?? model.version
+    this.serialNumber = options.serialNumber ?? `${modelName}-SIM-0001`
+    this.clock = options.timeFactor ?? 1
+  }
+
+  /** Says what has become of the program that runs or ran. */
+  protected abstract tell(change: Change, activity: Activity): void
+
+  get timeFactor() {
+    return this.clock
+  }
+
+  set timeFactor(factor: number) {
+    this.clock = factor
+    if (this.runner) this.runner.timeFactor = factor
+  }
+
+  get isBusy() {
+    return this.state === 'working' || this.state === 'paused'
+  }
+
+  /** The area of the last program, so that a picture on an extension is seen whole. */
+  get bed(): Area {
+    const { width, height } = this.model.area
+    const used = this.interpreter?.workArea ?? this.area
+    return { width: Math.max(width, used.width), height: Math.max(height, used.height) }
+  }
+
+  /** Share of the running job that was read, 0 to 1. */
+  get progress(): number | undefined {
+    return this.runner?.progress
+  }
+
+  /** Where the laser spot is, in millimetres. */
+  get position(): { x: number; y: number } {
+    const head = this.runner ?? this
+    return { x: head.x / 1000, y: head.y / 1000 }
+  }
+
+  /** Where what is sent to the machine may lie until it is thrown away. */
+  get folder() {
+    return (this.ownFolder ||= mkdtempSync(join(tmpdir(), 'lathmere-machine-')))
+  }
+
+  // What the links ask for
+
+  /** Keeps a job until the button is pressed; answers false when the machine cannot take it. */
+  storeJob(open: () => Program): boolean {
+    if (this.isBusy || this.state === 'off') return false
+    this.storedJob = open
+    this.state = 'ready'
+    return true
+  }
+
+  run(program: Program, activity: Activity): boolean {
+    if (this.isBusy || this.state === 'off') {
+      program.close?.()
+      return false
+    }
+    const interpreter = this.createInterpreter()
+    this.interpreter = interpreter
+    this.state = 'working'
+    this.activity = activity
+    this.from = [this.x, this.y]
+    this.runner = new Runner(program, interpreter, this.picture, this.timeFactor, {
+      onHome: () => this.reachHome(),
+      onLight: (power) => (this.lightPower = power),
+      onFault: (fault) => this.abort(fault),
+      onEnd: (report) => {
+        if (activity === 'job' || activity === 'card') this.lastReport = report
+        this.finish(activity, interpreter)
+      },
+    })
+    return true
+  }
+
+  runText(text: string, activity: Activity) {
+    return this.run(new TextProgram(text), activity)
+  }
+
+  pause() {
+    if (this.state !== 'working') return
+    this.runner?.pause()
+    this.state = 'paused'
+    this.tell('paused', this.activity!)
+  }
+
+  resume() {
+    if (this.state !== 'paused') return
+    this.runner?.resume()
+    this.state = 'working'
+    this.tell('resumed', this.activity!)
+  }
+
+  stop() {
+    this.forgetJob()
+    if (!this.isBusy) return
+    const { activity, from } = this
+    this.settle()
+    // The job begins where its frame began.
+    if (activity === 'framing') [this.x, this.y] = from
+    this.tell('stopped', activity!)
+  }
+
+  /** Is away for some seconds, as after an update; the change is made meanwhile. */
+  restart(change: () => void) {
+    clearTimeout(this.restarting)
+    const away = Math.max(200, (RESTART * 1000) / this.timeFactor)
+    this.restarting = setTimeout(() => {
+      this.switchPower(false)
+      change()
+      this.restarting = setTimeout(() => this.switchPower(true), away)
+    }, REPLY_TIME)
+  }
+
+  // What people do at the machine
+
+  /** The one button: starts, pauses and goes on. */
+  pressStart() {
+    if (this.state === 'working') this.pause()
+    else if (this.state === 'paused') this.resume()
+    else if (this.state === 'ready') this.startJob()
+  }
+
+  /** Ends the job at the machine itself. */
+  pressCancel() {
+    if (this.isBusy || this.state === 'ready') this.stop()
+  }
+
+  /** A sensor speaks up: whatever runs is over. */
+  raise(word: string) {
+    if (this.state === 'off') return
+    const activity = this.activity ?? 'job'
+    this.settle()
+    this.say(word)
+    this.tell('failed', activity)
+  }
+
+  /** Pushes the head by hand; millimetres. */
+  moveHead(x: number, y: number) {
+    if (this.isBusy) return
+    this.x = Math.round(Math.max(0, Math.min(this.bed.width, x)) * 1000)
+    this.y = Math.round(Math.max(0, Math.min(this.bed.height, y)) * 1000)
+  }
+
+  dropLinks() {
+    this.emit('drop')
+  }
+
+  switchPower(on: boolean) {
+    if (on === (this.state !== 'off')) return
+    this.settle()
+    this.forgetJob()
+    this.lightPower = 0
+    this.state = on ? 'idle' : 'off'
+    this.emit('power', on)
+  }
+
+  /** Throws the machine away. */
+  dispose() {
+    clearTimeout(this.restarting)
+    this.removeAllListeners()
+    this.switchPower(false)
+    if (this.ownFolder) rmSync(this.ownFolder, { recursive: true, force: true })
+  }
+
+  say(word: string, cableWord = word) {
+    this.emit('word', word, cableWord)
+  }
+
+  // What a family may do in a way of its own
+
+  protected createInterpreter() {
+    const { area, limits } = this.model
+    return new Interpreter(Math.round(this.x), Math.round(this.y), area, limits)
+  }
+
+  protected startJob() {
+    const open = this.storedJob
+    this.storedJob = null
+    if (open && this.run(open(), 'job')) this.tell('started', 'job')
+  }
+
+  protected forgetJob() {
+    this.storedJob = null
+    if (this.state === 'ready') this.state = 'idle'
+  }
+
+  protected reachHome() {}
+
+  protected finish(activity: Activity, _program: Interpreter) {
+    this.settle()
+    this.tell('finished', activity)
+  }
+
+  /** Leaves the head where it stands. */
+  protected settle() {
+    const { runner } = this
+    this.area = this.interpreter?.workArea ?? this.area
+    if (runner) {
+      runner.stop()
+      this.x = runner.x
+      this.y = runner.y
+    }
+    this.runner = this.interpreter = this.activity = null
+    if (this.isBusy) this.state = 'idle'
+  }
+
+  private abort({ word, text }: Fault) {
+    this.complaints.push(text)
+    this.raise(word)
+  }
+}

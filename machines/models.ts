@@ -1,0 +1,26 @@
+import type { Device, DeviceOptions } from './device'
+import type { MachineOptions } from './machine'
+import type { TkModelName } from './tk/models'
+import { startTkDevice } from './tk/tk-device'
+
+export type StartedDevice = Pick<Device, 'machine' | 'panelUrl' | 'close'>
+
+export interface SimulatedModel {
+  /** How the cloud's lists and materials name it. Stored materials hold both: neither changes. */
+  cloudId: number
+  productId: string
+  start(options: MachineOptions & DeviceOptions<never>): Promise<StartedDevice>
+}
+
+const tk = (model: TkModelName, cloudId: number, productId: string): SimulatedModel => ({
+  cloudId,
+  productId,
+  start: (options) => startTkDevice({ ...options, model }),
+})
+
+/** Every model that can be simulated. */
+export const MODELS: Record<string, SimulatedModel> = {
+  TK1: tk('TK1', 101, 'PDX1'),
+  TK2: tk('TK2', 102, 'KTW2'),
+  TK3: tk('TK3', 103, 'KTW3'),
+}

@@ -1,0 +1,111 @@
+import sharp from 'sharp'
+import type { SimulatedMachine } from '../machine'
+import { type Action, type Controls, describeControls, useControl } from './controls'
+import { createPanel, json, readBody } from './panel'
+import { packTiles } from './tiles'
+
+/** What a family's page has besides the bed and the buttons of every machine. */
+export interface MachinePanel {
+  controls?: Controls
+  values?(): Record<string, string>
+  /** Words that a sensor says, and what has happened then. */
+  faults?: Record<string, string>
+  /** Other ways to make trouble. */
+  troubles?: Controls
+}
+
+interface MachineAction extends Action {
+  word?: string
+  x?: number
+  y?: number
+  factor?: number
+}
+
+const SHOWN_WORDS = 8
+
+/** The page of a machine: its bed, its buttons, and the same for tests. */
+export function createMachinePanel(machine: SimulatedMachine, panel: MachinePanel) {
+  const words: string[] = []
+  machine.on('word', (word) => {
+    words.unshift(word)
+    words.length = Math.min(words.length, SHOWN_WORDS)
+  })
+
+  const controls: Controls = {
+    cancel: {
+      label: 'Cancel',
+      press: () => machine.pressCancel(),
+      isEnabled: () => machine.isBusy || machine.state === 'ready',
+    },
+    clear: { label: 'New sheet', press: () => machine.picture.clear() },
+    ...panel.controls,
+    power: { label: 'Power', get: () => machine.state !== 'off', set: (on) => machine.switchPower(on) },
+  }
+  const troubles: Controls = {
+    drop: { label: 'Drop the connection', press: () => machine.dropLinks() },
+    ...panel.troubles,
+  }
+
+  const state = () => ({
+    name: machine.name,
+    kind: `${machine.modelName} · ${machine.serialNumber}`,
+    serialNumber: machine.serialNumber,
+    address: machine.address,
+    hotspot: { name: machine.hotspot.name, hasPassword: machine.hotspot.password !== '' },
+    timeFactor: machine.timeFactor,
+    state: machine.state,
+    activity: machine.activity,
+    progress: machine.progress ?? null,
+    position: machine.position,
+    bed: machine.bed,
+    lightPower: machine.lightPower,
+    revision: machine.picture.revision,
+    sheet: machine.picture.sheet,
+    complaints: machine.complaints,
+    words,
+    controls: describeControls(controls),
+    values: {
+      Address: machine.address,
+      ...panel.values?.(),
+      Position: `${machine.position.x.toFixed(1)}, ${machine.position.y.toFixed(1)} mm`,
+      Firmware: machine.version,
+    },
+    troubles: describeControls(troubles),
+    faults: panel.faults ?? {},
+  })
+
+  function act(action: MachineAction) {
+    if (action.action === 'start') machine.pressStart()
+    else if (action.action === 'fault') machine.raise(String(action.word))
+    else if (action.action === 'move') machine.moveHead(Number(action.x), Number(action.y))
+    else if (action.action === 'speed') machine.timeFactor = Math.max(1, Number(action.factor) || 1)
+    else useControl({ ...controls, ...troubles }, action)
+  }
+
+  return createPanel({
+    state,
+    act,
+    routes: {
+      'GET /tiles': (_, query) => ({
+        type: 'application/octet-stream',
+        body: packTiles(machine.picture, Number(query.get('since') ?? 0)),
+      }),
+      'GET /picture.png': async () => ({ type: 'image/png', body: await drawPicture(machine) }),
+      'POST /join': async (request) => {
+        const { password } = JSON.parse(await readBody(request))
+        return json(password === machine.hotspot.password)
+      },
+    },
+  })
+}
+
+/** Black on white, one pixel a cell. */
+export function drawPicture({ picture, bed }: SimulatedMachine): Promise<Buffer> {
+  const width = Math.ceil(bed.width * 10)
+  const height = Math.ceil(bed.height * 10)
+  const cells = picture.read({ left: 0, top: 0, right: width, bottom: height })
+  for (let index = 0; index < cells.length; index++) cells[index] = 255 - cells[index]
+  return sharp(cells, { raw: { width, height, channels: 1 } })
+    .png()
+    .toBuffer()
+}
