@@ -37,7 +37,7 @@ export class Device<Machine extends SimulatedMachine = SimulatedMachine, Name ex
     readonly machine: Machine,
     private readonly links: Record<Name, Link>,
     panel: MachinePanel,
-    private readonly options: DeviceOptions<Name>,
+    private readonly options: DeviceOptions<NoInfer<Name>>,
   ) {
     machine.address = options.address ?? '127.0.0.1'
     const ports = this.names.map((name) => [name, links[name].port])

@@ -1,5 +1,7 @@
 import { parseArgs } from 'node:util'
-import { simulatedCloud } from '@/common/simulation'
+import { simulatedAccessories, simulatedCloud } from '@/common/simulation'
+import { Accessories } from './accessories/accessories'
+import { startAccessories } from './accessories/server'
 import { startCloud } from './cloud/cloud'
 import { MODELS } from './models'
 
@@ -21,6 +23,7 @@ if (unknown) throw new Error(`There is no simulated ${unknown}, only ${Object.ke
 const timeFactor = Number(values.speed)
 if (!(timeFactor > 0)) throw new Error('--speed wants a number above 0')
 
+const accessories = new Accessories()
 const devices = await Promise.all(
   models.map((model, index) =>
     MODELS[model].start({
@@ -28,16 +31,20 @@ const devices = await Promise.all(
       address: `${values.block}.${index + 2}`,
       timeFactor,
       discovery: true,
+      accessories,
     }),
   ),
 )
-const cloud = await startCloud({ ...simulatedCloud(`${values.block}.1`), folder: values.data })
+const ownAddress = `${values.block}.1`
+const cloud = await startCloud({ ...simulatedCloud(ownAddress), folder: values.data })
+const page = await startAccessories(accessories, simulatedAccessories(ownAddress))
 
 // Read by the programs that start this one.
 for (const { machine, panelUrl } of devices) console.log(`${machine.modelName} ${machine.address} ${panelUrl}`)
+if (models.some((model) => MODELS[model].hasAccessories)) console.log(`Accessories: ${page.url}`)
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const)
   process.once(signal, async () => {
-    await Promise.all([cloud, ...devices].map((each) => each.close()))
+    await Promise.all([cloud, page, ...devices].map((each) => each.close()))
     process.exit(0)
   })

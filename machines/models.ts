@@ -1,3 +1,4 @@
+import type { Accessories } from './accessories/accessories'
 import type { Device, DeviceOptions } from './device'
 import type { MachineOptions } from './machine'
 import type { TkModelName } from './tk/models'
@@ -5,11 +6,18 @@ import { startTkDevice } from './tk/tk-device'
 
 export type StartedDevice = Pick<Device, 'machine' | 'panelUrl' | 'close'>
 
+export interface StartOptions extends MachineOptions, DeviceOptions<never> {
+  /** All machines of a run share one set. */
+  accessories?: Accessories
+}
+
 export interface SimulatedModel {
   /** How the cloud's lists and materials name it. Stored materials hold both: neither changes. */
   cloudId: number
   productId: string
-  start(options: MachineOptions & DeviceOptions<never>): Promise<StartedDevice>
+  /** Accessories can be linked to it. */
+  hasAccessories?: boolean
+  start(options: StartOptions): Promise<StartedDevice>
 }
 
 const tk = (model: TkModelName, cloudId: number, productId: string): SimulatedModel => ({

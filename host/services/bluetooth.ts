@@ -1,48 +1,56 @@
-import { decodeAccessoryFrame, frameSubDeviceCommand } from '@/common/accessory-frame'
+import { frameSubDeviceCommand } from '@/common/accessory-frame'
+import { simulatedAccessories } from '@/common/simulation'
 import type { CreateService } from '../bridge/service'
 
-const FIRMWARE_QUESTION = 'M99'
-const UPLOAD_STEPS = 20
-const STEP_TIME = 60
+/** Whoever hears it says whether it runs or waits in its boot loader. */
+const PROBE = [0xff, 0x10, 0]
 const REFUSED = -1
 const GRANTED = 2
 
-interface Accessory {
-  deviceId: number
-  type: number
-  subType: number
-  version: string
-}
+/** The phone's Bluetooth: a desktop's own knows no accessories, so it leads to the simulated ones. */
+export const createBluetoothService: CreateService = ({ emit, ownAddress, settings }) => {
+  const { address, port } = simulatedAccessories(ownAddress)
+  const radio = (path: string, options?: RequestInit) => fetch(`http://${address}:${port}/radio/${path}`, options)
+  /** The link lasts as long as its request. */
+  let link: AbortController | null = null
 
-const bytesOf = (text: string) => [...Buffer.from(text)]
-
-/**
- * Plays a fan, pump or purifier on the other side of a Bluetooth link, since a desktop's own Bluetooth knows none of
- * them. The setting "bluetooth.device" is the id of the one that is within reach; by default it is the one asked for.
- */
-export const createBluetoothService: CreateService = ({ emit, settings }) => {
-  let accessory: Accessory | null = null
-  const versions = new Map<number, string>()
-
-  function setConnected(found: Accessory | null) {
-    if (Boolean(found) !== Boolean(accessory)) emit('qbluetooth', 'listenConnectStatus', Boolean(found))
-    accessory = found
-  }
-
-  function connect(deviceId: number, type: number, subType: number) {
-    const id = settings.get('bluetooth.device', deviceId)
-    setConnected({ deviceId: id, type, subType, version: versions.get(id) ?? 'V40.213.001' })
+  function disconnect() {
+    link?.abort()
     return true
   }
 
-  function answer({ deviceId, type, subType, version }: Accessory, bytes: number[]): Uint8Array {
-    const frame = decodeAccessoryFrame(Uint8Array.from(bytes))
-    if (!frame) throw new Error('The command is no accessory frame')
-    // Probes are shorter than commands; a boot loader would fill these two bytes with zeros.
-    if (bytes.length < 8) return frameSubDeviceCommand([deviceId, 0x10, 1, 1])
-    const command = frame.text.trim()
-    const value = command === FIRMWARE_QUESTION ? version : `"SIM${deviceId}0001"`
-    return frameSubDeviceCommand([deviceId, type, subType, 1, 0, ...bytesOf(`${command} ${value}`)])
+  async function connect(deviceId: number) {
+    disconnect()
+    const controller = new AbortController()
+    const reply = await radio(`link?id=${Number(deviceId)}`, { signal: controller.signal }).catch(() => null)
+    if (!reply?.ok) return false
+    link = controller
+    emit('qbluetooth', 'listenConnectStatus', true)
+    const ended = () => {
+      if (link !== controller) return
+      link = null
+      emit('qbluetooth', 'listenConnectStatus', false)
+    }
+    reply.text().then(ended, ended)
+    return true
+  }
+
+  async function send(bytes: number[]) {
+    if (!link) throw new Error('No accessory is connected')
+    const reply = await radio('frame', { method: 'POST', body: Uint8Array.from(bytes) })
+    const answer = new Uint8Array(await reply.arrayBuffer())
+    if (!answer.length) throw new Error('The accessory does not answer')
+    return [...answer]
+  }
+
+  /** The accessory says line by line how many percent it has written. */
+  async function uploadFirmware(bytes: number[]) {
+    if (!link) throw new Error('No accessory is connected')
+    const reply = await radio('firmware', { method: 'POST', body: Uint8Array.from(bytes) })
+    const decoder = new TextDecoder()
+    for await (const chunk of reply.body!)
+      for (const line of decoder.decode(chunk).trim().split('\n')) emit('qbluetooth', 'uploadFirmware', Number(line))
+    return reply.ok
   }
 
   return {
@@ -50,10 +58,7 @@ export const createBluetoothService: CreateService = ({ emit, settings }) => {
     methods: {
       startConnect: connect,
       reconnect: connect,
-      disconnect() {
-        setConnected(null)
-        return true
-      },
+      disconnect,
       cancelScan: () => true,
       listenConnectStatus: () => true,
       isOpenBluetooth: () => settings.get('bluetooth.on', true),
@@ -61,23 +66,10 @@ export const createBluetoothService: CreateService = ({ emit, settings }) => {
         settings.get('permission.bluetooth', 'granted') === 'granted' ? GRANTED : REFUSED,
       grantBluetoothPermission: () => settings.get('permission.bluetooth', 'granted') === 'granted',
       openBluetoothSettingsPage: () => true,
-      isBootloader: () => false,
-      sendCmdData(bytes: number[]) {
-        if (!accessory) throw new Error('No accessory is connected')
-        return [...answer(accessory, bytes)]
-      },
-      async uploadFirmware(bytes: number[]) {
-        const target = accessory
-        if (!target) throw new Error('No accessory is connected')
-        for (let step = 1; step <= UPLOAD_STEPS; step++) {
-          await new Promise((resolve) => setTimeout(resolve, STEP_TIME))
-          if (accessory !== target) throw new Error('The accessory was disconnected')
-          emit('qbluetooth', 'uploadFirmware', (step * 100) / UPLOAD_STEPS)
-        }
-        const named = /"version":\s*"([\d.]+)"/.exec(Buffer.from(bytes).toString('latin1'))
-        if (named) versions.set(target.deviceId, 'V' + named[1])
-        return true
-      },
+      isBootloader: async () => (await send([...frameSubDeviceCommand(PROBE)]))[3] === 0,
+      sendCmdData: send,
+      uploadFirmware,
     },
+    close: () => void disconnect(),
   }
 }

@@ -2,7 +2,11 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { accessoryAddress } from '@/common/accessory-boards'
 import { frameSubDeviceCommand } from '@/common/accessory-frame'
+import { simulatedAccessories } from '@/common/simulation'
+import { Accessories } from '../../machines/accessories/accessories'
+import { startAccessories } from '../../machines/accessories/server'
 import { startTkDevice } from '../../machines/tk/tk-device'
 import { createBluetoothService } from './bluetooth'
 import { createLogService } from './log-file'
@@ -91,13 +95,26 @@ it('grants what is still open when it is asked for, and nothing that was refused
   expect(methods.grantLocationPermission()).toBe(false)
 })
 
-it('answers accessory commands in their frame', async () => {
-  const { methods } = createBluetoothService(host.context)
-  const command = [...frameSubDeviceCommand([70, 99, 1, 1, 0, ...Buffer.from('M99\n')])]
-  expect(() => methods.sendCmdData(command)).toThrow('No accessory')
-  methods.startConnect(70, 99, 1)
-  expect(await host.event('listenConnectStatus')).toBe(true)
-  expect(Buffer.from(methods.sendCmdData(command) as number[]).toString('latin1')).toContain('M99 V40.213.001')
-  const probe = methods.sendCmdData([...frameSubDeviceCommand([0xff, 0x10, 0])]) as number[]
-  expect(probe[1]).toBe(70)
+it('speaks with an accessory while it is in reach, and writes its firmware', async () => {
+  const accessories = new Accessories()
+  const place = await startAccessories(accessories, simulatedAccessories(host.context.ownAddress))
+  const { methods, close } = createBluetoothService(host.context)
+  const { board } = accessories.fan
+  const ask = async (...bytes: number[]) =>
+    Buffer.from((await methods.sendCmdData([...frameSubDeviceCommand(bytes)])) as number[])
+  const version = async () => (await ask(...accessoryAddress(board), ...Buffer.from('M99\n'))).toString('latin1')
+  try {
+    await expect(version()).rejects.toThrow('No accessory')
+    expect(await methods.startConnect(board.type, 0x73, board.subType)).toBe(true)
+    expect(await host.event('listenConnectStatus')).toBe(true)
+    expect((await ask(0xff, 0x10, 0))[1]).toBe(board.type)
+    expect(await methods.uploadFirmware([...Buffer.from('{"version": "40.213.009.4622"}')])).toBe(true)
+    expect(await host.event('uploadFirmware', (percent) => percent === 100)).toBe(100)
+    expect(await version()).toContain('M99 V40.213.009 4622')
+    accessories.fan.isNear = false
+    expect(await host.event('listenConnectStatus', (isLinked) => !isLinked)).toBe(false)
+  } finally {
+    await close!()
+    await place.close()
+  }
 })

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { ACCESSORY_BOARDS, ACCESSORY_FIRMWARE_NAMES, accessoryAddress } from '@/common/accessory-boards'
 import { compareVersion } from '@/common/versions'
 import { MODELS } from '../models'
 import { Refusal, type Routes } from './routes'
@@ -13,6 +14,14 @@ export interface Offer {
   advice?: 0 | 1 | 2
   extra?: Record<string, unknown>
 }
+
+/** Those that have a name, and how a phone speaks with each. */
+const ACCESSORIES = ACCESSORY_BOARDS.filter(({ key }) => ACCESSORY_FIRMWARE_NAMES[key]).map((board, index) => {
+  const name = ACCESSORY_FIRMWARE_NAMES[board.key]
+  const [deviceID, type, subType] = accessoryAddress(board)
+  const info = { contentId: board.key, name, deviceID, type, subType, snCmd: 'M304' }
+  return { id: index + 1, name, code: board.key, status: 'enabled', extra: { info } }
+})
 
 /** Newer versions of the application, its extensions and the machines' firmware; at first there are none. */
 export class Contents {
@@ -43,7 +52,7 @@ export class Contents {
         status: 'enabled',
         sno: index + 1,
       })),
-    'GET /efficacy/v1/data/type/quorvel_onsale_accessory/items': () => [],
+    'GET /efficacy/v1/data/type/quorvel_onsale_accessory/items': () => ACCESSORIES,
     'GET /contents/*/*': ({ path: [contentId], response }) => {
       const offer = this.offers.get(contentId)
       if (!offer) throw new Refusal(404, 'There is no such file')

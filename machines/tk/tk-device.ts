@@ -1,7 +1,7 @@
 import { SIMULATION_PORTS } from '@/common/simulation'
 import { compareVersion } from '@/common/versions'
 import { Device, type DeviceOptions, httpLink, socketLink } from '../device'
-import { upgradedVersion } from '../firmware-version'
+import { upgradedVersion } from '../firmware-door'
 import { cableLink } from './cable'
 import { createHttpApi } from './http-api'
 import { tkPanel } from './panel'

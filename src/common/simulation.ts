@@ -14,10 +14,16 @@ export const shareLoopback = (address: string, port: number) => ({
   port: port + 100 * Number(address.split('.')[3]),
 })
 
-/** Where the stand-in cloud of a run is found, from any address of the run's block. */
-export function simulatedCloud(address: string): { address: string; port: number } {
-  const own = { address: address.replace(/\d+$/, '250'), port: 8000 }
+/** A place of a run beside its machines, from any address of the run's block. */
+function placeBeside(address: string, last: number): { address: string; port: number } {
+  const own = { address: address.replace(/\d+$/, String(last)), port: SIMULATION_PORTS.panel }
   if (address !== ONLY_LOOPBACK) return own
   const { host, port } = shareLoopback(own.address, own.port)
   return { address: host, port }
 }
+
+/** Where the stand-in cloud is found. */
+export const simulatedCloud = (address: string) => placeBeside(address, 250)
+
+/** Where the accessories are found: their page, and the radio link to them. */
+export const simulatedAccessories = (address: string) => placeBeside(address, 249)

@@ -1,0 +1,112 @@
+import type { IncomingMessage } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Accessories } from './accessories/accessories'
+import { httpHandler, readBytes, send } from './http'
+import type { SimulatedMachine } from './machine'
+import type { Controls } from './panel/controls'
+
+const LARGEST = 256 * 1024 ** 2
+/** Seconds that the machine needs to write an accessory's file. */
+const PART_TIME = 10
+const PART_STEPS = 10
+
+/** A firmware file names its version; without one the machine counts on. */
+export function upgradedVersion(bytes: Buffer, current: string) {
+  const named = /"version":\s*"([\d.]+)"/.exec(bytes.toString('latin1', 0, 4096))
+  const [main, model, build] = current.split('.')
+  return named?.[1] ?? `${main}.${model}.${String(Number(build) + 1).padStart(3, '0')}`
+}
+
+export interface FirmwareDoorOptions {
+  /** The body that says whether a step was accepted; families differ in it. */
+  reply?(isAccepted: boolean): object
+  /** Whose files the machine passes on. */
+  accessories?: Accessories
+}
+
+/** Takes new firmware: the machine's own at a port of its own, that of accessories among its other requests. */
+export function createFirmwareDoor(
+  machine: SimulatedMachine,
+  { accessories, reply = (isAccepted) => ({ result: isAccepted ? 'ok' : 'fail' }) }: FirmwareDoorOptions = {},
+) {
+  let refuses = false
+  let stalls = false
+  let keepsParts = false
+  /** What was sent and waits for the command to burn it. */
+  let waiting: Buffer | null = null
+  let part: Buffer | null = null
+  /** Bytes of an accessory's file. */
+  const progress = { written: 0, all: 1 }
+
+  /** Nothing is read any more, nor answered, until the trouble is over. */
+  async function receive(request: IncomingMessage) {
+    while (stalls && !request.destroyed) await wait(100)
+    return readBytes(request, LARGEST)
+  }
+
+  function burn(bytes: Buffer) {
+    waiting = null
+    machine.restart(() => (machine.version = upgradedVersion(bytes, machine.version)))
+  }
+
+  const handler = httpHandler(async (request, response) => {
+    const { pathname, searchParams: query } = new URL(request.url ?? '/', 'http://machine')
+    const answer = (isAccepted: boolean) => send(response, 200, reply(isAccepted))
+    const bytes = request.method === 'POST' ? await receive(request) : null
+    if (refuses || machine.isBusy) return answer(false)
+    switch (`${request.method} ${pathname}`) {
+      case 'GET /upgrade_version':
+      case 'POST /script':
+        return answer(true)
+      case 'POST /package':
+        answer(bytes!.length > 0)
+        if (!bytes!.length) return
+        // Some send the command by itself.
+        if (query.get('action') === 'burn') burn(bytes!)
+        else waiting = bytes
+        return
+      case 'GET /burn': {
+        const file = waiting
+        answer(!!file)
+        if (file) burn(file)
+        return
+      }
+      default:
+        return send(response, 404, 'invalid request')
+    }
+  })
+
+  /** Writes the file that was sent last to the accessory that the machine number names. */
+  async function writePart(machineNumber: string | null) {
+    const file = part
+    const target = accessories?.all.find(({ board }) => board.data.machine === machineNumber)
+    if (!file || !target || refuses) return false
+    part = null
+    progress.all = file.length
+    for (let step = 0; step <= PART_STEPS; step++) {
+      progress.written = Math.round((file.length * step) / PART_STEPS)
+      await wait((PART_TIME * 1000) / PART_STEPS / machine.timeFactor)
+    }
+    if (!keepsParts) target.install(file)
+    return true
+  }
+
+  return {
+    handler,
+    /** The requests for accessories, by method and path; each answers its data, or false when it is refused. */
+    parts: {
+      async 'POST /upload'(request: IncomingMessage) {
+        part = await receive(request)
+        return !refuses && part.length > 0
+      },
+      'GET /parts': (_: IncomingMessage, query: URLSearchParams) => writePart(query.get('machine')),
+      'GET /partsProgress': () => ({ curr_progress: progress.written, total_progress: progress.all }),
+    },
+    troubles: {
+      'refuse-firmware': { label: 'Refuse firmware', get: () => refuses, set: (on) => (refuses = on) },
+      'stall-firmware': { label: 'Let uploads of firmware stall', get: () => stalls, set: (on) => (stalls = on) },
+      'keep-parts': { label: 'Accessories keep their version', get: () => keepsParts, set: (on) => (keepsParts = on) },
+      restart: { label: 'Restart', press: () => machine.restart(() => {}) },
+    } satisfies Controls as Controls,
+  }
+}
