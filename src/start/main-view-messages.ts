@@ -1,14 +1,15 @@
 import { watch } from 'vue'
+import type { Router } from 'vue-router'
 import { isPad } from '@/kit'
 import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 
 const openTraining = () => void services.userCenterManager.openSafeRule()
 
-function showLearningGuide(): void {
+function showLearningGuide(router: Router): void {
   const text = 'ipad.safety.safety_training_tip_new'
-  if (isPad())
-    services.modal.showToast({
+  if (isPad()) {
+    const toast = services.modal.showToast({
       icon: 'warning',
       type: 'html',
       msg: text,
@@ -17,7 +18,12 @@ function showLearningGuide(): void {
       duration: 0,
       closeable: true,
     })
-  else
+    // On other pages it would lie over what is explained there.
+    const stop = router.afterEach(() => {
+      toast.close()
+      stop()
+    })
+  } else
     services.modal.showTipModal({
       title: 'ipad.safety.safety_title',
       content: text,
@@ -36,7 +42,6 @@ const afterConnecting = (show: () => void) => () => {
 }
 
 const answers = new Map<string, (data: any) => unknown>([
-  ['showLearningGuide', afterConnecting(showLearningGuide)],
   ['GetProcessTaskInfo', (task) => services.taskListManager.updateProcessInfo(task)],
   ['closeConnect', (address: string) => services.deviceService.closeConnect(address)],
   [
@@ -52,7 +57,11 @@ const answers = new Map<string, (data: any) => unknown>([
 ])
 
 /** Answers what screens and extensions post to the main view. */
-export function answerMainViewMessages(): void {
+export function answerMainViewMessages(router: Router): void {
+  answers.set(
+    'showLearningGuide',
+    afterConnecting(() => showLearningGuide(router)),
+  )
   DeApi.setPostMessageToMainHook((name, data) => {
     // Names come with the view that they are for, as in "COMMON_VIEW:GetTabInfo".
     const colon = name.indexOf(':')
