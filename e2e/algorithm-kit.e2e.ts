@@ -74,5 +74,17 @@ test('a job that is ended half way, and no other, fails at once, leaves no progr
   expect(answer).toMatch(/cancelled/)
   expect(time).toBeLessThan(1500)
   expect((await readdir(folder)).filter((name) => name.startsWith('large.txt'))).toEqual([])
-  expect(await kit('genGCode', { inputDir: 'task', outputFile: 'task/gcode.txt' })).toMatchObject({ code: 0 })
+
+  // A newer request for the same file ends the older one; one that cannot be answered leaves no program of old.
+  const answers = await app.page.evaluate(async (request) => {
+    const { wasmKit } = (globalThis as any).DeApi
+    const older = wasmKit.genGCode(request).catch(String)
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    return Promise.all([older, wasmKit.genGCode({ ...request, manifestName: 'manifest.json' })])
+  }, request)
+  expect(answers).toEqual([expect.stringMatching(/cancelled/), expect.objectContaining({ code: 0 })])
+  const programs = async () => (await readdir(folder)).filter((name) => name.startsWith('large.txt'))
+  expect(await programs()).toEqual(['large.txt'])
+  expect(await kit('genGCode', { ...request, funcName: 'unknown' })).toEqual({ code: -1, msg: 'not supported' })
+  expect(await programs()).toEqual([])
 })

@@ -15,17 +15,17 @@ const CHORD_ERROR = 0.02
 const JOIN_DISTANCE = 0.01
 
 /** All lines of an element; one without any is a fault of the job. */
-export function readLines({ id, filename }: JobElement, folder: string): Contour[] {
-  const contours = readContours(readFileSync(join(folder, filename), 'utf8'))
+export function readLines({ id, filename }: JobElement, folder: string, chordError?: number): Contour[] {
+  const contours = readContours(readFileSync(join(folder, filename), 'utf8'), chordError)
   if (!contours.length) throw new JobError(`element ${id} has no line to burn`)
   return contours
 }
 
 /** The lines of an element file: the `d` texts of its paths, already in canvas millimetres. */
-export function readContours(svg: string): Contour[] {
+export function readContours(svg: string, tolerance = CHORD_ERROR): Contour[] {
   const contours: Contour[] = []
   for (const [, d] of svg.matchAll(/<path\b[^>]*?\sd="([^"]*)"/g))
-    for (const points of new PathData().addString(d).getContours({ tolerance: CHORD_ERROR }))
+    for (const points of new PathData().addString(d).getContours({ tolerance }))
       contours.push({ points, closed: false })
   return joinContours(contours)
 }

@@ -3,8 +3,8 @@ import { readLines, type Contour } from './contours'
 import type { JobElement } from './manifest'
 
 /** Lines of one element file that are cut in one go. */
-export interface CutPart {
-  element: JobElement
+export interface CutPart<Element extends JobElement> {
+  element: Element
   contours: Contour[]
 }
 
@@ -12,8 +12,14 @@ export interface CutPart {
  * Orders cuts so that no line comes before one that lies in it: a piece that is cut free moves. A file is taken in
  * parts only where others lie both in and around its lines.
  */
-export function orderCuts(elements: readonly JobElement[], folder: string): CutPart[] {
-  const lines = elements.flatMap((element) => readLines(element, folder).map((contour) => ({ element, contour })))
+export function orderCuts<Element extends JobElement>(
+  elements: readonly Element[],
+  folder: string,
+  chordError?: number,
+): CutPart<Element>[] {
+  const lines = elements.flatMap((element) =>
+    readLines(element, folder, chordError).map((contour) => ({ element, contour })),
+  )
   const parents = nestContours(
     lines.map(({ contour }) => contour.points),
     (i) => lines[i].contour.closed,
@@ -26,7 +32,7 @@ export function orderCuts(elements: readonly JobElement[], folder: string): CutP
   const levels = lines.map((_, i) => level(i))
   let waiting = lines.map((_, i) => i).sort((a, b) => levels[b] - levels[a] || a - b)
 
-  const parts: CutPart[] = []
+  const parts: CutPart<Element>[] = []
   while (waiting.length) {
     // A line has to wait for another file's lines in it, and for its own that have to wait.
     const isHeld = new Uint8Array(lines.length)

@@ -1,4 +1,5 @@
 import { closeSync, openSync, writeSync } from 'node:fs'
+import type { FurtherAxes, MotionSink } from './motion-sink'
 
 const SIZE = 4 << 20
 /** No line or number comes near this; the buffer is emptied when less is left. */
@@ -9,7 +10,7 @@ const POWER_UNKNOWN = -1
  * Writes a program straight into bytes: a photo has millions of lines, and text templates cost fifteen times as much.
  * Coordinates are whole micrometres.
  */
-export class GcodeWriter {
+export class GcodeWriter implements MotionSink {
   private readonly file: number
   private readonly buffer = Buffer.allocUnsafe(SIZE)
   private length = 0
@@ -18,6 +19,8 @@ export class GcodeWriter {
   private y = 0
   private power = POWER_UNKNOWN
   private feed = -1
+  /** Where the further axes are, as far as that is known. */
+  private further: FurtherAxes = {}
 
   constructor(
     path: string,
@@ -25,6 +28,8 @@ export class GcodeWriter {
     private readonly axes: [string, string] = ['X', 'Y'],
     /** Writes each coordinate as the way from the last one. */
     private readonly relative = false,
+    /** Text that comes once, between the first way and the first line. */
+    private opening = '',
   ) {
     this.file = openSync(path, 'w')
   }
@@ -36,7 +41,7 @@ export class GcodeWriter {
   /** Copies text unchanged; only a missing line feed before it is added. */
   text(text: string): void {
     if (!text) return
-    if (this.lastByte !== 0x0a) this.byte(0x0a)
+    this.endText()
     if (text.length * 3 > SIZE - this.length) this.flush()
     if (text.length * 3 > SIZE) {
       const bytes = Buffer.from(text)
@@ -50,9 +55,10 @@ export class GcodeWriter {
 
   /** A block begins: what the head texts have set is not known. */
   beginBlock(): void {
-    if (this.lastByte !== 0x0a) this.byte(0x0a)
+    this.endText()
     this.power = POWER_UNKNOWN
     this.feed = -1
+    this.further = {}
   }
 
   /** Switches the beam off where it may be on. */
@@ -64,22 +70,30 @@ export class GcodeWriter {
     this.power = 0
   }
 
-  travel(x: number, y: number): void {
+  travel(x: number, y: number, further?: FurtherAxes, feed?: number): void {
     this.laserOff()
     this.command(0x30)
     this.axis(0, x, this.x)
     this.axis(1, y, this.y)
+    if (further) this.furtherAxes(further)
+    if (feed !== undefined) this.letter(0x46, Math.round(feed * 1000))
     this.endLine()
     this.x = x
     this.y = y
   }
 
   /** A straight move at working speed. What has not changed is left out. */
-  burn(x: number, y: number, power: number, feed: number): void {
-    if (x === this.x && y === this.y) return
+  burn(x: number, y: number, power: number, feed: number, further?: FurtherAxes): void {
+    if (x === this.x && y === this.y && !(further && this.isMoved(further))) return
+    if (this.opening) {
+      this.text(this.opening)
+      this.endText()
+      this.opening = ''
+    }
     this.command(0x31)
     if (x !== this.x) this.axis(0, x, this.x)
     if (y !== this.y) this.axis(1, y, this.y)
+    if (further) this.furtherAxes(further)
     if (power !== this.power) {
       this.letter(0x53, power * 1000)
       this.power = power
@@ -93,6 +107,20 @@ export class GcodeWriter {
     this.y = y
   }
 
+  /** A straight move of a tool that knows no power. */
+  cut(x: number, y: number, feed: number, further?: FurtherAxes): void {
+    this.burn(x, y, this.power, feed, further)
+  }
+
+  /** Moves further axes alone, at travelling speed or the one given. */
+  set(further: FurtherAxes, feed?: number): void {
+    if (!this.isMoved(further)) return
+    this.command(0x30)
+    this.furtherAxes(further)
+    if (feed !== undefined) this.letter(0x46, Math.round(feed * 1000))
+    this.endLine()
+  }
+
   close(): void {
     try {
       this.flush()
@@ -103,6 +131,23 @@ export class GcodeWriter {
 
   private axis(index: 0 | 1, value: number, from: number): void {
     this.letter(this.axes[index].charCodeAt(0), this.relative ? value - from : value)
+  }
+
+  private isMoved(further: FurtherAxes): boolean {
+    for (const axis in further)
+      if (further[axis as keyof FurtherAxes] !== this.further[axis as keyof FurtherAxes]) return true
+    return false
+  }
+
+  private furtherAxes(further: FurtherAxes): void {
+    for (const name in further) {
+      const axis = name as keyof FurtherAxes
+      const value = further[axis]!
+      const from = this.further[axis]
+      if (value === from) continue
+      this.letter(axis.charCodeAt(0), this.relative ? value - (from ?? 0) : value)
+      this.further[axis] = value
+    }
   }
 
   private command(digit: number): void {
@@ -148,9 +193,9 @@ export class GcodeWriter {
     this.lastByte = 0x0a
   }
 
-  private byte(value: number): void {
-    this.buffer[this.length++] = value
-    this.lastByte = value
+  /** Texts may lack their last line feed. */
+  private endText(): void {
+    if (this.lastByte !== 0x0a) this.endLine()
   }
 
   private flush(): void {

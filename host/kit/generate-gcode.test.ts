@@ -7,7 +7,7 @@ import { BurnPicture } from '../../machines/motion/burn-picture'
 import { Interpreter } from '../../machines/motion/interpreter'
 import { estimateTime } from './estimate-time'
 import { generateGcode } from './generate-gcode'
-import type { JobElement, JobParams } from './manifest'
+import type { LaserElement, JobParams } from './manifest'
 import { svgListToPng } from './pictures'
 import { writePointFiles } from './point-files'
 
@@ -19,7 +19,7 @@ const vectorHead = '\n# VECTOR\nG90\n# blockConfig={"powerFactor": 0.5, "isVecto
 const pictureHead =
   '# BITMAP\n# blockConfig={"powerFactor":0.5,"density":10,"power":[0,500],"bitmapMode":"grayscale","isVector":false}\n'
 
-async function burn(elements: (JobElement & { svg?: string })[], params: JobParams = {}) {
+async function burn(elements: (LaserElement & { svg?: string })[], params: JobParams = {}) {
   for (const { svg, filename } of elements) if (svg) writeFileSync(join(folder, filename), svg)
   writeFileSync(join(folder, 'manifest.json'), JSON.stringify({ head: '# note', tail: '# end\n', params, elements }))
   const request = { inputDir: folder, outputFile: join(folder, 'gcode.txt'), manifestName: 'manifest.json' }
@@ -169,13 +169,14 @@ describe('pictures', () => {
     { direct: 'bottomToTop', bitmapScanMode: 'oneWay', left: 10 },
     { direct: 'topToBottom', bitmapScanMode: 'zMode', left: 12 },
     { direct: 'greedyTspBottomToTop', bitmapScanMode: 'zMode', left: 10 },
-    { direct: 'leftToRight', angle: 45, bitmapScanMode: 'zMode', left: 10.6 },
+    // Some models tell the angle twice.
+    { direct: 'leftToRight', angle: 45, scanAngle: 45, bitmapScanMode: 'zMode', left: 10.6 },
   ])(
     'a grey photo burns as it looks: $direct, $bitmapScanMode, $angle°',
-    async ({ direct, angle = 0, bitmapScanMode, left }) => {
+    async ({ direct, angle = 0, scanAngle, bitmapScanMode, left }) => {
       await photo('p.png', grey)
       const element = { ...picture, id: 'p', filename: 'p.png', bitmapMode: 'grayscale', bitmapScanMode }
-      const result = await burn([{ ...element, processDirection: { direct, angle } }])
+      const result = await burn([{ ...element, scanAngle, processDirection: { direct, angle } }])
       expect(result.faults).toEqual([])
       expect(difference(result.picture, shade)).toBeLessThan(0.005)
       expect(result.box.left).toBeCloseTo(left, 0)
@@ -295,6 +296,26 @@ test('the way to a job that begins where the head stands takes no time', async (
   // 10 mm at 100 mm/s, and the ramps at 1000 mm/s².
   expect(estimateTime(program)).toBeCloseTo(0.2)
   expect(whole).toBeGreaterThan(8)
+})
+
+test('the head goes to its height, resting axes to their place, and the laser is switched on once', async () => {
+  const row = (targetKey: string) => ({ originalKey: '', targetKey, factor: 1, offset: 0 })
+  const params = { transform: [row('X'), row('U')], start: { x: 3, y: 110 }, openLaserStr: 'M141\nG4 P0.5\n' }
+  const line = { ...base, id: 'a', filename: 'a.svg', head: '# A\n', svg: svg('M1 2L5 2'), z: 14 }
+  const { text } = await burn([line, { ...line, id: 'b', head: '# B\n', z: undefined }], params)
+  expect(text.slice(text.indexOf('\nG0') + 1)).toBe(
+    'G0 Y110\n# A\nG0 Z14\nG0 X1 U2\nM141\nG4 P0.5\nG1 X5 S500 F6000\nG1 S0\n' +
+      '# B\nG0 X5 U2\nG1 X1 S500 F6000\nG1 S0\n# end\n',
+  )
+})
+
+test.each([
+  ['M523P40\nM6 P1\nG4 P0.5\n', 0.5],
+  ['G0 F6000\nG100 F60\nG0 X100\n', 1.1],
+  ['G0 Z10 F600\nG91\nG0 Z-5\n', 1.5],
+])('an estimate knows what takes time: %j', (program, seconds) => {
+  writeFileSync(join(folder, 'time.txt'), program)
+  expect(estimateTime(join(folder, 'time.txt'))).toBeCloseTo(seconds)
 })
 
 test('point files lie on the design and carry power as a share of the full one', async () => {

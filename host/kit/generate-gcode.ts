@@ -1,11 +1,15 @@
-import { renameSync, rmSync } from 'node:fs'
+import { rmSync } from 'node:fs'
 import { Axes } from './axes'
-import { readLines } from './contours'
 import { GcodeWriter } from './gcode-writer'
-import { planSteps } from './job-order'
-import { isPicture, readManifest, type Manifest } from './manifest'
-import { RasterMotion } from './raster-motion'
-import { VectorMotion } from './vector-motion'
+import { lastPlace } from './head-text'
+import { laser } from './laser'
+import { JobError, readManifest, type JobParams } from './manifest'
+import type { Planner } from './planner'
+
+/** Who makes which program, by the names that callers know. */
+const PLANNERS: Record<string, Planner> = {
+  genGCodeSync: laser,
+}
 
 export interface GcodeRequest {
   /** Absolute folder of the manifest and the element files. */
@@ -13,41 +17,66 @@ export interface GcodeRequest {
   /** Absolute path of the program. */
   outputFile: string
   manifestName: string
+  routine?: string
+  toolType?: number
+  /** Absolute path of the program for the preview. */
+  previewFile?: string
 }
 
 /** Turns a prepared job into a program. Nothing is left at the output path when it fails. */
-export async function generateGcode({ inputDir, outputFile, manifestName }: GcodeRequest): Promise<string> {
+export async function generateGcode(request: GcodeRequest): Promise<string> {
+  const { outputFile } = request
   // The program of the job before must not be sent in place of this one.
   rmSync(outputFile, { force: true })
-  const manifest = readManifest(inputDir, manifestName)
-  const unfinished = `${outputFile}.part`
-  const axes = new Axes(manifest.params.transform)
-  const writer = new GcodeWriter(unfinished, axes.letters, manifest.params.enableRelative)
   try {
-    await writeProgram(writer, manifest, inputDir, axes).finally(() => writer.close())
-    renameSync(unfinished, outputFile)
+    await writeProgram(request)
     return outputFile
   } catch (error) {
-    rmSync(unfinished, { force: true })
+    rmSync(outputFile, { force: true })
     throw error
   }
 }
 
-async function writeProgram(writer: GcodeWriter, manifest: Manifest, folder: string, axes: Axes): Promise<void> {
-  const { head, tail, params, elements } = manifest
-  writer.text(head)
-  // The preview reads this back to lay the toolpath on the design.
-  if (params.transform) writer.text(`# transform=${JSON.stringify(params.transform)}\n`)
-  const place = () => axes.toCanvas(writer.position)
-  for (const { elements: together, contours } of planSteps(elements, params, folder, place)) {
-    const [first] = together
-    const motion = isPicture(first)
-      ? await RasterMotion.load(together, folder, axes)
-      : new VectorMotion(first, contours ?? readLines(first, folder), axes, place())
-    writer.text(first.head ?? '')
-    writer.beginBlock()
-    for (let pass = 0; pass < Math.max(1, Math.round(first.repeat ?? 1)); pass++) motion.write(writer, pass)
-    writer.text(first.tail ?? '')
+async function writeProgram({
+  inputDir: folder,
+  outputFile,
+  manifestName,
+  routine = 'genGCodeSync',
+  toolType = 1,
+  previewFile = '',
+}: GcodeRequest): Promise<void> {
+  const planner = Object.hasOwn(PLANNERS, routine) ? PLANNERS[routine] : undefined
+  if (!planner) throw new JobError('not supported')
+  const manifest = readManifest(folder, manifestName, planner.tool)
+  const { head, tail, params } = manifest
+  const axes = new Axes(params.transform)
+  const writer = new GcodeWriter(outputFile, axes.letters, params.enableRelative, params.openLaserStr)
+  try {
+    writer.text(head)
+    // The preview reads this back to lay the toolpath on the design.
+    if (params.transform) writer.text(`# transform=${JSON.stringify(params.transform)}\n`)
+    writer.text(restingAxes(head, params, axes))
+    const job = { manifest, folder, axes, writer, toolType, previewFile }
+    const sink = planner.bend?.(job) ?? writer
+    for await (const { element, write } of planner.plan({ ...job, sink })) {
+      writer.text(element.head ?? '')
+      writer.beginBlock()
+      const { z } = element as { z?: unknown }
+      if (planner.tool === 'laser' && typeof z === 'number') writer.set({ Z: Math.round(z * 1000) })
+      for (let pass = 0; pass < Math.max(1, Math.round(element.repeat ?? 1)); pass++) write(pass)
+      writer.text(element.tail ?? '')
+    }
+    writer.text(tail)
+  } finally {
+    writer.close()
   }
-  writer.text(tail)
+}
+
+/** An axis that the design does not move waits where the job starts, unless the job's head has put it elsewhere. */
+function restingAxes(head: string, { start }: JobParams, axes: Axes): string {
+  const places = (['X', 'Y'] as const)
+    .filter((letter) => !axes.letters.includes(letter) && !lastPlace(head, letter))
+    .map((letter) => [letter, start?.[letter === 'X' ? 'x' : 'y']] as const)
+    .filter(([, place]) => place)
+  return places.map(([letter, place]) => `G0 ${letter}${place}\n`).join('')
 }

@@ -1,10 +1,10 @@
 import type { Contour } from './contours'
 import { orderCuts } from './cut-order'
-import { isPicture, type JobElement, type JobParams } from './manifest'
+import { isPicture, type JobElement, type JobParams, type LaserElement } from './manifest'
 
 /** What is burnt in one go: lines of one file, or one or more pictures scanned together. */
 export interface Step {
-  elements: JobElement[]
+  elements: LaserElement[]
   /** Lines that are read already; without them all lines of the file are meant. */
   contours?: Contour[]
 }
@@ -16,7 +16,7 @@ type Place = [x: number, y: number]
  * step is chosen when it is asked for, from the place where the head then is.
  */
 export function* planSteps(
-  elements: JobElement[],
+  elements: LaserElement[],
   params: JobParams,
   folder: string,
   place: () => Place,
@@ -28,8 +28,9 @@ export function* planSteps(
   }
 }
 
-function ranksOf(elements: JobElement[]): JobElement[][] {
-  const ranks = new Map<string, JobElement[]>()
+/** Elements of one layer and one priority, first those that are burnt first. */
+export function ranksOf<Element extends JobElement>(elements: Element[]): Element[][] {
+  const ranks = new Map<string, Element[]>()
   const rankOf = ({ layer_id, priority_id }: JobElement) => [layer_id ?? 1, priority_id ?? Infinity]
   for (const element of elements) {
     const key = rankOf(element).join()
@@ -42,12 +43,12 @@ function ranksOf(elements: JobElement[]): JobElement[][] {
   })
 }
 
-const isCut = (element: JobElement) => !isPicture(element) && element.planningMode === 'InsideFirst'
+const isCut = (element: LaserElement) => !isPicture(element) && element.planningMode === 'InsideFirst'
 
-function stepsOfRank(elements: JobElement[], params: JobParams, folder: string): Step[] {
+function stepsOfRank(elements: LaserElement[], params: JobParams, folder: string): Step[] {
   const pictures = orderPictures(elements.filter(isPicture), params.imagePlanning)
   const groups = groupPictures(pictures, params)
-  const started = new Set<JobElement[]>()
+  const started = new Set<LaserElement[]>()
   const cuts = elements.filter(isCut)
   const parts: Step[] =
     cuts.length > 1
@@ -106,7 +107,7 @@ const wayTo = ({ left, top, right, bottom }: Box, isPicture: boolean, x: number,
 const overlap = (a: Box, b: Box) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
 
 /** Without a size an element may lie anywhere. */
-function boxOf(elements: JobElement[]): Box {
+function boxOf(elements: LaserElement[]): Box {
   const boxes = elements.map((element): Box => {
     const { x = 0, y = 0 } = element
     const [width, height] = isPicture(element) ? [element.cWidth, element.cHeight] : [element.width, element.height]
@@ -122,21 +123,21 @@ function boxOf(elements: JobElement[]): Box {
   }
 }
 
-function orderPictures(pictures: JobElement[], planning?: string): JobElement[] {
+function orderPictures(pictures: LaserElement[], planning?: string): LaserElement[] {
   const { x, bottom, top } = {
-    x: (element: JobElement) => element.x ?? 0,
-    top: (element: JobElement) => element.y ?? 0,
-    bottom: (element: JobElement) => (element.y ?? 0) + (element.cHeight ?? 0),
+    x: (element: LaserElement) => element.x ?? 0,
+    top: (element: LaserElement) => element.y ?? 0,
+    bottom: (element: LaserElement) => (element.y ?? 0) + (element.cHeight ?? 0),
   }
   if (planning === 'yFirst') return pictures.toSorted((a, b) => top(a) - top(b) || x(a) - x(b))
   if (planning === 'leftBottom') return pictures.toSorted((a, b) => bottom(b) - bottom(a) || x(a) - x(b))
   return pictures
 }
 
-function groupPictures(pictures: JobElement[], params: JobParams): Map<JobElement, JobElement[]> {
+function groupPictures(pictures: LaserElement[], params: JobParams): Map<LaserElement, LaserElement[]> {
   const { imageComposite, imageCompositeCoefficient = 3 } = params
-  const groups = new Map<JobElement, JobElement[]>()
-  const open: JobElement[][] = []
+  const groups = new Map<LaserElement, LaserElement[]>()
+  const open: LaserElement[][] = []
   for (const picture of pictures) {
     const { merge_id, cWidth, cHeight } = picture
     const mayJoin = merge_id != null && merge_id >= 0 && cWidth && cHeight
@@ -159,7 +160,7 @@ function groupPictures(pictures: JobElement[], params: JobParams): Map<JobElemen
  * Common scan lines save a turn between two pictures, but the way between them is taken at working speed: it must be
  * shorter than what a turn takes, and at most so many times the way over the pictures.
  */
-function isWorthwhile(pictures: JobElement[], mostEmpty: number): boolean {
+function isWorthwhile(pictures: LaserElement[], mostEmpty: number): boolean {
   const boxes = pictures.map(({ x = 0, y = 0, cWidth = 0, cHeight = 0 }) => ({
     x,
     y,

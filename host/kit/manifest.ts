@@ -3,11 +3,11 @@ import { join } from 'node:path'
 import type { TransformRow } from '@/common/transform-row'
 
 /** A job as the page describes it. Sizes are millimetres, powers tenths of a percent, speeds mm/min. */
-export interface Manifest {
+export interface Manifest<Element extends JobElement = LaserElement> {
   head: string
   tail: string
   params: JobParams
-  elements: JobElement[]
+  elements: Element[]
 }
 
 export interface JobParams {
@@ -17,6 +17,19 @@ export interface JobParams {
   imageComposite?: string
   imageCompositeCoefficient?: number
   imagePlanning?: string
+  /** Where an axis rests that the design does not move. */
+  start?: { x?: number; y?: number; z?: number }
+  /** Switches the laser on, once for the job. */
+  openLaserStr?: string
+  /** A blade beside the laser's head does the work: it has a depth axis of its own, and lies this far away. */
+  isKnifeCut?: boolean
+  offset?: { x: number; y: number }
+  /** Work on a measured surface: its file in the job's folder, and the heights at which the head works. */
+  surfacePath?: string
+  cylJsonPath?: string
+  z_max?: number
+  z_base?: number
+  useSameArc?: boolean
 }
 
 export interface ScanDirection {
@@ -24,32 +37,38 @@ export interface ScanDirection {
   angle?: number
 }
 
+/** What all tools have in common. */
 export interface JobElement {
   id: string | number
   filename: string
   type?: string
   x?: number
   y?: number
-  power: number
+  width?: number
+  height?: number
   speed: number
   repeat?: number
   layer_id?: number | null
   priority_id?: number | null
+  head?: string
+  tail?: string
+}
+
+/** Pictures have their width and height in pixels. */
+export interface LaserElement extends JobElement {
+  power: number
   merge_id?: number | null
   processingType?: string
   planningMode?: string
-  head?: string
-  tail?: string
   overDist?: number | null
+  /** Height of the head for this element. */
+  z?: number | null
   processDirection?: ScanDirection
   tab_type?: string
   tab_num?: number
   tab_dist?: number
   tab_size?: number
   tab_S?: number
-  /** Pixels. */
-  width?: number
-  height?: number
   /** The picture's size on the material. */
   cWidth?: number
   cHeight?: number
@@ -65,30 +84,123 @@ export interface JobElement {
   increaseAngle?: number
 }
 
+/** Blades, pens and presses. Depths grow into the material. */
+export interface ToolElement extends JobElement {
+  /** Where the depth axis goes to work, and to travel. */
+  cutPressure: number
+  empty_Z: number
+  angleOffset?: number
+  angleOffsetx?: number
+  angleOffsety?: number
+  pathOffset?: number
+  closeOffset?: number
+  angleThreshold?: number
+  wStart?: number
+  wFactor?: number
+  wOffset?: number
+  cut_times?: number
+  pressure_step?: number
+  fillMode?: number
+  lineRangle?: number
+  lineOffset?: number
+  lineWidth?: number
+  lineConnect?: boolean
+  connectFactor?: number
+  useBorder?: boolean
+}
+
+export interface InkElement extends JobElement {
+  start_x: number
+  start_y: number
+  z_num: number
+  cWidth?: number
+  cHeight?: number
+  widthDpi: number
+  destWidthPixel: number
+  destHeightPixel: number
+  /** Height of a stripe. */
+  pieces_h: number
+  passNum?: number
+  weave?: boolean
+  reverse?: boolean
+  retract_height?: number
+  F0?: number
+  F3?: number
+  F4?: number
+  clean_before_job?: boolean
+  spit_x?: number
+  spit_y?: number
+  spit_z?: number
+  backgroud_R?: number
+  backgroud_G?: number
+  backgroud_B?: number
+  colorDensity?: number
+  brightness?: number
+  saturation?: number
+}
+
+interface ElementOf {
+  laser: LaserElement
+  tool: ToolElement
+  ink: InkElement
+}
+export type Tool = keyof ElementOf
+
+/** Numbers that an element must have for its tool, and those that it may lack. */
+const NUMBERS: { [Name in Tool]: { needed: (keyof ElementOf[Name])[]; optional: (keyof ElementOf[Name])[] } } = {
+  laser: { needed: ['power'], optional: ['cWidth', 'cHeight', 'overDist', 'z'] },
+  tool: {
+    needed: ['cutPressure', 'empty_Z'],
+    optional: [
+      ...(['angleOffset', 'angleOffsetx', 'angleOffsety', 'pathOffset', 'closeOffset', 'angleThreshold'] as const),
+      ...(['wStart', 'wFactor', 'wOffset', 'cut_times', 'pressure_step', 'fillMode'] as const),
+      ...(['lineRangle', 'lineOffset', 'lineWidth', 'connectFactor'] as const),
+    ],
+  },
+  ink: {
+    needed: ['start_x', 'start_y', 'z_num', 'widthDpi', 'destWidthPixel', 'destHeightPixel', 'pieces_h'],
+    optional: [
+      ...(['passNum', 'retract_height', 'F0', 'F3', 'F4', 'spit_x', 'spit_y', 'spit_z'] as const),
+      ...(['backgroud_R', 'backgroud_G', 'backgroud_B', 'colorDensity', 'brightness', 'saturation'] as const),
+    ],
+  },
+}
+
 /** A job that cannot be made as it is described; told to the user, unlike a broken request. */
 export class JobError extends Error {}
 
 export const isPicture = ({ type, filename }: JobElement): boolean =>
   type ? type.toLowerCase() === 'bitmap' : filename.endsWith('.png')
 
-export function readManifest(folder: string, name: string): Manifest {
-  const manifest = JSON.parse(readFileSync(join(folder, name), 'utf8')) as Manifest
+/** Reads a job and refuses it where its tool would run wild. */
+export function readManifest<Name extends Tool>(folder: string, name: string, tool: Name): Manifest<ElementOf[Name]> {
+  const manifest = JSON.parse(readFileSync(join(folder, name), 'utf8')) as Manifest<ElementOf[Name]>
   const { params = {}, elements } = manifest
   if (!elements?.length) throw new JobError('no path in the manifest')
-  for (const element of elements) checkElement(element, params.maxPower ?? 1000, folder)
+  for (const element of elements) {
+    checkElement(element, tool, folder)
+    if (tool === 'laser') checkPower(element as unknown as LaserElement, params.maxPower ?? 1000)
+  }
   return { head: manifest.head ?? '', tail: manifest.tail ?? '', params, elements }
 }
 
-function checkElement(element: JobElement, maxPower: number, folder: string): void {
-  const refuse = (what: string) => new JobError(`element ${element.id}: ${what}`)
-  const { filename, power, speed, powerMinMaxRange = [0, power] } = element
+const refuse = ({ id }: JobElement, what: string) => new JobError(`element ${id}: ${what}`)
+
+function checkElement(element: JobElement, tool: Tool, folder: string): void {
+  const { filename, speed } = element
+  const values = element as unknown as Record<string, unknown>
+  const { needed, optional } = NUMBERS[tool]
+  if (!(speed > 0 && Number.isFinite(speed))) throw refuse(element, `speed ${speed} is not above 0`)
+  for (const key of needed) if (!Number.isFinite(values[key])) throw refuse(element, `${key} is no number`)
+  for (const key of ['x', 'y', 'repeat', ...optional])
+    if (values[key] != null && !Number.isFinite(values[key])) throw refuse(element, `${key} is no number`)
+  if (typeof filename !== 'string' || !filename || /[\\/]|^\.\.?$/.test(filename))
+    throw refuse(element, 'bad file name')
+  if (!existsSync(join(folder, filename))) throw refuse(element, `${filename} is missing`)
+}
+
+function checkPower(element: LaserElement, maxPower: number): void {
+  const { power, powerMinMaxRange = [0, power] } = element
   for (const value of [power, ...powerMinMaxRange])
-    if (!(value >= 0 && value <= maxPower)) throw refuse(`power ${value} is not between 0 and ${maxPower}`)
-  if (!(speed > 0 && Number.isFinite(speed))) throw refuse(`speed ${speed} is not above 0`)
-  for (const key of ['x', 'y', 'cWidth', 'cHeight', 'overDist', 'repeat'] as const) {
-    const value = element[key]
-    if (value != null && !Number.isFinite(value)) throw refuse(`${key} is no number`)
-  }
-  if (typeof filename !== 'string' || !filename || /[\\/]|^\.\.?$/.test(filename)) throw refuse('bad file name')
-  if (!existsSync(join(folder, filename))) throw refuse(`${filename} is missing`)
+    if (!(value >= 0 && value <= maxPower)) throw refuse(element, `power ${value} is not between 0 and ${maxPower}`)
 }

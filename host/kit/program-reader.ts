@@ -4,11 +4,12 @@ import { closeSync, openSync, readSync } from 'node:fs'
 export interface ProgramListener {
   move(rapid: boolean, x: number, y: number, power: number, feed: number): void
   comment(text: string): void
-  /** Seconds. */
+  /** Seconds in which the head stays in its place: a pause, or another axis on its way. */
   wait?(duration: number): void
 }
 
 const CHUNK = 4 << 20
+const FIRST_AXIS = 0x55
 
 /** Reads straight moves from a program in pieces; a photo's holds millions of lines. */
 export function readProgram(path: string, listener: ProgramListener): void {
@@ -41,6 +42,9 @@ class ProgramParser {
   private rapid = true
   private relative = false
   private keys = [0x58, 0x59]
+  /** Axes U to Z by their letters. Those of the design are kept in x and y. */
+  private readonly further = new Float64Array(6)
+  private readonly places = new Float64Array(6).fill(NaN)
 
   constructor(private readonly listener: ProgramListener) {}
 
@@ -59,9 +63,11 @@ class ProgramParser {
 
   private readLine(bytes: Buffer, at: number, end: number): number {
     const [keyX, keyY] = this.keys
-    let { x, y } = this
+    let { x, y, power } = this
     let moves = false
     let isMove = true
+    let isPause = false
+    let turns = false
     let pause = -1
     let feed = -1
     for (;;) {
@@ -88,7 +94,7 @@ class ProgramParser {
       } else if (letter === keyY) {
         y = this.relative ? y + value : value
         moves = true
-      } else if (letter === 0x53) this.power = value
+      } else if (letter === 0x53) power = value
       else if (letter === 0x46) feed = value
       else if (letter === 0x50) pause = value
       else if (letter === 0x4d) isMove = false
@@ -96,21 +102,51 @@ class ProgramParser {
         if (value === 0 || value === 1) this.rapid = value === 0
         else if (value === 90) this.relative = false
         else if (value === 91) this.relative = true
-        else isMove = false
+        else {
+          isMove = false
+          isPause = value === 4
+        }
+      } else if (letter >= FIRST_AXIS) {
+        this.places[letter - FIRST_AXIS] = value
+        turns = true
       }
     }
+    if (!isMove) {
+      if (turns) this.places.fill(NaN)
+      if (isPause && pause > 0) this.listener.wait?.(pause)
+      return at
+    }
+    this.power = power
     if (feed > 0) {
       if (this.rapid) this.rapidFeed = feed
       else this.feed = feed
     }
-    if (!isMove) {
-      if (pause > 0) this.listener.wait?.(pause)
-    } else if (moves) {
+    if (turns) {
+      const way = this.turn()
+      // They go along with the head, or take their own time while it stands.
+      if (way && x === this.x && y === this.y)
+        this.listener.wait?.((way / (this.rapid ? this.rapidFeed : this.feed)) * 60)
+    }
+    if (moves) {
       this.x = x
       this.y = y
       this.listener.move(this.rapid, x, y, this.rapid ? 0 : this.power, this.rapid ? this.rapidFeed : this.feed)
     }
     return at
+  }
+
+  /** Takes the further axes to their new places; answers the longest way. */
+  private turn(): number {
+    const { places, further } = this
+    let way = 0
+    places.forEach((value, axis) => {
+      if (Number.isNaN(value)) return
+      const place = this.relative ? further[axis] + value : value
+      way = Math.max(way, Math.abs(place - further[axis]))
+      further[axis] = place
+    })
+    places.fill(NaN)
+    return way
   }
 
   private readComment(text: string): void {

@@ -1,17 +1,18 @@
 import { DITHER_MODES } from '@/workers/algorithms/dither'
 import type { Axes } from './axes'
-import type { GcodeWriter } from './gcode-writer'
-import type { JobElement } from './manifest'
+import { lastTravelValue } from './head-text'
+import type { LaserElement } from './manifest'
+import type { MotionSink } from './motion-sink'
 import { nearestRegions, splitRegions } from './regions'
 import { loadGrey, picturePath, pixelPitch, scanFrame, type GreyPicture, type ScanFrame } from './scan-frame'
 
 /** Parts of a picture that lie nearer together are scanned as one (mm). */
 const LEAST_GAP = 2
-/** How fast the head travels between lines, as the head of every program sets it (mm/min). */
+/** How fast the head travels between lines where no text says it (mm/min). */
 const TRAVEL_SPEED = 3000
 
 interface Source {
-  element: JobElement
+  element: LaserElement
   picture: GreyPicture
   powers: Uint16Array
 }
@@ -34,25 +35,29 @@ export class RasterMotion {
   private constructor(
     private readonly sources: Source[],
     private readonly axes: Axes,
+    private readonly travelSpeed: number,
   ) {}
 
-  static async load(elements: JobElement[], folder: string, axes: Axes): Promise<RasterMotion> {
+  /** `jobHead` and the element's own head tell how fast the head travels. */
+  static async load(elements: LaserElement[], folder: string, axes: Axes, jobHead: string): Promise<RasterMotion> {
     const sources: Source[] = []
     for (const element of elements)
       sources.push({ element, powers: powerTable(element), picture: await loadGrey(picturePath(folder, element)) })
-    return new RasterMotion(sources, axes)
+    const travelSpeed = lastTravelValue(`${jobHead}\n${elements[0].head ?? ''}`, 'F') ?? TRAVEL_SPEED
+    return new RasterMotion(sources, axes, travelSpeed)
   }
 
-  write(writer: GcodeWriter, pass = 0): void {
-    const { scanAngle = 0, increaseAngle = 0, crossAngle } = this.sources[0].element
-    const angle = scanAngle + pass * increaseAngle
-    this.scan(writer, angle)
-    if (crossAngle) this.scan(writer, angle + 90)
-    writer.laserOff()
+  write(sink: MotionSink, pass = 0): void {
+    const { processDirection, scanAngle, increaseAngle = 0, crossAngle } = this.sources[0].element
+    // Some models tell the same angle in both places.
+    const angle = (processDirection?.angle || scanAngle || 0) + pass * increaseAngle
+    this.scan(sink, angle)
+    if (crossAngle) this.scan(sink, angle + 90)
+    sink.laserOff()
   }
 
-  private scan(writer: GcodeWriter, angle: number): void {
-    for (const sources of this.parts()) this.scanTogether(writer, sources, angle)
+  private scan(sink: MotionSink, angle: number): void {
+    for (const sources of this.parts()) this.scanTogether(sink, sources, angle)
   }
 
   /** What is scanned in one go: all pictures, or where asked each part of a picture that stands alone. */
@@ -76,9 +81,9 @@ export class RasterMotion {
     }
   }
 
-  private scanTogether(writer: GcodeWriter, sources: Source[], angle: number): void {
+  private scanTogether(sink: MotionSink, sources: Source[], angle: number): void {
     const frames = sources.map(({ picture, element }) =>
-      scanFrame(picture, element, element.processDirection?.direct, (element.processDirection?.angle ?? 0) + angle),
+      scanFrame(picture, element, element.processDirection?.direct, angle),
     )
     const { bitmapScanMode, speed } = sources[0].element
     const oneWay = bitmapScanMode === 'oneWay'
@@ -92,48 +97,48 @@ export class RasterMotion {
         stretches[0],
       )
       // The way back over a whole line takes most of the time unless the faster speed is chosen.
-      if (oneWay && !isFirst && speed > TRAVEL_SPEED) writer.burn(...start, 0, speed)
-      writer.travel(...start)
-      this.writeBand(writer, stretches, forward)
+      if (oneWay && !isFirst && speed > this.travelSpeed) sink.burn(...start, 0, speed)
+      sink.travel(...start)
+      this.writeBand(sink, stretches, forward)
       if (!oneWay) forward = !forward
       isFirst = false
     }
   }
 
-  private writeBand(writer: GcodeWriter, stretches: Stretch[], forward: boolean): void {
-    for (const stretch of stretches) this.writeStretch(writer, stretch, forward)
+  private writeBand(sink: MotionSink, stretches: Stretch[], forward: boolean): void {
+    for (const stretch of stretches) this.writeStretch(sink, stretch, forward)
     const last = stretches[stretches.length - 1]
     const [x, y] = new LinePlace(last, this.axes).beyond(forward ? last.end : last.first, forward ? 1 : -1, last)
-    writer.burn(x, y, 0, last.source.element.speed)
+    sink.burn(x, y, 0, last.source.element.speed)
   }
 
-  private writeStretch(writer: GcodeWriter, stretch: Stretch, forward: boolean): void {
+  private writeStretch(sink: MotionSink, stretch: Stretch, forward: boolean): void {
     const { source, frame, first, end } = stretch
     const { speed, bitmapEngraveMode, dotDuration } = source.element
-    if (bitmapEngraveMode === 'dot' && dotDuration) return this.writeDots(writer, stretch, forward)
+    if (bitmapEngraveMode === 'dot' && dotDuration) return this.writeDots(sink, stretch, forward)
     const { powers } = source
     const { pixels } = frame
     const row = lineStart(frame, stretch.line)
     const { x, y, dx, dy } = new LinePlace(stretch, this.axes)
     if (forward) {
-      writer.burn(Math.round(x + first * dx), Math.round(y + first * dy), 0, speed)
+      sink.burn(Math.round(x + first * dx), Math.round(y + first * dy), 0, speed)
       for (let i = first; i < end;) {
         const power = powers[pixels[row + i]]
         while (++i < end && powers[pixels[row + i]] === power);
-        writer.burn(Math.round(x + i * dx), Math.round(y + i * dy), power, speed)
+        sink.burn(Math.round(x + i * dx), Math.round(y + i * dy), power, speed)
       }
     } else {
-      writer.burn(Math.round(x + end * dx), Math.round(y + end * dy), 0, speed)
+      sink.burn(Math.round(x + end * dx), Math.round(y + end * dy), 0, speed)
       for (let i = end; i > first;) {
         const power = powers[pixels[row + i - 1]]
         while (--i > first && powers[pixels[row + i - 1]] === power);
-        writer.burn(Math.round(x + i * dx), Math.round(y + i * dy), power, speed)
+        sink.burn(Math.round(x + i * dx), Math.round(y + i * dy), power, speed)
       }
     }
   }
 
   /** One pulse for each pixel: a short move whose length is what the head travels meanwhile. */
-  private writeDots(writer: GcodeWriter, { source, frame, line, first, end }: Stretch, forward: boolean): void {
+  private writeDots(sink: MotionSink, { source, frame, line, first, end }: Stretch, forward: boolean): void {
     const { speed, dotDuration = 0 } = source.element
     const pitch = Math.hypot(frame.alongX, frame.alongY)
     const half = Math.min(((speed / 60) * dotDuration) / 1e6 / pitch, 1) / 2
@@ -144,8 +149,8 @@ export class RasterMotion {
       const i = forward ? first + n : end - 1 - n
       const power = source.powers[frame.pixels[row + i]]
       if (!power) continue
-      writer.burn(...place.at(i + 0.5 - half * step), 0, speed)
-      writer.burn(...place.at(i + 0.5 + half * step), power, speed)
+      sink.burn(...place.at(i + 0.5 - half * step), 0, speed)
+      sink.burn(...place.at(i + 0.5 + half * step), power, speed)
     }
   }
 }
@@ -234,7 +239,7 @@ function stretchOf(source: Source, frame: ScanFrame, line: number): Stretch | un
 }
 
 /** Power for each grey value. White never burns. */
-function powerTable(element: JobElement): Uint16Array {
+function powerTable(element: LaserElement): Uint16Array {
   const { power, powerMinMaxRange: [min, max] = [0, power], bitmapMode = '', processingType } = element
   const table = new Uint16Array(256)
   const isFill = processingType === 'FILL_VECTOR_ENGRAVING'

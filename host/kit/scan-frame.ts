@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { JobError, type JobElement } from './manifest'
+import { JobError, type LaserElement } from './manifest'
 
 /** Grey pixels, 0 black, with white where the picture is transparent. */
 export interface GreyPicture {
@@ -37,14 +37,22 @@ export interface ScanFrame {
 }
 
 /** Width and height of a pixel on the material. The true size counts: a rounded number of pixels must not shrink it. */
-export function pixelPitch({ width, height }: GreyPicture, { id, cWidth, cHeight, dpi }: JobElement): [number, number] {
+export function pixelPitch(
+  { width, height }: GreyPicture,
+  { id, cWidth, cHeight, dpi }: LaserElement,
+): [number, number] {
   if (cWidth && cHeight) return [cWidth / width, cHeight / height]
   if (!dpi?.[0]) throw new JobError(`element ${id} has neither size nor density`)
   return [25.4 / dpi[0], 25.4 / (dpi[1] || dpi[0])]
 }
 
 /** The picture of an element as its scan lines run; `angle` in degrees turns them. */
-export function scanFrame(picture: GreyPicture, element: JobElement, direct: string | undefined, angle = 0): ScanFrame {
+export function scanFrame(
+  picture: GreyPicture,
+  element: LaserElement,
+  direct: string | undefined,
+  angle = 0,
+): ScanFrame {
   const { pixels, width, height } = picture
   const { x = 0, y = 0 } = element
   const [pitchX, pitchY] = pixelPitch(picture, element)
@@ -124,4 +132,4 @@ function turnedFrame(
   }
 }
 
-export const picturePath = (folder: string, element: JobElement): string => join(folder, element.filename)
+export const picturePath = (folder: string, element: LaserElement): string => join(folder, element.filename)

@@ -1,4 +1,4 @@
-import type { JobElement } from './manifest'
+import type { LaserElement } from './manifest'
 
 /** Stretches of a line that stay attached, as [from, to] distances along it. */
 export type Gap = [from: number, to: number]
@@ -11,7 +11,7 @@ export function tabGaps(
     tab_num = 0,
     tab_dist = 0,
     tab_size = 0,
-  }: Pick<JobElement, 'tab_type' | 'tab_num' | 'tab_dist' | 'tab_size'>,
+  }: Pick<LaserElement, 'tab_type' | 'tab_num' | 'tab_dist' | 'tab_size'>,
 ): Gap[] | null {
   let count = 0
   if (tab_type === 'TabNum') count = Math.round(tab_num)

@@ -1,8 +1,8 @@
 import type { Axes } from './axes'
 import type { Contour } from './contours'
 import { orderContours } from './contour-order'
-import type { GcodeWriter } from './gcode-writer'
-import type { JobElement } from './manifest'
+import type { LaserElement } from './manifest'
+import type { MotionSink } from './motion-sink'
 import { tabGaps, type Gap } from './tabs'
 
 /** Burns lines of one element file. */
@@ -10,7 +10,7 @@ export class VectorMotion {
   private readonly contours: Contour[]
 
   constructor(
-    private readonly element: JobElement,
+    private readonly element: LaserElement,
     contours: Contour[],
     private readonly axes: Axes,
     from: [number, number],
@@ -18,18 +18,17 @@ export class VectorMotion {
     this.contours = orderContours(contours, element.planningMode === 'InsideFirst', from)
   }
 
-  write(writer: GcodeWriter, _pass = 0): void {
+  write(sink: MotionSink): void {
     const { axes } = this
     const { power, speed } = this.element
     for (const contour of this.contours) {
       const { points } = contour
-      writer.travel(axes.x(points[0]), axes.y(points[1]))
+      sink.travel(axes.x(points[0]), axes.y(points[1]))
       const gaps = this.gapsOf(contour)
-      if (gaps.length) this.writeWithGaps(writer, points, gaps)
-      else
-        for (let i = 2; i < points.length; i += 2) writer.burn(axes.x(points[i]), axes.y(points[i + 1]), power, speed)
+      if (gaps.length) this.writeWithGaps(sink, points, gaps)
+      else for (let i = 2; i < points.length; i += 2) sink.burn(axes.x(points[i]), axes.y(points[i + 1]), power, speed)
     }
-    writer.laserOff()
+    sink.laserOff()
   }
 
   private gapsOf({ points }: Contour): Gap[] {
@@ -39,7 +38,7 @@ export class VectorMotion {
     return tabGaps(lengthOf(points), this.element) ?? []
   }
 
-  private writeWithGaps(writer: GcodeWriter, points: number[], gaps: Gap[]): void {
+  private writeWithGaps(sink: MotionSink, points: number[], gaps: Gap[]): void {
     const { axes } = this
     const { power, speed, tab_S = 0 } = this.element
     const edges = gaps.flat()
@@ -53,10 +52,10 @@ export class VectorMotion {
       const length = Math.hypot(dx, dy)
       while (next < edges.length && edges[next] < done + length) {
         const t = (edges[next] - done) / length
-        writer.burn(axes.x(x + dx * t), axes.y(y + dy * t), next % 2 ? tab_S : power, speed)
+        sink.burn(axes.x(x + dx * t), axes.y(y + dy * t), next % 2 ? tab_S : power, speed)
         next++
       }
-      writer.burn(axes.x(points[i]), axes.y(points[i + 1]), next % 2 ? tab_S : power, speed)
+      sink.burn(axes.x(points[i]), axes.y(points[i + 1]), next % 2 ? tab_S : power, speed)
       done += length
     }
   }

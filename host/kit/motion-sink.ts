@@ -1,0 +1,13 @@
+/** Axes beside the two of the design, by their letters: height, tool and others. In thousandths, as the rest. */
+export type FurtherAxes = Partial<Record<'U' | 'V' | 'W' | 'X' | 'Y' | 'Z', number>>
+
+/** What planners write their motion to. Places are whole micrometres on the two axes that the design is laid on. */
+export interface MotionSink {
+  /** Where the head is. */
+  readonly position: [x: number, y: number]
+  /** Goes there with the beam off. */
+  travel(x: number, y: number): void
+  /** A straight line at working speed; power in tenths of a percent, speed in mm/min. */
+  burn(x: number, y: number, power: number, feed: number): void
+  laserOff(): void
+}

@@ -1,0 +1,24 @@
+import type { KitAnswer } from '@/common/kit-calls'
+import { JobError } from '../../kit/manifest'
+import type { KitThreads } from '../../kit/threads'
+import type { KitPaths } from './paths'
+
+/** What all methods of the kit work with. */
+export interface Kit {
+  threads: KitThreads
+  paths: KitPaths
+  /** Folder for files that nobody keeps. */
+  temp: string
+}
+
+export const unsupported = { code: -1, msg: 'not supported' }
+
+/** Callers read `code` inside the data: a job at fault is an answer, a broken request a failure. */
+export async function planned<Fields extends object>(run: () => Promise<Fields | void>): Promise<KitAnswer<Fields>> {
+  try {
+    return { code: 0, ...(await run()) } as KitAnswer<Fields>
+  } catch (error) {
+    if (error instanceof JobError) return { code: -1, msg: error.message } as KitAnswer<Fields>
+    throw error
+  }
+}
