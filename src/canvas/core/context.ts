@@ -1,9 +1,10 @@
 import EventEmitter from 'eventemitter3'
 import { Container } from 'pixi.js'
 import { newId } from '@/common/ids'
-import { CanvasApplication, type CanvasApplicationOptions } from '@/canvas/renderer'
+import { askForFrame, CanvasApplication, type CanvasApplicationOptions } from '@/canvas/renderer'
 import type { Display } from '../scene/display/display'
 import { getBitmapMaxSize } from '../scene/image/convert'
+import { MODE_EVENT } from './constants'
 import { DisplayConfigManager, type CanvasDisplayConfig } from './display-config'
 import { tellGestures } from './input/gestures'
 import type { HitAreaOptions } from './input/hit-areas'
@@ -106,6 +107,8 @@ export class CanvasContext extends EventEmitter<string> {
       renderer.events.cursorStyles[name] = `url(${url}) ${style}`
     this.configManager.imageProcessConfig = options.imageProcessConfig
     if (options.displayConfig) this.configManager.update(options.displayConfig)
+    // Tools show themselves by the mode.
+    this.modeManager.on(MODE_EVENT.CHANGE, () => askForFrame(stage))
     renderer.on('resize', (w: number, h: number) => this.onRendererResize(w, h))
     if (resizeTo) this.resizeCanvasTo(resizeTo)
   }

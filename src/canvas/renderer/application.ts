@@ -5,7 +5,16 @@ import 'pixi.js/graphics'
 import 'pixi.js/mesh'
 import 'pixi.js/text'
 import './events'
-import { AbstractRenderer, Application, Container, WebGLRenderer, type ApplicationOptions } from 'pixi.js'
+import {
+  AbstractRenderer,
+  Application,
+  Container,
+  Ticker,
+  UPDATE_PRIORITY,
+  WebGLRenderer,
+  type ApplicationOptions,
+} from 'pixi.js'
+import { watchScene } from './scene-changes'
 
 type RendererOptions = Partial<ApplicationOptions>
 
@@ -40,9 +49,19 @@ export interface CanvasApplicationOptions extends Omit<RendererOptions, 'resizeT
   stage?: Container
 }
 
-/** Renderer, ticker and stage of one canvas, complete when the constructor returns. */
+/** So long after the last change the clock goes on: the end of a gesture is told, and the pointer meets what has moved. */
+const REST = 300
+
+// The renderer's common clock would never rest: it goes along with the canvases.
+Ticker.system.autoStart = false
+Ticker.system.stop()
+
+/** Renderer, ticker and stage of one canvas, complete when the constructor returns. It draws after changes only. */
 export class CanvasApplication extends Application<WebGLRenderer> {
   private readonly sizeObserver = new ResizeObserver(() => this.resize())
+  private isFollowing = false
+  private isChanged = false
+  private lastChange = 0
 
   constructor({ stage = new Container(), ...options }: CanvasApplicationOptions = {}) {
     super()
@@ -52,6 +71,34 @@ export class CanvasApplication extends Application<WebGLRenderer> {
     // A new size shows at once: a frame later the canvas would be seen stretched.
     ;(this as unknown as { queueResize(): void }).queueResize = () => this.resize()
     this.canvas.addEventListener('webglcontextrestored', () => this.render())
+    this.ticker.remove(this.render, this).add(this.tick, this, UPDATE_PRIORITY.LOW)
+    this.start = () => {
+      this.isFollowing = true
+      this.noticeChange()
+    }
+    this.stop = () => {
+      this.isFollowing = false
+      this.ticker.stop()
+    }
+    watchScene(this.stage, this.noticeChange)
+    // Some browsers drop the picture of a page that nobody sees.
+    document.addEventListener('visibilitychange', this.noticeChange)
+    if (this.ticker.started) this.start()
+  }
+
+  private readonly noticeChange = (): void => {
+    this.isChanged = true
+    this.lastChange = performance.now()
+    if (this.isFollowing) this.ticker.start()
+  }
+
+  private tick(): void {
+    Ticker.system.update()
+    if (this.isChanged) {
+      // What changes while the frame is drawn may need another one.
+      this.isChanged = false
+      this.render()
+    } else if (performance.now() - this.lastChange > REST) this.ticker.stop()
   }
 
   /** Makes the canvas follow the size of an element. */
@@ -63,6 +110,8 @@ export class CanvasApplication extends Application<WebGLRenderer> {
 
   override destroy(...[rendererOptions = { removeView: true }, options]: Parameters<Application['destroy']>): void {
     this.sizeObserver.disconnect()
+    this.stop()
+    document.removeEventListener('visibilitychange', this.noticeChange)
     const { context } = this.renderer
     // The renderer gives its context up as it goes, which old contexts do not stand.
     if (context.webGLVersion === 1) context.extensions.loseContext = undefined

@@ -1,5 +1,5 @@
 import { Container, Graphics, Matrix, type Cursor } from 'pixi.js'
-import { followDrag, toMatrix, type CanvasPointerEvent } from '@/canvas/renderer'
+import { askForFrame, followDrag, toMatrix, type CanvasPointerEvent } from '@/canvas/renderer'
 import {
   prependWorldTransformToAll,
   rotationAbout,
@@ -60,7 +60,7 @@ export class Transformer extends Container {
   readonly options: TransformerOptions
   readonly defaultHandleMode: HandleMode
   mode: HandleMode
-  protected isDirty = true
+  private needsFrame = true
   /** How far the skew handles have been turned in this gesture. */
   private skewAngles: Record<SkewHandle, number> = { skewHorizontal: 0, skewVertical: 0 }
   private readonly frame = new Graphics({ eventMode: 'none' })
@@ -108,10 +108,21 @@ export class Transformer extends Container {
     this.onRender = () => this.drawWhenNeeded()
   }
 
+  /** The frame is drawn anew with the next picture. */
+  protected get isDirty(): boolean {
+    return this.needsFrame
+  }
+  protected set isDirty(isDirty: boolean) {
+    this.needsFrame = isDirty
+    if (isDirty) askForFrame(this)
+  }
+
   // The selection
 
   setSelection(displays: Display[]): void {
     this.group = displays
+    // Until the next picture they would take presses where the last selection was.
+    for (const handle of this.handles) handle.visible = false
     this.updateGroupBounds(0)
   }
 

@@ -1,7 +1,7 @@
 import { Rectangle, Sprite, Texture, type Container, type DestroyOptions } from 'pixi.js'
 import { toMerged } from 'es-toolkit'
 import type { Point, Size } from '@/geometry'
-import { asOwnView, createPictureTexture } from '../../renderer'
+import { askForFrame, asOwnView, createPictureTexture } from '../../renderer'
 import { AdjustedPicture } from '../image/adjusted-picture'
 import { createAdjustments, getPixelSteps, pickAdjustments, type ImageAdjustments } from '../image/adjust'
 import { downscaleToMaxTexture, drawImageOnCanvas, imageToDataURL, type ImageSource } from '../image/convert'
@@ -115,6 +115,7 @@ export class PictureDisplay extends Display implements ImageAdjustments {
   /** To be called after something was drawn on the picture's canvas. */
   refreshTexture(): void {
     this.view.texture.source.update()
+    askForFrame(this)
   }
 
   private show(source: ImageSource): void {

@@ -1,4 +1,4 @@
-import { Container, Graphics } from 'pixi.js'
+import { Container, Graphics, type DestroyOptions } from 'pixi.js'
 import type { Point } from '@/geometry'
 
 const ACCENT = 0x009388
@@ -20,15 +20,11 @@ export interface TextEditState {
 export class TextEditView extends Container {
   private readonly frame = new Graphics()
   private readonly caret = new Graphics()
-  private shownSince = 0
+  private blinking: ReturnType<typeof setInterval> | undefined
 
   constructor() {
     super({ label: 'textEdit', eventMode: 'none' })
     this.addChild(this.frame, this.caret)
-    this.onRender = () => {
-      const isOn = Math.floor((performance.now() - this.shownSince) / BLINK_TIME) % 2 === 0
-      this.caret.alpha = isOn ? 1 : 0
-    }
   }
 
   show({ box, selected, caret, zoom }: TextEditState): void {
@@ -37,10 +33,17 @@ export class TextEditView extends Container {
     if (selected.length) this.frame.fill(SELECTION)
     this.frame.poly(box, true).stroke({ color: ACCENT, alpha: 0.6, pixelLine: true })
     this.caret.clear()
+    clearInterval(this.blinking)
     if (!caret) return
     const [top, bottom] = caret
     const line = { color: ACCENT, width: CARET_WIDTH / zoom }
     this.caret.moveTo(top.x, top.y).lineTo(bottom.x, bottom.y).stroke(line)
-    this.shownSince = performance.now()
+    this.caret.alpha = 1
+    this.blinking = setInterval(() => (this.caret.alpha = 1 - this.caret.alpha), BLINK_TIME)
+  }
+
+  override destroy(options?: DestroyOptions): void {
+    clearInterval(this.blinking)
+    super.destroy(options)
   }
 }

@@ -1,0 +1,77 @@
+import { startApp } from '../e2e/harness'
+import { measure } from './runner'
+
+const app = await startApp()
+const { page } = app
+
+/** Runs in the page, where `canvas` is the one of the open project. */
+const run = <T>(body: string): Promise<T> =>
+  page.evaluate(`(async () => { const canvas = dCanvasManager.currentCanvas; ${body} })()`)
+
+/** Longer than a changed page waits for its picture, and for being saved. */
+const SETTLED = 12_000
+
+const add = (count: number) =>
+  run<void>(`
+    const columns = Math.ceil(Math.sqrt(${count}))
+    const shapes = [
+      { type: 'RECT', radius: 0 },
+      { type: 'CIRCLE' },
+      { type: 'PATH', dPath: 'M0 0C2 3 3 -3 5 0L5 4L0 4Z', fillRule: 'nonzero', isClosePath: true },
+    ]
+    const displays = Array.from({ length: ${count} }, (_, i) => ({
+      ...shapes[i % 3],
+      ...{ id: 'n' + i, width: 1, height: 1, angle: 0, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } },
+      ...{ x: ((i % columns) * 190) / columns, y: (Math.floor(i / columns) * 190) / columns, zOrder: i + 1, groupTag: '' },
+    }))
+    canvas.removeElements('all', false, false)
+    canvas.importDisplayJSON(displays, { createNewID: false, autoSelected: false })
+  `)
+
+try {
+  await page.getByRole('button', { name: 'Agree and continue' }).tap()
+  await page.getByRole('button', { name: 'New project' }).first().tap()
+  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await page.getByRole('button', { name: 'TK2', exact: true }).first().tap()
+  await page.waitForURL(/#\/editor/)
+  await add(20)
+  await run('canvas.selectAll()')
+  await page.waitForTimeout(SETTLED)
+  await measure('pictures drawn by an untouched editor in 5 s', '', 0, () =>
+    run(`
+      const { renderer } = canvas.app
+      const { render } = renderer
+      let count = 0
+      renderer.render = (...args) => {
+        count++
+        render.apply(renderer, args)
+      }
+      await new Promise((done) => setTimeout(done, 5000))
+      delete renderer.render
+      return count
+    `),
+  )
+  await add(5000)
+  await page.waitForTimeout(SETTLED)
+  await measure('longest pause in the 10 s after a change among 5,000', 'ms', 100, () =>
+    run(`
+      canvas.selectSpecDisplays(['n2500'])
+      await new Promise((done) => setTimeout(done, 1000))
+      canvas.transformer.translateGroup({ x: 1, y: 0 })
+      canvas.transformer.commitGroup()
+      // The move itself is another measure.
+      await new Promise((done) => setTimeout(done))
+      const end = performance.now() + 10_000
+      let longest = 0
+      for (let last = performance.now(); last < end; ) {
+        await new Promise((done) => setTimeout(done))
+        const now = performance.now()
+        longest = Math.max(longest, now - last)
+        last = now
+      }
+      return longest
+    `),
+  )
+} finally {
+  await app.close()
+}
