@@ -5,7 +5,8 @@ import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
 import sharp from 'sharp'
 import { KitThreads } from '../host/kit/threads'
-import { Interpreter } from '../machines/motion/interpreter'
+import { replay } from '../machines/motion/replay'
+import { TK_FAMILY } from '../machines/tk/family'
 import { measure, medianTime } from './runner'
 
 const MEGABYTE = 1024 ** 2
@@ -50,17 +51,8 @@ async function growth(run: () => Promise<unknown>) {
 
 /** Seconds that a simulated machine takes for a program. */
 function machineTime(program: string) {
-  const limits = { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 90 }
-  const machine = new Interpreter(0, 0, { width: 500, height: 500 }, limits)
-  machine.push('M17 S1\nM205 X500 Y500\nM207 S1\n')
-  const text = readFileSync(program, 'latin1')
-  let seconds = 0
-  for (let start = 0; start < text.length; start += MEGABYTE) {
-    machine.push(text.slice(start, start + MEGABYTE))
-    if (start + MEGABYTE >= text.length) machine.finish()
-    for (const motion of machine.motions.splice(0)) if ('duration' in motion) seconds += motion.duration
-  }
-  return seconds
+  const text = `M17 S1\nM205 X500 Y500\nM207 S1\n${readFileSync(program, 'latin1')}`
+  return replay(text, { family: TK_FAMILY, area: { width: 500, height: 500 } }).seconds
 }
 
 try {

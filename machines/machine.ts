@@ -2,8 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { EventEmitter } from 'eventemitter3'
-import { BurnPicture } from './motion/burn-picture'
+import type { Family } from './motion/family'
 import { type Area, type Fault, Interpreter, type MotionLimits } from './motion/interpreter'
+import { Marks } from './motion/marks'
 import { type Program, TextProgram } from './motion/program'
 import { Runner, type RunReport } from './motion/runner'
 
@@ -17,6 +18,8 @@ export interface MachineModel {
   /** Area of a program that names none, and the bed that people see. */
   area: Area
   limits: MotionLimits
+  /** How it reads its programs. */
+  family: Family
 }
 
 export interface MachineOptions {
@@ -47,7 +50,8 @@ const REPLY_TIME = 50
  * family adds its words, its settings and its own buttons. Links only pass these on.
  */
 export abstract class SimulatedMachine<Model extends MachineModel = MachineModel> extends EventEmitter<MachineEvents> {
-  readonly picture = new BurnPicture()
+  /** What lies on its bed. */
+  readonly picture = new Marks()
   readonly serialNumber: string
   name: string
   version: string
@@ -109,7 +113,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   /** The area of the last program, so that a picture on an extension is seen whole. */
   get bed(): Area {
     const { width, height } = this.model.area
-    const used = this.interpreter?.workArea ?? this.area
+    const used = this.interpreter?.area ?? this.area
     return { width: Math.max(width, used.width), height: Math.max(height, used.height) }
   }
 
@@ -258,8 +262,8 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   // What a family may do in a way of its own
 
   protected createInterpreter() {
-    const { area, limits } = this.model
-    return new Interpreter(Math.round(this.x), Math.round(this.y), area, limits)
+    const { area, limits, family } = this.model
+    return new Interpreter(Math.round(this.x), Math.round(this.y), area, limits, family)
   }
 
   protected startJob() {
@@ -283,7 +287,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   /** Leaves the head where it stands. */
   protected settle() {
     const { runner } = this
-    this.area = this.interpreter?.workArea ?? this.area
+    this.area = this.interpreter?.area ?? this.area
     if (runner) {
       runner.stop()
       this.x = runner.x

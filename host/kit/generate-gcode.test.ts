@@ -3,8 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, describe, expect, test } from 'vitest'
-import { BurnPicture } from '../../machines/motion/burn-picture'
-import { Interpreter } from '../../machines/motion/interpreter'
+import { compareLines, comparePicture, markedOn } from '../../machines/motion/compare'
+import type { Marks } from '../../machines/motion/marks'
+import { replay } from '../../machines/motion/replay'
+import { TK_FAMILY } from '../../machines/tk/family'
 import { estimateTime } from './estimate-time'
 import { generateGcode } from './generate-gcode'
 import type { LaserElement, JobParams } from './manifest'
@@ -24,45 +26,14 @@ async function burn(elements: (LaserElement & { svg?: string })[], params: JobPa
   writeFileSync(join(folder, 'manifest.json'), JSON.stringify({ head: '# note', tail: '# end\n', params, elements }))
   const request = { inputDir: folder, outputFile: join(folder, 'gcode.txt'), manifestName: 'manifest.json' }
   const text = readFileSync(await generateGcode(request), 'utf8')
-  const limits = { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 90 }
-  const machine = new Interpreter(0, 0, { width: 400, height: 400 }, limits)
-  machine.push(`M17 S1\nM205 X400 Y400\nM207 S1\nG0 F3000\n${text}M18\n`)
-  machine.finish()
-  const picture = new BurnPicture()
-  const faults: string[] = []
-  const box = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity }
-  let seconds = 0
-  for (const motion of machine.motions) {
-    if (motion.kind === 'fault') faults.push(motion.fault.text)
-    if (motion.kind !== 'run') continue
-    if (motion.fault) faults.push(motion.fault.text)
-    seconds += motion.duration
-    motion.ends.forEach((end, i) => {
-      const at = (distance: number) =>
-        [motion.x + motion.directionX * distance, motion.y + motion.directionY * distance].map(Math.round)
-      const [fromX, fromY] = at(i ? motion.ends[i - 1] : 0)
-      const [toX, toY] = at(end)
-      if (motion.powers[i]) picture.burnLine(fromX, fromY, toX, toY, motion.powers[i])
-      if (motion.rapid) return
-      box.left = Math.min(box.left, toX / 1000)
-      box.right = Math.max(box.right, toX / 1000)
-      box.top = Math.min(box.top, toY / 1000)
-      box.bottom = Math.max(box.bottom, toY / 1000)
-    })
-  }
-  return { text, picture, faults, seconds, box }
+  const program = `M17 S1\nM205 X400 Y400\nM207 S1\nG0 F3000\n${text}M18\n`
+  const { marks, reach, ...result } = replay(program, { family: TK_FAMILY, area: { width: 400, height: 400 } })
+  return { text, picture: marks, box: reach, ...result }
 }
 
 /** Share of the cells of a 40 × 40 mm bed that are not as the design says. */
-function difference(picture: BurnPicture, expected: (x: number, y: number) => number): number {
-  let wrong = 0
-  for (let row = 0; row < 400; row++)
-    for (let column = 0; column < 400; column++) {
-      const shade = expected((column + 0.5) / 10, (row + 0.5) / 10)
-      if (Math.abs(picture.cell(column, row) - shade) > 2) wrong++
-    }
-  return wrong / 160_000
-}
+const difference = (picture: Marks, expected: (x: number, y: number) => number) =>
+  comparePicture(picture, { left: 0, top: 0, right: 40, bottom: 40 }, expected)
 
 const svg = (d: string) =>
   `<svg viewBox="0 0 40 40"><path fill="none" stroke="#000" stroke-width="1" d="${d}"></path></svg>`
@@ -84,22 +55,12 @@ describe('lines', () => {
       },
     ])
     expect(faults).toEqual([])
-    const near = (x: number, y: number) => {
-      const round = Math.abs(Math.hypot(x - 20, y - 20) - 10)
-      const square = Math.abs(Math.max(Math.abs(x - 20), Math.abs(y - 20)) - 5)
-      return Math.min(round, square)
-    }
-    for (let row = 0; row < 400; row++)
-      for (let column = 0; column < 400; column++) {
-        const distance = near((column + 0.5) / 10, (row + 0.5) / 10)
-        if (picture.cell(column, row)) expect(distance).toBeLessThan(0.12)
-      }
-    expect([picture.at(10, 20), picture.at(20, 29.99), picture.at(15, 20), picture.at(20, 25)]).toEqual([
-      half,
-      half,
-      half,
-      half,
+    const round = Array.from({ length: 721 }, (_, i) => (i / 360) * Math.PI).flatMap((angle) => [
+      ...[20 + 10 * Math.cos(angle), 20 + 10 * Math.sin(angle)],
     ])
+    const square = [15, 15, 25, 15, 25, 25, 15, 25, 15, 15]
+    expect(compareLines(markedOn(picture), [round, square])).toEqual({ stray: 0, missing: 0 })
+    expect([picture.at(10, 20), picture.at(15, 20)]).toEqual([half, half])
     // The square inside burns before the circle around it.
     expect(text.indexOf('X15 Y15')).toBeLessThan(text.search(/X(10|30) Y20\b/))
   })

@@ -56,8 +56,8 @@ describe('materials', () => {
 it('photographs what a machine has burnt, to the scale of the bed', async () => {
   const device = await startTkDevice({ model: 'TK2', address: `${host.block}.2` })
   try {
-    device.machine.picture.burnLine(100_000, 50_000, 120_000, 50_000, 1000)
-    device.machine.picture.burnLine(100_000, 50_000, 100_000, 70_000, 1000)
+    device.machine.picture.of('beam').burnLine(100_000, 50_000, 120_000, 50_000, 1000)
+    device.machine.picture.of('beam').burnLine(100_000, 50_000, 100_000, 70_000, 1000)
     const { methods } = createNativeService(host.context)
     const take = (serial: string) => methods.takePicture(200, 100, 'TK2', 424, 348, [], serial) as Promise<any>
     await expect(take('another')).rejects.toThrow('no camera')

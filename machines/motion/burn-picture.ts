@@ -18,18 +18,16 @@ export interface CellBox {
   bottom: number
 }
 
-/** What lies burnt on the bed, in cells of a tenth of a millimetre; only tiles that were hit take memory. */
+/** What one medium has marked, in cells of a tenth of a millimetre; only tiles that were hit take memory. */
 export class BurnPicture {
-  /** Rises with every change. */
-  revision = 0
-  /** Counts the sheets of material that were laid in. */
-  sheet = 1
   private readonly tiles = new Map<number, PictureTile>()
+
+  /** Pictures of one bed count their changes together. */
+  constructor(private readonly changes = { count: 0 }) {}
 
   clear() {
     this.tiles.clear()
-    this.revision++
-    this.sheet++
+    this.changes.count++
   }
 
   /**
@@ -38,7 +36,7 @@ export class BurnPicture {
    */
   burnLine(fromX: number, fromY: number, toX: number, toY: number, power: number) {
     const shade = Math.max(1, Math.min(255, Math.round((power * 255) / 1000)))
-    this.revision++
+    this.changes.count++
     if (fromY === toY) this.burnRow(Math.floor(fromY / CELL), fromX / CELL, toX / CELL, shade)
     else this.burnSlope(fromX / CELL, fromY / CELL, toX / CELL, toY / CELL, shade)
   }
@@ -49,8 +47,12 @@ export class BurnPicture {
   }
 
   cell(column: number, row: number): number {
-    const tile = this.tiles.get(keyOf(column >> 8, row >> 8))
+    const tile = this.tile(column >> 8, row >> 8)
     return tile ? tile.cells[((row & 255) << 8) | (column & 255)] : 0
+  }
+
+  tile(column: number, row: number): PictureTile | undefined {
+    return this.tiles.get(keyOf(column, row))
   }
 
   changedSince(revision: number): PictureTile[] {
@@ -139,7 +141,7 @@ export class BurnPicture {
       tile = { column, row, cells: new Uint8Array(TILE * TILE), revision: 0 }
       this.tiles.set(key, tile)
     }
-    tile.revision = this.revision
+    tile.revision = this.changes.count
     return tile
   }
 }

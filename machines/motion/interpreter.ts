@@ -1,3 +1,6 @@
+import type { Family, WordValues } from './family'
+import type { Marking, Tool } from './tool'
+
 /** Positions and lengths are whole micrometres, so that sums of offsets never drift off a cell. */
 
 /** A straight stretch without a turn; the power may change along the way. */
@@ -16,6 +19,8 @@ export interface Run {
   powers: number[]
   /** The beam only points: nothing is burnt. */
   pointing: boolean
+  /** What a tool does on stretches of the way. */
+  markings?: { mark: Marking; start: number; end: number }[]
   /** Seconds. */
   duration: number
   fault?: Fault
@@ -23,9 +28,10 @@ export interface Run {
 
 export type Motion =
   | Run
-  | { kind: 'home'; x: number; y: number }
+  /** From where, and where to. */
+  | { kind: 'home'; x: number; y: number; toX: number; toY: number }
   | { kind: 'light'; power: number }
-  | { kind: 'wait'; duration: number }
+  | { kind: 'wait'; duration: number; mark?: Marking }
   | { kind: 'fault'; fault: Fault }
 
 export interface Fault {
@@ -52,6 +58,12 @@ const REFUSED = 'ok:ERROR'
 /** How far the head may travel beyond the work area before it meets a switch, and the beam before it is a fault. */
 const TRAVEL_MARGIN = 40_000
 const BEAM_MARGIN = 100
+/** Over uneven material the beam is followed in steps of this length. */
+const FOCUS_STEP = 1000
+/** Axes beside X and Y: U turns a piece, Z is the height, V and W belong to tools. */
+const FURTHER = ['U', 'V', 'W', 'Z'] as const
+type FurtherAxis = (typeof FURTHER)[number]
+const AXIS_AT: Record<number, FurtherAxis> = Object.fromEntries(FURTHER.map((axis) => [axis.charCodeAt(0), axis]))
 
 /** Turns program lines into stretches of motion and says where the program is at fault. */
 export class Interpreter {
@@ -61,30 +73,49 @@ export class Interpreter {
   ended = false
   /** The program has switched the motors on, as every one does that moves the head along lines. */
   started = false
+  // What words of the family change
+  /** The beam only shows the way. */
+  pointing = false
+  /** Power as the program has set it. */
+  power = 0
+  /** Along this axis the work area never ends: a cylinder turns under the head. */
+  endless?: 'X' | 'Y'
+  /** What works in the beam's place. */
+  tool?: Tool
+  /** Whether the beam burns at all where a family has a word for that. */
+  beam: boolean
+
+  /** Height of the material under a place on the bed, in millimetres. */
+  material?: (x: number, y: number) => number
+
   private rest = ''
-  private offsetX = 0
-  private offsetY = 0
+  private offsetX: number
+  private offsetY: number
   private relative = false
   private rapid = false
   private feed = 1000
   private rapidFeed = 6000
-  private power = 0
-  private enabled = false
-  private pointing = false
-  private rotary = false
+  private enabled: boolean
   private raster = false
   private pending: Run | null = null
   private entrySpeed = 0
+  private readonly places = { U: 0, V: 0, W: 0, Z: 0 }
+  /** Where the program's zero lies on these axes. */
+  private readonly offsets = { U: 0, V: 0, W: 0, Z: 0 }
+  /** The axis along which a turned piece is unrolled, and the units of U for a millimetre of its surface. */
+  private unrolled: { along: 'X' | 'Y'; factor: number } = { along: 'Y', factor: 1 }
 
   constructor(
     public x: number,
     public y: number,
-    private area: Area,
+    public area: Area,
     private readonly limits: MotionLimits,
-  ) {}
-
-  get workArea(): Area {
-    return this.area
+    private readonly family: Family,
+  ) {
+    this.offsetX = (family.origin?.x ?? 0) * 1000
+    this.offsetY = (family.origin?.y ?? 0) * 1000
+    this.enabled = !family.waits?.motors
+    this.beam = !family.waits?.beam
   }
 
   /** Takes the next piece of the program; it may end within a line. */
@@ -107,15 +138,54 @@ export class Interpreter {
 
   finish() {
     if (this.rest) this.push('\n')
-    if (this.power > 0 && !this.pointing) this.complain(REFUSED, 'ends with the laser on')
+    if (this.isLit) this.complain(REFUSED, 'ends with the laser on')
     this.flush()
+  }
+
+  // What words can do
+
+  start(isOn = true) {
+    this.enabled = this.started = isOn
+    this.ended = false
+  }
+
+  end() {
+    if (this.isLit) this.complain(REFUSED, 'ends with the laser on')
+    this.power = 0
+    this.enabled = !this.family.waits?.motors
+    this.ended = true
+  }
+
+  home() {
+    this.flush()
+    const { x = 0, y = 0 } = this.family.origin ?? {}
+    this.motions.push({ kind: 'home', x: this.x, y: this.y, toX: x * 1000, toY: y * 1000 })
+    this.x = this.offsetX = x * 1000
+    this.y = this.offsetY = y * 1000
+    this.ended = true
+  }
+
+  light(power: number) {
+    this.flush()
+    this.motions.push({ kind: 'light', power })
+  }
+
+  wait(seconds: number, mark?: Marking) {
+    this.flush()
+    if (seconds > 0 || mark) this.motions.push({ kind: 'wait', duration: Math.max(seconds, 0) || 0, mark })
+  }
+
+  private get isLit() {
+    return this.power > 0 && this.beam && !this.pointing
   }
 
   private readLine(text: string, start: number, end: number) {
     let index = start
-    let command = -1
+    let isWord = false
+    let isPause = false
     let motion = -1
     let setPosition = false
+    let further: Partial<Record<FurtherAxis, number>> | undefined
     let x = NaN
     let y = NaN
     let feed = NaN
@@ -137,17 +207,18 @@ export class Interpreter {
       else if (letter === 0x59) y = value
       else if (letter === 0x46) feed = value
       else if (letter === 0x50) pause = value
-      else if (letter === 0x4d) command = value
+      else if (letter === 0x4d) isWord = true
       else if (letter === 0x47) {
         if (value === 0 || value === 1) motion = value
         else if (value === 90) this.relative = false
         else if (value === 91) this.relative = true
         else if (value === 92) setPosition = true
-        else if (value === 4) command = -4
-      }
+        else if (value === 4) isPause = true
+        else isWord = true
+      } else if (letter in AXIS_AT) (further ??= {})[AXIS_AT[letter]] = value
     }
-    if (command >= 0) return this.runCommand(command, x, y, power)
-    if (command === -4) return this.wait(pause)
+    if (isWord) return this.runWords(text.slice(start, end))
+    if (isPause) return this.wait(pause)
     if (motion >= 0) this.rapid = motion === 0
     if (feed > 0) {
       if (this.rapid) this.rapidFeed = feed
@@ -156,50 +227,76 @@ export class Interpreter {
     if (setPosition) {
       if (!Number.isNaN(x)) this.offsetX = this.x - Math.round(x * 1000)
       if (!Number.isNaN(y)) this.offsetY = this.y - Math.round(y * 1000)
+      for (const axis of FURTHER)
+        if (further?.[axis] !== undefined) this.offsets[axis] = this.places[axis] - Math.round(further[axis] * 1000)
       return
     }
     if (!Number.isNaN(power)) this.power = power
-    if (!Number.isNaN(x) || !Number.isNaN(y)) this.move(x, y)
+    if (further) this.moveFurther(x, y, further)
+    else if (!Number.isNaN(x) || !Number.isNaN(y)) this.move(this.targetX(x), this.targetY(y))
   }
 
   private readComment(text: string, start: number, end: number) {
-    if (!text.startsWith('# blockConfig=', start)) return
-    this.raster = !/"isVector":\s*true/.test(text.slice(start, end))
-  }
-
-  private runCommand(command: number, x: number, y: number, power: number) {
-    if (command === 17) {
-      this.enabled = this.started = power === 1
-      this.ended = false
-    } else if (command === 18) {
-      if (this.power > 0 && !this.pointing) this.complain(REFUSED, 'ends with the laser on')
-      this.power = 0
-      this.enabled = false
-      this.ended = true
-    } else if (command === 207) this.pointing = power === 0
-    else if (command === 205) this.area = { width: x, height: y }
-    else if (command === 101) this.rotary = false
-    else if (command === 102) this.rotary = true
-    else if (command === 5) this.power = 0
-    else if (command === 9) {
-      this.flush()
-      this.motions.push({ kind: 'light', power })
-    } else if (command === 28) {
-      this.flush()
-      this.motions.push({ kind: 'home', x: this.x, y: this.y })
-      this.x = this.y = this.offsetX = this.offsetY = 0
-      this.ended = true
+    if (text.startsWith('# blockConfig=', start)) this.raster = !/"isVector":\s*true/.test(text.slice(start, end))
+    else if (text.startsWith('# gc=', start)) {
+      const [, keys, factor] = /"keys":(\[.*?\]),"rm":(-?[\d.]+)/.exec(text.slice(start, end)) ?? []
+      if (keys) this.unrolled = { along: keys.includes('x') ? 'Y' : 'X', factor: Number(factor) || 1 }
     }
   }
 
-  private wait(seconds: number) {
-    this.flush()
-    if (seconds > 0) this.motions.push({ kind: 'wait', duration: seconds })
+  private runWords(line: string) {
+    const values: WordValues = {}
+    const words: string[] = []
+    for (const [, letter, number] of line.toUpperCase().matchAll(/([A-Z])\s*([-+.\d]*)/g)) {
+      values[letter] = number ? Number(number) : NaN
+      if (letter === 'M' || letter === 'G') words.push(letter + values[letter])
+    }
+    for (const word of words) this.family.words[word]?.(this, values)
   }
 
-  private move(x: number, y: number) {
-    const toX = Number.isNaN(x) ? this.x : Math.round(x * 1000) + (this.relative ? this.x : this.offsetX)
-    const toY = Number.isNaN(y) ? this.y : Math.round(y * 1000) + (this.relative ? this.y : this.offsetY)
+  private targetX(x: number) {
+    return Number.isNaN(x) ? this.x : Math.round(x * 1000) + (this.relative ? this.x : this.offsetX)
+  }
+
+  private targetY(y: number) {
+    return Number.isNaN(y) ? this.y : Math.round(y * 1000) + (this.relative ? this.y : this.offsetY)
+  }
+
+  /** Other axes go along with the head, or take their own time while it stands. */
+  private moveFurther(x: number, y: number, targets: Partial<Record<FurtherAxis, number>>) {
+    const { places, offsets, unrolled } = this
+    const from = { ...places }
+    let way = 0
+    for (const axis of FURTHER) {
+      const target = targets[axis]
+      if (target === undefined) continue
+      places[axis] = Math.round(target * 1000) + (this.relative ? places[axis] : offsets[axis])
+      if (axis !== 'U') way = Math.max(way, Math.abs(places[axis] - from[axis]))
+    }
+    // The surface that has come under the head lies on the bed as if it were flat.
+    const surface = Math.round(places.U / unrolled.factor) - Math.round(from.U / unrolled.factor)
+    let toX = this.targetX(x)
+    let toY = this.targetY(y)
+    if (surface) {
+      this.endless = unrolled.along
+      if (unrolled.along === 'X') {
+        toX += surface
+        this.offsetX += surface
+      } else {
+        toY += surface
+        this.offsetY += surface
+      }
+    }
+    if (toX !== this.x || toY !== this.y) return this.move(toX, toY, from)
+    if (way) this.wait((way / 1000 / (this.rapid ? this.rapidFeed : this.feed)) * 60, this.useTool(from, toX, toY))
+  }
+
+  private useTool(from: Record<FurtherAxis, number>, toX: number, toY: number): Marking | undefined {
+    if (!this.tool || this.pointing) return undefined
+    return this.tool.move({ ...from, X: this.x, Y: this.y }, { ...this.places, X: toX, Y: toY }, this.rapid)
+  }
+
+  private move(toX: number, toY: number, from: Record<FurtherAxis, number> = this.places) {
     const dx = toX - this.x
     const dy = toY - this.y
     const length = dy === 0 ? Math.abs(dx) : dx === 0 ? Math.abs(dy) : Math.hypot(dx, dy)
@@ -208,50 +305,74 @@ export class Interpreter {
     const directionX = dx / length
     const directionY = dy / length
     const speed = (this.rapid ? this.rapidFeed : this.feed) / 60
+    const mark = this.useTool(from, toX, toY)
     const last = this.pending
+    let run = last
     if (
-      last &&
-      last.speed === speed &&
-      last.rapid === this.rapid &&
-      last.pointing === this.pointing &&
-      !last.fault &&
-      !fault &&
-      Math.abs(last.directionX - directionX) < 1e-9 &&
-      Math.abs(last.directionY - directionY) < 1e-9
+      !last ||
+      last.speed !== speed ||
+      last.rapid !== this.rapid ||
+      last.pointing !== this.pointing ||
+      last.fault ||
+      fault ||
+      Math.abs(last.directionX - directionX) >= 1e-9 ||
+      Math.abs(last.directionY - directionY) >= 1e-9
     ) {
-      last.length += length
-      last.ends.push(last.length)
-      last.powers.push(this.rapid ? 0 : this.power)
-    } else {
       this.release(last ? this.cornerSpeed(last, directionX, directionY, speed) : 0)
-      this.pending = {
+      this.pending = run = {
         kind: 'run',
         x: this.x,
         y: this.y,
         directionX,
         directionY,
-        length,
+        length: 0,
         speed,
         rapid: this.rapid,
-        ends: [length],
-        powers: [this.rapid ? 0 : this.power],
+        ends: [],
+        powers: [],
         pointing: this.pointing,
         duration: 0,
         fault,
       }
     }
+    if (mark) (run!.markings ??= []).push({ mark, start: run!.length, end: run!.length + length })
+    this.extend(run!, length)
     this.x = toX
     this.y = toY
   }
 
+  /** Adds a piece to a run; out of focus its beam is weaker. */
+  private extend(run: Run, length: number) {
+    const { focus } = this.family
+    const power = this.rapid || !this.beam ? 0 : this.power
+    if (!power || !focus || run.pointing) {
+      run.length += length
+      run.ends.push(run.length)
+      run.powers.push(power)
+      return
+    }
+    const steps = this.material ? Math.ceil(length / FOCUS_STEP) : 1
+    for (let step = 0; step < steps; step++) {
+      const middle = ((step + 0.5) / steps) * length
+      const height = this.material?.(
+        (this.x + run.directionX * middle) / 1000,
+        (this.y + run.directionY * middle) / 1000,
+      )
+      const off = (this.places.Z / 1000 - focus.sharpAt(height ?? 0)) / focus.depth
+      run.length += length / steps
+      run.ends.push(run.length)
+      run.powers.push(power / (1 + off ** 2))
+    }
+  }
+
   private faultOf(toX: number, toY: number): Fault | undefined {
     if (!this.enabled) return { word: REFUSED, text: 'moves without M17 S1' }
-    const isLit = this.power > 0 && !this.pointing
+    const { isLit } = this
     if (this.rapid && isLit) return { word: REFUSED, text: 'travels with the laser on' }
     const margin = isLit ? BEAM_MARGIN : TRAVEL_MARGIN
-    const width = this.area.width * 1000 + margin
-    const height = this.rotary ? Infinity : this.area.height * 1000 + margin
-    const inside = (x: number, y: number) => x >= -margin && x <= width && (this.rotary || y >= -margin) && y <= height
+    const fits = (place: number, size: number, axis: 'X' | 'Y') =>
+      this.endless === axis || (place >= -margin && place <= size * 1000 + margin)
+    const inside = (x: number, y: number) => fits(x, this.area.width, 'X') && fits(y, this.area.height, 'Y')
     if (inside(toX, toY) && (!isLit || inside(this.x, this.y))) return undefined
     const place = `${toX / 1000}, ${toY / 1000}`
     return { word: LIMIT, text: isLit ? `fires outside the work area at ${place}` : `leaves its reach at ${place}` }

@@ -1,6 +1,7 @@
-import type { BurnPicture } from './burn-picture'
 import type { Fault, Interpreter, Motion, Run } from './interpreter'
+import type { Marks } from './marks'
 import type { Program } from './program'
+import { RunMarker } from './run-marker'
 
 export interface RunReport {
   /** Duration by the machine's own clock. */
@@ -29,10 +30,9 @@ export class Runner {
   readonly report: RunReport = { seconds: 0, burnt: 0, travelled: 0 }
   private motion: Motion | null = null
   private next = 0
-  /** Part of the current motion that is done: seconds, and for a run the way and the piece. */
+  /** Part of the current motion that is done, in seconds, and what it has marked if it is a run. */
   private spent = 0
-  private way = 0
-  private piece = 0
+  private marker: RunMarker | null = null
   private timer: NodeJS.Timeout | undefined
   private lastTurn = 0
   private state: 'running' | 'paused' | 'over' = 'running'
@@ -40,7 +40,7 @@ export class Runner {
   constructor(
     private readonly program: Program,
     private readonly interpreter: Interpreter,
-    private readonly picture: BurnPicture,
+    private readonly marks: Marks,
     /** Seconds of the machine in one real second; Infinity runs as fast as it can. */
     public timeFactor: number,
     private readonly events: RunnerEvents,
@@ -109,7 +109,8 @@ export class Runner {
         if (!motions.length) return null
       }
     }
-    this.spent = this.way = this.piece = 0
+    this.spent = 0
+    this.marker = null
     return (this.motion = motions[this.next++])
   }
 
@@ -119,15 +120,17 @@ export class Runner {
     if (motion.kind === 'fault') this.fail(motion.fault)
     else if (motion.kind === 'light') this.events.onLight(motion.power)
     else {
-      const duration = motion.kind === 'wait' ? motion.duration : Math.hypot(motion.x, motion.y) / 160_000
+      const duration =
+        motion.kind === 'wait' ? motion.duration : Math.hypot(motion.x - motion.toX, motion.y - motion.toY) / 160_000
       const step = Math.min(budget, duration - this.spent)
       this.spent += step
       this.report.seconds += step
       if (this.spent < duration) return step
       if (motion.kind === 'home') {
-        this.x = this.y = 0
+        this.x = motion.toX
+        this.y = motion.toY
         this.events.onHome()
-      }
+      } else motion.mark?.(this.marks, 0, 1)
       this.motion = null
       return step
     }
@@ -136,7 +139,7 @@ export class Runner {
   }
 
   private advanceRun(run: Run, budget: number): number {
-    if (run.fault && !this.way) {
+    if (run.fault && !this.marker) {
       this.fail(run.fault)
       return 0
     }
@@ -144,28 +147,19 @@ export class Runner {
     this.spent += step
     this.report.seconds += step
     const isDone = this.spent >= run.duration
-    this.burnUpTo(run, isDone ? run.length : (run.length * this.spent) / run.duration)
+    this.goTo(run, isDone ? run.length : (run.length * this.spent) / run.duration)
     if (isDone) this.motion = null
     return step
   }
 
-  private burnUpTo(run: Run, target: number) {
-    const { x, y, directionX, directionY, ends, powers } = run
-    this.report.travelled += (target - this.way) / 1000
-    while (this.way < target) {
-      const end = Math.min(target, ends[this.piece])
-      const power = powers[this.piece]
-      if (power > 0 && !run.pointing && end > this.way) {
-        const fromX = x + directionX * this.way
-        const fromY = y + directionY * this.way
-        this.picture.burnLine(fromX, fromY, x + directionX * end, y + directionY * end, power)
-        this.report.burnt += (end - this.way) / 1000
-      }
-      if (end === ends[this.piece]) this.piece++
-      this.way = end
-    }
-    this.x = x + directionX * target
-    this.y = y + directionY * target
+  private goTo(run: Run, target: number) {
+    const marker = (this.marker ??= new RunMarker(run, this.marks))
+    const { way, burnt } = marker
+    marker.goTo(target)
+    this.report.travelled += (target - way) / 1000
+    this.report.burnt += marker.burnt - burnt
+    this.x = run.x + run.directionX * target
+    this.y = run.y + run.directionY * target
   }
 
   private fail(fault: Fault) {

@@ -1,11 +1,12 @@
-import type { BurnPicture, PictureTile } from '../motion/burn-picture'
+import type { PictureTile } from '../motion/burn-picture'
+import type { Marks } from '../motion/marks'
 
 /** Edge length of a tile as it is sent: two cells make a pixel. */
 const SIDE = 128
 const RECORD = 8 + SIDE * SIDE
 
 /** The picture's revision, then for each tile that changed since its column, its row and its pixels. */
-export function packTiles(picture: BurnPicture, since: number): Uint8Array {
+export function packTiles(picture: Marks, since: number): Uint8Array {
   const tiles = picture.changedSince(since)
   const bytes = new Uint8Array(8 + tiles.length * RECORD)
   const view = new DataView(bytes.buffer)

@@ -1,14 +1,11 @@
-import type { Area, MotionLimits } from '../motion/interpreter'
+import type { MachineModel } from '../machine'
+import { TK_FAMILY } from './family'
 
 export type TkModelName = 'TK1' | 'TK2' | 'TK3'
 
-export interface TkModel {
-  version: string
+export interface TkModel extends MachineModel {
   /** Firmware up to this version has no socket. */
   lastVersionWithoutSocket: string
-  /** Area of a program that names none, and the bed that people see. */
-  area: Area
-  limits: MotionLimits
   hasKey: boolean
 }
 
@@ -20,6 +17,7 @@ export const TK_MODELS: Record<TkModelName, TkModel> = {
     lastVersionWithoutSocket: '40.30.010',
     area: { width: 432, height: 403 },
     limits: { vectorAcceleration: 330, rasterAcceleration: 3000, stopAngle: 91 },
+    family: TK_FAMILY,
     hasKey: false,
   },
   TK2: {
@@ -27,6 +25,7 @@ export const TK_MODELS: Record<TkModelName, TkModel> = {
     lastVersionWithoutSocket: '40.31.005',
     area: { width: 430, height: 400 },
     limits: newer,
+    family: TK_FAMILY,
     hasKey: false,
   },
   TK3: {
@@ -34,6 +33,7 @@ export const TK_MODELS: Record<TkModelName, TkModel> = {
     lastVersionWithoutSocket: '40.31.005',
     area: { width: 427, height: 387.5 },
     limits: newer,
+    family: TK_FAMILY,
     hasKey: true,
   },
 }

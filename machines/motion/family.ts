@@ -1,0 +1,23 @@
+import type { Interpreter } from './interpreter'
+
+/** The numbers of a line by their letters; a letter without one is NaN. */
+export type WordValues = Partial<Record<string, number>>
+
+/** How the machines of a family read their programs. */
+export interface Family {
+  /** What words do, by letter and number: "M17", "G28". One that is missing here changes nothing. */
+  words: Record<string, (program: Interpreter, values: WordValues) => void>
+  /** What a program must switch on first. */
+  waits?: { motors?: boolean; beam?: boolean }
+  /** Where the zero of the axes lies on the bed, in millimetres; the way home leads there. */
+  origin?: { x: number; y: number }
+  focus?: Focus
+}
+
+/** Machines without it burn as strongly at any height. */
+export interface Focus {
+  /** Where the Z axis must be for a sharp beam on material of this height, in millimetres. */
+  sharpAt(height: number): number
+  /** So far off, half the power is lost to the wider spot. */
+  depth: number
+}

@@ -1,0 +1,37 @@
+import type { Run } from './interpreter'
+import { BEAM, type Marks } from './marks'
+
+/** Leaves the marks of a run while the head goes along it. */
+export class RunMarker {
+  /** Millimetres that the beam has burnt so far. */
+  burnt = 0
+  /** Micrometres of the run that are done. */
+  way = 0
+  private piece = 0
+
+  constructor(
+    private readonly run: Run,
+    private readonly marks: Marks,
+  ) {}
+
+  goTo(target: number) {
+    const { x, y, directionX, directionY, ends, powers, pointing, markings } = this.run
+    const from = this.way
+    while (this.way < target) {
+      const end = Math.min(target, ends[this.piece])
+      const power = powers[this.piece]
+      if (power > 0 && !pointing && end > this.way) {
+        const fromX = x + directionX * this.way
+        const fromY = y + directionY * this.way
+        this.marks.of(BEAM).burnLine(fromX, fromY, x + directionX * end, y + directionY * end, power)
+        this.burnt += (end - this.way) / 1000
+      }
+      if (end === ends[this.piece]) this.piece++
+      this.way = end
+    }
+    for (const { mark, start, end } of markings ?? []) {
+      const [first, last] = [Math.max(from, start), Math.min(target, end)]
+      if (first < last) mark(this.marks, (first - start) / (end - start), (last - start) / (end - start))
+    }
+  }
+}
