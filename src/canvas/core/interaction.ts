@@ -24,6 +24,7 @@ import type { OperationStack } from './history/operation-stack'
 import { DoubleClickRecognizer } from './input/double-click'
 import { isMousePointer, isSecondaryButton, isSinglePointer } from './input/predicates'
 import { SELECTOR_EVENT } from './selector'
+import type { PageShots } from './shots'
 
 const DRAW_MODE_DISPLAY_TYPE: Partial<Record<EditMode, DisplayType>> = {
   RECT: DISPLAY_TYPE.RECT,
@@ -275,6 +276,17 @@ export class CanvasInteraction extends CanvasElementTree {
     this.hovered = this.getViewportDisplayObjects(query)
     for (const display of this.hovered) display.highlightBound?.()
     this.emit(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, this.mergeGroups(this.getTreeNodesJson(this.hovered)))
+  }
+
+  /** What lies under the pointer looks like all others there. */
+  override getPageShots(scaleNum: number): Promise<PageShots> {
+    const { hovered } = this
+    for (const display of hovered) display.reset?.()
+    try {
+      return super.getPageShots(scaleNum)
+    } finally {
+      for (const display of hovered) display.highlightBound?.()
+    }
   }
 
   resetHighlightDisplays(): void {

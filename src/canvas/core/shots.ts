@@ -1,5 +1,5 @@
 import { Container } from 'pixi.js'
-import { readPixels } from '@/canvas/renderer'
+import { readPixels, readPixelsLater } from '@/canvas/renderer'
 import { fitSize, type Rect, type Size } from '@/geometry'
 import { canvas_debug } from '../scene/config'
 import { appendDebugPreview } from '../scene/debug/preview'
@@ -21,7 +21,6 @@ export interface ShotOptions {
   targetDisplays?: Display[]
   /** A colour for every line and area. */
   tintColor?: string
-  onlyViewportArea?: boolean
 }
 
 export interface Shot {
@@ -34,6 +33,13 @@ export interface Shot {
   x: number
   y: number
   toDataURL(type?: string, quality?: number): string
+}
+
+export interface PageShots {
+  content: HTMLCanvasElement
+  area: HTMLCanvasElement
+  /** Pixels a millimetre of the work area. */
+  scaleNum: number
 }
 
 const DEFAULT_SCALE = 10
@@ -93,19 +99,26 @@ export class CanvasShots extends CanvasJobData {
     return this.getDisplaysShot(options.targetDisplays ?? [], options)
   }
 
-  /** The page as it is seen; on request with the whole work area around it. */
-  getDisplayLayerShot(options: ShotOptions = {}): { canvas: HTMLCanvasElement; scaleNum: number } {
+  /** The page as it is seen at this moment, drawn once: the work area, and all that lies on the page or beside it. */
+  async getPageShots(scaleNum: number): Promise<PageShots> {
     const { worldWidth, worldHeight } = this.viewport
-    const bounds = this.getDisplayLayerBounds()
-    const area = options.onlyViewportArea ? { x: 0, y: 0, width: worldWidth, height: worldHeight } : bounds
-    const scaleNum = this.fitScale(options, area)
-    const shown = this.getInteractiveElements({ excludeHidden: true })
-    const shot = this.getDisplaysShot(filterDisplaysByType(shown, options), { scaleNum })
-    const canvas = document.createElement('canvas')
-    canvas.width = Math.max(1, Math.round(area.width * scaleNum))
-    canvas.height = Math.max(1, Math.round(area.height * scaleNum))
-    if (shot)
-      canvas.getContext('2d')?.drawImage(shot.canvas, (shot.x - area.x) * scaleNum, (shot.y - area.y) * scaleNum)
-    return { canvas, scaleNum }
+    const place = { x: 0, y: 0, width: worldWidth, height: worldHeight }
+    const box = this.getDisplayLayerBounds()
+    const scale = this.fitScale({ scaleNum }, box)
+    const drawings = [this.drawPage(box, scale)]
+    // Something far away would make the work area small.
+    if (scale < scaleNum) drawings.push(this.drawPage(place, this.fitScale({ scaleNum }, place)))
+    const [content, drawnArea] = await Promise.all(drawings)
+    if (drawnArea) return { content, area: drawnArea, scaleNum }
+    const area = document.createElement('canvas')
+    area.width = Math.round(worldWidth * scaleNum)
+    area.height = Math.round(worldHeight * scaleNum)
+    area.getContext('2d')?.drawImage(content, box.x * scaleNum, box.y * scaleNum)
+    return { content, area, scaleNum }
+  }
+
+  private async drawPage(region: Rect, resolution: number): Promise<HTMLCanvasElement> {
+    const { renderer } = this.app
+    return imageDataToCanvas(await readPixelsLater(renderer, this.viewport.displayLayer, { region, resolution }))
   }
 }

@@ -25,6 +25,12 @@ import type {
 
 type Providers = DataSourceProviders & { canvasManager?: any }
 
+const wrapPage = ({ mode, data, displays }: CanvasProcessData): WrappedPage => ({
+  mode,
+  data: { [mode]: data },
+  displays: new Map(Object.entries(displays)),
+})
+
 /** How every element of every page is to be processed: records, defaults and views. */
 export class DataSourceModel extends EventEmitter<string> {
   canvasManager: any
@@ -147,9 +153,12 @@ export class DataSourceModel extends EventEmitter<string> {
 
   deviceDataFormatter(id: string): WrappedPage {
     const page = this.pages[id]
-    if (!page) return { mode: undefined, data: {}, displays: new Map() }
-    const { mode, data, displays } = structuredClone(page)
-    return { mode, data: { [mode]: data }, displays: new Map(Object.entries(displays)) }
+    return page ? wrapPage(structuredClone(page)) : { mode: undefined, data: {}, displays: new Map() }
+  }
+
+  /** The records themselves, for whoever only writes them down: copies of thousands would hold the page up. */
+  get projectRecords(): Map<string, WrappedPage> {
+    return new Map(Object.entries(this.pages).map(([id, page]) => [id, wrapPage(page)]))
   }
 
   get projectData(): Map<string, WrappedPage> {

@@ -59,15 +59,11 @@ export class CanvasManager extends InsertPaste {
   /** The whole project as a file holds it. */
   async toJson(): Promise<ProjectData> {
     const { assembleProject } = await import('../files/assemble-project')
-    return assembleProject()
+    return structuredClone(await assembleProject())
   }
 
   async getCanvasData(options?: CanvasDataOptions): Promise<CanvasDataItem[]> {
     return this.requireCanvas().getCanvasData(options)
-  }
-
-  getProjectShot(options = { scaleNum: 2 }) {
-    return this.requireCanvas().getDisplayLayerShot(options)
   }
 
   getSpecifiedDisplaysShotById(options: { displayIds: string[]; scaleNum?: number }) {

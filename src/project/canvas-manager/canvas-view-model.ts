@@ -174,8 +174,12 @@ export class DCanvasViewModel extends BaseViewModel<State, Effect> {
     findService('deviceManager')?.ext?.onElementsAdded(idsOf(displays))
   }
 
-  private readonly refreshLayers = debounce(() => {
+  private refreshLayers(): void {
     dCanvasManager.noticeCoverDelay()
+    this.refreshLayersSoon()
+  }
+
+  private readonly refreshLayersSoon = debounce(() => {
     dCanvasManager.handleLayerRecord()
     const { currentLayer } = this._uiState
     const elements = dCanvasManager.currentCanvas?.getInteractiveElements() ?? []

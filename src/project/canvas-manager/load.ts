@@ -1,8 +1,11 @@
+import { noop } from 'es-toolkit'
+import { readAsDataUrl } from '@/common/data-url'
 import { newId } from '@/common/ids'
 import { appLogger } from '@/app/log/app-logger'
 import { findService, services } from '@/app/services'
 import { EDIT_MODE } from '@/canvas/core/constants'
 import type { DCanvas } from '@/canvas/core/d-canvas'
+import type { PageShots } from '@/canvas/core/shots'
 import { isGroupTag } from '@/canvas/scene/display/types'
 import type { TextPaths } from '@/canvas/scene/fonts/missing-fonts'
 import { loadImg } from '@/canvas/scene/image/load'
@@ -16,6 +19,12 @@ import type { CanvasIdentity, CanvasPageData, LoadData, PagePicture } from './ty
 const COVER_DELAY = 5000
 const COVER_SCALE = 2
 
+/** A PNG as a data address. The browser packs it beside the page's own work. */
+const packPicture = (canvas: HTMLCanvasElement): Promise<string> =>
+  new Promise((resolve, reject) =>
+    canvas.toBlob((file) => (file ? readAsDataUrl(file).then(resolve, reject) : reject(new Error('no picture')))),
+  )
+
 /** Puts pages on the canvas, and keeps a picture of each for the list of pages. */
 export class CanvasLoad extends SelectionLayers {
   /** Of the open project's file. */
@@ -23,6 +32,8 @@ export class CanvasLoad extends SelectionLayers {
   /** From the new ids of its pages to those in the file, under which their pictures lie. */
   private idMapping = new Map<string, string>()
   private coverTimer: ReturnType<typeof setTimeout> | undefined
+  /** All that lies on the page, as a data address; good until something changes. */
+  private projectCover: Promise<string> | undefined
 
   /** Shows a project, or a new empty page. */
   async load(element?: HTMLElement, data?: LoadData): Promise<void> {
@@ -105,6 +116,7 @@ export class CanvasLoad extends SelectionLayers {
       updateCanvasDisplay: false,
     })
     this.immediatelyCurrentId = id
+    this.projectCover = undefined
     const stack = this.getOperationStack(id)
     const isKnown = !!stack.initOperation
     canvas.operationStack = stack
@@ -173,21 +185,49 @@ export class CanvasLoad extends SelectionLayers {
   noticeCanvasCover(): void {
     const { currentId: pageId, currentCanvas: canvas } = this
     if (!canvas || !pageId) return
-    const img = canvas.getDisplayLayerShot({ onlyViewportArea: true, scaleNum: COVER_SCALE })
-    this.cnvIdentities = this.cnvIdentities.map((page) => (page.id === pageId ? { ...page, img } : page))
-    void findService('projectStore')?.saveMultiCanvasShotImg(pageId, img.canvas.toDataURL('image/png'))
+    const shots = this.drawPage(canvas)
+    const picture = shots.then(({ area }) => packPicture(area))
+    void findService('projectStore')?.saveMultiCanvasShotImg(pageId, picture)
+    this.coversUnderWay++
+    this.lastCover = this.lastCover
+      .then(() => shots)
+      .then(({ area, scaleNum }) => {
+        const img = { canvas: area, scaleNum }
+        this.cnvIdentities = this.cnvIdentities.map((page) => (page.id === pageId ? { ...page, img } : page))
+      })
+      .catch((error) => appLogger.warn('the picture of a page', error))
+      .finally(() => this.coversUnderWay--)
+  }
+  private coversUnderWay = 0
+  /** They take the places of the old ones in their order. */
+  private lastCover = Promise.resolve()
+
+  private drawPage(canvas: DCanvas): Promise<PageShots> {
+    const shots = canvas.getPageShots(COVER_SCALE)
+    this.projectCover = shots.then(({ content }) => packPicture(content))
+    // Whoever needs it hears of it.
+    this.projectCover.catch(noop)
+    return shots
+  }
+
+  /** The project's own picture. That of the page was mostly taken a moment ago. */
+  getProjectCover(): Promise<string> {
+    if (!this.projectCover || this.coverTimer !== undefined) void this.drawPage(this.requireCanvas()).catch(noop)
+    return this.projectCover!
   }
 
   noticeCoverDelay(delay = COVER_DELAY): void {
     this.coverTimer ??= setTimeout(() => {
       this.coverTimer = undefined
-      this.noticeCanvasCover()
+      // A tool shows the page in its own way.
+      if (this.isSelectMode()) this.noticeCanvasCover()
+      else this.noticeCoverDelay()
     }, delay)
   }
 
   /** The page was changed a moment ago. */
   get isCoverPending(): boolean {
-    return this.coverTimer !== undefined
+    return this.coverTimer !== undefined || this.coversUnderWay > 0
   }
 
   clearCoverTimer(): void {

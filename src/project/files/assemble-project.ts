@@ -5,7 +5,7 @@ import { appVersion, projectHistory, type ProjectData } from './project-file'
 
 const PLAIN_TYPES = ['customize', 'official']
 
-/** Everything that a project file holds, as it is now. */
+/** Everything that a project file holds, as it is now; to be written at once, for some of it may change. */
 export async function assembleProject(): Promise<ProjectData> {
   const pages = dCanvasManager
     .realTimeCanvasData()
@@ -13,9 +13,9 @@ export async function assembleProject(): Promise<ProjectData> {
       ...{ id, title, layerData, currentLayer, groupData, displays },
     }))
   const canvasId = dCanvasManager.currentId
-  const { canvas } = dCanvasManager.getProjectShot()
+  const cover = dCanvasManager.getProjectCover()
   const { ext } = services.deviceManager
-  const data: Map<string, any> = findService('dataSourceManage')?.dataSource?.projectData ?? new Map()
+  const data: Map<string, any> = findService('dataSourceManage')?.dataSource?.projectRecords ?? new Map()
   const shown = new Set(pages.find(({ id }) => id === canvasId)?.displays?.map(({ id }) => id))
   const materials = new Map<number, unknown>()
   const presetIds = new Set<string>()
@@ -49,7 +49,7 @@ export async function assembleProject(): Promise<ProjectData> {
     ...projectHistory.next,
     modify: Date.now(),
     ua: navigator.userAgent,
-    cover: canvas.toDataURL('image/png'),
+    cover: await cover,
   }
 }
 

@@ -129,7 +129,7 @@ export class TempProjects {
     const target = this.currentTempLmr
     if (!target) return false
     const project = await assembleProject()
-    const { content, parts } = projectParts(project)
+    const { content, parts } = await projectParts(project)
     // Photos make files of a hundred megabytes. Another browser may have thrown the record away.
     if (isEqual(content, this.written) && (await this.find(({ tempFileId }) => tempFileId === target.tempFileId)))
       return true
@@ -276,7 +276,7 @@ export class TempProjects {
     return this.keep(LMR_DEFAULT_NAME, NO_FILE_ID, async () => {
       const project = await assembleProject()
       const about = { name: LMR_DEFAULT_NAME, fileId: NO_FILE_ID, tempFileId: NEW_TEMP_ID }
-      return this.write(about, project.cover, projectParts(project).parts)
+      return this.write(about, project.cover, (await projectParts(project)).parts)
     })
   }
 
@@ -392,8 +392,8 @@ export class TempProjects {
   }
   private lastPicture = Promise.resolve()
 
-  saveMultiCanvasShotImg(pageId: string, dataUrl: string): Promise<void> {
-    return this.changePicture((id) => fileHelper.saveMultiCanvasShotImg(id, pageId, dataUrl))
+  saveMultiCanvasShotImg(pageId: string, dataUrl: string | Promise<string>): Promise<void> {
+    return this.changePicture(async (id) => fileHelper.saveMultiCanvasShotImg(id, pageId, await dataUrl))
   }
 
   deleteMultiCanvasShotImg(pageId: string): Promise<void> {

@@ -81,8 +81,12 @@ const getElements = (container: Container) => getInteractiveElements(container) 
 export class CanvasViewport extends Viewport {
   readonly bgLayer: CanvasBackdrop
   readonly grid: CanvasGrid
-  /** Its children are drawn by their `zOrder`. */
-  readonly displayLayer = new Container<Display>({ label: 'displayLayer', sortableChildren: true })
+  /** Its children are drawn by their `zOrder`. As a group of its own it can be drawn alone without being rebuilt. */
+  readonly displayLayer = new Container<Display>({
+    label: 'displayLayer',
+    sortableChildren: true,
+    isRenderGroup: true,
+  })
   /** Aids and previews that are no part of the page. */
   readonly tempLayer = new Container<Display>({ label: 'tempLayer', sortableChildren: true })
   readonly picker = new PositionPicker()
