@@ -71,6 +71,8 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   /** Micrometres. At first it stands at its origin. */
   x = 0
   y = 0
+  /** Height of what lies on the bed under a place, in millimetres; without it the bed is bare. */
+  material?: (x: number, y: number) => number
   protected interpreter: Interpreter | null = null
   protected storedJob: (() => Program) | null = null
   private runner: Runner | null = null
@@ -263,7 +265,9 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
 
   protected createInterpreter() {
     const { area, limits, family } = this.model
-    return new Interpreter(Math.round(this.x), Math.round(this.y), area, limits, family)
+    const interpreter = new Interpreter(Math.round(this.x), Math.round(this.y), area, limits, family)
+    interpreter.material = this.material
+    return interpreter
   }
 
   protected startJob() {

@@ -38,66 +38,94 @@ function enterNear({ points, closed }: Contour, x: number, y: number): void {
   let best = 0
   for (let i = 2; i < end; i += 2) if (distance(i) < distance(best)) best = i
   if (!best) return
-  const turned = points.slice(best, end).concat(points.slice(0, best + 2))
-  for (let i = 0; i < turned.length; i++) points[i] = turned[i]
+  // Without a new list for each of thousands of lines.
+  for (let i = 0; i < best; i++) passed[i] = points[i]
+  points.copyWithin(0, best, end)
+  for (let i = 0; i < best; i++) points[end - best + i] = passed[i]
+  points[end] = points[0]
+  points[end + 1] = points[1]
 }
+
+const passed: number[] = []
 
 /** Finds the nearest waiting contour by its ends, in a grid with about one contour a cell. */
 class StartGrid {
-  private readonly cells = new Map<number, Set<number>>()
+  /** Both ends of each contour: x, y, x, y. */
+  private readonly ends: Float64Array
   private readonly size: number
   private readonly left: number
   private readonly top: number
   private readonly columns: number
   private readonly rows: number
+  /** Each cell has a chain of the ends that lie in it, numbered from 1; 0 is none. */
+  private readonly first: Int32Array
+  private readonly last: Int32Array
+  private readonly next: Int32Array
+  private readonly previous: Int32Array
   private count = 0
 
-  constructor(private readonly contours: readonly Contour[]) {
+  constructor(contours: readonly Contour[]) {
     let left = Infinity
     let top = Infinity
     let right = -Infinity
     let bottom = -Infinity
-    for (const { points } of contours)
-      for (const i of [0, points.length - 2]) {
+    this.ends = new Float64Array(4 * contours.length)
+    contours.forEach(({ points }, contour) => {
+      for (const end of [0, 1]) {
+        const i = end && points.length - 2
+        this.ends[4 * contour + 2 * end] = points[i]
+        this.ends[4 * contour + 2 * end + 1] = points[i + 1]
         left = Math.min(left, points[i])
         right = Math.max(right, points[i])
         top = Math.min(top, points[i + 1])
         bottom = Math.max(bottom, points[i + 1])
       }
+    })
     this.left = left
     this.top = top
     this.size = Math.max(Math.sqrt(((right - left || 1) * (bottom - top || 1)) / contours.length), 0.01)
     this.columns = Math.floor((right - left) / this.size) + 1
     this.rows = Math.floor((bottom - top) / this.size) + 1
+    this.first = new Int32Array(this.columns * this.rows)
+    this.last = new Int32Array(this.columns * this.rows)
+    this.next = new Int32Array(2 * contours.length + 1)
+    this.previous = new Int32Array(2 * contours.length + 1)
   }
 
   add(contour: number): void {
     this.count++
-    for (const cell of this.cellsOf(contour))
-      this.cells.get(cell)?.add(contour) ?? this.cells.set(cell, new Set([contour]))
+    const { first, last, next, previous } = this
+    for (const end of this.endsInCells(contour)) {
+      const cell = this.cellOf(end)
+      previous[end] = last[cell]
+      if (last[cell]) next[last[cell]] = end
+      else first[cell] = end
+      last[cell] = end
+    }
   }
 
   /** Takes the contour out; -1 when none waits. */
   takeNearest(x: number, y: number): number {
     if (!this.count) return -1
-    const column = Math.min(Math.max(Math.floor((x - this.left) / this.size), 0), this.columns - 1)
-    const row = Math.min(Math.max(Math.floor((y - this.top) / this.size), 0), this.rows - 1)
+    const { ends, first, next, size, columns, rows } = this
+    const column = Math.min(Math.max(Math.floor((x - this.left) / size), 0), columns - 1)
+    const row = Math.min(Math.max(Math.floor((y - this.top) / size), 0), rows - 1)
     let best = -1
     let bestDistance = Infinity
-    const limit = Math.max(this.columns, this.rows)
+    const limit = Math.max(columns, rows)
     for (let ring = 0; ring <= limit; ring++) {
       // Nothing in this ring can be nearer than what is found already.
-      if (best >= 0 && (ring - 1) * this.size > Math.sqrt(bestDistance)) break
-      for (let r = Math.max(row - ring, 0); r <= Math.min(row + ring, this.rows - 1); r++) {
+      if (best >= 0 && (ring - 1) * size > Math.sqrt(bestDistance)) break
+      for (let r = Math.max(row - ring, 0); r <= Math.min(row + ring, rows - 1); r++) {
         const onEdge = r === row - ring || r === row + ring
         for (let c = column - ring; c <= column + ring; c += onEdge || !ring ? 1 : 2 * ring) {
-          if (c < 0 || c >= this.columns) continue
-          for (const contour of this.cells.get(r * this.columns + c) ?? []) {
-            const { points } = this.contours[contour]
-            const end = points.length - 2
+          if (c < 0 || c >= columns) continue
+          for (let end = first[r * columns + c]; end; end = next[end]) {
+            const contour = (end - 1) >> 1
+            const i = 4 * contour
             const distance = Math.min(
-              (points[0] - x) ** 2 + (points[1] - y) ** 2,
-              (points[end] - x) ** 2 + (points[end + 1] - y) ** 2,
+              (ends[i] - x) ** 2 + (ends[i + 1] - y) ** 2,
+              (ends[i + 2] - x) ** 2 + (ends[i + 3] - y) ** 2,
             )
             if (distance < bestDistance) {
               best = contour
@@ -107,20 +135,33 @@ class StartGrid {
         }
       }
     }
-    for (const cell of this.cellsOf(best)) {
-      const waiting = this.cells.get(cell)
-      waiting?.delete(best)
-      if (!waiting?.size) this.cells.delete(cell)
-    }
-    this.count--
+    if (best >= 0) this.remove(best)
     return best
   }
 
-  private cellsOf(contour: number): number[] {
-    const { points } = this.contours[contour]
-    const cell = (i: number) =>
-      Math.floor((points[i + 1] - this.top) / this.size) * this.columns +
-      Math.floor((points[i] - this.left) / this.size)
-    return [cell(0), cell(points.length - 2)]
+  private remove(contour: number): void {
+    this.count--
+    const { first, last, next, previous } = this
+    for (const end of this.endsInCells(contour)) {
+      const cell = this.cellOf(end)
+      if (previous[end]) next[previous[end]] = next[end]
+      else first[cell] = next[end]
+      if (next[end]) previous[next[end]] = previous[end]
+      else last[cell] = previous[end]
+    }
+  }
+
+  /** A contour is once in a cell, also if both of its ends lie there. */
+  private endsInCells(contour: number): number[] {
+    const end = 2 * contour + 1
+    return this.cellOf(end) === this.cellOf(end + 1) ? [end] : [end, end + 1]
+  }
+
+  private cellOf(end: number): number {
+    const i = 2 * (end - 1)
+    return (
+      Math.floor((this.ends[i + 1] - this.top) / this.size) * this.columns +
+      Math.floor((this.ends[i] - this.left) / this.size)
+    )
   }
 }

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { PathData } from '@/geometry/path/path-data'
+import { flattenPathString } from '@/geometry/path/contours'
 import { meetingPoints } from '@/workers/algorithms/meeting-points'
 import { JobError, type JobElement } from './manifest'
 
@@ -25,7 +25,7 @@ export function readLines({ id, filename }: JobElement, folder: string, chordErr
 export function readContours(svg: string, tolerance = CHORD_ERROR): Contour[] {
   const contours: Contour[] = []
   for (const [, d] of svg.matchAll(/<path\b[^>]*?\sd="([^"]*)"/g))
-    for (const points of new PathData().addString(d).getContours({ tolerance }))
+    for (const points of flattenPathString(d, { tolerance }))
       contours.push({ points, closed: false })
   return joinContours(contours)
 }

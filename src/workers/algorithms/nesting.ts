@@ -15,17 +15,20 @@ export function nestContours(contours: readonly number[][], isClosed: (index: nu
   // A sweep from left to right: only closed contours over the place of the moment can hold the next one.
   const order = contours.map((_, i) => i).sort((a, b) => boxes[a].minX - boxes[b].minX || area(b) - area(a))
   const result = contours.map((): Nesting => ({ depth: 0, parent: -1 }))
-  let active: number[] = []
+  const active: number[] = []
   for (const i of order) {
     const box = boxes[i]
-    active = active.filter((j) => boxes[j].maxX >= box.minX)
+    let kept = 0
     for (const j of active) {
       const outer = boxes[j]
+      if (outer.maxX < box.minX) continue
+      active[kept++] = j
       if (outer.maxX < box.maxX || outer.minY > box.minY || outer.maxY < box.maxY) continue
       if (!shapes[j].contains(contours[i][0], contours[i][1])) continue
       result[i].depth++
       if (result[i].parent < 0 || area(j) < area(result[i].parent)) result[i].parent = j
     }
+    active.length = kept
     if (isClosed(i)) active.push(i)
   }
   return result
