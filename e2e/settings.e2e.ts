@@ -69,7 +69,7 @@ test('language, unit and fill are kept after a reload and hold in the editor', a
   await tap('TK2')
   await page.waitForFunction('DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr')
   expect(await draw()).toBe(false)
-  await page.getByText('2 in × 1 in').waitFor()
+  await page.getByText('2 × 1 in').waitFor()
   await tap('Back')
   await tap('No')
   await page.getByRole('link', { name: 'Settings' }).tap()
