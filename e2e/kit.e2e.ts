@@ -218,3 +218,57 @@ test('a long press shows the name of a button until the next touch', async () =>
   await touch('touchend')
   await gone(tip)
 })
+
+test('an open choice and a half-typed name stay while the machine reports', async () => {
+  const { page } = app
+  const content = `import { computed, createApp, h, ref } from 'vue'
+    import { FormWidgetBuilder as build, SettingForm, installKit } from '@lathmere/kit'
+    const reports = ref(0), sent = [], columns = [1, 2, 3].map((value) => ({ value, text: 'Gear ' + value }))
+    const name = ref('Old'), gear = ref(1)
+    const options = columns.map(({ value, text: label }) => ({ value, label }))
+    const built = computed(() => [
+      build.Text({ labelProps: { title: 'Reports' }, content: reports.value }),
+      build.Input({ labelProps: { title: 'Name' }, value: name.value, update: async (text) => {
+        await new Promise((done) => setTimeout(done, 300))
+        sent.push(name.value = text)
+      } }),
+      build.Picker({ labelProps: { title: 'Gear' }, value: gear.value, columns, confirm: (value) => (gear.value = value) }),
+    ])
+    const listed = computed(() => [
+      { id: 'reports', type: 'text', value: reports.value },
+      { id: 'fan', type: 'picker', label: 'Fan', value: gear.value, attrs: { options } },
+    ])
+    const place = document.body.appendChild(Object.assign(document.createElement('div'), { id: 'settings-trial' }))
+    place.style = 'position:fixed;inset:0;z-index:1'
+    const form = createApp(() => [built.value, h(SettingForm, { formData: listed.value })])
+    form.mount(place)
+    const timer = setInterval(() => reports.value++, 50)
+    window.trial = { reports, sent, gear, end() { clearInterval(timer); form.unmount(); place.remove() } }`
+  await page.addScriptTag({ type: 'module', content })
+  const form = page.locator('#settings-trial')
+  const reported = async () => {
+    const before = (await run('trial.reports.value')) as number
+    await page.waitForFunction((count) => (window as any).trial.reports.value > count, before + 5)
+  }
+  const field = form.getByRole('textbox', { name: 'Name' })
+  await field.fill('')
+  await field.pressSequentially('Laser', { delay: 60 })
+  await reported()
+  expect(await field.inputValue()).toBe('Laser')
+  // Of what was typed while the machine was busy it gets the last.
+  await expect.poll(() => run('trial.sent.at(-1)')).toBe('Laser')
+  expect(((await run('trial.sent')) as string[]).length).toBeLessThan(6)
+
+  for (const name of ['Fan', 'Gear']) {
+    await form.getByRole('button', { name: new RegExp(`^${name}`) }).tap()
+    const sheet = page.getByRole('dialog', { name })
+    await sheet.waitFor()
+    await reported()
+    expect(await sheet.isVisible()).toBe(true)
+    if (name === 'Gear') await sheet.getByText('Gear 3').tap()
+    await sheet.locator(`.vrk-picker__${name === 'Gear' ? 'confirm' : 'cancel'}`).tap()
+    await gone(sheet)
+  }
+  expect(await run('trial.gear.value')).toBe(3)
+  await run('trial.end()')
+})

@@ -8,6 +8,18 @@ export interface SettingAttrs extends FieldAttrs {
   onUpdateValue?: (value: any) => unknown
   onClick?: (event?: MouseEvent) => unknown
   onBlur?: (text: string) => unknown
+  /** Of a text, with each change; of two that come while one is taken over, the last. */
+  onInput?: (text: string) => unknown
+  /** Of a slider, while it is dragged. */
+  onSlide?: (value: any) => unknown
+  /** A slider with two ends. */
+  isRange?: boolean
+  /** A number in millimetres, shown in the user's unit of length. */
+  isLength?: boolean
+  /** A button beside a number, such as one that measures it. */
+  action?: { icon: string; onClick: () => unknown }
+  /** Milliseconds for which a value rests before it is handed on. */
+  debounceTime?: number
 }
 
 /** One setting, or with the type "group" a row of them. */
@@ -22,11 +34,16 @@ export interface SettingItem {
   /** Its place, and the card in which it stands with others. */
   sort?: number
   group?: string
-  tips?: { content?: HelpContent; hasClose?: boolean }
+  tips?: { title?: string; content?: HelpContent; hasClose?: boolean }
   icon?: string
-  /** The row leads to `href`. */
+  /** The row leads to `href`, or to what `onClick` does. */
   arrow?: boolean
   href?: string
+  onClick?: () => unknown
+  titleColor?: string
+  /** A line under the label, and one with markup under the row. */
+  note?: string
+  below?: string
   showRedDot?: boolean
   hideTitle?: boolean
   className?: string

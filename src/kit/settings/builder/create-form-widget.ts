@@ -1,56 +1,33 @@
 import { mapValues } from 'es-toolkit'
-import { defineComponent, h, unref, type Component } from 'vue'
+import { cloneVNode, h, type Component, type VNode } from 'vue'
 import { Divider } from '../../components'
 import type { WidgetDescription } from './description'
 import { widgets } from './widgets'
 
-/** A component that shows one widget as its description said when it was made; a changed description makes a new one. */
-export function createFormWidget(
+/**
+ * The node of a widget. Whoever makes it anew with each report of the machine keeps what is open in it, since its component
+ * stays the same.
+ */
+export const createFormWidget = (
   component: Component,
   description: WidgetDescription,
-  children?: readonly Component[],
-): Component {
-  return defineComponent({
-    name: 'FormWidget',
-    inheritAttrs: false,
-    setup() {
-      const { hidden, showDivider, nested, isChildrenFill: _fill, ...properties } = mapValues(description, unref)
-      const line = () => showDivider && h(Divider)
-      const drawChildren = () =>
-        children?.map((child, index) => [h(child, { key: index }), index < children.length - 1 && line()])
-      return () =>
-        hidden
-          ? null
-          : h('div', { class: 'q-form-container' }, [
-              h(component, properties, children ? { default: drawChildren } : undefined),
-              !nested && line(),
-            ])
+  children?: readonly VNode[],
+): VNode =>
+  h(
+    component,
+    description,
+    children && {
+      default: () =>
+        children.map((child, key) => [
+          cloneVNode(child, { key }),
+          !!description.showDivider && key < children.length - 1 && h(Divider),
+        ]),
     },
-  })
-}
+  )
 
-type Build = (description: WidgetDescription) => Component
-const build =
-  (name: keyof typeof widgets): Build =>
-  (description) =>
-    createFormWidget(widgets[name], description)
-
-/** One factory for each widget: a description becomes a component. */
+/** One maker for each widget: a description becomes a node. */
 export const FormWidgetBuilder = {
-  Label: build('Label'),
-  Text: build('Text'),
-  Switch: build('Switch'),
-  Button: build('Button'),
-  ButtonGroup: build('ButtonGroup'),
-  CheckboxGroup: build('CheckboxGroup'),
-  InputNumber: build('InputNumber'),
-  Input: build('Input'),
-  Picker: build('Picker'),
-  RadioGroup: build('RadioGroup'),
-  Slider: build('Slider'),
-  SelectPad: build('SelectPad'),
-  InputNumberPad: build('InputNumberPad'),
-  CascaderPad: build('CascaderPad'),
-  Group: (description: WidgetDescription, children: readonly Component[] = []): Component =>
-    createFormWidget(widgets.Group, { ...description, nested: true }, children),
+  ...mapValues(widgets, (component) => (description: WidgetDescription) => createFormWidget(component, description)),
+  Group: (description: WidgetDescription, children: readonly VNode[] = []) =>
+    createFormWidget(widgets.Group, description, children),
 }

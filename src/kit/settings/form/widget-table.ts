@@ -1,6 +1,5 @@
 import { Divider } from '../../components'
 import type { WidgetKind } from '../../panel/form/widget-table'
-import NumberField from '../../panel/widgets/NumberField.vue'
 import RadioField from '../../panel/widgets/RadioField.vue'
 import SelectField from '../../panel/widgets/SelectField.vue'
 import SliderField from '../../panel/widgets/SliderField.vue'
@@ -12,6 +11,7 @@ import IconSetting from '../widgets/IconSetting.vue'
 import LifeSetting from '../widgets/LifeSetting.vue'
 import NameSetting from '../widgets/NameSetting.vue'
 import NoticeSetting from '../widgets/NoticeSetting.vue'
+import NumberSetting from '../widgets/NumberSetting.vue'
 import PartInfo from '../widgets/PartInfo.vue'
 import SegmentSetting from '../widgets/SegmentSetting.vue'
 import TextSetting from '../widgets/TextSetting.vue'
@@ -31,7 +31,7 @@ const onOff: SettingKind = { component: SwitchField }
 const KINDS: Record<string, SettingKind | undefined> = {
   input,
   text: { component: TextSetting },
-  number: { component: NumberField, hasUnit: true },
+  number: { component: NumberSetting, hasUnit: true },
   checkbox: { component: CheckSetting },
   checkboxGroup: { component: CheckSetting, isWide: true },
   select,
