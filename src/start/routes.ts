@@ -43,6 +43,11 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('@/device/screens/network/ConfigWifiPage.vue'),
   },
   {
+    path: '/modifyHotspotPwd',
+    name: 'modifyHotspotPwd',
+    component: () => import('@/device/screens/network/HotspotPasswordPage.vue'),
+  },
+  {
     path: '/laser-calibration',
     name: 'laser-calibration',
     component: () => import('@/device/screens/host/LaserCalibrationPage.vue'),

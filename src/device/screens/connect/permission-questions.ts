@@ -20,6 +20,21 @@ const QUESTIONS = {
     content: 'app_v2_2.precise_location_access_1',
     open: openAppPage,
   },
+  bluetoothRefused: {
+    title: 'app_v2_2_1.enable_bluetooth_permissions',
+    content: 'app_v2_2_1.lmr_requires_bluetooth',
+    open: openAppPage,
+  },
+  bluetoothOff: {
+    title: 'app_v2_2_1.lmr_connect_accessories',
+    content: 'app_v2_2_1.connect_device_turning',
+    open: async () => DeApi.bluetooth.openBluetoothSettingsPage(),
+  },
+  cameraRefused: {
+    title: 'mobile.toast.camera_not_authorized',
+    content: 'mobile.toast.camera_not_authorized_text',
+    open: openAppPage,
+  },
 }
 
 export type PermissionQuestion = keyof typeof QUESTIONS

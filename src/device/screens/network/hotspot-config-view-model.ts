@@ -2,13 +2,22 @@ import { apiParserNext } from '@/app/http/api-parser'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { BaseViewModel } from '@/app/view-model'
-import { HOTSPOT_DEVICE_IP, HOTSPOT_SSID_V2_PATTERN } from '../../hotspot'
+import { HOTSPOT_DEVICE_IP, HOTSPOT_SSID_V2_PATTERN, hotspotPasswords } from '../../hotspot'
 
 export class GetHotspotInfoEvent {
   static readonly eventName = 'GetHotspotInfoEvent'
 }
 export class GetWifiInfoEvent {
   static readonly eventName = 'GetWifiInfoEvent'
+}
+
+/** Gives the machine's hotspot another password. */
+export class SetHotspotInfoEvent {
+  static readonly eventName = 'SetHotspotInfoEvent'
+  constructor(
+    readonly wifiName: string,
+    readonly wifiPwd: string,
+  ) {}
 }
 
 export class SetWifiInfoEvent {
@@ -31,6 +40,27 @@ const REQUESTS = [
   { name: 'setWifi', url: '/net/set_wifi', type: 'post' },
 ]
 
+/** What older firmware says to calls that it does not know. */
+const UNKNOWN_CALL = 'invalid request'
+
+const toBase64 = (text: string) => btoa(String.fromCharCode(...new TextEncoder().encode(text)))
+
+/** A text that is none stays as it came. */
+function fromBase64(text = ''): string {
+  try {
+    const bytes = Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return text
+  }
+}
+
+interface NetworkRecord {
+  mode: number
+  username: string
+  passwd: string
+}
+
 const INITIAL = {
   /** As last reported. */
   cur_mode: DEFAULT as number,
@@ -40,6 +70,7 @@ const INITIAL = {
   wifiPassword: '',
   /** Names of the networks that the machine sees. */
   wifiList: [] as string[],
+  isWifiListLoading: false,
 }
 
 /** The connected machine's own hotspot, and the network that it has joined or is to join. */
@@ -57,6 +88,7 @@ export class HotspotConfigViewModel extends BaseViewModel<typeof INITIAL> {
       const [wifiName, wifiPassword] = await this.read(STA)
       this.updateState({ wifiName, wifiPassword })
     })
+    this.registerEventHandler(SetHotspotInfoEvent, this.changePassword)
     this.registerEventHandler(SetWifiInfoEvent, this.joinWifi)
     this.registerEventHandler(GetWifiListEvent, this.listNetworks)
   }
@@ -65,32 +97,65 @@ export class HotspotConfigViewModel extends BaseViewModel<typeof INITIAL> {
     return apiParserNext(REQUESTS, services.extCenter.info?.ip || HOTSPOT_DEVICE_IP)
   }
 
+  /** Some models bring calls of their own, which keep all letters; these take no bodies. */
+  private get ownCalls(): Record<string, ((request: object) => Promise<any>) | undefined> {
+    return (services.extCenter.ext?.apis ?? {}) as never
+  }
+  private wrap(record: Record<string, unknown>): Record<string, unknown> {
+    return this.ownCalls.getHostpotInfoBase64 ? { params: record } : { data: record }
+  }
+
   /** Answers whether the machine will do it. */
-  private async joinWifi({ wifiName, wifiPwd }: SetWifiInfoEvent): Promise<boolean> {
+  private async write({ mode, username, passwd }: NetworkRecord): Promise<boolean> {
     try {
-      const data = { mode: STA, username: wifiName, passwd: encodeURI(wifiPwd) }
-      return (await this.requests.setWifi({ data }))?.result !== 'failed'
+      const params = { mode, username: toBase64(username), passwd: toBase64(passwd) }
+      let reply = (await this.ownCalls.setWifiBase64?.({ params })) ?? UNKNOWN_CALL
+      if (reply === UNKNOWN_CALL)
+        reply = await this.requests.setWifi(this.wrap({ mode, username, passwd: encodeURI(passwd) }))
+      return reply?.result !== 'failed'
     } catch (error) {
       appLogger.warn('the machine was not told its network', (error as Error)?.message)
       return false
     }
   }
 
+  private joinWifi({ wifiName, wifiPwd }: SetWifiInfoEvent): Promise<boolean> {
+    return this.write({ mode: STA, username: wifiName, passwd: wifiPwd })
+  }
+
+  /** Answers the key of what became of it, and whether it was done. */
+  private async changePassword({ wifiName, wifiPwd }: SetHotspotInfoEvent): Promise<{ isDone: boolean; msg: string }> {
+    const [start] = HOTSPOT_SSID_V2_PATTERN.exec(wifiName) ?? []
+    if (!start) return { isDone: false, msg: 'mobile.connect.try_update_firmware' }
+    const isDone = await this.write({ mode: AP, username: wifiName.slice(start.length), passwd: wifiPwd })
+    if (!isDone) return { isDone, msg: 'mobile.connect.modify_password_fail' }
+    await hotspotPasswords
+      .save(wifiName, wifiPwd)
+      .catch((error) => appLogger.warn('the new password was not kept', (error as Error)?.message))
+    return { isDone, msg: 'mobile.connect.modify_password_success' }
+  }
+
   private async listNetworks(): Promise<void> {
+    this.updateState({ isWifiListLoading: true })
     try {
       const names: string[] = (await services.extCenter.ext?.apis?.listWifi?.()) ?? []
       this.updateState({ wifiList: names.filter((name) => !HOTSPOT_SSID_V2_PATTERN.test(name)) })
     } catch (error) {
       appLogger.warn('networks of the machine', (error as Error)?.message)
+    } finally {
+      this.updateState({ isWifiListLoading: false })
     }
   }
 
   /** Name and password of one of the two networks; empty when the machine does not tell. */
   private async read(mode: number): Promise<[string, string]> {
     try {
-      const { cur_mode, username = '', passwd = '' } = await this.requests.getHostpotInfo({ data: { mode } })
+      const coded = await this.ownCalls.getHostpotInfoBase64?.({ params: { mode } })
+      const isCoded = !!coded && coded !== UNKNOWN_CALL
+      const reply = isCoded ? coded : await this.requests.getHostpotInfo(this.wrap({ mode }))
+      const { cur_mode, username = '', passwd = '' } = reply
       if (cur_mode) this.updateState({ cur_mode })
-      return [username, passwd]
+      return isCoded ? [fromBase64(username), fromBase64(passwd)] : [username, passwd]
     } catch (error) {
       appLogger.warn('network of the machine', (error as Error)?.message)
       return ['', '']

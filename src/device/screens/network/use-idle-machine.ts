@@ -1,0 +1,47 @@
+import { ref } from 'vue'
+import { services } from '@/app/services'
+
+/** The machine leaves its network a moment after its answer. */
+const LEAVING = 3000
+
+/** What changes the machine's network cuts the connection: the machine must be idle, and the user must agree. */
+export function useIdleMachine() {
+  const { extCenter, modal } = services
+  const isSending = ref(false)
+
+  /** A machine that is busy has said so, one that does not answer has not. */
+  async function isIdle(): Promise<boolean> {
+    isSending.value = true
+    try {
+      return await extCenter.checkDeviceIsIdle()
+    } catch (refusal) {
+      if (!(refusal as { key?: string }).key) modal.showToast({ msg: 'common.network_error', icon: 'error' })
+      return false
+    } finally {
+      isSending.value = false
+    }
+  }
+
+  /** Sends once: only a machine that refused can be asked again. */
+  async function send(request: () => Promise<{ isDone: boolean; msg: string }>, leave: () => unknown): Promise<void> {
+    isSending.value = true
+    const { isDone, msg } = await request()
+    modal.showToast({ msg, icon: isDone ? 'success' : 'error' })
+    if (isDone) setTimeout(leave, LEAVING)
+    else isSending.value = false
+  }
+
+  async function askAndSend(
+    question: { title: string; content: string },
+    request: () => Promise<{ isDone: boolean; msg: string }>,
+  ): Promise<void> {
+    if (!(await isIdle())) return
+    modal.showTipModal({
+      ...{ ...question, hasClose: false },
+      ...{ cancelTxt: 'mobile.common.cancel', confirmTxt: 'mobile.common.confirm' },
+      onConfirm: () => void send(request, () => void extCenter.closeConnect()),
+    })
+  }
+
+  return { isSending, send, askAndSend }
+}
