@@ -95,3 +95,60 @@ test.each([
   const text = drawing({ unit: 4, blocks: { hole: [0, 0, hole] }, entities: [frame, ...entities] })
   for (const parser of readers) expect((await importDxf(text, parser)).slice(1), parser).toEqual(boxes)
 })
+
+test.each([
+  {
+    name: 'the first alternative that fits',
+    body: `<switch><foreignObject><p>Label</p></foreignObject><path d="M1 1h2"/><path d="M1 2h2"/></switch>
+      <switch><g/><path d="M1 3h2"/></switch>
+      <switch><path requiredExtensions="http://maker.example" d="M1 4h2"/><path systemLanguage="zz" d="M1 5h2"/>
+        <path systemLanguage="zz, en" d="M1 6h2"/></switch>`,
+    lines: ['M1,1L3,1', 'M1,6L3,6'],
+  },
+  {
+    name: 'only what is seen',
+    body: `<g opacity="0"><path d="M1 1h2"/></g><path d="M1 2h2" style="stroke-width: 0"/><path d="M1 3h2" stroke="#0000"/>
+      <path d="M1 4h2v2z" stroke-width="0" fill="red"/><path d="M1 5h2v2z" stroke="none" fill="red" fill-opacity="0"/>
+      <path d="M1 6h2" fill="red" fill-opacity="0"/><line x1="1" x2="3" stroke="none" fill="red"/>`,
+    lines: ['M1,4L3,4L3,6Z', 'M1,6L3,6'],
+  },
+  {
+    name: 'what a clip path leaves; what lies within stays as it is',
+    body: `<defs><path id="box" d="M10 10h20v20h-20z"/><clipPath id="a"><use href="#box"/></clipPath></defs>
+      <g clip-path="url(#a)"><path d="M12 12q5 0 5 5"/><path d="M0 20h50"/><path d="M0 0h5"/><path d="M15 15h10v30h-10z"/>
+        <path d="M15 15h10v30h-10z" fill="red" stroke="none"/></g>
+      <clipPath id="b" clipPathUnits="objectBoundingBox"><rect width=".5" height="1"/></clipPath>
+      <path transform="translate(40 0) scale(2)" d="M0 0l10 5" clip-path="url(#b)"/>`,
+    lines: [
+      'M12,12Q17,12 17,17',
+      'M10,20L30,20',
+      'M15,30L15,15L25,15L25,30',
+      'M25,30L15,30L15,15L25,15Z',
+      'M40,0L50,5',
+    ],
+  },
+  {
+    name: 'drawings and symbols within the drawing in their places',
+    body: `<svg x="10" y="10" width="20" height="10" viewBox="0 0 5 5"><path d="M0 0h5v5"/><path d="M5 1h20"/></svg>
+      <symbol id="s" viewBox="0 0 10 10"><path d="M0 0h10v10"/></symbol>
+      <use href="#s" x="50" y="5" width="5" height="5"/>`,
+    lines: ['M15,10L25,10L25,20', 'M25,12L30,12', 'M50,5L55,5L55,10'],
+  },
+  {
+    name: 'dashes',
+    body: `<path d="M0 1h10" stroke-dasharray="4 2"/><path d="M0 2h10" stroke-dasharray=".05"/>
+      <path d="M0 3h10v10z" fill="red" stroke-dasharray="4 2"/><path d="M0 4h10" pathLength="2" stroke-dasharray="1"/>
+      <rect x="20" y="10" width="10" height="5" stroke-dasharray="10 5"/>`,
+    lines: ['M0,1L4,1M6,1L10,1', 'M0,2L10,2', 'M0,3L10,3L10,13Z', 'M0,4L5,4', 'M20,10L30,10M30,15L20,15'],
+  },
+  {
+    name: 'a path up to its slip, and nothing endless',
+    body: `<path d="M0 1h5v5L7 x"/><path d="h5"/><circle cx="1e39" r="2"/><rect width="5" height="1e39"/>
+      <path d="M0 0L1e30 5"/><g transform="translate(1e38)"><path d="M0 2h5"/></g><polyline points="0,0 NaN,3"/>`,
+    lines: ['M0,1L5,1L5,6'],
+  },
+])('SVG: $name', async ({ body, lines }) => {
+  const frame = '<path d="M0 0L100 50"/>'
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 50" fill="none" stroke="black">${frame}${body}</svg>`
+  expect((await canvas.call('importLines', svg)).slice(1)).toEqual(lines)
+})

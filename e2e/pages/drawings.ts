@@ -6,7 +6,7 @@ import { getPathStringBounds, PathData } from '@/geometry'
 export async function importLines(source: string): Promise<string[]> {
   const { result } = await loadSVGAsDisplays({ source })
   const linesOf = (display: Display): string[] => {
-    const path = display.toPathData().transform(display.getGlobalTransform(), { fractionPrecision: 2 })
+    const path = display.toPathData().transform(display.getGlobalTransform(), { fractionPrecision: 1 })
     const own = display.isVaild() && path.commands.length ? [path.toString()] : []
     return [...own, ...display.displays.flatMap(linesOf)]
   }

@@ -5,10 +5,10 @@ const COUNTS: Record<string, number> = { ...VALUE_COUNT, H: 1, V: 1, T: 2, S: 4 
 const POWERS = Array.from({ length: 23 }, (_, i) => 10 ** i)
 
 /**
- * Reads SVG path text and hands over one command after the other, letters and numbers as written.
- * The list of numbers is used again for the next command. Malformed text throws.
+ * Reads SVG path text and hands over one command after the other, letters and numbers as written, and where its text
+ * ends. The list of numbers is used again for the next command. Malformed text throws.
  */
-export function parsePath(d: string, onCommand: (type: string, values: readonly number[]) => void): void {
+export function parsePath(d: string, onCommand: (type: string, values: readonly number[], end: number) => void): void {
   const values: number[] = []
   const end = d.length
   let at = 0
@@ -79,7 +79,7 @@ export function parsePath(d: string, onCommand: (type: string, values: readonly 
     at++
     if (count === 0) {
       values.length = 0
-      onCommand(type, values)
+      onCommand(type, values, at)
       skipBlanks()
       continue
     }
@@ -90,11 +90,25 @@ export function parsePath(d: string, onCommand: (type: string, values: readonly 
         skipSeparator()
       }
       values.length = count
-      onCommand(type, values)
+      onCommand(type, values, at)
       // Further pairs after a move are lines.
       if (type === 'M') type = 'L'
       else if (type === 'm') type = 'l'
     } while (at < end && startsNumber(d.charCodeAt(at)))
+  }
+}
+
+/** Path text up to its first slip: so much of it browsers draw. */
+export function soundPathText(d: string): string {
+  if (!/^\s*m/i.test(d)) return ''
+  let sound = 0
+  try {
+    parsePath(d, (_type, _values, end) => {
+      sound = end
+    })
+    return d
+  } catch {
+    return d.slice(0, sound)
   }
 }
 

@@ -71,10 +71,12 @@ export async function loadSVGAsDisplays({ source, parseColor = true }: SVGImport
     host = mount(svg)
     expandUses(svg)
     const lossFonts = await preloadSvgFonts(svg)
-    const result = createSVGScene(svg, { parseColor, images: await loadImages(svg) })
+    const scale = readScale(svg)
+    const isCut = svg.querySelector('clipPath, svg')
+    const clipper = isCut ? await import('@/workers/algorithms/clip-outline') : undefined
+    const result = createSVGScene(svg, { parseColor, images: await loadImages(svg), unit: scale, clipper })
     if (!result) return { result: null }
     const { minX, minY } = result.getLocalBounds()
-    const scale = readScale(svg)
     result.scale.set(scale)
     result.position.set(-minX * scale, -minY * scale)
     return { result, lossFonts }

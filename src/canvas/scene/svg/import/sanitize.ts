@@ -3,8 +3,8 @@ const SVG = 'http://www.w3.org/2000/svg'
 /** What becomes displays, and what tells about their looks. Anything else is left out with all that it holds. */
 const ELEMENTS = new Set(
   (
-    'svg g a switch use defs mask title path rect circle ellipse line polyline polygon image text tspan style ' +
-    'linearGradient radialGradient stop'
+    'svg g a switch use symbol defs clipPath mask title path rect circle ellipse line polyline polygon image text ' +
+    'tspan style linearGradient radialGradient stop'
   ).split(' '),
 )
 
@@ -12,26 +12,29 @@ const PLAIN_ATTRIBUTES = new Set(
   (
     'id class viewBox preserveAspectRatio width height x y dx dy rx ry cx cy r x1 y1 x2 y2 d points transform ' +
     'transform-origin font-family font-size font-weight font-style font-stretch letter-spacing text-anchor ' +
-    'fill-rule display visibility xml:space offset'
+    'fill-rule clip-rule display visibility overflow xml:space offset pathLength opacity fill-opacity stroke-opacity ' +
+    'stroke-width stroke-dasharray stroke-dashoffset clipPathUnits requiredExtensions systemLanguage'
   ).split(' '),
 )
 
-/** These may name a gradient of the drawing itself; elsewhere they would make the page fetch something. */
-const PAINTS = ['fill', 'stroke', 'color', 'stop-color']
+/** These may name a part of the drawing itself; elsewhere they would make the page fetch something. */
+const REFERENCES = ['fill', 'stroke', 'color', 'stop-color', 'clip-path']
 
 const STYLE_PROPERTIES = [
-  ...PAINTS,
-  ...['fill-rule', 'display', 'visibility', 'transform', 'transform-box', 'transform-origin'],
+  ...REFERENCES,
+  ...['opacity', 'fill-opacity', 'stroke-opacity', 'stroke-width', 'stroke-dasharray', 'stroke-dashoffset'],
+  ...['fill-rule', 'clip-rule', 'display', 'visibility', 'overflow', 'transform', 'transform-box', 'transform-origin'],
   ...['x', 'y', 'rx', 'ry', 'cx', 'cy', 'r', 'd'],
   ...['font-family', 'font-size', 'font-weight', 'font-style', 'font-stretch', 'letter-spacing', 'text-anchor'],
 ]
 
-const isSafePaint = (value: string): boolean => !/\\|image|src|url\(\s*["']?\s*[^#"'\s]/i.test(value)
+const isOwnPart = (value: string): boolean =>
+  /^\s*url\(\s*["']?#[^"'()\\]*["']?\s*\)\s*$/.test(value) || !/\\|image|src|url\(\s*["']?\s*[^#"'\s]/i.test(value)
 
 const isSafeReference = (value: string): boolean => /^\s*(#|data:(img|image)\/)/.test(value)
 
 const isSafeValue = (name: string, value: string): boolean =>
-  PAINTS.includes(name) ? isSafePaint(value) : !/\\|url|image|src/i.test(value)
+  REFERENCES.includes(name) ? isOwnPart(value) : !/\\|url|image|src/i.test(value)
 
 /** The harmless part of a declaration block; browsers have resolved every way of disguising an address by now. */
 function cleanDeclarations(style: CSSStyleDeclaration): string {
@@ -65,7 +68,7 @@ function cleanAttributes(element: Element): void {
   for (const { name, value } of Array.from(element.attributes)) {
     const isSafe =
       PLAIN_ATTRIBUTES.has(name) ||
-      (PAINTS.includes(name) && isSafePaint(value)) ||
+      (REFERENCES.includes(name) && isOwnPart(value)) ||
       (/^(xlink:)?href$/.test(name) && isSafeReference(value))
     if (!isSafe) element.removeAttribute(name)
   }

@@ -1,4 +1,17 @@
-import { chainMatrices, createMatrix, matrixOfTransform, translation, type FillRule, type Matrix2D } from '@/geometry'
+import {
+  boundsCorners,
+  chainMatrices,
+  combinePoints,
+  createMatrix,
+  matrixOfTransform,
+  PathData,
+  pointsToPathString,
+  relativeMatrix,
+  soundPathText,
+  translation,
+  type FillRule,
+  type Matrix2D,
+} from '@/geometry'
 import { BitmapDisplay } from '../../display/bitmap'
 import { CircleDisplay } from '../../display/circle'
 import { Display } from '../../display/display'
@@ -8,6 +21,8 @@ import { RectDisplay } from '../../display/rect'
 import { toColorNumber, toHexColor } from '../../display/style'
 import { parseSVGTextElement } from '../../text/svg-text'
 import { LayerColorConverter } from '../layer-color'
+import { collectOutlines, RegionCutter, replaceShape, type Clipper } from './clip'
+import { cutDashes, isMeantForUs, readPaint } from './looks'
 import { getReference } from './use'
 
 export interface SceneOptions {
@@ -15,16 +30,33 @@ export interface SceneOptions {
   parseColor: boolean
   /** The pictures of the drawing, loaded. */
   images: ReadonlyMap<Element, HTMLImageElement>
+  /** Millimetres in a unit of the drawing. */
+  unit: number
+  /** Needed where a part of the drawing is cut off. */
+  clipper?: Clipper
 }
 
-/** A line's colour counts, else that of the area; what has neither is not seen in the drawing. */
-function applyPaint(display: Display, { stroke, fill }: CSSStyleDeclaration, parseColor: boolean): void {
-  const color = stroke === 'none' ? fill : stroke
-  // A picture has colours of its own.
-  if (color === 'none' && !(display instanceof BitmapDisplay)) display.isValid = false
-  if (!parseColor) return
+interface Scene extends SceneOptions {
+  root: SVGElement
+  /** Shapes of which the area is seen, but no line. */
+  areas: WeakSet<Display>
+  /** Those that are being built, the outermost first: their shapes count whether they are painted or not. */
+  clipPaths: readonly Element[]
+}
+
+/** A line's colour counts, else that of the area. Answers whether there is either. */
+function applyPaint(display: Display, css: CSSStyleDeclaration, { parseColor, areas, clipPaths }: Scene): boolean {
+  if (clipPaths.length) return !!areas.add(display)
+  const { line, area } = readPaint(css)
+  // A picture has colours of its own, and a line no area.
+  const isPicture = display instanceof BitmapDisplay
+  const color = line ?? (display instanceof LineDisplay ? undefined : area) ?? (isPicture ? css.fill : undefined)
+  if (!color) return false
+  if (!line) areas.add(display)
+  if (!parseColor) return true
   const layerColor = LayerColorConverter.convertToLayerColorHex(color)
   display.parseJSON({ layerColor, layerTag: layerColor, originColor: toHexColor(toColorNumber(color)) })
+  return true
 }
 
 /** As the browser sees it, style sheets included. */
@@ -47,18 +79,18 @@ function readRadii({ width, height, rx, ry }: SVGRectElement, css: CSSStyleDecla
   return [limit(Number.isNaN(x) ? y : x, width), limit(Number.isNaN(y) ? x : y, height)]
 }
 
-function createRect(element: SVGRectElement, css: CSSStyleDeclaration): Display {
+function createRect(element: SVGRectElement, css: CSSStyleDeclaration, fillRule: FillRule): Display {
   const [rx, ry] = readRadii(element, css)
   if (rx === ry) {
     const rect = new RectDisplay()
     rect.embedRect(element, { r: rx })
     return rect
   }
-  return new PathDisplay().embedRect(element, { rx, ry, fillRule: css.fillRule as FillRule })
+  return new PathDisplay().embedRect(element, { rx, ry, fillRule })
 }
 
-function createShape(element: SVGElement, css: CSSStyleDeclaration, images: SceneOptions['images']) {
-  const fillRule = css.fillRule as FillRule
+function createShape(element: SVGElement, css: CSSStyleDeclaration, { images, clipPaths }: Scene) {
+  const fillRule = (clipPaths.length ? css.clipRule : css.fillRule) as FillRule
   switch (element.localName) {
     case 'circle':
     case 'ellipse': {
@@ -82,9 +114,9 @@ function createShape(element: SVGElement, css: CSSStyleDeclaration, images: Scen
       return line
     }
     case 'rect':
-      return createRect(element as SVGRectElement, css)
+      return createRect(element as SVGRectElement, css, fillRule)
     case 'path':
-      return new PathDisplay().embedPath(element as SVGPathElement, fillRule)
+      return new PathDisplay().updatePath({ dPath: soundPathText(element.getAttribute('d') ?? ''), fillRule })
     case 'image': {
       const image = images.get(element)
       if (!image) return undefined
@@ -99,33 +131,123 @@ function createShape(element: SVGElement, css: CSSStyleDeclaration, images: Scen
 
 const CONTAINERS = ['svg', 'g', 'a', 'switch']
 
-/** The displays of an element of a mounted drawing, with those of all elements within. */
-export function createSVGScene(element: SVGElement, options: SceneOptions): Display | undefined {
-  const css = getComputedStyle(element)
-  // Layers that are switched off in the drawing are not to be burnt.
-  if (css.display === 'none') return undefined
-  const display = createElementDisplay(element, css, options)
-  // The outermost element's own place is that of the drawing in a page.
-  if (display && element.localName !== 'svg') {
-    display.setFromMatrix(chainMatrices(matrixOfTransform(display), readMatrix(element, css)))
-  }
-  return display
+/** Browsers take this for the end of the world: what reaches so far was not meant. */
+const FARTHEST = 2 ** 25 - 64
+
+const isNear = (...values: number[]) => values.every((value) => Math.abs(value) < FARTHEST)
+
+function isWithinReach(display: Display): boolean {
+  const { minX, minY, maxX, maxY } = display.getLocalBounds()
+  return boundsCorners({ minX, minY, maxX, maxY }, matrixOfTransform(display)).every(({ x, y }) => isNear(x, y))
 }
 
-function createElementDisplay(element: SVGElement, css: CSSStyleDeclaration, options: SceneOptions) {
-  const paint = (display: Display, style: CSSStyleDeclaration) => applyPaint(display, style, options.parseColor)
-  if (!CONTAINERS.includes(element.localName)) {
+/** The displays of a mounted drawing. */
+export const createSVGScene = (root: SVGElement, options: SceneOptions): Display | undefined =>
+  createNode(root, { ...options, root, areas: new WeakSet(), clipPaths: [] }, options.unit)
+
+/** The display of an element with those of all elements within. Around it a unit has `unit` millimetres. */
+function createNode(element: SVGElement, scene: Scene, unit: number): Display | undefined {
+  const css = getComputedStyle(element)
+  // Layers that are switched off in the drawing are not to be burnt.
+  const isHidden = css.display === 'none' || (css.opacity === '0' && !scene.clipPaths.length)
+  if (isHidden || !isMeantForUs(element)) return undefined
+  const matrix = readPlace(element, css)
+  if (!isNear(...Object.values(matrix))) return undefined
+  const ownUnit = unit * Math.sqrt(Math.abs(matrix.a * matrix.d - matrix.b * matrix.c))
+  if (!ownUnit) return undefined
+  const whole = createElementDisplay(element, css, scene, ownUnit)
+  const display = whole && clipNode(whole, element, css, scene, ownUnit)
+  if (!display) return undefined
+  display.setFromMatrix(chainMatrices(matrixOfTransform(display), matrix))
+  return clipToFrame(display, element, css, scene, unit)
+}
+
+function readPlace(element: SVGElement, css: CSSStyleDeclaration): Matrix2D {
+  // The outermost element's own place is that of the drawing in a page.
+  if (!element.ownerSVGElement) return createMatrix()
+  if (element.localName !== 'svg') return readMatrix(element, css)
+  const [around, within] = [element.parentElement, element].map((node) => {
+    const { a, b, c, d, e, f } = (node as Element as SVGGraphicsElement).getScreenCTM()!
+    return createMatrix(a, b, c, d, e, f)
+  })
+  return relativeMatrix(within, around)
+}
+
+function createElementDisplay(
+  element: SVGElement,
+  css: CSSStyleDeclaration,
+  scene: Scene,
+  unit: number,
+): Display | undefined {
+  const isContainer = CONTAINERS.includes(element.localName) || element === scene.clipPaths.at(-1)
+  if (!isContainer) {
     // A container that is not visible may hold something that is.
     if (css.visibility !== 'visible') return undefined
-    if (element.localName === 'text') return parseSVGTextElement(element as SVGTextElement, new Display(), paint)
-    const shape = createShape(element, css, options.images)
-    if (shape) paint(shape, css)
-    return shape
+    if (element.localName === 'text') return createText(element as SVGTextElement, scene)
+    const shape = createShape(element, css, scene)
+    if (!shape || !isWithinReach(shape) || !applyPaint(shape, css, scene)) return undefined
+    return scene.clipPaths.length || readPaint(css).area
+      ? shape
+      : drawDashes(shape, element as SVGGeometryElement, css, unit)
   }
   const group = new Display()
-  for (const child of element.children) {
-    const display = createSVGScene(child as SVGElement, options)
+  const children = Array.from(element.children)
+  // Of alternatives the first one counts that anybody can show.
+  const shown = element.localName === 'switch' ? children.filter(isMeantForUs).slice(0, 1) : children
+  for (const child of shown) {
+    const display = createNode(child as SVGElement, scene, unit)
     if (display) group.addChild(display)
   }
   return group
 }
+
+function createText(element: SVGTextElement, scene: Scene): Display {
+  const unseen: Display[] = []
+  const text = parseSVGTextElement(element, new Display(), (piece, css) => {
+    if (!applyPaint(piece, css, scene)) unseen.push(piece)
+  })
+  for (const piece of text.displays) if (unseen.includes(piece) || !isWithinReach(piece)) piece.destroy()
+  return text
+}
+
+function drawDashes(shape: Display, element: SVGGeometryElement, css: CSSStyleDeclaration, unit: number): Display {
+  if (shape instanceof BitmapDisplay) return shape
+  const dashes = cutDashes(shape.toPathData().transform(matrixOfTransform(shape)), element, css, unit)
+  if (!dashes) return shape
+  const dPath = pointsToPathString(dashes.map(combinePoints), { close: false, digits: Infinity })
+  return replaceShape(shape, dPath, createMatrix())
+}
+
+/** What clip paths leave of an element, and the frame of a drawing within the drawing. */
+function clipNode(display: Display, element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
+  const { clipper, areas } = scene
+  const outlines = clipper && readClipPath(element, css, scene, unit)
+  if (!outlines) return display
+  return new RegionCutter(clipper, areas).cut(display, clipper.createRegion(outlines), scaling(unit))
+}
+
+function clipToFrame(display: Display, element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
+  const { clipper, areas, root } = scene
+  if (!clipper || element === root || element.localName !== 'svg' || css.overflow === 'visible') return display
+  const svg = element as SVGSVGElement
+  const [x, y, width, height] = [svg.x, svg.y, svg.width, svg.height].map(({ baseVal }) => baseVal.value * unit)
+  const frame = new PathData().rect(x, y, width, height)
+  const region = clipper.createRegion([{ contours: frame.getContours().map(combinePoints) }])
+  return new RegionCutter(clipper, areas).cut(display, region, scaling(unit))
+}
+
+/** In millimetres. Nothing when the element has none, or one that is part of itself. */
+function readClipPath(element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
+  const id = /^url\("?#([^")]+)/.exec(css.clipPath)?.[1]
+  const clipPath = id && scene.root.querySelector<SVGClipPathElement>(`[id="${CSS.escape(id)}"]`)
+  if (!clipPath || clipPath.localName !== 'clipPath' || scene.clipPaths.includes(clipPath)) return undefined
+  const shapes = createNode(clipPath, { ...scene, clipPaths: [...scene.clipPaths, clipPath] }, unit)
+  if (!shapes) return []
+  const isShare = clipPath.getAttribute('clipPathUnits') === 'objectBoundingBox'
+  const { x, y, width, height } = isShare
+    ? (element as SVGGraphicsElement).getBBox()
+    : { x: 0, y: 0, width: 1, height: 1 }
+  return collectOutlines(shapes, chainMatrices(createMatrix(width, 0, 0, height, x, y), scaling(unit)))
+}
+
+const scaling = (factor: number) => createMatrix(factor, 0, 0, factor)

@@ -7,6 +7,18 @@ const MOST_COPIES = 100_000
 export const getReference = (element: Element): string =>
   (element.getAttribute('href') ?? element.getAttribute('xlink:href') ?? '').trim()
 
+/** A symbol is a drawing within the drawing; the reference tells its place, and the size if it likes. */
+function createSymbol(symbol: Element, use: SVGUseElement): Element {
+  const drawing = document.createElementNS(SVG, 'svg')
+  for (const { name, value } of Array.from(symbol.attributes)) drawing.setAttribute(name, value)
+  for (const name of ['width', 'height']) {
+    const size = use.getAttribute(name)
+    if (size) drawing.setAttribute(name, size)
+  }
+  drawing.append(...Array.from(symbol.childNodes, (node) => node.cloneNode(true)))
+  return drawing
+}
+
 /**
  * Puts a copy of the referenced element in place of each "use" of a mounted drawing: only there it inherits the colours
  * of its surroundings. References to an element around them are dropped.
@@ -21,7 +33,7 @@ export function expandUses(root: SVGSVGElement): void {
   const expand = (parent: Element) => {
     for (const use of parent.querySelectorAll<SVGUseElement>('use')) {
       // What is only defined is copied when it is asked for.
-      if (use.closest('defs')) continue
+      if (use.closest('defs, symbol') && !use.closest('clipPath')) continue
       const target = targets.get(getReference(use).slice(1))
       if (!target || use.closest(`[id="${CSS.escape(target.id)}"]`)) {
         use.remove()
@@ -31,7 +43,8 @@ export function expandUses(root: SVGSVGElement): void {
       if (copies > MOST_COPIES) throw new Error('The drawing refers to itself too often')
       const place = document.createElementNS(SVG, 'g')
       place.setAttribute('transform', `translate(${use.x.baseVal.value} ${use.y.baseVal.value})`)
-      place.append(target.cloneNode(true))
+      const isDrawing = target.localName === 'symbol' || target.localName === 'svg'
+      place.append(isDrawing ? createSymbol(target, use) : target.cloneNode(true))
       // It keeps the looks and the transformation of the reference.
       const group = document.createElementNS(SVG, 'g')
       for (const { name, value } of Array.from(use.attributes)) {

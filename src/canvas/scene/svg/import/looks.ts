@@ -1,0 +1,47 @@
+import { dashLine, type PathData } from '@/geometry'
+import { DRAW_TOLERANCE } from '../../display/drawing'
+
+const isTransparent = (color: string) => /^rgba\(.*, 0\)$|\/ 0\)$/.test(color)
+
+const shows = (color: string, opacity: string) => color !== 'none' && parseFloat(opacity) > 0 && !isTransparent(color)
+
+/** The colours of an element's line and area, as far as they are seen. */
+export const readPaint = (css: CSSStyleDeclaration) => ({
+  line: shows(css.stroke, css.strokeOpacity) && parseFloat(css.strokeWidth) > 0 ? css.stroke : undefined,
+  area: shows(css.fill, css.fillOpacity) ? css.fill : undefined,
+})
+
+/** Files for several programs or languages hold alternatives. */
+export function isMeantForUs(element: Element): boolean {
+  if (element.getAttribute('requiredExtensions')?.trim()) return false
+  const languages = element.getAttribute('systemLanguage')?.toLowerCase().split(',')
+  const own = `${navigator.language.toLowerCase()}-`
+  return languages?.some((language) => own.startsWith(`${language.trim()}-`)) ?? true
+}
+
+/** Millimetres: shorter dashes melt into a line. */
+const SHORTEST_DASH = 0.1
+const MOST_DASHES = 100_000
+
+/** The dashes of an element's line, whose user units are `unit` millimetres; nothing when it is drawn as a whole. */
+export function cutDashes(
+  line: PathData,
+  element: SVGGeometryElement,
+  { strokeDasharray, strokeDashoffset }: CSSStyleDeclaration,
+  unit: number,
+): number[][] | undefined {
+  if (strokeDasharray === 'none' || strokeDasharray.includes('%')) return undefined
+  const length = element.getTotalLength()
+  // An element may say for how long it wants to be taken.
+  const scale = length / element.pathLength.baseVal || 1
+  const given = strokeDasharray.split(/[ ,]+/).map((text) => parseFloat(text) * (Number.isFinite(scale) ? scale : 1))
+  const pattern = given.length % 2 ? [...given, ...given] : given
+  const isDash = (_: number, i: number) => i % 2 === 0
+  const hasGaps = pattern.some((gap, i) => !isDash(gap, i) && gap > 0)
+  if (!hasGaps || Math.max(...pattern.filter(isDash)) * unit < SHORTEST_DASH) return undefined
+  const period = pattern.reduce((sum, part) => sum + part)
+  if ((length / period) * pattern.length > MOST_DASHES) return undefined
+  const dashOffset = parseFloat(strokeDashoffset)
+  const contours = line.getContours({ tolerance: DRAW_TOLERANCE / unit })
+  return contours.flatMap((contour) => dashLine(contour, { dashArray: pattern, dashOffset }))
+}
