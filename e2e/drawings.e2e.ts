@@ -109,7 +109,8 @@ test.each([
     name: 'only what is seen',
     body: `<g opacity="0"><path d="M1 1h2"/></g><path d="M1 2h2" style="stroke-width: 0"/><path d="M1 3h2" stroke="#0000"/>
       <path d="M1 4h2v2z" stroke-width="0" fill="red"/><path d="M1 5h2v2z" stroke="none" fill="red" fill-opacity="0"/>
-      <path d="M1 6h2" fill="red" fill-opacity="0"/><line x1="1" x2="3" stroke="none" fill="red"/>`,
+      <path d="M1 6h2" fill="red" fill-opacity="0"/><line x1="1" x2="3" stroke="none" fill="red"/>
+      <path d="M1 7h2" stroke="none" fill="red"/>`,
     lines: ['M1,4L3,4L3,6Z', 'M1,6L3,6'],
   },
   {
@@ -136,7 +137,7 @@ test.each([
   },
   {
     name: 'dashes',
-    body: `<path d="M0 1h10" stroke-dasharray="4 2"/><path d="M0 2h10" stroke-dasharray=".05"/>
+    body: `<path d="M0 1h10" fill="red" stroke-dasharray="4 2"/><path d="M0 2h10" stroke-dasharray=".05"/>
       <path d="M0 3h10v10z" fill="red" stroke-dasharray="4 2"/><path d="M0 4h10" pathLength="2" stroke-dasharray="1"/>
       <rect x="20" y="10" width="10" height="5" stroke-dasharray="10 5"/>`,
     lines: ['M0,1L4,1M6,1L10,1', 'M0,2L10,2', 'M0,3L10,3L10,13Z', 'M0,4L5,4', 'M20,10L30,10M30,15L20,15'],

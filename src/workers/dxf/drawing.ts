@@ -15,6 +15,7 @@ interface EntityBase {
   /** 24-bit number. */
   color?: number
   lineType?: string
+  lineTypeScale?: number
 }
 interface Closable {
   closed?: boolean

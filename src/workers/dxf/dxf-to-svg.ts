@@ -115,9 +115,11 @@ export class DxfToSvgConverter {
     return colour === undefined ? BLACK : toRGB(colour)
   }
 
-  private dashesOf({ lineType = '' }: Entity): string {
-    const pattern = this.drawing.tables?.lineType?.lineTypes?.[lineType]?.pattern
-    return pattern?.length ? `stroke-dasharray:${pattern.map(Math.abs).join(',')};` : ''
+  private dashesOf({ lineType = '', lineTypeScale = 1 }: Entity): string {
+    const { header, tables } = this.drawing
+    const pattern = tables?.lineType?.lineTypes?.[lineType]?.pattern
+    const scale = lineTypeScale * (Number(header?.$LTSCALE) || 1)
+    return pattern?.length ? `stroke-dasharray:${pattern.map((part) => Math.abs(part) * scale).join(',')};` : ''
   }
 
   private strokeStyle(entity: Entity): string {

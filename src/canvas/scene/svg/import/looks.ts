@@ -11,6 +11,25 @@ export const readPaint = (css: CSSStyleDeclaration) => ({
   area: shows(css.fill, css.fillOpacity) ? css.fill : undefined,
 })
 
+/** Nobody sees the area of a straight line, whatever its colour. */
+export const hasArea = (path: PathData): boolean =>
+  path.getContours().some((contour) => {
+    const [left, top] = contour
+    let area = 0
+    let reach = 0
+    for (let i = 2; i + 3 < contour.length; i += 2) {
+      const [x, y, nextX, nextY] = [
+        contour[i] - left,
+        contour[i + 1] - top,
+        contour[i + 2] - left,
+        contour[i + 3] - top,
+      ]
+      area += Math.abs(x * nextY - y * nextX)
+      reach = Math.max(reach, x * x + y * y, nextX * nextX + nextY * nextY)
+    }
+    return area > 1e-6 * reach
+  })
+
 /** Files for several programs or languages hold alternatives. */
 export function isMeantForUs(element: Element): boolean {
   if (element.getAttribute('requiredExtensions')?.trim()) return false
@@ -30,7 +49,7 @@ export function cutDashes(
   { strokeDasharray, strokeDashoffset }: CSSStyleDeclaration,
   unit: number,
 ): number[][] | undefined {
-  if (strokeDasharray === 'none' || strokeDasharray.includes('%')) return undefined
+  if (strokeDasharray.includes('%')) return undefined
   const length = element.getTotalLength()
   // An element may say for how long it wants to be taken.
   const scale = length / element.pathLength.baseVal || 1

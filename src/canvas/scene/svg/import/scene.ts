@@ -12,6 +12,7 @@ import {
   type FillRule,
   type Matrix2D,
 } from '@/geometry'
+import type { Region } from '@/workers/algorithms/clip-outline'
 import { BitmapDisplay } from '../../display/bitmap'
 import { CircleDisplay } from '../../display/circle'
 import { Display } from '../../display/display'
@@ -22,7 +23,7 @@ import { toColorNumber, toHexColor } from '../../display/style'
 import { parseSVGTextElement } from '../../text/svg-text'
 import { LayerColorConverter } from '../layer-color'
 import { collectOutlines, RegionCutter, replaceShape, type Clipper } from './clip'
-import { cutDashes, isMeantForUs, readPaint } from './looks'
+import { cutDashes, hasArea, isMeantForUs, readPaint } from './looks'
 import { getReference } from './use'
 
 export interface SceneOptions {
@@ -42,16 +43,20 @@ interface Scene extends SceneOptions {
   areas: WeakSet<Display>
   /** Those that are being built, the outermost first: their shapes count whether they are painted or not. */
   clipPaths: readonly Element[]
+  /** Many elements may have the same clip path. */
+  regions: Map<string, Region>
 }
+
+const canBeFilled = (shape: Display): boolean =>
+  shape instanceof PathDisplay ? hasArea(shape.toPathData()) : !(shape instanceof LineDisplay)
 
 /** A line's colour counts, else that of the area. Answers whether there is either. */
 function applyPaint(display: Display, css: CSSStyleDeclaration, { parseColor, areas, clipPaths }: Scene): boolean {
   if (clipPaths.length) return !!areas.add(display)
   const { line, area } = readPaint(css)
-  // A picture has colours of its own, and a line no area.
-  const isPicture = display instanceof BitmapDisplay
-  const color = line ?? (display instanceof LineDisplay ? undefined : area) ?? (isPicture ? css.fill : undefined)
-  if (!color) return false
+  // A picture has colours of its own.
+  const color = line ?? (display instanceof BitmapDisplay ? css.fill : area)
+  if (!color || (!line && !canBeFilled(display))) return false
   if (!line) areas.add(display)
   if (!parseColor) return true
   const layerColor = LayerColorConverter.convertToLayerColorHex(color)
@@ -143,7 +148,7 @@ function isWithinReach(display: Display): boolean {
 
 /** The displays of a mounted drawing. */
 export const createSVGScene = (root: SVGElement, options: SceneOptions): Display | undefined =>
-  createNode(root, { ...options, root, areas: new WeakSet(), clipPaths: [] }, options.unit)
+  createNode(root, { ...options, root, areas: new WeakSet(), clipPaths: [], regions: new Map() }, options.unit)
 
 /** The display of an element with those of all elements within. Around it a unit has `unit` millimetres. */
 function createNode(element: SVGElement, scene: Scene, unit: number): Display | undefined {
@@ -186,9 +191,7 @@ function createElementDisplay(
     if (element.localName === 'text') return createText(element as SVGTextElement, scene)
     const shape = createShape(element, css, scene)
     if (!shape || !isWithinReach(shape) || !applyPaint(shape, css, scene)) return undefined
-    return scene.clipPaths.length || readPaint(css).area
-      ? shape
-      : drawDashes(shape, element as SVGGeometryElement, css, unit)
+    return scene.clipPaths.length ? shape : drawDashes(shape, element as SVGGeometryElement, css, unit)
   }
   const group = new Display()
   const children = Array.from(element.children)
@@ -210,22 +213,25 @@ function createText(element: SVGTextElement, scene: Scene): Display {
   return text
 }
 
+/** A filled shape stays whole. */
 function drawDashes(shape: Display, element: SVGGeometryElement, css: CSSStyleDeclaration, unit: number): Display {
-  if (shape instanceof BitmapDisplay) return shape
+  if (css.strokeDasharray === 'none' || shape instanceof BitmapDisplay) return shape
+  const { line, area } = readPaint(css)
+  if (!line || (area && canBeFilled(shape))) return shape
   const dashes = cutDashes(shape.toPathData().transform(matrixOfTransform(shape)), element, css, unit)
   if (!dashes) return shape
   const dPath = pointsToPathString(dashes.map(combinePoints), { close: false, digits: Infinity })
   return replaceShape(shape, dPath, createMatrix())
 }
 
-/** What clip paths leave of an element, and the frame of a drawing within the drawing. */
+/** What is left of an element by its clip path. */
 function clipNode(display: Display, element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
   const { clipper, areas } = scene
-  const outlines = clipper && readClipPath(element, css, scene, unit)
-  if (!outlines) return display
-  return new RegionCutter(clipper, areas).cut(display, clipper.createRegion(outlines), scaling(unit))
+  const region = clipper && readClipPath(element, css, scene, clipper, unit)
+  return region ? new RegionCutter(clipper, areas).cut(display, region, scaling(unit)) : display
 }
 
+/** A drawing within the drawing ends at its frame. */
 function clipToFrame(display: Display, element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
   const { clipper, areas, root } = scene
   if (!clipper || element === root || element.localName !== 'svg' || css.overflow === 'visible') return display
@@ -236,18 +242,31 @@ function clipToFrame(display: Display, element: SVGElement, css: CSSStyleDeclara
   return new RegionCutter(clipper, areas).cut(display, region, scaling(unit))
 }
 
-/** In millimetres. Nothing when the element has none, or one that is part of itself. */
-function readClipPath(element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
+/** Nothing when the element has none, or one that is part of itself. */
+function readClipPath(
+  element: SVGElement,
+  css: CSSStyleDeclaration,
+  scene: Scene,
+  clipper: Clipper,
+  unit: number,
+): Region | undefined {
+  const { root, clipPaths, regions } = scene
   const id = /^url\("?#([^")]+)/.exec(css.clipPath)?.[1]
-  const clipPath = id && scene.root.querySelector<SVGClipPathElement>(`[id="${CSS.escape(id)}"]`)
-  if (!clipPath || clipPath.localName !== 'clipPath' || scene.clipPaths.includes(clipPath)) return undefined
-  const shapes = createNode(clipPath, { ...scene, clipPaths: [...scene.clipPaths, clipPath] }, unit)
-  if (!shapes) return []
+  const clipPath = id && root.querySelector<SVGClipPathElement>(`[id="${CSS.escape(id)}"]`)
+  if (!clipPath || clipPath.localName !== 'clipPath' || clipPaths.includes(clipPath)) return undefined
   const isShare = clipPath.getAttribute('clipPathUnits') === 'objectBoundingBox'
   const { x, y, width, height } = isShare
     ? (element as SVGGraphicsElement).getBBox()
     : { x: 0, y: 0, width: 1, height: 1 }
-  return collectOutlines(shapes, chainMatrices(createMatrix(width, 0, 0, height, x, y), scaling(unit)))
+  const key = [id, unit, x, y, width, height].join()
+  let region = regions.get(key)
+  if (!region) {
+    const shapes = createNode(clipPath, { ...scene, clipPaths: [...clipPaths, clipPath] }, unit)
+    const matrix = chainMatrices(createMatrix(width, 0, 0, height, x, y), scaling(unit))
+    region = clipper.createRegion(shapes ? collectOutlines(shapes, matrix) : [])
+    regions.set(key, region)
+  }
+  return region
 }
 
 const scaling = (factor: number) => createMatrix(factor, 0, 0, factor)
