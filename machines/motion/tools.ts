@@ -1,0 +1,88 @@
+import type { AxisPlaces, Marking, Tool } from './tool'
+
+/** Blades, pens and presses as they behave on a bed: what a program asks of them wrongly shows in their marks. */
+
+export interface ToolOptions {
+  /** Under this name its marks are kept. */
+  medium: string
+  /** The axis that lowers it; its places grow into the material, which is reached at `contact` millimetres. */
+  depth: 'V' | 'Z'
+  contact: number
+}
+
+type Place = [x: number, y: number]
+
+/** Pieces in which a way is followed, in micrometres, and turns, in thousandths of a degree. */
+const STEP = 50
+const TURN = 1000
+const FULL = 1000
+
+/** Marks right under its axis. */
+export const pen = (options: ToolOptions): Tool => marking(options, (x, y) => [[x, y]])
+
+/** A blade without a motor: `trail` millimetres behind the axis, its point is pulled along. */
+export function dragKnife(options: ToolOptions & { trail: number }): Tool {
+  const trail = options.trail * 1000
+  let heading = 0
+  let point: Place | undefined
+  return marking(options, (x, y, _turn, isDown) => {
+    if (!isDown) {
+      point = undefined
+      return []
+    }
+    if (point) heading = Math.atan2(y - point[1], x - point[0])
+    point = [x - trail * Math.cos(heading), y - trail * Math.sin(heading)]
+    return [point]
+  })
+}
+
+/** A blade that the W axis turns; at 0 it looks along X. */
+export function turnedKnife(options: ToolOptions & { trail: number }): Tool {
+  const trail = options.trail * 1000
+  return marking(options, (x, y, turn) => [[x - trail * Math.cos(turn), y - trail * Math.sin(turn)]])
+}
+
+/** A wheel that the W axis turns: it cuts `reach` millimetres before and behind its axis at once. */
+export function disc(options: ToolOptions & { reach: number }): Tool {
+  const reach = options.reach * 1000
+  return marking(options, (x, y, turn) => {
+    const [dx, dy] = [reach * Math.cos(turn), reach * Math.sin(turn)]
+    return [
+      [x - dx, y - dy],
+      [x + dx, y + dy],
+    ]
+  })
+}
+
+/** Follows each move in small steps; `edgeAt` tells where the tool then touches: a point, or the ends of a line. */
+function marking(
+  { medium, depth, contact }: ToolOptions,
+  edgeAt: (x: number, y: number, turn: number, isDown: boolean) => Place[],
+): Tool {
+  const isDown = (places: AxisPlaces) => places[depth] >= contact * 1000
+  return {
+    move(from, to): Marking | undefined {
+      const way = Math.hypot(to.X - from.X, to.Y - from.Y)
+      const steps = Math.max(1, Math.ceil(way / STEP), Math.ceil(Math.abs(to.W - from.W) / TURN))
+      const edges: Place[][] = []
+      for (let step = 0; step <= steps; step++) {
+        const places = { ...to }
+        for (const axis of ['X', 'Y', 'W', depth] as const)
+          places[axis] = from[axis] + ((to[axis] - from[axis]) * step) / steps
+        const turn = (places.W / 1000 / 180) * Math.PI
+        const edge = edgeAt(places.X, places.Y, turn, isDown(places))
+        edges.push(isDown(places) ? edge : [])
+      }
+      if (!edges.some((edge) => edge.length)) return undefined
+      return (marks, start, end) => {
+        const picture = marks.of(medium)
+        const line = ([x, y]: Place, [toX, toY]: Place) => picture.burnLine(x, y, toX, toY, FULL)
+        for (let i = Math.floor(start * steps); i < Math.ceil(end * steps); i++) {
+          const [a, b] = [edges[i], edges[i + 1]]
+          if (b.length > 1) line(b[0], b[1])
+          if (b.length) line(a.length ? a[0] : b[0], b[0])
+        }
+      }
+    },
+  }
+}
