@@ -32,10 +32,10 @@ const picture = (name: string, size: number, bitmapMode: string) => ({
 })
 
 /** Writes the job's manifest and gives the function that makes its program. */
-function job(name: string, element: object) {
+function job(name: string, element: object, tool?: { routine: string; toolType: number }) {
   const manifestName = `${name}.json`
   writeFileSync(join(folder, manifestName), JSON.stringify({ head: '', tail: '', params: {}, elements: [element] }))
-  const request = { inputDir: folder, outputFile: join(folder, `${name}.txt`), manifestName }
+  const request = { inputDir: folder, outputFile: join(folder, `${name}.txt`), manifestName, ...tool }
   return () => threads.run('generateGcode', request)
 }
 
@@ -77,6 +77,12 @@ try {
   await measure('20,000 contours to G-code, inner ones first', 'ms', 2000, () =>
     medianTime(job('letters', { ...lines, planningMode: 'InsideFirst' }), 3, 1),
   )
+  writeFileSync(join(folder, 'pieces.svg'), `<svg><path fill="none" d="${letters.slice(0, 5000).join('')}"/></svg>`)
+  const knife = { angleOffset: 3.1, closeOffset: 1, angleThreshold: 10, cutPressure: 26, empty_Z: 20 }
+  const pieces = { ...lines, filename: 'pieces.svg', head: '# blockConfig={"isVector":true}\nG0 F3000\n', ...knife }
+  await measure('5,000 contours cut by a turned knife to G-code', 'ms', 1000, () =>
+    medianTime(job('pieces', pieces, { routine: 'NL2GenGCodeSync', toolType: 1 }), 3, 1),
+  )
   delay.disable()
   await measure('longest pause of the host meanwhile', 'ms', 50, () => delay.max / 1e6)
   await measure('8000 x 8000 picture to G-code: growth of memory', 'MB', 300, () =>
@@ -111,7 +117,7 @@ try {
     globalThis.gc!()
     return (process.memoryUsage.rss() - before) / MEGABYTE
   })
-  for (const name of ['photo', 'letters'])
+  for (const name of ['photo', 'letters', 'pieces'])
     await measure(`estimated time against a machine's clock: ${name}`, '%', 5, async () => {
       const program = join(folder, `${name}.txt`)
       return Math.abs((await threads.run('estimateTime', program)) / machineTime(program) - 1) * 100

@@ -24,10 +24,14 @@ export function readLines({ id, filename }: JobElement, folder: string, chordErr
 /** The lines of an element file: the `d` texts of its paths, already in canvas millimetres. */
 export function readContours(svg: string, tolerance = CHORD_ERROR): Contour[] {
   const contours: Contour[] = []
-  for (const [, d] of svg.matchAll(/<path\b[^>]*?\sd="([^"]*)"/g))
-    for (const points of flattenPathString(d, { tolerance }))
-      contours.push({ points, closed: false })
+  for (const { d } of pathsOf(svg))
+    for (const points of flattenPathString(d, { tolerance })) contours.push({ points, closed: false })
   return joinContours(contours)
+}
+
+export function* pathsOf(svg: string): Generator<{ d: string; isEvenOdd: boolean }> {
+  for (const [, before, d, after] of svg.matchAll(/<path\b([^>]*?)\sd="([^"]*)"([^>]*)/g))
+    yield { d, isEvenOdd: /fill-rule="evenodd"/.test(before + after) }
 }
 
 /** Lines whose ends meet become one, so that the beam stays on and a drawn outline counts as closed. */

@@ -5,10 +5,12 @@ import { lastPlace } from './head-text'
 import { laser } from './laser'
 import { JobError, readManifest, type JobParams } from './manifest'
 import type { Planner } from './planner'
+import { tools } from './tools/tool-path'
 
 /** Who makes which program, by the names that callers know. */
 const PLANNERS: Record<string, Planner> = {
   genGCodeSync: laser,
+  NL2GenGCodeSync: tools,
 }
 
 export interface GcodeRequest {
@@ -48,6 +50,7 @@ async function writeProgram({
   const planner = Object.hasOwn(PLANNERS, routine) ? PLANNERS[routine] : undefined
   if (!planner) throw new JobError('not supported')
   const manifest = readManifest(folder, manifestName, planner.tool)
+  manifest.params = planner.settle?.(manifest.params) ?? manifest.params
   const { head, tail, params } = manifest
   const axes = new Axes(params.transform)
   const writer = new GcodeWriter(outputFile, axes.letters, params.enableRelative, params.openLaserStr)

@@ -1,6 +1,6 @@
 import type { Axes } from './axes'
 import type { GcodeWriter } from './gcode-writer'
-import type { JobElement, Manifest, Tool } from './manifest'
+import type { JobElement, JobParams, Manifest, Tool } from './manifest'
 import type { MotionSink } from './motion-sink'
 
 /** What a planner works with. */
@@ -29,6 +29,8 @@ export interface Block {
 /** Makes the blocks of one kind of program. Heads, tails, passes and files are the generator's. */
 export interface Planner<Element extends JobElement = JobElement> {
   tool: Tool
+  /** Completes what the job says of its axes, before anything is placed by it. */
+  settle?(params: JobParams): JobParams
   /** Each block is asked for when the last one is written, so that it can begin near the head's place. */
   plan(job: Job<Element>): Iterable<Block> | AsyncIterable<Block>
   /** Fits plain motion to what lies on the bed. */

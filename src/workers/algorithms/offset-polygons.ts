@@ -41,6 +41,21 @@ export function clipShapes(operation: string, shapes: Point[][][]): Point[][] {
   return others.reduce((result, shape) => Clipper.booleanOpD(type, result, shape, FillRule.NonZero, DIGITS), first)
 }
 
+export interface Shape {
+  contours: Point[][]
+  isEvenOdd?: boolean
+}
+
+/** The area that several shapes cover together: outlines turn one way, holes the other. */
+export function coveredArea(shapes: readonly Shape[]): Point[][] {
+  const areas = shapes.flatMap(({ contours, isEvenOdd }) =>
+    Clipper.unionD(contours, [], isEvenOdd ? FillRule.EvenOdd : FillRule.NonZero, DIGITS),
+  )
+  return shapes.length > 1 ? Clipper.unionD(areas, [], FillRule.NonZero, DIGITS) : areas
+}
+
+export const isHole = (points: Point[]): boolean => Clipper.areaD(points) < 0
+
 export const contourArea = (points: Point[]): number => Math.abs(Clipper.areaD(points))
 
 export const contoursToPath = (contours: Point[][]): string =>
