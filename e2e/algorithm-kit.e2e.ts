@@ -1,7 +1,9 @@
-import { readdir, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { mkdir, readdir, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BedCamera } from '../machines/cameras/bed-camera'
+import { Marks } from '../machines/motion/marks'
 import { startApp, type App } from './harness'
 
 let app: App
@@ -87,4 +89,38 @@ test('a job that is ended half way, and no other, fails at once, leaves no progr
   expect(await programs()).toEqual(['large.txt'])
   expect(await kit('genGCode', { ...request, funcName: 'unknown' })).toEqual({ code: -1, msg: 'not supported' })
   expect(await programs()).toEqual([])
+})
+
+test('photos of the bed come back in the size that each machine lays under its design', async () => {
+  const folder = join(app.dataFolder, 'photos')
+  await mkdir(folder, { recursive: true })
+  const camera = new BedCamera({ photo: { width: 800, height: 600 }, view: { x: 0, y: 0, width: 400, height: 300 } })
+  const marks = new Marks()
+  for (let x = 0; x <= 400; x += 100)
+    for (let y = 0; y <= 300; y += 100)
+      for (let side = -2000; side <= 2000; side += 100)
+        marks.of('beam').burnLine(x * 1000 - 2000, y * 1000 + side, x * 1000 + 2000, y * 1000 + side, 1000)
+  const grid = camera.gridFile()
+  await writeFile(join(folder, 'bed.jpg'), await camera.photo(marks))
+  await writeFile(join(folder, 'grid.json'), grid)
+  const [photo, gridFile] = ['photos/bed.jpg', 'photos/grid.json']
+
+  const correct = async (name: string, ...args: unknown[]) => {
+    const path: string = await kit(name, ...args)
+    const { width, height, format } = await sharp(join(folder, basename(path))).metadata()
+    return [width, height, format]
+  }
+  expect(await correct('correct_NL1', photo, grid, 3)).toEqual([1600, 1200, 'png'])
+  expect(await correct('correct_hw1', photo, grid, 3, 20, 15)).toEqual([1960, 1160, 'png'])
+  expect(await correct('correct_HW2', photo, gridFile, 3, 20, 15, false)).toEqual([2440, 1220, 'png'])
+  expect(await correct('correct_HW2', photo, gridFile, 3, 20, 15, true)).toEqual([2800, 2000, 'png'])
+  const request = { imagePath: photo, jsonPath: gridFile, calibPath: 'photos/background.jpg', QUALITY: 95 }
+  expect(await correct('correctImage', request)).toEqual([2200, 2200, 'jpeg'])
+
+  const { newFilePath, points } = await kit('apply_second_calib', photo, grid)
+  expect(JSON.parse(points)).toMatchObject({ cx: 20, image_src_w: 800 })
+  const files = await readdir(folder)
+  expect(files).toContain(basename(newFilePath))
+  await expect(kit('correctImage', { ...request, imagePath: gridFile, calibPath: 'photos/b.jpg' })).rejects.toThrow()
+  expect(await readdir(folder)).toEqual(files)
 })

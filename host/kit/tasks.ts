@@ -1,3 +1,4 @@
+import { calibrateCamera, correctBedPhoto } from './cameras/correct'
 import { drawCylinder, fitCylinder } from './cylinders'
 import { checkTabs, closeDrawing, dilateDrawing } from './drawings'
 import { estimateTime } from './estimate-time'
@@ -9,9 +10,11 @@ import { surfaceGrid } from './surfaces'
 
 /** What the kit's threads can do. All paths are absolute. */
 export const tasks = {
+  calibrateCamera,
   checkTabs,
   closeDrawing,
   convertPicture,
+  correctBedPhoto,
   dilateDrawing,
   ditherGrey,
   drawCylinder,

@@ -84,7 +84,8 @@ export interface KitCalls {
   correct_HW2(photo: string, gridFile: string, height: number, column: number, row: number, isLocal: boolean): string
   correct_qx402(photo: string, target: string, gridFile: string, quality?: number): string
   QX404CorrectImageSync(photo: string, target: string, gridFile: string, quality: number): KitAnswer
-  apply_second_calib(photo: string, grid: string): { newFilePath: string; points: unknown }
+  /** The photo and the grid as if the camera had not moved; `points` is the grid's text. */
+  apply_second_calib(photo: string, grid: string): { newFilePath: string; points: string }
   /** JSON text {z, y}. */
   measurement(photo: string, gridFile: string, spotFile: string, isLocal: boolean): string
   /** JSON text {measure_z}, or "NON". */

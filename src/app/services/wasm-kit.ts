@@ -141,14 +141,15 @@ export class WasmKitService extends DFService {
 
   correct_NL1 = (...args: Parameters<KitCalls['correct_NL1']>) => this.call('correct_NL1', args, 15 * SECONDS)
   correct_HW2 = (...args: Parameters<KitCalls['correct_HW2']>) => this.call('correct_HW2', args, 15 * SECONDS)
-  correct_hw1 = (photo: string, grid: string, height: number | undefined, column: number, row: number) =>
-    this.call('correct_hw1', [photo, grid, height || 0, column, row], 15 * SECONDS)
+  correct_hw1 = (...args: Parameters<KitCalls['correct_hw1']>) => this.call('correct_hw1', args, 15 * SECONDS)
   measurement = (...args: Parameters<KitCalls['measurement']>) => this.call('measurement', args, 15 * SECONDS)
   apply_second_calib = (photo: string, grid: string) => this.call('apply_second_calib', [photo, grid], 30 * SECONDS)
 
   /** `calibPath` is the corrected picture, `jsonPath` the calibration. */
-  correctImage = ({ imagePath, jsonPath, calibPath }: Record<'imagePath' | 'jsonPath' | 'calibPath', string>) =>
-    this.call('correct_qx402', [full(imagePath), full(calibPath), full(jsonPath)], MINUTE)
+  correctImage = (request: { imagePath: string; jsonPath: string; calibPath: string; QUALITY?: number }) => {
+    const { imagePath, jsonPath, calibPath, QUALITY } = request
+    return this.call('correct_qx402', [full(imagePath), full(calibPath), full(jsonPath), QUALITY], MINUTE)
+  }
   /** Without an address it ends the measurement that runs; it must not begin one of five minutes. */
   qx402CoincideMeasure = ({ urlIp, action }: { urlIp?: string; action?: string }) =>
     this.call('qx402CoincideMeasure', action === 'destroyWorker' ? [urlIp, action] : [urlIp], 5 * MINUTE)

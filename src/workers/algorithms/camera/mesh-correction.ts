@@ -1,15 +1,12 @@
+import { BED_LENS, type CameraLens } from '@/common/camera-lens'
 import type { Point } from '@/geometry/points'
 
 /** Where the camera sees the nodes of a grid that lies on the bed, row by row. */
 export type CalibrationGrid = Point[][]
 
-/** Sides of a grid cell on the bed and in the corrected picture. */
+/** Sides of a grid cell on the bed and, unless the request says otherwise, in the corrected picture. */
 const CELL_SIZE = 10
 export const CELL_PIXELS = 40
-
-/** Camera constant, and the height of the camera over the bed (mm). */
-const FOCUS = 60
-const CAMERA_HEIGHT = 170
 
 export interface CorrectionRequest {
   /** RGBA bytes of the photo. */
@@ -24,48 +21,49 @@ export interface CorrectionRequest {
   /** Column and row of the grid under the lens. */
   cx: number
   cy: number
+  cellPixels?: number
+  lens?: CameraLens
 }
 
 /** The photo as seen from straight above, in RGBA bytes; what the camera does not see stays transparent. */
 export function correctPhoto(request: CorrectionRequest): Uint8ClampedArray<ArrayBuffer> {
-  const { originData, originWidth, originHeight, destWidth, destHeight, cx, cy } = request
-  const points = liftGrid(request.points, request.value, cx, cy)
+  const { originData, originWidth, originHeight, destWidth, destHeight, cellPixels = CELL_PIXELS } = request
+  const points = liftGrid(request)
   const source = new Uint32Array(originData.slice().buffer, 0, originWidth * originHeight)
   const result = new Uint32Array(destWidth * destHeight)
-  const rowLength = (points[0].length - 1) * CELL_PIXELS
   for (let row = 0; row < points.length - 1; row++)
     for (let column = 0; column < points[0].length - 1; column++) {
-      const left = column * CELL_PIXELS
-      const top = row * CELL_PIXELS
+      const left = column * cellPixels
+      const top = row * cellPixels
       const corners = [
         { x: left, y: top },
-        { x: left + CELL_PIXELS, y: top },
-        { x: left + CELL_PIXELS, y: top + CELL_PIXELS },
-        { x: left, y: top + CELL_PIXELS },
+        { x: left + cellPixels, y: top },
+        { x: left + cellPixels, y: top + cellPixels },
+        { x: left, y: top + cellPixels },
       ]
       const seen = [points[row][column], points[row][column + 1], points[row + 1][column + 1], points[row + 1][column]]
       const h = findProjection(corners, seen)
-      for (let y = top; y < top + CELL_PIXELS; y++)
-        for (let x = left; x < left + CELL_PIXELS; x++) {
+      for (let y = top; y < Math.min(top + cellPixels, destHeight); y++)
+        for (let x = left; x < Math.min(left + cellPixels, destWidth); x++) {
           const w = h[6] * x + h[7] * y + 1 || 0.001
           const sourceX = Math.trunc((h[0] * x + h[1] * y + h[2]) / w)
           const sourceY = Math.trunc((h[3] * x + h[4] * y + h[5]) / w)
           if (sourceX < 0 || sourceX >= originWidth) continue
-          result[y * rowLength + x] = source[sourceY * originWidth + sourceX] ?? 0
+          result[y * destWidth + x] = source[sourceY * originWidth + sourceX] ?? 0
         }
     }
   return new Uint8ClampedArray(result.buffer)
 }
 
 /** A surface over the bed is seen larger: the nodes move away from the lens. */
-function liftGrid(points: CalibrationGrid, value: unknown, cx: number, cy: number): CalibrationGrid {
+function liftGrid({ points, value, cx, cy, lens = BED_LENS }: CorrectionRequest): CalibrationGrid {
   const height = typeof value === 'number' && !Number.isNaN(value) ? (value - 3) * 1.175 + 3 : 3
-  const share = (x: number, y: number, z: number) => FOCUS / (FOCUS + Math.hypot(x, y, z))
+  const share = (x: number, y: number, z: number) => lens.constant / (lens.constant + Math.hypot(x, y, z))
   return points.map((nodes, row) =>
     nodes.map((node, column) => {
       const x = (column - cx) * CELL_SIZE
       const y = (cy - row) * CELL_SIZE
-      const change = (share(x, y, CAMERA_HEIGHT) - share(x, y, CAMERA_HEIGHT - 3 + height)) * CELL_PIXELS
+      const change = (share(x, y, lens.height) - share(x, y, lens.height - 3 + height)) * lens.pixels
       return { x: Math.round(node.x + change * x), y: Math.round(node.y - change * y) }
     }),
   )

@@ -1,0 +1,116 @@
+import sharp from 'sharp'
+import { BED_LENS, type CameraLens, type GridFile } from '@/common/camera-lens'
+import type { Point } from '@/geometry/points'
+import { CELL, type CellBox } from '../motion/burn-picture'
+
+const NODE_STEP = 10
+/** The grid is measured on a plate of this height (mm). */
+const PLATE = 3
+/** A raised surface comes nearer by a little more than its height. */
+const RISE = 1.175
+/** How much the lens draws in what lies far out, and how askew the camera hangs. */
+const BEND = 0.08
+const TURN = 0.01
+/** The way back through the lens is found for every so many pixels; in between it is nearly straight. */
+const MESH = 16
+const PAPER = 225
+const BENCH = 60
+
+export interface BedCameraOptions {
+  /** Pixels of a photo. */
+  photo: { width: number; height: number }
+  /** The part of the bed that the grid covers (mm). */
+  view: { x: number; y: number; width: number; height: number }
+  /** The point of the view under the lens; else its middle. */
+  under?: Point
+  lens?: CameraLens
+}
+
+/** A camera that looks at the bed through a bent lens; its grid file undoes that. */
+export class BedCamera {
+  private readonly middle: Point
+  private readonly scale: number
+
+  constructor(private readonly options: BedCameraOptions) {
+    const { photo, view, under } = options
+    this.middle = under ?? { x: view.width / 2, y: view.height / 2 }
+    this.scale = 0.94 * Math.min(photo.width / view.width, photo.height / view.height)
+  }
+
+  /** Pixel at which a point of the view (mm) is seen when it lies so high. */
+  seen(x: number, y: number, height = PLATE): Point {
+    const { photo, lens = BED_LENS } = this.options
+    const [dx, dy] = [x - this.middle.x, y - this.middle.y]
+    const bend = 1 - (BEND * (dx * dx + dy * dy)) / (this.middle.x ** 2 + this.middle.y ** 2)
+    const share = (distance: number) => lens.constant / (lens.constant + Math.hypot(dx, dy, distance))
+    const lift = lens.pixels * (share(lens.height) - share(lens.height + RISE * (height - PLATE)))
+    return {
+      x: photo.width / 2 + this.scale * bend * (dx + TURN * dy) + lift * dx,
+      y: photo.height / 2 + this.scale * bend * (dy - TURN * dx) + lift * dy,
+    }
+  }
+
+  gridFile(): string {
+    const { photo, view } = this.options
+    const nodes = (length: number) => Array.from({ length: Math.ceil(length / NODE_STEP) + 1 }, (_, i) => i * NODE_STEP)
+    const grid: GridFile = {
+      image_src_w: photo.width,
+      image_src_h: photo.height,
+      cx: this.middle.x / NODE_STEP,
+      cy: this.middle.y / NODE_STEP,
+      points: nodes(view.height).map((y) => nodes(view.width).map((x) => this.seen(x, y))),
+    }
+    return JSON.stringify(grid)
+  }
+
+  /** A JPEG of what was marked on material of this height. */
+  photo(marks: { read(box: CellBox): Uint8Array }, height = PLATE): Promise<Buffer> {
+    const { photo, view } = this.options
+    const cells = (length: number) => Math.round((length * 1000) / CELL)
+    const [left, top, width, rows] = [view.x, view.y, view.width, view.height].map(cells)
+    const burnt = marks.read({ left, top, right: left + width, bottom: top + rows })
+    const pixels = new Uint8Array(photo.width * photo.height)
+    this.eachPixel(height, (index, x, y) => {
+      const [column, row] = [Math.floor((x * 1000) / CELL), Math.floor((y * 1000) / CELL)]
+      const isOnBed = column >= 0 && column < width && row >= 0 && row < rows
+      pixels[index] = isOnBed ? PAPER * (1 - burnt[row * width + column] / 255) : BENCH
+    })
+    const raw = { ...photo, channels: 1 } as const
+    return sharp(pixels, { raw }).toColourspace('srgb').jpeg({ quality: 90 }).toBuffer()
+  }
+
+  /** Tells for each pixel of a photo which point of the view it shows. */
+  private eachPixel(height: number, show: (index: number, x: number, y: number) => void): void {
+    const { photo } = this.options
+    const columns = Math.ceil(photo.width / MESH) + 1
+    const mesh = Array.from({ length: columns * (Math.ceil(photo.height / MESH) + 1) }, (_, i) =>
+      this.pointAt((i % columns) * MESH, Math.floor(i / columns) * MESH, height),
+    )
+    for (let row = 0, index = 0; row < photo.height; row++) {
+      const down = (row % MESH) / MESH
+      for (let column = 0; column < photo.width; column++, index++) {
+        const node = Math.floor(row / MESH) * columns + Math.floor(column / MESH)
+        const across = (column % MESH) / MESH
+        const [a, b, c, d] = [mesh[node], mesh[node + 1], mesh[node + columns], mesh[node + columns + 1]]
+        const between = (a: number, b: number, c: number, d: number) =>
+          (a + (b - a) * across) * (1 - down) + (c + (d - c) * across) * down
+        show(index, between(a.x, b.x, c.x, d.x), between(a.y, b.y, c.y, d.y))
+      }
+    }
+  }
+
+  /** The point of the view that is seen at a pixel: guessed, looked at, and moved by what is missing. */
+  private pointAt(x: number, y: number, height: number): Point {
+    const { photo } = this.options
+    const point = {
+      x: this.middle.x + (x - photo.width / 2) / this.scale,
+      y: this.middle.y + (y - photo.height / 2) / this.scale,
+    }
+    for (let i = 0; i < 12; i++) {
+      const seen = this.seen(point.x, point.y, height)
+      point.x += (x - seen.x) / this.scale
+      point.y += (y - seen.y) / this.scale
+    }
+    return point
+  }
+}
