@@ -123,4 +123,15 @@ test('photos of the bed come back in the size that each machine lays under its d
   expect(files).toContain(basename(newFilePath))
   await expect(kit('correctImage', { ...request, imagePath: gridFile, calibPath: 'photos/b.jpg' })).rejects.toThrow()
   expect(await readdir(folder)).toEqual(files)
+
+  const spots = camera.spots(0, 30)
+  await writeFile(join(folder, 'spots.txt'), spots.map((spot) => spot.join(' ')).join('\n'))
+  await writeFile(join(folder, 'spots.json'), JSON.stringify(spots))
+  await writeFile(join(folder, 'spot.jpg'), await camera.spotPhoto(12))
+  const measured = JSON.parse(await kit('measurement', 'photos/spot.jpg', gridFile, 'photos/spots.txt', false))
+  expect(measured).toEqual({ z: expect.closeTo(12, 0), y: expect.closeTo(150, 0) })
+  const search = { irJsonPata: 'photos/spots.json', floatGX: 110, floatGY: 110 }
+  const way = JSON.parse(await kit('qx402Measure', { ...search, measurePath: 'photos/spot.jpg' }))
+  expect(way).toEqual({ measure_z: expect.closeTo(12, 0) })
+  expect(await kit('qx402Measure', { ...search, measurePath: photo })).toBe('NON')
 })

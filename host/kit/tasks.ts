@@ -1,4 +1,5 @@
 import { calibrateCamera, correctBedPhoto } from './cameras/correct'
+import { measureSpot } from './cameras/light-spot'
 import { drawCylinder, fitCylinder } from './cylinders'
 import { checkTabs, closeDrawing, dilateDrawing } from './drawings'
 import { estimateTime } from './estimate-time'
@@ -22,6 +23,7 @@ export const tasks = {
   fitCylinder,
   generateGcode,
   greyToPng,
+  measureSpot,
   rawToGrey,
   rawToPng,
   resizeGrey,

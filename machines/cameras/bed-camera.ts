@@ -15,6 +15,10 @@ const TURN = 0.01
 const MESH = 16
 const PAPER = 225
 const BENCH = 60
+/** The infrared light falls askew beside the lens, so its spot wanders with the height; radius in pixels. */
+const SLANT = 0.8
+const SPOT_RADIUS = 6
+const NIGHT = 12
 
 export interface BedCameraOptions {
   /** Pixels of a photo. */
@@ -75,8 +79,44 @@ export class BedCamera {
       const isOnBed = column >= 0 && column < width && row >= 0 && row < rows
       pixels[index] = isOnBed ? PAPER * (1 - burnt[row * width + column] / 255) : BENCH
     })
-    const raw = { ...photo, channels: 1 } as const
-    return sharp(pixels, { raw }).toColourspace('srgb').jpeg({ quality: 90 }).toBuffer()
+    return this.encode(pixels)
+  }
+
+  /** Place in the view (mm) where the infrared light meets material of this height. */
+  spotAt(height: number): Point {
+    return { x: this.middle.x + SLANT * height, y: this.middle.y }
+  }
+
+  /** For each height where the spot is seen, as [height, x, y]. */
+  spots(from: number, to: number): [number, number, number][] {
+    return Array.from({ length: Math.floor((to - from) / 5) + 1 }, (_, i) => {
+      const height = from + 5 * i
+      const { x, y } = this.seenSpot(height)
+      return [height, x, y]
+    })
+  }
+
+  /** A JPEG without light but the infrared one; nothing is seen of it without a height. */
+  spotPhoto(height?: number): Promise<Buffer> {
+    const { photo } = this.options
+    const pixels = new Uint8Array(photo.width * photo.height).fill(NIGHT)
+    if (height !== undefined) {
+      const spot = this.seenSpot(height)
+      for (let y = Math.ceil(spot.y - SPOT_RADIUS); y <= spot.y + SPOT_RADIUS; y++)
+        for (let x = Math.ceil(spot.x - SPOT_RADIUS); x <= spot.x + SPOT_RADIUS; x++)
+          if (Math.hypot(x - spot.x, y - spot.y) <= SPOT_RADIUS) pixels[y * photo.width + x] = 255
+    }
+    return this.encode(pixels)
+  }
+
+  private seenSpot(height: number): Point {
+    const { x, y } = this.spotAt(height)
+    return this.seen(x, y, height)
+  }
+
+  private encode(grey: Uint8Array): Promise<Buffer> {
+    const raw = { ...this.options.photo, channels: 1 } as const
+    return sharp(grey, { raw }).toColourspace('srgb').jpeg({ quality: 90 }).toBuffer()
   }
 
   /** Tells for each pixel of a photo which point of the view it shows. */

@@ -6,6 +6,7 @@ import { afterAll, expect, test } from 'vitest'
 import { BedCamera } from '../../../machines/cameras/bed-camera'
 import { Marks } from '../../../machines/motion/marks'
 import { correctBedPhoto } from './correct'
+import { measureSpot } from './light-spot'
 
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-cameras-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -40,4 +41,26 @@ test('lines on the bed come out straight and in their place, also on a thick pla
 
   expect(await error(3)).toBeLessThan(0.3)
   expect(await error(15)).toBeLessThan(0.3)
+})
+
+test('the infrared spot tells height and place; a dark photo, a bright one and a reflection tell nothing', async () => {
+  const camera = new BedCamera({ photo: { width: 1296, height: 972 }, view: { x: 0, y: 0, width: 400, height: 300 } })
+  const photo = join(folder, 'spot.jpg')
+  const triples = camera.spots(-40, 30)
+  const lines = triples.map((triple) => triple.join(' ')).join('\n')
+  for (const height of [-33, 0, 12.5]) {
+    writeFileSync(photo, await camera.spotPhoto(height))
+    const z = expect.closeTo(height, 0)
+    expect(await measureSpot({ photo, spots: lines, grid: camera.gridFile() })).toEqual({
+      z,
+      y: expect.closeTo(150, 0),
+    })
+    expect(await measureSpot({ photo, spots: JSON.stringify(triples) })).toEqual({ z })
+  }
+  const elsewhere = JSON.stringify(triples.map(([height, x, y]) => [height, x, y + 200]))
+  expect(await measureSpot({ photo, spots: elsewhere })).toBeUndefined()
+  writeFileSync(photo, await camera.spotPhoto())
+  expect(await measureSpot({ photo, spots: lines })).toBeUndefined()
+  writeFileSync(photo, await camera.photo(new Marks()))
+  expect(await measureSpot({ photo, spots: lines })).toBeUndefined()
 })

@@ -42,6 +42,16 @@ export function cameraMethods({ threads, paths }: Kit) {
       })
       return { newFilePath: paths.page(file), points }
     },
+    async measurement(photo, gridFile, spotFile, isCloseUp) {
+      const files = { photo: paths.read(photo), spots: readText(spotFile), grid: readText(gridFile) }
+      const measured = await threads.run('measureSpot', { ...files, isCloseUp })
+      if (!measured) throw new Error('no infrared spot is seen')
+      return JSON.stringify(measured)
+    },
+    async measurement_qx402(photo, spotFile) {
+      const measured = await threads.run('measureSpot', { photo: paths.read(photo), spots: readText(spotFile) })
+      return measured ? JSON.stringify({ measure_z: measured.z }) : 'NON'
+    },
 
     FullImageSync: ({ string_image_path, string_save_path, step_arr, ratio }) =>
       planned(() => {

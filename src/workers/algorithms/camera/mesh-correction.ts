@@ -55,8 +55,34 @@ export function correctPhoto(request: CorrectionRequest): Uint8ClampedArray<Arra
   return new Uint8ClampedArray(result.buffer)
 }
 
+type SeenGrid = Pick<CorrectionRequest, 'points' | 'value' | 'cx' | 'cy' | 'lens'>
+
+/** The place on the bed (mm from the grid's first node) that is seen at a pixel of the photo. */
+export function findOnBed(grid: SeenGrid, { x, y }: Point): Point {
+  const points = liftGrid(grid)
+  const square = [0, 1].flatMap((down) => [down, 1 - down].map((across) => ({ x: across, y: down })))
+  let found = { x: 0, y: 0 }
+  let least = Infinity
+  for (let row = 0; row < points.length - 1; row++)
+    for (let column = 0; column < points[0].length - 1; column++) {
+      const h = findProjection(
+        square.map((corner) => points[row + corner.y][column + corner.x]),
+        square,
+      )
+      const w = h[6] * x + h[7] * y + 1 || 0.001
+      const across = (h[0] * x + h[1] * y + h[2]) / w
+      const down = (h[3] * x + h[4] * y + h[5]) / w
+      // Nearest to the middle of its cell: beside the grid that is the cell at the edge.
+      const distance = Math.max(Math.abs(across - 0.5), Math.abs(down - 0.5))
+      if (distance >= least) continue
+      least = distance
+      found = { x: (column + across) * CELL_SIZE, y: (row + down) * CELL_SIZE }
+    }
+  return found
+}
+
 /** A surface over the bed is seen larger: the nodes move away from the lens. */
-function liftGrid({ points, value, cx, cy, lens = BED_LENS }: CorrectionRequest): CalibrationGrid {
+function liftGrid({ points, value, cx, cy, lens = BED_LENS }: SeenGrid): CalibrationGrid {
   const height = typeof value === 'number' && !Number.isNaN(value) ? (value - 3) * 1.175 + 3 : 3
   const share = (x: number, y: number, z: number) => lens.constant / (lens.constant + Math.hypot(x, y, z))
   return points.map((nodes, row) =>
