@@ -91,7 +91,8 @@ export interface KitCalls {
   /** JSON text {measure_z}, or "NON". */
   measurement_qx402(photo: string, spotFile: string, x: number, y: number): string
   QX404MeasureLOCALSync(photo: string, spotFile: string): KitAnswer
-  qx402CoincideMeasure(address?: string, action?: 'destroyWorker'): unknown
+  /** Moves the head until the infrared spot is seen. Without an address all such searches end. */
+  qx402CoincideMeasure(address?: string, action?: 'destroyWorker'): void
 }
 
 /** `code` 0 is success. A job at fault is an answer, too; a broken request fails. */

@@ -11,7 +11,8 @@ const LARGEST_PART = 0.01
 const FARTHEST = 0.05
 
 export interface SpotRequest {
-  photo: string
+  /** A file, or what it holds. */
+  photo: string | Uint8Array
   /** Text of the machine's spot file: for each height where the spot is seen. */
   spots: string
   /** Text of the grid file, when the place on the bed is asked for, too. */

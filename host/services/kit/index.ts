@@ -4,6 +4,7 @@ import type { CreateService } from '../../bridge/service'
 import { KitThreads } from '../../kit/threads'
 import { cameraMethods } from './cameras'
 import { drawingMethods } from './drawings'
+import { FocusSearches } from './focus'
 import { jobMethods } from './jobs'
 import { unsupported, type Kit } from './kit'
 import { KitPaths } from './paths'
@@ -23,7 +24,9 @@ const WITHOUT_CALLER: (keyof KitMethods)[] = [
 /** The algorithm kit: pictures and prepared jobs in, programs, times and toolpaths out. */
 export const createKitService: CreateService = (context) => {
   const threads = new KitThreads(join(import.meta.dirname, 'kit-worker.js'))
-  const kit: Kit = { threads, paths: new KitPaths(context), temp: context.folders.temp }
+  const { machineAddress, folders } = context
+  const kit: Kit = { threads, paths: new KitPaths(context), machineAddress, temp: folders.temp }
+  const searches = new FocusSearches(kit)
   return {
     name: 'qwasm',
     methods: {
@@ -32,7 +35,13 @@ export const createKitService: CreateService = (context) => {
       ...drawingMethods(kit),
       ...surfaceMethods(kit),
       ...cameraMethods(kit),
+      qx402CoincideMeasure: (address, action) =>
+        address && action !== 'destroyWorker' ? searches.run(address) : searches.end(address),
+    } satisfies Partial<KitMethods>,
+    async close() {
+      // A machine that no longer answers must not keep the threads open.
+      await searches.end().catch(() => undefined)
+      await threads.close()
     },
-    close: () => threads.close(),
   }
 }

@@ -1,4 +1,5 @@
 import type { KitAnswer } from '@/common/kit-calls'
+import type { HostContext } from '../../bridge/service'
 import { JobError } from '../../kit/manifest'
 import type { KitThreads } from '../../kit/threads'
 import type { KitPaths } from './paths'
@@ -7,6 +8,7 @@ import type { KitPaths } from './paths'
 export interface Kit {
   threads: KitThreads
   paths: KitPaths
+  machineAddress: HostContext['machineAddress']
   /** Folder for files that nobody keeps. */
   temp: string
 }
