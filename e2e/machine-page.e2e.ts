@@ -77,30 +77,7 @@ test('a machine is renamed and set up on its page, remembers it, and is removed'
   expect(app.errors).toEqual([])
 })
 
-test('a machine in its own network is told to join another', async () => {
-  const { page } = app
-  await tap('Connect machine')
-  await page.getByRole('tab', { name: 'Hotspot' }).tap()
-  await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).last().tap()
-  await page.getByRole('textbox', { name: 'Enter the password' }).fill('lathmere')
-  await tap('Confirm')
-  await tap('Done')
-  const told = page.evaluate('DE.deviceManager.ext.wifiConfig.setWifiInfoByExtId("Home", "correct horse", "TK2")')
-  expect(await told).toBe(true)
-  await tap(/Connected by hotspot/)
-  await tap('Set up')
-  await page.getByRole('textbox', { name: 'Wi-Fi name' }).fill('Workshop')
-  await page.getByRole('textbox', { name: 'Wi-Fi password' }).fill('correct horse')
-  await tap('Confirm')
-  await text('The machine leaves its hotspot')
-  await tap('Confirm')
-  await text('Wi-Fi is set up')
-  await page.waitForURL(/main\/home/)
-  await text('Not connected')
-  expect(app.errors).toEqual([])
-})
-
-test("the password of a machine's own network is changed, and asked for again", async () => {
+test("the password of a machine's own network is changed", async () => {
   const { page } = app
   await tap('Connect machine')
   await page.getByRole('tab', { name: 'Hotspot' }).tap()
@@ -122,5 +99,27 @@ test("the password of a machine's own network is changed, and asked for again", 
   await tap('Confirm')
   await text('Password changed')
   await page.waitForURL(/main\/home/)
+  expect(app.errors).toEqual([])
+})
+
+test('a machine in its own network is told to join another', async () => {
+  const { page } = app
+  await tap('Connect machine')
+  await page.getByRole('tab', { name: 'Hotspot' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).last().tap()
+  // The changed password is known.
+  await tap('Done')
+  const told = page.evaluate('DE.deviceManager.ext.wifiConfig.setWifiInfoByExtId("Home", "correct horse", "TK2")')
+  expect(await told).toBe(true)
+  await tap(/Connected by hotspot/)
+  await tap('Set up')
+  await page.getByRole('textbox', { name: 'Wi-Fi name' }).fill('Workshop')
+  await page.getByRole('textbox', { name: 'Wi-Fi password' }).fill('correct horse')
+  await tap('Confirm')
+  await text('The machine leaves its hotspot')
+  await tap('Confirm')
+  await text('Wi-Fi is set up')
+  await page.waitForURL(/main\/home/)
+  await text('Not connected')
   expect(app.errors).toEqual([])
 })
