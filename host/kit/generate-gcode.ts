@@ -4,13 +4,18 @@ import { GcodeWriter } from './gcode-writer'
 import { lastPlace } from './head-text'
 import { laser } from './laser'
 import { JobError, readManifest, type JobParams } from './manifest'
+import type { MotionSink } from './motion-sink'
 import type { Planner } from './planner'
+import { roundLaser, surfaceLaser } from './surface/curved-work'
 import { tools } from './tools/tool-path'
 
 /** Who makes which program, by the names that callers know. */
 const PLANNERS: Record<string, Planner> = {
   genGCodeSync: laser,
   NL2GenGCodeSync: tools,
+  genCurveGcodeSync: surfaceLaser,
+  genSliceGCodeSync: surfaceLaser,
+  genCylCurveGcodeSync: roundLaser,
 }
 
 export interface GcodeRequest {
@@ -55,17 +60,18 @@ async function writeProgram({
   const axes = new Axes(params.transform)
   const writer = new GcodeWriter(outputFile, axes.letters, params.enableRelative, params.openLaserStr)
   try {
+    const job = { manifest, folder, axes, writer, toolType, previewFile }
+    const sink: MotionSink = planner.bend?.(job) ?? writer
+    const transform = sink.transform ?? params.transform
     writer.text(head)
     // The preview reads this back to lay the toolpath on the design.
-    if (params.transform) writer.text(`# transform=${JSON.stringify(params.transform)}\n`)
+    if (transform) writer.text(`# transform=${JSON.stringify(transform)}\n`)
     writer.text(restingAxes(head, params, axes))
-    const job = { manifest, folder, axes, writer, toolType, previewFile }
-    const sink = planner.bend?.(job) ?? writer
     for await (const { element, write } of planner.plan({ ...job, sink })) {
       writer.text(element.head ?? '')
       writer.beginBlock()
       const { z } = element as { z?: unknown }
-      if (planner.tool === 'laser' && typeof z === 'number') writer.set({ Z: Math.round(z * 1000) })
+      if (planner.tool === 'laser' && !planner.bend && typeof z === 'number') writer.set({ Z: Math.round(z * 1000) })
       for (let pass = 0; pass < Math.max(1, Math.round(element.repeat ?? 1)); pass++) write(pass)
       writer.text(element.tail ?? '')
     }

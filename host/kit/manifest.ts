@@ -172,6 +172,10 @@ export class JobError extends Error {}
 export const isPicture = ({ type, filename }: JobElement): boolean =>
   type ? type.toLowerCase() === 'bitmap' : filename.endsWith('.png')
 
+/** Names a file of the job's own folder. */
+export const isPlainName = (name: unknown): name is string =>
+  typeof name === 'string' && !!name && !/[\\/]|^\.\.?$/.test(name)
+
 /** Reads a job and refuses it where its tool would run wild. */
 export function readManifest<Name extends Tool>(folder: string, name: string, tool: Name): Manifest<ElementOf[Name]> {
   const manifest = JSON.parse(readFileSync(join(folder, name), 'utf8')) as Manifest<ElementOf[Name]>
@@ -194,8 +198,7 @@ function checkElement(element: JobElement, tool: Tool, folder: string): void {
   for (const key of needed) if (!Number.isFinite(values[key])) throw refuse(element, `${key} is no number`)
   for (const key of ['x', 'y', 'repeat', ...optional])
     if (values[key] != null && !Number.isFinite(values[key])) throw refuse(element, `${key} is no number`)
-  if (typeof filename !== 'string' || !filename || /[\\/]|^\.\.?$/.test(filename))
-    throw refuse(element, 'bad file name')
+  if (!isPlainName(filename)) throw refuse(element, 'bad file name')
   if (!existsSync(join(folder, filename))) throw refuse(element, `${filename} is missing`)
 }
 

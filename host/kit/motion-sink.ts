@@ -1,3 +1,5 @@
+import type { TransformRow } from '@/common/transform-row'
+
 /** Axes beside the two of the design, by their letters: height, tool and others. In thousandths, as the rest. */
 export type FurtherAxes = Partial<Record<'U' | 'V' | 'W' | 'X' | 'Y' | 'Z', number>>
 
@@ -10,4 +12,6 @@ export interface MotionSink {
   /** A straight line at working speed; power in tenths of a percent, speed in mm/min. */
   burn(x: number, y: number, power: number, feed: number): void
   laserOff(): void
+  /** What leads from the axes back to the design, where the job's own rows don't. */
+  readonly transform?: TransformRow[]
 }

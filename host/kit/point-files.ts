@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { toCanvas, type TransformRow } from '@/common/transform-row'
 import { countLines } from './count-lines'
+import { placeAmong, valueBetween } from './place-among'
 import { commentRecord, isVectorBlock, readProgram, type BlockConfig, type ProgramListener } from './program-reader'
 
 const POINTS_PER_FILE = 20_000
@@ -16,10 +17,7 @@ interface Note {
   rm?: number
 }
 
-interface Axis {
-  factor: number
-  offset: number
-}
+type Axis = Pick<TransformRow, 'factor' | 'offset' | 'taper'>
 
 /** Writes a program's toolpath as point files `prefix0`, `prefix1`, ... and answers their number. */
 export function writePointFiles(program: string, prefix: string): number {
@@ -75,7 +73,7 @@ class PointWriter implements ProgramListener {
   move(rapid: boolean, machineX: number, machineY: number, power: number): void {
     const [rowX, rowY] = this.axes
     const x = toCanvas(rowX, machineX)
-    const y = toCanvas(rowY, machineY)
+    const y = toCanvas(rowY, rowY.taper ? machineY * shareAt(rowY.taper, machineX) : machineY)
     const { x: fromX, y: fromY, travelled } = this
     this.x = x
     this.y = y
@@ -117,4 +115,11 @@ class PointWriter implements ProgramListener {
     writeFileSync(`${this.prefix}${this.files++}`, new Uint8Array(record.buffer))
     this.count = 0
   }
+}
+
+function shareAt(taper: [place: number, share: number][], place: number): number {
+  return valueBetween(
+    placeAmong(place, taper.length, (index) => taper[index][0]),
+    (index) => taper[index][1],
+  )
 }

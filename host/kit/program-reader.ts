@@ -150,7 +150,9 @@ class ProgramParser {
   }
 
   private readComment(text: string): void {
-    const keys = /^# gc=.*"keys":\["(\w)","(\w)"\]/.exec(text)
+    const keys =
+      /^# gc=.*"keys":\["(\w)","(\w)"\]/.exec(text) ??
+      /^# transform=.*"targetKey":"(\w)".*"targetKey":"(\w)"/.exec(text)
     if (keys) this.keys = [keys[1], keys[2]].map((key) => key.toUpperCase().charCodeAt(0))
     this.listener.comment(text)
   }

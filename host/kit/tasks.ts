@@ -1,13 +1,13 @@
 import { calibrateCamera, correctBedPhoto } from './cameras/correct'
 import { measureSpot } from './cameras/light-spot'
-import { drawCylinder, fitCylinder } from './cylinders'
 import { checkTabs, closeDrawing, dilateDrawing } from './drawings'
 import { estimateTime } from './estimate-time'
 import { generateGcode } from './generate-gcode'
 import { convertPicture, ditherGrey, greyToPng, rawToGrey, rawToPng, resizeGrey, svgListToPng } from './pictures'
 import { writePointFiles } from './point-files'
 import { stitchPictures } from './stitch-pictures'
-import { surfaceGrid } from './surfaces'
+import { drawCylinder, fitCylinder } from './surface/cylinders'
+import { surfaceGrid } from './surface/surfaces'
 
 /** What the kit's threads can do. All paths are absolute. */
 export const tasks = {

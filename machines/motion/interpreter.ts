@@ -241,6 +241,10 @@ export class Interpreter {
     else if (text.startsWith('# gc=', start)) {
       const [, keys, factor] = /"keys":(\[.*?\]),"rm":(-?[\d.]+)/.exec(text.slice(start, end)) ?? []
       if (keys) this.unrolled = { along: keys.includes('x') ? 'Y' : 'X', factor: Number(factor) || 1 }
+    } else if (text.startsWith('# transform=', start)) {
+      const rows = text.slice(start, end)
+      const [, factor] = /"targetKey":"U","factor":([-\d.e]+)/.exec(rows) ?? []
+      if (factor) this.unrolled = { along: rows.includes('"targetKey":"X"') ? 'Y' : 'X', factor: Number(factor) || 1 }
     }
   }
 
@@ -277,8 +281,13 @@ export class Interpreter {
     const surface = Math.round(places.U / unrolled.factor) - Math.round(from.U / unrolled.factor)
     let toX = this.targetX(x)
     let toY = this.targetY(y)
+    let pace = 1
     if (surface) {
       this.endless = unrolled.along
+      // The axis keeps the feed in its own units, whatever way they make on the piece.
+      const turned = places.U - from.U
+      const beside = unrolled.along === 'X' ? toY - this.y : toX - this.x
+      pace = Number((Math.hypot(beside, turned / unrolled.factor) / Math.hypot(beside, turned)).toFixed(3))
       if (unrolled.along === 'X') {
         toX += surface
         this.offsetX += surface
@@ -287,7 +296,7 @@ export class Interpreter {
         this.offsetY += surface
       }
     }
-    if (toX !== this.x || toY !== this.y) return this.move(toX, toY, from)
+    if (toX !== this.x || toY !== this.y) return this.move(toX, toY, from, pace)
     if (way) this.wait((way / 1000 / (this.rapid ? this.rapidFeed : this.feed)) * 60, this.useTool(from, toX, toY))
   }
 
@@ -296,7 +305,7 @@ export class Interpreter {
     return this.tool.move({ ...from, X: this.x, Y: this.y }, { ...this.places, X: toX, Y: toY }, this.rapid)
   }
 
-  private move(toX: number, toY: number, from: Record<FurtherAxis, number> = this.places) {
+  private move(toX: number, toY: number, from: Record<FurtherAxis, number> = this.places, pace = 1) {
     const dx = toX - this.x
     const dy = toY - this.y
     const length = dy === 0 ? Math.abs(dx) : dx === 0 ? Math.abs(dy) : Math.hypot(dx, dy)
@@ -304,7 +313,7 @@ export class Interpreter {
     const fault = this.faultOf(toX, toY)
     const directionX = dx / length
     const directionY = dy / length
-    const speed = (this.rapid ? this.rapidFeed : this.feed) / 60
+    const speed = ((this.rapid ? this.rapidFeed : this.feed) / 60) * pace
     const mark = this.useTool(from, toX, toY)
     const last = this.pending
     let run = last
@@ -336,14 +345,15 @@ export class Interpreter {
       }
     }
     if (mark) (run!.markings ??= []).push({ mark, start: run!.length, end: run!.length + length })
-    this.extend(run!, length)
+    this.extend(run!, length, from.Z)
     this.x = toX
     this.y = toY
   }
 
-  /** Adds a piece to a run; out of focus its beam is weaker. */
-  private extend(run: Run, length: number) {
+  /** Adds a piece to a run; out of focus its beam is weaker. The head may rise or sink on the way. */
+  private extend(run: Run, length: number, fromZ: number) {
     const { focus } = this.family
+    const toZ = this.places.Z
     const power = this.rapid || !this.beam ? 0 : this.power
     if (!power || !focus || run.pointing) {
       run.length += length
@@ -351,14 +361,15 @@ export class Interpreter {
       run.powers.push(power)
       return
     }
-    const steps = this.material ? Math.ceil(length / FOCUS_STEP) : 1
+    const steps = this.material || fromZ !== toZ ? Math.ceil(length / FOCUS_STEP) : 1
     for (let step = 0; step < steps; step++) {
-      const middle = ((step + 0.5) / steps) * length
+      const share = (step + 0.5) / steps
+      const middle = share * length
       const height = this.material?.(
         (this.x + run.directionX * middle) / 1000,
         (this.y + run.directionY * middle) / 1000,
       )
-      const off = (this.places.Z / 1000 - focus.sharpAt(height ?? 0)) / focus.depth
+      const off = ((fromZ + (toZ - fromZ) * share) / 1000 - focus.sharpAt(height ?? 0)) / focus.depth
       run.length += length / steps
       run.ends.push(run.length)
       run.powers.push(power / (1 + off ** 2))

@@ -4,6 +4,8 @@ export interface TransformRow {
   targetKey: string
   factor: number
   offset: number
+  /** For an axis that turns a tapered piece: places along it, and its width there as a share of the widest. */
+  taper?: [place: number, share: number][]
 }
 
 export const toMachine = ({ offset, factor }: TransformRow, value: number): number => (value - offset) * factor

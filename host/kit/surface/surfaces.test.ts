@@ -1,11 +1,9 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
 import { getPathBBox } from '@/geometry/path/bounds'
 import { drawCylinder, fitCylinder } from './cylinders'
-import { stitchPictures } from './stitch-pictures'
 import { surfaceGrid, type SlopedPoint } from './surfaces'
 
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-surfaces-'))
@@ -43,15 +41,15 @@ test('a surface goes through the measured points, and a slope stays one at any t
 
 test('a tapered piece is found in its measured top, and unrolled', () => {
   const radius = (x: number) => 30 + x / 10
-  const top = (x: number, y: number) => 12 - Math.sqrt(radius(x) ** 2 - (y - 20) ** 2)
+  const top = (x: number, y: number) => Math.sqrt(radius(x) ** 2 - (y - 20) ** 2) - 12
   writeFileSync(file('measure'), measure(4, 5, top))
   fitCylinder({ measureJson: file('measure'), surfJson: file('surface'), cylJson: file('sections') })
   const sections = JSON.parse(read('sections'))
   expect(sections).toHaveLength(4)
-  expect(sections[2]).toEqual({ x: 20, y: expect.closeTo(20), z: expect.closeTo(12), r: expect.closeTo(32) })
+  expect(sections[2]).toEqual({ x: 20, y: expect.closeTo(20), z: expect.closeTo(-12), r: expect.closeTo(32), from: 0 })
   const surface: SlopedPoint[][] = JSON.parse(read('surface'))
   const highest = surface[0][60]
-  expect([surface.length, highest.z, surface[0][0].z]).toEqual([4, expect.closeTo(-18), expect.closeTo(42)])
+  expect([surface.length, highest.z, surface[0][0].z]).toEqual([4, expect.closeTo(18), expect.closeTo(-42)])
   expect(Math.max(...surface.flat().map(({ a }) => a))).toBeLessThan(45)
 
   const views = { top_view_file: 'top.svg', unfolded_view_file: 'unfolded.svg', border_box_file: 'box.svg' }
@@ -67,22 +65,4 @@ test('a tapered piece is found in its measured top, and unrolled', () => {
   expect(() => fitCylinder({ measureJson: file('measure'), surfJson: file('s'), cylJson: file('c') })).toThrow(
     'not round',
   )
-})
-
-test('close-up pictures lie where the camera took them', async () => {
-  const tile = async (name: string, background: string) => {
-    await sharp({ create: { width: 280, height: 200, channels: 3, background } }).toFile(file(name))
-    return file(name)
-  }
-  const rows = [[await tile('a.png', '#f00'), await tile('b.png', '#0f0')], [await tile('c.png', '#00f')]]
-  await stitchPictures({ rows, target: file('all.png'), steps: [80, 70], ratio: 0.1 })
-  const { data, info } = await sharp(file('all.png')).raw().toBuffer({ resolveWithObject: true })
-  const at = (x: number, y: number) => [...data.subarray(3 * (2 * y * info.width + 2 * x)).subarray(0, 3)]
-  expect([info.width, info.height]).toEqual([440, 340])
-  expect([at(5, 5), at(85, 5), at(5, 75), at(200, 150)]).toEqual([
-    [255, 0, 0],
-    [0, 255, 0],
-    [0, 0, 255],
-    [0, 0, 0],
-  ])
 })

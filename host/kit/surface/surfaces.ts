@@ -1,4 +1,4 @@
-import { JobError } from './manifest'
+import { JobError } from '../manifest'
 
 /** A place on a work piece, in millimetres. */
 export interface SurfacePoint {

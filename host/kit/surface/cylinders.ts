@@ -2,13 +2,15 @@ import { readFileSync } from 'node:fs'
 import { pointsToPathString } from '@/geometry/path/path-string'
 import type { Point } from '@/geometry/points'
 import { fitPlane } from '@/workers/algorithms/camera/second-calibration'
-import { replaceFile } from './drawings'
-import { JobError } from './manifest'
+import { replaceFile } from '../drawings'
+import { JobError } from '../manifest'
 import { readColumns, withSlopes, type SurfacePoint } from './surfaces'
 
 /** Cross-section of a round work piece that lies along x: centre and radius. */
-interface Section extends SurfacePoint {
+export interface Section extends SurfacePoint {
   r: number
+  /** y of the first measured point. */
+  from: number
 }
 
 /** Steps around a section. */
@@ -29,7 +31,7 @@ export interface CylinderFiles {
 export function fitCylinder({ measureJson, surfJson, cylJson }: CylinderFiles): void {
   const columns = readColumns(readFileSync(measureJson, 'utf8'), 3)
   const sections = columns.map(fitSection)
-  const surface = withSlopes(sections.map((section, i) => roundLine(section, columns[i])))
+  const surface = withSlopes(sections.map(roundLine))
   sections.forEach((section, i) => {
     const measured = columns[i].map(({ y }) => y)
     const [first, last] = [Math.min(...measured), Math.max(...measured)]
@@ -48,17 +50,19 @@ function fitSection(points: readonly SurfacePoint[]): Section {
   const [byY, byZ, rest] = fitPlane(points.map(({ y, z }) => [{ x: y, y: z }, y * y + z * z]))
   const [y, z] = [byY / 2, byZ / 2]
   const r = Math.sqrt(rest + y * y + z * z)
-  const isRound = points.every((point) => Math.abs(Math.hypot(point.y - y, point.z - z) - r) < MOST_DEVIATION * r)
+  // A hollow, too, lies on a circle, but above the beam.
+  const isRound = points.every(
+    (point) => point.z > z && Math.abs(Math.hypot(point.y - y, point.z - z) - r) < MOST_DEVIATION * r,
+  )
   if (!(r < LARGEST_RADIUS && isRound)) throw new JobError('the measured surface is not round')
-  return { x: points.reduce((sum, point) => sum + point.x, 0) / points.length, y, z, r }
+  return { x: points.reduce((sum, point) => sum + point.x, 0) / points.length, y, z, r, from: points[0].y }
 }
 
-/** Once around a section, from the place that lies farthest from the measured side. */
-function roundLine({ x, y, z, r }: Section, measured: readonly SurfacePoint[]): SurfacePoint[] {
-  const side = Math.sign(measured.reduce((sum, point) => sum + point.z - z, 0))
+/** Once around a section, from its lowest place. */
+function roundLine({ x, y, z, r }: Section): SurfacePoint[] {
   return Array.from({ length: STEPS + 1 }, (_, step) => {
     const angle = (step / STEPS) * 2 * Math.PI
-    return { x, y: y + r * Math.sin(angle), z: z - side * r * Math.cos(angle) }
+    return { x, y: y + r * Math.sin(angle), z: z - r * Math.cos(angle) }
   })
 }
 
