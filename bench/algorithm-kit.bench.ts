@@ -34,9 +34,9 @@ const picture = (name: string, size: number, bitmapMode: string) => ({
 })
 
 /** Writes the job's manifest and gives the function that makes its program. */
-function job(name: string, element: object, tool?: { routine: string; toolType: number }) {
+function job(name: string, element: object, tool?: { routine: string; toolType?: number }, params: object = {}) {
   const manifestName = `${name}.json`
-  writeFileSync(join(folder, manifestName), JSON.stringify({ head: '', tail: '', params: {}, elements: [element] }))
+  writeFileSync(join(folder, manifestName), JSON.stringify({ head: '', tail: '', params, elements: [element] }))
   const request = { inputDir: folder, outputFile: join(folder, `${name}.txt`), manifestName, ...tool }
   return () => threads.run('generateGcode', request)
 }
@@ -68,6 +68,15 @@ try {
   writeFileSync(join(folder, 'letters.svg'), `<svg><path fill="none" d="${letters.join('')}"/></svg>`)
   const lines = { id: 'l', filename: 'letters.svg', type: 'Vector', power: 500, speed: 3000, head: '' }
 
+  const hill = (x: number, y: number) => 15 * Math.sin((Math.PI * x) / 120) * Math.sin((Math.PI * y) / 120)
+  const measured = Array.from({ length: 13 }, (_, i) =>
+    Array.from({ length: 13 }, (_, j) => ({ x: 10 + 10 * i, y: 10 + 10 * j, z: hill(10 * i, 10 * j) })),
+  )
+  const surface = { measureJson: JSON.stringify(measured), divX: 60, divY: 60, tension: 0.3 }
+  writeFileSync(join(folder, 'surface.txt'), await threads.run('surfaceGrid', surface))
+  await photo('bent.png', 1000, (x, y) => ((x + y) >> 3) + random() * 5)
+  const bent = picture('bent.png', 1000, 'grayscale')
+
   const greyPhoto = job('photo', picture('photo.png', 2000, 'grayscale'))
   const delay = monitorEventLoopDelay({ resolution: 5 })
   delay.enable()
@@ -84,6 +93,9 @@ try {
   const pieces = { ...lines, filename: 'pieces.svg', head: '# blockConfig={"isVector":true}\nG0 F3000\n', ...knife }
   await measure('5,000 contours cut by a turned knife to G-code', 'ms', 1000, () =>
     medianTime(job('pieces', pieces, { routine: 'NL2GenGCodeSync', toolType: 1 }), 3, 1),
+  )
+  await measure('100 x 100 mm photo on a surface to G-code', 'ms', 5000, () =>
+    medianTime(job('bent', bent, { routine: 'genCurveGcodeSync' }, { surfacePath: 'surface.txt', z_base: 25 }), 3, 1),
   )
   delay.disable()
   await measure('longest pause of the host meanwhile', 'ms', 50, () => delay.max / 1e6)
@@ -119,7 +131,7 @@ try {
     globalThis.gc!()
     return (process.memoryUsage.rss() - before) / MEGABYTE
   })
-  for (const name of ['photo', 'letters', 'pieces'])
+  for (const name of ['photo', 'letters', 'pieces', 'bent'])
     await measure(`estimated time against a machine's clock: ${name}`, '%', 5, async () => {
       const program = join(folder, `${name}.txt`)
       return Math.abs((await threads.run('estimateTime', program)) / machineTime(program) - 1) * 100

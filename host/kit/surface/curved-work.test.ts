@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -146,4 +146,14 @@ test.each([false, true])('a design lies around a tapered piece that turns, arcs 
     return [x, 25 + (useSameArc ? (way * 30) / radius(x) : way)]
   })
   expect(compareLines(markedOn(marks), [bedLine])).toEqual(same)
+})
+
+test.each([
+  ['genCurveGcodeSync', { surfacePath: 'none.txt' }, 'not measured'],
+  ['genCurveGcodeSync', { surfacePath: '../surface.txt' }, 'not measured'],
+  ['genCurveGcodeSync', { surfacePath: 'surface.txt', z_base: undefined }, 'z_base'],
+  ['genCylCurveGcodeSync', { cylJsonPath: 'cyl_json.txt' }, 'no axis turns'],
+])('a head that could not follow the work is not sent out: %s %j', async (routine, params, reason) => {
+  await expect(burn(routine, {}, params, () => 0)).rejects.toThrow(reason)
+  expect(existsSync(file('gcode.txt'))).toBe(false)
 })
