@@ -6,8 +6,8 @@ import { pathsOf, type Contour } from '../contours'
 import type { ToolElement } from '../manifest'
 
 const CHORD_ERROR = 0.01
-/** A stem's outline is at least so many times as long as half the tool's width. */
-const LONG = 10
+/** The outline of a stem is at least so many times as long as the radius that does not fit into it. */
+const LONG = 7
 
 /** Where a line of the hatching meets the edge of the area. */
 interface End {
@@ -37,6 +37,8 @@ export type HatchOptions = Pick<
   'lineRangle' | 'lineOffset' | 'lineWidth' | 'lineConnect' | 'connectFactor' | 'useBorder'
 >
 
+const pitchOf = ({ lineOffset }: HatchOptions) => (lineOffset && lineOffset > 0 ? lineOffset : 1)
+
 /** Fills the shapes of a drawing with lines, for a tool that is as wide as twice the line width given. */
 export function hatch(svg: string, options: HatchOptions): Contour[] {
   const width = Math.max(options.lineWidth ?? 0, 0)
@@ -45,9 +47,19 @@ export function hatch(svg: string, options: HatchOptions): Contour[] {
     isEvenOdd,
   }))
   const area = coveredArea(shapes.map((shape) => ({ ...shape, contours: shape.contours.map(combinePoints) })))
-  const inner = width ? offsetContours(area, { offset: -width }) : area
-  const lines = piecesOf(inner).flatMap((piece) => strokesIn(piece, options))
-  const outlines = [...(options.useBorder ? inner : []), ...thinParts(area, inner, width)]
+  const lines: number[][] = []
+  const outlines: Point[][] = []
+  // Many small shapes are clipped in a fraction of the time that one large one takes.
+  for (const piece of piecesOf(area)) {
+    const inner = width ? offsetContours(piece, { offset: -width }) : piece
+    outlines.push(...thinParts(piece, inner, width))
+    for (const part of piecesOf(inner)) {
+      lines.push(...strokesIn(part, options))
+      // Lines across a narrow stem would only leave dots.
+      const radius = pitchOf(options) / 2
+      outlines.push(...(options.useBorder ? part : thinParts(part, offsetContours(part, { offset: -radius }), radius)))
+    }
+  }
   // What has no area at all is a line.
   const bare = shapes.flatMap(({ contours }) => contours.filter((points) => contourArea(combinePoints(points)) < 1e-6))
   return [
@@ -56,15 +68,12 @@ export function hatch(svg: string, options: HatchOptions): Contour[] {
   ]
 }
 
-/** Dots and stems into which the tool does not fit. Tips that it merely makes blunt don't count. */
-function thinParts(area: Point[][], inner: Point[][], width: number): Point[][] {
-  if (!width) return []
-  const isDot = (points: Point[]) => !isHole(points) && !offsetContours([points], { offset: -width }).length
-  const dots = area.filter(isDot)
-  const others = area.filter((points) => !dots.includes(points))
-  if (!others.length) return dots
-  const missing = clipShapes('difference', [others, offsetContours(inner, { offset: width + CHORD_ERROR })])
-  return [...dots, ...missing.filter((part) => edgeOf(part).length > LONG * width)]
+/** What a circle of this radius does not reach, given where its middle can be. Mere tips don't count. */
+function thinParts(piece: Point[][], inner: Point[][], radius: number): Point[][] {
+  if (!inner.length) return piece
+  if (!radius) return []
+  const rest = clipShapes('difference', [piece, offsetContours(inner, { offset: radius + CHORD_ERROR })])
+  return rest.filter((part) => edgeOf(part).length > LONG * radius)
 }
 
 /** Outlines, each with the holes in it. */
@@ -78,8 +87,9 @@ function piecesOf(area: Point[][]): Point[][][] {
 }
 
 /** Lines across a piece; the first and the last lie equally far from its edges. */
-function strokesIn(piece: Point[][], { lineOffset, lineRangle, lineConnect, connectFactor }: HatchOptions): number[][] {
-  const pitch = lineOffset && lineOffset > 0 ? lineOffset : 1
+function strokesIn(piece: Point[][], options: HatchOptions): number[][] {
+  const { lineRangle, lineConnect, connectFactor } = options
+  const pitch = pitchOf(options)
   const angle = ((lineRangle ?? 0) * Math.PI) / 180
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
   const heights = piece[0].map(({ x, y }) => y * cos - x * sin)
