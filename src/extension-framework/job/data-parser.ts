@@ -263,7 +263,7 @@ export class DataParser {
     }
     if (params.processingType === PROCESSING_TYPE.VECTOR_CUTTING) element.planningMode = 'InsideFirst'
     this.source.updateElementData(element, false)
-    const body = items.map((item) => strokePathSvg(item.path ?? item.dPath ?? '')).join('\n')
+    const body = items.map((item) => strokePathSvg(item.path ?? item.dPath ?? '', item.fillRule)).join('\n')
     this.addImgProcessTask(() => this.write(`${this.folder}${id}.svg`, svgDocument([x, y, width, height], body)))
   }
 

@@ -62,7 +62,7 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
   )
   const canvas = [
     item('a', 10, {}),
-    item('b', 30, {}),
+    item('b', 30, { fillRule: 'evenodd' }),
     item('c', 50, { isFill: true, path: 'M50, 10L60, 10L60, 20L50, 20Z' }),
     item('d', 70, { type: 'BITMAP', extraPath: join(root, 'raw'), oWidth: 20, oHeight: 20 }),
     item('e', 90, {}),
@@ -88,8 +88,8 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
   expect(readdirSync(folder).sort()).toEqual(['a.svg', 'c.png', 'd.png', 'f.svg', 'manifest.json', 'svg-body.json'])
   expect(readFileSync(join(folder, 'a.svg'), 'utf8')).toBe(
     `<svg xmlns="http://www.w3.org/2000/svg"  viewBox="10 10 30 10" width="30" height="10" id='fill-svg'>\n` +
-      '<path fill="none" stroke="#000" stroke-width="1" d="M10, 10L20, 20"/>\n' +
-      '<path fill="none" stroke="#000" stroke-width="1" d="M30, 10L40, 20"/>\n</svg>',
+      '<path fill="none" stroke="#000" stroke-width="1" fill-rule="nonzero" d="M10, 10L20, 20"/>\n' +
+      '<path fill="none" stroke="#000" stroke-width="1" fill-rule="evenodd" d="M30, 10L40, 20"/>\n</svg>',
   )
   const { elements } = JSON.parse(readFileSync(join(folder, 'manifest.json'), 'utf8'))
   expect(elements.map(({ id, power, speed, priority_id }: any) => [id, power, speed, priority_id])).toEqual([

@@ -5,7 +5,9 @@ export interface Rect {
   height: number
 }
 
-export const strokePathSvg = (d: string): string => `<path fill="none" stroke="#000" stroke-width="1" d="${d}"/>`
+/** Pens fill outlines, too, and need the rule for it. */
+export const strokePathSvg = (d: string, fillRule = 'nonzero'): string =>
+  `<path fill="none" stroke="#000" stroke-width="1" fill-rule="${fillRule}" d="${d}"/>`
 
 export const fillPathSvg = (d: string, fillRule = 'nonzero'): string =>
   `<path fill="#000" stroke="none" fill-rule="${fillRule}" d="${d}"></path>`
