@@ -135,3 +135,36 @@ test('photos of the bed come back in the size that each machine lays under its d
   expect(way).toEqual({ measure_z: expect.closeTo(12, 0) })
   expect(await kit('qx402Measure', { ...search, measurePath: photo })).toBe('NON')
 })
+
+test('print data takes the place of the old, and none is left where it is ended half way', async () => {
+  const folder = join(app.dataFolder, 'task')
+  await sharp({ create: { width: 500, height: 500, channels: 3, background: '#08f' } })
+    .png()
+    .toFile(join(folder, 'c.png'))
+  const page = (size: number) => {
+    const place = { start_x: 0, start_y: size - 3.615, z_num: 5, pieces_h: 3.615, cWidth: size, cHeight: size }
+    const dots = { widthDpi: 635, destWidthPixel: size * 25, destHeightPixel: size * 47 }
+    return manifest({ id: 'c', filename: 'c.png', type: 'bitmap', passNum: 2, weave: true, ...place, ...dots })
+  }
+  await write('task/small.json', page(3))
+  await write('task/large.json', page(400))
+  await write('task/ink/7.mbd', 'old')
+  await write('task/ink/gcode.txt', 'kept')
+  const request = { inputDir: 'task', outputDir: 'task/ink', manifestName: '/small.json' }
+  expect(await kit('inkJetMdb', request)).toEqual({ code: 0 })
+  const files = async () => (await readdir(folder, { recursive: true })).filter((name) => name.startsWith('ink'))
+  expect((await files()).sort()).toEqual(['ink', 'ink/0.mbd', 'ink/1.mbd', 'ink/gcode.txt'])
+
+  const answer = await app.page.evaluate(async (request) => {
+    const { wasmKit } = (globalThis as any).DeApi
+    const running = wasmKit.inkJetMdb({ ...request, manifestName: '/large.json' }).catch(String)
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    await wasmKit.killGcodeGenerate()
+    return running
+  }, request)
+  expect(answer).toMatch(/cancelled/)
+  expect((await files()).sort()).toEqual(['ink', 'ink/gcode.txt'])
+  expect(await kit('inkJetMdb', { ...request, manifestName: '/../small.json' }).catch(String)).toMatch(
+    /plain file name/,
+  )
+})

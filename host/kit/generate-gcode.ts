@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import { Axes } from './axes'
 import { GcodeWriter } from './gcode-writer'
 import { lastPlace } from './head-text'
+import { ink } from './ink/ink'
 import { laser } from './laser'
 import { JobError, readManifest, type JobParams } from './manifest'
 import type { MotionSink } from './motion-sink'
@@ -16,6 +17,7 @@ const PLANNERS: Record<string, Planner> = {
   genCurveGcodeSync: surfaceLaser,
   genSliceGCodeSync: surfaceLaser,
   genCylCurveGcodeSync: roundLaser,
+  inkJetGCodeSync: ink,
 }
 
 export interface GcodeRequest {

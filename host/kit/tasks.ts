@@ -3,6 +3,7 @@ import { measureSpot } from './cameras/light-spot'
 import { checkTabs, closeDrawing, dilateDrawing } from './drawings'
 import { estimateTime } from './estimate-time'
 import { generateGcode } from './generate-gcode'
+import { writePrintData } from './ink/separate'
 import { convertPicture, ditherGrey, greyToPng, rawToGrey, rawToPng, resizeGrey, svgListToPng } from './pictures'
 import { writePointFiles } from './point-files'
 import { stitchPictures } from './stitch-pictures'
@@ -31,6 +32,7 @@ export const tasks = {
   surfaceGrid,
   svgListToPng,
   writePointFiles,
+  writePrintData,
 }
 
 export type KitTasks = typeof tasks

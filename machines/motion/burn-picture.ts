@@ -41,6 +41,19 @@ export class BurnPicture {
     else this.burnSlope(fromX / CELL, fromY / CELL, toX / CELL, toY / CELL, shade)
   }
 
+  /** Darkens the cells of a box by what each one gets: ink grows deeper where dots meet. */
+  add({ left, top, right, bottom }: CellBox, shades: Float32Array) {
+    this.changes.count++
+    for (let row = top, i = 0; row < bottom; row++)
+      for (let column = left; column < right; column++) {
+        const shade = Math.round(shades[i++])
+        if (!shade) continue
+        const { cells } = this.tileAt(column >> 8, row >> 8)
+        const index = ((row & 255) << 8) | (column & 255)
+        cells[index] = Math.min(255, cells[index] + shade)
+      }
+  }
+
   /** Power with which the point was burnt, 0 to 255; millimetres. */
   at(x: number, y: number): number {
     return this.cell(Math.floor((x * 1000) / CELL + 1e-6), Math.floor((y * 1000) / CELL + 1e-6))

@@ -72,23 +72,29 @@ function* pointsOf(line: readonly number[]): Generator<[x: number, y: number]> {
 
 /**
  * Holds a picture against its design: `expected` is the shade from 0 to 255 for a place on the bed in millimetres.
- * Answers the share of the cells in the box (millimetres, too) that are not as they should be.
+ * Answers the share of the cells in the box (millimetres, too) that are not as they should be. Dots show their shade
+ * from afar only: `square` is the side of what is looked at as one, in cells.
  */
 export function comparePicture(
   picture: Pick<Picture, 'read'>,
   { left, top, right, bottom }: CellBox,
   expected: (x: number, y: number) => number,
   tolerance = 2,
+  square = 1,
 ): number {
   const cell = (place: number) => Math.round(place / SIDE)
   const box = { left: cell(left), top: cell(top), right: cell(right), bottom: cell(bottom) }
   const width = box.right - box.left
   const cells = picture.read(box)
-  let wrong = 0
-  cells.forEach((shade, i) => {
-    const x = (box.left + (i % width) + 0.5) * SIDE
-    const y = (box.top + Math.floor(i / width) + 0.5) * SIDE
-    if (Math.abs(shade - expected(x, y)) > tolerance) wrong++
-  })
-  return wrong / cells.length
+  let [wrong, count] = [0, 0]
+  for (let row = 0; row + square <= box.bottom - box.top; row += square)
+    for (let column = 0; column + square <= width; column += square) {
+      let difference = 0
+      for (let r = row; r < row + square; r++)
+        for (let c = column; c < column + square; c++)
+          difference += cells[r * width + c] - expected((box.left + c + 0.5) * SIDE, (box.top + r + 0.5) * SIDE)
+      count++
+      if (Math.abs(difference) > tolerance * square ** 2) wrong++
+    }
+  return wrong / count
 }

@@ -5,8 +5,11 @@ export type WordValues = Partial<Record<string, number>>
 
 /** How the machines of a family read their programs. */
 export interface Family {
-  /** What words do, by letter and number: "M17", "G28". One that is missing here changes nothing. */
-  words: Record<string, (program: Interpreter, values: WordValues) => void>
+  /**
+   * What words do, by letter and number: "M17", "G28". One that is missing here changes nothing. The whole line is for
+   * those that name a file.
+   */
+  words: Record<string, (program: Interpreter, values: WordValues, line: string) => void>
   /** What a program must switch on first. */
   waits?: { motors?: boolean; beam?: boolean }
   /** Where the zero of the axes lies on the bed, in millimetres; the way home leads there. */

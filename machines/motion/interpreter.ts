@@ -48,6 +48,8 @@ export interface MotionLimits {
   stopAngle: number
 }
 
+export type JobFiles = (name: string) => Uint8Array | undefined
+
 export interface Area {
   width: number
   height: number
@@ -87,6 +89,8 @@ export class Interpreter {
 
   /** Height of the material under a place on the bed, in millimetres. */
   material?: (x: number, y: number) => number
+  /** What came with the program, by its name. */
+  files?: JobFiles
 
   private rest = ''
   private offsetX: number
@@ -175,6 +179,11 @@ export class Interpreter {
     if (seconds > 0 || mark) this.motions.push({ kind: 'wait', duration: Math.max(seconds, 0) || 0, mark })
   }
 
+  /** The program asks for something that the machine cannot do. */
+  refuse(text: string) {
+    this.complain(REFUSED, text)
+  }
+
   private get isLit() {
     return this.power > 0 && this.beam && !this.pointing
   }
@@ -255,7 +264,7 @@ export class Interpreter {
       values[letter] = number ? Number(number) : NaN
       if (letter === 'M' || letter === 'G') words.push(letter + values[letter])
     }
-    for (const word of words) this.family.words[word]?.(this, values)
+    for (const word of words) this.family.words[word]?.(this, values, line)
   }
 
   private targetX(x: number) {

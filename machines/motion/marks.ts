@@ -1,6 +1,6 @@
 import { BurnPicture, type CellBox, type PictureTile } from './burn-picture'
 
-/** What the laser leaves; other media are named by whoever brings them. */
+/** What the laser leaves. Whoever brings other media names them; a colour ends the name, as in "pen #ff0000". */
 export const BEAM = 'beam'
 
 /** All that lies on the bed, a picture for each medium. Read as a whole it shows them laid over each other. */
@@ -48,6 +48,19 @@ export class Marks {
 
   read(box: CellBox): Uint8Array {
     return strongest([...this.pictures.values()].map((picture) => picture.read(box)))
+  }
+
+  /** The bed as it looks, in red, green and blue for each cell: white paper, and black where no colour is named. */
+  readColours(box: CellBox): Uint8Array {
+    const colours = new Uint8Array((box.right - box.left) * (box.bottom - box.top) * 3).fill(255)
+    for (const [medium, picture] of this.pictures) {
+      const [, colour = '000000'] = /#([\da-f]{6})$/i.exec(medium) ?? []
+      const taken = [0, 2, 4].map((at) => 1 - parseInt(colour.slice(at, at + 2), 16) / 255)
+      picture.read(box).forEach((shade, i) => {
+        if (shade) for (let part = 0; part < 3; part++) colours[i * 3 + part] *= 1 - (taken[part] * shade) / 255
+      })
+    }
+    return colours
   }
 
   changedSince(revision: number): PictureTile[] {

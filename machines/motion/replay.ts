@@ -1,5 +1,5 @@
 import type { Family } from './family'
-import { Interpreter, type Area, type MotionLimits } from './interpreter'
+import { Interpreter, type Area, type JobFiles, type MotionLimits } from './interpreter'
 import { Marks } from './marks'
 import { RunMarker } from './run-marker'
 
@@ -9,6 +9,8 @@ export interface ReplayOptions {
   limits?: MotionLimits
   /** Height of the material under a place on the bed, in millimetres. */
   material?: (x: number, y: number) => number
+  /** What comes with the program. */
+  files?: JobFiles
 }
 
 export interface Replay {
@@ -25,10 +27,11 @@ const PIECE = 1 << 20
 const LIMITS: MotionLimits = { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 90 }
 
 /** Runs a whole program at once: what it leaves on the bed, and how long a machine would take for it. */
-export function replay(program: string, { family, area, limits = LIMITS, material }: ReplayOptions): Replay {
+export function replay(program: string, { family, area, limits = LIMITS, material, files }: ReplayOptions): Replay {
   const { x = 0, y = 0 } = family.origin ?? {}
   const machine = new Interpreter(x * 1000, y * 1000, area, limits, family)
   machine.material = material
+  machine.files = files
   const marks = new Marks()
   const faults: string[] = []
   const reach = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity }

@@ -9,6 +9,7 @@ import { jobMethods } from './jobs'
 import { unsupported, type Kit } from './kit'
 import { KitPaths } from './paths'
 import { surfaceMethods } from './surfaces'
+import { Unfinished } from './unfinished'
 
 /** The page knows these calls, but nothing in it makes them. */
 const WITHOUT_CALLER: (keyof KitMethods)[] = [
@@ -25,7 +26,13 @@ const WITHOUT_CALLER: (keyof KitMethods)[] = [
 export const createKitService: CreateService = (context) => {
   const threads = new KitThreads(join(import.meta.dirname, 'kit-worker.js'))
   const { machineAddress, folders } = context
-  const kit: Kit = { threads, paths: new KitPaths(context), machineAddress, temp: folders.temp }
+  const kit: Kit = {
+    threads,
+    paths: new KitPaths(context),
+    machineAddress,
+    temp: folders.temp,
+    unfinished: new Unfinished(),
+  }
   const searches = new FocusSearches(kit)
   return {
     name: 'qwasm',

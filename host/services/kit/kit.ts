@@ -3,6 +3,7 @@ import type { HostContext } from '../../bridge/service'
 import { JobError } from '../../kit/manifest'
 import type { KitThreads } from '../../kit/threads'
 import type { KitPaths } from './paths'
+import type { Unfinished } from './unfinished'
 
 /** What all methods of the kit work with. */
 export interface Kit {
@@ -11,6 +12,7 @@ export interface Kit {
   machineAddress: HostContext['machineAddress']
   /** Folder for files that nobody keeps. */
   temp: string
+  unfinished: Unfinished
 }
 
 export const unsupported = { code: -1, msg: 'not supported' }

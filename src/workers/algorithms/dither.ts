@@ -101,3 +101,35 @@ function diffuse(
     }
   }
 }
+
+/** The value that a dot stands for. */
+export const FULL_DOT = 4096
+
+/** Floyd's way for pictures that are too large for memory: values in, dots out, row by row. */
+export class RowDither {
+  /** What the row above leaves to each place, with one more before the first. */
+  private readonly errors: Int32Array
+
+  constructor(private readonly width: number) {
+    this.errors = new Int32Array(width + 1)
+  }
+
+  next(values: Uint16Array, dots: Uint8Array): void {
+    const { errors, width } = this
+    let ahead = 0
+    let under = 0
+    for (let x = 0; x < width; x++) {
+      const value = values[x] + errors[x + 1] + ahead
+      const dot = value >= FULL_DOT / 2 ? 1 : 0
+      dots[x] = dot
+      const error = value - dot * FULL_DOT
+      const behind = (error * 3) >> 4
+      const below = (error * 5) >> 4
+      ahead = (error * 7) >> 4
+      errors[x] += behind
+      errors[x + 1] = under + below
+      // Rounding must not make the picture paler.
+      under = error - ahead - behind - below
+    }
+  }
+}
