@@ -151,8 +151,8 @@ describe('areas', () => {
     const thin = await make([{ ...filled, d: dot + stem }], { toolType: 3, tool })
     expect(compareLines(markedOn(thin.marks.of('cut')), linesOf(dot + stem))).toEqual(clean)
     // Upright lines would only dot a slanted stem.
-    const slanted = await make([{ ...filled, lineRangle: 90, d: 'M20 20l10 17h0.8l-10 -17z' }], { toolType: 3, tool })
-    expect(compareLines(markedOn(slanted.marks.of('cut')), [[20.5, 20.2, 30.3, 36.8]], 0.2).missing).toBe(0)
+    const slanted = await make([{ ...filled, lineRangle: 90, d: 'M20 20l5 17h0.72l-5 -17z' }], { toolType: 3, tool })
+    expect(compareLines(markedOn(slanted.marks.of('cut')), [[20.4, 20.2, 25.3, 36.8]], 0.2).missing).toBe(0)
     const edged = await make([{ ...filled, useBorder: true, lineOffset: 50, d: square(10, 10, 20) }], {
       toolType: 4,
       tool,
