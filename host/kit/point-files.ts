@@ -8,13 +8,23 @@ import { commentRecord, isVectorBlock, readProgram, type BlockConfig, type Progr
 const POINTS_PER_FILE = 20_000
 /** Above this a tablet has no room for the toolpath: whole scan lines are left out, evenly. */
 const MOST_SEGMENTS = 1_000_000
+// Kinds of records
 const LINE_SEGMENTS = 0
+const WIDE_LINE = 3
+/** Powers from here on are colours. */
+const FIRST_COLOUR = 1001
 
 /** What programs without rows for their axes say of them. */
 interface Note {
   offset?: { x: number; y: number }
   keys?: [string, string]
   rm?: number
+}
+
+/** What pens and blades leave, as their elements' heads tell. Widths are millimetres, colours "#rrggbb". */
+interface Stroke {
+  color?: string
+  lineWidth?: number
 }
 
 type Axis = Pick<TransformRow, 'factor' | 'offset' | 'taper'>
@@ -49,6 +59,10 @@ class PointWriter implements ProgramListener {
   private isVector = true
   private lines = 0
   private isShown = true
+  /** Lines are drawn in this colour, whatever their power. */
+  private colour?: number
+  /** 0 for lines as thin as the screen allows. */
+  private lineWidth = 0
 
   constructor(
     private readonly prefix: string,
@@ -63,11 +77,13 @@ class PointWriter implements ProgramListener {
     if (offset) this.axes.forEach((axis, i) => (axis.offset = -(i ? offset.y : offset.x)))
     // The rotary's axis turns its own number of units for a millimetre.
     if (rm) keys?.forEach((key, i) => key === 'u' && (this.axes[i].factor = rm))
+    const stroke = commentRecord<Stroke>(text, 'colorConfig') ?? commentRecord<Stroke>(text, 'cutConfig')
     const block = commentRecord<BlockConfig>(text, 'blockConfig')
-    if (!block) return
-    this.isVector = isVectorBlock(block)
-    this.fullPower = (this.isVector ? (block.powerFactor ?? 1) * 1000 : block.power?.[1]) || 1000
+    if (!stroke && !block) return
+    this.isVector = !block || isVectorBlock(block)
+    this.fullPower = (this.isVector ? (block?.powerFactor ?? 1) * 1000 : block?.power?.[1]) || 1000
     this.isShown = true
+    this.draw(stroke)
   }
 
   move(rapid: boolean, machineX: number, machineY: number, power: number): void {
@@ -84,10 +100,18 @@ class PointWriter implements ProgramListener {
       this.isShown = Math.floor((line + 1) * this.share) > Math.floor(line * this.share)
     }
     if (!this.isShown) return
-    const shade = Math.min(Math.round((power / this.fullPower) * 1000), 1000)
-    this.addPoint(fromX, fromY, travelled, shade, rapid)
+    const shade = this.colour ?? Math.min(Math.round((power / this.fullPower) * 1000), 1000)
+    // A wide line goes on from its last point.
+    if (!this.lineWidth || !this.count) this.addPoint(fromX, fromY, travelled, shade, rapid)
     this.addPoint(x, y, this.travelled, shade, rapid)
     if (this.count === POINTS_PER_FILE) this.writeFile()
+  }
+
+  private draw(stroke?: Stroke): void {
+    const { lineWidth = 0, color = '#000000' } = stroke ?? {}
+    if (this.count && lineWidth !== this.lineWidth) this.writeFile()
+    this.lineWidth = lineWidth
+    this.colour = stroke && FIRST_COLOUR + (Number.parseInt(color.slice(1), 16) || 0)
   }
 
   finish(): number {
@@ -111,7 +135,8 @@ class PointWriter implements ProgramListener {
     record.set(this.distances.subarray(0, n), 2 * n)
     record.set(this.powers.subarray(0, n), 3 * n)
     record.set(this.commands.subarray(0, n), 4 * n)
-    record[5 * n] = LINE_SEGMENTS
+    record[5 * n] = this.lineWidth ? WIDE_LINE : LINE_SEGMENTS
+    record[5 * n + 1] = this.lineWidth
     writeFileSync(`${this.prefix}${this.files++}`, new Uint8Array(record.buffer))
     this.count = 0
   }

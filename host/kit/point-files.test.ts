@@ -1,0 +1,43 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { readRecord } from '../../src/processing/preview/point-file'
+import { writePointFiles } from './point-files'
+
+const folder = mkdtempSync(join(tmpdir(), 'lathmere-points-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+test('pens and blades are drawn in their colour and width, the laser as before', () => {
+  const program = `G0 X0 Y0
+# colorConfig={"color":"#ff0080","lineWidth":0.5}
+G0 X1
+G1 X5 S1000
+G0 Y3
+G1 X1
+# colorConfig={"color":"#00ff00","lineWidth":0.5}
+G1 Y0
+# cutConfig={"lineWidth":0.75}
+G1 X3
+# cutConfig={}
+G1 X4
+# blockConfig={"powerFactor":1,"isVector":true}
+G1 X5 S500
+`
+  writeFileSync(join(folder, 'program.txt'), program)
+  const count = writePointFiles(join(folder, 'program.txt'), join(folder, 'points-'))
+  const records = Array.from({ length: count }, (_, i) => {
+    const floats = new Float32Array(new Uint8Array(readFileSync(join(folder, `points-${i}`))).buffer)
+    const { kind, lineWidth, places, powers, commands } = readRecord(floats)!
+    return { kind, lineWidth, places: places.join(' '), powers: powers.join(' '), commands: commands.join(' ') }
+  })
+  const [pink, green] = [0xff0080 + 1001, 0xff00 + 1001].map(Math.fround)
+  expect(records).toEqual([
+    {
+      ...{ kind: 3, lineWidth: 0.5, places: '0 0 1 0 5 0 5 3 1 3 1 0', commands: '0 0 1 0 1 1' },
+      powers: `${pink} ${pink} ${pink} ${pink} ${pink} ${green}`,
+    },
+    { kind: 3, lineWidth: 0.75, places: '1 0 3 0', powers: '1001 1001', commands: '1 1' },
+    { kind: 0, lineWidth: 0, places: '3 0 4 0 4 0 5 0', powers: '1001 1001 500 500', commands: '1 1 1 1' },
+  ])
+})
