@@ -34,9 +34,9 @@ const picture = (name: string, size: number, bitmapMode: string) => ({
 })
 
 /** Writes the job's manifest and gives the function that makes its program. */
-function job(name: string, element: object, tool?: { routine: string; toolType?: number }, params: object = {}) {
+function job(name: string, elements: object, tool?: { routine: string; toolType?: number }, params: object = {}) {
   const manifestName = `${name}.json`
-  writeFileSync(join(folder, manifestName), JSON.stringify({ head: '', tail: '', params, elements: [element] }))
+  writeFileSync(join(folder, manifestName), JSON.stringify({ head: '', tail: '', params, elements: [elements].flat() }))
   const request = { inputDir: folder, outputFile: join(folder, `${name}.txt`), manifestName, ...tool }
   return () => threads.run('generateGcode', request)
 }
@@ -102,6 +102,27 @@ try {
   await measure('8000 x 8000 picture to G-code: growth of memory', 'MB', 300, () =>
     growth(job('large', picture('large.png', 8000, 'grayscale'))),
   )
+  const layers = 256
+  const slices = { picture: join(folder, 'bent.png'), folder, id: 'layer', count: layers }
+  await measure('1000 x 1000 pixels into 256 layers', 'ms', 5000, () =>
+    medianTime(() => threads.run('slicePicture', slices), 3, 1),
+  )
+  const relief = job(
+    'relief',
+    Array.from({ length: layers }, (_, i) => ({
+      ...{ ...picture(`layer-${i + 1}.png`, 1000, 'grayscale'), layer_id: 2, merge_id: i + 1 },
+      processDirection: { direct: 'leftToRight', angle: (15 * (i + 1)) % 360 },
+    })),
+  )
+  let reliefTime = 0
+  await measure('program of those layers: growth of memory', 'MB', 300, () =>
+    growth(async () => {
+      const started = performance.now()
+      await relief()
+      reliefTime = (performance.now() - started) / 1000
+    }),
+  )
+  await measure('program of those layers', 's', 60, () => reliefTime)
   writeFileSync(
     join(folder, 'shapes.json'),
     JSON.stringify([

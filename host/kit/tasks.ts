@@ -6,6 +6,7 @@ import { generateGcode } from './generate-gcode'
 import { writePrintData } from './ink/separate'
 import { convertPicture, ditherGrey, greyToPng, rawToGrey, rawToPng, resizeGrey, svgListToPng } from './pictures'
 import { writePointFiles } from './point-files'
+import { slicePicture } from './slice-picture'
 import { stitchPictures } from './stitch-pictures'
 import { drawCylinder, fitCylinder } from './surface/cylinders'
 import { surfaceGrid } from './surface/surfaces'
@@ -28,6 +29,7 @@ export const tasks = {
   rawToGrey,
   rawToPng,
   resizeGrey,
+  slicePicture,
   stitchPictures,
   surfaceGrid,
   svgListToPng,
