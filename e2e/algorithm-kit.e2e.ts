@@ -168,3 +168,26 @@ test('print data takes the place of the old, and none is left where it is ended 
     /plain file name/,
   )
 })
+
+test('a relief is cut into its layers, and none is left where that is ended half way', async () => {
+  const folder = join(app.dataFolder, 'task')
+  await sharp({ create: { width: 500, height: 500, channels: 3, background: '#888' } })
+    .png()
+    .toFile(join(folder, 'depths.png'))
+  await write('task/layers/other.png', 'kept')
+  expect(await kit('sliceImage', 2, 'task/depths.png', 'task/layers', 'relief')).toEqual({ code: 0 })
+  const files = async () => (await readdir(join(folder, 'layers'))).sort()
+  expect(await files()).toEqual(['other.png', 'relief-1.png', 'relief-2.png'])
+
+  const answer = await app.page.evaluate(async () => {
+    const { wasmKit } = (globalThis as any).DeApi
+    const running = wasmKit.sliceImage(50_000, 'task/depths.png', 'task/layers', 'deep').catch(String)
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    await wasmKit.killGcodeGenerate()
+    return running
+  })
+  expect(answer).toMatch(/cancelled/)
+  expect(await files()).toEqual(['other.png', 'relief-1.png', 'relief-2.png'])
+  const outside = await kit('sliceImage', 2, 'task/depths.png', 'task/layers', '../x').catch(String)
+  expect(outside).toMatch(/plain file name/)
+})

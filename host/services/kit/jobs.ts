@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import type { KitAnswer, KitMethods } from '@/common/kit-calls'
 import { planned, type Kit } from './kit'
 import { plainName } from './paths'
@@ -54,6 +54,19 @@ export function jobMethods({ threads, paths, temp, unfinished }: Kit) {
         })
       })
     },
+    sliceImage: (count, picture, folder, id) =>
+      planned(async () => {
+        const name = plainName(String(id ?? basename(picture, extname(picture))))
+        const layers = paths.write(join(folder, `${name}-layers`))
+        void unfinished.end(layers)
+        const request = { picture: paths.read(picture), id: name, count }
+        await unfinished.make({
+          places: [layers],
+          make: (ending) => threads.run('slicePicture', { ...request, folder: layers + ending }),
+          stop: (ending) => threads.cancel('slicePicture', ({ folder }) => folder === layers + ending),
+          settle: (part) => moveFiles(part, dirname(layers)),
+        })
+      }),
 
     estimatedTime: (path) => planned(async () => ({ time: await threads.run('estimateTime', paths.read(path)) })),
 
