@@ -37,8 +37,8 @@ async function enterAddress(address: string) {
 /** The current machine, and how many are connected. */
 const connections = () =>
   app.page.evaluate(() => {
-    const { currentInstanceId, deviceInfo, data } = (globalThis as any).DE.deviceManager
-    const connected = Object.values<any>(data).filter((record) => record.connected)
+    const { currentInstanceId, deviceInfo, machines } = (globalThis as any).DE.deviceManager
+    const connected = machines.filter(({ driver }: any) => driver)
     return [currentInstanceId, deviceInfo.type, connected.length]
   })
 

@@ -10,6 +10,8 @@ beforeAll(async () => {
   app = await startApp({ machines: ['TK2', 'TK2'] })
   // No question about the safety training on top of ours.
   await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
+  // The home screen brings the last machine back.
+  await app.page.getByRole('button', { name: 'Agree and continue' }).tap()
 })
 afterAll(() => app?.close())
 
@@ -32,7 +34,7 @@ test('machines are found; the chosen one is connected, and again after its conne
     const { deviceManager } = (globalThis as any).DE
     const devices = await deviceManager.wifiList()
     const chosen = devices.find(({ ip }: { ip: string }) => ip.endsWith('.2'))
-    await deviceManager.updateCurrentInstanceId(await deviceManager.connectExt({ ...chosen, from: 'connect' }))
+    await deviceManager.choose(await deviceManager.connect({ ...chosen, from: 'connect' }))
     return devices.map(({ ip, product }: { ip: string; product: string }) => [product, ip])
   })
   expect(found.sort()).toEqual(machines.map(({ address }) => ['TK2', address]))
@@ -59,12 +61,12 @@ test('a typed address and a cable lead to a machine as well; a machine that is l
     const describe = () => [
       deviceManager.currentInstanceId,
       deviceManager.deviceInfo.type,
-      Object.values<any>(deviceManager.data).filter(({ connected }) => connected).length,
+      deviceManager.machines.filter(({ driver }: any) => driver).length,
     ]
     const use = async (record: any) => {
       const previous = deviceManager.currentInstanceId
-      await deviceManager.updateCurrentInstanceId(await deviceManager.connectExt({ ...record, from: 'connect' }))
-      await deviceManager.closeAndRemoveDevice(previous)
+      await deviceManager.choose(await deviceManager.connect({ ...record, from: 'connect' }))
+      deviceManager.closeConnect(previous)
       return describe()
     }
     const typed = await use(await deviceService.getInfoByIp(address))
@@ -107,12 +109,12 @@ test('a package that the user opens takes over; one that leaves its folder chang
   await page.getByText("Couldn't update the machine software").waitFor()
   expect(await version()).toBe(manifest.version)
 
-  await page.evaluate(() => ((globalThis as any).before = (globalThis as any).DE.deviceManager.ext.constructor))
+  await page.evaluate('globalThis.before = DE.deviceManager.machine.model')
   await open('TK2-V9.1.0.ext', { ...files, 'ext.json': strToU8(JSON.stringify({ ...manifest, version: '9.1.0' })) })
   expect(await version()).toBe('9.1.0')
   await untilConnected(true)
   expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
-  expect(await page.evaluate('DE.deviceManager.ext instanceof before')).toBe(false)
+  expect(await page.evaluate('DE.deviceManager.machine.model === before')).toBe(false)
   expect(await readFile(join(dataFolder, 'exts/TK1/index.js'), 'utf8')).not.toBe('evil')
 })
 
@@ -121,8 +123,7 @@ test('after a new start the machine that was used last comes back', async () => 
   const [last] = await currentMachine()
   await page.reload()
   await untilStarted(page)
-  await page.evaluate(() => (globalThis as any).DE.useExtCenterStore().loadLastDevice())
-  expect((await currentMachine())[0]).toBe(last)
+  await page.waitForFunction((id) => (globalThis as any).DE.deviceManager.currentInstanceId === id, last)
   await untilConnected(true)
   expect(app.errors).toEqual([])
 })
@@ -130,18 +131,17 @@ test('after a new start the machine that was used last comes back', async () => 
 test('a hundred connections leave nothing behind', async () => {
   const { page, machines } = app
   const left = await page.evaluate(async (address) => {
-    const { deviceManager, deviceService, extManager } = (globalThis as any).DE
+    const { deviceManager, deviceService, jobs } = (globalThis as any).DE
     const device = await deviceService.getInfoByIp(address)
     const [cabled] = await deviceService.usbList([deviceManager.connectIdentity])
     for (let count = 0; count < 100; count++) {
       const record = count % 4 ? device : { ...cabled, connectIdentity: cabled.port }
-      const ext = await deviceManager.connectExt({ ...record, from: 'connect' })
-      deviceManager.closeConnect(ext.instanceId)
+      deviceManager.closeConnect(jobs.instanceIdOf(await deviceManager.connect({ ...record, from: 'connect' })))
     }
-    return [extManager.exts.size, deviceManager.getConnectDevice(address) === undefined]
+    return [deviceManager.machines.length, deviceManager.getConnectDevice(address) === undefined]
   }, machines[1].address)
-  // One for each machine, and one that waits for another of the model.
-  expect(left).toEqual([3, true])
+  // One for each machine.
+  expect(left).toEqual([2, true])
   await expect.poll(() => page.workers().length).toBe(0)
   expect(app.errors).toEqual([])
 })
@@ -154,6 +154,6 @@ test('machines that are forgotten do not come back', async () => {
   })
   await page.reload()
   await untilStarted(page)
-  await page.evaluate(() => (globalThis as any).DE.useExtCenterStore().loadLastDevice())
+  await page.getByText('Switch on the machine').first().waitFor()
   expect(await currentMachine()).toEqual(['', false])
 })

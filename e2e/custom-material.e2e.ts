@@ -73,7 +73,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
   /** How the first element is scored. */
   const scoring = () =>
     app.page.evaluate(() => {
-      const [canvas] = Object.values<any>((globalThis as any).DE.deviceManager.ext.dataSource.data)
+      const [canvas] = Object.values<any>((globalThis as any).DE.deviceManager.dataSource.data)
       const { materialType, parameter } = Object.values<any>(canvas.displays)[0].data.VECTOR_ENGRAVING
       return { materialType, ...parameter[materialType] }
     })

@@ -42,12 +42,12 @@ async function openJob(layout: 'phone' | 'pad', query = '') {
       : route.fulfill({ body, contentType: TYPES[extname(name)] })
   })
   await page.goto(`${SITE}/?${query}`)
-  await page.waitForFunction('window.machine')
+  await page.waitForFunction('window.player')
   return { page, errors }
 }
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().tap()
-const report = (page: Page, status: string) => page.evaluate(`machine.report('${status}')`)
+const report = (page: Page, status: string) => page.evaluate(`player.report('${status}')`)
 const asked = (page: Page) => page.evaluate<string[]>('asked.value')
 
 test.each(['phone', 'pad'] as const)('a job on a %s: frame, send, start, pause, go on, end, repeat', async (layout) => {
@@ -67,7 +67,7 @@ test.each(['phone', 'pad'] as const)('a job on a %s: frame, send, start, pause, 
     .evaluate((button: HTMLElement) => [1, 2].forEach(() => button.click()))
   await page.getByText('Sending the job').waitFor()
   expect(await page.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('42')
-  await page.evaluate('machine.finishSending()')
+  await page.evaluate('player.finishSending()')
   await report(page, 'BEFORE_START')
   await page.getByText('Ready to start').first().waitFor()
   if (layout === 'phone') await tap(page, 'OK')
@@ -105,21 +105,20 @@ test.each([
 })
 
 test('a phone leaves the page of a job that is cancelled, and tells when the machine is lost', async () => {
-  const { page, errors } = await openJob('phone')
-  // An older job must not start while the new one is prepared.
-  await page.evaluate(`machine.processing.triggerMonitoring = true; machine.report('BEFORE_START')`)
-  await page.waitForFunction(`machine.deviceInfo.currentStatus === 'CANCEL_PROCESS'`)
+  const { page, errors } = await openJob('phone', 'older=1')
+  // That one must not start while the new one is prepared.
+  await page.waitForFunction(`player.machine.info.status === 'CANCEL_PROCESS'`)
   expect(await asked(page)).not.toContain('back')
 
   await tap(page, 'Send to machine')
   await page.getByText('Sending the job').waitFor()
-  await page.evaluate('machine.finishSending()')
+  await page.evaluate('player.finishSending()')
   await report(page, 'BEFORE_START')
   await tap(page, 'OK')
   await report(page, 'START_PROCESS')
-  await page.evaluate(`machine.connected = false; machine.report('DISCONNECT')`)
+  await page.evaluate('player.lose()')
   await page.getByText('Machine disconnected').waitFor()
-  await page.evaluate(`machine.connected = true; machine.report('CANCEL_PROCESS')`)
+  await page.evaluate(`player.connect('CANCEL_PROCESS')`)
   await page.waitForFunction(`asked.value.includes('back')`)
   expect(errors).toEqual([])
   await page.close()

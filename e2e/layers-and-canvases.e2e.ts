@@ -122,9 +122,10 @@ test('elements move to layers, which are sorted, named, hidden and deleted', { t
   const names = () => namesIn('layer-row__name')
   const colors = () => run<string[]>('return canvas.exportCanvasJSON(false).map(({ layerTag }) => layerTag).sort()')
   const burnt = () =>
-    run<string[]>(`const { ext } = DE.deviceManager
-      await ext.parseData({ isWalkBorder: false, canvasData: await ext.getCanvasData() })
-      return ext.dataParser.activeElementIds.map((id) => canvas.exportCanvasJSON(false).find((e) => e.id === id).layerTag)`)
+    run<string[]>(`const { jobs, deviceManager: { machine } } = DE
+      const page = await machine.host.page('frame')
+      const { elements } = await jobs.prepareJob(machine, page, 'frame', new AbortController().signal, [])
+      return elements.flatMap(({ items }) => items.map(({ layerTag }) => layerTag))`)
 
   await insertShape(0)
   await insertShape(5)

@@ -88,7 +88,7 @@ test("the password of a machine's own network is changed", async () => {
   await tap(/Connected by hotspot/)
   await page.waitForURL(/device-setting/)
   await text('Set up')
-  await page.evaluate('void DE.deviceManager.ext.appContext.router.push("/modifyHotspotPwd")')
+  await page.evaluate('void DE.deviceManager.machine.host.router.push("/modifyHotspotPwd")')
   await page.getByRole('textbox', { name: 'New password', exact: true }).fill('new password')
   await page.getByRole('textbox', { name: 'Repeat the new password' }).fill('new passwort')
   await text("The passwords don't match.")
@@ -109,7 +109,7 @@ test('a machine in its own network is told to join another', async () => {
   await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).last().tap()
   // The changed password is known.
   await tap('Done')
-  const told = page.evaluate('DE.deviceManager.ext.wifiConfig.setWifiInfoByExtId("Home", "correct horse", "TK2")')
+  const told = page.evaluate('DE.jobs.tellNetwork(DE.deviceManager.machine.host, "text", "Home", "correct horse")')
   expect(await told).toBe(true)
   await tap(/Connected by hotspot/)
   await tap('Set up')

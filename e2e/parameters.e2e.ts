@@ -12,13 +12,10 @@ const insert = async (svg: string) => {
 }
 const select = (ids: string[]) => (globalThis as any).dCanvasManager.selectSpecDisplays(ids)
 /** What the machine is going to do with each element. */
-const jobValues = () => {
-  const { ext } = (globalThis as any).DE.useExtCenterStore()
-  return ext.dataParser?.elementsData.map(({ processingParams: { power, speed, repeat } }: any) => [
-    power,
-    speed,
-    repeat,
-  ])
+const jobValues = async () => {
+  const { fileHelper } = (globalThis as any).DeApi
+  const { elements } = (await fileHelper.read2JSON('task/originalData/manifest.json')) ?? {}
+  return elements?.map(({ power, speed, repeat }: any) => [power / 10, speed / 60, repeat])
 }
 
 test.each(['phone', 'pad'] as const)(

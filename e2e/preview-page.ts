@@ -28,11 +28,14 @@ async function openJobPage({ address, names }: { address: string; names: string[
   // What the user has read already.
   Object.assign(localStorage, { 'process-preview-first-tip': '1', learningStatus: 'true' })
   const device = await DE.deviceService.getInfoByIp(address)
-  const ext = await DE.deviceManager.connectExt({ ...device, from: 'connect' })
-  await DE.deviceManager.updateCurrentInstanceId(ext)
-  const code = names.map((name) => `${DeApi.appDataPath}/task/${name}`)
-  ext.processing.calculateGCode = async () => ({ code, preViewPath: '', processingMode: 'LASER_PLANE' })
-  ext.processing.estimatedTime = async () => 65
+  const machine = await DE.deviceManager.connect({ ...device, from: 'connect' })
+  await DE.deviceManager.choose(machine)
+  // They are there already.
+  Object.assign(machine.model.job, { program: async (_machine: any, _job: any, program: any) => program, frame() {} })
+  DeApi.wasmKit.estimatedTime = async () => ({ code: 0, time: 65 })
+  const programs = names.map((name) => ({ name, elements: [] }))
+  const page = { mode: 'LASER_PLANE', form: {}, purpose: 'burn', folder: 'task/', elements: [] }
+  DE.jobs.showJob(machine, { ...page, runs: [{ programs }] })
   const { $router } = (document.querySelector('#app') as any).__vue_app__.config.globalProperties
   performance.mark('navigated')
   await $router.push('/process')

@@ -25,7 +25,7 @@ async function begin(page: Page): Promise<void> {
 
 /** The editor opens a new project. */
 async function edit(page: Page): Promise<void> {
-  await page.evaluate(() => void (globalThis as any).DE.deviceManager.ext.appContext.router.push('/editor'))
+  await page.evaluate(() => void (globalThis as any).DE.deviceManager.machine.host.router.push('/editor'))
   await page.waitForFunction('DE.projectStore?.haveOpenProject()')
 }
 
@@ -60,11 +60,11 @@ test('a project is the same after a restart, from the list of projects and from 
     draw([{ ...${SQUARE}, id: 'photo', type: 'BITMAP', y: 40, base64: photo.toDataURL() }])
     draw([{ ...${SQUARE}, id: 'words', type: 'TEXT', y: 70, text: 'Hello "<<<%base64%>>>"',
       style: { fontSize: 20, fontFamily: 'Lato', fontSubfamily: 'Regular', fontSource: 'build-in' } }])
-    const { appContext } = DE.deviceManager.ext
+    const { editor, form } = DE.deviceManager.machine.host
     canvas.selectSpecDisplays(['a'])
-    appContext.elementDataHandler('power', 33)
-    const material = appContext.getMaterialList.find(({ id }) => id > 0)
-    if (material) appContext.deviceDataHandler('material', material)
+    editor.changeElements('power', 33)
+    const material = form.getMaterialList.find(({ id }) => id > 0)
+    if (material) editor.changePage('material', material)
     const page = canvas.addCanvas()
     canvas.addCanvasId(page)
     await canvas.changeSingleCanvas(page)

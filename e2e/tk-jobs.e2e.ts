@@ -12,10 +12,8 @@ beforeAll(async () => {
   await page.reload()
   await page.waitForFunction("globalThis.DE?.deviceManager && document.querySelector('#app')?.childElementCount")
   await connect(0, false)
-  await page.evaluate('void DE.deviceManager.ext.appContext.router.push("/editor")')
+  await page.evaluate('void DE.deviceManager.machine.host.router.push("/editor")')
   await page.waitForFunction('DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas')
-  // No page of its own for a job that has ended.
-  await job('ext.appContext.utils.taskListManager.flags.enabledAutoJump = false')
 })
 afterAll(() => app?.close())
 
@@ -25,32 +23,35 @@ const burntBy = async (machine: number) => {
   return inkOf(Buffer.from(await picture.arrayBuffer()))
 }
 const status = (wanted: string) =>
-  app.page.waitForFunction((state) => (globalThis as any).DE.deviceManager.deviceInfo.currentStatus === state, wanted, {
+  app.page.waitForFunction((state) => (globalThis as any).DE.deviceManager.deviceInfo.status === state, wanted, {
     timeout: 20_000,
   })
-/** With the current machine's job at hand. */
+/** With the current machine at hand. */
 const job = (run: string) =>
-  app.page.evaluate(`(async () => { const { ext } = DE.deviceManager, { processing } = ext; ${run} })()`)
+  app.page.evaluate(`(async () => {
+    const { jobs, deviceManager: { machine } } = DE, { signal } = new AbortController(), transfer = { signal, onProgress() {} }
+    ${run}
+  })()`)
 
 async function connect(machine: number, isCabled: boolean) {
   await app.page.evaluate(
     async ({ address, isCabled, index }) => {
       const { deviceManager, deviceService } = (globalThis as any).DE
-      const previous = deviceManager.currentInstanceId
-      if (previous) await deviceManager.closeAndRemoveDevice(previous)
+      deviceManager.closeConnect(deviceManager.currentInstanceId)
       const device = isCabled ? (await deviceService.usbList())[index] : await deviceService.getInfoByIp(address)
       const record = { ...device, connectIdentity: device.connectIdentity ?? device.port, from: 'connect' }
-      const ext = await deviceManager.connectExt(record)
-      await deviceManager.updateCurrentInstanceId(ext, undefined, undefined, true, false)
+      await deviceManager.choose(await deviceManager.connect(record), { resetsPages: false })
     },
     { address: app.machines[machine].address, isCabled, index: machine },
   )
 }
 
-async function send() {
-  expect(await job("return processing.checkProcess('process')")).toEqual({ checkStatus: true, msg: '' })
-  await job('await processing.calculateGCode(); await processing.uploadGCode(() => {}, () => {})')
-}
+const make = () =>
+  job(`const prepared = await jobs.prepareJob(machine, await machine.host.page('burn'), 'burn', signal)
+    globalThis.made = await jobs.makePrograms(machine, prepared, jobs.frameSettings(machine), signal)`)
+const send = () =>
+  job(`globalThis.made = await jobs.sendRun(machine, made, 0, transfer)
+    jobs.followJob(machine, made)`)
 
 /** Looks different from every side. */
 const DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 50 40" width="50mm" height="40mm" fill="none" stroke="black">
@@ -82,28 +83,27 @@ test.each(MODELS.flatMap((model, machine) => ['Wi-Fi', 'a cable'].map((road) => 
     await press(machine, { action: 'clear' })
     await press(machine, { action: 'speed', factor: 1 })
 
-    expect(await job("return processing.checkProcess('walkBoarder')")).toEqual({ checkStatus: true, msg: '' })
-    await job('await processing.walkBorder()')
+    await job("await jobs.frame(machine, await machine.host.page('frame'), jobs.frameSettings(machine), signal)")
     await expect.poll(async () => (await press(machine, { action: 'clear' })).activity).toBe('framing')
     await press(machine, { action: 'speed', factor: 1e6 })
     await status('FINISH_PROCESS')
-    await job('await processing.stopWalkBorder()')
+    await job('await machine.driver.stop()')
 
     await press(machine, { action: 'speed', factor: 1 })
+    await make()
     await send()
     await press(machine, { action: 'start' })
     await status('START_PROCESS')
-    await job('await processing.pauseProcess()')
+    await job('await jobs.pauseJob(machine)')
     await status('PAUSE_PROCESS')
     await press(machine, { action: 'start' })
     await status('START_PROCESS')
-    await job('await processing.cancelProcess()')
+    await job('await jobs.cancelJob(machine)')
     await status('CANCEL_PROCESS')
     expect((await press(machine, { action: 'clear' })).state).toBe('idle')
 
-    await send()
-    for (const isRepeated of [false, true]) {
-      if (isRepeated) await job('await processing.repeatProcess(); await processing.uploadGCode(() => {}, () => {})')
+    for (const _time of ['anew', 'as it was']) {
+      await send()
       await status('BEFORE_START')
       await press(machine, { action: 'start' })
       await press(machine, { action: 'speed', factor: 1e6 })
@@ -126,6 +126,7 @@ test.each([
   await connect(machine, road === 'a cable')
   await draw()
   await press(machine, { action: 'speed', factor: 1 })
+  await make()
   await send()
   await press(machine, { action: 'start' })
   await status('START_PROCESS')

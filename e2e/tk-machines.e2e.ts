@@ -17,26 +17,25 @@ test('packages of several models work side by side, each with its own data and c
   const outcome = await app.page.evaluate(
     async (addresses) => {
       const { deviceManager, deviceService } = (globalThis as any).DE
-      const exts: any[] = []
+      const machines: any[] = []
       for (const address of addresses)
-        exts.push(await deviceManager.connectExt({ ...(await deviceService.getInfoByIp(address)), from: 'connect' }))
-      await Promise.all(exts.map((ext) => ext.movingLaserHead({ direction: 'right', distance: 25 })))
-      return exts.map((ext) => ({
-        id: ext.id,
-        connected: ext.connected,
-        cross: [ext.deviceInfo.redCrossOffsetX, ext.deviceInfo.redCrossOffsetY],
-        area: ext.getCurrentArea('LASER_PLANE').current.width,
-        modes: ext.processingModes.length,
-        needsKey: ext.lacksKey !== undefined && 'isUsbKeyLock' in ext,
+        machines.push(await deviceManager.connect({ ...(await deviceService.getInfoByIp(address)), from: 'connect' }))
+      await Promise.all(machines.map(({ driver }) => driver.move({ direction: 'right', distance: 25 })))
+      return machines.map(({ model, info }) => ({
+        id: model.id,
+        cross: [info.redCrossOffsetX, info.redCrossOffsetY],
+        area: model.area(info, { mode: 'LASER_PLANE', form: {} }).width,
+        modes: model.modes.length,
+        needsKey: info.isUsbKeyLock !== undefined,
       }))
     },
     app.machines.map(({ address }) => address),
   )
-  const common = { connected: true, cross: [0, 0] }
+  const cross = [0, 0]
   expect(outcome).toEqual([
-    { ...common, id: 'TK1', area: 426, modes: 3, needsKey: false },
-    { ...common, id: 'TK2', area: 424, modes: 4, needsKey: false },
-    { ...common, id: 'TK3', area: 410.2, modes: 4, needsKey: true },
+    { id: 'TK1', cross, area: 426, modes: 3, needsKey: false },
+    { id: 'TK2', cross, area: 424, modes: 4, needsKey: false },
+    { id: 'TK3', cross, area: 410.2, modes: 4, needsKey: true },
   ])
   expect(await Promise.all([0, 1, 2].map(headOf))).toEqual([241, 240, 238.5])
   expect(app.errors).toEqual([])
@@ -46,12 +45,12 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
   const { page, dataFolder } = app
   await page.evaluate(async () => {
     const { deviceManager } = (globalThis as any).DE
-    await deviceManager.changeDevice(Object.keys(deviceManager.data).find((id) => id.startsWith('TK2:')))
-    void deviceManager.ext.appContext.router.push('/editor')
+    await deviceManager.choose(deviceManager.machines.find((machine: any) => machine.model.id === 'TK2'))
+    void deviceManager.machine.host.router.push('/editor')
   })
   await page.waitForFunction('DE.projectStore?.haveOpenProject()')
   const outcome = await page.evaluate(`(async () => {
-    const { ext } = DE.deviceManager
+    const { jobs, deviceManager: { machine } } = DE
     const base = { y: 20, width: 10, height: 10, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
     const photo = Object.assign(document.createElement('canvas'), { width: 20, height: 20 })
     photo.getContext('2d').fillRect(5, 5, 10, 10)
@@ -63,12 +62,13 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
     ]
     dCanvasManager.currentCanvas.importDisplayJSON(elements)
     dCanvasManager.selectSpecDisplays(elements.map(({ id }) => id))
-    ext.appContext.elementDataHandler('power', 40)
+    machine.host.editor.changeElements('power', 40)
     await new Promise((resolve) => setTimeout(resolve, 300))
-    const { checkStatus } = await ext.processing.checkProcess('process')
-    return [checkStatus, (await ext.processing.calculateGCode()).code.endsWith('task/gcode.txt')]
+    const { signal } = new AbortController()
+    const job = await jobs.prepareJob(machine, await machine.host.page('burn'), 'burn', signal)
+    return jobs.programPaths(await jobs.makePrograms(machine, job, jobs.frameSettings(machine), signal))
   })()`)
-  expect(outcome).toEqual([true, true])
+  expect(outcome).toEqual(['task/gcode.txt'])
 
   const read = (name: string) => readFile(join(dataFolder, 'task', name), 'utf8')
   const files = await readdir(join(dataFolder, 'task/originalData'))
@@ -100,8 +100,8 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
   // Another machine takes only what belongs to the last one off the canvas.
   const left = await page.evaluate(`(async () => {
     const { deviceManager } = DE
-    const next = deviceManager.getExt(Object.keys(deviceManager.data).find((id) => id.startsWith('TK3:')))
-    await deviceManager.updateCurrentInstanceId(next, undefined, undefined, true, false)
+    const next = deviceManager.machines.find(({ model }) => model.id === 'TK3')
+    await deviceManager.choose(next, { resetsPages: false })
     return [deviceManager.extId, dCanvasManager.currentCanvas.plugins.map(({ name }) => name)]
   })()`)
   expect(left).toEqual(['TK3', expect.arrayContaining(['ruler', 'guideLine', 'textCurve'])])

@@ -42,7 +42,7 @@ const PACKAGES = [
 ]
 
 // These files tie the parts together by their types alone.
-const TYPE_HUBS = ['src/app/services.ts', 'src/extension-framework/core/host-types.ts']
+const TYPE_HUBS = ['src/app/services.ts', 'src/extension-framework/machine/host.ts']
 
 const root = resolve(import.meta.dirname, '../..')
 const inside = (path, folder) => path === folder || path.startsWith(folder + '/')
@@ -74,7 +74,8 @@ export const layers = {
       const source = node.source?.value
       if (typeof source !== 'string') return
       for (const rule of PACKAGES) {
-        if (!rule.name.test(source) || isTest) continue
+        // Types are gone when the page runs.
+        if (!rule.name.test(source) || isTest || (typeOnly && rule.not)) continue
         const refused = rule.only
           ? inside(from, 'src') && !rule.only.some((folder) => inside(from, folder))
           : rule.not.some((folder) => inside(from, folder))

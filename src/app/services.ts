@@ -1,7 +1,6 @@
 import type { AppFontManager } from '@/canvas/scene/fonts/app-font-manager'
 import type { DeviceManager } from '@/device/device-manager'
 import type { DeviceService } from '@/device/discovery/device-service'
-import type { useExtCenterStore } from '@/device/ext-center-store'
 import type { ExtManager } from '@/device/ext-manager'
 import type { ExtUpdates } from '@/device/ext-updates'
 import type { GlobalMessageManager, ModalService } from '@/kit'
@@ -10,7 +9,6 @@ import type { DataSourceManage } from '@/processing/data-source/holder'
 import type { ProjectDataStore } from '@/processing/data-source/project-data'
 import type { useDataSource } from '@/processing/data-source/use-data-source'
 import type { MaterialManager } from '@/processing/materials/material-manager'
-import type { ProcessStore } from '@/processing/tasks/process-store'
 import type { TaskListManager } from '@/processing/tasks/task-list-manager'
 import type { TaskManager } from '@/processing/tasks/task-manager'
 import type { CanvasManager } from '@/project/canvas-manager/canvas-manager'
@@ -19,7 +17,6 @@ import type { TempProjects } from '@/project/files/temp-projects'
 import type { UserCenterManager } from './account/user-center-manager'
 import type { SettingManager } from './settings/setting-manager'
 import type { AppHotFixManager } from './updates/app-hot-fix-manager'
-import type { FirmwareUpdateChecker } from './updates/firmware-update-checker'
 
 /**
  * The application's managers, for code that may not import them. `start/` registers a factory for each; the first use
@@ -39,19 +36,15 @@ export interface AppServices {
   extManager: ExtManager
   extUpdates: ExtUpdates
 
-  firmwareUpdates: FirmwareUpdateChecker
-
   projectStore: TempProjects
   cloudTransfers: CloudTransfers
   fonts: AppFontManager
 
-  extCenter: ReturnType<typeof useExtCenterStore>
   canvasStore: CanvasManager
   dataSourceManage: typeof DataSourceManage
   dataSourceStore: ReturnType<typeof useDataSource>
   projectDataStore: ProjectDataStore
   materialStore: MaterialManager
-  processStore: ProcessStore
   taskManager: TaskManager
   taskListManager: TaskListManager
 }

@@ -27,6 +27,17 @@ export async function withTimeout<T>(
 export const raceWithTimeout = <T>(task: Promise<T>, ms: number): Promise<T> =>
   withTimeout(() => task, ms, new Error('Timed out'))
 
+/** Lets go when the signal ends: an answer may take a person minutes, or never come. */
+export const orAborted = <T>(answer: T | Promise<T>, signal?: AbortSignal): Promise<T> =>
+  new Promise((resolve, reject) => {
+    const letGo = () => reject(signal!.reason)
+    if (signal?.aborted) letGo()
+    signal?.addEventListener('abort', letGo, { once: true })
+    Promise.resolve(answer)
+      .then(resolve, reject)
+      .finally(() => signal?.removeEventListener('abort', letGo))
+  })
+
 export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
 export interface Timer {

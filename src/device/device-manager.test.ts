@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { registerService } from '@/app/services'
-import { DeviceExt, type HostContexts } from '@/extension-framework'
-import { bindExtHostEvents } from './bind-ext-host-events'
+import { instanceIdOf, MACHINE_INFO, type Driver, type Machine, type Model } from '@/extension-framework'
+import { createTestHost } from '@/extension-framework/machine/test-host'
 import { DeviceManager } from './device-manager'
 import { mergeUsedDevice } from './discovery/used-devices'
 import { ExtManager } from './ext-manager'
@@ -16,17 +16,15 @@ vi.spyOn(console, 'info').mockImplementation(() => {})
 vi.spyOn(console, 'debug').mockImplementation(() => {})
 vi.spyOn(console, 'warn').mockImplementation(() => {})
 
-const area = { width: 100, height: 100 }
-const modelClass = (id: string) =>
-  class extends DeviceExt {
-    constructor(contexts: HostContexts) {
-      const processingArea = { base: area, data: [] }
-      super({ id, name: id, protocols: { network: [] }, processingArea, process: {}, canUseSocket: true }, contexts)
-    }
-    deviceCmdParsing(line: string) {
-      this.deviceInfo = { heard: line }
-    }
+function modelOf(id: string): Model {
+  const model: Partial<Model> = {
+    ...{ id, info: MACHINE_INFO },
+    traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
+    identify: (link) => link.calls({ about: {} }).about() as Promise<object>,
+    connect: (machine) => ({ read: (name) => machine.update({ name }) }) as Driver,
   }
+  return model as Model
+}
 
 /** What answers at an address, or nothing. */
 let machines: Record<string, { snCode: string; power: number | number[]; extId?: string } | undefined>
@@ -39,7 +37,8 @@ function openLink(ip: string) {
     connectIdentity: ip,
     isOpen: true,
     productData: { product: extId } as DiscoveredDevice,
-    apis: { deviceInfo: async () => ({ ...info }) },
+    kind: 'WIFI',
+    apisOf: () => ({ about: async () => ({ ...info }) }),
     hear: (_line: string) => {},
     setMsgCallback(callback: (line: string) => void) {
       this.hear = callback
@@ -97,26 +96,19 @@ beforeEach(async () => {
   const extManager = new ExtManager({
     readTable: async () => ['TK2', 'VR1'].map((extId) => ({ extId, tagName: extId }) as never),
     readCard: async () => undefined,
-    importExt: async (extId) => modelClass(extId),
+    importModel: async (extId: string) => modelOf(extId),
   })
   await extManager.init()
-  extManager.$ev.on('created', bindExtHostEvents)
-  const logger = Object.fromEntries(['debug', 'log', 'info', 'warn', 'error'].map((level) => [level, () => {}]))
   manager = new DeviceManager({
     extManager,
     deviceService: service as never,
     isSingleDevice: false,
-    createContexts: async () =>
-      ({
-        appContext: {
-          get instanceId() {
-            return manager.currentInstanceId
-          },
-          showMessage,
-          utils: {},
-        },
-        deviceContext: { logger, deviceService: service, postMessageToMain: () => {} },
-      }) as never,
+    host: async () =>
+      createTestHost({
+        tell: showMessage,
+        remember: (machine: Machine, fields: object) => manager.remember(machine, fields),
+        request: async () => undefined,
+      }).host,
     addMessages: () => {},
     confirmSwitch,
   })
@@ -124,38 +116,40 @@ beforeEach(async () => {
 afterEach(() => void vi.useRealTimers())
 
 const connect = (ip: string, extId = 'TK2') =>
-  manager.connectExt({ connectIdentity: ip, extId, from: 'connect', version: '40.31.012', type: 'WIFI' })
+  manager.connect({ connectIdentity: ip, extId, from: 'connect', version: '40.31.012', type: 'WIFI' })
 const use = async (ip: string, extId?: string) => {
-  const ext = await connect(ip, extId)
-  await manager.updateCurrentInstanceId(ext)
-  return ext
+  const machine = await connect(ip, extId)
+  await manager.choose(machine, { asks: true })
+  return machine
 }
 
 test('a machine keeps one extension, whose id names its model, serial number and laser', async () => {
-  const ext = await use('10.0.0.2')
-  expect([ext.instanceId, manager.currentInstanceId, manager.connected]).toEqual(['TK2:A:10', 'TK2:A:10', true])
-  expect(await connect('10.0.0.2')).toBe(ext)
+  const machine = await use('10.0.0.2')
+  expect([instanceIdOf(machine), manager.currentInstanceId, manager.connected]).toEqual(['TK2:A:10', 'TK2:A:10', true])
+  expect(await connect('10.0.0.2')).toBe(machine)
   links.at(-1)!.hear('M22 S1')
-  expect(manager.currentData).toMatchObject({ heard: 'M22 S1', ip: '10.0.0.2', wifiConnect: true, snCode: 'A' })
+  expect(manager.deviceInfo).toMatchObject({ name: 'M22 S1', ip: '10.0.0.2', type: 'WIFI', snCode: 'A' })
 
   // The same machine by another road.
   machines['10.0.0.9'] = machines['10.0.0.2']
-  expect(await connect('10.0.0.9')).toBe(ext)
-  expect([links.filter(({ isOpen }) => isOpen), ext.device]).toEqual([[links.at(-1)], links.at(-1)])
+  expect(await connect('10.0.0.9')).toBe(machine)
+  expect(links.filter(({ isOpen }) => isOpen)).toEqual([links.at(-1)])
+  links.at(-1)!.hear('by the other')
+  expect(machine.info.name).toBe('by the other')
 
   machines['10.0.0.2'] = { snCode: 'C', power: [20, 2] }
-  expect((await use('10.0.0.2')).instanceId).toBe('TK2:C:20,2')
-  expect(Object.keys(manager.data)).toEqual(['TK2:A:10', 'TK2:C:20,2'])
+  expect(instanceIdOf(await use('10.0.0.2'))).toBe('TK2:C:20,2')
+  expect(manager.machines.map(instanceIdOf)).toEqual(['TK2:A:10', 'TK2:C:20,2'])
 })
 
 test('a lost machine is tried at once, then every six seconds, for a minute', async () => {
-  const ext = await use('10.0.0.2')
+  const machine = await use('10.0.0.2')
   await vi.advanceTimersByTimeAsync(0)
   machines['10.0.0.2'] = undefined
   service.getInfoByIp.mockClear()
   links[0].close()
   await vi.advanceTimersByTimeAsync(0)
-  expect([ext.connected, manager.currentData?.currentStatus]).toEqual([false, PROCESSING_EVENT.DISCONNECT])
+  expect([machine.driver, manager.deviceInfo.status]).toEqual([undefined, PROCESSING_EVENT.DISCONNECT])
   expect(service.getInfoByIp).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(5999)
   expect(service.getInfoByIp).toHaveBeenCalledTimes(1)
@@ -166,7 +160,7 @@ test('a lost machine is tried at once, then every six seconds, for a minute', as
   expect([service.getInfoByIp.mock.calls.length, links.length]).toEqual([2, 1])
   machines['10.0.0.2'] = { snCode: 'A', power: 10 }
   await vi.advanceTimersByTimeAsync(6000)
-  expect([ext.connected, links.length]).toEqual([true, 2])
+  expect([!!machine.driver, links.length]).toEqual([true, 2])
 
   machines['10.0.0.2'] = undefined
   service.getInfoByIp.mockClear()
@@ -201,7 +195,7 @@ test('a lost connection is told, one that the user closes is not', async () => {
 })
 
 test('a cancelled attempt at a connected machine ends with that machine connected', async () => {
-  const ext = await use('10.0.0.2')
+  const machine = await use('10.0.0.2')
   let answer = () => {}
   service.getById.mockImplementationOnce(async (ip) => {
     links[0].destroyWorker()
@@ -211,22 +205,22 @@ test('a cancelled attempt at a connected machine ends with that machine connecte
   })
   const attempt = connect('10.0.0.2')
   await vi.advanceTimersByTimeAsync(0)
-  manager.cancelConnectExt()
+  manager.cancelConnect()
   await expect(attempt).rejects.toThrow('connectExt error cancel connect')
   answer()
   await vi.advanceTimersByTimeAsync(0)
-  expect([ext.connected, ext.device?.isOpen, manager.currentInstanceId]).toEqual([true, true, 'TK2:A:10'])
+  expect([!!machine.driver, manager.currentInstanceId]).toEqual([true, 'TK2:A:10'])
   expect(links.map(({ isOpen }) => isOpen)).toEqual([false, false, true])
 })
 
 test.each([
   ['no machine', undefined, 'connectExt error ext or device is node load'],
   ['no serial number', { snCode: '', power: 10 }, 'connectExt error 未获取到设备SN码'],
-])('an attempt at %s leaves the current machine alone', async (_, machine, reason) => {
-  const ext = await use('10.0.0.2')
-  machines['10.0.0.3'] = machine
+])('an attempt at %s leaves the current machine alone', async (_, found, reason) => {
+  const machine = await use('10.0.0.2')
+  machines['10.0.0.3'] = found
   await expect(connect('10.0.0.3')).rejects.toThrow(reason)
-  expect([manager.ext, ext.connected]).toEqual([ext, true])
+  expect([manager.machine === machine, !!machine.driver]).toEqual([true, true])
   expect(links.filter(({ isOpen }) => isOpen)).toHaveLength(1)
 })
 
@@ -237,11 +231,9 @@ test('another laser or another model takes over only when the user agrees', asyn
   await expect(use('10.0.0.3')).rejects.toThrow('cancel')
   await expect(use('10.0.0.4', 'VR1')).rejects.toThrow('cancel')
   expect(confirmSwitch.mock.calls).toEqual([['power'], ['extId']])
-  expect(manager.ext).toBe(first)
+  expect(manager.machine).toBe(first)
 
-  const left = vi.spyOn(first, 'onInactivate')
   confirmSwitch.mockResolvedValue(true)
-  expect((await use('10.0.0.4', 'VR1')).id).toBe(manager.extId)
-  expect(left).toHaveBeenCalledOnce()
+  expect((await use('10.0.0.4', 'VR1')).model.id).toBe(manager.extId)
   expect(manager.switchDevice.map(({ instanceId }) => instanceId).sort()).toEqual(['TK2:A:10', 'TK2:B:20'])
 })

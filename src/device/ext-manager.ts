@@ -1,23 +1,18 @@
-import EventEmitter from 'eventemitter3'
 import { shallowReactive } from 'vue'
-import { PlatForm } from '@/common/enums'
 import { appLogger } from '@/app/log/app-logger'
-import type { DeviceExt, DeviceInfoRecord, HostContexts } from '@/extension-framework'
-import type { ExtClass } from './ext-packages'
+import { createMachine, instanceIdOf, type Host, type Machine, type Model } from '@/extension-framework'
 import type { DeviceConfigCard, ExtensionEntry } from './types'
 
 interface Packages {
   readTable(): Promise<ExtensionEntry[]>
   readCard(extId: string): Promise<DeviceConfigCard | undefined>
-  importExt(extId: string): Promise<ExtClass>
+  importModel(extId: string): Promise<Model>
 }
 
-/** Knows the machine models, loads their extensions and holds the loaded ones: one instance for each machine. */
+/** Knows the machine models, loads their packages and holds the machines. */
 export class ExtManager {
-  readonly EVENTS = { CREATED: 'created' } as const
-  readonly $ev = new EventEmitter<'created'>()
   extList: ExtensionEntry[] = []
-  readonly exts = new Set<DeviceExt>()
+  readonly machines = shallowReactive(new Set<Machine>())
   /** The connect cards of the models, by their ids; they come one after the other. */
   readonly deviceConnectList = shallowReactive<Record<string, DeviceConfigCard>>({})
 
@@ -51,35 +46,32 @@ export class ExtManager {
       )
   }
 
-  /** A new instance, which has not met its machine yet. */
-  async load(extId: string, deviceInfo: DeviceInfoRecord | undefined, contexts: HostContexts): Promise<DeviceExt> {
+  async loadModel(extId: string): Promise<Model> {
     if (!this.entryOf(extId)) throw new Error(`can't found '${extId}'.`)
     try {
-      const Ext = await this.packages.importExt(extId)
-      const ext = new Ext(contexts, PlatForm.Mobile)
-      ext.createTime = new Date().toLocaleString()
-      ext.deviceInfo = deviceInfo ?? {}
-      this.exts.add(ext)
-      appLogger.info('加载扩展版本号为', extId, ext.version)
-      this.$ev.emit(this.EVENTS.CREATED, ext)
-      ext.extInfo = { shouldUpdate: false, hasUpdate: false }
-      return ext
+      const model = await this.packages.importModel(extId)
+      appLogger.info('加载扩展版本号为', extId, model.version)
+      return model
     } catch (error) {
       appLogger.error('load ext', extId, error)
       throw new Error(`load ext '${extId}' error. ${error}`, { cause: error })
     }
   }
 
-  /** An instance's id changes when it meets its machine. */
-  ext(instanceId: string): DeviceExt | undefined {
-    for (const ext of this.exts) if (ext.instanceId === instanceId) return ext
+  /** One that has not been met yet. */
+  async create(extId: string, host: Host): Promise<Machine> {
+    const machine = createMachine(await this.loadModel(extId), host)
+    this.machines.add(machine)
+    return machine
+  }
+
+  /** A machine's id changes when it is met. */
+  find(instanceId: string): Machine | undefined {
+    for (const machine of this.machines) if (instanceIdOf(machine) === instanceId) return machine
     return undefined
   }
 
-  unloadExt(instanceId: string): void {
-    const ext = this.ext(instanceId)
-    if (!ext) return
-    this.exts.delete(ext)
-    ext.dispose()
+  remove(machine: Machine): void {
+    this.machines.delete(machine)
   }
 }

@@ -8,13 +8,13 @@ const host = vi.hoisted(() => ({
   fileHelper: { readJSON: async () => host.manifest },
 }))
 vi.mock('@/app/services/de-api', () => ({ DeApi: host }))
-vi.mock('@/extension-framework', () => ({ FRAMEWORK_API: '1.3' }))
+vi.mock('@/extension-framework', () => ({ FRAMEWORK_API: '2.3' }))
 
 test.each([
-  [{ extId: 'TK2', frameworkApi: '2.0' }, `made for framework 2.0, this is ${FRAMEWORK_API}`],
-  [{ extId: 'TK1', frameworkApi: '1.0' }, 'holds TK1'],
+  [{ extId: 'TK2', frameworkApi: '1.0' }, `made for framework 1.0, this is ${FRAMEWORK_API}`],
+  [{ extId: 'TK1', frameworkApi: '2.0' }, 'holds TK1'],
 ])('the package %j is refused before its code runs', async (manifest, reason) => {
   host.manifest = manifest
-  await expect(new ExtPackages().importExt('TK2')).rejects.toThrow(reason)
+  await expect(new ExtPackages().importModel('TK2')).rejects.toThrow(reason)
   expect(host.app.url2InterceptorUrl).not.toHaveBeenCalled()
 })

@@ -1,10 +1,8 @@
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
 import { replaceAll } from '@/app/updates/replace-folders'
-import { FRAMEWORK_API, type DeviceExt, type HostContexts } from '@/extension-framework'
+import { FRAMEWORK_API, type Model } from '@/extension-framework'
 import type { DeviceConfigCard, ExtensionEntry } from './types'
-
-export type ExtClass = new (contexts: HostContexts, platform: string) => DeviceExt
 
 interface Manifest {
   extId: string
@@ -43,12 +41,12 @@ export class ExtPackages {
     return manifest
   }
 
-  async importExt(extId: string): Promise<ExtClass> {
+  async importModel(extId: string): Promise<Model> {
     const folder = this.folderOf(extId)
     await this.checkFolder(folder, extId)
-    const { Ext } = await this.importFile(`${folder}/index.js`)
+    const { model } = await this.importFile(`${folder}/index.js`)
     await this.linkStyles(extId, `${folder}/index.css`)
-    return Ext
+    return model
   }
 
   /** Puts a package in the place of the installed one, whole or not at all. */

@@ -4,17 +4,10 @@ import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
 import { ResourceUpdater } from '@/app/updates/resource-updater'
 import { UpdaterManager } from '@/app/updates/updater-manager'
-import type { DeviceExt } from '@/extension-framework'
+import type { Machine } from '@/extension-framework'
 import type { ExtManager } from './ext-manager'
 import type { ExtPackages } from './ext-packages'
 import type { ExtUpdateWay } from './types'
-
-interface UpdateQuestion {
-  instanceId: string
-  /** Version of the application. */
-  platformVersion?: string
-  platform?: string
-}
 
 /** "TK2-V1.2.0.ext", perhaps with more behind the version. */
 const PACKAGE_NAME = /^([^-]+)(?:-.*)?-V[^-]+(?:-.*)?\.ext$/
@@ -22,43 +15,34 @@ const PACKAGE_NAME = /^([^-]+)(?:-.*)?-V[^-]+(?:-.*)?\.ext$/
 /** Brings newer packages: those of the content service, and files that the user opens. */
 export class ExtUpdates {
   private readonly updaters = new UpdaterManager()
+  /** Models whose newer package waits for the next start. */
+  readonly updated = new Set<string>()
 
   constructor(
     private readonly manager: ExtManager,
     private readonly packages: ExtPackages,
   ) {}
 
-  async checkShouldUpdate({
-    instanceId,
-    platformVersion = DeApi.version,
-    platform = 'mobile',
-  }: UpdateQuestion): Promise<boolean> {
-    const ext = this.manager.ext(instanceId)
-    if (!ext) {
-      appLogger.warn('检测设备扩展更新时，传入扩展ID不合法', instanceId)
-      return false
-    }
-    const { extContentId } = ext.config
+  async checkShouldUpdate({ model }: Machine, platform = 'mobile'): Promise<boolean> {
+    const { extContentId } = model
     if (!extContentId) return false
     if (!this.updaters.getUpdater(extContentId)) {
       const dest = `${this.packages.root}/${DeApi.version}`
       this.updaters.addUpdater(new ResourceUpdater({ resId: extContentId, dest }))
     }
     const filter: VersionFilter[] = [
-      { key: `${platform}Version`, op: '<=', values: [platformVersion] },
+      { key: `${platform}Version`, op: '<=', values: [DeApi.version] },
       { key: 'platform', op: 'include', values: [platform] },
     ]
-    const shouldUpdate = await this.updaters.checkShouldUpdate(extContentId, ext.version, filter)
-    ext.extInfo = { shouldUpdate }
-    return shouldUpdate
+    return this.updaters.checkShouldUpdate(extContentId, model.version, filter)
   }
 
   /** Fetches a package and lays it ready for the next start. The running one stays. */
-  async updateExt(instanceId: string, way: ExtUpdateWay): Promise<DeviceExt> {
-    const ext = this.manager.ext(instanceId)
-    const updater = this.updaters.getUpdater(ext?.config.extContentId ?? '')
-    if (!ext || !updater) throw new Error(`no update is known for ${instanceId}`)
-    appLogger.info('extension update', instanceId, way)
+  async updateExt({ model }: Machine, way: ExtUpdateWay): Promise<void> {
+    const { id, extContentId = '' } = model
+    const updater = this.updaters.getUpdater(extContentId)
+    if (!updater) throw new Error(`no update is known for ${id}`)
+    appLogger.info('extension update', id, way)
     const files = DeApi.fileHelper
     const archive = await this.updaters.download(updater.checkOption.resId, { useTimestamp: true })
     if (!archive) throw new Error('nothing was downloaded')
@@ -68,14 +52,13 @@ export class ExtUpdates {
       const expected = updater.checkResult?.md5List[0]
       if (digest !== expected) throw new Error(`检测到服务器返回的MD5${expected}与计算得出的MD5${digest}不一致`)
       folder = await files.unzipFile(archive)
-      await this.packages.checkFolder(folder, ext.id)
-      await this.stage(folder, ext.id)
+      await this.packages.checkFolder(folder, id)
+      await this.stage(folder, id)
     } finally {
       this.remove(archive)
       if (folder) this.remove(folder)
     }
-    ext.extInfo = { hasUpdate: true }
-    return ext
+    this.updated.add(id)
   }
 
   /** The model whose package the file holds by its name; the name becomes a path, so only known ones pass. */

@@ -1,5 +1,6 @@
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import type { MachineInfo } from '@/extension-framework'
 import { moveLegacyDevices } from './discovery/legacy-used-devices'
 
 let hasRun = false
@@ -17,9 +18,9 @@ export async function loadLastDevice(connects = false, force = false): Promise<v
     await deviceManager.updateUsedDevices()
     const [last] = deviceManager.switchDevice
     if (!last) return
-    const { updateTime: _time, connected: _connected, isInProcessing: _working, ...record } = last
-    const ext = await deviceManager.loadExt(last.instanceId, record)
-    await deviceManager.updateCurrentInstanceId(ext, undefined, undefined, true, false)
+    const { name, snCode, version, power, connectIdentity, type } = last
+    const known = { name, snCode, version, power, connectIdentity, type } as Partial<MachineInfo>
+    await deviceManager.choose(await deviceManager.load(last.instanceId, known))
     if (connects) await connectLastDevice()
   } catch (error) {
     appLogger.error('last machine not restored', error)
@@ -31,6 +32,6 @@ export async function loadLastDevice(connects = false, force = false): Promise<v
 export const waitingFirstLoadLastDevice = (): Promise<void> => firstRun
 
 export async function connectLastDevice(): Promise<void> {
-  const { ext } = services.deviceManager
-  if (ext && !ext.connected) await services.deviceManager.tryToConnectExt(ext, 'connectLastDevice')
+  const { machine } = services.deviceManager
+  if (machine && !machine.driver) await services.deviceManager.reconnectAgain(machine, 'connectLastDevice')
 }

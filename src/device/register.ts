@@ -5,16 +5,15 @@ import { fileHelper } from '@/app/files/file-helper'
 import { registerService, services } from '@/app/services'
 import { DE } from '@/app/services/de'
 import { DeApi } from '@/app/services/de-api'
-import { createAppContext } from './app-context'
-import { bindExtHostEvents } from './bind-ext-host-events'
-import { createDeviceContext } from './device-context'
+import * as jobs from '@/extension-framework'
+import type { Host } from '@/extension-framework'
 import { DeviceManager } from './device-manager'
 import { DeviceService } from './discovery/device-service'
 import { UsedDeviceFile } from './discovery/used-devices'
-import { useExtCenterStore } from './ext-center-store'
 import { ExtManager } from './ext-manager'
 import { ExtPackages } from './ext-packages'
 import { ExtUpdates } from './ext-updates'
+import { createHost } from './host'
 
 export const appType = hostGlobals.BUILD_PAD ? AppType.Pad : AppType.App
 
@@ -26,11 +25,7 @@ export function registerDeviceServices(router: Router): void {
   const packages = new ExtPackages()
   const connectFile = new UsedDeviceFile(fileHelper)
 
-  registerService('extManager', () => {
-    const manager = new ExtManager(packages)
-    manager.$ev.on(manager.EVENTS.CREATED, bindExtHostEvents)
-    return manager
-  })
+  registerService('extManager', () => new ExtManager(packages))
   registerService('extUpdates', () => new ExtUpdates(services.extManager, packages))
   registerService(
     'deviceService',
@@ -38,14 +33,12 @@ export function registerDeviceServices(router: Router): void {
   )
   registerService('deviceManager', () => {
     const { deviceService, extManager, localization, modal } = services
+    let host: Promise<Host> | undefined
     const manager = new DeviceManager({
       extManager,
       deviceService,
       isSingleDevice: appType === AppType.App,
-      createContexts: async () => ({
-        appContext: createAppContext(await DeApi.getAppVersion(), router),
-        deviceContext: createDeviceContext(),
-      }),
+      host: () => (host ??= DeApi.getAppVersion().then((version) => createHost(version, router))),
       addMessages: (texts) => void localization.updateExtLocalFile(texts),
       confirmSwitch: () =>
         modal.showConfirmDialog({
@@ -60,7 +53,7 @@ export function registerDeviceServices(router: Router): void {
     return manager
   })
 
-  Object.assign(DE, { connectFile, useExtCenterStore })
+  Object.assign(DE, { connectFile, jobs })
   for (const name of ['deviceService', 'deviceManager', 'extManager'] as const)
     Object.defineProperty(DE, name, { get: () => services[name], enumerable: true, configurable: true })
 }

@@ -1,4 +1,4 @@
-import type { DeviceInfoRecord } from '@/extension-framework'
+import type { MachineInfo } from '@/extension-framework'
 
 /** A machine model, as the table beside the extension packages names it. */
 export interface ExtensionEntry {
@@ -40,7 +40,7 @@ export interface UsedDeviceRecord {
   instanceId: string
   extId?: string
   snCode?: string
-  power?: number | number[]
+  power?: MachineInfo['power']
   name?: string
   version?: string
   connectIdentity?: string
@@ -53,14 +53,14 @@ export interface UsedDeviceRecord {
 
 export type UsedDevices = Record<string, UsedDeviceRecord>
 
-/** All that is known of one loaded extension's machine. */
-export interface DeviceState extends DeviceInfoRecord {
+/** What screens tell of a machine. */
+export interface DeviceState extends Partial<MachineInfo> {
   extId?: string
   instanceId?: string
-  /** False ends every attempt to connect again. */
-  shouldTryConnect?: boolean
+  cover?: string
   guideUrl?: string
-  hasUploadGcode?: boolean
+  connected?: boolean
+  isInProcessing?: boolean
 }
 
 export const EXT_UPDATE_WAY = { DRAG_DROP: 'DRAG_DROP', AUTO: 'AUTO', MANUAL: 'MANUAL' } as const

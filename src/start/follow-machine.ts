@@ -1,10 +1,9 @@
 import { watch } from 'vue'
-import type { Router } from 'vue-router'
 import { appLogger } from '@/app/log/app-logger'
-import { findService } from '@/app/services'
+import { findService, services } from '@/app/services'
 
 /** What a change of the machine, or of the machine that a project is made for, brings with it elsewhere. */
-export function followMachine(router: Router): void {
+export function followMachine(): void {
   const projects = findService('projectStore')
   const machine = findService('deviceManager')
 
@@ -18,20 +17,32 @@ export function followMachine(router: Router): void {
     )
 
   if (!machine) return
-  watch([machine.extChange, () => machine.currentInstanceId], () => {
+  watch([() => machine.machine, () => machine.currentInstanceId], () => {
     projects?.updateCurrentTempLmrDeviceInfo().catch((error) => appLogger.warn('the machine of the project', error))
   })
+  // Another head or way of positioning has another work area, and burns in other ways.
   watch(
-    () => !!machine.deviceInfo.calibModalVisible,
-    (isWanted) => isWanted && void router.push('/laser-calibration'),
+    () => {
+      const { model, info } = machine.machine ?? {}
+      const { deviceValues: form } = services.dataSourceStore
+      return info && form.mode && model!.area(info, { mode: form.mode, form })
+    },
+    () => {
+      services.dataSourceStore.updateProcessingArea()
+      services.dataSourceStore.tellPage()
+    },
   )
   watch(
-    () => !!machine.deviceInfo.resetInterrupt,
+    () => machine.machine?.info.power,
+    () => machine.dataSource?.checkProcessingType(),
+  )
+  watch(
+    () => !!machine.machine?.info.lostHome,
     (isInterrupted) => isInterrupted && findService('modal')?.showResetHomeModal?.(),
   )
   let lastModel = ''
   watch(
-    [machine.extChange, () => machine.currentInstanceId],
+    () => machine.extId,
     async () => {
       const { extId } = machine
       if (!extId || extId === lastModel) return

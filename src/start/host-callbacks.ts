@@ -3,6 +3,7 @@ import { LMRActivityStateListener } from '@/app/activity'
 import { hostGlobals } from '@/app/bridge/platform'
 import { appLogger } from '@/app/log/app-logger'
 import { findService, services } from '@/app/services'
+import { isWorking } from '@/extension-framework/machine/machine'
 import { DeApi } from '@/app/services/de-api'
 
 const attempt = (name: string, task: () => unknown) =>
@@ -17,7 +18,7 @@ export function installHostCallbacks(): void {
     onPause() {
       attempt('save the project', () => findService('projectStore')?.saveCurrentTempLmrIfEnable())
       LMRActivityStateListener.onPause()
-      DeApi.openNative.needBackgroundTask(!!findService('processStore')?.isAnyProcessStarted)
+      DeApi.openNative.needBackgroundTask(!!findService('deviceManager')?.machines.some(isWorking))
     },
     onDidActive() {
       refreshUser()

@@ -9,16 +9,13 @@ import { DE } from '@/app/services/de'
 import { DeApi } from '@/app/services/de-api'
 import { SettingManager } from '@/app/settings/setting-manager'
 import { AppHotFixManager } from '@/app/updates/app-hot-fix-manager'
-import { FirmwareUpdateChecker } from '@/app/updates/firmware-update-checker'
 import { GlobalCanvasConfig } from '@/canvas/scene/config'
-import { useExtCenterStore } from '@/device/ext-center-store'
 import { registerDeviceServices } from '@/device/register'
 import { DataSourceManage } from '@/processing/data-source/holder'
 import { ProjectDataStore } from '@/processing/data-source/project-data'
 import { useDataSource } from '@/processing/data-source/use-data-source'
 import { MaterialManager } from '@/processing/materials/material-manager'
 import { appDialogs } from '@/pages/dialogs/app-dialogs'
-import { ProcessStore } from '@/processing/tasks/process-store'
 import { TaskListManager } from '@/processing/tasks/task-list-manager'
 import { TaskManager } from '@/processing/tasks/task-manager'
 import { dCanvasManager } from '@/project/canvas-manager/canvas-manager'
@@ -62,7 +59,7 @@ export function registerServices(): void {
         getAppVersion: DeApi.getAppVersion,
         isPhone: () => !isPad(),
         notify: (key) => void showToast(translate(key)),
-        getSerialNumber: () => services.deviceManager.currentData?.snCode,
+        getSerialNumber: () => services.deviceManager.deviceInfo.snCode,
         cancelCloudTransfers: () => findService('cloudTransfers')?.cancelAll(),
         clearCustomMaterials: () => findService('materialStore')?.deleteCustomMaterial(),
       }),
@@ -79,7 +76,6 @@ export function registerServices(): void {
   registerService('messages', () => new GlobalMessageManager(services.modal))
   registerDeviceServices(router)
   registerService('fonts', createFonts)
-  registerService('extCenter', useExtCenterStore)
   registerService('canvasStore', () => dCanvasManager)
   registerService('projectStore', () => tempProjects)
   registerService('cloudTransfers', () => new CloudTransfers())
@@ -89,12 +85,9 @@ export function registerServices(): void {
   registerService('materialStore', () => new MaterialManager())
   registerService('taskManager', () => new TaskManager(fileHelper, () => DeApi.appDataPath))
   registerService('taskListManager', () => new TaskListManager(services.taskManager))
-  registerService('processStore', () => new ProcessStore(services.taskListManager))
-  registerService('firmwareUpdates', () => new FirmwareUpdateChecker())
   // Extensions take the application's instances from here.
   Object.assign(globalThis, { dCanvasManager })
   Object.defineProperty(DE, 'projectStore', { get: () => services.projectStore, enumerable: true })
-  DE.useFirmwareUpdateStore = () => services.firmwareUpdates
   Object.defineProperty(DE, 'appFontManager', { get: () => services.fonts, enumerable: true })
   for (const name of ['localization', 'settingManager', 'userCenterManager', 'appHotFixManager'] as const)
     Object.defineProperty(DE, name, { get: () => services[name], enumerable: true })

@@ -1,104 +1,108 @@
 import { ref, shallowRef } from 'vue'
-import { DeviceExt } from '@/extension-framework'
+import {
+  createMachine,
+  instanceIdOf,
+  MACHINE_INFO,
+  type Driver,
+  type Job,
+  type Link,
+  type Machine,
+  type Model,
+  type Status,
+} from '@/extension-framework'
+import { createTestHost } from '@/extension-framework/machine/test-host'
 import { drawMachine } from '@/exts/tk/pictures'
-
-type Start = (run: () => unknown) => Promise<unknown>
-
-/** A machine that exists in the page only. It does what it is told at once, and works when someone says so. */
-class Machine extends DeviceExt {
-  /** Ends the sending; until then the file travels. */
-  finishSending: () => void = () => undefined
-  deviceCmdParsing() {}
-
-  async uploadGCode(start: Start, _refuse: unknown, { onProgress }: { onProgress(fraction: number): void }) {
-    await start(async () => {
-      onProgress(0.42)
-      await new Promise<void>((done) => (this.finishSending = done))
-      onProgress(1)
-    })
-  }
-  cancelUploadGCode = async () => this.finishSending()
-  async cancelProcessing(start: Start) {
-    await start(() => this.report('CANCEL_PROCESS'))
-  }
-  async pauseProcessing(start: Start) {
-    await start(() => this.report('PAUSE_PROCESS'))
-  }
-  restartProcessing = async (tell: () => void) => tell()
-  startWalkBorder = async () => {
-    this.emit('UPDATE_WALK_BORDER_TIP_MODAL_VISIBLE', true)
-    this.report('FRAME_WORKING')
-  }
-  override stopWalkBorder = async () => {
-    this.emit('UPDATE_WALK_BORDER_TIP_MODAL_VISIBLE', false)
-    this.report('IDLE')
-  }
-  override estimatedTime = async () => 754
-
-  report(currentStatus: string) {
-    this.deviceInfo = { currentStatus }
-  }
-}
-
-const paths = (id = '') => ({ id, gcodePath: '/task/gcode', gcode: '/task/gcode', borderPath: '/task/border' })
 
 /** What the page asked of the application around it. */
 export const asked = shallowRef<string[]>([])
 const ask = (what: string) => void (asked.value = [...asked.value, what])
 
-export function createMachine(id: string, query: Record<string, string>) {
-  const route = ref({ path: '/process', name: 'process', query })
-  const models = new Map<unknown, object>()
-  const noop = () => undefined
-  const appContext = {
-    utils: {
-      taskManager: { tempTask: paths(), getTask: () => paths(), createTask: () => paths('1'), checkTaskExist: noop },
-      taskListManager: { updateProcessInfo: noop, getTaskById: noop, getValueByTaskId: noop },
-    },
-    router: { currentRoute: route, back: () => ask('back'), replace: noop },
-    useViewModel<T extends object>(type: new () => T): T {
-      if (!models.has(type)) models.set(type, new type())
-      return models.get(type) as T
-    },
-    info: {},
-    formatMsg: (key: string) => key,
-    getDomain: () => ({ client: { getUrl: (path: string) => path } }),
-    unSupportMode: () => false,
-    showPreviewPathDialog: noop,
-    showMessage: ({ key }: { key: string }) => ask(key),
-    sensorsTrack: (name: string, data: object) => ask(`${name} ${JSON.stringify(data)}`),
-  }
-  const fileHelper = {
-    exists: async () => true,
-    getFileSize: async () => 1,
-    copy: noop,
-    readGcode: async () => 'G1',
-    deleteDictory: async () => '',
-  }
-  const logger = { debug: noop, log: noop, info: noop, warn: noop, error: console.warn }
+const nothing = async () => undefined
+const frame = { name: 'border.txt', elements: [] }
+
+/** Without a host: its programs are there already. */
+function modelOf(id: string, connect: Model['connect']): Model {
   const look = { label: id, accent: '#3d7bff' }
-  const machine = new Machine(
-    {
-      id,
-      name: id,
-      protocols: {},
-      process: {},
-      processingArea: { base: { width: 400, height: 400 }, data: [] },
+  const area = { width: 400, height: 400 }
+  return {
+    ...{ id, version: '1', info: MACHINE_INFO, modes: [], types: [], forms: {}, elements: {}, bed: area },
+    traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'none', wifiSetup: 'text' },
+    pictures: {
       cover: drawMachine(look),
-      readyImg: drawMachine({ ...look, scene: 'button' }),
-      walkBorderReadyImg: drawMachine({ ...look, scene: 'ready' }),
+      ready: drawMachine({ ...look, scene: 'button' }),
+      framing: drawMachine({ ...look, scene: 'ready' }),
     },
-    { appContext, deviceContext: { logger, fileHelper, deviceService: {}, openNative: {} } } as never,
-  )
-  machine.pageViewConfig.isPreviewWalkBorderButtonShow = true
-  machine.processing.state.isShowCountTime = false
-  machine.processing.calculateGCode = async () =>
-    query.nothing ? undefined : { code: '/task/gcode', preViewPath: '', processingMode: 'LASER_PLANE' }
-  machine.processing.checkProcess = async () => ({ checkStatus: true, msg: '' })
-  machine.processing.walkBorder = machine.startWalkBorder
-  machine.dataParser = {}
-  machine.dataSource = { mode: 'LASER_PLANE', currentDeviceData: { mode: 'LASER_PLANE', data: {} } }
-  machine.connected = true
-  machine.deviceInfo = { snCode: '1', connected: true, currentStatus: 'IDLE' }
-  return machine
+    checks: { burn: [], frame: [], export: [], send: [], resume: [], change: [] },
+    job: {
+      params: () => ({}),
+      around: () => ({ head: '', tail: '' }),
+      element: (element) => element,
+      program: async (_machine, _job, program) => program,
+      frame: async () => frame,
+    },
+    area: () => area,
+    identify: async () => ({}),
+    connect,
+  }
+}
+
+/** A machine that exists in the page only. It does what it is told at once, and works when someone says so. */
+export async function startMachine(id: string, query: Record<string, string>) {
+  let finishSending = () => {}
+  let link = new AbortController()
+  let found = 'IDLE'
+  const driverOf = (machine: Machine): Driver => {
+    const report = (status: string) => machine.update({ status: status as Status })
+    return {
+      read: report,
+      readState: async () => report(found),
+      async send(_job, _run, { signal, onProgress }) {
+        onProgress(0.42)
+        await new Promise<void>((done) => {
+          finishSending = done
+          signal.addEventListener('abort', () => done())
+        })
+        onProgress(1)
+      },
+      async stop() {
+        report(machine.info.hasFrameTip ? 'IDLE' : 'CANCEL_PROCESS')
+        machine.update({ hasFrameTip: false })
+      },
+      pause: async () => report('PAUSE_PROCESS'),
+      async frame() {
+        machine.update({ hasFrameTip: true })
+        report('FRAME_WORKING')
+      },
+    }
+  }
+  const { host } = createTestHost({
+    files: { emptyAppDirSync: nothing, copy: nothing, write: nothing, exists: nothing },
+    kit: { estimatedTime: async () => ({ code: 0, time: 754 }) },
+    router: { currentRoute: ref({ path: '/process', name: 'process', query }), back: () => ask('back') },
+    tell: ask,
+    track: (name: string, data: object) => ask(`${name} ${JSON.stringify(data)}`),
+  })
+  const machine = createMachine(modelOf(id, driverOf), host)
+  /** It is found in some state. */
+  const connect = (status = 'IDLE') => {
+    found = status
+    link = new AbortController()
+    return machine.connect({ closed: link.signal, onLine() {} } as Partial<Link> as Link, { snCode: '1' })
+  }
+  await connect()
+  const job: Job = {
+    ...{ purpose: 'burn', mode: 'LASER_PLANE', form: {}, folder: 'task/', elements: [] },
+    box: { left: 0, top: 0, right: 10, bottom: 10, x: 0, y: 0, width: 10, height: 10 },
+    area: machine.model.bed,
+    runs: [{ programs: [{ name: 'gcode.txt', elements: [] }] }],
+  }
+  return {
+    machine,
+    job,
+    id: instanceIdOf(machine),
+    connect,
+    report: (status: string) => machine.driver!.read(status),
+    finishSending: () => finishSending(),
+    lose: () => link.abort(),
+  }
 }

@@ -1,8 +1,8 @@
-import { computed, createApp, h, reactive } from 'vue'
+import { createApp, h } from 'vue'
 import { installKit } from '@/kit'
 import { loadAppMessages, loadL10nMessages, mergeMessages } from '@/l10n/message-tables'
-import { JobPage, type PhoneProcessPageConfig, type ProcessPageConfig } from '@/extension-framework'
-import { asked, createMachine } from './machine'
+import { followJob, JobPage, showJob } from '@/extension-framework'
+import { asked, startMachine } from './machine'
 
 // Shows the job pages for a machine that the address names, in its language, without host and application.
 const { language = 'en-US', model = 'TK2', ...query } = Object.fromEntries(new URLSearchParams(location.search))
@@ -12,29 +12,18 @@ const translate = (key: string, values: Record<string, unknown> = {}) => {
   return typeof text === 'string' ? text.replace(/\{(\w+)\}/g, (_, name) => String(values[name] ?? '')) : key
 }
 
-const machine = createMachine(model, query)
-const facts = reactive({ connected: true, isDeviceErrorVisible: false })
+const player = await startMachine(model, query)
+const { machine, job } = player
+if (!query.nothing) showJob(machine, job)
+if (query.older) {
+  player.report('BEFORE_START')
+  followJob(machine, { ...job, id: 'older' })
+}
 const noop = () => undefined
-const deviceInfo = computed(() => (machine.processing.device.currentStatus, machine.deviceInfo))
 const config = {
-  ext: machine,
-  currentInstanceId: machine.instanceId,
-  deviceInfo,
-  currentData: deviceInfo,
-  connected: computed(() => facts.connected),
-  isDeviceErrorVisible: computed(() => facts.isDeviceErrorVisible),
-  isDeviceInDrain: computed(() => machine.processing.device.currentStatus === 'drain'),
-  hasLaserElement: true,
-  isFinishLeanFourDevice: false,
-  requestNetPermission: async () => true,
-  unSupportMode: () => false,
-  TogglePlayEvent: noop,
-  togglePlayEvent: noop,
-  PrepareReRenderEvent: noop,
-  fifToCenterEvent: noop,
-  fitToCenterEvent: noop,
-  updateSpeedEvent: noop,
-} as unknown as PhoneProcessPageConfig & ProcessPageConfig
+  ...{ isProjectLoading: false, isPreviewBuilt: true, isPlaying: false, isTrainingOffered: false },
+  ...{ togglePlay: noop, fitPreview: noop, openTraining: noop, requestNetPermission: async () => true },
+}
 
 const canvas = () =>
   h('svg', { viewBox: '0 0 200 200', style: 'width:100%;height:100%;padding:12%', fill: 'none', stroke: '#46d662' }, [
@@ -47,9 +36,7 @@ const controls = () =>
     '▶  ———●———  1x',
   )
 
-const app = createApp(() =>
-  h(JobPage, { ext: machine, pageConfig: config }, { 'content-canvas': canvas, 'preview-content': controls }),
-)
+const app = createApp(() => h(JobPage, { machine, config }, { canvas, preview: controls }))
 installKit(app, { translate, language: () => language })
 app.mount('#app')
-Object.assign(window, { machine, facts, asked })
+Object.assign(window, { player, asked })

@@ -19,7 +19,7 @@ const host = vi.hoisted(() => {
 vi.mock('../services/de-api', () => ({ DeApi: host }))
 
 const device = { connected: true, ip: '192.168.40.1' }
-registerService('deviceManager', () => ({ currentData: device }) as any)
+registerService('deviceManager', () => ({ deviceInfo: device }) as any)
 
 const client = { track: vi.fn(), registerPage: vi.fn(), bind: vi.fn() }
 beforeEach(() => {

@@ -9,7 +9,7 @@ const HOTSPOT_DEVICE_IP = '192.168.40.1'
 const REPLAY_DELAY = 200
 
 function isOnHotspot() {
-  const device = hasService('deviceManager') ? services.deviceManager.currentData : undefined
+  const device = hasService('deviceManager') ? services.deviceManager.deviceInfo : undefined
   return !!device?.connected && device.ip === HOTSPOT_DEVICE_IP
 }
 

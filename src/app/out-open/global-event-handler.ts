@@ -39,7 +39,7 @@ export class GlobalEventHandler {
   outOpenFileStart(extension: string, again: () => void): boolean {
     const { projectStore, canvasStore, deviceManager, taskListManager, modal } = services
     if (projectStore.isLoadingProject()) return false
-    if (!deviceManager.ext && extension !== 'lmr') {
+    if (!deviceManager.machine && extension !== 'lmr') {
       modal.showSelectDeviceDialog?.(again)
       return false
     }
@@ -49,7 +49,7 @@ export class GlobalEventHandler {
       projectStore.isShowPopToast() ||
       this.isShowSavePopTips
     const isMachineBusy =
-      deviceManager.isFraming || deviceManager.walkBorderTipModalVisible.value || taskListManager.flags.isMinimized
+      deviceManager.isFraming || !!deviceManager.machine?.info.hasFrameTip || taskListManager.flags.isMinimized
     if (isWrongPlace || isMachineBusy) {
       const reason = isWrongPlace ? 'not_support_open_file' : 'processing_open_file_error'
       modal.showToast({ icon: 'warning', msg: `mobile.projects.${reason}` })

@@ -7,7 +7,7 @@ import { DeApi } from '../services/de-api'
 import { GlobalEventHandler } from './global-event-handler'
 import { OutOpenManager } from './out-open-manager'
 
-const machine = { ext: undefined as object | undefined, isFraming: false, walkBorderTipModalVisible: { value: false } }
+const machines = { machine: undefined as object | undefined, isFraming: false }
 const modal = {
   showToast: vi.fn(() => ({ close: vi.fn() })),
   showTipModal: vi.fn(),
@@ -29,7 +29,7 @@ const parts: [ServiceName, () => unknown][] = [
   ['modal', () => modal],
   ['projectStore', () => projects],
   ['cloudTransfers', () => ({ cancelOpening: vi.fn() })],
-  ['deviceManager', () => machine],
+  ['deviceManager', () => machines],
   ['canvasStore', () => ({ disabledImportToCanvas: () => false })],
   ['taskListManager', () => ({ flags: { isMinimized: false } })],
   ['materialStore', () => materials],
@@ -59,14 +59,14 @@ beforeEach(() => {
   vi.clearAllMocks()
   localStorage.clear()
   giveConsent()
-  Object.assign(machine, { ext: {}, isFraming: false })
+  Object.assign(machines, { machine: { info: {} }, isFraming: false })
   copy.mockImplementation(async (path) => `/temp${path}`)
   for (const [name, create] of parts) registerService(name, create as never)
 })
 
 test.each([
-  ['a project needs no machine', '/a/plan.lmr', { machine: { ext: undefined }, opens: true }],
-  ['a picture needs one', '/a/photo.png', { machine: { ext: undefined }, asksForMachine: true }],
+  ['a project needs no machine', '/a/plan.lmr', { machine: { machine: undefined }, opens: true }],
+  ['a picture needs one', '/a/photo.png', { machine: { machine: undefined }, asksForMachine: true }],
   ['capitals do not matter', '/a/plan.DXF', { opens: true }],
   ['a job is not disturbed', '/a/plan.lmr', { page: '/process', toast: 'mobile.projects.not_support_open_file' }],
   [
@@ -78,7 +78,7 @@ test.each([
   ['other files are refused', '/a/notes.txt', { toast: 'mobile.projects.not_support_import_file' }],
   ['nothing comes before the consent', '/a/plan.lmr', { hasConsent: false }],
 ])('%s', async (_, path, about: Record<string, any>) => {
-  Object.assign(machine, about.machine)
+  Object.assign(machines, about.machine)
   if (about.hasConsent === false) localStorage.clear()
   const { router, outside } = await start(about.page)
   await outside.receiveFile(path)
@@ -94,10 +94,10 @@ test.each([
 })
 
 test('a picture that had to wait for a machine is opened with it', async () => {
-  machine.ext = undefined
+  machines.machine = undefined
   const { router, outside } = await start()
   modal.showSelectDeviceDialog.mockImplementationOnce((onChosen: () => void) => {
-    machine.ext = {}
+    machines.machine = { info: {} }
     onChosen()
   })
   await outside.receiveFile('/a/photo.png')

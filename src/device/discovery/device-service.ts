@@ -1,7 +1,6 @@
 import { shallowRef } from 'vue'
 import { CONNECT_TYPE, type ConnectType } from '@/common/enums'
-import { NLSeries, HWSeries, VRSeries } from '@/common/models'
-import type { ProtocolEntry } from '@/common/protocol'
+import { HWSeries, NLSeries, VRSeries } from '@/common/models'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
 import type { SerialPortInfo } from '@/app/services/serial'
@@ -142,16 +141,11 @@ export class DeviceService {
   // Connecting
 
   /** Opens a new link to the address, in place of the one that there was. */
-  async getById(
-    ip: string,
-    protocols: readonly ProtocolEntry[] = [],
-    useSocket = true,
-  ): Promise<MachineLink | undefined> {
+  async getById(ip: string, useSocket = true): Promise<MachineLink | undefined> {
     this.links.get(ip)?.destroyWorker(true)
     await this.ipDirectly(ip)
     const link = this.links.get(ip)
     if (!(link instanceof NetServer)) return undefined
-    link.apis = link.apiParserNext(protocols)
     if (!link.isOpen) {
       // Only a socket carries a heartbeat; without one the ping is all that tells of the machine.
       const isHeartbeat = useSocket && HEARTBEAT_MODELS.includes(link.productData?.product ?? '')
@@ -161,18 +155,10 @@ export class DeviceService {
     return link
   }
 
-  /** Machines that take a job may be silent for a while. */
-  ignorePing = (isIgnored: boolean, ip: string): void => {
-    const link = this.links.get(ip)
-    DeApi.ping.isIgnorePingResult(isIgnored || (link instanceof NetServer && link.isHeartbeat), ip)
-  }
-
-  async getByPort(path: string, protocols: readonly ProtocolEntry[] = []): Promise<MachineLink | undefined> {
+  async getByPort(path: string): Promise<MachineLink | undefined> {
     // One that was just found is open already.
     if (!this.links.get(path)?.isOpen) await this.serialDirectly(path)
-    const link = this.links.get(path)
-    if (link instanceof SerialDevice) link.apis = link.apiParser(protocols)
-    return link
+    return this.links.get(path)
   }
 
   closeConnect = (identity: string): void => {

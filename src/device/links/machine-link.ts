@@ -1,4 +1,6 @@
-import type { DeviceLink } from '@/extension-framework'
+import type { CallTable, Link } from '@/extension-framework'
+import type { ProtocolEntry } from '@/common/protocol'
+import { orAborted, withTimeout } from '@/common/timing'
 import type { DiscoveredDevice } from '../types'
 
 export const DEVICE_LINK_EVENT = {
@@ -8,15 +10,96 @@ export const DEVICE_LINK_EVENT = {
   RECEIVE: 'RECEIVE',
 } as const
 
-/** A link over the network or a cable. */
-export interface MachineLink extends DeviceLink {
-  connectIdentity: string
+export type MachineApis = Record<string, (options?: any) => Promise<any>>
+
+/** A line to a machine, over the network or a cable. */
+export interface MachineLink extends Pick<Link, 'kind' | 'flash'> {
+  readonly connectIdentity: string
   readonly isOpen: boolean
   productData?: DiscoveredDevice
+  /** One function for each row. */
+  apisOf(table: readonly ProtocolEntry[]): MachineApis
+  upload: Link['upload']
   setMsgCallback(callback: (message: string) => void): void
   /** Called once, when the link ends. */
   setDisconnectCallback(callback: () => void): void
   close(): void
-  /** Ends the link without a word to its extension; silenced, it passes on nothing more either. */
+  /** Ends the link without a word to its machine; silenced, it passes on nothing more either. */
   destroyWorker(silence?: boolean): void
+}
+
+/** A link as a machine uses it. Whoever replaces the line below it ends the connection himself. */
+export interface Connection extends Link {
+  readonly line: MachineLink
+  end(): void
+}
+
+const ANSWER_LIMIT = 30_000
+
+function entriesOf(table: CallTable): ProtocolEntry[] {
+  return Object.entries(table).map(([name, { method: type, list, read, write, line, timeout, ...row }]) => ({
+    ...row,
+    name,
+    ...(type && { type }),
+    ...(timeout !== undefined && { timeout }),
+    ...(list && { list: list.map((part) => ({ ...part })) as ProtocolEntry['list'] }),
+    ...(write && { transformRequest: write }),
+    ...(!row.url && !list
+      ? {
+          ...{ type: read ? 'get' : 'set', cmd: (line ?? ((text: string) => text)) as ProtocolEntry['cmd'] },
+          options: { dataTransform: read, ...(timeout && { timeout }) },
+        }
+      : { transformResult: read }),
+  }))
+}
+
+export function connectionOf(line: MachineLink): Connection {
+  const over = new AbortController()
+  const { signal: closed } = over
+  const end = () => over.abort(new Error('disconnected'))
+  const listeners = new Set<(text: string) => void>()
+  let early: string[] | undefined = []
+  line.setMsgCallback((text) => {
+    early?.push(text)
+    for (const listener of [...listeners]) listener(text)
+  })
+  line.setDisconnectCallback(end)
+  const { kind } = line
+
+  return {
+    ...{ line, kind, closed, end },
+    onLine(listener) {
+      early?.forEach(listener)
+      early = undefined
+      listeners.add(listener)
+    },
+    calls<Table extends CallTable>(table: Table) {
+      const calls = Object.entries(line.apisOf(entriesOf(table))).map(([name, call]) => [
+        name,
+        async (request: { text?: string } = {}) => {
+          closed.throwIfAborted()
+          return orAborted(call(kind === 'SERIAL' ? request.text : request), closed)
+        },
+      ])
+      return Object.fromEntries(calls)
+    },
+    async next(wanted, signal) {
+      let listener!: (text: string) => void
+      const arrival = new Promise<string>((resolve) => {
+        listener = (text) => text.replace(/[\r\n]/g, '') === wanted && resolve(text)
+        listeners.add(listener)
+      })
+      const either = signal ? AbortSignal.any([closed, signal]) : closed
+      try {
+        return await withTimeout(() => orAborted(arrival, either), ANSWER_LIMIT, new Error(`no "${wanted}" came`))
+      } finally {
+        listeners.delete(listener)
+      }
+    },
+    upload(path, transfer, about) {
+      const signal = AbortSignal.any([closed, transfer.signal])
+      return orAborted(line.upload(path, { ...transfer, signal }, about), signal)
+    },
+    flash: line.flash,
+  }
 }

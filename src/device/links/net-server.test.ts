@@ -67,7 +67,7 @@ test('a lost socket is reported a second later; a silenced link says nothing mor
 
 test('without a socket the ping watches the machine, and commands fail', async () => {
   const { link, ended } = await open(false, false)
-  const apis = link.apiParserNext([
+  const apis = link.apisOf([
     { name: 'version', cmd: 'M99', type: 'get' },
     { name: 'info', url: '/info', port: 80, timeout: 5 },
   ])
@@ -81,8 +81,13 @@ test('without a socket the ping watches the machine, and commands fail', async (
 
 test('the argument goes with a fixed command, and into a built one', async () => {
   const { link } = await open(true, false)
-  const apis = link.apiParserNext([
-    { name: 'fixed', cmd: ['M1', 'M2'], type: 'get', options: { timeout: 9, dataTransform: ([a, b]) => [a, b] } },
+  const apis = link.apisOf([
+    {
+      name: 'fixed',
+      cmd: ['M1', 'M2'],
+      type: 'get',
+      options: { timeout: 9, dataTransform: ([a, b]: unknown[]) => [a, b] },
+    },
     { name: 'built', cmd: (speed: number) => `M3 S${speed}`, type: 'set' },
   ])
   expect(await apis.fixed('x')).toEqual(['M1', 'M2'].map((cmd) => ({ cmd, args: 'x', type: 'get', timeout: 9 })))

@@ -1,14 +1,12 @@
 import EventEmitter from 'eventemitter3'
-import type { CommandRunner, ProtocolEntry } from '@/common/protocol'
+import { getDeviceBaseUrl, type CommandRunner, type ProtocolEntry } from '@/common/protocol'
 import { createTimeout } from '@/common/timing'
 import { apiParserNext } from '@/app/http/api-parser'
-import { apiParser } from '@/app/http/api-parser-older'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
-import type { DeviceApis } from '@/extension-framework'
 import type { DiscoveredDevice } from '../types'
 import { InlineSocketWorker } from './inline-socket-worker'
-import { DEVICE_LINK_EVENT, type MachineLink } from './machine-link'
+import { DEVICE_LINK_EVENT, type MachineApis, type MachineLink } from './machine-link'
 import type { SocketReport } from './socket-protocol'
 import { SocketWorkerClient } from './socket-worker-client'
 
@@ -23,8 +21,8 @@ const nothing = () => {}
 
 /** The link to a machine in a network: requests by HTTP, and commands and news over its socket. */
 export class NetServer extends EventEmitter<string> implements MachineLink {
+  readonly kind = 'WIFI'
   connectIdentity: string
-  apis: DeviceApis = {}
   productData: DiscoveredDevice | undefined
   /** The machine has to speak by itself; else the link asks whether it is still there. */
   isHeartbeat = false
@@ -76,12 +74,23 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
     this.isOpen = true
   }
 
-  apiParserNext(table: readonly ProtocolEntry[]): DeviceApis {
+  apisOf(table: readonly ProtocolEntry[]): MachineApis {
     return apiParserNext(table, this.ip, this.runCommand)
   }
 
-  apiParser(table: readonly ProtocolEntry[]): DeviceApis {
-    return apiParser(table, this.ip)
+  /** Machines that take a job may be silent for a while. */
+  readonly upload: MachineLink['upload'] = async (path, { signal, onProgress }, { url = '', around } = {}) => {
+    let cancel: (() => void) | undefined
+    signal.addEventListener('abort', () => cancel?.(), { once: true })
+    DeApi.ping.isIgnorePingResult(true, this.ip)
+    try {
+      return await DeApi.uploadGcode(getDeviceBaseUrl(this.ip) + url, path, {
+        ...{ headCode: around?.head, tailCode: around?.tail, useFormData: true, contentType: 'text/plain', onProgress },
+        onCancel: (stop) => (cancel = stop),
+      })
+    } finally {
+      DeApi.ping.isIgnorePingResult(this.isHeartbeat, this.ip)
+    }
   }
 
   /** Answers the function that ends the listening. */

@@ -2,11 +2,9 @@ import EventEmitter from 'eventemitter3'
 import type { ProtocolEntry } from '@/common/protocol'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
-import type { FirmwareDownload, FirmwareUpload } from '@/app/services/serial'
-import type { SerialPort, SerialUpload } from '@/app/services/serial-port'
-import type { DeviceApis } from '@/extension-framework'
+import type { SerialPort } from '@/app/services/serial-port'
 import type { DiscoveredDevice } from '../types'
-import { DEVICE_LINK_EVENT, type MachineLink } from './machine-link'
+import { DEVICE_LINK_EVENT, type MachineApis, type MachineLink } from './machine-link'
 
 export const SERIAL_BAUD_RATE = 230400
 
@@ -16,7 +14,7 @@ const nothing = () => {}
 
 /** The link to a machine on a cable. */
 export class SerialDevice extends EventEmitter<string> implements MachineLink {
-  apis: DeviceApis = {}
+  readonly kind = 'SERIAL'
   productData: DiscoveredDevice | undefined
   private port: SerialPort | undefined
   private msgCallback: (message: string) => void = nothing
@@ -58,20 +56,26 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
     return this
   }
 
-  apiParser(table: readonly ProtocolEntry[]): DeviceApis {
-    return {
-      ...this.openPort.apiParser(table),
-      uploadGcode: this.uploadFile,
-      updateFirmware: this.updateFirmware,
-      downloadFirmware: this.downloadFirmware,
-    }
+  apisOf(table: readonly ProtocolEntry[]): MachineApis {
+    return this.openPort.apiParser(table)
   }
 
   /** Streams a job to the machine. */
-  readonly uploadFile = (options: SerialUpload) => this.openPort.uploadFile(options)
-  readonly updateFirmware = (options: FirmwareUpload) =>
-    DeApi.serial.updateFirmware({ ...options, port: this.connectIdentity })
-  readonly downloadFirmware = (options: FirmwareDownload) => DeApi.serial.downloadFirmware(options)
+  readonly upload: MachineLink['upload'] = async (path, { signal, onProgress }, { around } = {}) => {
+    const { openPort: port } = this
+    const sending = port.uploadFile({
+      ...{ type: 'D', name: path, headCode: around?.head, tailCode: around?.tail, onProgress },
+    })
+    let stopping: Promise<unknown> | undefined
+    signal.addEventListener('abort', () => (stopping = port.closeReadFile()), { once: true })
+    await sending.finally(() => stopping)
+  }
+
+  readonly flash: MachineLink['flash'] = (firmwarePath, totalSize, onProgress) =>
+    DeApi.serial.updateFirmware({
+      ...{ firmwarePath, totalSize, port: this.connectIdentity },
+      onUploadProgress: ({ loaded }) => onProgress(loaded),
+    })
 
   write(data: string | Iterable<number>): Promise<unknown> {
     return this.openPort.write(data)
@@ -91,10 +95,6 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
 
   setData(command: string, args?: Arguments): Promise<unknown> {
     return this.openPort.setData(command, args)
-  }
-
-  stopReadGcodeFile(): Promise<unknown> {
-    return this.openPort.closeReadFile()
   }
 
   setMsgCallback(callback: (message: string) => void): void {

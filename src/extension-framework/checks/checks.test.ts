@@ -1,65 +1,52 @@
 import { expect, test } from 'vitest'
-import { guard } from './guard'
-import { runCheckSequence, selectChecks, type CheckTable } from './runners'
-import { BASE_CHECKS } from './tables'
+import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
+import type { Model } from '../machine/model'
+import { createTestHost } from '../machine/test-host'
+import { elementCount, flames, needed, pass, type About, type Check } from './checks'
 
-const seen: string[] = []
-const table: CheckTable = {
-  connect: { check: (ext) => !ext.connected, handler: () => seen.push('base') },
-  truthy: { check: () => 'yes', handler: () => seen.push('truthy') },
-  broken: { check: () => Promise.reject(new Error('no')), handler: () => seen.push('broken') },
+const create = (more: object = {}) => {
+  const { host, told } = createTestHost(more)
+  return { machine: createMachine({ id: 'TK2', info: MACHINE_INFO } as Partial<Model> as Model, host), told }
 }
+const job = (params: object = {}) => ({ elements: [{ params, items: [] }] }) as unknown as About['job']
 
-class Machine {
-  connected = true
-  logInfo() {}
-  logError() {}
-  frame(speed: number) {
-    return speed * 2
-  }
-}
-class First extends Machine {}
-class Second extends Machine {}
-guard(First, 'frame', { table, names: ['connect', 'truthy', 'unknown'] })
-
-test('a guard belongs to one model and refuses with a code', async () => {
-  const [first, second] = [new First(), new Second()]
-  await expect(first.frame(2)).resolves.toBe(4)
-  expect(second.frame(2)).toBe(4)
-  first.connected = false
-  await expect(first.frame(2)).rejects.toEqual({ code: -1, message: 'connect检测失败', key: 'connect' })
-  expect(seen).toEqual(['base'])
-
-  class Third extends Machine {}
-  guard(Third, 'frame', { table, names: ['broken'] })
-  await expect(new Third().frame(1)).rejects.toEqual({ code: -2, message: '检测异常' })
+test('the first check that refuses ends the row, and says why', async () => {
+  const { machine, told } = create()
+  const asked: string[] = []
+  const free: Check = { name: 'free', refuses: () => !asked.push('free') }
+  await pass(machine, [free, elementCount], { job: job() })
+  const empty = { job: { elements: [] } as unknown as About['job'] }
+  await expect(pass(machine, [free, elementCount, free], empty)).rejects.toThrow('refused by elementCount')
+  expect([asked, told]).toEqual([['free', 'free'], ['device.process.no_elements']])
 })
 
-test('an override changes one action only', async () => {
-  const changed = selectChecks(['connect'], table, { connect: { handler: () => seen.push('own') } })
-  seen.length = 0
-  expect(await runCheckSequence({ ...new Machine(), connected: false, logInfo() {} } as never, changed, [])).toEqual([
-    false,
-    'connect',
-  ])
-  expect(seen).toEqual(['own'])
-  expect(selectChecks(['connect'], table).connect.handler).toBe(table.connect.handler)
+test('a question that is still open ends with its signal', async () => {
+  const { machine } = create()
+  const given = new AbortController()
+  const asking = pass(machine, [{ name: 'slow', refuses: () => new Promise(() => {}) }], { signal: given.signal })
+  given.abort(new Error('a newer job'))
+  await expect(asking).rejects.toThrow('a newer job')
+})
+
+test('zero is a value', async () => {
+  const { machine } = create()
+  const thickness = [needed('thickness', 'missing', (_form, mode) => mode === 'LASER_PLANE')]
+  const page = (form: object, mode = 'LASER_PLANE') => ({ page: { mode, form } })
+  await pass(machine, thickness, page({ thickness: 0 }))
+  await pass(machine, thickness, page({}, 'KNIFE_CUT'))
+  await expect(pass(machine, thickness, page({ thickness: '' }))).rejects.toThrow('refused by thickness')
 })
 
 test.each([
-  ['goes on without flame detection', 'onPositiveClick', true, false],
-  ['switches it on', 'onNegativeClick', true, false],
-  ['wants it on, but the machine does not answer', 'onNegativeClick', false, true],
-  ['closes the question', 'onClose', true, true],
+  ['goes on without flame detection', 'yes', true, false],
+  ['switches it on', 'no', true, false],
+  ['wants it on, but the machine does not answer', 'no', false, true],
+  ['closes the question', undefined, true, true],
 ])('a fire risk: the user %s', async (_, answer, isObeyed, isRefused) => {
-  const ext = {
-    ...new Machine(),
-    checkIsFlameAlarmOpen: () => false,
-    checkIsFlammability: () => true,
-    openFlameAlarm: async () => isObeyed || Promise.reject(new Error('silent')),
-    appContext: { t: String, sensorsTrack() {}, dialog: { warning: (dialog: any) => dialog[answer]() } },
-    message: { error() {} },
-    logError() {},
-  }
-  expect(await BASE_CHECKS.flammability.check(ext as never)).toBe(isRefused)
+  const { machine } = create({ ask: async () => answer })
+  const watch = async () => void (isObeyed || (await Promise.reject(new Error('silent'))))
+  const check = flames<Machine>(() => false, watch)
+  const connected = Object.defineProperty(machine, 'driver', { value: {} })
+  expect(await check.refuses(connected, { job: job({ power: 100, speed: 1 }) })).toBe(isRefused)
+  expect(await check.refuses(connected, { job: job({ power: 100, speed: 20 }) })).toBe(false)
 })

@@ -1,24 +1,32 @@
 import { PROCESSING_TYPE, SCAN_ORDER } from '@/common/enums'
-import type { DeviceExt } from '../core/device-ext'
+import type { Machine } from '../machine/machine'
+import type { Job } from '../job/job'
+import type { Check } from './checks'
 
 const FILL_TYPES: string[] = [PROCESSING_TYPE.FILL_VECTOR_ENGRAVING, PROCESSING_TYPE.BITMAP_ENGRAVING]
 
-/** The first engraved box that lies nearer to an edge than the head needs to get up to speed. */
-export function findOverscanBox(ext: DeviceExt): object | undefined {
-  const { elementsData, source } = ext.dataParser
-  const { processDirection, accel } = source.params
-  const { width: bedWidth, height: bedHeight } = ext.baseProcessingArea
-  for (const { processingParams, elementConfig } of elementsData) {
-    if (processingParams.processIgnore || !FILL_TYPES.includes(processingParams.processingType)) continue
-    const distance = processingParams.speed ** 2 / 2 / accel
-    for (const box of elementConfig) {
-      const { x, y, width, height } = box
-      const isNear =
-        processDirection.direct === SCAN_ORDER.TOP_TO_BOTTOM
-          ? y < distance || bedHeight - y - height < distance
-          : x < distance || bedWidth - x - width < distance
-      if (isNear) return box
-    }
-  }
-  return undefined
+/** Whether something engraved lies nearer to an edge than the head needs to get up to speed. */
+export function isNearEdge({ model, info }: Machine, job: Job): boolean {
+  const { processDirection, accel } = model.job.params(job, info)
+  const isVertical = processDirection.direct === SCAN_ORDER.TOP_TO_BOTTOM
+  return job.elements.some(({ params, items }) => {
+    if (!FILL_TYPES.includes(params.processingType)) return false
+    const distance = params.speed ** 2 / 2 / accel
+    return items.some(({ x, y, width, height }) =>
+      isVertical
+        ? y < distance || model.bed.height - y - height < distance
+        : x < distance || model.bed.width - x - width < distance,
+    )
+  })
+}
+
+/** Asks before the head may hit the end of its way. */
+export const overscan: Check = {
+  name: 'overScan',
+  async refuses(machine, { job, signal }) {
+    if (!job || !isNearEdge(machine, job)) return false
+    const content = 'device.process.edge_collision_prompt'
+    const question = { content, yes: 'device.process.edge_collision_prompt_confirm', no: 'device.common.cancel' }
+    return (await machine.host.ask(question, signal)) !== 'yes'
+  },
 }

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
-import type { CheckRefusal } from '../checks/runners'
-import type { DeviceExt } from '../core/device-ext'
-import type { FirmwareOffer } from './base-firmware'
+import { pass, Refused } from '../checks/checks'
+import { isWorking, type Machine } from '../machine/machine'
+import { downloadFirmware, installFirmware, isFirmwareThere, type FirmwareOffer } from './firmware'
 
 export type FirmwareStep =
   'changeLog' | 'changeLogForce' | 'appVersionLow' | 'download' | 'upload' | 'updating' | 'success' | 'failed'
@@ -10,10 +10,10 @@ export type FirmwareStep =
 const MOST_SENT = 98
 
 /** Leads a machine from its old firmware to the new one. */
-export function useFirmwareUpdate(ext: DeviceExt, offer: FirmwareOffer) {
-  const { appContext, firmware } = ext
+export function useFirmwareUpdate(machine: Machine, offer: FirmwareOffer) {
+  const { host, model } = machine
   const { latestVersion, appVersionLow, forceUpdate } = offer
-  const currentVersion = ext.deviceInfo.version
+  const currentVersion = machine.info.version
   const state = reactive({
     step: (appVersionLow ? 'appVersionLow' : forceUpdate ? 'changeLogForce' : 'changeLog') as FirmwareStep,
     percent: 0,
@@ -22,8 +22,7 @@ export function useFirmwareUpdate(ext: DeviceExt, offer: FirmwareOffer) {
   })
   let isRunning = false
 
-  const track = (result: object) =>
-    appContext.sensorsTrack('updateFirmware', { ...result, currentVersion, latestVersion })
+  const track = (result: object) => host.track('updateFirmware', { ...result, currentVersion, latestVersion })
 
   function go(step: FirmwareStep): void {
     state.step = step
@@ -31,45 +30,61 @@ export function useFirmwareUpdate(ext: DeviceExt, offer: FirmwareOffer) {
   }
   const follow = (most: number) => (share: number) => (state.percent = Math.min(most, Math.floor(share * 100)))
 
-  async function update(): Promise<void> {
-    if (isRunning) return
-    if (!ext.connected) return ext.message.info('device.firmware.empty_ext')
-    if (appContext.info.isInProcessing) {
-      track({ result: 'fail', type: 'busy' })
-      return ext.message.info('device.firmware.busy_tips')
+  /** Until the machine is free the notice stays. */
+  async function isFree(): Promise<boolean> {
+    if (!machine.driver) {
+      host.tell('device.firmware.empty_ext')
+      return false
     }
-    isRunning = true
-    // Until the checks of the model have let it pass, the notice stays.
-    let hasBegun = false
-    const onPassed = () => {
-      hasBegun = true
-      state.failedAt = 'download'
-      go('download')
+    if (isWorking(machine)) {
+      track({ result: 'fail', type: 'busy' })
+      host.tell('device.firmware.busy_tips')
+      return false
     }
     try {
-      const files = await firmware.download({ onProgress: follow(100) }, onPassed)
+      await pass(machine, model.checks.change)
+      return true
+    } catch (error) {
+      host.log.error('firmware', error)
+      if (!(error instanceof Refused)) host.tell('common.network_error')
+      return false
+    }
+  }
+
+  async function update(): Promise<void> {
+    if (isRunning) return
+    isRunning = true
+    try {
+      if (await isFree()) await install()
+    } finally {
+      isRunning = false
+    }
+  }
+
+  async function install(): Promise<void> {
+    // Over a cable the machine itself says when it is done.
+    const hasToBeAsked = !!machine.driver?.readVersion
+    try {
+      state.failedAt = 'download'
+      go('download')
+      const paths = await downloadFirmware(machine, offer, follow(100))
       state.failedAt = 'update'
       go('upload')
-      await firmware.upload({ files, onProgress: follow(MOST_SENT) })
+      await installFirmware(machine, offer, paths, follow(MOST_SENT))
       go('updating')
       state.percent = MOST_SENT
-      if (!(await firmware.checkHasUpdated())) throw new Error('the machine did not come back with the new version')
+      if (hasToBeAsked && !(await isFirmwareThere(machine, offer)))
+        throw new Error('the machine did not come back with the new version')
       offer.forceUpdate = false
       go('success')
       track({ result: 'success' })
-      await ext.initDeviceInfo().catch((error) => ext.logWarn('after the firmware update', error))
+      await host.refresh(machine).catch((error) => host.log.warn('after the firmware update', error))
     } catch (error) {
-      ext.logError('firmware', error)
-      if (!hasBegun) {
-        // A check that refused has said why, one without an answer has not.
-        if (!(error as CheckRefusal).key) ext.message.info('common.network_error')
-        return
-      }
+      host.log.error('firmware', error)
       track({ result: 'fail', type: state.failedAt })
       go('failed')
     } finally {
-      isRunning = false
-      if (hasBegun && !ext.connected) appContext.tryToConnectExt(ext, 'firmware')
+      if (!machine.driver) host.reconnect(machine)
     }
   }
 

@@ -27,12 +27,11 @@ export interface CanvasDataItem {
 
 /** Elements that are burnt with one set of parameters. */
 export interface ElementGroup {
-  processingParams: ElementParams
-  elementConfig: CanvasDataItem[]
-  index: number
+  params: ElementParams
+  items: CanvasDataItem[]
 }
 
-interface DisplayEntry {
+export interface DisplayEntry {
   processIgnore?: boolean
   processingType: string
   data: Record<string, { materialType: string; parameter: Record<string, ElementParams> }>
@@ -51,38 +50,41 @@ interface GroupingOptions {
   byLayer: boolean
   /** Pictures are grouped too. */
   mergesBitmaps: boolean
-  layerOrder: string[]
-  transform: (params: ElementParams, id: string) => ElementParams
+  layerOrder: readonly string[]
+  transform?: (params: ElementParams, id: string) => ElementParams
 }
 
 const textOf = (values: unknown[]) => values.join('/')
 
 /** Groups elements with equal parameters and gives each group its layer, priority and merge number. */
 export function groupElements(
-  canvasData: CanvasDataItem[],
-  displays: Map<string, DisplayEntry>,
+  canvasData: readonly CanvasDataItem[],
+  displays: ReadonlyMap<string, DisplayEntry>,
   { byLayer, mergesBitmaps, layerOrder, transform }: GroupingOptions,
 ): ElementGroup[] {
   const groups = new Map<string, ElementGroup>()
   const mergeNumbers = new Map<string, number>()
-  canvasData.forEach((item, index) => {
+  for (const item of canvasData) {
     const entry = displays.get(item.id)
     // What the user has hidden is not burnt.
-    if (!entry || item.visible === false) return
+    if (!entry || item.visible === false) continue
     let params = parseDisplayConfig(entry)
-    if (params.processIgnore) return
+    if (params.processIgnore) continue
     if (byLayer) params.layerTag = item.layerTag
     if (params.enableKerf) {
       params.isClosePath = item.isClosePath
       if (item.isClosePath) params.id = item.id
     }
-    params = transform(params, item.id)
+    if (transform) params = transform(params, item.id)
 
     const isFill = FILL_TYPES.includes(params.processingType)
     const isShared = VECTOR_GROUP_TYPES.includes(params.processingType) || (mergesBitmaps && isFill)
     const key = isShared ? textOf(Object.values(params)) : item.id
     const group = groups.get(key)
-    if (group) return void group.elementConfig.push(item)
+    if (group) {
+      group.items.push(item)
+      continue
+    }
 
     if (isFill) {
       const mergeKey = textOf(
@@ -95,7 +97,7 @@ export function groupElements(
     }
     params.layer_id = byLayer ? layerOrder.indexOf(item.layerTag!) + 1 : 1
     params.priority_id = priorityOf(params)
-    groups.set(key, { processingParams: { ...params, keepAlpha: entry.keepAlpha }, elementConfig: [item], index })
-  })
+    groups.set(key, { params: { ...params, keepAlpha: entry.keepAlpha }, items: [item] })
+  }
   return [...groups.values()]
 }

@@ -1,19 +1,30 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { tasks } from '../../../host/kit/tasks'
-import { DataParser } from './data-parser'
-import type { CanvasDataItem } from './grouping'
+import { createMachine, MACHINE_INFO } from '../machine/machine'
+import type { Model } from '../machine/model'
+import { createTestHost } from '../machine/test-host'
+import type { CanvasDataItem, DisplayEntry } from './grouping'
+import { makePrograms, prepareJob } from './job'
 import { Surfaces } from './surfaces'
 import { toImageComposite, mergeIdFields, pixelCount, priorityOf } from './values'
 
 const root = mkdtempSync(join(tmpdir(), 'lathmere-job-'))
 afterAll(() => rmSync(root, { recursive: true }))
 
-const fileHelper = {
-  writeData: async (path: string, text: string | Uint8Array) => writeFileSync(path, text),
-  copy: async (from: string, to: string) => writeFileSync(to, readFileSync(from)),
+const full = (path: string) => resolve(root, path)
+const files = {
+  async write(path: string, text: string | Uint8Array) {
+    mkdirSync(dirname(full(path)), { recursive: true })
+    writeFileSync(full(path), text)
+  },
+  copy: async (from: string, to: string) => copyFileSync(from, full(to)),
+  emptyAppDirSync: async (path: string) => {
+    rmSync(full(path), { recursive: true, force: true })
+    mkdirSync(full(path), { recursive: true })
+  },
 }
 const kit = {
   bitmap_dataToGray: tasks.rawToGrey,
@@ -21,11 +32,26 @@ const kit = {
   bitmap_calDataWithMode: (mode: string, path: string, width: number, _height: number, threshold: number) =>
     tasks.ditherGrey(mode, path, width, threshold),
   bitmap_grayDataToImg: tasks.greyToPng,
-  async qcmHandle(_command: string, { paths }: any) {
-    const value = (name: string) => paths.find((path: any) => path.attributeName === name).value
-    await tasks.svgListToPng(value('jsonPath'), value('pngDir'))
+  async svgJsonToPng({ svgJsonPath, pngDir }: any) {
+    await tasks.svgListToPng(full(svgJsonPath), full(pngDir))
     return { code: 0 }
   },
+  async genGCode({ inputDir, outputFile, manifestName }: any) {
+    await tasks.generateGcode({ inputDir: full(inputDir), outputFile: full(outputFile), manifestName })
+    return { code: 0 }
+  },
+}
+/** It adds nothing of its own. */
+const model: Partial<Model> = {
+  id: 'TK2',
+  info: MACHINE_INFO,
+  traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'none', wifiSetup: 'text' },
+  job: {
+    params: () => ({ ...{ id: 'TK2', size: { w: 400, h: 400 }, offset: { x: 0, y: 0 } }, start: { x: 0, y: 0 } }),
+    around: () => ({ head: '', tail: '' }),
+    element: (element) => element,
+  },
+  area: () => ({ width: 400, height: 400 }),
 }
 
 const item = (id: string, x: number, more: Partial<CanvasDataItem>): CanvasDataItem => ({
@@ -49,13 +75,8 @@ const entry = (processingType: string, params: object) => ({
 })
 
 test('a job of lines, a filled shape and a photo becomes files that burn', async () => {
-  const folder = join(root, 'originalData')
-  mkdirSync(folder)
-  const parser = new DataParser({
-    fileHelper,
-    qcm: kit as never,
-    taskManager: { tempTask: { originalDataPath: folder } },
-  })
+  const folder = join(root, 'task/originalData')
+  const machine = createMachine(model as Model, createTestHost({ files, kit }).host)
   writeFileSync(
     join(root, 'raw'),
     new Uint8Array(20 * 20 * 4).fill(255).map((_, i) => (i % 4 === 3 ? 255 : 60)),
@@ -70,7 +91,7 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
     item('hidden', 120, { visible: false }),
   ]
   const density = { density: 100, bitmapMode: 'grayscale' }
-  const displays = new Map<string, object>([
+  const displays = new Map<string, DisplayEntry>([
     ['a', entry('VECTOR_CUTTING', {})],
     ['b', entry('VECTOR_CUTTING', {})],
     ['c', entry('FILL_VECTOR_ENGRAVING', density)],
@@ -79,13 +100,16 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
     ['f', entry('VECTOR_CUTTING', { speed: 5 })],
     ['hidden', entry('VECTOR_CUTTING', {})],
   ])
-  parser.parse(canvas, { mode: 'LASER_PLANE', data: { LASER_PLANE: { pathPlanning: 'auto' } }, displays }, [], false)
-  expect([parser.vectorCount, parser.bitmapCount, parser.activeElementIds.join('')]).toEqual([3, 2, 'abcdf'])
-  expect(parser.boundingRect).toMatchObject({ left: 10, top: 10, width: 100, height: 10 })
+  const page = { mode: 'LASER_PLANE', form: { pathPlanning: 'auto' }, items: canvas, displays, layerOrder: [] }
+  const { signal } = new AbortController()
+  const prepared = await prepareJob(machine, page, 'burn', signal, [])
+  expect(prepared.elements.map(({ items }) => items.map(({ id }) => id).join(''))).toEqual(['ab', 'c', 'd', 'f'])
+  expect(prepared.box).toMatchObject({ left: 10, top: 10, width: 100, height: 10 })
 
-  await parser.saveImg()
-  await parser.setup()
-  expect(readdirSync(folder).sort()).toEqual(['a.svg', 'c.png', 'd.png', 'f.svg', 'manifest.json', 'svg-body.json'])
+  await makePrograms(machine, prepared, { power: 3, speed: 20 }, signal)
+  expect(readdirSync(folder).sort().join(' ')).toBe(
+    'a.svg border.svg borderManifest.json c.png d.png f.svg manifest.json svg-body.json',
+  )
   expect(readFileSync(join(folder, 'a.svg'), 'utf8')).toBe(
     `<svg xmlns="http://www.w3.org/2000/svg"  viewBox="10 10 30 10" width="30" height="10" id='fill-svg'>\n` +
       '<path fill="none" stroke="#000" stroke-width="1" fill-rule="nonzero" d="M10, 10L20, 20"/>\n' +
@@ -100,14 +124,9 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
   ])
   expect(elements[1]).toMatchObject({ width: 100, cWidth: 10, dpi: [254, 254], powerMinMaxRange: [0, 300] })
 
-  const outputFile = join(root, 'gcode.txt')
-  await tasks.generateGcode({ inputDir: folder, outputFile, manifestName: 'manifest.json' })
-  expect(readFileSync(outputFile, 'utf8').match(/^G0/gm)).toHaveLength(200 + 3)
-
-  await parser.createBorderElements('M0 0L1 1', { power: 3, speed: 20, mode: 'rect' })
-  await parser.setup(undefined, 'borderManifest.json')
-  await tasks.generateGcode({ inputDir: folder, outputFile, manifestName: 'borderManifest.json' })
-  expect(readFileSync(outputFile, 'utf8')).toContain('G1 X1 Y1 S30 F1200')
+  const read = (name: string) => readFileSync(join(root, 'task', name), 'utf8')
+  expect(read('gcode.txt').match(/^G0 X/gm)).toHaveLength(200 + 3)
+  expect(read('border.txt')).toMatch(/G1 X110( Y\S+)? S30 F1200/)
 })
 
 test('small rules of a job', () => {
@@ -130,17 +149,16 @@ test('measured points become the surface of a curved job', async () => {
   const asked: any[] = []
   const written = new Map<string, string>()
   const surfaces = new Surfaces({
-    util: { clearDirectory: async () => undefined },
-    fileHelper: { writeData: async (path: string, text: string) => written.set(path, text) },
-    deviceContext: {
-      appDataPath: '/data',
-      qcm: { qcmHandle: async (...question: any[]) => (asked.push(question), { ResultJson: JSON.stringify(grid) }) },
+    files: {
+      emptyAppDirSync: async () => undefined,
+      write: async (path: string, text: string) => written.set(path, text),
     },
+    kit: { qcmHandle: async (...question: any[]) => (asked.push(question), { ResultJson: JSON.stringify(grid) }) },
   } as never)
   const densityPoints = [1, 0, 1].map((colIndex, i) => ({ x: i, y: 0, z: i, colIndex }))
   const { points, range } = await surfaces.genSurface({ densityPoints, tension: 5, smoothness: 2 })
   expect([points[0], points[3], range]).toEqual([grid[1][1], grid[0][0], { col: 40, row: 40 }])
   expect(asked).toEqual([['GenSurfaceSync', { measureJson: expect.any(String), divX: 40, divY: 40, tension: 0.5 }]])
   expect(JSON.parse(asked[0][1].measureJson).map((column: any[]) => column.map(({ x }) => x))).toEqual([[1], [0, 2]])
-  expect(written.get('/data/curve/surface.txt')).toBe(JSON.stringify(grid))
+  expect(written.get('curve/surface.txt')).toBe(JSON.stringify(grid))
 })

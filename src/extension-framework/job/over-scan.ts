@@ -1,4 +1,4 @@
-import type { ProcessingArea } from '../core/types'
+import type { Area } from '../machine/model'
 
 export interface ScannedBox {
   /** mm/s and mm/s². */
@@ -13,7 +13,7 @@ export interface ScannedBox {
 /** The way beside a picture on which the head gets up to speed, as far as the bed has room. NaN without a size. */
 export function overScanDistance(
   { speed, accel, x, y, width = NaN, height = NaN }: ScannedBox,
-  area: ProcessingArea,
+  area: Area,
   isVertical = false,
 ): number {
   const needed = speed ** 2 / accel / 2

@@ -1,14 +1,12 @@
 import { PROCESSING_MODE, ROTATE_MODE } from '@/common/enums'
+import type { Page } from './job'
 
 /** Millimetres that the machine takes for one turn. */
 const TURN = 128
 
 /** What the machine turns for a millimetre around the object; nothing where nothing turns or its size is unknown. */
-export function rotateMultipleOf(
-  { mode, data }: { mode: string; data: Record<string, any> },
-  rollerMultiple?: number,
-): number | undefined {
-  const { rotaryAttachmentType = ROTATE_MODE.ROLLER, perimeter } = data[mode] ?? {}
+export function rotateMultipleOf({ mode, form }: Page, rollerMultiple?: number): number | undefined {
+  const { rotaryAttachmentType = ROTATE_MODE.ROLLER, perimeter } = form
   const byPerimeter = perimeter ? -TURN / perimeter : undefined
   if (mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER) return byPerimeter
   if (mode !== PROCESSING_MODE.LASER_CYLINDER) return undefined

@@ -1,4 +1,5 @@
-import type { DeviceExt } from '../core/device-ext'
+import type { AlarmQueue } from '@/kit'
+import type { Machine } from '../machine/machine'
 
 export interface KeepAliveRecord {
   content?: string
@@ -12,9 +13,9 @@ export interface KeepAliveRecord {
 
 /** What the framework shows to people; the application hands it in at start. */
 export interface MessageServices {
-  showDeviceError(ext: DeviceExt): void
+  showAlarms(alarms: AlarmQueue): void
   /** Offers what the last check of the firmware found. */
-  showNewFirmware(ext: DeviceExt): void
+  offerFirmware(machine: Machine): void
   showKeepAlive(record: KeepAliveRecord): void
   closeKeepAlive(): void
 }

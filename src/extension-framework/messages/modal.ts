@@ -10,12 +10,12 @@ const keepAlive = new KeepAliveMessage(modal)
 let isFirmwareShown = false
 
 provideMessageServices({
-  showNewFirmware(ext) {
+  offerFirmware(machine) {
     if (isFirmwareShown) return
     isFirmwareShown = true
-    mountDialog(FirmwareDialog, { ext, onClose: () => (isFirmwareShown = false) })
+    mountDialog(FirmwareDialog, { machine, onClose: () => (isFirmwareShown = false) })
   },
-  showDeviceError: (ext) => modal.showDeviceErrorModal(ext.deviceErrorManager),
+  showAlarms: (alarms) => modal.showDeviceErrorModal(alarms),
   showKeepAlive: (record) => keepAlive.showKeepAliveMessage(record),
   closeKeepAlive: keepAlive.cleanKeepAliveMessage,
 })

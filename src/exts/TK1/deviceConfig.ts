@@ -1,4 +1,4 @@
 import { deviceCard } from '../tk/device-card'
-import { look } from './look'
+import { look, traits } from './look'
 
-export const deviceConfig = deviceCard({ ...look, extId: 'TK1', sno: 9, deviceWifi: 'Quorvel_TK1_XXXXXX' })
+export const deviceConfig = deviceCard({ ...look, traits, extId: 'TK1', sno: 9, deviceWifi: 'Quorvel_TK1_XXXXXX' })

@@ -1,4 +1,4 @@
 import { deviceCard } from '../tk/device-card'
-import { look } from './look'
+import { look, traits } from './look'
 
-export const deviceConfig = deviceCard({ ...look, extId: 'TK2', sno: 8, deviceWifi: 'Quorvel_TK2_XXXXXX' })
+export const deviceConfig = deviceCard({ ...look, traits, extId: 'TK2', sno: 8, deviceWifi: 'Quorvel_TK2_XXXXXX' })

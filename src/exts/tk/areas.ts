@@ -1,4 +1,11 @@
-import type { ExtensionConfig, ProcessingArea } from '@lathmere/framework'
+import type { Area } from '@lathmere/framework'
+
+export interface TkAreas {
+  /** All of the bed. */
+  base: Area
+  /** Of each mode with each head. */
+  data: (Area & { key: string })[]
+}
 
 /** The way of positioning and the head's power end the key of a work area: cross, light spot, red dot. */
 const TK1_HEADS = '00,05,010 020 10,15,110 120 20 22'
@@ -9,7 +16,7 @@ const KIT = 'SUPER_LASER_PLANE'
 const FEEDER = 'LASER_CONVEYOR_FEEDER'
 
 /** Sizes in millimetres, one for each group of heads; "w" fits the view to the width. */
-function areaTable(base: string, heads: string, rows: Record<string, string>): ExtensionConfig['processingArea'] {
+function areaTable(base: string, heads: string, rows: Record<string, string>): TkAreas {
   const groups = heads.split(' ').map((group) => group.split(','))
   const data = Object.entries(rows).flatMap(([modes, sizes]) =>
     sizes
@@ -21,7 +28,7 @@ function areaTable(base: string, heads: string, rows: Record<string, string>): E
   return { base: { ...areaOf(base), angle: 0 }, data }
 }
 
-function areaOf(size: string): ProcessingArea {
+function areaOf(size: string): Area {
   const [, width, height, fits] = /^([\d.]+)x([\d.]+)(w?)$/.exec(size)!
   return { width: Number(width), height: Number(height), ...(fits && { scaleMode: 'width' }) }
 }

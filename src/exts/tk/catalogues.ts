@@ -12,10 +12,10 @@ import {
   ROTATE_MODE,
   SCAN_DIRECTION,
 } from '@lathmere/common'
-import type { ProcessingModeItem, ProcessingTypeItem } from '@lathmere/framework'
+import type { ModeOption, TypeOption } from '@lathmere/framework'
 import { RED_DOT_HEAD } from './constants'
 
-const modeItem = (value: ProcessingModeItem['value'], label: string, icon: string): ProcessingModeItem => ({
+const modeItem = (value: ModeOption['value'], label: string, icon: string): ModeOption => ({
   value,
   label: `device.mode.${label}`,
   icon: `new-device-group-${icon}-unselected`,
@@ -23,25 +23,20 @@ const modeItem = (value: ProcessingModeItem['value'], label: string, icon: strin
 
 const SCREEN_PRINT = modeItem(MODE.SCREEN_PRINT, 'screen_print', 'screen-print')
 
-const TK1_MODES: ProcessingModeItem[] = [
+const TK1_MODES: ModeOption[] = [
   modeItem(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat'),
   modeItem(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
   modeItem(MODE.SUPER_LASER_PLANE, 'super_laser_plane', 'laser-ext-kit'),
 ]
-const NEWER_MODES: ProcessingModeItem[] = [...TK1_MODES, SCREEN_PRINT]
+const NEWER_MODES: ModeOption[] = [...TK1_MODES, SCREEN_PRINT]
 
 // Canvases of older projects may still be in modes that are no longer offered.
 const CUTTING_MODES = [MODE.LASER_PLANE, MODE.PASS_THROUGH, MODE.SUPER_LASER_PLANE, MODE.LASER_CONVEYOR_FEEDER]
 const ENGRAVING = { color: 16421416, fillColor: '#f9932b' }
 const CUTTING = { color: 10036991, fillColor: '#9928ff' }
 
-function typesFor(engravingModes: string[]): ProcessingTypeItem[] {
-  const engraving = (
-    value: ProcessingTypeItem['value'],
-    label: string,
-    isFill: boolean,
-    imageType: string,
-  ): ProcessingTypeItem => ({
+function typesFor(engravingModes: string[]): TypeOption[] {
+  const engraving = (value: TypeOption['value'], label: string, isFill: boolean, imageType: string): TypeOption => ({
     value,
     label: `device.processing_type.${label}`,
     ...ENGRAVING,
@@ -121,8 +116,8 @@ const DETAILED_DEFAULTS = {
 
 /** What a model lets the user do, and the values with which canvases and elements begin. */
 export interface TkOffer {
-  modes: ProcessingModeItem[]
-  types: ProcessingTypeItem[]
+  modes: ModeOption[]
+  types: TypeOption[]
   /** By mode. */
   formDefaults: Record<string, object>
   /** By processing type. */

@@ -1,7 +1,9 @@
+import type { Traits } from '@lathmere/framework'
 import { drawMachine, type PictureOptions, type PictureScene } from './pictures'
 
 export interface DeviceCardOptions extends Omit<PictureOptions, 'scene'> {
   extId: string
+  traits: Traits
   /** Place in the list of machines. */
   sno: number
   /** Name of the machine's own network; its last letters differ from machine to machine. */
@@ -9,7 +11,7 @@ export interface DeviceCardOptions extends Omit<PictureOptions, 'scene'> {
 }
 
 /** What the application shows of a model before any machine of it is connected. */
-export function deviceCard({ extId, sno, deviceWifi, ...look }: DeviceCardOptions) {
+export function deviceCard({ extId, sno, traits, deviceWifi, ...look }: DeviceCardOptions) {
   const picture = (scene?: PictureScene) => drawMachine({ ...look, scene })
   return {
     id: extId,
@@ -18,6 +20,7 @@ export function deviceCard({ extId, sno, deviceWifi, ...look }: DeviceCardOption
     status: 'enabled',
     sno,
     deviceWifi,
+    traits,
     cover: picture(),
     devicePic: picture(),
     powerImg: picture('ready'),

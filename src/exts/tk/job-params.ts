@@ -4,37 +4,32 @@ import {
   overScanDistance,
   rotateMultipleOf,
   type ElementParams,
-  type ProcessingArea,
+  type Area,
+  type Page,
 } from '@lathmere/framework'
-import { LOCATE_MODE, RED_DOT_HEAD } from './constants'
+import { LOCATE_MODE } from './constants'
+import { hasRedDot, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
 import { lineHead, pictureHead, type BlockOwner, type StartPoint } from './templates'
 
-interface HeadInfo {
-  power?: number | number[]
-  gMode?: number
-  isRedLight?: boolean
-  redCrossOffsetX?: number
-  redCrossOffsetY?: number
-}
+type HeadInfo = Pick<TkInfo, 'power' | 'gMode' | 'redCrossOffsetX' | 'redCrossOffsetY'>
 
 export interface JobAbout {
-  /** Of the canvas: its mode, and the forms of all modes. */
-  deviceData: { mode: string; data: Record<string, any> }
-  area: ProcessingArea
+  page: Page
+  area: Area
   process: TkProcessSettings
-  deviceInfo: HeadInfo
-  isWalkBorder: boolean
+  info: HeadInfo
+  isFrame: boolean
 }
 
 const PICTURE_TYPES: string[] = [PROCESSING_TYPE.BITMAP_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING]
 
 /** How the machine shall move for a job. What is not said here stays as the job's parser has it. */
-export function jobParams({ deviceData, area, process, deviceInfo, isWalkBorder }: JobAbout): Record<string, any> {
-  const form = deviceData.data[deviceData.mode] ?? {}
+export function jobParams({ page, area, process, info, isFrame }: JobAbout): Record<string, any> {
+  const { form } = page
   const { accel, rollerMultiple, overScanRequired: _overScan, ...fixed } = process.buildParams
-  const offset = jobOffset(process.powerMapOffset, deviceInfo, form.processStartPoint, isWalkBorder)
-  const rotateMultiple = rotateMultipleOf(deviceData, rollerMultiple)
+  const offset = jobOffset(process.powerMapOffset, info, form.processStartPoint, isFrame)
+  const rotateMultiple = rotateMultipleOf(page, rollerMultiple)
   const axis = (originalKey: string, targetKey: string, by: number): TransformRow => ({
     originalKey,
     targetKey,
@@ -43,7 +38,7 @@ export function jobParams({ deviceData, area, process, deviceInfo, isWalkBorder 
   })
   return {
     ...fixed,
-    accel: accel.list.find(({ key }) => key === Number(deviceInfo.power))?.value ?? accel.defaultValue,
+    accel: accel.list.find(({ key }) => key === Number(info.power))?.value ?? accel.defaultValue,
     ...(rotateMultiple !== undefined && { rotateMultiple }),
     size: { w: area.width, h: area.baseHeight || area.height },
     offset,
@@ -59,14 +54,14 @@ export function jobParams({ deviceData, area, process, deviceInfo, isWalkBorder 
 /** Between the cross by which the user places the job and the beam; the other ways of placing use the beam itself. */
 function jobOffset(
   headOffsets: TkProcessSettings['powerMapOffset'],
-  { power, gMode, isRedLight, redCrossOffsetX, redCrossOffsetY }: HeadInfo,
+  { power, gMode, redCrossOffsetX, redCrossOffsetY }: HeadInfo,
   startPoint: string | undefined,
-  isWalkBorder: boolean,
+  isFrame: boolean,
 ): Point {
   const isAbsolute = startPoint === PROCESS_START_POINT.ABSOLUTE
-  if (isRedLight || gMode !== LOCATE_MODE.RED_CROSS || (isAbsolute && !isWalkBorder)) return { x: 0, y: 0 }
-  const cross = { x: redCrossOffsetX ?? 0, y: redCrossOffsetY ?? 0 }
-  if (isWalkBorder && !isAbsolute) return cross
+  if (hasRedDot({ power }) || gMode !== LOCATE_MODE.RED_CROSS || (isAbsolute && !isFrame)) return { x: 0, y: 0 }
+  const cross = { x: redCrossOffsetX, y: redCrossOffsetY }
+  if (isFrame && !isAbsolute) return cross
   const head = headOffsets[String(power)]
   if (!head) return { x: 0, y: 0 }
   const sign = isAbsolute ? 1 : -1
@@ -74,33 +69,33 @@ function jobOffset(
 }
 
 export interface ElementAbout {
-  area: ProcessingArea
+  area: Area
   process: TkProcessSettings
-  power: unknown
+  power: TkInfo['power']
   owner: BlockOwner
 }
 
-/** Gives every element its head and what the job's generator needs to know of its motion. */
-export function completeElements(
-  elements: ElementParams[],
+/** Gives an element its head and what the job's generator needs to know of its motion. */
+export function completeElement(
+  given: ElementParams,
   { accel, processDirection }: Record<string, any>,
   { area, process, power, owner }: ElementAbout,
-): void {
-  const isContinuousLight = Number(power) === RED_DOT_HEAD
-  for (const element of elements) {
-    const isPicture = PICTURE_TYPES.includes(element.processingType)
-    const { x, y, cWidth, cHeight } = element
-    element.processDirection = processDirection
-    element.overDist = process.buildParams.overScanRequired
-      ? overScanDistance({ speed: element.speed / 60, accel, x, y, width: cWidth, height: cHeight }, area)
-      : 0
-    breakPointToTab(element)
-    element.type ??= isPicture ? 'bitmap' : 'Vector'
-    element.head = isPicture
-      ? pictureHead(owner, isContinuousLight) + pictureConfig(element)
-      : lineHead(owner, isContinuousLight) + lineConfig(element)
-    element.tail = ''
-  }
+): ElementParams {
+  const element = { ...given }
+  const isContinuousLight = hasRedDot({ power })
+  const isPicture = PICTURE_TYPES.includes(element.processingType)
+  const { x, y, cWidth, cHeight } = element
+  element.processDirection = processDirection
+  element.overDist = process.buildParams.overScanRequired
+    ? overScanDistance({ speed: element.speed / 60, accel, x, y, width: cWidth, height: cHeight }, area)
+    : 0
+  breakPointToTab(element)
+  element.type ??= isPicture ? 'bitmap' : 'Vector'
+  element.head = isPicture
+    ? pictureHead(owner, isContinuousLight) + pictureConfig(element)
+    : lineHead(owner, isContinuousLight) + lineConfig(element)
+  element.tail = ''
+  return element
 }
 
 const powerFactor = ({ power }: ElementParams) => toFixedNumber(power / 1000, 3)

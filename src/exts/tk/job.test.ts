@@ -6,8 +6,27 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { apiParserNext } from '@/app/http/api-parser'
 import { SerialPort } from '@/app/services/serial-port'
-import type { DeviceExt } from '@lathmere/framework'
-import { TaskManager } from '@/processing/tasks/task-manager'
+import { connectionOf, type MachineLink } from '@/device/links/machine-link'
+import { SerialDevice } from '@/device/links/serial-device'
+import {
+  cancelJob,
+  createMachine,
+  followJob,
+  frame,
+  frameSettings,
+  instanceIdOf,
+  latest,
+  messageServices,
+  makePrograms,
+  pauseJob,
+  prepareJob,
+  progressOf,
+  sendRun,
+  typesOf,
+  type Design,
+  type Job,
+} from '@lathmere/framework'
+import { createTestHost } from '@/extension-framework/machine/test-host'
 import { tasks as kit } from '../../../host/kit/tasks'
 import { asForm, upload } from '../../../host/net/upload'
 import { simulatedPorts } from '../../../host/serial/transport'
@@ -15,35 +34,62 @@ import { proxyRoute } from '../../../host/server/proxy-route'
 import { createSerialService } from '../../../host/services/serial'
 import { createTestContext } from '../../../host/services/test-context'
 import { startTkDevice, type TkDevice, type TkDeviceOptions } from '../../../machines/tk/tk-device'
-import { Ext as Tk1 } from '../TK1'
-import { Ext as Tk2 } from '../TK2'
-import { Ext as Tk3 } from '../TK3'
-import type { TkExt } from './ext'
+import { model as TK1 } from '../TK1'
+import { model as TK2 } from '../TK2'
+import { model as TK3 } from '../TK3'
+import { areaKey, type Tk } from './info'
+import { headPower, lightPowerOf } from './driver'
+import { TK3_PROCESS } from './process-settings'
+import { originKey, reachedPoint } from './screen-print'
 
 const server = vi.hoisted(() => ({ address: '' }))
 vi.mock('@/app/files/file-server', () => ({ fileServerAddress: () => server.address }))
+const deApi = vi.hoisted(() => ({ serial: {} as Record<string, unknown> }))
+vi.mock('@/app/services/de-api', () => ({ DeApi: deApi }))
 
-const MODELS = { TK1: Tk1, TK2: Tk2, TK3: Tk3 }
-type Model = keyof typeof MODELS
+const MODELS = { TK1, TK2, TK3 }
+type Id = keyof typeof MODELS
 
-let host: ReturnType<typeof createTestContext>
+let context: ReturnType<typeof createTestContext>
 let closers: (() => unknown)[]
-/** Messages to the user, and events of the extension. */
 let told: unknown[]
-/** The application's list of jobs. */
-let jobs: object[]
-let stored: Map<string, string>
+/** What the application's list of jobs knows of the machine. */
+let running: object | undefined
+let form: Record<string, unknown>
+
+const path = (name: string) => (name.startsWith('/') ? name : join(context.context.folders.root, name))
+const write = async (name: string, data: string | Uint8Array) => {
+  mkdirSync(dirname(path(name)), { recursive: true })
+  writeFileSync(path(name), data)
+}
+const files = {
+  write,
+  async copy(from: string, to: string) {
+    mkdirSync(dirname(path(to)), { recursive: true })
+    copyFileSync(path(from), path(to))
+  },
+  exists: async (name: string) => existsSync(path(name)),
+  read2Str: async (name: string) => readFileSync(path(name), 'utf8'),
+  emptyAppDirSync: async (name: string) => rmSync(path(name), { recursive: true, force: true }),
+}
+const wasmKit = {
+  killGcodeGenerate: async () => undefined,
+  async svgJsonToPng({ svgJsonPath, pngDir }: any) {
+    await kit.svgListToPng(path(svgJsonPath), path(pngDir))
+    return { code: 0 }
+  },
+  async genGCode({ inputDir, outputFile, manifestName }: any) {
+    await kit.generateGcode({ inputDir: path(inputDir), outputFile: path(outputFile), manifestName })
+    return { code: 0 }
+  },
+}
 
 beforeEach(async () => {
-  host = createTestContext()
-  told = []
-  jobs = []
-  stored = new Map()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-  })
-  const proxy = proxyRoute(host.context)
+  messageServices.showAlarms = () => undefined
+  context = createTestContext()
+  running = undefined
+  form = { mode: 'LASER_PLANE' }
+  const proxy = proxyRoute(context.context)
   const page = createServer((request, response) => void proxy(request, response))
   await new Promise<void>((resolve) => page.listen(0, '127.0.0.1', resolve))
   server.address = `http://127.0.0.1:${(page.address() as AddressInfo).port}`
@@ -51,28 +97,8 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   for (const close of closers.reverse()) await close()
-  host.remove()
+  context.remove()
 })
-
-const path = (name: string) => (name.startsWith('/') ? name : join(host.context.folders.root, name))
-const write = async (name: string, data: string | Uint8Array) => {
-  mkdirSync(dirname(path(name)), { recursive: true })
-  writeFileSync(path(name), data)
-}
-const fileHelper = {
-  writeData: write,
-  write,
-  copy: async (from: string, to: string) => {
-    mkdirSync(dirname(path(to)), { recursive: true })
-    copyFileSync(path(from), path(to))
-  },
-  exists: async (name: string) => existsSync(path(name)),
-  read2Str: async (name: string) => readFileSync(path(name), 'utf8'),
-  readGcode: async (name: string) => readFileSync(path(name), 'utf8'),
-  emptyAppDirSync: async (name: string) => rmSync(path(name), { recursive: true, force: true }),
-  deleteDictory: async () => undefined,
-  cancelUploadGcode: async () => undefined,
-}
 
 const square = (id: string, x: number, y: number, size: number) => ({
   ...{ id, x, y, width: size, height: size, type: 'PATH', layerTag: 'a' },
@@ -84,288 +110,235 @@ const entry = (processingType: string, customize: object) => ({
 })
 
 /** A small square to be cut and a filled one to be engraved: the design lies between 20, 30 and 40, 40. */
-function createDataSource(form: object = {}) {
-  const data = { LASER_PLANE: { pathPlanning: 'auto', processStartPoint: 'relative', ...form } }
-  const displays = new Map([
+const design = (form: object = {}, items?: Design['items']): Design => ({
+  mode: 'LASER_PLANE',
+  form: { pathPlanning: 'auto', processStartPoint: 'relative', ...form },
+  items: items ?? [square('line', 20, 30, 10), { ...square('fill', 35, 35, 5), isFill: true }],
+  displays: new Map([
     ['line', entry('VECTOR_CUTTING', { power: 60, speed: 20, repeat: 1 })],
     ['fill', entry('FILL_VECTOR_ENGRAVING', { power: 40, speed: 100, repeat: 1, density: 50 })],
-  ])
-  const canvasData = [square('line', 20, 30, 10), { ...square('fill', 35, 35, 5), isFill: true }]
-  return {
-    canvasId: 'canvas',
-    mode: 'LASER_PLANE',
-    currentModeData: data.LASER_PLANE,
-    currentDeviceData: { mode: 'LASER_PLANE', data, displays },
-    canvasManager: { canvas: { getCanvasData: async () => canvasData } },
-  }
+  ]),
+  layerOrder: [],
+})
+
+function create(id: Id): Tk {
+  const test = createTestHost({
+    files,
+    kit: wasmKit,
+    tasks: { find: async () => undefined, running: async () => running, report: () => undefined },
+    editor: { pageValues: form },
+  })
+  told = test.told
+  return createMachine(MODELS[id], test.host)
 }
 
-function createExt<M extends Model>(model: M): InstanceType<(typeof MODELS)[M]> {
-  const ext = new MODELS[model](
-    {
-      appContext: {
-        formatMsg: (key: string) => key,
-        showMessage: ({ key }: { key: string }) => told.push(key),
-        sensorsTrack: () => undefined,
-        layerOrder: [],
-        info: {},
-        utils: {
-          getDomain: () => undefined,
-          gtmDeviceException: () => undefined,
-          taskManager: new TaskManager(fileHelper as never, () => host.context.folders.root),
-          taskListManager: {
-            taskList: { processingTasks: jobs },
-            updateProcessInfo: () => undefined,
-            getValueByTaskId: () => undefined,
-          },
-        },
-      },
-      deviceContext: {
-        logger: Object.fromEntries(['debug', 'log', 'info', 'warn', 'error'].map((level) => [level, () => undefined])),
-        fileHelper,
-        appDataPath: host.context.folders.root,
-        version: '1',
-        deviceService: {},
-        postMessageToMain: () => undefined,
-        qcm: {
-          activeGcodeGenerate: async () => undefined,
-          killGcodeGenerate: async () => undefined,
-          async qcmHandle(_command: string, { paths }: any) {
-            const value = (name: string) => path(paths.find((each: any) => each.attributeName === name).value)
-            await kit.svgListToPng(value('jsonPath'), value('pngDir'))
-            return { code: 0 }
-          },
-          async genGCode({ inputDir, outputFile, manifestName = 'manifest.json' }: any) {
-            await kit.generateGcode({ inputDir: path(inputDir), outputFile: path(outputFile), manifestName })
-            return { code: 0, gcode: outputFile }
-          },
-        },
-        async uploadGcode({ url, path: name, headCode, tailCode, onProgress }: any) {
-          const pieces = [headCode, { file: path(name) }, tailCode]
-          const form = asForm([{ name: 'file', fileName: 'tmp.gcode', pieces }])
-          const { machineAddress } = host.context
-          const { signal } = new AbortController()
-          return JSON.parse(
-            await upload(url, form.pieces, { machineAddress, signal, headers: form.headers, onProgress }),
-          )
-        },
-      },
-    } as never,
-    'Mobile',
-  ) as InstanceType<(typeof MODELS)[M]>
-  ext.dataSource = createDataSource()
-  ext.on('UPDATE_WALK_BORDER_TIP_MODAL_VISIBLE', (isVisible) => told.push({ framing: isVisible }))
-  closers.push(() => ext.dispose())
-  return ext
-}
-
-async function startMachine(model: Model, options: Partial<TkDeviceOptions> = {}): Promise<TkDevice> {
-  const device = await startTkDevice({ model, address: `${host.block}.2`, timeFactor: Infinity, ...options })
+async function start(id: Id, options: Partial<TkDeviceOptions> = {}): Promise<TkDevice> {
+  const device = await startTkDevice({ model: id, address: `${context.block}.2`, timeFactor: Infinity, ...options })
   device.machine.settings.crossY = -1.8
   closers.push(() => device.close())
   return device
 }
 
-async function connectByWifi<M extends Model>(model: M, options?: Partial<TkDeviceOptions>) {
-  const device = await startMachine(model, options)
-  const ext = createExt(model)
-  const { address } = device.machine
-  const link = { connectIdentity: address, apis: apiParserNext(ext.getProtocolConfig('WIFI')!, address), close() {} }
-  const words = new WebSocket(`ws://${address}:8081`)
-  words.on('message', (line) => ext.deviceCmdParsing(String(line)))
-  await new Promise((resolve) => words.once('open', resolve))
-  closers.push(() => words.terminate())
-  await ext.init(link as never, 'WIFI')
-  await ext.onConnected()
-  return { machine: device.machine, ext }
+async function attach(machine: Tk, line: MachineLink) {
+  const link = connectionOf(line)
+  closers.push(link.end)
+  await machine.connect(link, await machine.model.identify(link))
+  return link
 }
 
-async function connectByCable<M extends Model>(model: M, options?: Partial<TkDeviceOptions>) {
-  const { machine } = await startMachine(model, options)
-  const ext = createExt(model)
+async function connectByWifi(id: Id, options?: Partial<TkDeviceOptions>) {
+  const { machine: device } = await start(id, options)
+  const { address } = device
+  const words = new WebSocket(`ws://${address}:8081`)
+  await new Promise((resolve) => words.once('open', resolve))
+  closers.push(() => words.terminate())
+  const line: Partial<MachineLink> = {
+    kind: 'WIFI',
+    apisOf: (table) => apiParserNext(table, address),
+    async upload(name, { signal, onProgress }, { url, around } = {}) {
+      const pieces = [around!.head, { file: path(name) }, around!.tail]
+      const form = asForm([{ name: 'file', fileName: 'tmp.gcode', pieces }])
+      const { machineAddress } = context.context
+      const about = { machineAddress, signal, headers: form.headers, onProgress }
+      return JSON.parse(await upload(`http://${address}:8080${url}`, form.pieces, about))
+    },
+    setMsgCallback: (callback) => void words.on('message', (text) => callback(String(text))),
+    setDisconnectCallback: (callback) => void words.on('close', callback),
+  }
+  const machine = create(id)
+  const link = await attach(machine, line as MachineLink)
+  return { device, machine, link }
+}
+
+async function connectByCable(id: Id, options?: Partial<TkDeviceOptions>) {
+  const { machine: device } = await start(id, options)
   const ports: SerialPort[] = []
-  const emit = (service: string, eventName: string, data: any) => ports.forEach((port) => port.take(eventName, data))
-  const serial = createSerialService(simulatedPorts)({ ...host.context, emit })
+  const emit = (_service: string, eventName: string, data: any) => ports.forEach((port) => port.take(eventName, data))
+  const serial = createSerialService(simulatedPorts)({ ...context.context, emit })
   closers.push(() => serial.close?.())
   const [{ path: name }] = (await serial.methods.list()) as { path: string }[]
   const ask = async (method: string, ...values: unknown[]) => serial.methods[method](...values)
-  const port = new SerialPort(name, ask as never, async () => '')
-  ports.push(port)
-  port.onReceive((line) => ext.deviceCmdParsing(line))
-  await ask('open', { path: name, baudRate: 230400 })
-  const link = {
-    connectIdentity: name,
-    apis: port.apiParser(ext.getProtocolConfig('SERIAL')!),
-    uploadFile: (request: any) => port.uploadFile(request),
-    stopReadGcodeFile: () => port.closeReadFile(),
-    close() {},
+  deApi.serial.open = async (settings: object) => {
+    const port = new SerialPort(name, ask as never, async () => '')
+    ports.push(port)
+    await ask('open', settings)
+    return port
   }
-  await ext.init(link as never, 'SERIAL')
-  await ext.onConnected()
-  return { machine, ext }
+  const machine = create(id)
+  const link = await attach(machine, await new SerialDevice({ path: name, baudRate: 230400 }).init())
+  return { device, machine, link }
 }
 
-const until = (ext: DeviceExt, state: string) => expect.poll(() => ext.deviceInfo.currentStatus).toBe(state)
+const until = (machine: Tk, state: string) => expect.poll(() => machine.info.status).toBe(state)
+const forever = new AbortController().signal
 
-async function sendJob(ext: TkExt) {
-  const { processing } = ext
-  expect(await processing.checkProcess('process')).toEqual({ checkStatus: true, msg: '' })
-  await processing.calculateGCode()
-  const progress: number[] = []
-  await processing.uploadGCode(
-    (fraction) => progress.push(fraction),
-    () => undefined,
-  )
-  return progress
+const prepare = async (machine: Tk, given = design()) =>
+  makePrograms(machine, await prepareJob(machine, given, 'burn', forever), frameSettings(machine), forever)
+
+async function send(machine: Tk, job: Job, progress: number[] = []): Promise<Job> {
+  const sent = await sendRun(machine, job, 0, { signal: forever, onProgress: (share) => progress.push(share) })
+  followJob(machine, sent)
+  return sent
 }
+const burn = async (machine: Tk, given?: Design) => send(machine, await prepare(machine, given))
 
 test('a job is framed, sent, started at the machine and burnt where the cross pointed', async () => {
-  const { machine, ext } = await connectByWifi('TK2')
-  const { processing } = ext
-  expect(ext.deviceInfo).toMatchObject({ power: 10, gMode: 0, redCrossOffsetY: -1.8, snCode: 'TK2-SIM-0001' })
+  const { device, machine } = await connectByWifi('TK2')
+  expect(machine.info).toMatchObject({ power: 10, gMode: 0, redCrossOffsetY: -1.8, snCode: 'TK2-SIM-0001' })
 
-  expect(await processing.checkProcess('walkBoarder')).toEqual({ checkStatus: true, msg: '' })
-  await processing.walkBorder()
-  expect(told).toEqual([{ framing: true }])
-  await until(ext, 'FINISH_PROCESS')
-  expect([machine.picture.bounds(), machine.complaints]).toEqual([null, []])
-  await processing.stopWalkBorder()
+  await frame(machine, design(), frameSettings(machine), forever)
+  expect(machine.info.hasFrameTip).toBe(true)
+  await until(machine, 'FINISH_PROCESS')
+  expect([device.picture.bounds(), device.complaints]).toEqual([null, []])
+  await machine.driver!.stop()
 
-  const start = { ...machine.position }
-  expect((await sendJob(ext)).at(-1)).toBe(1)
-  expect([machine.state, ext.deviceInfo.currentStatus]).toEqual(['ready', 'BEFORE_START'])
-  machine.pressStart()
-  await until(ext, 'FINISH_PROCESS')
-  expect(machine.complaints).toEqual([])
-  const left = Math.round((start.x - 16) * 10)
-  const top = Math.round((start.y - 1.8) * 10)
-  expect(machine.picture.bounds()).toEqual({ left, top, right: left + 200, bottom: top + 101 })
-  expect(processing.state.isProcessingFinished).toBe(true)
+  const before = { ...device.position }
+  const progress: number[] = []
+  await send(machine, await prepare(machine), progress)
+  expect([progress.at(-1), device.state, machine.info.status]).toEqual([1, 'ready', 'BEFORE_START'])
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  const left = Math.round((before.x - 16) * 10)
+  const top = Math.round((before.y - 1.8) * 10)
+  expect(device.picture.bounds()).toEqual({ left, top, right: left + 200, bottom: top + 101 })
+  expect(progressOf(machine).status).toBe('FINISH_PROCESS')
 })
 
 test('a job is paused, cancelled and sent again as it was', async () => {
-  const { machine, ext } = await connectByWifi('TK2', { timeFactor: 1 })
-  const { processing } = ext
-  await sendJob(ext)
-  machine.pressStart()
-  await until(ext, 'START_PROCESS')
-  await processing.pauseProcess()
-  await until(ext, 'PAUSE_PROCESS')
-  machine.pressStart()
-  await until(ext, 'START_PROCESS')
-  await processing.cancelProcess()
-  expect([ext.deviceInfo.currentStatus, machine.state]).toEqual(['CANCEL_PROCESS', 'idle'])
-  await expect.poll(() => processing.state.isProcessingCanceled).toBe(true)
+  const { device, machine } = await connectByWifi('TK2', { timeFactor: 1 })
+  const sent = await burn(machine)
+  device.pressStart()
+  await until(machine, 'START_PROCESS')
+  await pauseJob(machine)
+  await until(machine, 'PAUSE_PROCESS')
+  device.pressStart()
+  await until(machine, 'START_PROCESS')
+  await cancelJob(machine)
+  expect([machine.info.status, device.state]).toEqual(['CANCEL_PROCESS', 'idle'])
+  expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
 
   // What the user does meanwhile must not reach the repeated job.
-  machine.moveHead(100, 100)
-  ext.updateStartPointId(8)
-  await processing.repeatProcess()
-  await processing.uploadGCode(
-    () => undefined,
-    () => undefined,
-  )
-  machine.timeFactor = Infinity
-  machine.picture.clear()
-  machine.pressStart()
-  await until(ext, 'FINISH_PROCESS')
-  expect(machine.complaints).toEqual([])
-  expect(machine.picture.bounds()).toEqual({ left: 840, top: 982, right: 1040, bottom: 1083 })
+  device.moveHead(100, 100)
+  machine.update({ startPointId: 8 })
+  await send(machine, sent)
+  device.timeFactor = Infinity
+  device.picture.clear()
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  expect(device.picture.bounds()).toEqual({ left: 840, top: 982, right: 1040, bottom: 1083 })
 })
 
 test('a job that is still being made leaves nothing in the next one', async () => {
-  const { machine, ext } = await connectByWifi('TK2')
-  const { processing, deviceContext } = ext
-  const { qcm } = deviceContext
-  const { genGCode } = qcm
+  const { device, machine } = await connectByWifi('TK2')
+  const making = latest()
+  const make = (signal: AbortSignal) =>
+    prepareJob(machine, design(), 'burn', signal).then((job) =>
+      makePrograms(machine, job, frameSettings(machine), signal),
+    )
   let finish: ((reply: { code: number }) => void) | undefined
-  qcm.genGCode = () => new Promise((resolve) => (finish = resolve))
   // It is done just when it is to be ended.
-  qcm.killGcodeGenerate = async () => finish?.({ code: 0 })
-  await processing.checkProcess('process')
-  const first = expect(processing.calculateGCode()).rejects.toThrow('interrupt')
+  vi.spyOn(wasmKit, 'genGCode').mockImplementationOnce(() => new Promise((resolve) => (finish = resolve)))
+  vi.spyOn(wasmKit, 'killGcodeGenerate').mockImplementationOnce(async () => finish?.({ code: 0 }) as undefined)
+  const first = expect(making.run(make)).rejects.toThrow()
   await expect.poll(() => finish).toBeDefined()
-  qcm.genGCode = genGCode
-  await sendJob(ext)
+  await send(machine, await making.run(make))
   await first
-  machine.pressStart()
-  await until(ext, 'FINISH_PROCESS')
-  expect(machine.complaints).toEqual([])
-  const { left, top, right, bottom } = machine.picture.bounds()!
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  const { left, top, right, bottom } = device.picture.bounds()!
   expect([right - left, bottom - top]).toEqual([200, 101])
 })
 
 test('a machine that is busy when it is connected works, unless its job was left paused', async () => {
-  const { machine, ext } = await connectByWifi('TK2', { timeFactor: 1 })
-  machine.startFromCard()
-  await ext.onConnected()
-  await until(ext, 'START_PROCESS')
-  jobs.push({ snCode: 'TK2-SIM-0001', currentStatus: 'PAUSE_PROCESS' })
-  await ext.onConnected()
-  await until(ext, 'PAUSE_PROCESS')
+  const { device, machine } = await connectByWifi('TK2', { timeFactor: 1 })
+  device.startFromCard()
+  await machine.driver!.readState!()
+  await until(machine, 'START_PROCESS')
+  running = { currentStatus: 'PAUSE_PROCESS' }
+  await machine.driver!.readState!()
+  await until(machine, 'PAUSE_PROCESS')
 })
 
 test('a refused job leaves everything as it was, and says why', async () => {
-  const { machine, ext } = await connectByWifi('TK3')
-  machine.hasCard = false
-  await expect(sendJob(ext)).rejects.toThrow('checkError')
-  machine.hasCard = true
-  ext.dataSource = createDataSource({ processStartPoint: 'absolute' })
-  const isOutside = square('line', 20, 380, 10)
-  ext.dataSource.canvasManager.canvas.getCanvasData = async () => [isOutside]
-  expect((await ext.processing.checkProcess('process')).checkStatus).toBe(false)
+  const { device, machine } = await connectByWifi('TK3')
+  device.hasCard = false
+  await expect(burn(machine)).rejects.toThrow('refused by sdCard')
+  device.hasCard = true
+  const outside = design({ processStartPoint: 'absolute' }, [square('line', 20, 380, 10)])
+  await expect(prepare(machine, outside)).rejects.toThrow('refused by boundary')
   expect(told).toEqual(['device.process.no_tf_card', 'device.process.element_out_zoom'])
-  expect([machine.state, ext.deviceInfo.currentStatus]).toEqual(['idle', 'IDLE'])
+  expect([device.state, machine.info.status]).toEqual(['idle', 'IDLE'])
 })
 
 test('a machine on a cable gets its program when its button is pressed', async () => {
-  const { machine, ext } = await connectByCable('TK3', { locateMode: 1 })
-  expect(ext.deviceInfo).toMatchObject({ power: 10, gMode: 1, isUsbKeyLock: true, snCode: 'TK3-SIM-0001' })
-  await ext.movingLaserHead({ direction: 'right', distance: 30 })
-  const start = { ...machine.position }
-  await ext.processing.checkProcess('walkBoarder')
-  const isOver = new Promise((resolve) => machine.once('word', resolve))
-  await ext.processing.walkBorder()
+  const { device, machine } = await connectByCable('TK3', { locateMode: 1 })
+  expect(machine.info).toMatchObject({ power: 10, gMode: 1, isUsbKeyLock: true, snCode: 'TK3-SIM-0001' })
+  await machine.driver!.move({ direction: 'right', distance: 30 })
+  const before = { ...device.position }
+  const isOver = new Promise((resolve) => device.once('word', resolve))
+  await frame(machine, design(), frameSettings(machine), forever)
   await isOver
-  expect(machine.picture.bounds()).toBeNull()
+  expect(device.picture.bounds()).toBeNull()
 
-  await sendJob(ext)
-  machine.pressStart()
-  await until(ext, 'FINISH_PROCESS')
-  expect(machine.complaints).toEqual([])
-  expect(machine.picture.bounds()).toMatchObject({ left: start.x * 10, top: Math.floor(start.y * 10) })
+  await burn(machine)
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  expect(device.picture.bounds()).toMatchObject({ left: before.x * 10, top: Math.floor(before.y * 10) })
 
-  machine.timeFactor = 1
-  await sendJob(ext)
-  machine.pressStart()
-  await until(ext, 'START_PROCESS')
-  machine.turnKey(false)
-  await until(ext, 'CANCEL_PROCESS')
-  expect(ext.isUsbKeyLock).toBe(false)
+  device.timeFactor = 1
+  await burn(machine)
+  device.pressStart()
+  await until(machine, 'START_PROCESS')
+  device.turnKey(false)
+  await until(machine, 'CANCEL_PROCESS')
+  expect(machine.info.isUsbKeyLock).toBe(false)
   expect(told).toContain('device.process.no_key_lock')
 })
 
 test('the head is moved by hand, however soon the machine says that it has arrived', async () => {
-  const { machine, ext } = await connectByWifi('TK2', { wordsFirst: true, locateMode: 1 })
-  await ext.setLowLight({ isLowLight: true, lightPower: 3 })
-  expect(machine.lightPower).toBe(30)
-  const { x, y } = machine.position
-  await ext.movingLaserHead({ direction: 'top', distance: 12.5 })
-  expect([machine.position, machine.lightPower]).toEqual([{ x, y: y - 12.5 }, 30])
-  await ext.movingLaserHead({ direction: 'center' })
-  expect([machine.position, machine.lightPower]).toEqual([{ x: 0, y: 0 }, 0])
-  expect(ext.deviceInfo).toMatchObject({ backToOrigin: false, isLowLight: false })
+  const { device, machine, link } = await connectByWifi('TK2', { wordsFirst: true, locateMode: 1 })
+  const driver = machine.driver!
+  await driver.setLight(true, 3)
+  expect(device.lightPower).toBe(30)
+  const { x, y } = device.position
+  await driver.move({ direction: 'top', distance: 12.5 })
+  expect([device.position, device.lightPower]).toEqual([{ x, y: y - 12.5 }, 30])
+  await driver.move({ direction: 'center' })
+  expect([device.position, device.lightPower]).toEqual([{ x: 0, y: 0 }, 0])
+  expect(machine.info).toMatchObject({ backToOrigin: false, isLowLight: false })
 
-  machine.timeFactor = 1
-  const moving = expect(ext.movingLaserHead({ direction: 'right', distance: 200 })).rejects.toMatchObject({
-    reason: 'disconnected',
-  })
-  await expect.poll(() => machine.isBusy).toBe(true)
-  ext.emit('disconnect')
+  device.timeFactor = 1
+  const moving = expect(driver.move({ direction: 'right', distance: 200 })).rejects.toThrow('disconnected')
+  await expect.poll(() => device.isBusy).toBe(true)
+  link.end()
   await moving
-  machine.switchPower(false)
-  await expect(ext.movingLaserHead({ direction: 'center' })).rejects.toThrow()
-  expect(ext.deviceInfo.backToOrigin).toBe(false)
+  expect([machine.driver, machine.info.status]).toEqual([undefined, 'DISCONNECT'])
+  await expect(driver.move({ direction: 'center' })).rejects.toThrow()
+  expect(machine.info.backToOrigin).toBe(false)
 })
 
 test.each([
@@ -376,37 +349,34 @@ test.each([
   ['ok:TMP_ERROR', undefined],
   ['ok:ERROR', undefined],
 ])('%s ends a job and shows "%s"', async (word, message) => {
-  const { machine, ext } = await connectByWifi('TK1', { timeFactor: 1 })
-  await sendJob(ext)
-  machine.pressStart()
-  await until(ext, 'START_PROCESS')
-  machine.raise(word)
-  await until(ext, 'CANCEL_PROCESS')
-  expect(ext.deviceErrorManager.errorModalList.map(({ msg }) => msg)).toEqual(message ? [message] : [])
-  expect(ext.processing.state.isProcessingCanceled).toBe(true)
+  const { device, machine } = await connectByWifi('TK1', { timeFactor: 1 })
+  await burn(machine)
+  device.pressStart()
+  await until(machine, 'START_PROCESS')
+  device.raise(word)
+  await until(machine, 'CANCEL_PROCESS')
+  expect(machine.alarms.list.map(({ msg }) => msg)).toEqual(message ? [message] : [])
+  expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
 })
 
 test('a machine with another head offers other things', () => {
-  const ext = createExt('TK3')
-  const typesOf = () => ext.getProcessingTypes({ mode: 'LASER_PLANE' }).map(({ value }) => value)
-  ext.updateDeviceInfo({ power: 10, gMode: 1, snCode: 'ABC', redCrossOffsetX: 2, redCrossOffsetY: 3 })
-  expect([ext.processingAreaKey, typesOf().length, ext.settingParams.lightPower]).toEqual(['110', 4, 3])
-  expect(ext.handleOriginCalibrationData({ x: 100, y: 50 })).toEqual({ x: 100, y: 50 })
-  ext.changeWalkBorderParams()
-  expect(ext.mapPower({ power: 0 })).toEqual({ power: 3 })
+  const machine = create('TK3')
+  const offered = () => typesOf(machine as never, { mode: 'LASER_PLANE' }).map(({ value }) => value)
+  const light = () => lightPowerOf(TK3_PROCESS, machine.info)
+  const reached = () => reachedPoint(machine.info, TK3_PROCESS, { x: 100, y: 50 })
+  machine.update({ power: 10, gMode: 1, snCode: 'ABC', redCrossOffsetX: 2, redCrossOffsetY: 3 })
+  expect([instanceIdOf(machine), areaKey(machine.info), offered().length, light()]).toEqual([
+    ...['TK3:ABC:10', '110', 4, 3],
+  ])
+  expect([reached(), headPower(TK3_PROCESS, machine.info, 3)]).toEqual([{ x: 100, y: 50 }, 3])
 
-  ext.updateDeviceInfo({ power: 40, gMode: 0 })
-  expect([ext.processingAreaKey, ext.settingParams.lightPower, ext.originCalibrationKey]).toEqual(['040', 5, 'ABC4000'])
-  expect(ext.handleOriginCalibrationData({ x: 100, y: 50 })).toEqual({ x: 98, y: 26 })
-  expect(ext.isExceedsArea({ x: 2, y: 24 })).toBe(true)
-  expect(ext.isExceedsArea({ x: 1, y: 24 })).toBe(false)
-  expect(ext.mapPower({ power: 8 })).toEqual({ power: 0 })
-
-  ext.updateDeviceInfo({ power: 2 })
-  expect([ext.processingAreaKey, typesOf()]).toEqual([
+  machine.update({ power: 40, gMode: 0 })
+  expect([areaKey(machine.info), light(), originKey(machine.info, {}), reached()]).toEqual([
+    ...['040', 5, 'ABC4000', { x: 98, y: 26 }],
+  ])
+  machine.update({ power: 2 })
+  expect([areaKey(machine.info), offered()]).toEqual([
     '22',
     ['VECTOR_ENGRAVING', 'FILL_VECTOR_ENGRAVING', 'BITMAP_ENGRAVING'],
   ])
-  ext.dataParser = { elementsData: [{ processingParams: { power: 100, speed: 1 } }] }
-  expect(ext.checkIsFlammability()).toBe(false)
 })

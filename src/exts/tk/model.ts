@@ -1,23 +1,159 @@
-import type { ExtensionConfig } from '@lathmere/framework'
+import { PROCESS_START_POINT, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE, ROTATE_MODE } from '@lathmere/common'
+import type { Area, Job, Model, Page, Reactions, Run, SpeedLimit, Traits, Values } from '@lathmere/framework'
+import type { TkAreas } from './areas'
 import type { TkOffer } from './catalogues'
-import type { PictureOptions } from './pictures'
-import type { TkProcessSettings } from './process-settings'
+import { HTTP, CABLE } from './calls'
+import { tkChecks } from './checks'
+import { LASER_POWER, LOCATE_MODE } from './constants'
+import { headPower, onCable, overNetwork, typeCommand, type TkDriver, type TkSpeech } from './driver'
+import { areaKey, hasRedDot, TK_INFO, type Tk, type TkInfo } from './info'
+import { completeElement, jobParams, startPointOf } from './job-params'
+import { drawMachine, type PictureOptions } from './pictures'
+import { NEWER_SCREENS, TK_SCREENS } from './screens'
+import { TK_ERRORS } from './status'
+import { jobHead, jobTail, travelHead } from './templates'
 
 /** What is one machine's own within the family. */
-export interface TkModel {
+export interface TkOptions extends TkSpeech {
   id: string
-  name: string
-  alias?: string[]
-  /** Second number of its firmware versions. */
-  versionId: string
   /** Of the package. */
   version: string
   productID: string
   extContentId: string
   firmwareContentId: string
+  traits: Traits
   look: Omit<PictureOptions, 'scene'>
-  processingArea: ExtensionConfig['processingArea']
-  process: TkProcessSettings
+  areas: TkAreas
   offer: TkOffer
-  canvasPluginMap?: ExtensionConfig['canvasPluginMap']
+  /** The later machines watch for flames, can start at their origin and hold a printing screen. */
+  isNewer?: boolean
+  on?: Reactions<Tk>
+  framesByHand?(info: TkInfo, page: Page): boolean
+}
+
+const speeds = (type: string, max: number, more: Partial<SpeedLimit> = {}): SpeedLimit => ({
+  ...{ type, power: [], min: 1, max, defaultValue: 1 },
+  ...more,
+})
+
+const ON_PLANE = [
+  speeds(TYPE.VECTOR_ENGRAVING, 80),
+  speeds(TYPE.FILL_VECTOR_ENGRAVING, 180),
+  speeds(TYPE.VECTOR_CUTTING, 20),
+  speeds(TYPE.VECTOR_CUTTING, 60, { power: [LASER_POWER.FORTY] }),
+  speeds(TYPE.BITMAP_ENGRAVING, 180),
+]
+const ON_CYLINDER = Object.values(ROTATE_MODE).flatMap((attachment) => [
+  speeds(TYPE.VECTOR_ENGRAVING, attachment === ROTATE_MODE.ROLLER ? 25 : 120, { [attachment]: true }),
+  speeds(TYPE.FILL_VECTOR_ENGRAVING, 180, { [attachment]: true }),
+  speeds(TYPE.BITMAP_ENGRAVING, 180, { [attachment]: true }),
+])
+
+/** Below the model's place on the maker's site. */
+const PAGES = {
+  /** How to get out of an alarm. */
+  faqUrl: 'troubleshooting',
+  laserFaq: 'laser-module',
+  material: 'parameters',
+  guide: 'guide',
+  updateLog: 'release-notes',
+}
+
+/** The job starts at the machine's origin, not where the head stands. */
+export const isFromOrigin = ({ processStartPoint }: Values): boolean =>
+  processStartPoint === PROCESS_START_POINT.ABSOLUTE
+
+/** A printing screen may be burnt layer by layer; a program for the user holds them all. */
+function runs({ mode, form, elements }: Job): Run[] {
+  const isByLayer = mode === MODE.SCREEN_PRINT && form.isProcessByLayer && form.segmentedProcessing
+  if (!isByLayer) return [{ programs: [{ name: 'gcode.txt', elements }] }]
+  const layers = [...new Set(elements.map(({ params }) => params.layer_id as number))].sort((a, b) => a - b)
+  return layers.map((layer) => {
+    const own = elements.filter(({ params }) => params.layer_id === layer)
+    return { programs: [{ name: `layerSegment-${own[0].items[0].id}-gcode.txt`, elements: own }] }
+  })
+}
+
+/** An open-frame engraver with heads that can be changed, on the network or on a cable. */
+export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
+  const { id, look, areas, offer, process, isNewer = false, framesByHand } = options
+  const { version, productID, extContentId, firmwareContentId, traits, on } = options
+
+  const area = (info: TkInfo, { mode }: Page): Area =>
+    areas.data.find(({ key }) => key === mode + areaKey(info)) ?? areas.base
+
+  function around(job: Job, info: TkInfo) {
+    const isFrame = job.purpose === 'frame'
+    const { width, height } = area(info, job)
+    const startPoint = isFromOrigin(job.form) ? undefined : startPointOf(job.box, info.startPointId)
+    // The cross or the light spot shows where a frame goes; a job needs neither.
+    const isLit = info.gMode === LOCATE_MODE.LOW_LIGHT
+    return {
+      head: jobHead({
+        ...{ isFraming: isFrame, isCrossOn: isFrame && !isLit, width, height, startPoint },
+        typeCommand: typeCommand(job, process),
+      }),
+      tail: jobTail({
+        startPoint,
+        lowLightPower: isFrame && isLit && info.light ? info.light : undefined,
+        returnsToOrigin: !startPoint && !isFrame,
+      }),
+    }
+  }
+
+  return {
+    ...{ id, version, productID, extContentId, firmwareContentId, traits, on },
+    info: TK_INFO,
+    defaultPower: LASER_POWER.TEN,
+    losesJob: true,
+    pages: PAGES,
+    pictures: {
+      cover: drawMachine(look),
+      ready: drawMachine({ ...look, scene: 'button' }),
+      framing: drawMachine({ ...look, scene: 'ready' }),
+      home: drawMachine({ ...look, scene: 'home' }),
+    },
+    modes: offer.modes,
+    types: offer.types,
+    forms: offer.formDefaults,
+    elements: offer.elementDefaults,
+    speeds: { [MODE.LASER_PLANE]: ON_PLANE, [MODE.SUPER_LASER_PLANE]: ON_PLANE, [MODE.LASER_CYLINDER]: ON_CYLINDER },
+    framing: ({ power }) => process.walkBorder[String(power)] ?? process.walkBorder.default,
+    alarms: TK_ERRORS,
+    modeTips: { [MODE.LASER_CYLINDER]: `device.${isNewer ? 'tk2' : 'tk1'}.cylinder_connected_placed_tip` },
+    screens: isNewer ? NEWER_SCREENS : TK_SCREENS,
+    jobPage: {
+      notice: ({ power }) =>
+        isNewer && Number(power) === LASER_POWER.FORTY ? 'device.process.air_assist_set_tip_for_40w' : undefined,
+      warning: (info) => (hasRedDot(info) ? 'device.process.over_temperature_tip' : undefined),
+      framesByHand,
+    },
+
+    checks: tkChecks(isNewer),
+    job: {
+      runs,
+      around,
+      isAroundSent: true,
+      head: ({ form }) => travelHead(isFromOrigin(form)),
+      params: (job, info) =>
+        jobParams({ page: job, area: area(info, job), process, info, isFrame: job.purpose === 'frame' }),
+      element: (element, params, job, info) =>
+        completeElement(element, params, {
+          ...{ area: area(info, job), process, power: info.power },
+          owner: isNewer ? 'tk2' : 'tk1',
+        }),
+      /** None where the job is placed by the cross. */
+      framing: (settings, info) => ({
+        ...settings,
+        power: headPower(process, info, info.gMode === LOCATE_MODE.RED_CROSS ? 0 : settings.power),
+      }),
+      timeProfile: 5,
+      timeConfig: (mode, { power }) => process.timeConfig(mode, power),
+    },
+
+    bed: areas.base,
+    area,
+    identify: (link) => (link.kind === 'WIFI' ? link.calls(HTTP).about() : link.calls(CABLE).about()),
+    connect: (machine, link) => (link.kind === 'WIFI' ? overNetwork : onCable)(machine, link, options),
+  }
 }

@@ -1,3 +1,4 @@
+import type { FrameLimits } from '@lathmere/framework'
 import { LASER_POWER, RED_DOT_HEAD } from './constants'
 
 type ByPower<T> = Partial<Record<string, T>>
@@ -27,7 +28,10 @@ const framing = (power: number) => ({
 
 const common = {
   /** Framing by head power: percent and mm/s. */
-  walkBorder: { 5: framing(3), 10: framing(3), 20: framing(2), 40: framing(5), default: framing(3) },
+  walkBorder: {
+    ...{ 5: framing(3), 10: framing(3), 20: framing(2), 40: framing(5) },
+    default: framing(3),
+  } as Record<string, FrameLimits>,
   buildParams: {
     delta: 0.1,
     neg_sign: 0,
@@ -37,7 +41,6 @@ const common = {
     overScanRequired: true,
     rollerMultiple: 0.6,
   },
-  showOverTemperature: { [RED_DOT_HEAD]: true },
 }
 
 const lowLightPower = (formula: (level: number) => number): ByPower<LowLightEntry> => ({

@@ -1,7 +1,8 @@
 import { DEVICE_CANVAS_PLUGIN_TYPE, PROCESSING_MODE } from '@lathmere/common'
-import type { ProcessingArea } from '@lathmere/framework'
-import type { NewerTkExt } from './newer-ext'
-import type { Point } from './process-settings'
+import type { Area, Page, Values } from '@lathmere/framework'
+import { LOCATE_MODE } from './constants'
+import { hasRedDot, type Tk, type TkInfo } from './info'
+import type { Point, TkProcessSettings } from './process-settings'
 
 export const MESH_SIZE = { MESH_SIZE_BIG: 0, MESH_SIZE_SMALL: 1 } as const
 
@@ -22,7 +23,7 @@ export function readOrigins(): Record<string, Point> | undefined {
   }
 }
 
-export const frameFits = ({ x, y }: Point, size: { width: number; height: number }, area: ProcessingArea): boolean =>
+export const frameFits = ({ x, y }: Point, size: { width: number; height: number }, area: Area): boolean =>
   x >= 0 && y >= 0 && x + size.width <= area.width && y + size.height <= area.height
 
 const COLOR = 0x28be44
@@ -68,14 +69,41 @@ export class ScreenPrintAreaPlugin {
   }
 }
 
+const meshSizeOf = ({ meshSize = MESH_SIZE.MESH_SIZE_BIG }: Values): number => meshSize
+
+/** Under which the origin of a screen is kept. */
+export const originKey = ({ snCode, power, gMode }: TkInfo, form: Values): string =>
+  [snCode, power, gMode, meshSizeOf(form)].join('')
+
+/** From the point that was aimed at to the one that the beam reaches. */
+export function reachedPoint(info: TkInfo, { powerMapOffset }: TkProcessSettings, { x, y }: Point): Point {
+  const { gMode, power, redCrossOffsetX, redCrossOffsetY } = info
+  if (gMode === LOCATE_MODE.LOW_LIGHT) return { x, y }
+  const head = powerMapOffset[String(power)] ?? { x: 0, y: 0 }
+  const cross = hasRedDot(info) ? { x: 0, y: 0 } : { x: redCrossOffsetX, y: redCrossOffsetY }
+  return { x: x - head.x - cross.x, y: y - head.y - cross.y }
+}
+
 /** Shows the area where it was calibrated, or none. */
-export function updatePrintArea(ext: NewerTkExt): void {
-  const { canvas, deviceInfo } = ext
-  const origins = deviceInfo[ORIGINS]
+function showPrintArea({ info, host }: Tk, { form }: Page): void {
+  const { canvas } = host.editor
+  const { [ORIGINS]: origins } = info
   if (!canvas || !origins || !Object.keys(origins).length) return
-  const origin: Partial<Point> = origins[ext.originCalibrationKey] ?? {}
-  const { x, y } = origin
-  if (x === undefined || y === undefined) return canvas.unRegisterPluginByName(PROCESSING_MODE.SCREEN_PRINT)
-  if (!canvas.hasPlugin(PROCESSING_MODE.SCREEN_PRINT)) canvas.registerPlugin(new ScreenPrintAreaPlugin())
-  canvas.getPluginByName(PROCESSING_MODE.SCREEN_PRINT).show({ x, y }, PRINTED_SIZE[ext.meshSize])
+  const origin = origins[originKey(info, form)]
+  if (!origin) return canvas.unRegisterPluginByName(PROCESSING_MODE.SCREEN_PRINT)
+  if (!canvas.hasPlugin(PROCESSING_MODE.SCREEN_PRINT)) canvas.registerPlugin(new ScreenPrintAreaPlugin() as never)
+  const plugin = canvas.getPluginByName(PROCESSING_MODE.SCREEN_PRINT) as unknown as ScreenPrintAreaPlugin
+  plugin.show(origin, PRINTED_SIZE[meshSizeOf(form)])
+}
+
+/** What the machines that hold a printing screen do besides the common. */
+export const screenPrint = {
+  connected(machine: Tk): void {
+    const origins = readOrigins()
+    if (origins) machine.update({ [ORIGINS]: origins })
+  },
+  pageChanged(machine: Tk, page: Page): void {
+    if (page.mode === PROCESSING_MODE.SCREEN_PRINT) showPrintArea(machine, page)
+    else machine.host.editor.canvas?.unRegisterPluginByName(PROCESSING_MODE.SCREEN_PRINT)
+  },
 }

@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import type { DeviceError } from '@lathmere/framework'
+import type { Alarm, Status } from '@lathmere/framework'
 
 /** What the machines say, and three words that the extension says to itself. */
 export const WORD = {
@@ -30,7 +30,7 @@ export const WORD = {
 
 const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT
 
-const STATES: Record<string, string> = {
+const STATES: Record<string, Status | undefined> = {
   [WORD.PREPARED]: BEFORE_START,
   [WORD.FRAME_READY]: BEFORE_START,
   [WORD.WANTS_PROGRAM]: START_PROCESS,
@@ -50,17 +50,17 @@ const CANCELS: string[] = [WORD.STOPPED, WORD.CANCELLED]
 const ENDS: string[] = [WORD.IDLE, 'MSG:Pgm End', 'ok[MSG:Pgm End]']
 const FAULTS: string[] = ['ok:ERROR', WORD.TOO_HOT, WORD.FLAME, WORD.MOVED, WORD.TILTED, WORD.LIMIT]
 
-const fault = (code: string, name: string, more: Partial<DeviceError> = {}): DeviceError => ({
+const fault = (code: string, name: string, more: Partial<Alarm> = {}): Alarm => ({
   code,
   msg: `device.error.${name}`,
   ...more,
 })
 
-export const TK_ERRORS: DeviceError[] = [
-  fault(WORD.FLAME, 'err_flame_check', { toMessageCenter: true, important: true, type: 'fire' }),
+export const TK_ERRORS: Alarm[] = [
+  fault(WORD.FLAME, 'err_flame_check', { type: 'fire' }),
   fault(WORD.LIMIT, 'err_limit_check'),
-  fault(WORD.TILTED, 'err_tilt_check', { toMessageCenter: true }),
-  fault(WORD.MOVED, 'err_moving_check', { toMessageCenter: true }),
+  fault(WORD.TILTED, 'err_tilt_check'),
+  fault(WORD.MOVED, 'err_moving_check'),
 ]
 
 /** Only a machine on a cable cannot tell by itself why it has stopped. */
@@ -88,15 +88,14 @@ export interface StatusScene {
   currentStatus?: string
 }
 
-export type StatusEffect =
-  'resetProgress' | 'streamJob' | 'noteCancel' | 'lightOff' | 'stopSending' | 'noteFault' | 'noteEnd'
+export type StatusEffect = 'streamJob' | 'noteCancel' | 'lightOff' | 'stopSending' | 'noteFault' | 'noteEnd'
 
 export interface StatusOutcome {
   flags: StatusFlags
   /** In the order in which they happen; the state is written after them. */
   effects: StatusEffect[]
-  error?: DeviceError
-  state?: string
+  error?: Alarm
+  state?: Status
 }
 
 /** What a word of the machine means at this moment. */
@@ -110,10 +109,7 @@ export function readStatusWord(word: string, before: StatusFlags, scene: StatusS
     flags.isStreaming = false
   }
 
-  if (state === BEFORE_START) {
-    flags.stopRequested = flags.errorSeen = false
-    effects.push('resetProgress')
-  }
+  if (state === BEFORE_START) flags.stopRequested = flags.errorSeen = false
   if (word === WORD.WANTS_PROGRAM && isSerial && currentStatus === BEFORE_START) {
     flags.isStreaming = true
     effects.push('streamJob')
@@ -126,7 +122,7 @@ export function readStatusWord(word: string, before: StatusFlags, scene: StatusS
     if ((!isFraming && !isJogging) || word === WORD.CANCELLED) effects.push('lightOff')
     if (!isFraming) stopSending()
   }
-  let error: DeviceError | undefined
+  let error: Alarm | undefined
   if (FAULTS.includes(word)) {
     flags.errorSeen = true
     const errors = isSerial && WITH_HEAT_ERROR.includes(currentStatus) ? [...TK_ERRORS, HEAT_ERROR] : TK_ERRORS
@@ -142,5 +138,5 @@ export function readStatusWord(word: string, before: StatusFlags, scene: StatusS
 }
 
 /** A job that was stopped or had a fault is cancelled, whatever the machine says at its end. */
-export const settledState = (state: string, { stopRequested, errorSeen }: StatusFlags): string =>
+export const settledState = (state: Status, { stopRequested, errorSeen }: StatusFlags): Status =>
   stopRequested || errorSeen ? CANCEL_PROCESS : state

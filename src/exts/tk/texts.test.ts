@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { TK1_AREAS, TK2_AREAS, TK3_AREAS } from './areas'
-import { completeElements, jobParams, startPointOf } from './job-params'
+import { CABLE } from './calls'
+import { completeElement, jobParams, startPointOf } from './job-params'
 import { framingLine, jogLines, lowLightCommand } from './motion'
 import { TK1_PROCESS, TK3_PROCESS } from './process-settings'
-import { SERIAL_API } from './serial-api'
 import { readStatusWord, settledState, type StatusScene } from './status'
 import { jobHead, jobTail } from './templates'
 
@@ -26,16 +26,11 @@ test.each([
 test('heads of pictures and lines', () => {
   const common = { speed: 6000, power: 300, x: 1, y: 5, enableBreakPoint: false }
   const picture = { ...common, processingType: 'BITMAP_ENGRAVING', dpi: [254, 254], cWidth: 10, cHeight: 10 }
+  const about = { area: { width: 400, height: 400 }, process: TK1_PROCESS, power: 2, owner: 'tk1' as const }
   const elements = [
     { ...picture, powerMinMaxRange: [0, 300], bitmapMode: '' },
     { ...common, processingType: 'VECTOR_CUTTING' },
-  ]
-  const area = { width: 400, height: 400 }
-  completeElements(
-    elements,
-    { accel: 2500, processDirection: {} },
-    { area, process: TK1_PROCESS, power: 2, owner: 'tk1' },
-  )
+  ].map((element) => completeElement(element, { accel: 2500, processDirection: {} }, about))
   expect(elements).toMatchObject([
     {
       type: 'bitmap',
@@ -57,14 +52,14 @@ test.each([
   [{ gMode: 0, power: 10 }, 'absolute', true, [16, -21.8]],
   [{ gMode: 0, power: 10 }, 'absolute', false, [0, 0]],
   [{ gMode: 1, power: 10 }, 'relative', false, [0, 0]],
-  [{ gMode: 0, power: 2, isRedLight: true }, 'relative', true, [0, 0]],
-])('%o, starting %s, framing %s, is shifted by %o', (head, processStartPoint, isWalkBorder, [x, y]) => {
+  [{ gMode: 0, power: 2 }, 'relative', true, [0, 0]],
+])('%o, starting %s, framing %s, is shifted by %o', (head, processStartPoint, isFrame, [x, y]) => {
   const params = jobParams({
-    deviceData: { mode: 'LASER_PLANE', data: { LASER_PLANE: { processStartPoint } } },
+    page: { mode: 'LASER_PLANE', form: { processStartPoint } },
     area: { width: 426, height: 403 },
     process: TK1_PROCESS,
-    deviceInfo: { redCrossOffsetX: 0, redCrossOffsetY: -21.8, ...head },
-    isWalkBorder,
+    info: { redCrossOffsetX: 0, redCrossOffsetY: -21.8, ...head },
+    isFrame,
   })
   expect(params.offset).toEqual({ x, y })
   expect(params.transform[1]).toEqual({ originalKey: 'P2', targetKey: 'Y', factor: 1, offset: -y || 0 })
@@ -91,17 +86,15 @@ test('commands that move the head and switch its light', () => {
 })
 
 test('answers on the cable', () => {
-  const read = (name: string, answer: unknown) =>
-    (SERIAL_API.find((row) => row.name === name)!.options!.dataTransform as (answer: unknown) => unknown)(answer)
-  const info = ['S2', 'V1', 'X0 Y20', 'SN', '', 'X-1.5', 'N4', 'N1', 'N0', 'My TK', 'N3']
-  expect(read('deviceInfo', info)).toEqual({
+  const info = ['S2', 'V1', 'X0 Y20', 'SN', '', 'X-1.5', 'N1', 'N0', 'My TK', 'N3']
+  expect(CABLE.about.read(info)).toEqual({
     ...{ gMode: 2, version: 'V1', power: 20, snCode: 'SN', redCrossOffsetX: -1.5, redCrossOffsetY: 0 },
-    ...{ flameAlarm: 4, moveStop: 1, limitSwitch: 0, name: 'My TK', flameAlarmSensitivity: 3 },
+    ...{ moveStop: 1, limitSwitch: 0, name: 'My TK', flameAlarmSensitivity: 3 },
   })
-  expect(read('deviceInfo', ['', '', 'X20'])).toEqual({})
-  expect(['S0', '', 'S1'].map((answer) => read('queryKeyLockStatus', answer))).toEqual([true, true, false])
-  expect(read('listWifi', 'N3 "A" "Café 2" "A"')).toEqual(['A', 'Café 2'])
-  expect(read('listWifi', '')).toEqual([])
+  expect(CABLE.about.read(['', '', 'X20'])).toEqual({})
+  expect(['S0', '', 'S1'].map((answer) => CABLE.hasKey.read(answer))).toEqual([true, true, false])
+  expect(CABLE.networks.read('N3 "A" "Café 2" "A"')).toEqual(['A', 'Café 2'])
+  expect(CABLE.networks.read('')).toEqual([])
 })
 
 const scene: StatusScene = { isSerial: false, isFraming: false, isJogging: false, currentStatus: 'START_PROCESS' }

@@ -1,3 +1,5 @@
+import type { Router } from 'vue-router'
+
 /** Values of a form by field name. They belong to the form's owner. */
 export type FormValues = Record<string, any>
 
@@ -13,6 +15,40 @@ export interface PanelExt {
   apis?: Record<string, (...args: any[]) => any> | null
   appContext?: Record<string, any>
   [member: string]: any
+}
+
+interface ListedMaterial {
+  id: number
+  isCustom?: boolean
+  isMirror?: boolean
+  [field: string]: any
+}
+
+/** What the fields of forms ask of the application. */
+export interface PanelContext {
+  readonly info: { readonly connected?: boolean; readonly isInProcessing?: boolean }
+  readonly router: Pick<Router, 'push' | 'back'>
+  readonly currentMode?: string
+  /** Materials, and the hints at those of one's own. */
+  readonly getMaterialList: ListedMaterial[]
+  readonly isCustomMaterialNewTips: boolean
+  readonly isCustomMaterialAddTips: boolean
+  clickCustomMaterialNewTips(): void
+  clickCustomMaterialAddTips(): void
+  /** What was chosen on the material page. */
+  getLocalMaterial(): number | null | undefined
+  setLocalMaterial(id: number | null): void
+  getDomain(): { domain: { material: string } } | undefined
+  /** The processing data of the open project. */
+  readonly dataSource: any
+  /** Sets of parameters that the user has saved. */
+  getProcessingParamList(): any[]
+  selectProcessingParam(id: string): void
+  updateProcessParam(): unknown
+  removeProcessingParam(id: string): void
+  /** Measuring by hand may end with the wish to have the machine measure. */
+  useGlobalParamStore(): { reAutomaticMeasurement: boolean }
+  showManualDistanceModal(): void
 }
 
 export interface FieldOption {

@@ -5,7 +5,7 @@ import { DATA_SOURCE_EVENTS } from '@/processing/data-source/types'
 
 /** What the machine has to say while its job is being designed. */
 export function useMachineNotices(): void {
-  const { modal, messages, extCenter, deviceManager, materialStore, dataSourceStore } = services
+  const { modal, messages, deviceManager, materialStore, dataSourceStore } = services
 
   // One notice follows the transfer of the machine's picture.
   let photo: ToastHandle | undefined
@@ -29,11 +29,9 @@ export function useMachineNotices(): void {
       uniqueId: 'change-knife-tip',
       duration: 3000,
     })
-    ;(extCenter.ext as { handleHeaderChange?(): void } | undefined)?.handleHeaderChange?.()
   }
   const { KNIFE_COMBINE_MATERIAL_TOAST } = DATA_SOURCE_EVENTS
   onMounted(() => {
-    extCenter.checkSingleConnect()
     deviceManager.dataSource?.on(KNIFE_COMBINE_MATERIAL_TOAST, tellHeadChange)
   })
   onUnmounted(() => {

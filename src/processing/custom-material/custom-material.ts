@@ -5,7 +5,7 @@ import { createCustomMaterial, getCustomMaterialDetail, updateCustomMaterial } f
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
-import { speedLimitOf } from '@/extension-framework/core/speed-limits'
+import { speedLimitOf } from '@/extension-framework/machine/offers'
 import { MaterialConfigLists, type DeviceConfig, type MatrixParams } from '../materials/config-lists'
 import { laserModesOf, processTypesOf, type LaserMode } from './laser-modes'
 import { readMaterial, writeMaterial, type MaterialDraft } from './material-record'
@@ -33,7 +33,7 @@ export function useCustomMaterial() {
     () => processTypes.value.find(({ code }) => code === chosen.type) ?? processTypes.value[0],
   )
   const speedRange = computed(() => {
-    const table = deviceManager.ext?.config.deviceMetaData?.speed ?? {}
+    const table = deviceManager.machine?.model.speeds ?? {}
     const form = { mode: PROCESSING_MODE.LASER_PLANE }
     const limit = speedLimitOf(table, laserMode.value?.power.code, form, { processingType: processingType.value.code })
     return { min: limit?.min ?? 1, max: limit?.max ?? 2 }
@@ -79,12 +79,12 @@ export function useCustomMaterial() {
   async function load(id?: number): Promise<void> {
     const tell = (msg: string) => modal.showToast({ msg, icon: 'warning', duration: 3000 })
     try {
-      const { ext, currentPower } = deviceManager
+      const { machine, currentPower } = deviceManager
       const { deviceConfigList, laserConfigList, laserSourceConfigList } = await lists.initConfigData()
-      device.value = deviceConfigList.find(({ code }) => code === ext?.config.productID)
+      device.value = deviceConfigList.find(({ code }) => code === machine?.model.productID)
       if (!device.value) throw new Error(UNKNOWN_DEVICE)
       const all = laserModesOf(device.value, laserConfigList, laserSourceConfigList)
-      const power = [currentPower || ext?.config.defaultPower].flat().map(Number)
+      const power = [currentPower || machine?.model.defaultPower].flat().map(Number)
       const fitted = all.filter((mode) => power.includes(mode.power.code))
       laserModes.value = fitted.length ? fitted : all
       chosen.laser = laserModes.value[0]?.name ?? ''

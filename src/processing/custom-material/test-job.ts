@@ -2,7 +2,25 @@ import { onScopeDispose, reactive } from 'vue'
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
 import { isJobState } from '@/common/device-status'
 import { services } from '@/app/services'
-import type { DeviceExt } from '@/extension-framework'
+import {
+  connected,
+  elementCount,
+  estimate,
+  followJob,
+  forgetJob,
+  frame,
+  frameSettings,
+  making,
+  makePrograms,
+  prepareJob,
+  progressOf,
+  sendRun,
+  speedsOf,
+  cancelJob,
+  stopFraming,
+  type Design,
+  type Machine,
+} from '@/extension-framework'
 import { DataSource } from '../data-source/data-source'
 import { providersOf } from '../data-source/holder'
 import { placeTestCard, type TestCard } from './test-card'
@@ -11,87 +29,73 @@ import type { Square } from './placement'
 const PAGE = 'test-card'
 
 /** Processing data of their own for a card: those of the open project stay as they are. */
-function dataSourceFor(ext: DeviceExt, card: TestCard, items: Awaited<ReturnType<typeof placeTestCard>>): DataSource {
-  const { processingType, cells, texts, frame, powers, speeds } = card
-  const source = new DataSource(providersOf(ext))
+async function designOf(machine: Machine, card: TestCard, place: Square): Promise<Design> {
+  const { processingType, cells, texts, frame: border, powers, speeds } = card
+  const items = await placeTestCard(card, place)
+  const source = new DataSource(providersOf(machine))
   source.canvasId = PAGE
-  source.setBatchDisplays({ targetCanvasId: PAGE, displayJSONs: items }, processingType, [...texts, frame])
+  source.setBatchDisplays({ targetCanvasId: PAGE, displayJSONs: items }, processingType, [...texts, border])
   const testDisplays = cells.flatMap((ids, row) =>
     ids.map((id, column) => ({ id, value: { power: powers[column], speed: speeds[row] } })),
   )
   const type = PROCESSING_TYPE.VECTOR_ENGRAVING
-  const { max = 1 } = ext.getSpeedScope({ mode: PROCESSING_MODE.LASER_PLANE }, { processingType: type }) ?? {}
+  const { max } = speedsOf(machine, { mode: PROCESSING_MODE.LASER_PLANE }, { processingType: type })
   const value = { speed: Math.ceil(max / 2), power: Math.ceil((powers[0] + powers.at(-1)!) / 2) }
-  source.updateParamTest({ testDisplays, textDisplays: { ids: [...texts, frame], processingType: type, value } }, frame)
-  source.canvasManager = {
-    canvas: { getCanvasData: async () => items, getSpecifiedDisplaysShotById: async () => undefined },
-  }
-  return source
+  source.updateParamTest(
+    { testDisplays, textDisplays: { ids: [...texts, border], processingType: type, value } },
+    border,
+  )
+  const { mode = PROCESSING_MODE.LASER_PLANE, data, displays } = source.currentDeviceData
+  return { mode, form: data[mode], items, displays, layerOrder: [] } as Design
 }
 
 /** Frames and burns test cards on the current machine, as long as their page is open. */
 export function useTestJob() {
   const state = reactive({ isPreparing: false })
-  let isSent = false
-  let isLeft = false
-  let used: DeviceExt | undefined
-  let preparation: Promise<void> | undefined
+  let used: Machine | undefined
 
-  async function prepare(card: TestCard, place: Square, isWalkBorder: boolean): Promise<DeviceExt> {
-    const { ext } = services.deviceManager
-    if (!ext) throw new Error('no machine')
-    used = ext
-    const items = await placeTestCard(card, place)
-    ext.dataSource = dataSourceFor(ext, card, items)
-    await ext.processing.parseData({ isWalkBorder, canvasData: items })
-    return ext
-  }
-
-  async function whilePreparing(task: () => Promise<void>): Promise<void> {
+  async function whilePreparing(task: (machine: Machine) => Promise<void>): Promise<void> {
+    const { machine } = services.deviceManager
     if (state.isPreparing) return
+    if (!machine) throw new Error('no machine')
+    used = machine
     state.isPreparing = true
     try {
-      await (preparation = task())
+      await task(machine)
     } finally {
       state.isPreparing = false
     }
   }
 
-  const frame = (card: TestCard, place: Square) =>
-    whilePreparing(async () => {
-      const { processing } = await prepare(card, place, true)
-      await processing.walkBorder()
+  const trace = (card: TestCard, place: Square) =>
+    whilePreparing(async (machine) => {
+      const design = await designOf(machine, card, place)
+      await making.frame.run((signal) => frame(machine, design, frameSettings(machine), signal))
     })
 
   const burn = (card: TestCard, place: Square) =>
-    whilePreparing(async () => {
-      const { processing, instanceId } = await prepare(card, place, false)
-      processing.instanceId = instanceId
-      processing.setRouterBack(false)
-      await processing.calculateGCode()
-      const seconds = await processing.estimatedTime()
-      if (isLeft) return
-      await processing.uploadGCode(
-        () => undefined,
-        () => processing.updateTotalTime(seconds),
-      )
-      isSent = true
+    whilePreparing(async (machine) => {
+      const design = await designOf(machine, card, place)
+      await making.burn.run(async (signal) => {
+        // A card has no values that somebody forgot.
+        const prepared = await prepareJob(machine, design, 'burn', signal, [connected, elementCount])
+        const made = await estimate(machine, await makePrograms(machine, prepared, frameSettings(machine), signal))
+        followJob(machine, await sendRun(machine, made, 0, { signal, onProgress: () => undefined }))
+      })
     })
 
   /** Ends what still runs and leaves the machine to the project. */
   async function release(): Promise<void> {
-    isLeft = true
-    // Whoever prepared it tells what went wrong.
-    await preparation?.catch(() => undefined)
+    making.frame.end()
+    making.burn.end()
     if (!used) return
-    const { processing } = used
-    if (processing.device.isFrameMode) await processing.stopWalkBorder()
-    if (isSent && isJobState(processing.state.currentProcessStatus)) await processing.cancelProcess()
-    if (isSent) processing.destroy()
-    used.dataSource = services.dataSourceManage.dataSource ?? null
+    if (used.info.hasFrameTip) await stopFraming(used)
+    const { job, status } = progressOf(used)
+    if (job && isJobState(status)) await cancelJob(used)
+    forgetJob(used)
   }
   onScopeDispose(() => void release())
 
-  return Object.assign(state, { frame, burn })
+  return Object.assign(state, { frame: trace, burn })
 }
 export type TestJob = ReturnType<typeof useTestJob>

@@ -1,5 +1,6 @@
 import { ProcessingParamList } from '../materials/presets'
 import { findService } from '@/app/services'
+import { speedsOf } from '@/extension-framework/machine/offers'
 import { DataSourceManage } from './holder'
 import type { AddedDisplays } from './data-source'
 import { labelTypeOf, paramTestRecord, type TestGrid } from './param-test-values'
@@ -22,12 +23,14 @@ export class ProjectDataStore extends ProcessingParamList {
   /** The copies of a parameter test are on the page: each gets its own values. */
   updateParamTest(grid: TestGrid): void {
     const { dataSource } = DataSourceManage
-    const ext = findService('deviceManager')?.ext
-    if (!dataSource || !ext) return
+    const machine = findService('deviceManager')?.machine
+    if (!dataSource || !machine) return
     const deviceValues = dataSource.getDeviceFormValues()
     const elementValues = dataSource.getProcessDataValues()
     const { mode } = deviceValues
-    const { max: maxSpeed } = ext.getSpeedScope(deviceValues, { processingType: labelTypeOf(mode) })
-    dataSource.updateParamTest(paramTestRecord(grid, { mode, extId: ext.id, maxSpeed, deviceValues, elementValues }))
+    const { max: maxSpeed } = speedsOf(machine, deviceValues, { processingType: labelTypeOf(mode) })
+    dataSource.updateParamTest(
+      paramTestRecord(grid, { mode, extId: machine.model.id, maxSpeed, deviceValues, elementValues }),
+    )
   }
 }

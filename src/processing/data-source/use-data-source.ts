@@ -1,7 +1,9 @@
 import { cloneDeep } from 'es-toolkit'
 import { nextTick, reactive, toRaw } from 'vue'
-import { PROCESSING_MODE, UI_EVENT } from '@/common/enums'
+import { PROCESSING_MODE } from '@/common/enums'
 import { findService } from '@/app/services'
+import { pageAbout } from '@/extension-framework/machine/machine'
+import { messageServices } from '@/extension-framework/messages/message-services'
 import { DataSourceManage } from './holder'
 import type { ElementInfo, ParamSet } from './types'
 
@@ -24,7 +26,7 @@ const elementValues = reactive<ParamSet>({})
 /** The project is saved a moment after its pages have changed, and these values belong to them. */
 const noticeChange = () => findService('canvasStore')?.noticeCoverDelay()
 
-const currentExt = (): any => findService('deviceManager')?.ext
+const currentMachine = () => findService('deviceManager')?.machine
 
 function replaceWith(target: ParamSet, values: ParamSet): void {
   for (const key of Object.keys(target)) if (!(key in values)) delete target[key]
@@ -34,29 +36,45 @@ function replaceWith(target: ParamSet, values: ParamSet): void {
 function refreshDeviceValues() {
   const prevData = cloneDeep(toRaw(deviceValues))
   replaceWith(deviceValues, DataSourceManage.dataSource?.getDeviceFormValues() ?? {})
-  const nextData = cloneDeep(toRaw(deviceValues))
-  currentExt()?.handleDeviceFormValueChanged?.(prevData, nextData)
-  return { prevData, nextData }
+  return { prevData, nextData: cloneDeep(toRaw(deviceValues)) }
 }
 
 const refreshElementValues = () => replaceWith(elementValues, DataSourceManage.dataSource?.getProcessDataValues() ?? {})
 
-/** The canvas takes on the work area of the mode. */
-function updateProcessingArea(canvasId: string, mode: string): void {
-  const ext = currentExt()
-  if (!ext || !mode) return
-  const area = ext.getOriginCurrentArea?.(mode) ?? ext.getCurrentArea(mode)
-  ext.emit(UI_EVENT.UPDATE_PROCESSING_AREA, { canvasId, option: { ...area.current } })
+const pageOf = (form: ParamSet) => ({ mode: form.mode as string, form })
+
+/** The canvas takes on the work area of the mode, or of another head. */
+function updateProcessingArea(): void {
+  const machine = currentMachine()
+  const { canvasId } = DataSourceManage.dataSource ?? {}
+  if (!machine || !canvasId || !deviceValues.mode) return
+  const option = { ...machine.model.area(machine.info, pageOf(deviceValues)) }
+  findService('canvasStore')?.updateCanvasArea({ canvasId, option } as never)
+}
+
+/** The machine learns which page is open, and the user what he has to look after in its mode. */
+function tellPage(before?: ParamSet, showsTip = false): void {
+  const machine = currentMachine()
+  if (!machine || !deviceValues.mode) return
+  const { modeTips = {}, on } = machine.model
+  if (showsTip) {
+    const content = modeTips[deviceValues.mode]
+    const tip = { content, link: pageAbout(machine, 'guide'), linkText: 'device.common.learn_more' }
+    if (content) messageServices.showKeepAlive?.(tip)
+    else messageServices.closeKeepAlive?.()
+  }
+  on?.pageChanged?.(machine, pageOf(deviceValues), before && pageOf(before))
 }
 
 async function updateCanvasId(id: string): Promise<void> {
   const { dataSource } = DataSourceManage
   if (!dataSource || !id) return
-  const { canvasId: prevId } = dataSource
+  const isOther = dataSource.canvasId !== id
   dataSource.canvasId = id
-  currentExt()?.onCanvasIdUpdate({ ...refreshDeviceValues(), prevId, nextId: id })
+  const { prevData } = refreshDeviceValues()
+  tellPage(prevData, isOther)
   refreshElementValues()
-  updateProcessingArea(id, deviceValues.mode)
+  updateProcessingArea()
 }
 
 function updateSelectedElements(elements: ElementInfo[]): void {
@@ -74,7 +92,7 @@ function updateFormData(): void {
 /** A user's own material may be thicker than the machine can take. */
 function limitThickness(material: any): unknown {
   if (!material?.isCustom) return material
-  const limit = currentExt()?.maxValidThickness ?? Infinity
+  const limit = currentMachine()?.model.maxThickness ?? Infinity
   const thickness = Math.min(material.thickness ?? 0, limit) || null
   return { ...material, thickness }
 }
@@ -86,10 +104,10 @@ function deviceDataHandler(key: string, value: any): void {
   noticeChange()
   const change = refreshDeviceValues()
   refreshElementValues()
-  const hideKeepAliveToast = WITHOUT_HINTS.includes(change.nextData.mode)
-  currentExt()?.onDeviceValueChange?.(change, { hideKeepAliveToast })
+  const { prevData, nextData } = change
+  tellPage(prevData, nextData.mode !== prevData.mode && !WITHOUT_HINTS.includes(nextData.mode))
   if (key === 'mode') {
-    updateProcessingArea(dataSource.canvasId, deviceValues.mode)
+    updateProcessingArea()
     void nextTick(() => reapplyMaterial(change.nextData.mode))
   }
 }
@@ -118,6 +136,8 @@ const shared = {
   updateCanvasId,
   updateSelectedElements,
   updateFormData,
+  updateProcessingArea,
+  tellPage,
   deviceDataHandler,
   elementDataHandler,
   get dataSource() {

@@ -60,7 +60,7 @@ export class MaterialManager {
   // Lists for the machine
 
   private get productId(): string | undefined {
-    return findService('deviceManager')?.ext?.config.productID
+    return findService('deviceManager')?.machine?.model.productID
   }
 
   private filterDeviceMaterial(records: readonly MaterialRecord[], mode?: string): MaterialEntry[] {

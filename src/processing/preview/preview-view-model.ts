@@ -16,8 +16,6 @@ const initialState = () => ({
   totalProgress: 0,
   zoomRatio: 1,
   speed: 1,
-  /** Of the machine's tasks only the current one. */
-  isShowCurrent: false,
   movePathShow: true,
 })
 type PreviewState = ReturnType<typeof initialState>
@@ -44,7 +42,6 @@ export class PreviewViewModel extends BaseViewModel<PreviewState, { renderComple
     this.registerEventHandler(events.UpdateZoomEvent, ({ isZoomOut }) => this.scene?.motion.zoom(isZoomOut ? 0.9 : 1.1))
     this.registerEventHandler(events.FitToCenterEvent, () => this.scene?.motion.fit())
     this.registerEventHandler(events.PrepareReRenderEvent, this.dispose)
-    this.registerEventHandler(events.ToggleShowCurrentPreviewEvent, this.toggleShowCurrentPreview)
     this.registerEventHandler(events.HideCrossMarkerEvent, () => this.scene?.hideCross())
   }
 
@@ -115,12 +112,6 @@ export class PreviewViewModel extends BaseViewModel<PreviewState, { renderComple
   private toggleShowRedLine({ movePathShow }: events.ToggleShowRedLineEvent): void {
     if (this.scene) this.scene.isTravelShown = movePathShow
     this.updateState({ movePathShow })
-  }
-
-  private toggleShowCurrentPreview({ isShow }: events.ToggleShowCurrentPreviewEvent): void {
-    const isShowCurrent = isShow || !this.uiState.isShowCurrent
-    this.updateState({ isShowCurrent })
-    sensorsTrack('switch', { name: 'machineTasks', type: isShowCurrent ? 'on' : 'off' })
   }
 
   private dispose(): void {

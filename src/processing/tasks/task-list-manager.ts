@@ -125,6 +125,12 @@ export class TaskListManager {
     return (await this.taskManager.readTaskList()).find((task) => task.id === id)
   }
 
+  /** What the machine of this serial number works on, as far as the list knows. */
+  async getRunning(snCode: string): Promise<TaskRecord | undefined> {
+    const tasks = await this.taskManager.readTaskList()
+    return tasks.find((task) => task.snCode === snCode && this.checkCurrentStatus(task))
+  }
+
   async getValueByTaskId<K extends keyof TaskRecord>(id: string, key: K): Promise<TaskRecord[K] | null> {
     return (await this.getTaskById(id))?.[key] ?? null
   }

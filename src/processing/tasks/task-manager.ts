@@ -1,5 +1,4 @@
 import { PROCESSING_EVENT } from '@/common/enums'
-import { TASK_PLATFORM, TaskPaths } from './task-paths'
 
 /** A job in the list of tasks. Times: `totalTime` in seconds, `timeUse` in milliseconds. */
 export interface TaskRecord {
@@ -33,7 +32,6 @@ interface TaskFiles {
   readdirSync(path: string): unknown
   removeSync(path: string): Promise<unknown>
   read2Str(path: string): Promise<string>
-  write(path: string, text: string): Promise<unknown>
   exists(path: string): Promise<boolean>
 }
 
@@ -47,41 +45,17 @@ export function mergeReport(stored: TaskRecord, report: Partial<TaskRecord>): Ta
   return Object.assign(stored, Object.fromEntries(news))
 }
 
-/** Owns the folders of jobs, one for each machine, and the file that lists them. */
+/** The platforms that may have made a task's folder. */
+const PLATFORMS = ['phone', 'pad']
+
+/** Owns the folders of the jobs that were sent, and the file that lists them. */
 export class TaskManager {
-  readonly platform = TASK_PLATFORM.PHONE
-  readonly tasks = new Map<string, TaskPaths>()
-  currentInstanceId = ''
   private lastChange: Promise<unknown> = Promise.resolve()
 
   constructor(
     private readonly files: TaskFiles,
     private readonly root: () => string,
   ) {}
-
-  /** The job in the making; a record of one's own to point elsewhere. */
-  get tempTask(): TaskPaths {
-    return new TaskPaths(this.root)
-  }
-
-  getTask(snCode = ''): TaskPaths {
-    return this.tasks.get(snCode) ?? this.tempTask
-  }
-
-  createTask(extId: string, snCode = ''): TaskPaths {
-    const task = new TaskPaths(this.root, { extId, snCode, platform: this.platform })
-    this.tasks.set(snCode, task)
-    return task
-  }
-
-  /** A machine that runs a job from before the application started names it itself. */
-  checkTaskExist(ext: { id: string; deviceInfo: { snCode?: string; taskId?: string } }): void {
-    const { snCode = '', taskId } = ext.deviceInfo
-    if (this.tasks.has(snCode)) return
-    const task = new TaskPaths(this.root)
-    if (taskId) task.id = taskId
-    this.tasks.set(snCode, task)
-  }
 
   // The list
 
@@ -137,7 +111,7 @@ export class TaskManager {
 
   isTaskDir(name: string): boolean {
     const parts = name.split('_')
-    return parts.length === 4 && Object.values<string>(TASK_PLATFORM).includes(parts[0])
+    return parts.length === 4 && PLATFORMS.includes(parts[0])
   }
 
   async getLocalTaskDirs(): Promise<string[]> {
@@ -154,17 +128,5 @@ export class TaskManager {
     const known = new Set(list.map(({ id }) => id))
     for (const name of await this.getLocalTaskDirs())
       if (!known.has(name)) await this.files.removeSync(`${this.root()}/task/${name}`)
-  }
-
-  addHeadAndTailCode(snCode: string, name: 'head' | 'tail', code: string): Promise<unknown> {
-    return this.files.write(this.getTask(snCode)[`${name}Path`], code)
-  }
-
-  async readHeadAndTailCode(snCode: string, name: 'head' | 'tail'): Promise<string> {
-    try {
-      return await this.files.read2Str(this.getTask(snCode)[`${name}Path`])
-    } catch {
-      return ''
-    }
   }
 }

@@ -29,19 +29,6 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('paths of a task', () => {
-  const temp = tasks.tempTask
-  expect([temp.gcode, temp.originalData, temp.tar]).toEqual([
-    'task/gcode.txt',
-    'task/originalData/',
-    '/task/quorvel.qf',
-  ])
-  expect(tasks.createTask('TK2', 'S1').id).toBe('phone_TK2_S1_1000')
-  expect(tasks.getTask('S1').gcodePath).toBe('/data/task/phone_TK2_S1_1000/gcode.txt')
-  expect(tasks.getTask('S2').gcodePath).toBe('/data/task/gcode.txt')
-  expect(() => tasks.checkTaskExist({ id: 'TK2', deviceInfo: { snCode: 'S3', taskId: '../../home' } })).toThrow()
-})
-
 test('a job from its start to the history', async () => {
   const start = { id: 'a', currentStatus: 'START_PROCESS', manualSet: false, totalTime: 60, imgUrl: 'x' }
   await Promise.all([list.updateProcessInfo(start), list.updateProcessInfo({ ...start, id: 'b' })])

@@ -7,8 +7,7 @@ import {
   StopCnvRequestEvent,
   UndoCnvRequestEvent,
 } from '@/common/canvas-events'
-import { VRSeries } from '@/common/models'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import { BaseViewModel } from '@/app/view-model/base-view-model'
 import {
   CANVAS_EVENT,
@@ -146,10 +145,7 @@ export class DCanvasViewModel extends BaseViewModel<State, Effect> {
     on(CANVAS_EVENT.SELECT_OBJECT, (data) => this.onSelect(data))
     on(CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED, (data, change) => this.onSelect(data, change))
     on(CANVAS_EVENT.NEW_DISPLAYS_ADDED, (displays) => this.onAdded(displays))
-    on(CANVAS_EVENT.DISPLAYS_REMOVED, (displays: DisplayJSON[]) => {
-      this.refreshLayers()
-      findService('deviceManager')?.ext?.onElementsRemoved(idsOf(displays))
-    })
+    on(CANVAS_EVENT.DISPLAYS_REMOVED, () => this.refreshLayers())
     on(CANVAS_EVENT.HISTORY_CHANG, () => this.refreshLayers())
     on(CANVAS_EVENT.SELECTED_TRANSFORM_COMMIT, () => dCanvasManager.noticeCoverDelay())
     on(CANVAS_EVENT.UPDATE_IMAGE_TRACING_VISIBLE, (onImageTracing) => this.updateState({ onImageTracing }))
@@ -171,7 +167,6 @@ export class DCanvasViewModel extends BaseViewModel<State, Effect> {
       })
     this.refreshLayers()
     this.sendEffect({ displayAdded: { canvasId: page, displays } })
-    findService('deviceManager')?.ext?.onElementsAdded(idsOf(displays))
   }
 
   private refreshLayers(): void {
@@ -233,9 +228,9 @@ export class DCanvasViewModel extends BaseViewModel<State, Effect> {
   /** Some machines show on the material what is selected. */
   private readonly tellMachine = debounce((info: SelectionInfo) => {
     const { opMode, subMode } = this._uiState
-    const { ext, connected } = services.deviceManager
-    if (opMode === EDIT_MODE.SELECT && !subMode && connected && ext && VRSeries.includes(ext.id))
-      ext.appContext.onCanvasSelected?.(info)
+    const { machine } = services.deviceManager
+    if (opMode === EDIT_MODE.SELECT && !subMode && machine?.driver)
+      machine.model.on?.selected?.(machine, idsOf(info.selectedJSON ?? []))
   }, BURST)
 }
 

@@ -14,7 +14,7 @@ export async function assembleProject(): Promise<ProjectData> {
     }))
   const canvasId = dCanvasManager.currentId
   const cover = dCanvasManager.getProjectCover()
-  const { ext } = services.deviceManager
+  const { extId = '', currentPower = 0 } = services.deviceManager
   const data: Map<string, any> = findService('dataSourceManage')?.dataSource?.projectRecords ?? new Map()
   const shown = new Set(pages.find(({ id }) => id === canvasId)?.displays?.map(({ id }) => id))
   const materials = new Map<number, unknown>()
@@ -37,10 +37,10 @@ export async function assembleProject(): Promise<ProjectData> {
   return {
     canvasId,
     canvas: pages,
-    extId: ext?.id ?? '',
+    extId,
     device: {
-      id: ext?.id ?? '',
-      power: (ext?.deviceInfo.power as number) ?? 0,
+      id: extId,
+      power: currentPower as number,
       data,
       materialList: [...materials.values()].filter((material) => !!material),
       materialTypeList: presets.filter(({ id }) => presetIds.has(id)),

@@ -3,7 +3,7 @@ import { newId } from '@/common/ids'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
 import { findService, services } from '@/app/services'
-import type { DeviceExt } from '@/extension-framework'
+import type { Machine } from '@/extension-framework'
 import { dCanvasManager } from '../canvas-manager/canvas-manager'
 import { upgradeProjectCanvases } from './migrate'
 import { projectHistory, readProject, type ProjectData } from './project-file'
@@ -50,8 +50,8 @@ export async function openProject(request: OpenRequest): Promise<void> {
     const data = { canvasDataList, canvasId, version, idMapping }
     const converted = await dCanvasManager.prepare(data)
     request.onBegin?.()
-    const ext = await chooseExtension(project, request.instanceId)
-    if (ext) await fillDataSource(project, ext)
+    const machine = await chooseMachine(project, request.instanceId)
+    if (machine) await fillDataSource(project, machine)
     dCanvasManager.showProject(undefined, data, converted)
     await findService('dataSourceStore')?.updateCanvasId(canvasId)
     projectHistory.remember(project)
@@ -80,19 +80,22 @@ function renewPageIds(project: ProjectData, idMapping: Map<string, string>): voi
 }
 
 /** The machine of the project, else its model, else the one that is there. */
-async function chooseExtension({ extId, device }: ProjectData, instanceId?: string): Promise<DeviceExt | undefined> {
-  const { extCenter, deviceManager } = services
+async function chooseMachine({ extId, device }: ProjectData, instanceId = ''): Promise<Machine | undefined> {
+  const { deviceManager } = services
   const id = OLDER_EXT_IDS[extId] ?? extId
   try {
-    const own = instanceId ? await extCenter.loadOpenProjectExtByInstanceId(instanceId) : undefined
-    return own ?? (id ? await extCenter.loadOpenProjectExtByExtId(id, device?.power) : undefined) ?? deviceManager.ext
+    const own = deviceManager.getMachine(instanceId)
+    if (own === deviceManager.machine && own)
+      deviceManager.reconnectDevice(own).catch((error) => appLogger.warn('machine of the project', instanceId, error))
+    else if (own) await deviceManager.choose(own, { resetsPages: false })
+    return own ?? (id ? await deviceManager.chooseFor(id, device?.power) : deviceManager.machine)
   } catch (error) {
     appLogger.error('the machine of the project', error)
-    return deviceManager.ext
+    return deviceManager.machine
   }
 }
 
-async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, ext: DeviceExt): Promise<void> {
+async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, { model }: Machine): Promise<void> {
   const { dataSource } = services.dataSourceManage
   if (!dataSource) return
   const materials = findService('materialStore')
@@ -108,13 +111,13 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
     displays: displays.map(({ id: displayId, type, isFill }) => ({ id: displayId, type, isFill })),
   }))
   if (!device?.data?.size) return dataSource.resetData(list)
-  const data = await askExtension(ext, device.data)
-  if (dropForeignModes(data, list, ext))
+  const data = await readByModel(model, device.data)
+  if (dropForeignModes(data, list, model))
     services.modal.showToast({ icon: 'info', msg: 'mobile.process.mode_replaced', duration: 5000 })
   const presets = device.materialTypeList ?? []
   const ownPresets = findService('projectDataStore')
   ownPresets?.importProcessingParamList(presets)
-  dataSource.setProjectData(data, list, ownPresets?.getProcessingParamList() ?? presets, ext.id)
+  dataSource.setProjectData(data, list, ownPresets?.getProcessingParamList() ?? presets, model.id)
   const missing = list.filter(({ id }) => !data.has(id))
   for (const { id, displays } of missing) {
     dataSource.setCanvas(id)
@@ -132,9 +135,9 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
  * A page in a mode that the machine lacks begins anew in the plain one, as after a change of machine: its elements keep
  * only how they are processed. Tells whether there was one.
  */
-function dropForeignModes(data: Map<string, any>, list: PageElements[], { processingModes }: DeviceExt): boolean {
+function dropForeignModes(data: Map<string, any>, list: PageElements[], { modes }: Machine['model']): boolean {
   const isForeign = ([, { mode }]: [string, any]) =>
-    !!mode && !!processingModes.length && !processingModes.some(({ value }) => value === mode)
+    !!mode && !!modes.length && !modes.some(({ value }) => value === mode)
   const foreign = [...data].filter(isForeign)
   for (const [id, { displays }] of foreign) {
     data.delete(id)
@@ -144,12 +147,10 @@ function dropForeignModes(data: Map<string, any>, list: PageElements[], { proces
   return foreign.length > 0
 }
 
-/** Some machines bring older data into today's form themselves. */
-async function askExtension(ext: DeviceExt, data: Map<string, any>): Promise<Map<string, any>> {
-  type Handler = (pages: typeof data) => Promise<{ projectData?: typeof data }>
-  const { handleProjectOpened } = ext as { handleProjectOpened?: Handler }
+/** Some models bring older data into today's form themselves. */
+async function readByModel({ readProject }: Machine['model'], data: Map<string, any>): Promise<Map<string, any>> {
   try {
-    return (await handleProjectOpened?.call(ext, data))?.projectData ?? data
+    return (await readProject?.(data)) ?? data
   } catch (error) {
     appLogger.warn('the machine does not understand the project', error)
     return data

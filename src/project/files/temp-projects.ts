@@ -169,7 +169,7 @@ export class TempProjects {
       const saved = await fileHelper.saveLmrFromPath(name, copies[0], fileId, copies[1], extId, tempFileId)
       if (saved.fileId === record.fileId) return
       await this.updateTempLmrInfo(tempFileId, { fileId: saved.fileId })
-      await findService('processStore')?.updateTaskList(tempFileId, saved.fileId)
+      await findService('taskListManager')?.updateTaskList(tempFileId, saved.fileId)
       if (isCurrent) await this.refreshCurrent(tempFileId)
     })
   }

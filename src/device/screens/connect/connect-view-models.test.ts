@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ref } from 'vue'
 import { registerService } from '@/app/services'
 import {
   CancelConnectByIpEvent,
@@ -56,11 +55,17 @@ vi.spyOn(console, 'warn').mockImplementation(() => {})
 const machine = (ip: string, product = 'TK2', snCode = 'A') =>
   ({ ip, product, extId: product, snCode, connectIdentity: ip }) as DiscoveredDevice
 
+/** As far as it is asked for. */
+const met = (snCode: string) => ({
+  driver: {},
+  model: { id: 'TK2', traits: { headIsIdentity: true } },
+  info: { snCode, power: 10, status: 'IDLE' },
+})
+
 let manager: ReturnType<typeof createManager>
 const createManager = () => ({
-  dataChange: ref(0),
   currentInstanceId: 'TK2:A:10',
-  ext: { id: 'TK2', instanceId: 'TK2:A:10' },
+  machine: met('A'),
   extId: 'TK2',
   connected: true,
   deviceInfo: { snCode: 'A' },
@@ -70,9 +75,8 @@ const createManager = () => ({
   wifiList: async (onFound: (list: DiscoveredDevice[]) => void) =>
     onFound(['10.0.0.2', '192.168.40.1'].map((ip) => machine(ip)).concat(machine('10.0.0.9', 'NEW'))),
   stopWifiList: () => {},
-  connectExt: vi.fn(async (record: { connectIdentity?: string }) => ({ instanceId: record.connectIdentity })),
-  updateCurrentInstanceId: vi.fn(async () => undefined),
-  closeAndRemoveDevice: vi.fn(async () => undefined),
+  connect: vi.fn(async (record: { connectIdentity?: string }) => met(record.connectIdentity!)),
+  choose: vi.fn(async () => undefined),
   closeConnect: vi.fn(),
   confirmSwitch: vi.fn(async () => true),
 })
@@ -98,7 +102,7 @@ test.each([
 ])('the address "%s" is taken: %s', async (ip, isTaken) => {
   const view = new IpViewModel()
   await view.sendEvent(new ConnectByIpEvent(ip))
-  expect([manager.connectExt.mock.calls.length, !!view.uiEffect.showToast]).toEqual([Number(isTaken), !isTaken])
+  expect([manager.connect.mock.calls.length, !!view.uiEffect.showToast]).toEqual([Number(isTaken), !isTaken])
 })
 
 test('by address: another model is asked about first, a failure can be tried again, a cancelled attempt is silent', async () => {
@@ -106,7 +110,7 @@ test('by address: another model is asked about first, a failure can be tried aga
   getInfoByIp.mockResolvedValueOnce(machine('10.0.0.4', 'VR3', 'V'))
   manager.confirmSwitch.mockResolvedValueOnce(false)
   await view.sendEvent(new ConnectByIpEvent('10.0.0.4'))
-  expect([manager.connectExt.mock.calls.length, view.uiEffect]).toEqual([0, {}])
+  expect([manager.connect.mock.calls.length, view.uiEffect]).toEqual([0, {}])
 
   getInfoByIp.mockReturnValueOnce(new Promise(() => {}))
   const attempt = view.sendEvent(new ConnectByIpEvent('10.0.0.5'))
@@ -116,13 +120,13 @@ test('by address: another model is asked about first, a failure can be tried aga
   await attempt
   expect([view.uiState.connectLoadingVisible, view.uiEffect]).toEqual([false, {}])
 
-  manager.connectExt.mockRejectedValueOnce(new Error('busy'))
+  manager.connect.mockRejectedValueOnce(new Error('busy'))
   await view.sendEvent(new ConnectByIpEvent('10.0.0.5', true))
   expect(view.uiEffect.connectFail).toEqual({ failReason: 'busy' })
   await view.sendEvent(new ReconnectByIpEvent())
-  expect([view.uiEffect.connectSuccess, manager.closeAndRemoveDevice.mock.calls]).toEqual([{}, [['TK2:A:10']]])
+  expect([view.uiEffect.connectSuccess, manager.closeConnect.mock.calls]).toEqual([{}, [['TK2:A:10']]])
   await view.sendEvent(new ReconnectByIpEvent())
-  expect(manager.connectExt).toHaveBeenCalledTimes(2)
+  expect(manager.connect).toHaveBeenCalledTimes(2)
 })
 
 test('the search offers known models outside their own network; a connected one needs no new connection', async () => {
@@ -130,11 +134,11 @@ test('the search offers known models outside their own network; a connected one 
   await view.sendEvent(new FindDeviceByWifiEvent())
   expect(view.uiState.wifiDeviceList.map(({ ip }) => ip)).toEqual(['10.0.0.2'])
   await view.sendEvent(new ConnectWifiDeviceEvent(machine('10.0.0.2')))
-  expect([view.uiEffect.connectSuccess, manager.connectExt.mock.calls.length]).toEqual([{}, 0])
+  expect([view.uiEffect.connectSuccess, manager.connect.mock.calls.length]).toEqual([{}, 0])
 
-  manager.updateCurrentInstanceId.mockRejectedValueOnce(new Error('broken'))
+  manager.choose.mockRejectedValueOnce(new Error('broken'))
   await view.sendEvent(new ConnectWifiDeviceEvent(machine('10.0.0.3')))
-  expect([view.uiEffect.connectFail, manager.closeConnect.mock.calls]).toEqual([{}, [['10.0.0.3']]])
+  expect([view.uiEffect.connectFail, manager.closeConnect.mock.calls]).toEqual([{}, [['TK2:10.0.0.3:10']]])
   await view.sendEvent(new ReconnectWifiDeviceEvent())
   expect(view.uiState.currentConnectedDevice?.ip).toBe('10.0.0.3')
   view.onDestroy()
@@ -170,10 +174,10 @@ test('a network with a known password is joined; one that no longer works is ask
 
 test('a machine that works is kept when the user turns to another one', async () => {
   const view = new WifiViewModel()
-  for (const isInProcessing of [true, false]) {
-    Object.assign(manager.ext, { isInProcessing })
+  for (const status of ['START_PROCESS', 'IDLE']) {
+    manager.machine.info.status = status
     await view.sendEvent(new ConnectWifiDeviceEvent(machine('10.0.0.3'), true))
-    expect(manager.closeAndRemoveDevice).toHaveBeenCalledTimes(Number(!isInProcessing))
+    expect(manager.closeConnect).toHaveBeenCalledTimes(Number(status === 'IDLE'))
   }
   view.onDestroy()
 })

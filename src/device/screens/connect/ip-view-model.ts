@@ -88,7 +88,7 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
   private connect(found: DiscoveredDevice, asksSwitch: boolean): Promise<void> {
     const { deviceManager } = services
     const there = deviceManager.getConnectDevice(found.ip ?? '')
-    const connected = there?.deviceInfo.snCode === found.snCode ? there : undefined
+    const connected = there?.info.snCode === found.snCode ? there : undefined
     return useMachine(found, connected, { asksSwitch, closesLast: this.closesLast })
   }
 

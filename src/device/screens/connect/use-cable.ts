@@ -15,7 +15,7 @@ export function useCable(onEnd: (outcome?: 'success' | 'failure') => void) {
     state.isSearching = true
     try {
       // A port in use must not be opened a second time: its machine stays in the list as it is.
-      const used = Object.values(deviceManager.data).flatMap(({ connected, connectIdentity }) =>
+      const used = deviceManager.machines.flatMap(({ driver: connected, info: { connectIdentity } }) =>
         connected && connectIdentity ? [connectIdentity] : [],
       )
       const kept = state.devices.filter(({ id }) => used.includes(id))

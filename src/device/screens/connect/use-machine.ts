@@ -1,7 +1,7 @@
 import { hostGlobals } from '@/app/bridge/platform'
 import { services } from '@/app/services'
 import { NativeApi } from '@/app/services/native-api'
-import type { DeviceExt } from '@/extension-framework'
+import { instanceIdOf, isWorking, type Machine } from '@/extension-framework'
 import { messageOf, type ConnectRecord } from '../../device-connections'
 
 /** Phones keep one machine at a time, and ask before another model takes over, not after. */
@@ -16,7 +16,7 @@ export async function requireNetPermission(): Promise<void> {
 
 /** Another model than the current one needs the user's consent first. */
 export const needsConsent = (product: string): boolean =>
-  isPhone() && !!services.deviceManager.ext && services.deviceManager.extId !== product
+  isPhone() && !!services.deviceManager.machine && services.deviceManager.extId !== product
 
 /** Machines of one model often have one name: then their addresses tell them apart. */
 export const hasTwin = (device: Named, found: readonly Named[]): boolean =>
@@ -27,20 +27,20 @@ type Named = { product: string; name: string }
 /** Connects a machine, unless it is connected, and makes it the current one. What fails leaves no connection behind. */
 export async function useMachine(
   record: ConnectRecord,
-  connected: DeviceExt | undefined,
+  connected: Machine | undefined,
   { asksSwitch, closesLast }: { asksSwitch: boolean; closesLast: boolean },
 ): Promise<void> {
   const { deviceManager } = services
-  const previous = deviceManager.ext
+  const previous = deviceManager.machine
   await requireNetPermission()
-  const ext = connected ?? (await deviceManager.connectExt({ ...record, from: 'connect' }))
+  const machine = connected ?? (await deviceManager.connect({ ...record, from: 'connect' }))
   try {
-    await deviceManager.updateCurrentInstanceId(ext, undefined, undefined, true, asksSwitch)
+    await deviceManager.choose(machine, { asks: asksSwitch })
   } catch (error) {
-    if (!connected) deviceManager.closeConnect(ext.instanceId)
+    if (!connected) deviceManager.closeConnect(instanceIdOf(machine))
     throw error
   }
   // A machine that works is kept: on a cable its job would end, elsewhere nobody here could stop it any more.
-  if (closesLast && previous && previous !== ext && !previous.isInProcessing)
-    await deviceManager.closeAndRemoveDevice(previous.instanceId)
+  if (closesLast && previous && previous !== machine && !isWorking(previous))
+    deviceManager.closeConnect(instanceIdOf(previous))
 }

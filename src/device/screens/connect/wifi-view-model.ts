@@ -67,8 +67,9 @@ export class WifiViewModel extends BaseViewModel<WifiState, WifiEffect> {
 
   protected override initWatch(): void {
     const { deviceManager } = services
-    watch([deviceManager.dataChange, () => deviceManager.currentInstanceId], () =>
-      this.updateState({ connectIdentityList: deviceManager.connectIdentityList }),
+    watch(
+      () => deviceManager.connectIdentityList,
+      (connectIdentityList) => this.updateState({ connectIdentityList }),
     )
   }
 

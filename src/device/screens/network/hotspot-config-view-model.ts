@@ -94,22 +94,22 @@ export class HotspotConfigViewModel extends BaseViewModel<typeof INITIAL> {
   }
 
   private get requests() {
-    return apiParserNext(REQUESTS, services.extCenter.info?.ip || HOTSPOT_DEVICE_IP)
+    return apiParserNext(REQUESTS, services.deviceManager.deviceInfo?.ip || HOTSPOT_DEVICE_IP)
   }
 
-  /** Some models bring calls of their own, which keep all letters; these take no bodies. */
-  private get ownCalls(): Record<string, ((request: object) => Promise<any>) | undefined> {
-    return (services.extCenter.ext?.apis ?? {}) as never
+  /** Models with calls of their own take no bodies. */
+  private get ownCalls() {
+    return services.deviceManager.machine?.driver?.networks
   }
   private wrap(record: Record<string, unknown>): Record<string, unknown> {
-    return this.ownCalls.getHostpotInfoBase64 ? { params: record } : { data: record }
+    return this.ownCalls ? { params: record } : { data: record }
   }
 
   /** Answers whether the machine will do it. */
   private async write({ mode, username, passwd }: NetworkRecord): Promise<boolean> {
     try {
       const params = { mode, username: toBase64(username), passwd: toBase64(passwd) }
-      let reply = (await this.ownCalls.setWifiBase64?.({ params })) ?? UNKNOWN_CALL
+      let reply = (await this.ownCalls?.write({ params })) ?? UNKNOWN_CALL
       if (reply === UNKNOWN_CALL)
         reply = await this.requests.setWifi(this.wrap({ mode, username, passwd: encodeURI(passwd) }))
       return reply?.result !== 'failed'
@@ -138,7 +138,7 @@ export class HotspotConfigViewModel extends BaseViewModel<typeof INITIAL> {
   private async listNetworks(): Promise<void> {
     this.updateState({ isWifiListLoading: true })
     try {
-      const names: string[] = (await services.extCenter.ext?.apis?.listWifi?.()) ?? []
+      const names: string[] = (await services.deviceManager.machine?.driver?.listNetworks?.()) ?? []
       this.updateState({ wifiList: names.filter((name) => !HOTSPOT_SSID_V2_PATTERN.test(name)) })
     } catch (error) {
       appLogger.warn('networks of the machine', (error as Error)?.message)
@@ -150,7 +150,7 @@ export class HotspotConfigViewModel extends BaseViewModel<typeof INITIAL> {
   /** Name and password of one of the two networks; empty when the machine does not tell. */
   private async read(mode: number): Promise<[string, string]> {
     try {
-      const coded = await this.ownCalls.getHostpotInfoBase64?.({ params: { mode } })
+      const coded = await this.ownCalls?.read({ params: { mode } })
       const isCoded = !!coded && coded !== UNKNOWN_CALL
       const reply = isCoded ? coded : await this.requests.getHostpotInfo(this.wrap({ mode }))
       const { cur_mode, username = '', passwd = '' } = reply

@@ -1,21 +1,24 @@
 import { ref } from 'vue'
 import { services } from '@/app/services'
+import { pass, Refused } from '@/extension-framework'
 
 /** The machine leaves its network a moment after its answer. */
 const LEAVING = 3000
 
 /** What changes the machine's network cuts the connection: the machine must be idle, and the user must agree. */
 export function useIdleMachine() {
-  const { extCenter, modal } = services
+  const { deviceManager, modal } = services
   const isSending = ref(false)
 
   /** A machine that is busy has said so, one that does not answer has not. */
   async function isIdle(): Promise<boolean> {
     isSending.value = true
     try {
-      return await extCenter.checkDeviceIsIdle()
+      const { machine } = deviceManager
+      if (machine) await pass(machine, machine.model.checks.change)
+      return !!machine
     } catch (refusal) {
-      if (!(refusal as { key?: string }).key) modal.showToast({ msg: 'common.network_error', icon: 'error' })
+      if (!(refusal instanceof Refused)) modal.showToast({ msg: 'common.network_error', icon: 'error' })
       return false
     } finally {
       isSending.value = false
@@ -39,7 +42,7 @@ export function useIdleMachine() {
     modal.showTipModal({
       ...{ ...question, hasClose: false },
       ...{ cancelTxt: 'mobile.common.cancel', confirmTxt: 'mobile.common.confirm' },
-      onConfirm: () => void send(request, () => void extCenter.closeConnect()),
+      onConfirm: () => void send(request, () => deviceManager.closeConnect(deviceManager.currentInstanceId)),
     })
   }
 

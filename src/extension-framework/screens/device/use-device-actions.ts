@@ -1,40 +1,30 @@
 import { ref } from 'vue'
-import { UI_EVENT } from '@/common/enums'
 import { isPad, showDialog, translate } from '@/kit'
-import type { DeviceExt } from '../../core/device-ext'
+import { parametersSet, Refused } from '../../checks/checks'
+import { exportJob, making, makePrograms, prepareJob } from '../../job/job'
+import type { Machine } from '../../machine/machine'
+import { frameSettings } from '../../machine/offers'
 import { modal } from '../../messages/modal'
-import { CheckType } from '../../processing/base-processing'
 
 /** What every model's settings may ask of the application. */
-export function useDeviceActions(ext: DeviceExt) {
-  const { appContext } = ext
-  const shouldUpdate = ref(!!ext.extInfo.shouldUpdate)
-  const hasUpdated = ref(!!ext.extInfo.hasUpdate)
-  const isExporting = ref(false)
+export function useDeviceActions(machine: Machine) {
+  const { host } = machine
+  const shouldUpdate = ref(false)
+  const hasUpdated = ref(false)
+  let isExporting = false
 
   /** Whether there is newer software for the machine's model. */
   async function checkExtVersion(): Promise<void> {
-    if (hasUpdated.value) return
-    const { instanceId, version } = appContext
-    const platform = isPad() ? 'pad' : 'mobile'
-    shouldUpdate.value = await appContext.checkShouldUpdate({ instanceId, platformVersion: version, platform })
+    if (!hasUpdated.value) shouldUpdate.value = await host.packages.hasUpdate(machine, isPad() ? 'pad' : 'mobile')
   }
 
-  async function updateExt(extId: string, _instanceId: string, onDone?: () => void): Promise<void> {
-    await appContext.uploadExt({ extId, instanceId: appContext.instanceId, createBy: 'MANUAL', callback: onDone })
-    hasUpdated.value = !!ext.extInfo.hasUpdate
-  }
-
-  async function setDeviceName(text: string): Promise<void> {
-    const name = text.trim()
-    if (!name) return void modal.showToast({ msg: 'device.setting.name_is_empty', icon: 'info' })
-    await ext.apis?.setDeviceName({ data: { deviceName: name } })
-    appContext.updateDeviceSettingInfo({ name })
+  async function updateExt(): Promise<void> {
+    hasUpdated.value = await host.packages.update(machine)
   }
 
   /** The network of a machine carries its name, and ends with it. */
-  async function modifyDeviceName(answer: (isConfirmed: boolean) => void): Promise<void> {
-    const isSure = await showDialog({
+  async function modifyDeviceName(): Promise<boolean> {
+    return showDialog({
       title: translate('mobile.connect.modify_device_name'),
       message: translate('mobile.connect.modify_device_name_dialog_tip'),
       confirmButtonText: translate('mobile.common.confirm'),
@@ -45,33 +35,27 @@ export function useDeviceActions(ext: DeviceExt) {
       () => true,
       () => false,
     )
-    answer(isSure)
   }
 
   async function exportGcode(): Promise<void> {
-    if (isExporting.value) return
-    isExporting.value = true
-    let isLeft = false
-    // Asked about parameters that are not set yet, the user may want to set them.
-    const goBack = () => {
-      isLeft = true
-      appContext.router.back()
-    }
-    ext.on(UI_EVENT.SET_PARAMETERS, goBack)
+    if (isExporting) return
+    isExporting = true
     try {
-      const { checkStatus, msg } = await ext.processing.checkProcess(CheckType.ExportGCode)
-      const isDone = checkStatus && (await appContext.exportGCodeFile(ext.instanceId)) !== 'fail'
-      if (!isDone && !isLeft) modal.showToast({ msg: msg || 'device.setting.export_fail', icon: 'error' })
+      const job = await making.export.run(async (signal) => {
+        const prepared = await prepareJob(machine, await host.page('export'), 'export', signal)
+        return makePrograms(machine, prepared, frameSettings(machine), signal)
+      })
+      await exportJob(machine, job)
+    } catch (error) {
+      // Asked about parameters that are not set yet, the user wants to set them.
+      if (error instanceof Refused) return void (error.check === parametersSet.name && host.router.back())
+      host.log.error('the program was not exported', error)
+      modal.showToast({ msg: 'device.setting.export_fail', icon: 'error' })
     } finally {
-      ext.off(UI_EVENT.SET_PARAMETERS, goBack)
-      isExporting.value = false
+      isExporting = false
     }
   }
 
-  return {
-    ...{ shouldUpdate, hasUpdated, isExporting, checkExtVersion },
-    ...{ updateExt, setDeviceName, modifyDeviceName, exportGcode },
-    closeConnect: () => appContext.closeConnect(),
-    showWifiConfig: () => appContext.router.push('/configWifiByHotspot'),
-  }
+  const showWifiConfig = () => host.router.push('/configWifiByHotspot')
+  return { shouldUpdate, hasUpdated, checkExtVersion, updateExt, modifyDeviceName, exportGcode, showWifiConfig }
 }

@@ -1,69 +1,49 @@
-import { computed, inject, provide, proxyRefs, watch, type InjectionKey } from 'vue'
+import { computed, inject, onScopeDispose, provide, proxyRefs, reactive, shallowRef, type InjectionKey } from 'vue'
+import { PROCESSING_EVENT } from '@/common/enums'
+import { pass, Refused } from '../../checks/checks'
+import { estimate, making, makePrograms, programPaths, readJob, sendRun, type Job } from '../../job/job'
+import {
+  cancelJob,
+  continueJob,
+  followJob,
+  forgetJob,
+  jobTimes,
+  leaveJob,
+  pauseJob,
+  progressOf,
+} from '../../job/job-monitor'
+import type { Machine } from '../../machine/machine'
+import { frameSettings } from '../../machine/offers'
 import { modal } from '../../messages/modal'
-import { MultiProcessViewModel, type MultiProcessState } from '../../processing/multi-process-view-model'
-import type { AnyExt, PhoneProcessPageConfig, ProcessPageConfig } from './page-config'
+import { PROCESS_STATUS } from './steps'
 
-/** What the parts of a job page share. */
-export interface Job<Config = PhoneProcessPageConfig> {
-  ext: AnyExt
-  config: Config
-  viewModel: MultiProcessViewModel
-  /** The machine and the task that the page was opened for. */
-  instanceId: string
-  taskId: string
-  /** What is known of the job under a key; of the current machine's when no other is named. */
-  state<Key extends string>(key: Key, instanceId?: string): any
+/** What the application hands to the pages of a job. Every value may be a ref, and follows its source. */
+export interface JobPageConfig {
+  /** The project is still being read: it cannot be framed yet. */
+  isProjectLoading: boolean
+  /** The toolpath is drawn, and is being played back. */
+  isPreviewBuilt: boolean
+  isPlaying: boolean
+  togglePlay(): unknown
+  fitPreview(): unknown
+  /** Whether the local network may be used; the user has been told when not. */
+  requestNetPermission(): Promise<boolean>
+  /** Until the user has had the safety training. */
+  isTrainingOffered: boolean
+  openTraining(): unknown
 }
 
-const JOB: InjectionKey<Job<any>> = Symbol('job')
+/** Where the page stands. */
+export const STEP = { PREVIEW: 'PREVIEW', UPLOAD: 'UPLOAD', PROCESSING: 'PROCESSING', FINISH: 'Finish' } as const
+export type Step = (typeof STEP)[keyof typeof STEP]
 
-export const queryOf = (ext: AnyExt): Record<string, string | undefined> =>
-  ext.appContext.router.currentRoute.value.query
-
-/** Makes the record for a page and all of its parts. */
-export function openJob<Config extends { currentInstanceId: string }>(ext: AnyExt, pageConfig: Config): Job<Config> {
-  const config = proxyRefs(pageConfig) as Config
-  const viewModel = ext.appContext.useViewModel(MultiProcessViewModel)
-  const { instanceId, taskId = '' } = queryOf(ext)
-  const job: Job<Config> = {
-    ext,
-    config,
-    viewModel,
-    instanceId: instanceId || config.currentInstanceId,
-    taskId,
-    state: (key, id = config.currentInstanceId) => (viewModel.uiState as MultiProcessState)[key]?.[id],
-  }
-  provide(JOB, job)
-  return job
-}
-
-export const useJob = (): Job => inject(JOB)!
-export const usePadJob = (): Job<ProcessPageConfig> => inject(JOB)!
-
-/** Seconds of a job. Some models count down; `total` is -1 while nobody knows it. */
-export const jobTimes = ({ state }: Job<any>, instanceId?: string) =>
-  computed(() => {
-    const countsDown = !!state('isShowCountTime', instanceId)
-    const total: number = state('totalTimeState', instanceId) ?? 0
-    const timer = (state('timeUseState', instanceId) ?? 0) / 1000
-    return { countsDown, total, left: timer, used: countsDown ? Math.abs(Math.max(total, 0) - timer) : timer }
-  })
-
-export function reportResult(job: Job<any>, taskId: string | undefined, result: 'finish' | 'cancel'): void {
-  const { used, total } = jobTimes(job, job.instanceId).value
-  job.ext.appContext.sensorsTrack('processingResult', { taskId, timeUse: used, estimatedTime: total, result })
-}
+/** Jobs that were prepared in the editor, on their way to their page. */
+const prepared = new WeakMap<Machine, Job>()
+export const showJob = (machine: Machine, job: Job): void => void prepared.set(machine, job)
 
 /** Each toast takes the place of the last one. */
 export const tellNotSent = (): void =>
   void modal.showToast({ msg: 'device.process.gcode_upload_fail', icon: 'error', uniqueId: 'gcode_upload_fail' })
-
-export function onSendingFailed({ viewModel }: Job<any>, handler: () => void): void {
-  watch(
-    () => (viewModel.uiEffect as Record<string, unknown>).uploadGcodeError,
-    (failure) => failure && handler(),
-  )
-}
 
 /** Asks before a job is given up. */
 export function confirmCancel(content: string, onConfirm: () => unknown): void {
@@ -77,3 +57,151 @@ export function confirmCancel(content: string, onConfirm: () => unknown): void {
     onConfirm,
   })
 }
+
+/** The road of one job, from its preview to its end: what its page shows, and what the user can do. */
+function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
+  const { host, model } = machine
+  const progress = progressOf(machine)
+  const job = shallowRef<Job>()
+  /** Its programs are drawn from where they were made: sending them elsewhere is no reason to draw them anew. */
+  const drawn = shallowRef<Job>()
+  const state = reactive({
+    isMaking: false,
+    isEstimating: false,
+    /** There is no program, and nothing can be sent. */
+    hasFailed: false,
+    /** From the tap on, and from the passed checks on. */
+    isSending: false,
+    isOnItsWay: false,
+    /** Percent. */
+    sent: 0,
+    /** The machine has it: from now on `progress` tells how it goes. */
+    isThere: false,
+    isRepeated: false,
+    /** The preview shows only what is sent next. */
+    isOnlyNext: false,
+  })
+
+  const step = computed<Step>(() => {
+    if (state.isOnItsWay) return STEP.UPLOAD
+    if (!state.isThere) return STEP.PREVIEW
+    return progress.status === PROCESSING_EVENT.FINISH_PROCESS ? STEP.FINISH : STEP.PROCESSING
+  })
+  const status = computed<string>(() => (state.isThere && progress.status) || PROCESS_STATUS.SENDING)
+  const times = computed(() => jobTimes(machine, job.value, progress.timeUse))
+  /** Of several runs it is the turn of the next one. */
+  const next = computed(() => (job.value?.sent === undefined ? 0 : (job.value.sent + 1) % job.value.runs.length))
+  /** What the preview draws, a line each. */
+  const programs = computed(() => {
+    if (!drawn.value) return ''
+    const { runs } = drawn.value
+    return programPaths({ ...drawn.value, runs: state.isOnlyNext ? [runs[next.value]] : runs }).join('\n')
+  })
+  const isPicture = computed(() => programs.value.endsWith('.png'))
+
+  async function open(): Promise<void> {
+    if (taskId) {
+      drawn.value = job.value = progress.job?.id === taskId ? progress.job : await readJob(machine, taskId)
+      state.isThere = progress.job?.id === taskId
+      return
+    }
+    // The machine still holds an older job, which would start at its button.
+    if (progress.status === PROCESSING_EVENT.BEFORE_START) await cancelJob(machine)
+    leaveJob(machine)
+  }
+
+  async function make(): Promise<void> {
+    const design = prepared.get(machine)
+    Object.assign(state, { isMaking: true, isEstimating: true, hasFailed: false })
+    try {
+      if (!design) throw new Error('no job was prepared')
+      const make = (signal: AbortSignal) => makePrograms(machine, design, frameSettings(machine), signal)
+      drawn.value = job.value = await making.burn.run(make)
+      state.isMaking = false
+      host.track('startProcess', { result: 'success', ...describe(job.value) })
+      job.value = await estimate(machine, job.value)
+    } catch (error) {
+      host.log.error('the job could not be made', error)
+      state.hasFailed = state.isMaking
+    } finally {
+      Object.assign(state, { isMaking: false, isEstimating: false })
+    }
+  }
+
+  async function send(): Promise<void> {
+    const { value: prepared } = job
+    if (!prepared || state.isSending) return
+    Object.assign(state, { isSending: true, sent: 0 })
+    let reason = ''
+    const index = next.value
+    let isCancelled = false
+    try {
+      await making.burn.run(async (signal) => {
+        signal.addEventListener('abort', () => (isCancelled = true), { once: true })
+        await pass(machine, model.checks.send, { job: prepared, run: prepared.runs[index], signal })
+        state.isOnItsWay = true
+        const onProgress = (fraction: number) => (state.sent = Math.min(Math.round(fraction * 10_000) / 100, 100))
+        const kept = await sendRun(machine, prepared, index, { signal, onProgress }, [])
+        followJob(machine, kept)
+        job.value = kept
+        Object.assign(state, { isThere: true, isRepeated: false })
+      })
+    } catch (error) {
+      reason = error instanceof Refused ? error.check : String((error as Error)?.message ?? error)
+      if (error instanceof Refused || isCancelled) return
+      host.log.error('the job was not sent', error)
+      tellNotSent()
+    } finally {
+      Object.assign(state, { isSending: false, isOnItsWay: false })
+      const result = { status: reason ? 'fail' : 'success', message: reason }
+      host.track('uploadGCode', { ...describe(prepared), ...result })
+    }
+  }
+
+  /** The same job once more, from its preview. */
+  function repeat(): void {
+    forgetJob(machine)
+    Object.assign(state, { isThere: false, isRepeated: true, sent: 0 })
+  }
+
+  const report = (result: 'finish' | 'cancel') =>
+    host.track('processingResult', {
+      ...{ taskId: job.value?.id, timeUse: times.value.used, estimatedTime: times.value.total, result },
+    })
+
+  onScopeDispose(() => {
+    // Nothing is on its way any more that nobody watches.
+    making.burn.end()
+    leaveJob(machine)
+  })
+  const ready = open().then(() => (taskId ? undefined : make()))
+  ready.catch((error) => host.log.error('the job was not found', error))
+
+  return Object.assign(proxyRefs({ job, step, status, times, programs, isPicture }), {
+    ...{ machine, config, state, progress, send, repeat, report },
+    cancel: () => cancelJob(machine),
+    pause: () => pauseJob(machine),
+    goOn: () => continueJob(machine),
+    /** It is on its way: the machine must not get it, or must give it up. */
+    cancelSending: () => making.burn.end(),
+    leave: () => host.router.back(),
+  })
+}
+export type JobPage = ReturnType<typeof createJob>
+
+const describe = ({ mode, form, elements }: Job) => ({
+  ...{ ...form, processingMode: mode },
+  processingParams: elements.map(({ params: { id: _id, ...params } }) => params),
+})
+
+const JOB: InjectionKey<JobPage> = Symbol('job')
+
+/** For a page and all of its parts. */
+export function openJob(machine: Machine, config: object): JobPage {
+  const { taskId = '' } = machine.host.router.currentRoute.value.query
+  const page = createJob(machine, proxyRefs(config) as JobPageConfig, String(taskId ?? ''))
+  provide(JOB, page)
+  return page
+}
+
+export const useJob = (): JobPage => inject(JOB)!

@@ -1,11 +1,3 @@
-import type { AnyExt } from './page-config'
-
-/** Pictures of a model as it waits for its button and as it frames; they come with its package. */
-export const getDeviceReadyImg = ({ config, deviceInfo }: AnyExt): string | undefined =>
-  config.readyImg ?? deviceInfo.cover
-export const getWalkBorderReadyImg = (ext: AnyExt): string | undefined =>
-  ext.config.walkBorderReadyImg ?? getDeviceReadyImg(ext)
-
 const drawing = (width: number, height: number, shapes: string) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${width}" height="${height}" fill="none" stroke-linecap="round" stroke-linejoin="round">${shapes}</svg>`)}`
 

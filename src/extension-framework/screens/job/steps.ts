@@ -1,6 +1,7 @@
 import { isPlainObject } from 'es-toolkit'
 import type { Component } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
+import type { JobPage } from './job'
 
 /** The state of a job on the screens: those of the machine, and the sending before them. */
 export const PROCESS_STATUS = {
@@ -55,3 +56,7 @@ export function mergeSteps(pageSteps: JobStep[], modelSteps: JobStep[] = [], sha
     return merge(page, model, '', shared) as JobStep
   })
 }
+
+/** How the job is started at a model that has no plain button. */
+export const startTip = ({ machine, job }: Pick<JobPage, 'machine' | 'job'>): string | undefined =>
+  job && machine.model.jobPage?.startTip?.(job.mode)

@@ -1,28 +1,19 @@
-import type { FieldOption } from '@/kit'
+import type { Machine } from '../../machine/machine'
+import { typesOf } from '../../machine/offers'
 import { isModeAvailable } from './mode-availability'
-
-type ListOf<T> = T[] | (() => T[])
-const listOf = <T>(list: ListOf<T> | undefined): T[] => (typeof list === 'function' ? list() : (list ?? []))
-
-export interface ModeForm {
-  ext: { id: string }
-  deviceInfo?: { power?: unknown }
-  modeOptions?: ListOf<FieldOption>
-  processTypes?: ListOf<{ value: string }>
-}
 
 /** Fields that forms have, and this application has no screens for. */
 export const isOffered = (field?: string): boolean => field !== 'captureGroup'
 
 /** What the fields of a mode's form learn of the machine, by their names. */
-export function modeFieldAttrs(field: string | undefined, form: ModeForm): Record<string, unknown> {
-  const { ext, deviceInfo, modeOptions, processTypes } = form
+export function modeFieldAttrs(field: string | undefined, machine: Machine, mode: string): Record<string, unknown> {
+  const { model, info } = machine
   if (field === 'mode')
     return {
-      options: listOf(modeOptions).map((option) =>
-        isModeAvailable(ext.id, option.value) ? option : { ...option, status: 'disable', disabled: true },
+      options: model.modes.map((option) =>
+        isModeAvailable(model.id, option.value) ? option : { ...option, status: 'disable', disabled: true },
       ),
     }
   if (field !== 'material') return {}
-  return { power: deviceInfo?.power ?? 0, processTypes: listOf(processTypes).map(({ value }) => value) }
+  return { power: info.power, processTypes: typesOf(machine, { mode }).map(({ value }) => value) }
 }

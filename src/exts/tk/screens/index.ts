@@ -15,7 +15,6 @@ const framingSettings = defineAsyncComponent(() => import('./FramingSettings.vue
 export const TK_SCREENS: Record<string, Component> = {
   StartButton: button('start'),
   WalkBorderButton: button('framing'),
-  PreviewButton: button('preview'),
   PreviewLeftSider: jogPanel,
   PreviewSettingPop: jogPanel,
   WalkBorderSettings: framingSettings,

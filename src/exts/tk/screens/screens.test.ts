@@ -1,50 +1,43 @@
-import { effectScope, reactive, ref, shallowReactive } from 'vue'
+import { effectScope, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMachine, type Link } from '@lathmere/framework'
+import { createTestHost } from '@/extension-framework/machine/test-host'
+import { model } from '../../TK3'
+import type { TkDriver } from '../driver'
+import type { Tk, TkInfo } from '../info'
 import { cleanName, useDeviceSettings } from './use-device-settings'
 import { useJogPanel } from './use-jog-panel'
 import { useZeroPointGate } from './use-zero-point-gate'
 
+vi.mock('./tell', () => ({ tell: (_machine: unknown, key: string) => void calls.push([key]) }))
+
 let calls: unknown[][]
 let scope: ReturnType<typeof effectScope>
-let obstacle: string
-const info = reactive<Record<string, any>>({})
+let isIdle: boolean
+let machine: Tk
+const facts = reactive<Record<string, any>>({})
 
-function createExt(more: object = {}) {
-  const note =
-    (name: string) =>
-    async (...args: unknown[]) =>
-      void calls.push([name, ...args])
-  const told = (key: string) => void calls.push([key])
-  return {
-    apis: new Proxy({}, { get: (_, name: string) => note(name) }),
-    connected: true,
-    isWifiConnect: true,
-    settingParams: { distance: 20, moveSpeed: 50, lightPower: 3 },
-    convertParams: (value: string, code: string) => code + value,
-    updateDeviceInfo: (fields: object) => Object.assign(info, fields),
-    updateUsedDevice: (fields: object) => Object.assign(info, fields),
-    message: { info: told, error: told },
-    showMessage: ({ contentI18nKey }: any) => told(contentI18nKey),
-    logInfo: () => undefined,
-    logError: () => undefined,
-    isDeviceIdle: async (pass: () => unknown, refuse: (check: string) => void) =>
-      obstacle ? refuse(obstacle) : void (await pass()),
-    movingLaserHead: ({ direction }: any) => {
-      calls.push(['move', direction])
-      return new Promise<void>((resolve) => setTimeout(resolve, 1000))
-    },
-    deviceErrorManager: { isShowDeviceErrorModal: ref(false) },
-    processing: { device: reactive({ currentStatus: 'IDLE' }) },
-    ...more,
-  } as any
-}
+/** It notes what it is asked for. */
+const driver = {
+  isIdle: async () => isIdle,
+  move({ direction }: { direction: string }) {
+    calls.push(['move', direction])
+    return new Promise<void>((resolve) => setTimeout(resolve, 1000))
+  },
+  set: async (command: string, value: string) => void calls.push([command, value]),
+  rename: async (name: string) => void calls.push(['rename', name]),
+} as Partial<TkDriver> as TkDriver
 
-beforeEach(() => {
+beforeEach(async () => {
   vi.useFakeTimers()
   calls = []
-  obstacle = ''
+  isIdle = true
   scope = effectScope()
-  Object.assign(info, { name: 'Old', gMode: 0, redCrossOffsetX: 0, redCrossOffsetY: 0, hotspotMode: 0 })
+  facts.hotspotMode = 0
+  const { host } = createTestHost({ tell: (key: string) => calls.push([key]), closeConnection: () => undefined })
+  machine = createMachine({ ...model, connect: () => driver, on: {} }, host)
+  const told: Partial<TkInfo> = { name: 'Old', isUsbKeyLock: true }
+  await machine.connect({ closed: new AbortController().signal, onLine() {} } as Partial<Link> as Link, told)
 })
 afterEach(() => {
   scope.stop()
@@ -52,64 +45,65 @@ afterEach(() => {
 })
 
 test('a burst of offsets is one command, and one that is refused is taken back', async () => {
-  const { offset, changeOffset } = scope.run(() => useDeviceSettings({ ext: createExt(), info }))!
+  const { offset, changeOffset } = scope.run(() => useDeviceSettings({ machine, facts }))!
   changeOffset('x', 1)
   changeOffset('x', 1.5)
   changeOffset('y', -2)
   await vi.advanceTimersByTimeAsync(600)
-  expect(calls).toEqual([['setRedCrossOffset', 'M98X1.5 Y-2']])
-  obstacle = 'isWorking'
+  expect(calls).toEqual([['M98', 'X1.5 Y-2']])
+  isIdle = false
   changeOffset('x', 5)
   await vi.advanceTimersByTimeAsync(600)
-  expect([calls.length, offset.x]).toEqual([1, 1.5])
+  expect([calls.slice(1), offset.x]).toEqual([[['device.process.device_is_working']], 1.5])
 })
 
 test('an offset outlives the answer to another setting', async () => {
-  const props = shallowReactive({ ext: createExt(), info })
-  const { changeOffset } = scope.run(() => useDeviceSettings(props))!
+  const { changeOffset } = scope.run(() => useDeviceSettings({ machine, facts }))!
   changeOffset('x', 1)
-  props.info = reactive({ ...info, moveStop: 1 })
+  machine.update({ moveStop: 1 })
   await vi.advanceTimersByTimeAsync(600)
-  expect(calls).toEqual([['setRedCrossOffset', 'M98X1 Y0']])
+  expect(calls).toEqual([['M98', 'X1 Y0']])
 })
 
 test('a machine gets a name that it can keep, or keeps its own', async () => {
   expect(cleanName('My 😀 engraver in the cellar')).toBe('My  engraver in')
-  const modifyDeviceName = vi.fn((answer: (isConfirmed: boolean) => void) => answer(false))
-  const { rename } = scope.run(() => useDeviceSettings({ ext: createExt(), info, modifyDeviceName }))!
+  const modifyDeviceName = async () => false
+  const { rename } = scope.run(() => useDeviceSettings({ machine, facts, modifyDeviceName }))!
   await rename(' 😀 ')
-  expect([info.name, calls]).toEqual(['Old', [['device.setting.name_is_empty']]])
-  info.hotspotMode = 2
+  expect([machine.info.name, calls]).toEqual(['Old', [['device.setting.name_is_empty']]])
+  facts.hotspotMode = 2
   await rename('New')
-  expect([info.name, calls.length]).toEqual(['Old', 1])
-  info.hotspotMode = 0
+  expect([machine.info.name, calls.length]).toEqual(['Old', 1])
+  facts.hotspotMode = 0
   await rename('New')
-  expect([info.name, calls[1]]).toEqual(['New', ['setDeviceName', { params: { name: 'New' } }]])
+  expect([machine.info.name, calls[1]]).toEqual(['New', ['rename', 'New']])
 })
 
 test('the head takes one order after the other', async () => {
-  const panel = scope.run(() => useJogPanel({ ext: createExt(), info }, () => undefined))!
+  const panel = scope.run(() => useJogPanel({ machine }))!
   void panel.move('top')
   void panel.move('left')
   await vi.advanceTimersByTimeAsync(1400)
   void panel.move('left')
   expect(panel.canMove.value).toBe(false)
   await vi.advanceTimersByTimeAsync(200)
-  obstacle = 'isWorking'
+  isIdle = false
   await panel.move('left')
-  expect([calls, panel.canMove.value]).toEqual([[['move', 'top']], true])
+  expect([calls, panel.canMove.value]).toEqual([[['move', 'top'], ['device.process.device_is_working']], true])
 })
 
 test('a job from the origin goes on when the head is there and the user agrees', async () => {
   const goOn = vi.fn()
-  const ext = createExt({ isAbsoluteLocation: true, lacksKey: true })
-  const { prompt, press, confirm } = scope.run(() => useZeroPointGate({ ext }, goOn))!
+  machine.update({ isUsbKeyLock: false })
+  const { prompt, press, confirm } = scope.run(() =>
+    useZeroPointGate({ machine, form: { processStartPoint: 'absolute' } }, goOn),
+  )!
   await press()
   expect(calls).toEqual([['device.process.no_key_lock']])
-  ext.lacksKey = false
+  machine.update({ isUsbKeyLock: true })
   void press()
   expect(prompt).toEqual({ isOpen: true, hasArrived: false })
-  ext.deviceErrorManager.isShowDeviceErrorModal.value = true
+  machine.alarms.isShown.value = true
   await vi.advanceTimersByTimeAsync(1000)
   expect([prompt.isOpen, goOn.mock.calls.length]).toEqual([false, 0])
   void press()

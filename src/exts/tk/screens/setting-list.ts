@@ -1,19 +1,27 @@
 import { SAFETY_USE_NORM } from '@lathmere/common'
-import type { SettingEntry } from '@lathmere/framework'
+import { checkFirmware, isWorking, pageAbout, type SettingEntry } from '@lathmere/framework'
 import { translate, type SettingItem } from '@lathmere/kit'
 import { LOCATE_MODE } from '../constants'
-import type { TkExt } from '../ext'
-import { NewerTkExt } from '../newer-ext'
+import { isNewer, type Tk } from '../info'
 import type { useDeviceSettings } from './use-device-settings'
 import { whenIdle } from './when-idle'
 
+/** What the application knows of the machine's network and of its model's software. */
+export interface SettingFacts {
+  hotspotMode?: number
+  /** 1 unknown, 0 no network of the user's, -1 one of these. */
+  hotspotConnectAndConfig?: number
+  showRedDot?: boolean
+  showUploadExtButton?: boolean
+}
+
 export interface SettingListOptions {
-  ext: TkExt
-  info: Record<string, any>
+  machine: Tk
+  facts: SettingFacts
   settings: ReturnType<typeof useDeviceSettings>
-  exportGcode?: () => unknown
-  updateExt?: () => unknown
-  showWifiConfig?: () => unknown
+  exportGcode: () => unknown
+  updateExt: () => unknown
+  showWifiConfig: () => unknown
 }
 
 const LOCATE_MODES = [
@@ -47,25 +55,26 @@ const link = (id: string, label: string, href?: string): SettingItem => ({
   hidden: !href,
 })
 
-function network({ ip, hotspotConnectAndConfig }: Record<string, any>): string {
+function network({ hotspotConnectAndConfig }: SettingFacts, ip?: string): string {
   if (hotspotConnectAndConfig === 1) return '-'
   return !ip || ip === '0.0.0.0' || hotspotConnectAndConfig === 0 ? 'device.common.not_configured' : ip
 }
 
-function baseSettings({ ext, info, updateExt, showWifiConfig }: SettingListOptions): SettingItem[] {
-  const { supportUrls = {} } = ext.config
-  const site: string | undefined = ext.appContext.utils.getDomain()?.domain.url
-  const hasHead = info.power > 0 && !ext.extInfo.laserHeadNotDetected
-  const checkFirmware = () =>
-    whenIdle(ext, 'checkFirmware', async () => {
+function baseSettings({ machine, facts, updateExt, showWifiConfig }: SettingListOptions): SettingItem[] {
+  const { host, info, model } = machine
+  const pageOf = (name: string) => pageAbout(machine as never, name)
+  const site = host.site('')
+  const hasHead = Number(info.power) > 0 && !info.isHeadUnknown
+  const lookForFirmware = () =>
+    whenIdle(machine, 'checkFirmware', async () => {
       try {
-        if (!(await ext.checkFirmwareShouldUpdate(true))) ext.message.success('device.firmware.latest_firmware')
+        if (!(await checkFirmware(machine as never, true))) host.tell('device.firmware.latest_firmware', 'success')
       } catch (error) {
-        ext.logWarn('firmware', error)
-        ext.message.error('setting.check_update_fail')
+        host.log.warn('firmware', error)
+        host.tell('setting.check_update_fail', 'error')
       }
     })
-  const configWifi = () => whenIdle(ext, 'configWifi', () => showWifiConfig?.())
+  const configWifi = () => whenIdle(machine, 'configWifi', showWifiConfig)
   return [
     { ...text('name', info.name || '-'), label: 'device.setting.name' },
     row('powerGroup', 'device.setting.model', [
@@ -73,48 +82,49 @@ function baseSettings({ ext, info, updateExt, showWifiConfig }: SettingListOptio
       button(
         'laserFaq',
         'device.setting.unrecognized_laser_faq',
-        { text: true, href: supportUrls.laserFaq },
-        hasHead || !supportUrls.laserFaq,
+        { text: true, href: pageOf('laserFaq') },
+        hasHead || !pageOf('laserFaq'),
       ),
     ]),
     { ...text('snCode', info.snCode), label: 'device.setting.serial_num' },
     {
       ...row('deviceExtVersionGroup', 'device.setting.ext_version', [
-        text('extVersion', ext.version),
+        text('extVersion', model.version),
         button(
           'updateExtVersion',
           'device.setting.update_new_ext_version',
           { onClick: updateExt },
-          !info.showUploadExtButton,
+          !facts.showUploadExtButton,
         ),
         button(
           'checkExtVersion',
           'device.common.check_change_log',
-          { text: true, href: supportUrls.updateLog },
-          !supportUrls.updateLog,
+          { text: true, href: pageOf('updateLog') },
+          !pageOf('updateLog'),
         ),
       ]),
-      showRedDot: info.showRedDot,
+      showRedDot: facts.showRedDot,
     },
     row('firmwareVersionGroup', 'device.setting.firmware_version', [
       text('firmwareVersion', info.version),
-      button('firmwareVersionButton', 'device.setting.check_firmware', { onClick: checkFirmware }, !info.connected),
+      button('firmwareVersionButton', 'device.setting.check_firmware', { onClick: lookForFirmware }, !machine.driver),
     ]),
     row('wifiConfigGroup', 'device.connect.wifi_config', [
-      text('network', translate(network(info))),
+      text('network', translate(network(facts, info.ip))),
       button(
         'wifiConfig',
         'device.connect.wifi_config_button_label',
         { onClick: configWifi },
-        info.hotspotMode !== OWN_HOTSPOT,
+        facts.hotspotMode !== OWN_HOTSPOT,
       ),
     ]),
     link('safe_use_specifications', 'setting.safe_use_specifications', site && site + SAFETY_USE_NORM),
-    link('device_introduction', 'device.list.device_introduction', supportUrls.guide),
+    link('device_introduction', 'device.list.device_introduction', pageOf('guide')),
   ]
 }
 
-function workSettings({ ext, info, settings, exportGcode }: SettingListOptions): SettingItem[] {
+function workSettings({ machine, settings, exportGcode }: SettingListOptions): SettingItem[] {
+  const { host, info } = machine
   const { offset, hasRedDot, changeLocateMode, changeOffset, changeSafety } = settings
   const offsetOf = (axis: 'x' | 'y', reported = 0): SettingItem => ({
     ...{ id: `redCrossOffset${axis.toUpperCase()}`, type: 'sliderTips', value: offset[axis] },
@@ -145,7 +155,7 @@ function workSettings({ ext, info, settings, exportGcode }: SettingListOptions):
       value: hasRedDot.value ? LOCATE_MODE.RED_CROSS : info.gMode,
       attrs: {
         options: hasRedDot.value ? RED_DOT : LOCATE_MODES,
-        disabled: info.isInProcessing,
+        disabled: isWorking(machine as never),
         onUpdateValue: changeLocateMode,
       },
     },
@@ -156,13 +166,13 @@ function workSettings({ ext, info, settings, exportGcode }: SettingListOptions):
       ]),
       hidden: hasRedDot.value,
     },
-    ...(ext instanceof NewerTkExt ? safety : []),
+    ...(isNewer(machine) ? safety : []),
     {
       ...row('exportGcodeGroup', 'device.setting.export_gcode', [
         button('exportGcode', 'device.common.export', { onClick: exportGcode }),
       ]),
       // Without a canvas there is no job.
-      hidden: !ext.appContext.canvasId,
+      hidden: !host.editor.canvasId,
     },
   ]
 }

@@ -1,5 +1,5 @@
-import type { DeviceExt } from '@lathmere/framework'
+import type { Tk } from '../info'
 
 /** A short message; the next one with the same id takes its place. */
-export const tell = (ext: DeviceExt, key: string, uniqueId: string): void =>
-  ext.showMessage({ key: uniqueId, contentI18nKey: key, type: 'info', options: { uniqueId, icon: 'info' } })
+export const tell = ({ host }: Tk, key: string, uniqueId: string): void =>
+  host.show({ key, options: { uniqueId, icon: 'info' } })

@@ -1,15 +1,15 @@
 import { EventNames, toFixedNumber } from '@lathmere/common'
 import { computed, onScopeDispose, reactive, watch } from 'vue'
-import { LOCATE_MODE, RED_DOT_HEAD } from '../constants'
-import type { TkExt } from '../ext'
+import { LOCATE_MODE } from '../constants'
+import { hasRedDot as isRedDot, type Tk } from '../info'
+import type { SettingFacts } from './setting-list'
 import { whenIdle } from './when-idle'
 
 export interface DeviceSettingsProps {
-  ext: TkExt
-  info: Record<string, any>
+  machine: Tk
+  facts: SettingFacts
   /** Asks before a machine with its own network is renamed, which ends the connection. */
-  modifyDeviceName?: (answer: (isConfirmed: boolean) => void) => unknown
-  closeConnect?: () => unknown
+  modifyDeviceName?: () => Promise<boolean>
 }
 
 const LONGEST_NAME = 15
@@ -23,27 +23,23 @@ export const cleanName = (text: string): string => text.replace(/[\ud800-\udfff]
 type SafetySetting = 'flameAlarmSensitivity' | 'moveStop' | 'limitSwitch'
 const SAFETY: Record<
   SafetySetting,
-  { api: string; code: string; track(value: number, extId: string): [string, Record<string, unknown>] }
+  { command: string; track(value: number, extId: string): [string, Record<string, unknown>] }
 > = {
   flameAlarmSensitivity: {
-    api: 'setFlameAlarmSensitivity',
-    code: 'M309',
+    command: 'M309',
     track: (level, extId) => [
       EventNames.changeFlameAlarm,
       { extId, flameAlarm: { 1: 'hight', 2: 'low', 3: 'not_show' }[level] },
     ],
   },
-  moveStop: { api: 'setMoveStop', code: 'M318', track: (moveStop) => [EventNames.setMoveStop, { moveStop }] },
-  limitSwitch: {
-    api: 'setLimitSwitch',
-    code: 'M319',
-    track: (limitSwitch) => [EventNames.setLimitSwitch, { limitSwitch }],
-  },
+  moveStop: { command: 'M318', track: (moveStop) => [EventNames.setMoveStop, { moveStop }] },
+  limitSwitch: { command: 'M319', track: (limitSwitch) => [EventNames.setLimitSwitch, { limitSwitch }] },
 }
 
 /** What the user changes on the machine itself. */
 export function useDeviceSettings(props: DeviceSettingsProps) {
-  const { ext } = props
+  const { machine } = props
+  const { host, model } = machine
   const offset = reactive({ x: 0, y: 0 })
   /** Until the machine has taken over the last change. */
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -51,50 +47,43 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
 
   /** What the machine has, unless the user has gone further meanwhile. */
   function showOffset(): void {
-    const { redCrossOffsetX: x = 0, redCrossOffsetY: y = 0 } = props.info
+    const { redCrossOffsetX: x, redCrossOffsetY: y } = machine.info
     if (!timer) Object.assign(offset, { x, y })
   }
-  watch([() => props.info.redCrossOffsetX, () => props.info.redCrossOffsetY], showOffset, { immediate: true })
-  const hasRedDot = computed(() => Number(props.info.power) === RED_DOT_HEAD)
+  watch([() => machine.info.redCrossOffsetX, () => machine.info.redCrossOffsetY], showOffset, { immediate: true })
+  const hasRedDot = computed(() => isRedDot(machine.info))
 
   /** Only what the machine has taken over is shown. */
   async function change(label: string, send: () => Promise<unknown>): Promise<boolean> {
-    const run = async () => {
+    return whenIdle(machine, label, async () => {
       try {
         await send()
       } catch (error) {
-        ext.message.error('device.process.request_status_fail')
+        host.tell('device.process.request_status_fail', 'error')
         throw error
       }
-    }
-    return whenIdle(ext, label, run)
+    })
   }
 
   async function rename(text: string): Promise<void> {
-    const next = cleanName(text).trim()
-    if (!next) return ext.message.info('device.setting.name_is_empty')
-    if (next === props.info.name) return
-    const isOnOwnNetwork = props.info.hotspotMode === OWN_NETWORK && !!props.modifyDeviceName
-    if (isOnOwnNetwork && !(await new Promise<boolean>((resolve) => props.modifyDeviceName!(resolve)))) return
+    const name = cleanName(text).trim()
+    if (!name) return host.tell('device.setting.name_is_empty')
+    if (name === machine.info.name) return
+    const isOnOwnNetwork = props.facts.hotspotMode === OWN_NETWORK && !!props.modifyDeviceName
+    if (isOnOwnNetwork && !(await props.modifyDeviceName!())) return
     const isDone = await change('setDeviceName', async () => {
-      await ext.apis!.setDeviceName(ext.isWifiConnect ? { params: { name: next } } : JSON.stringify(next))
-      // On the cable it was sent in quotes.
-      ext.updateUsedDevice({ name: next })
+      await machine.driver!.rename!(name)
+      machine.update({ name })
+      host.remember(machine as never, { name })
     })
-    if (isDone && isOnOwnNetwork) props.closeConnect?.()
+    if (isDone && isOnOwnNetwork) host.closeConnection(machine as never)
   }
 
   async function changeLocateMode(gMode: number): Promise<void> {
     await change('gMode', async () => {
-      if (gMode === LOCATE_MODE.LOW_LIGHT) await ext.apis!.toLowLightMode()
-      else {
-        await ext.apis!.toRedCrossMode()
-        if (hasRedDot.value) await ext.laserOff()
-        else await ext.setLowLight({ isLowLight: false, lightPower: ext.settingParams.lightPower })
-      }
-      ext.updateDeviceInfo({ gMode })
+      await machine.driver!.locateBy(gMode)
       const positionMode = gMode === LOCATE_MODE.LOW_LIGHT ? 'laser_spot' : 'red_cross'
-      ext.appContext.sensorsTrack(EventNames.changePositionMode, { positionMode })
+      host.track(EventNames.changePositionMode, { positionMode })
     })
   }
 
@@ -104,8 +93,8 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
     const last = (timer = setTimeout(async () => {
       const { x, y } = offset
       await change('redCrossOffset', async () => {
-        await ext.apis!.setRedCrossOffset(ext.convertParams(`X${x} Y${y}`, 'M98'))
-        ext.updateDeviceInfo({ redCrossOffsetX: x, redCrossOffsetY: y })
+        await machine.driver!.set('M98', `X${x} Y${y}`)
+        machine.update({ redCrossOffsetX: x, redCrossOffsetY: y })
       })
       if (timer !== last) return
       timer = undefined
@@ -114,11 +103,11 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
   }
 
   async function changeSafety(setting: SafetySetting, value: number): Promise<void> {
-    const { api, code, track } = SAFETY[setting]
+    const { command, track } = SAFETY[setting]
     await change(setting, async () => {
-      await ext.apis![api](ext.convertParams(`N${value}`, code))
-      ext.updateDeviceInfo({ [setting]: value })
-      ext.appContext.sensorsTrack(...track(value, ext.id))
+      await machine.driver!.set(command, `N${value}`)
+      machine.update({ [setting]: value })
+      host.track(...track(value, model.id))
     })
   }
 

@@ -1,15 +1,13 @@
 import { sleep } from '@lathmere/common'
+import { isWorking } from '@lathmere/framework'
 import { computed, reactive } from 'vue'
 import { LOCATE_MODE } from '../constants'
-import type { TkExt } from '../ext'
+import { pageOf, type Tk } from '../info'
+import { isFromOrigin } from '../model'
 import { whenIdle } from './when-idle'
 
 export interface JogPanelProps {
-  ext: TkExt
-  /** What the application shows of the machine. */
-  info: Record<string, any>
-  /** The machine is away, or works. */
-  disConnect?: boolean
+  machine: Tk
   isRepeatProcess?: boolean
 }
 
@@ -17,43 +15,43 @@ export interface JogPanelProps {
 const SETTLING = 500
 
 /** Moves the head and its light by hand while a job is prepared. */
-export function useJogPanel(props: JogPanelProps, onMoving: (isMoving: boolean) => void) {
-  const { ext } = props
-  const values = reactive({ ...ext.settingParams, isMoving: false })
+export function useJogPanel(props: JogPanelProps) {
+  const { machine } = props
+  const { info } = machine
+  const values = reactive({ distance: 20, moveSpeed: 50, lightPower: info.lightPower ?? 3, isMoving: false })
 
-  const canMove = computed(() => !props.disConnect && !values.isMoving && !ext.isAbsoluteLocation)
-  const canSwitchLight = computed(
-    () => props.info.gMode === LOCATE_MODE.LOW_LIGHT && !values.isMoving && !props.isRepeatProcess,
+  const canMove = computed(
+    () => !!machine.driver && !isWorking(machine as never) && !values.isMoving && !isFromOrigin(pageOf(machine).form),
   )
-  const isLightOn = computed(() => props.info.gMode === LOCATE_MODE.LOW_LIGHT && !!props.info.isLowLight)
+  const isLightSpot = computed(() => machine.info.gMode === LOCATE_MODE.LOW_LIGHT)
+  const canSwitchLight = computed(() => isLightSpot.value && !values.isMoving && !props.isRepeatProcess)
+  const isLightOn = computed(() => isLightSpot.value && machine.info.isLowLight)
 
   async function move(direction: string): Promise<void> {
     if (!canMove.value) return
     // Busy from the tap on: the question whether the machine is free takes its time too.
     values.isMoving = true
-    onMoving(true)
-    const { distance, moveSpeed, lightPower } = values
-    await whenIdle(ext, 'movingLaserHead', async () => {
-      await ext.movingLaserHead({ direction, distance, moveSpeed, lightPower })
+    const { distance, moveSpeed } = values
+    await whenIdle(machine, 'movingLaserHead', async () => {
+      await machine.driver!.move({ direction, distance, moveSpeed })
       await sleep(SETTLING)
     })
     values.isMoving = false
-    onMoving(false)
   }
 
   function setLight(isLowLight: boolean): void {
     const { lightPower } = values
-    ext.updateDeviceInfo({ isLowLight })
-    ext.settingParams.lightPower = lightPower
-    ext.inBackground(ext.setLowLight({ isLowLight, lightPower }))
+    machine.update({ isLowLight, lightPower })
+    machine.driver!.setLight(isLowLight).catch((error) => machine.host.log.error('the light was not set', error))
   }
 
-  const switchLight = () => whenIdle(ext, 'switchLowLight', () => setLight(!props.info.isLowLight))
+  const switchLight = () => whenIdle(machine, 'switchLowLight', () => setLight(!machine.info.isLowLight))
 
   async function changeLightPower(power: number): Promise<void> {
-    values.lightPower = power || ext.settingParams.lightPower
-    const isSet = await whenIdle(ext, 'updateLightPower', () => setLight(!!props.info.isLowLight))
-    if (!isSet) values.lightPower = ext.settingParams.lightPower
+    const before = values.lightPower
+    values.lightPower = power || before
+    if (!(await whenIdle(machine, 'updateLightPower', () => setLight(machine.info.isLowLight))))
+      values.lightPower = before
   }
 
   return { values, canMove, canSwitchLight, isLightOn, move, switchLight, changeLightPower }

@@ -1,18 +1,21 @@
-import { DIRECTION, PROCESSING_EVENT } from '@lathmere/common'
+import { DIRECTION } from '@lathmere/common'
+import { isWorking, type Values } from '@lathmere/framework'
 import { reactive, watch } from 'vue'
 import { isCylinderWithCross } from '../checks'
-import type { TkExt } from '../ext'
+import type { Tk } from '../info'
+import { isFromOrigin } from '../model'
 import { tell } from './tell'
 
 export interface GateProps {
-  ext: TkExt
-  isInProcessing?: unknown
+  machine: Tk
+  /** Of the mode in which is framed or burnt. */
+  form?: Values
 }
 
 /** Refuses what the strongest head can't do, and says so. */
-export function isRefusedOnCylinder(ext: TkExt): boolean {
-  const isRefused = isCylinderWithCross(ext)
-  if (isRefused) tell(ext, 'device.process.cylinder_red_cross_warning_tip', 'deviceNoConnect')
+export function isRefusedOnCylinder(machine: Tk, mode: string): boolean {
+  const isRefused = isCylinderWithCross(machine.info, { mode })
+  if (isRefused) tell(machine, 'device.process.cylinder_red_cross_warning_tip', 'deviceNoConnect')
   return isRefused
 }
 
@@ -21,32 +24,32 @@ export function isRefusedOnCylinder(ext: TkExt): boolean {
  * user goes on when it has arrived.
  */
 export function useZeroPointGate(props: GateProps, goOn: () => void) {
-  const { ext } = props
+  const { machine } = props
   const prompt = reactive({ isOpen: false, hasArrived: false })
 
   // With an alarm or without the machine there is nothing to go on with.
-  const { device } = ext.processing
   watch(
-    () => ext.deviceErrorManager.isShowDeviceErrorModal.value || device.currentStatus === PROCESSING_EVENT.DISCONNECT,
+    () => machine.alarms.isShown.value || !machine.driver,
     (isOver) => {
       if (isOver) prompt.isOpen = false
     },
   )
 
   async function press(): Promise<void> {
-    if (!ext.connected) return tell(ext, 'device.status.please_connect_device', 'deviceNoConnect')
-    if (ext.lacksKey) return tell(ext, 'device.process.no_key_lock', 'deviceNoKeyLock')
-    if (!ext.isAbsoluteLocation || props.isInProcessing) return goOn()
+    const { driver, info } = machine
+    if (!driver) return tell(machine, 'device.status.please_connect_device', 'deviceNoConnect')
+    if (info.isUsbKeyLock === false) return tell(machine, 'device.process.no_key_lock', 'deviceNoKeyLock')
+    if (!isFromOrigin(props.form ?? {}) || isWorking(machine as never)) return goOn()
     prompt.hasArrived = false
     prompt.isOpen = true
     try {
-      await ext.movingLaserHead({ direction: DIRECTION.CENTER })
+      await driver.move({ direction: DIRECTION.CENTER })
       prompt.hasArrived = true
     } catch (error) {
-      ext.logError('the head did not return to its origin', error)
+      machine.host.log.error('the head did not return to its origin', error)
       prompt.isOpen = false
       // A lost connection is told anyway.
-      if (ext.connected) tell(ext, 'device.process.request_status_fail', 'deviceNoConnect')
+      if (machine.driver) tell(machine, 'device.process.request_status_fail', 'deviceNoConnect')
     }
   }
 

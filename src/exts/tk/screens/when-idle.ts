@@ -1,21 +1,20 @@
-import type { TkExt } from '../ext'
+import { pass, Refused } from '@lathmere/framework'
+import type { Tk } from '../info'
 
 /** Runs an action when the machine is free; otherwise the user is told why not. Answers whether it was done. */
-export async function whenIdle(ext: TkExt, name: string, action: () => unknown): Promise<boolean> {
-  const progress = { hasBegun: false, isDone: false }
+export async function whenIdle(machine: Tk, name: string, action: () => unknown): Promise<boolean> {
+  const { host, model } = machine
+  let hasBegun = false
   try {
-    await ext.isDeviceIdle(
-      async () => {
-        progress.hasBegun = true
-        await action()
-        progress.isDone = true
-      },
-      (check) => ext.logInfo('前置检测', name, check),
-    )
+    await pass(machine, model.checks.change)
+    hasBegun = true
+    await action()
+    return true
   } catch (error) {
-    ext.logError(name, error)
+    if (error instanceof Refused) return false
+    host.log.error(name, error)
     // A connection that is lost meanwhile is told anyway.
-    if (!progress.hasBegun && ext.connected) ext.message.error('device.process.request_status_fail')
+    if (!hasBegun && machine.driver) host.tell('device.process.request_status_fail', 'error')
+    return false
   }
-  return progress.isDone
 }

@@ -1,6 +1,7 @@
 import type { Router } from 'vue-router'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { connectLastDevice, loadLastDevice } from '@/device/last-device'
 import { DeApi } from '@/app/services/de-api'
 import { offerToReopen } from './reopen-projects'
 
@@ -8,7 +9,7 @@ let hasLookedForUpdates = false
 
 /** What every visit of the home page brings with it: the last machine, projects left open, files from outside. */
 export async function begin(router: Router): Promise<void> {
-  const machine = services.extCenter.loadLastDevice(false)
+  const machine = loadLastDevice(false)
   // Asked before the user can begin something else, whose end would be the end of these projects too.
   const isReopened = await offerToReopen(router, machine)
   await machine
@@ -31,7 +32,7 @@ async function takeWhatWasShared(isReopened: boolean): Promise<void> {
   openFile.setFile('')
   if (filePath && !isReopened) return openFile.callOpenFileHandler({ filePath })
   try {
-    await services.extCenter.connectLastDevice()
+    await connectLastDevice()
   } catch (error) {
     appLogger.info('the last machine is not there', String(error))
   }

@@ -28,7 +28,7 @@ function open(router: Router, isFromHome: boolean, id?: number): void {
 /** Leads to a new material, after the user has signed in: it is kept in the cloud. */
 export function addMaterial(router: Router, isFromHome = false): void {
   sensorsTrack('buttonClick', { elementId: 'materialAdd' })
-  if (!services.deviceManager.ext) return tell('app_v2_1.please_connect_device')
+  if (!services.deviceManager.machine) return tell('app_v2_1.please_connect_device')
   if (!isFromHome && !isFlat()) return
   if (getStoredUToken()) open(router, isFromHome)
   else services.userCenterManager.login(() => open(router, isFromHome))

@@ -1,4 +1,3 @@
-import { ProductType } from '@/common/models'
 import { PROCESS_STATUS as STATUS } from '../steps'
 
 export type BarAction = 'cancel' | 'cancel sending' | 'redo' | 'pause' | 'continue' | 'confirm'
@@ -13,12 +12,9 @@ export interface BarScene {
   /** The state of the job, and the one before it. */
   status: string
   previous?: string
-  model: string
   isConnected: boolean
   /** The head drives back to its origin. */
   isReturning?: boolean
-  /** The safety key of models that have one. */
-  hasKey?: boolean
   /** The job waits for the button on the machine. */
   isReady?: boolean
 }
@@ -35,20 +31,13 @@ const BARS: Record<string, Bar> = {
   [STATUS.DISCONNECT]: { primary: 'confirm', canMinimize: false },
 }
 const AFTER_LOSS: string[] = [STATUS.PROCESSED, STATUS.IDLE, STATUS.CANCEL]
-const { HW1, LX2, TK3R } = ProductType
-
-function startsIdle({ status, previous, model, hasKey }: BarScene): boolean {
-  const isLate = model === HW1 || model === LX2 || (model === TK3R && hasKey === false)
-  return isLate && previous === STATUS.SENDING && status === STATUS.IDLE
-}
 
 /** What the user can do with a job in its present state. */
 export function chooseBar(scene: BarScene, couldMinimize: boolean): Bar {
-  const { status, previous, model, isConnected, isReturning, isReady } = scene
+  const { status, previous, isConnected, isReturning, isReady } = scene
   // The machine has not taken the job yet, whatever it reports.
-  if (isReturning || startsIdle(scene)) return BARS[STATUS.SENDING]
-  if (model === HW1 && !isConnected && previous === STATUS.DISCONNECT && AFTER_LOSS.includes(status))
-    return BARS[STATUS.DISCONNECT]
+  if (isReturning) return BARS[STATUS.SENDING]
+  if (!isConnected && previous === STATUS.DISCONNECT && AFTER_LOSS.includes(status)) return BARS[STATUS.DISCONNECT]
   const bar = BARS[status] ?? { canMinimize: couldMinimize }
   return isReady ? { secondary: bar.secondary, canMinimize: false } : bar
 }

@@ -1,0 +1,198 @@
+import type { Router } from 'vue-router'
+import { DialogName } from '@/common/analytics-names'
+import { raceWithTimeout } from '@/common/timing'
+import { gtmDeviceException } from '@/app/analytics/identities'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { appManager } from '@/app/app-manager'
+import { getDomain } from '@/app/cloud/domains'
+import { saveFileWithFetch } from '@/app/files/file-server'
+import { globalParams } from '@/app/global-params'
+import { request } from '@/app/http/api-request'
+import { appLogger } from '@/app/log/app-logger'
+import { findService, services } from '@/app/services'
+import { DeApi } from '@/app/services/de-api'
+import { instanceIdOf, type Design, type Host, type Purpose } from '@/extension-framework'
+import type { PanelContext } from '@/kit'
+import { markPlace } from './mark-place'
+
+/** Reading a page may take no longer. */
+const PAGE_LIMIT = 120_000
+
+/** Hints at materials of one's own are shown until they were tapped. */
+const isTipNew = (key: string) => localStorage.getItem(key) !== 'true'
+
+async function readPage(purpose: Purpose): Promise<Design> {
+  const { dataSource } = services.dataSourceManage
+  const { canvasStore, deviceManager } = services
+  const canvas = canvasStore.currentCanvas
+  if (!dataSource || !canvas) throw new Error('no processing data')
+  const isFrame = purpose === 'frame'
+  // Pictures go to the host as they are exported, never through the job's records.
+  const folder = `/canvasSource/${purpose}/`
+  if (!isFrame) await DeApi.fileHelper.deleteDictory('temporary', folder)
+  const page = dataSource.currentDeviceData
+  const { mode = '' } = page
+  const items = await canvas.getCanvasData({
+    ...{ vectorScaleNum: 30, excludeOutSide: true, exportVectorPathWhenFill: true, vectorAsNoFill: true },
+    ...{ imageData: !isFrame, path: !isFrame },
+    dataImageExport: async (data) => (await saveFileWithFetch('temporary', folder, data as BlobPart as Blob)).filePath,
+    pathOptions: { optimizePathInterpolation: true, keepCurve: true },
+    ...deviceManager.machine?.model.drawing?.(mode),
+  })
+  const displays = new Map(structuredClone([...page.displays]))
+  let picture: string | undefined
+  if (purpose === 'burn') {
+    const displayIds = items
+      .filter(({ id, visible }) => visible !== false && !displays.get(id)?.processIgnore)
+      .map(({ id }) => id)
+    const shot = await canvas.getSpecifiedDisplaysShotById({ displayIds, scaleNum: 2 })
+    picture = shot?.toDataURL('image/png', 0.8)
+  }
+  const form = structuredClone({ ...page.data[mode] })
+  return { mode, form, items, displays, layerOrder: canvasStore.getLayerOrder(), picture } as Design
+}
+
+/** What the fields of forms ask of the application. */
+const form: PanelContext = {
+  get info() {
+    return services.deviceManager.deviceInfo
+  },
+  get router() {
+    return services.deviceManager.machine!.host.router
+  },
+  get currentMode() {
+    return findService('projectDataStore')?.currentMode
+  },
+  get getMaterialList() {
+    return findService('materialStore')?.getMaterialList ?? []
+  },
+  get isCustomMaterialNewTips() {
+    return isTipNew('isCustomMaterialNewTips')
+  },
+  get isCustomMaterialAddTips() {
+    return isTipNew('isCustomMaterialAddTips')
+  },
+  clickCustomMaterialNewTips: () => localStorage.setItem('isCustomMaterialNewTips', 'true'),
+  clickCustomMaterialAddTips: () => localStorage.setItem('isCustomMaterialAddTips', 'true'),
+  getLocalMaterial: () => findService('materialStore')?.getLocalMaterial(),
+  setLocalMaterial: (id) => findService('materialStore')?.setLocalMaterial(id),
+  getDomain,
+  get dataSource() {
+    return findService('dataSourceManage')?.dataSource
+  },
+  getProcessingParamList: () => findService('projectDataStore')?.getProcessingParamList() ?? [],
+  selectProcessingParam: (id) => findService('projectDataStore')?.selectProcessingParam(id),
+  updateProcessParam: () => findService('projectDataStore')?.updateProcessParam(),
+  removeProcessingParam: (id) => findService('projectDataStore')?.removeProcessingParam(id),
+  useGlobalParamStore: () => globalParams,
+  showManualDistanceModal: () => services.modal.showManualDistanceModal?.(),
+}
+
+/** The application as all machines see it. */
+export function createHost(version: string, router: Router): Host {
+  const { t } = services.localization
+  const { fileHelper } = DeApi
+  const editor = () => findService('dataSourceStore')
+  const canvases = () => findService('canvasStore')
+  const host: Host = {
+    version,
+    router,
+    get language() {
+      return services.localization.local
+    },
+    text: t,
+    tell: (key, type) => host.show({ key, type }),
+    show({ key, type = 'info', options = {}, link }) {
+      const message = { key, type, contentI18nKey: key, contentI18nArgs: {}, options, render: link && { link } }
+      services.messages.showGlobalMessage(message as Parameters<typeof services.messages.showGlobalMessage>[0])
+    },
+    ask({ name, title, content, values, yes, no }, signal) {
+      if (name === DialogName.fireWarning) sensorsTrack('dialogShow', { name })
+      return new Promise((resolve) => {
+        const dialog = services.modal.showTipModal({
+          title,
+          content: t(content, values),
+          ...{ confirmTxt: yes, cancelTxt: no, hasCancel: !!no, hasClose: !!name, popZIndex: 4000 },
+          onConfirm: () => resolve('yes'),
+          onCancel: () => resolve('no'),
+          onClose: () => resolve(undefined),
+        })
+        signal?.addEventListener('abort', () => dialog.unmount(), { once: true })
+      })
+    },
+    track: (name, data) => sensorsTrack(name, data as Record<string, unknown>),
+    log: appLogger,
+
+    files: fileHelper,
+    kit: DeApi.wasmKit,
+    native: DeApi.openNative,
+    request: (options) => request({ baseURL: getDomain()?.domain.commonApi, ...options }),
+    site(path) {
+      const address = getDomain()?.domain.url
+      return address && address + path
+    },
+
+    page: (purpose) => raceWithTimeout(readPage(purpose), PAGE_LIMIT),
+    project() {
+      const { projectStore: project } = services
+      const id = project.getCurrentLmrFileId()
+      return { id, name: project.getCurrentProjectFileName(), path: `${project.getCurrentTempLmrFileId()}_${id}` }
+    },
+    tasks: {
+      find: (id) => services.taskListManager.getTaskById(id),
+      running: (snCode) => services.taskListManager.getRunning(snCode),
+      report: (record) => void services.taskListManager.updateProcessInfo(record),
+    },
+
+    remember: (machine, fields) => services.deviceManager.remember(machine, fields),
+    reportAlarm: ({ info }, alarm) => gtmDeviceException({ ...alarm, snCode: info.snCode }, info),
+    closeConnection: (machine) => services.deviceManager.closeConnect(instanceIdOf(machine)),
+    reconnect: (machine) =>
+      void services.deviceManager
+        .reconnectAgain(machine, 'firmware')
+        .catch((error) => appLogger.warn('not connected', error)),
+    refresh: (machine) => services.deviceManager.refresh(machine),
+    packages: {
+      get updateThemselves() {
+        return services.settingManager.isAutoUpdateDeviceExt()
+      },
+      hasUpdate: (machine, platform) => services.extUpdates.checkShouldUpdate(machine, platform),
+      update: (machine) => services.deviceManager.updatePackage(machine, 'MANUAL'),
+    },
+
+    editor: {
+      get canvasId() {
+        return canvases()?.canvasId ?? ''
+      },
+      get canvas() {
+        return canvases()?.currentCanvas
+      },
+      get data() {
+        return findService('dataSourceManage')?.dataSource
+      },
+      get pageValues() {
+        return editor()?.deviceValues ?? {}
+      },
+      get elementValues() {
+        return editor()?.elementValues ?? {}
+      },
+      changePage: (name, value) => editor()?.deviceDataHandler(name, value),
+      changeElements: (name, value) => editor()?.elementDataHandler(name, value),
+      select: (ids) => void canvases()?.selectSpecDisplays([...ids]),
+      markPlace,
+      get isPagePanelOpen() {
+        return appManager.isShowProcessingPanel.value
+      },
+      set isPagePanelOpen(isOpen) {
+        appManager.isShowProcessingPanel.value = isOpen
+      },
+      savePreset: (preset) => findService('projectDataStore')?.saveProcessingParam(preset),
+    },
+    form,
+
+    openConnectDialog: () => services.modal.showConnectDeviceModal?.(),
+    explainPreview: () => services.modal.showPreviewPathDialog(),
+    offerNewApplication: () => services.modal.showNewSoftDialog?.(),
+  }
+  return host
+}

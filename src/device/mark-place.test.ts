@@ -1,0 +1,35 @@
+import EventEmitter from 'eventemitter3'
+import { expect, test, vi } from 'vitest'
+import { registerService } from '@/app/services'
+import { markPlace } from './mark-place'
+
+class Canvas extends EventEmitter {
+  selected = ['a']
+  clearSelected = vi.fn()
+  executeSelect = vi.fn()
+  /** Confirmed, the picker tells where it stands. */
+  remove = vi.fn((confirms?: boolean) => void (confirms && this.emit('GET_POSITION', { x: 1, y: 2 })))
+  setupAssistantEle = () => this.remove
+}
+const canvas = new Canvas()
+const showToast = vi.fn((_options: { confirmCb(): void; closeCb(): void }) => ({ close: vi.fn() }))
+registerService('canvasStore', () => ({ currentCanvas: canvas }) as never)
+registerService('modal', () => ({ showToast }) as never)
+
+test.each([
+  ['a tap', () => canvas.emit('GET_POSITION', { x: 1, y: 2 }), { x: 1, y: 2 }],
+  ['the hint, confirmed', () => showToast.mock.lastCall![0].confirmCb(), { x: 1, y: 2 }],
+  ['the hint, closed', () => showToast.mock.lastCall![0].closeCb(), undefined],
+  ['the machine, which is lost', (machine: AbortController) => machine.abort(), undefined],
+])('marking a place ends once, by %s', async (_, act, place) => {
+  vi.clearAllMocks()
+  const machine = new AbortController()
+  const marked = markPlace('Tap the place', machine.signal)
+  expect(canvas.clearSelected).toHaveBeenCalledOnce()
+  act(machine)
+  machine.abort()
+  canvas.emit('GET_POSITION', { x: 3, y: 4 })
+  expect(await marked).toEqual(place)
+  expect(canvas.executeSelect.mock.calls).toEqual([[['a']]])
+  expect(showToast.mock.results[0].value.close).toHaveBeenCalledOnce()
+})

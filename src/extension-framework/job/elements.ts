@@ -1,0 +1,241 @@
+import PQueue from 'p-queue'
+import { BREAK_POINT_MODE, PROCESSING_TYPE, WalkBorder } from '@/common/enums'
+import type { Host } from '../machine/host'
+import type { Values } from '../machine/model'
+import { resizeBitmap } from './bitmap-resizer'
+import { BoundsBox } from './bounds-box'
+import type { CanvasDataItem, ElementGroup } from './grouping'
+import { fillPathSvg, strokePathSvg, svgDocument } from './svg-text'
+import {
+  fillBitmapDefaults,
+  fillVectorDefaults,
+  normalizeElementValues,
+  pixelCount,
+  resolveDensity,
+  toImageComposite,
+  toImagePlanning,
+  type ElementParams,
+} from './values'
+
+const DITHER_MODES = ['Bayer', 'Floyd', 'Stucki', 'Atkinson', 'Jarvis', 'Sierra', 'random']
+
+const isRaster = ({ type, isFill }: CanvasDataItem) => type.toUpperCase() === 'BITMAP' || !!isFill
+
+/** The box around all that is burnt. A beam that wobbles while it cuts needs room beside its line. */
+export function measure(elements: readonly ElementGroup[]) {
+  const box = new BoundsBox()
+  for (const { params, items } of elements) {
+    const wobbles = params.wobbleEnable && params.processingType === PROCESSING_TYPE.VECTOR_CUTTING
+    for (const item of items)
+      if (!item.nonCanvas) box.addRect(item, wobbles && !isRaster(item) ? params.wobbleDiameter / 2 : 0)
+  }
+  return box.rect
+}
+
+/** What the form of a mode says about the order of the work. */
+export function planningOf({ mode, form }: { mode: string; form: Values }): Values {
+  const { pathPlanning, fillPlanning, scanDirection, dreedyTsp = false, requiredBitmapMode } = form
+  return {
+    processMode: mode,
+    imageComposite: toImageComposite(pathPlanning, fillPlanning),
+    imageCompositeCoefficient: 3,
+    imagePlanning: toImagePlanning(scanDirection, fillPlanning),
+    ...{ dreedyTsp, scanDirection, requiredBitmapMode },
+  }
+}
+
+/** How a frame is traced, in percent and mm/s; by scanning it is a picture, of so many lines a centimetre. */
+export interface FrameSettings {
+  readonly power: number
+  readonly speed: number
+  readonly mode?: string
+  readonly density?: number
+  /** In place of the box around the design. */
+  readonly path?: string
+}
+
+/** Writes the files from which the kit makes one program. */
+export class ElementFiles {
+  /** As the kit takes them; the model's rules complete them. */
+  elements: ElementParams[] = []
+  /** Filled shapes that become pictures: [{id: document}]. */
+  private readonly shapes: Record<string, string>[] = []
+  // Two at a time: more would flood the file service.
+  private readonly queue = new PQueue({ concurrency: 2, autoStart: false })
+  private queueError: unknown
+
+  constructor(
+    private readonly host: Pick<Host, 'files' | 'kit'>,
+    /** Ends with a slash. */
+    private readonly folder: string,
+    private readonly signal: AbortSignal,
+  ) {}
+
+  /** Makes the records and lines up their files. */
+  async add(groups: readonly ElementGroup[], requiredBitmapMode?: string): Promise<void> {
+    for (const { params, items } of groups) {
+      this.signal.throwIfAborted()
+      const [first] = items
+      if (first.type === 'BITMAP')
+        for (const item of items) {
+          this.signal.throwIfAborted()
+          const { id, imgData, extraPath, x, y, width, height, oWidth, oHeight } = item
+          const size = { x, y, width, height, oWidth, oHeight }
+          await this.addPicture({ ...params, id, imgData, extraPath, ...size }, requiredBitmapMode)
+        }
+      else if (first.isFill && !params.importVector) await this.addFilled(items, params, requiredBitmapMode)
+      else this.addLines(items, params)
+    }
+    this.signal.throwIfAborted()
+  }
+
+  /** One path in the place of elements. */
+  addFrame(path: string, box: Box, { power, speed, mode, density = 5 }: FrameSettings): void {
+    const { x, y, width, height } = box
+    const common = { x, y, power: power * 10, speed: speed * 60, layer_id: 1, priority_id: 1, repeat: 1 }
+    if (mode === WalkBorder.SCAN) {
+      const [w, h] = [pixelCount(width, density), pixelCount(height, density)]
+      this.shapes.push({ border: svgDocument([x, y, width, height], fillPathSvg(path, 'evenodd'), w, h) })
+      const dpi = [density * 2.54, density * 2.54]
+      const picture = { width: w, height: h, cWidth: width, cHeight: height, filename: 'border.png', dpi }
+      this.take({ ...common, id: 'border', ...picture, type: 'bitmap', merge_id: -1 }, true, false)
+      return
+    }
+    this.queueWrite('border.svg', svgDocument([x, y, width, height], strokePathSvg(path)))
+    const line = { filename: 'border.svg', type: 'Vector', planningMode: 'Default', overDist: 0, tab_type: 'None' }
+    this.take({ ...common, id: 'border', ...line, processingLightSource: 'blue' }, false, false)
+  }
+
+  /** Writes all files and has filled shapes drawn. Answers whether the tabs can hold their pieces. */
+  async write(manifest: object, name: string): Promise<boolean> {
+    const json = (file: string, value: unknown) => this.queueWrite(file, JSON.stringify(value, null, 2))
+    const tabs = this.elements.filter(({ enableBreakPoint }) => enableBreakPoint).map(tabOf)
+    if (tabs.length) json('break-point.json', tabs)
+    if (this.shapes.length) json('svg-body.json', this.shapes)
+    json(name, { ...manifest, elements: this.elements })
+    await this.finishQueue()
+    const { folder } = this
+    if (this.shapes.length) await this.host.kit.svgJsonToPng({ svgJsonPath: `${folder}svg-body.json`, pngDir: folder })
+    const isHeld = await this.adjustLines(!!tabs.length)
+    this.signal.throwIfAborted()
+    return isHeld
+  }
+
+  private async adjustLines(hasTabs: boolean): Promise<boolean> {
+    const { folder, host } = this
+    let isHeld = true
+    try {
+      if (hasTabs) {
+        const request = { JsonName: 'break-point.json', inputDir: folder }
+        isHeld = (await host.kit.qcmHandle('CheckUnbreakSync', request))?.Result !== 'NO'
+      }
+      const kerfData = this.elements
+        .filter(({ enableKerf, kerfDistance }) => enableKerf && kerfDistance)
+        .map(({ id, kerfDistance }) => ({ id, kerfDistance }))
+      if (kerfData.length) await host.kit.kerf({ kerfData, dstDir: folder })
+    } catch (error) {
+      console.warn('break points or kerf', error)
+    }
+    return isHeld
+  }
+
+  /** Adds a copy, complete and in the kit's units. */
+  private take(element: ElementParams, isBitmap: boolean, converts = true): void {
+    const record = { ...element }
+    if (isBitmap) fillBitmapDefaults(record)
+    else fillVectorDefaults(record)
+    if (converts) normalizeElementValues(record)
+    this.elements.push(record)
+  }
+
+  private addLines(items: CanvasDataItem[], params: ElementParams): void {
+    const { x, y, width, height } = boxOf(items)
+    const { id } = items[0]
+    // Who compensates for the beam's width, or leaves tabs, says so in the model's rule.
+    const element: ElementParams = { ...params, enableKerf: false, enableBreakPoint: false }
+    Object.assign(element, { id, x, y, width, height, oWidth: width, oHeight: height, filename: `${id}.svg` })
+    if (params.processingType === PROCESSING_TYPE.VECTOR_CUTTING) element.planningMode = 'InsideFirst'
+    this.take(element, false)
+    const body = items.map((item) => strokePathSvg(item.path ?? item.dPath ?? '', item.fillRule)).join('\n')
+    this.queueWrite(`${id}.svg`, svgDocument([x, y, width, height], body))
+  }
+
+  private async addFilled(items: CanvasDataItem[], params: ElementParams, requiredBitmapMode?: string): Promise<void> {
+    const { x, y, width, height } = boxOf(items)
+    const { density, densityY } = resolveDensity(params)
+    const body = items.map((item) => fillPathSvg(item.path ?? item.dPath ?? '', item.fillRule)).join('\n')
+    const size = [pixelCount(width, density), pixelCount(height, densityY)]
+    const svg = svgDocument([x, y, width, height], body, ...size)
+    await this.addPicture({ ...params, id: items[0].id, x, y, width, height }, requiredBitmapMode, svg)
+  }
+
+  /** A filled shape to be drawn, exported pixels, or picture data. */
+  private async addPicture(element: ElementParams, requiredBitmapMode?: string, svg?: string): Promise<void> {
+    const { folder, host } = this
+    const { id, width, height, extraPath, oWidth, oHeight, notResize, imgData, ...params } = element
+    const bitmapMode = requiredBitmapMode ?? params.bitmapMode
+    const { density, densityY, dpi, dpiY } = resolveDensity(params)
+    const filename = `${id}.png`
+    const output = folder + filename
+    const destWidth = pixelCount(width, density)
+    const destHeight = pixelCount(height, densityY)
+    if (svg) this.shapes.push({ [id]: svg })
+    else if (extraPath) {
+      const request = { bitmapMode, extraPath, notResize, oWidth, oHeight, destWidth, destHeight, output }
+      const picture = await resizeBitmap(host.kit, request)
+      if (picture !== output) await host.files.copy(picture, output)
+    } else this.enqueue(() => this.convertImage(imgData, { id, output, notResize, bitmapMode, destWidth, destHeight }))
+
+    const size = { width: notResize ? width : destWidth, height: notResize ? height : destHeight }
+    const picture = { filename, bitmapMode, density, dpi: [dpi, dpiY], cWidth: width, cHeight: height, ...size }
+    this.take({ ...params, id, ...picture }, true)
+  }
+
+  private async convertImage(
+    data: unknown,
+    { id, output, notResize, bitmapMode, destWidth, destHeight }: ElementParams,
+  ): Promise<void> {
+    const { files, kit } = this.host
+    if (notResize) return void (await files.write(output, data as Blob))
+    const original = `${this.folder}origin_${id}.png`
+    await files.write(original, data as Blob)
+    const request = { src: original, dst: output, width: destWidth, height: destHeight, channels: 1 }
+    if (DITHER_MODES.includes(bitmapMode))
+      await kit.qcmHandle('ditherCv', { ...request, mode: bitmapMode, threshold: 127 })
+    else await kit.qcmHandle('imageCv', request)
+  }
+
+  private queueWrite(name: string, text: string): void {
+    this.enqueue(() => this.host.files.write(this.folder + name, text))
+  }
+
+  private enqueue(task: () => Promise<unknown>): void {
+    void this.queue
+      .add(async () => {
+        this.signal.throwIfAborted()
+        await task()
+      })
+      .catch((error) => {
+        this.queueError ??= error
+        this.queue.clear()
+      })
+  }
+
+  private async finishQueue(): Promise<void> {
+    this.queue.start()
+    await this.queue.onIdle()
+    if (this.queueError) throw this.queueError
+  }
+}
+
+type Box = Record<'x' | 'y' | 'width' | 'height', number>
+
+const boxOf = (items: CanvasDataItem[]) => items.reduce((box, item) => box.addRect(item), new BoundsBox()).rect
+
+function tabOf({ id, ...element }: ElementParams): ElementParams {
+  const { breakPointMode, breakPointCount, breakPointDistance, breakPointSize, breakPointPower } = element
+  const common = { id, tabSize: breakPointSize, tabPower: breakPointPower }
+  return breakPointMode === BREAK_POINT_MODE.COUNT
+    ? { ...common, tabType: 'TabNum', tabNumber: breakPointCount }
+    : { ...common, tabType: 'TabDist', tabDist: breakPointDistance }
+}

@@ -1,0 +1,95 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
+import type { Link } from '../machine/link'
+import type { Driver, Model, Status } from '../machine/model'
+import { createTestHost } from '../machine/test-host'
+import { latest, sendRun, type Job } from './job'
+import { followJob, leaveJob, progressOf, resumeJob } from './job-monitor'
+
+const job = { id: 'a', mode: 'LASER_PLANE', form: {}, elements: [], seconds: 60 } as unknown as Job
+const reports: object[] = []
+const driver = { read() {}, stop: vi.fn(), send: vi.fn(), secondsUsed: async () => 20 }
+let machine: Machine
+let link: AbortController
+let lists: object | undefined
+
+const report = (status: Status) => machine.update({ status })
+async function connect(status: Status) {
+  link = new AbortController()
+  await machine.connect({ closed: link.signal, onLine() {} } as Partial<Link> as Link, { snCode: 'S', status })
+}
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  reports.length = 0
+  lists = undefined
+  const { host } = createTestHost({
+    tasks: { find: async () => lists, running: async () => lists, report: (record: object) => reports.push(record) },
+    files: { exists: async () => true, read2Str: async () => JSON.stringify(job), copy() {}, write() {} },
+  })
+  const model: Partial<Model> = {
+    ...{ id: 'TK2', info: MACHINE_INFO, connect: () => driver as unknown as Driver },
+    traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'none', wifiSetup: 'text' },
+    job: { countsDown: () => true } as Partial<Model['job']> as Model['job'],
+  }
+  machine = createMachine(model as Model, host)
+  await connect('IDLE')
+})
+
+test('the end of the job before ends no job; its own end does', () => {
+  report('FINISH_PROCESS')
+  followJob(machine, job)
+  expect(progressOf(machine)).toMatchObject({ job, status: undefined })
+  report('BEFORE_START')
+  expect(progressOf(machine).asksForButton).toBe(true)
+  report('START_PROCESS')
+  report('FINISH_PROCESS')
+  // What the machine does next is another job's affair.
+  report('START_PROCESS')
+  expect(progressOf(machine)).toMatchObject({ status: 'FINISH_PROCESS', asksForButton: false })
+  leaveJob(machine)
+  expect(progressOf(machine).job).toBeUndefined()
+})
+
+test('a job outlives its lost machine, and its clock goes on where the machine is', async () => {
+  followJob(machine, job)
+  report('START_PROCESS')
+  link.abort()
+  expect(progressOf(machine).status).toBe('DISCONNECT')
+  leaveJob(machine)
+  await connect('PAUSE_PROCESS')
+  expect(progressOf(machine)).toMatchObject({ job, status: 'PAUSE_PROCESS' })
+})
+
+test('after a new start the job that a machine works on is found again', async () => {
+  report('PAUSE_PROCESS')
+  await resumeJob(machine)
+  expect(progressOf(machine).job).toBeUndefined()
+  lists = { id: 'a' }
+  await resumeJob(machine)
+  expect(progressOf(machine)).toMatchObject({ job: { id: 'a' }, status: 'PAUSE_PROCESS', timeUse: 40_000 })
+})
+
+test('a job that is given up on its way stops the machine, which may have it', async () => {
+  const given = new AbortController()
+  driver.send.mockImplementationOnce(async () => given.abort(new Error('given up')))
+  const whole = { ...job, folder: 'task/', runs: [{ programs: [] }] }
+  const sending = sendRun(machine, whole, 0, { signal: given.signal, onProgress() {} }, [])
+  await expect(sending).rejects.toThrow('given up')
+  expect(driver.stop).toHaveBeenCalledOnce()
+})
+
+test('of two tasks the later one counts, and waits until the first has let go', async () => {
+  const order: string[] = []
+  const making = latest()
+  const first = making.run(async (signal) => {
+    order.push('first')
+    await new Promise<void>((done) => signal.addEventListener('abort', () => setTimeout(done)))
+    order.push('first let go')
+  })
+  await vi.waitFor(() => expect(order).toEqual(['first']))
+  const second = making.run(async () => void order.push('second'))
+  await expect(first).rejects.toThrow()
+  await second
+  expect(order).toEqual(['first', 'first let go', 'second'])
+})

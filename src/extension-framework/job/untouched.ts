@@ -1,0 +1,40 @@
+import { isEqual } from 'es-toolkit'
+import { PROCESSING_TYPE as TYPE } from '@/common/enums'
+import type { Values } from '../machine/model'
+import type { Job } from './job'
+
+const SKIPPED: string[] = [TYPE.BRUSH_PAINTING_BLOCK, TYPE.BRUSH_PAINTING_LINE, TYPE.INK_PRINT]
+const PRESSED: string[] = [TYPE.ACTIVE_PRESS, TYPE.ACTIVE_PRESS_FILL]
+const CUT: string[] = [TYPE.ACTIVE_KNIFE_CUT, TYPE.ACTIVE_DISC_PRESS, ...PRESSED]
+
+const tip = (kind: string) => `device.process.before_process_default_data_${kind}_tips`
+
+function keyParameter(type: string, defaults: Values): string {
+  if (CUT.includes(type)) return 'cutValue'
+  if (type === TYPE.KNIFE_CUTTING) return 'cutValue' in defaults ? 'cutValue' : 'cutPressure'
+  return 'power'
+}
+
+export interface Untouched {
+  tip: string
+  value: unknown
+  ids: string[]
+}
+
+/** The first elements whose power or cutting depth nobody has set. */
+export function findUntouched({ mode, elements }: Job, table: Readonly<Record<string, Values>>): Untouched | undefined {
+  for (const { params, items } of elements) {
+    const ids = items.map(({ id }) => id)
+    const { processingType, powerMinMaxRange } = params
+    const isPicture = processingType === TYPE.BITMAP_ENGRAVING
+    if (SKIPPED.includes(processingType) || (mode === 'PRINTER_KNIFE_CUT' && isPicture)) continue
+    const defaults = table[processingType] ?? {}
+    if (isPicture && powerMinMaxRange && isEqual(powerMinMaxRange, defaults.powerMinMaxRange))
+      return { tip: tip('power'), value: powerMinMaxRange.join('~'), ids }
+    const key = keyParameter(processingType, defaults)
+    if (params[key] === undefined || params[key] !== defaults[key]) continue
+    const kind = key === 'power' ? 'power' : PRESSED.includes(processingType) ? 'pressure' : 'cut'
+    return { tip: tip(kind), value: params[key], ids }
+  }
+  return undefined
+}

@@ -1,0 +1,95 @@
+import { reactive, ref, shallowReactive } from 'vue'
+import { messageServices } from '../messages/message-services'
+import { pageAbout, type Machine } from './machine'
+import type { Alarm } from './model'
+
+export interface AlarmView {
+  errorInfo?: Alarm
+  isShowHowToResolve: boolean
+  isShowIgnore: boolean
+  isShowClose: boolean
+  headerMsg: string
+  contentMsg: string
+  link: string
+  type: string
+  /** The last alarm was dealt with. */
+  close: boolean
+}
+
+/** The alarms of one machine, the newest first; the dialog shows one after the other. */
+export class Alarms {
+  readonly list: Alarm[] = []
+  readonly last = reactive({ msg: '', code: '' })
+  readonly isShown = ref(false)
+  readonly uiState: AlarmView = shallowReactive(this.viewOf())
+  private ignored: string[] = []
+
+  constructor(private readonly machine: () => Machine) {}
+
+  raise(alarm: Alarm): void {
+    const { host } = this.machine()
+    host.reportAlarm(this.machine(), alarm)
+    if (!alarm.code || this.ignored.includes(alarm.code)) return
+    Object.assign(this.last, { msg: alarm.msg, code: alarm.code })
+    const queued = this.list.findIndex(({ code }) => code === alarm.code)
+    this.list.unshift(queued < 0 ? alarm : this.list.splice(queued, 1)[0])
+    this.show()
+    if (this.isShown.value) return
+    void host.native.deviceWarning(true)
+    this.isShown.value = true
+    messageServices.showAlarms?.(this)
+  }
+
+  /** The user has turned to the machine anew: nothing is silent any more. */
+  clearIgnored(): void {
+    this.ignored = []
+  }
+
+  handleConfirmEvent(): void {
+    this.uiState.errorInfo?.confirmAction?.()
+    this.next()
+  }
+
+  async handleHowResolveEvent(): Promise<void> {
+    const { link } = this.uiState
+    if (link) await this.machine().host.native.openWebInApp(link)
+  }
+
+  /** Alarms of this code are silent until the machine is chosen again. */
+  handleIgnoreEvent(): void {
+    const { code } = this.uiState.errorInfo ?? {}
+    if (code) this.ignored.push(code)
+    this.next()
+  }
+
+  handleCloseEvent(): void {
+    this.next()
+  }
+
+  private next(): void {
+    this.list.shift()
+    if (this.list.length) return this.show()
+    void this.machine().host.native.deviceWarning(false)
+    this.isShown.value = false
+    this.uiState.close = true
+  }
+
+  private show(): void {
+    Object.assign(this.uiState, this.viewOf(this.list[0]))
+  }
+
+  private viewOf(alarm?: Alarm): AlarmView {
+    const link = alarm ? (alarm.faqUrl ?? pageAbout(this.machine(), 'faqUrl') ?? '') : ''
+    return {
+      errorInfo: alarm,
+      isShowHowToResolve: !!link,
+      isShowIgnore: !!alarm && (alarm.canBeIgnored ?? true),
+      isShowClose: !!alarm?.canBeClosed,
+      headerMsg: alarm ? `${alarm.msg}.title` : '',
+      contentMsg: alarm ? `${alarm.msg}.content` : '',
+      link,
+      type: alarm?.type ?? '',
+      close: false,
+    }
+  }
+}

@@ -1,0 +1,60 @@
+import type { Around } from '../job/job'
+
+/** One row of a machine's call table. */
+export interface Call {
+  /** Requests over the network. */
+  readonly url?: string
+  readonly method?: 'get' | 'post'
+  readonly params?: Readonly<Record<string, string>>
+  readonly headers?: Readonly<Record<string, string>>
+  readonly responseType?: 'blob'
+  /** Sent at the same time; what did not answer is an error among the answers. */
+  readonly list?: readonly Call[]
+  /** Milliseconds; 0 is no limit. */
+  readonly timeout?: number
+  /** What is sent for the data of a request. */
+  write?(data: any): unknown
+
+  /** For links that speak in lines; the request's text follows it. Several are sent at the same time. */
+  readonly line?: string | readonly string[]
+
+  /** What the answer means. */
+  read?(answer: any): unknown
+}
+export type CallTable = Readonly<Record<string, Call>>
+
+export interface Request {
+  readonly params?: object
+  readonly data?: unknown
+  readonly text?: string
+  readonly timeout?: number
+  onUploadProgress?(event: { loaded: number }): void
+}
+
+/** A table as functions: each is called by its row's name and answers what the row reads. */
+export type Calls<Table extends CallTable> = {
+  readonly [Name in keyof Table]: (
+    request?: Request,
+  ) => Promise<Table[Name] extends { read(answer: any): infer Answer } ? Awaited<Answer> : unknown>
+}
+
+export interface Transfer {
+  readonly signal: AbortSignal
+  onProgress(fraction: number): void
+}
+
+/** A connection to a machine, over the network or a cable. */
+export interface Link {
+  readonly kind: 'WIFI' | 'SERIAL'
+  /** Aborted when the machine is lost or left. All that waits for an answer ends with it. */
+  readonly closed: AbortSignal
+  /** Every line from now on; those that came before are handed on first. */
+  onLine(listener: (line: string) => void): void
+  calls<Table extends CallTable>(table: Table): Calls<Table>
+  /** Listens from now on, for half a minute: ask first for the line, then send what it answers. */
+  next(line: string, signal?: AbortSignal): Promise<string>
+  /** The host sends the file, and what is to stand around it. A machine that takes it may be silent meanwhile. */
+  upload(path: string, transfer: Transfer, about?: { url?: string; around?: Around }): Promise<any>
+  /** Installs firmware from a file; on cables only. */
+  flash?(path: string, size: number, onProgress: (sent: number) => void): Promise<unknown>
+}

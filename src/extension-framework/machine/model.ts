@@ -1,0 +1,256 @@
+import type { Component } from 'vue'
+import type { ConnectType, ProcessingEvent } from '@/common/enums'
+import type { Check } from '../checks/checks'
+import type { FrameSettings } from '../job/elements'
+import type { JobRules, Job, Page, Program, Purpose, Run } from '../job/job'
+import type { JobStep } from '../screens/job/steps'
+import type { Transfer, Link } from './link'
+import type { Machine } from './machine'
+import type { Traits } from './traits'
+
+/** A part of the bed, in millimetres. */
+export interface Area {
+  readonly width: number
+  readonly height: number
+  /** Where it begins, when a part of the bed is taken. */
+  readonly startX?: number
+  readonly startY?: number
+  readonly baseHeight?: number
+  /** "width": the canvas shows its whole width, not all of its length. */
+  readonly scaleMode?: string
+  /** How a camera's picture lies under the canvas. */
+  readonly angle?: number
+  readonly offsetX?: number
+  readonly offsetY?: number
+  readonly bgMaskSize?: unknown
+}
+
+/** What a machine does. Drivers say it in these words alone. */
+export type Status = ProcessingEvent
+
+/** What is known of a machine, told by itself or remembered. Each family adds its own fields. */
+export interface MachineInfo {
+  readonly snCode: string
+  readonly name: string
+  /** Of its firmware. */
+  readonly version: string
+  /** Watts; a list for heads with two light sources, 0 for a head that is not recognised. */
+  readonly power: number | readonly number[]
+  readonly status: Status
+  /** Of the job that it holds, where machines tell it. */
+  readonly taskId?: string
+  /** It does not recognise its head: the power is that of the last one. */
+  readonly isHeadUnknown?: boolean
+  /** The head drives back to its origin. */
+  readonly backToOrigin?: boolean
+  /** The user is told how to end the frame that runs. */
+  readonly hasFrameTip?: boolean
+  /** As the user has set them. */
+  readonly frame?: Partial<FrameSettings>
+  /** Where it was reached last: its address or port, and the way there. */
+  readonly connectIdentity?: string
+  readonly type?: ConnectType
+  readonly ip?: string
+  /** Its head was not brought back to its reference position: the user is asked for it, and told why. */
+  readonly lostHome?: { readonly reason: string; readonly isReturning?: boolean }
+  /** False when the user has let go of it: nothing then tries to connect it again. */
+  readonly shouldTryConnect?: boolean
+  /** When the user last put off newer firmware. */
+  readonly confirmFirmwareRemindLaterTime?: number
+}
+
+/** An alarm of a machine. */
+export interface Alarm {
+  readonly code: string
+  /** Text key; its title and content lie below it. */
+  readonly msg: string
+  readonly type?: string
+  readonly img?: string
+  readonly canBeIgnored?: boolean
+  readonly canBeClosed?: boolean
+  readonly confirmLabelKey?: string
+  readonly cancelLabelKey?: string
+  readonly faqLabelKey?: string
+  readonly faqUrl?: string
+  confirmAction?(): void
+}
+
+export interface ModeOption {
+  readonly value: string
+  readonly label: string
+  readonly icon?: string
+}
+
+export interface TypeOption {
+  readonly value: string
+  readonly label: string
+  readonly color: number | string
+  readonly fillColor?: number | string
+  readonly isFill?: boolean
+  readonly imageType: string
+  readonly modes: readonly string[]
+  /** Heads, by their watts, that are not offered this type. */
+  readonly ignorePower?: readonly number[]
+  /** Fields that decide which others there are. */
+  readonly decidedBy?: readonly string[]
+  /** Parameters that tell most about it. */
+  readonly keyParameter?: readonly string[]
+}
+
+export interface SpeedLimit {
+  readonly type: string
+  /** Watts of the heads for which it holds; none are all others. */
+  readonly power: readonly number[]
+  readonly min: number
+  readonly max: number
+  /** It holds for one rotary attachment only, whose name is the key. */
+  readonly [attachment: string]: unknown
+}
+
+/** Values of forms, by the names of their fields. */
+export type Values = Readonly<Record<string, any>>
+
+/** The model's own screens and parts of screens, by the names that the common ones look for. */
+export type Screens = Readonly<Record<string, Component>>
+
+/**
+ * How a family is spoken to, as long as a machine is connected. What screens of the application ask of some models only
+ * is an optional member.
+ */
+export interface Driver {
+  /** Takes every line that the machine sends. */
+  read(line: string): void
+  /** What is it doing? It counts as connected only when this is known. */
+  readState?(): Promise<unknown>
+  /** Ends when the machine has the programs and waits for its button. */
+  send(job: Job, run: Run, transfer: Transfer): Promise<unknown>
+  /** Ends whatever waits or runs: a job or a frame. */
+  stop(): Promise<unknown>
+  /** Traces the program, or takes it in the place of the one that is traced. */
+  frame?(program: Program, job: Job): Promise<unknown>
+  pause?(): Promise<unknown>
+  /** Seconds that the running job has taken; the job's clock goes by them after a restart. */
+  secondsUsed?(): Promise<number>
+  rename?(name: string): Promise<unknown>
+  /** Brings the head back to its reference position. */
+  findHome?(): Promise<unknown>
+  /** Takes hold of the head again that was free to be moved by hand. */
+  holdHead?(): Promise<unknown>
+  /**
+   * Its own network and the one that it joins, with all letters kept: names and passwords are base64. Older firmware
+   * answers "invalid request".
+   */
+  readonly networks?: Readonly<Record<'read' | 'write', (request: { params: object }) => Promise<any>>>
+  /** Names of the wireless networks that it sees. */
+  listNetworks?(): Promise<string[]>
+  /** Keeps the last job's file on the machine. */
+  keepFile?(name: string): Promise<unknown>
+  /** The firmware that it has; absent where the machine itself says when it is done. */
+  readVersion?(): Promise<string>
+  install?(firmware: { path: string; size: number }, onProgress: (sent: number) => void): Promise<boolean>
+}
+
+/** What a model does besides the common. */
+export interface Reactions<M> {
+  /** It has a driver, and its state is known. */
+  connected?(machine: M): unknown
+  lost?(machine: M): unknown
+  /** The user has turned to it. */
+  chosen?(machine: M): unknown
+  /** Another page or mode, or another value of the mode's form. */
+  pageChanged?(machine: M, page: Page, before?: Page): unknown
+  /** For those who show on the material what is selected. */
+  selected?(machine: M, ids: readonly string[]): unknown
+}
+
+/** What has checks in every model: burning, framing and exporting, sending, going on, and a change of settings. */
+export type Verb = Purpose | 'send' | 'resume' | 'change'
+
+/** All that is particular to a model. */
+export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver = Driver> {
+  readonly id: string
+  /** Of the package. */
+  readonly version: string
+  readonly traits: Traits
+  /** Holds until the machine has spoken. */
+  readonly info: Info
+
+  /** Names in the maker's cloud: of the product, the package and the firmware. */
+  readonly productID?: string
+  readonly extContentId?: string
+  readonly firmwareContentId?: string
+  /** Pages about the model, below the maker's site. */
+  readonly pages?: Readonly<Record<string, string>>
+  /** The machine by itself, as it waits for its button, and as it frames; and others of the model's own. */
+  readonly pictures?: Readonly<Record<string, string | undefined>>
+  /** Texts of its own, by language. */
+  readonly texts?: Readonly<Record<string, object>>
+
+  readonly modes: readonly ModeOption[]
+  readonly types: readonly TypeOption[]
+  /** Default values of each mode's form, and of an element in each processing type. */
+  readonly forms: Readonly<Record<string, Values>>
+  readonly elements: Readonly<Record<string, Values>>
+  /** What the user has to look after in a mode, as message keys; it leads on to the model's guide. */
+  readonly modeTips?: Readonly<Record<string, string>>
+  /** The speeds that it can drive, by mode. */
+  readonly speeds?: Readonly<Record<string, readonly SpeedLimit[]>>
+  /** Power and speed with which a frame is traced, within their limits. */
+  framing?(info: Info): FrameLimits
+  readonly alarms?: readonly Alarm[]
+  /** The user can fit another head; this one is taken for granted until the machine has spoken. */
+  readonly defaultPower?: number
+  /** Millimetres that fit under the head. */
+  readonly maxThickness?: number
+  /** A lost machine has lost its job. */
+  readonly losesJob?: boolean
+  readonly screens?: Screens
+  readonly jobPage?: JobPageOptions<Info>
+
+  /** Before anything is framed or burnt; who is refused sets up the page. */
+  readonly entry?: readonly Check<Machine<Info, D>>[]
+  readonly checks: Readonly<Record<Verb, readonly Check<Machine<Info, D>>[]>>
+  readonly job: JobRules<Info>
+  readonly on?: Reactions<Machine<Info, D>>
+
+  /** How the canvas hands out elements for its jobs, besides the common. */
+  drawing?(mode: string): object
+  /** Brings data of older projects into today's form. */
+  readProject?(pages: Map<string, any>): Promise<Map<string, any>>
+
+  /** All of the bed. */
+  readonly bed: Area
+  /** What of it a page can use. */
+  area(info: Info, page: Page): Area
+  /** Who is there? By serial number and head the application then finds the machine, or makes a new one. */
+  identify(link: Link): Promise<Partial<Info>>
+  connect(machine: Machine<Info, D>, link: Link): D
+}
+
+interface Limits {
+  readonly min: number
+  readonly max: number
+  readonly default: number
+}
+export interface FrameLimits {
+  readonly power: Limits
+  readonly speed: Limits
+}
+
+/** What a model wants otherwise on the pages of a job. Texts are message keys. */
+export interface JobPageOptions<Info> {
+  /** Above the preview. */
+  notice?(info: Info): string | undefined
+  /** While it works. */
+  warning?(info: Info): string | undefined
+  /** How the job is started at a machine that has no plain button. */
+  startTip?(mode: string): string | undefined
+  /** What is to be done once it is burnt. */
+  readonly finishedTip?: string
+  /** The head drives to its origin before it frames: the user can't stop it there, and goes on by hand. */
+  framesByHand?(info: Info, page: Page): boolean
+  /** A job can be sent while the machine frames. */
+  readonly sendsWhileFraming?: boolean
+  /** Its own steps on pads, with what it puts into their places. */
+  steps?(mode: string, about: object): JobStep[]
+}

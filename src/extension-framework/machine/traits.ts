@@ -1,0 +1,13 @@
+/** What the application must know of a model before it meets one of its machines; stands beside the connection card. */
+export interface Traits {
+  /** How the user sees where a job will lie: by the camera alone, a frame, or one that follows the selection. */
+  readonly placing: 'camera' | 'frame' | 'live frame'
+  /** With another laser head it counts as another machine, with limits and materials of its own. */
+  readonly headIsIdentity: boolean
+  /** Last firmware that says nothing by itself; '' when all do. */
+  readonly silentUntil: string
+  /** What tells that it is still there. */
+  readonly signOfLife: 'heartbeat' | 'ping' | 'none'
+  /** How a new machine is told the home network; an address takes a record. */
+  readonly wifiSetup: 'text' | 'quoted text' | '/net/set_wifi' | '/net/setWifi'
+}

@@ -1,0 +1,30 @@
+import type { Host } from './host'
+import type { Traits } from './traits'
+
+/** A machine on its own hotspot always has this address. */
+const HOTSPOT = 'http://192.168.40.1:8080'
+const TEXT = { 'Content-Type': 'text/plain;charset=UTF-8' }
+
+/** Tells a new machine the home network while the phone is on the machine's own. Answers whether it will join. */
+export async function tellNetwork(host: Host, setup: Traits['wifiSetup'], name: string, password: string) {
+  const isText = setup === 'text' || setup === 'quoted text'
+  const request = isText
+    ? {
+        ...{ url: '/net', params: { action: 'connsta' }, headers: TEXT },
+        data: setup === 'text' ? `${name} ${password}` : `"${name}" "${password}"`,
+      }
+    : { url: setup, headers: { 'Content-Type': 'application/json' }, data: { username: name, passwd: password } }
+  try {
+    // The application's request takes an answer without the cloud's envelope for a refusal: machines have none.
+    const answer = await host.request({ baseURL: HOTSPOT, method: 'post', ...request }).catch((reason) => {
+      if (reason instanceof Error) throw reason
+      return reason
+    })
+    return setup !== 'text' || answer?.result === 'ok'
+  } catch (error: any) {
+    // The request holds the password: only the failure's own words are logged.
+    host.log.error('the machine was not told its network', error?.name, error?.message)
+    // With quotes its hotspot is gone before it could answer.
+    return setup === 'quoted text'
+  }
+}

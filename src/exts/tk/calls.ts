@@ -1,0 +1,128 @@
+import type { CallTable } from '@lathmere/framework'
+import { LOCATE_MODE, RED_DOT_HEAD } from './constants'
+import type { TkInfo } from './info'
+
+type Reply = Record<string, any>
+
+/** A request that failed, or a reply that is no JSON, says nothing. */
+const fieldsOf = (reply: unknown): Reply =>
+  reply && typeof reply === 'object' && !(reply instanceof Error) ? (reply as Reply) : {}
+
+const system = (action: string) => ({ url: '/system', params: { action } })
+
+/** Answers whether a flag of the machine is "0"; a machine without the flag counts as such. */
+const isZero = (field: string) => (reply: unknown) => {
+  if (!reply || typeof reply !== 'object') throw new Error(`no answer about ${field}`)
+  return ((reply as Reply)[field] ?? '0') === '0'
+}
+
+/** A part that did not answer must not wipe out what is known of it. */
+function known(fields: Reply): Partial<TkInfo> {
+  const found = Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== ''))
+  return found.power === RED_DOT_HEAD ? { ...found, gMode: LOCATE_MODE.RED_CROSS } : found
+}
+
+function readReplies(replies: unknown[]): Partial<TkInfo> {
+  const [named, system, head, mode, cross, sensors] = replies.map(fieldsOf)
+  return known({
+    ...{ name: named.name, snCode: system.sn, version: system.version, power: head.power, gMode: mode.dotMode },
+    ...{ redCrossOffsetX: cross.x ?? 0, redCrossOffsetY: cross.y ?? 0 },
+    flameAlarmSensitivity: sensors.flameAlarmSensitivity ?? 2,
+    ...{ moveStop: sensors.movingStopFlag ?? 0, limitSwitch: sensors.limitStopFlag ?? 0 },
+  })
+}
+
+const FORM = { 'Content-Type': 'multipart/form-data' }
+
+const asForm = (field: string, content: BlobPart, type: string): FormData => {
+  const form = new FormData()
+  form.append(field, new Blob([content], { type }), field)
+  return form
+}
+
+const isOk = (word: unknown) => String(word).trim().toLowerCase() === 'ok'
+
+/** The machines' HTTP interface. */
+export const HTTP = {
+  about: {
+    timeout: 6000,
+    list: [
+      ...[system('get_dev_name'), system('version'), { url: '/getlaserpowertype' }],
+      ...[system('dotMode'), system('offset'), { url: '/peripherystatus' }],
+    ],
+    read: readReplies,
+  },
+  version: { ...system('version'), read: (reply: unknown): string => fieldsOf(reply).version },
+  isIdle: { ...system('get_working_sta'), timeout: 5000, read: isZero('working') },
+  hasKey: { ...system('usb_key_sta'), timeout: 5000, read: isZero('usb_key_sta') },
+  hasCard: { url: '/peripherystatus', read: (reply: unknown) => fieldsOf(reply).sdCard === 1 },
+  rename: system('set_dev_name'),
+  /** One command. */
+  say: { url: '/cmd' },
+  /** Several lines, carried out one after the other. */
+  run: { url: '/cmd', method: 'post', headers: { 'Content-Type': 'text/plain' } },
+  frame: {
+    url: '/cnc/data?filetype=0',
+    ...{ method: 'post', headers: FORM, timeout: 0 },
+    write: (program: string) => asForm('tmp.gcode', program, 'text/plain'),
+    read: (reply: unknown) => fieldsOf(reply).result === 'ok',
+  },
+  pause: { url: '/cnc/data', params: { action: 'pause' } },
+  stop: { url: '/cnc/data', params: { action: 'stop' }, timeout: 5000 },
+  install: {
+    url: '/upgrade',
+    ...{ method: 'post', headers: FORM, timeout: 0 },
+    write: (firmware: BlobPart) => asForm('file', firmware, 'application/macbinary'),
+    read: (reply: unknown) => isOk(reply) || isOk(fieldsOf(reply).result),
+  },
+} satisfies CallTable
+
+/** Whether a flag such as "S0" is down; a machine that gives no such answer counts so too. */
+const isDown = (letter: string) => (answer?: string) => !answer?.includes(letter) || answer === `${letter}0`
+
+const numberAfter = (letter: string) => (answer: string) => Number(answer.replace(letter, ''))
+const asText = (answer: string) => answer
+const offsetPart = (index: number, letter: string) => (answer: string) =>
+  Number(answer.split(' ')[index]?.replace(letter, '') ?? 0)
+
+/** What each command of the machine's description tells. */
+const ABOUT: Record<string, [command: string, read: (answer: string) => unknown]> = {
+  gMode: ['M97', numberAfter('S')],
+  version: ['M99', asText],
+  power: ['M116', (answer) => Number(answer.replace(/[XY]/g, '').split(' ')[1])],
+  snCode: ['M304', asText],
+  ip: ['M2002', asText],
+  redCrossOffsetX: ['M98', offsetPart(0, 'X')],
+  redCrossOffsetY: ['M98', offsetPart(1, 'Y')],
+  moveStop: ['M318', numberAfter('N')],
+  limitSwitch: ['M319', numberAfter('N')],
+  name: ['M100', asText],
+  flameAlarmSensitivity: ['M309', numberAfter('N')],
+}
+const ABOUT_COMMANDS = [...new Set(Object.values(ABOUT).map(([command]) => command))]
+
+function readAnswers(answers: string[]): Partial<TkInfo> {
+  const info: Record<string, unknown> = {}
+  for (const [field, [command, read]] of Object.entries(ABOUT)) {
+    const answer = answers[ABOUT_COMMANDS.indexOf(command)]
+    const value = answer ? read(answer) : undefined
+    if (value !== undefined && !Number.isNaN(value)) info[field] = value
+  }
+  return known(info)
+}
+
+/** The names stand in double quotes after a leading field. */
+function readWifiNames(answer = ''): string[] {
+  const [, ...names] = answer.match(/[^\s"][^"]*"/g) ?? []
+  return [...new Set(names.map((name) => name.slice(0, -1)))]
+}
+
+/** The commands of the machines' serial line. */
+export const CABLE = {
+  about: { line: ABOUT_COMMANDS, read: readAnswers, timeout: 1500 },
+  isIdle: { line: 'M96', read: isDown('N'), timeout: 5000 },
+  hasKey: { line: 'M66', read: isDown('S'), timeout: 5000 },
+  networks: { line: 'M2000', read: readWifiNames, timeout: 10_000 },
+  /** One command, or several. */
+  say: {},
+} satisfies CallTable

@@ -1,0 +1,7 @@
+import type { Traits } from '@lathmere/framework'
+
+/** `silentUntil`: last firmware that says nothing by itself. */
+export const tkTraits = (silentUntil: string): Traits => ({
+  ...{ placing: 'frame', headIsIdentity: true, signOfLife: 'ping', wifiSetup: 'text' },
+  silentUntil,
+})
