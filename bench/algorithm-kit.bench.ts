@@ -9,10 +9,8 @@ import { BedCamera } from '../machines/cameras/bed-camera'
 import { Marks } from '../machines/motion/marks'
 import { replay } from '../machines/motion/replay'
 import { TK_FAMILY } from '../machines/tk/family'
-import { measure, medianTime } from './runner'
+import { growth, measure, medianTime, MEGABYTE } from './runner'
 
-const MEGABYTE = 1024 ** 2
-const atStart = process.memoryUsage.rss()
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-bench-'))
 const threads = new KitThreads(resolve(process.env.LATHMERE_DIST ?? 'dist', 'node/kit-worker.js'))
 
@@ -39,16 +37,6 @@ function job(name: string, elements: object, tool?: { routine: string; toolType?
   writeFileSync(join(folder, manifestName), JSON.stringify({ head: '', tail: '', params, elements: [elements].flat() }))
   const request = { inputDir: folder, outputFile: join(folder, `${name}.txt`), manifestName, ...tool }
   return () => threads.run('generateGcode', request)
-}
-
-/** The most memory that the whole process takes beyond what it began with. */
-async function growth(run: () => Promise<unknown>) {
-  globalThis.gc!()
-  let most = 0
-  const watch = setInterval(() => (most = Math.max(most, process.memoryUsage.rss())), 5)
-  await run()
-  clearInterval(watch)
-  return (Math.max(most, process.memoryUsage.rss()) - atStart) / MEGABYTE
 }
 
 /** Seconds that a simulated machine takes for a program. */

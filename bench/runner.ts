@@ -22,3 +22,16 @@ export async function medianTime(run: () => unknown, runs = 5, warmUps = 2) {
   }
   return times.sort((a, b) => a - b)[Math.floor(runs / 2)]
 }
+
+export const MEGABYTE = 1024 ** 2
+const atStart = process.memoryUsage.rss()
+
+/** The most memory that the whole process takes beyond what it began with, in megabytes. */
+export async function growth(run: () => Promise<unknown>) {
+  globalThis.gc!()
+  let most = 0
+  const watch = setInterval(() => (most = Math.max(most, process.memoryUsage.rss())), 5)
+  await run()
+  clearInterval(watch)
+  return (Math.max(most, process.memoryUsage.rss()) - atStart) / MEGABYTE
+}
