@@ -20,6 +20,11 @@ export class Marks {
     return [...this.pictures].filter(([, picture]) => picture.bounds()).map(([medium]) => medium)
   }
 
+  /** Something other than burnt or cut. */
+  get isColoured(): boolean {
+    return [...this.pictures.keys()].some(colourOf)
+  }
+
   of(medium: string): BurnPicture {
     let picture = this.pictures.get(medium)
     if (!picture) this.pictures.set(medium, (picture = new BurnPicture(this.changes)))
@@ -51,29 +56,45 @@ export class Marks {
   }
 
   /** The bed as it looks, in red, green and blue for each cell: white paper, and black where no colour is named. */
-  readColours(box: CellBox): Uint8Array {
-    const colours = new Uint8Array((box.right - box.left) * (box.bottom - box.top) * 3).fill(255)
+  readColours(box: CellBox): Uint8ClampedArray {
+    const colours = new Uint8ClampedArray((box.right - box.left) * (box.bottom - box.top) * 3).fill(255)
     for (const [medium, picture] of this.pictures) {
-      const [, colour = '000000'] = /#([\da-f]{6})$/i.exec(medium) ?? []
-      const taken = [0, 2, 4].map((at) => 1 - parseInt(colour.slice(at, at + 2), 16) / 255)
+      const colour = colourOf(medium) ?? [0, 0, 0]
       picture.read(box).forEach((shade, i) => {
-        if (shade) for (let part = 0; part < 3; part++) colours[i * 3 + part] *= 1 - (taken[part] * shade) / 255
+        if (shade)
+          for (let part = 0; part < 3; part++) colours[i * 3 + part] *= 1 - ((255 - colour[part]) * shade) / 255 ** 2
       })
     }
     return colours
   }
 
-  changedSince(revision: number): PictureTile[] {
-    const pictures = [...this.pictures.values()]
+  /** Places of the tiles that have changed, each with what the media have left there. */
+  changedSince(revision: number): { column: number; row: number; layers: Layer[] }[] {
+    const pictures = [...this.pictures]
     const changed = new Map<string, PictureTile>()
-    for (const tile of pictures.flatMap((picture) => picture.changedSince(revision)))
+    for (const tile of pictures.flatMap(([, picture]) => picture.changedSince(revision)))
       changed.set(`${tile.column} ${tile.row}`, tile)
-    if (pictures.length === 1) return [...changed.values()]
-    return [...changed.values()].map((tile) => {
-      const layers = pictures.map((picture) => picture.tile(tile.column, tile.row)?.cells).filter((cells) => !!cells)
-      return { ...tile, cells: strongest(layers) }
-    })
+    return [...changed.values()].map(({ column, row }) => ({
+      column,
+      row,
+      layers: pictures.flatMap(([medium, picture]) => {
+        const tile = picture.tile(column, row)
+        return tile ? [{ colour: colourOf(medium), cells: tile.cells }] : []
+      }),
+    }))
   }
+}
+
+/** What one medium has left on a tile. */
+export interface Layer {
+  /** Red, green and blue of an ink. */
+  colour?: number[]
+  cells: Uint8Array
+}
+
+function colourOf(medium: string): number[] | undefined {
+  const [, digits] = /#([\da-f]{6})$/i.exec(medium) ?? []
+  return digits ? [0, 2, 4].map((at) => parseInt(digits.slice(at, at + 2), 16)) : undefined
 }
 
 function strongest([first, ...others]: Uint8Array[]): Uint8Array {

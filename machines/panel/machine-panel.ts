@@ -99,13 +99,15 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
   })
 }
 
-/** Black on white, one pixel a cell. */
+/** On white paper, one pixel a cell: black where it is burnt, and inks in their colours. */
 export function drawPicture({ picture, bed }: SimulatedMachine): Promise<Buffer> {
   const width = Math.ceil(bed.width * 10)
   const height = Math.ceil(bed.height * 10)
-  const cells = picture.read({ left: 0, top: 0, right: width, bottom: height })
-  for (let index = 0; index < cells.length; index++) cells[index] = 255 - cells[index]
-  return sharp(cells, { raw: { width, height, channels: 1 } })
+  const box = { left: 0, top: 0, right: width, bottom: height }
+  const { isColoured } = picture
+  const pixels = isColoured ? picture.readColours(box) : picture.read(box)
+  if (!isColoured) for (let index = 0; index < pixels.length; index++) pixels[index] = 255 - pixels[index]
+  return sharp(pixels, { raw: { width, height, channels: isColoured ? 3 : 1 } })
     .png()
     .toBuffer()
 }

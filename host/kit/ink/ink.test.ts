@@ -53,7 +53,7 @@ async function print(elements: InkElement[]) {
 function difference(marks: Marks, x: number, y: number, size: number, colour: (x: number, y: number) => number[]) {
   const box = { left: x - 2, top: y - 2, right: x + size + 2, bottom: y + size + 2 }
   const parts = [0, 1, 2].map((part) => {
-    const read = (cells: typeof box) => marks.readColours(cells).filter((_, i) => i % 3 === part)
+    const read = (cells: typeof box) => Uint8Array.from(marks.readColours(cells).filter((_, i) => i % 3 === part))
     const expected = (px: number, py: number) =>
       px < x || py < y || px > x + size || py > y + size
         ? 255
