@@ -75,6 +75,9 @@ class PointWriter implements ProgramListener {
     if (rows?.length === 2) this.axes = [rows[0], rows[1]]
     const { offset, keys, rm } = commentRecord<Note>(text, 'gc') ?? {}
     if (offset) this.axes.forEach((axis, i) => (axis.offset = -(i ? offset.y : offset.x)))
+    // A print head's nozzles stand beside its axes.
+    const { offset: nozzles } = commentRecord<Note>(text, 'inkConfig') ?? {}
+    if (nozzles) this.axes = [nozzles.x, nozzles.y].map((offset) => ({ factor: 1, offset })) as [Axis, Axis]
     // The rotary's axis turns its own number of units for a millimetre.
     if (rm) keys?.forEach((key, i) => key === 'u' && (this.axes[i].factor = rm))
     const stroke = commentRecord<Stroke>(text, 'colorConfig') ?? commentRecord<Stroke>(text, 'cutConfig')

@@ -11,6 +11,7 @@ import { replay } from '../../../machines/motion/replay'
 import { estimateTime } from '../estimate-time'
 import { generateGcode } from '../generate-gcode'
 import type { InkElement } from '../manifest'
+import { writePointFiles } from '../point-files'
 import { writePrintData } from './separate'
 
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-ink-'))
@@ -25,6 +26,7 @@ const element = (id: string, x: number, y: number, size: number, more: Partial<I
   ...{ id, filename: `${id}.png`, type: 'bitmap', speed: 14_400, cWidth: size, cHeight: size },
   ...{ start_x: x - NOZZLES.x, start_y: y + size - 3.615 - NOZZLES.y, pieces_h: 3.615, z_num: 5, retract_height: 3 },
   ...{ widthDpi: 635, destWidthPixel: Math.ceil(size * 25 * 1.001), F0: 14_400, F3: 8400, F4: 8400 },
+  head: `# inkConfig=${JSON.stringify({ offset: NOZZLES, useOffset: true })}\n`,
   ...{ destHeightPixel: Math.ceil(((size * 1212) / 25.4) * 0.995), passNum: 4, weave: true, ...more },
 })
 
@@ -81,6 +83,18 @@ test.each<Partial<InkElement>>([
   expect(difference(marks, 30, 5, 5, (x) => (x < 20 ? [255, 255, 255] : [0, 0, 0]))).toBe(0)
 })
 
+test('the preview shows the ways of the head on the design', async () => {
+  await draw('w.png', 10, () => [0, 0, 0, 255])
+  await print([element('w', 10, 20, 10)])
+  writePointFiles(join(folder, 'print_gcode.txt'), join(folder, 'points-'))
+  const floats = new Float32Array(new Uint8Array(readFileSync(join(folder, 'points-0'))).buffer)
+  // Places come first, two numbers of five.
+  const places = floats.subarray(0, (floats.length / 5) * 2)
+  const [across, down] = [0, 1].map((axis) => places.filter((_, i) => i % 2 === axis))
+  expect([Math.min(...across), Math.max(...across)]).toEqual([10, 20])
+  expect([Math.min(...down), Math.max(...down)]).toEqual([30 - 3 * 3.615, 30 - 3.615].map((y) => expect.closeTo(y, 2)))
+})
+
 test.each<[colour: number[], settings: Partial<InkElement>, printed: number[]]>([
   [[0, 0, 0, 255], { colorDensity: 30, weave: false, passNum: 2 }, [102, 102, 102]],
   [[0, 0, 0, 0], { backgroud_R: 200, backgroud_G: 0, backgroud_B: 50 }, [200, 0, 50]],
@@ -95,7 +109,7 @@ test.each<[colour: number[], settings: Partial<InkElement>, printed: number[]]>(
 test('the program tells the machine which dots to load, where they begin and how high the head goes', async () => {
   await draw('s.png', 10, () => [0, 0, 0, 255])
   const cleaning = { clean_before_job: true, spit_x: 300, spit_y: 10, spit_z: 12.5 }
-  const way = { ...cleaning, passNum: 2, reverse: true, start_x: 30, start_y: 46.385 }
+  const way = { ...cleaning, head: '', passNum: 2, reverse: true, start_x: 30, start_y: 46.385 }
   const { text } = await print([element('s', 0, 0, 3, way)])
   expect(text).toBe(
     'G0 Z0\nG0 F14400\nG0 X300 Y10 F14400\nG0 Z12.5 F8400\nM450 S1\nM450 S9T2\nG0 Z0 F8400\n' +
