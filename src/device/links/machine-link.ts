@@ -1,4 +1,4 @@
-import type { CallTable, Link } from '@/extension-framework'
+import type { Call, CallTable, Link } from '@/extension-framework'
 import type { ProtocolEntry } from '@/common/protocol'
 import { orAborted, withTimeout } from '@/common/timing'
 import type { DiscoveredDevice } from '../types'
@@ -36,22 +36,22 @@ export interface Connection extends Link {
 
 const ANSWER_LIMIT = 30_000
 
-function entriesOf(table: CallTable): ProtocolEntry[] {
-  return Object.entries(table).map(([name, { method: type, list, read, write, line, timeout, ...row }]) => ({
-    ...row,
-    name,
-    ...(type && { type }),
-    ...(timeout !== undefined && { timeout }),
-    ...(list && { list: list.map((part) => ({ ...part })) as ProtocolEntry['list'] }),
-    ...(write && { transformRequest: write }),
-    ...(!row.url && !list
-      ? {
-          ...{ type: read ? 'get' : 'set', cmd: (line ?? ((text: string) => text)) as ProtocolEntry['cmd'] },
-          options: { dataTransform: read, ...(timeout && { timeout }) },
-        }
-      : { transformResult: read }),
-  }))
+/** As the HTTP client takes it. */
+const requestOf = ({ method: type, read, write, line: _line, list, ...request }: Call): Partial<ProtocolEntry> => ({
+  ...request,
+  ...(type && { type }),
+  ...(list && { list: list.map(requestOf) as ProtocolEntry['list'] }),
+  ...(write && { transformRequest: write }),
+  ...(read && { transformResult: read }),
+})
+
+function commandOf({ line, read, timeout }: Call): Partial<ProtocolEntry> {
+  const cmd = (line ?? ((text: string) => text)) as ProtocolEntry['cmd']
+  return { type: read ? 'get' : 'set', cmd, options: { dataTransform: read, ...(timeout && { timeout }) } }
 }
+
+const entriesOf = (table: CallTable): ProtocolEntry[] =>
+  Object.entries(table).map(([name, row]) => ({ name, ...(row.url || row.list ? requestOf(row) : commandOf(row)) }))
 
 export function connectionOf(line: MachineLink): Connection {
   const over = new AbortController()

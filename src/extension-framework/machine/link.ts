@@ -4,10 +4,14 @@ import type { Around } from '../job/job'
 export interface Call {
   /** Requests over the network. */
   readonly url?: string
+  /** Where it is not the machines' common one. */
+  readonly port?: number
   readonly method?: 'get' | 'post'
   readonly params?: Readonly<Record<string, string>>
   readonly headers?: Readonly<Record<string, string>>
-  readonly responseType?: 'blob'
+  /** What is always sent; a caller's record is laid over it. */
+  readonly data?: object
+  readonly responseType?: 'blob' | 'arraybuffer'
   /** Sent at the same time; what did not answer is an error among the answers. */
   readonly list?: readonly Call[]
   /** Milliseconds; 0 is no limit. */

@@ -1,12 +1,8 @@
-import type { CallTable } from '@lathmere/framework'
+import { fieldsOf, knownFields, type CallTable } from '@lathmere/framework'
 import { LOCATE_MODE, RED_DOT_HEAD } from './constants'
 import type { TkInfo } from './info'
 
 type Reply = Record<string, any>
-
-/** A request that failed, or a reply that is no JSON, says nothing. */
-const fieldsOf = (reply: unknown): Reply =>
-  reply && typeof reply === 'object' && !(reply instanceof Error) ? (reply as Reply) : {}
 
 const system = (action: string) => ({ url: '/system', params: { action } })
 
@@ -16,9 +12,8 @@ const isZero = (field: string) => (reply: unknown) => {
   return ((reply as Reply)[field] ?? '0') === '0'
 }
 
-/** A part that did not answer must not wipe out what is known of it. */
 function known(fields: Reply): Partial<TkInfo> {
-  const found = Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== ''))
+  const found = knownFields(fields)
   return found.power === RED_DOT_HEAD ? { ...found, gMode: LOCATE_MODE.RED_CROSS } : found
 }
 

@@ -1,0 +1,34 @@
+import { isPlainObject } from 'es-toolkit'
+
+/** What a machine tells by itself. */
+export interface Report {
+  readonly module: string
+  readonly type: string
+  /** A record where the machine has more to say than a word. */
+  readonly info: string | Readonly<Record<string, unknown>>
+  readonly level: string
+  /** Under which tables of faults know it. */
+  readonly key: string
+}
+
+const textOf = (value: unknown) => (value == null || isPlainObject(value) ? '' : String(value))
+
+/** From a record, as lists of alarms hold them. */
+export function reportOf(record: unknown): Report {
+  const { module, type, info, level } = (isPlainObject(record) ? record : {}) as Record<string, unknown>
+  const words = [module, type, info].map(textOf)
+  return {
+    ...{ module: words[0], type: words[1], level: textOf(level), key: words.join('.') },
+    info: isPlainObject(info) ? info : words[2],
+  }
+}
+
+/** From a line; one that is no JSON is a report without words. Machines that only show that they live send empty ones. */
+export function readReport(line: string): Report | undefined {
+  if (!line.trim()) return undefined
+  try {
+    return reportOf(JSON.parse(line))
+  } catch {
+    return reportOf(undefined)
+  }
+}

@@ -1,0 +1,100 @@
+import { toFixedNumber } from '@/common/numbers'
+import type { Call, CallTable } from '../machine/link'
+import { reportOf } from './reports'
+
+type Fields = Record<string, any>
+
+/** A request that failed, or a reply that is no JSON, says nothing. */
+export const fieldsOf = (reply: unknown): Fields =>
+  reply && typeof reply === 'object' && !(reply instanceof Error) ? (reply as Fields) : {}
+
+/** A part that did not answer must not wipe out what is known of it. */
+export const knownFields = (fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== ''))
+
+/** For rows that ask several things at once: one record, the later answers over the earlier. */
+export const mergeAnswers = (answers: readonly unknown[]): Fields =>
+  Object.assign({}, ...answers.map((answer) => knownFields(fieldsOf(answer))))
+
+const versionOf = ({ package_version, master_h3_laserservice }: Fields): string =>
+  package_version || master_h3_laserservice || ''
+
+/** Who it is. */
+export const ABOUT_MACHINE = {
+  url: '/device/machineInfo',
+  read(reply: unknown) {
+    const { deviceName, sn, mac, machineType, machineSubType, firmware, ip, laserPower: power } = fieldsOf(reply)
+    const addresses = fieldsOf(ip)
+    return {
+      ...{ name: deviceName, snCode: sn, version: versionOf(fieldsOf(firmware)), mac, machineType, machineSubType },
+      ...{ ip: addresses['wlan0-ip'], usbIp: addresses['usb0-ip'], ethIp: addresses['eth0-0-ip'] },
+      // With two light sources the stronger one comes first.
+      power: Array.isArray(power) ? [...power].sort((a, b) => b - a) : power,
+    }
+  },
+} satisfies Call
+
+const hours = (seconds: unknown) => toFixedNumber((Number(seconds) || 0) / 3600, 1)
+
+/** How much it has worked, in hours and jobs. */
+export const ABOUT_WORK = {
+  url: '/device/workingInfo',
+  read(reply: unknown) {
+    const { timeModeWorking, timeSystemWork, numOfflineWorking, numOnlineWorking } = fieldsOf(reply)
+    const workTimes = (Number(numOfflineWorking) || 0) + (Number(numOnlineWorking) || 0)
+    return { workTime: hours(timeModeWorking), standByTime: hours(timeSystemWork), workTimes }
+  },
+} satisfies Call
+
+/** Whether a part of the machine reports "on", as a field of this name. */
+export const isOn = (part: string, field: string) =>
+  ({
+    url: `/peripheral/${part}`,
+    read: (reply: unknown): Fields => ({ [field]: fieldsOf(reply).state === 'on' }),
+  }) satisfies Call
+
+const USER = { alias: 'config', type: 'user' }
+
+/** Strongest first, each name once. */
+function readNetworks(reply: unknown): string[] {
+  const networks: Fields[] = Array.isArray(reply) ? [...reply] : []
+  return [...new Set(networks.sort((a, b) => b.level - a.level).map(({ ssid }) => ssid))]
+}
+
+/** Port of the machine's own installer. */
+const INSTALLER = 8087
+
+/** What the larger machines, which run a system of their own, are asked alike. */
+export const SYSTEM_CALLS = {
+  rename: { url: '/device/machineInfo', method: 'post' },
+  /** Takes `kv`, a list of names. */
+  getConfigs: { url: '/config/get', method: 'post', data: USER, read: fieldsOf },
+  /** Takes `kv`, the new values by their names. */
+  setConfigs: { url: '/config/set', method: 'post', data: USER },
+  runningStatus: {
+    url: '/device/runningStatus',
+    read(reply: unknown) {
+      const { curMode, curAlarmInfo } = fieldsOf(reply)
+      const { mode = '', subMode = '' }: Fields = fieldsOf(curMode)
+      const { alarm } = fieldsOf(curAlarmInfo)
+      return { mode, subMode, alarms: Array.isArray(alarm) ? alarm.map(reportOf) : [] }
+    },
+  },
+  stop: { url: '/processing/stop' },
+  pause: { url: '/processing/pause' },
+  secondsUsed: { url: '/processing/progress', read: (reply: unknown) => Number(fieldsOf(reply).time) || 0 },
+  listNetworks: { url: '/net/get_ap_list', read: readNetworks },
+  log: { url: '/dev/log', responseType: 'arraybuffer', timeout: 0 },
+  version: {
+    url: '/system',
+    params: { action: 'version_v2' },
+    read: (reply: unknown) => versionOf(fieldsOf(reply)),
+  },
+  /** Some want to know the type for which the firmware is. */
+  announceFirmware: { url: '/upgrade_version', port: INSTALLER, params: { force_upgrade: '1' } },
+  install: { url: '/package', port: INSTALLER, method: 'post', params: { action: 'burn' }, timeout: 0 },
+} satisfies CallTable
+
+/** Where jobs are sent. Machines that know the ids of jobs are told this one's. */
+export const jobAddress = (taskId?: string): string =>
+  `/processing/upload?${new URLSearchParams({ gcodeType: 'processing', fileType: 'txt', ...(taskId && { taskId }) })}`
