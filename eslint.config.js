@@ -2,6 +2,7 @@ import tseslint from 'typescript-eslint'
 import vue from 'eslint-plugin-vue'
 import vueParser from 'vue-eslint-parser'
 import { layers } from './scripts/lint/layers.js'
+import { modelIds } from './scripts/lint/model-ids.js'
 
 export default tseslint.config(
   { ignores: ['dist/**', 'node_modules/**', '.cache/**', '**/*.glsl.ts'] },
@@ -11,9 +12,10 @@ export default tseslint.config(
       parser: vueParser,
       parserOptions: { parser: tseslint.parser, sourceType: 'module', extraFileExtensions: ['.vue'] },
     },
-    plugins: { vue, '@typescript-eslint': tseslint.plugin, lathmere: { rules: { layers } } },
+    plugins: { vue, '@typescript-eslint': tseslint.plugin, lathmere: { rules: { layers, 'model-ids': modelIds } } },
     rules: {
       'lathmere/layers': 'error',
+      'lathmere/model-ids': 'error',
       eqeqeq: ['error', 'always', { null: 'ignore' }],
       'no-var': 'error',
       'prefer-const': ['error', { destructuring: 'all' }],

@@ -117,7 +117,9 @@ export abstract class DeviceConnections extends DeviceRecords {
       goOn()
       const model = await extManager.loadModel(extId)
       const speaks = !version || compareVersion(version, model.traits.silentUntil) > 0
-      const line = isCable ? await deviceService.getByPort(identity) : await deviceService.getById(identity, speaks)
+      const line = isCable
+        ? await deviceService.getByPort(identity)
+        : await deviceService.getById(identity, speaks, model.traits.signOfLife === 'heartbeat')
       attempt.link = line
       goOn()
       if (!line?.productData) throw new Error('ext or device is node load')

@@ -1,4 +1,3 @@
-import { ProductType, VR1Series } from '@/common/models'
 import { gLinkGlobal, isBrowser } from '../bridge/platform'
 import { isNativeEnvironment } from '../bridge/transport'
 import { DeApi } from './de-api'
@@ -23,11 +22,5 @@ export class NativeApi {
 
   static openBrowser(url: string): void {
     DeApi.app.openBrowser(url).catch(() => undefined)
-  }
-
-  /** Some models go silent while they work; a ping says nothing about them. */
-  static ignorePing(ignore: boolean, productType: string, key: string): void {
-    const isSilent = [...VR1Series, ProductType.HW2, ProductType.HW3].includes(productType)
-    DeApi.ping.isIgnorePingResult(ignore || isSilent, key)
   }
 }

@@ -2,7 +2,6 @@ import { afterEach, expect, test } from 'vitest'
 import { middleCenter, type Request } from '../bridge/broker'
 import { hostGlobals } from '../bridge/platform'
 import { DeApi } from './de-api'
-import { NativeApi } from './native-api'
 import { LocationQuery } from './query'
 import { mirrorStorage } from './storage-mirror'
 
@@ -50,7 +49,6 @@ test.each<[call: () => unknown, method: string, params: unknown]>([
     'uploadGcode',
     ['http://m', '', '', 'g', false, 'text/plain'],
   ],
-  [() => NativeApi.ignorePing(false, 'HW2', '1.2.3.4'), 'isIgnorePingResult', [true, '1.2.3.4']],
 ])('%s sends what the host expects', (call, method, params) => {
   void call()
   expect(sent).toMatchObject([{ method, params }])

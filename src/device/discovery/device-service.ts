@@ -1,6 +1,5 @@
 import { shallowRef } from 'vue'
 import { CONNECT_TYPE, type ConnectType } from '@/common/enums'
-import { HWSeries, NLSeries, VRSeries } from '@/common/models'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
 import type { SerialPortInfo } from '@/app/services/serial'
@@ -20,9 +19,6 @@ const ETH_DEVICE_IP = '169.254.2.1'
 const SERIAL_VENDOR_IDS = ['1a86', '28e9']
 const SERIAL_PRODUCT_IDS = ['7523', '018a']
 const VERSION_WAIT = 1500
-
-/** Models that speak by themselves as long as they are there. */
-const HEARTBEAT_MODELS: readonly string[] = [...VRSeries, ...HWSeries, ...NLSeries]
 
 interface Options {
   /** The models that are known. */
@@ -141,14 +137,14 @@ export class DeviceService {
   // Connecting
 
   /** Opens a new link to the address, in place of the one that there was. */
-  async getById(ip: string, useSocket = true): Promise<MachineLink | undefined> {
+  async getById(ip: string, useSocket = true, hasHeartbeat = false): Promise<MachineLink | undefined> {
     this.links.get(ip)?.destroyWorker(true)
     await this.ipDirectly(ip)
     const link = this.links.get(ip)
     if (!(link instanceof NetServer)) return undefined
     if (!link.isOpen) {
       // Only a socket carries a heartbeat; without one the ping is all that tells of the machine.
-      const isHeartbeat = useSocket && HEARTBEAT_MODELS.includes(link.productData?.product ?? '')
+      const isHeartbeat = useSocket && hasHeartbeat
       DeApi.ping.isIgnorePingResult(isHeartbeat, ip)
       await link.setup(useSocket, isHeartbeat)
     }

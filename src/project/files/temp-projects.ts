@@ -26,9 +26,6 @@ interface DeviceChange {
   power?: string
 }
 
-/** These know their head themselves. */
-const WITHOUT_POWER = ['NL3', 'VR1', 'QX405', 'VR3', 'QX403', 'QX404', 'QX406', 'QX407', 'HW1', 'HW2', 'HW3']
-
 const fileNameOf = (path: string) =>
   path
     .split('/')
@@ -108,8 +105,8 @@ export class TempProjects {
 
   private get machine(): { extId: string; extInstanceId: string; power: string } {
     const { deviceManager } = services
-    const { extId = '', currentInstanceId: extInstanceId, currentPower } = deviceManager
-    const hasPower = !WITHOUT_POWER.includes(extId) && Number(currentPower) > 0
+    const { extId = '', currentInstanceId: extInstanceId, currentPower, machine } = deviceManager
+    const hasPower = machine?.model.traits.headIsIdentity !== false && Number(currentPower) > 0
     return { extId, extInstanceId, power: hasPower ? String(currentPower) : '' }
   }
 

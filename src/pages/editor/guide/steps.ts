@@ -1,4 +1,4 @@
-import { HWSeries } from '@/common/models'
+import type { Traits } from '@/extension-framework'
 
 export interface GuideStep {
   /** A class of the element to be pointed at. */
@@ -12,11 +12,11 @@ export interface GuideStep {
 }
 
 /** What a machine's next screen is called differs: some frame before they show the job, others after. */
-export const guideSteps = (model = ''): GuideStep[] => [
+export const guideSteps = (placing?: Traits['placing']): GuideStep[] => [
   { target: 'guide-editor-setting', icon: 'sliders', text: 'mobile.guide.set_process_attr' },
   { target: 'guide-editor-elements', icon: 'shapes', text: 'mobile.guide.add_canvas_elements' },
   { target: 'guide-editor-panel', icon: 'material', text: 'mobile.guide.set_elements_attr', panel: 'design' },
-  HWSeries.includes(model)
+  placing === 'camera'
     ? { target: 'guide-editor-process', icon: 'play', text: 'mobile.guide.to_process_attr', isBelow: true }
     : {
         target: 'guide-editor-process',

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { SHAPE_LIBRARY, shapeGroupsFor } from './shape-library'
+import { SHAPE_LIBRARY, shapeGroups } from './shape-library'
 
 test('the library and its files are the same', () => {
   const files = readdirSync('public/svg-shapes', { recursive: true, withFileTypes: true })
@@ -13,7 +13,6 @@ test('the library and its files are the same', () => {
 
 test('depth pictures are only offered for machines that can carve them', () => {
   const common = ['basic', 'festival', 'plant', 'animal', 'border', 'others']
-  expect(shapeGroupsFor()).toEqual(common)
-  expect(shapeGroupsFor('TK2')).toEqual(common)
-  expect(shapeGroupsFor('QX403')).toEqual([...common.slice(0, 4), 'embossment', ...common.slice(4)])
+  expect(shapeGroups(false)).toEqual(common)
+  expect(shapeGroups(true)).toEqual([...common.slice(0, 4), 'embossment', ...common.slice(4)])
 })

@@ -1,5 +1,3 @@
-import { VR3Series } from '@/common/models'
-
 export interface ShapeEntry {
   name: string
   /** Its address beside the page. */
@@ -27,6 +25,6 @@ export const SHAPE_LIBRARY = {
 
 export type ShapeGroup = keyof typeof SHAPE_LIBRARY
 
-/** Only some machines can carve depths. */
-export const shapeGroupsFor = (extId = ''): ShapeGroup[] =>
-  (Object.keys(SHAPE_LIBRARY) as ShapeGroup[]).filter((group) => group !== 'embossment' || VR3Series.includes(extId))
+/** Depth pictures are for machines that carve them. */
+export const shapeGroups = (canCarve: boolean): ShapeGroup[] =>
+  (Object.keys(SHAPE_LIBRARY) as ShapeGroup[]).filter((group) => group !== 'embossment' || canCarve)

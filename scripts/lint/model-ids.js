@@ -1,0 +1,47 @@
+import { relative, resolve } from 'node:path'
+
+// Only the models themselves know what they are called: all else asks their traits, their record or their driver.
+const MODEL = /^(TK[1-3]|VR[13]|QX40\d|NL[13]|HW[1-3]|BZ1)$/
+const SERIES = /^(TK|VR|VR1|VR3|NL|HW)Series$/
+
+const KNOWS_MODELS = [
+  'src/exts/',
+  'src/common/models.ts',
+  'src/extension-framework/screens/parameters/mode-availability.ts',
+  // Ids in stored data and in the cloud.
+  'src/project/files/open-project.ts',
+  'src/processing/materials/material-manager.ts',
+]
+
+// These still ask which model it is. The list only gets shorter.
+const STILL_ASKS = [
+  'src/device/screens/connect/wifi-direct-android-view-model.ts',
+  'src/extension-framework/screens/device/entries.ts',
+  'src/extension-framework/screens/parameters/field-groups.ts',
+  'src/extension-framework/screens/parameters/panel-sections.ts',
+  'src/extension-framework/screens/parameters/summary.ts',
+  'src/kit/gallery/FormSection.vue',
+  'src/kit/panel/form/field-tips.ts',
+  'src/kit/panel/form/measure-help.ts',
+  'src/kit/panel/widgets/ButtonField.vue',
+  'src/kit/panel/widgets/number-field.ts',
+  'src/kit/panel/widgets/param-choices.ts',
+  'src/processing/data-source/param-test-values.ts',
+]
+
+const root = resolve(import.meta.dirname, '../..')
+
+export const modelIds = {
+  meta: { type: 'problem', schema: [] },
+  create(context) {
+    const file = relative(root, context.filename)
+    const isFree = [...KNOWS_MODELS, ...STILL_ASKS].some((known) => file.startsWith(known))
+    if (!file.startsWith('src/') || /\.test\.ts$/.test(file) || isFree) return {}
+    const report = (node, name) =>
+      context.report({ node, message: `'${name}' is one model: ask its traits, its record or its driver instead.` })
+    return {
+      Literal: (node) => MODEL.test(node.value) && report(node, node.value),
+      ImportSpecifier: ({ imported }) => SERIES.test(imported.name) && report(imported, imported.name),
+    }
+  },
+}
