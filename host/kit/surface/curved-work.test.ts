@@ -69,7 +69,7 @@ function shown(): Marks {
     const floats = new Float32Array(new Uint8Array(readFileSync(file(`points-${i}`))).buffer)
     const count = (floats.length - 2) / 5
     for (let n = 0; n < count; n += 2) {
-      const [x, y, toX, toY] = floats.subarray(2 * n).map((place) => place * 1000)
+      const [x, y, toX, toY] = floats.subarray(2 * n, 2 * n + 4).map((place) => place * 1000)
       if (floats[4 * count + n + 1]) marks.of('beam').burnLine(x, y, toX, toY, 500)
     }
   }

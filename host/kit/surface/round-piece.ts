@@ -1,6 +1,6 @@
 import type { TransformRow } from '@/common/transform-row'
-import type { Section } from './cylinders'
 import { placeAmong, valueBetween } from '../place-among'
+import type { Section } from './cylinders'
 import type { Stand, WorkPiece } from './surface-writer'
 
 /** Thousandths of the axis for one turn of the chuck. */
