@@ -47,7 +47,6 @@ export async function resizeGrey(path: string, width: number, height: number, to
   if (width === toWidth && height === toHeight) return path
   const pixels = await greyImage(readFileSync(path), width, height)
     .resize(toWidth, toHeight, { fit: 'fill', kernel: 'linear' })
-    .toColourspace('b-w')
     .raw()
     .toBuffer()
   writeFileSync(path, pixels)
@@ -155,4 +154,4 @@ async function drawShape(svg: string): Promise<GreyPicture> {
 }
 
 const greyImage = (pixels: Uint8Array, width: number, height: number) =>
-  sharp(pixels, { raw: { width, height, channels: 1 }, limitInputPixels: false })
+  sharp(pixels, { raw: { width, height, channels: 1 }, limitInputPixels: false }).toColourspace('b-w')

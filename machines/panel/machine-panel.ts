@@ -108,6 +108,7 @@ export function drawPicture({ picture, bed }: SimulatedMachine): Promise<Buffer>
   const pixels = isColoured ? picture.readColours(box) : picture.read(box)
   if (!isColoured) for (let index = 0; index < pixels.length; index++) pixels[index] = 255 - pixels[index]
   return sharp(pixels, { raw: { width, height, channels: isColoured ? 3 : 1 } })
+    .toColourspace(isColoured ? 'srgb' : 'b-w')
     .png()
     .toBuffer()
 }
