@@ -7,6 +7,7 @@ import { NETWORK_DISCONNECT } from '@/app/updates/updater-manager'
 import {
   checkFirmware,
   instanceIdOf,
+  isOccupied,
   isWorking,
   leaveJob,
   pageAbout,
@@ -231,7 +232,7 @@ export class DeviceManager extends DeviceConnections {
     await this.choose(next, { resetsPages: false })
     const isLeft = this.parts.isSingleDevice && previous && previous.model.id !== next.model.id
     // Its job goes on, and can be watched and stopped when the user comes back to it.
-    if (isLeft && !isWorking(previous)) {
+    if (isLeft && !isOccupied(previous)) {
       this.closeConnect(instanceIdOf(previous))
       this.remove(previous)
     }
@@ -287,7 +288,7 @@ export class DeviceManager extends DeviceConnections {
     try {
       const extId = services.extUpdates.modelOfFile(path)
       const old = this.machines.filter(({ model }) => model.id === extId)
-      if (old.some(isWorking)) throw new Error(`${extId} is working`)
+      if (old.some(isOccupied)) throw new Error(`${extId} is working`)
       const deviceName = extManager.getTagNameById(extId)
       const isWanted = await services.modal.showConfirmDialog({
         title: services.localization.t('app_v2_2_1.install_software', { deviceName }),

@@ -147,10 +147,12 @@ export function createHost(version: string, router: Router): Host {
     remember: (machine, fields) => services.deviceManager.remember(machine, fields),
     reportAlarm: ({ info }, alarm) => gtmDeviceException({ ...alarm, snCode: info.snCode }, info),
     closeConnection: (machine) => services.deviceManager.closeConnect(instanceIdOf(machine)),
-    reconnect: (machine) =>
-      void services.deviceManager
-        .reconnectAgain(machine, 'firmware')
-        .catch((error) => appLogger.warn('not connected', error)),
+    reconnect(machine) {
+      const { deviceManager } = services
+      if (machine !== deviceManager.machine || machine.info.shouldTryConnect === false) return false
+      deviceManager.reconnectAgain(machine, 'firmware').catch((error) => appLogger.warn('not connected', error))
+      return true
+    },
     refresh: (machine) => services.deviceManager.refresh(machine),
     packages: {
       get updateThemselves() {
@@ -192,7 +194,13 @@ export function createHost(version: string, router: Router): Host {
 
     openConnectDialog: () => services.modal.showConnectDeviceModal?.(),
     explainPreview: () => services.modal.showPreviewPathDialog(),
-    offerNewApplication: () => services.modal.showNewSoftDialog?.(),
+    async updateApplication() {
+      const { settingManager } = services
+      const address = () => settingManager.lastCheckUpdateResult.value?.downloadUrl?.[0]
+      if (!address()) await settingManager.checkSoftUpdate()
+      if (address()) await DeApi.updateAppVersion(address()!)
+      else host.tell('setting.check_update_fail', 'error')
+    },
   }
   return host
 }

@@ -1,6 +1,5 @@
 import { compareVersion, parseVersion } from '@/common/versions'
 import { apiRequest } from '../http/api-request'
-import { appLogger } from '../log/app-logger'
 import { DeApi } from '../services/de-api'
 import { getDomain } from './domains'
 
@@ -12,20 +11,18 @@ export interface ChangeLog {
   [language: string]: string | undefined
 }
 
-/** What a version check found; the members of a check of several packages are maps by package id. */
-export interface UpdateCheckResult<Urls = string[], Md5 = string[]> {
+/** What a version check found. */
+export interface UpdateCheckResult {
   shouldUpdate: boolean
   latestVersion: string
-  downloadUrl: Urls
-  md5List: Md5
+  downloadUrl: string[]
+  md5List: string[]
   subVersions?: Record<string, unknown>
   changeLog: ChangeLog
   forceUpdate: boolean
   /** The update needs a newer application. */
   appVersionLow: boolean
 }
-
-export type PackagesCheckResult = UpdateCheckResult<Record<string, string>, Record<string, string>>
 
 /** Condition under which the service offers a content, for example {key: "mobileVersion", op: "==", values: "2.1.0"}. */
 export interface VersionFilter {
@@ -46,15 +43,6 @@ interface ContentFile {
   md5: string
 }
 
-interface PackageAnswer {
-  id: string
-  version: string
-  contents: ContentFile[]
-  description: ChangeLog | ChangeLog[]
-  advice: number
-  extra?: { minMobileAppVersion?: string }
-}
-
 function toContentVersion(version: string): string {
   const numbers = typeof version === 'string' && version ? parseVersion(version) : undefined
   if (!numbers) throw `[lmr error] can't parse version '${version}'`
@@ -62,7 +50,7 @@ function toContentVersion(version: string): string {
 }
 
 function ask(path: string, body: Record<string, unknown>) {
-  const deviceId = localStorage.getItem('mockUpdateDeviceId') || body.deviceId || ''
+  const deviceId = localStorage.getItem('mockUpdateDeviceId') || ''
   return apiRequest({
     baseURL: getDomain().domain.commonApi,
     url: path,
@@ -95,42 +83,4 @@ export async function checkResourceVersion(
     forceUpdate: advice === ADVICE_FORCE,
     appVersionLow: isAppTooOld(minMobileAppVersion, DeApi.version),
   }
-}
-
-/** Asks for several firmware packages at once; null when none is newer. */
-export async function checkFirmwarePackages(
-  packages: { id: string; contentVersion: string }[],
-  body: Record<string, unknown>,
-  { deviceId, appVer }: { deviceId?: string; appVer: string },
-): Promise<PackagesCheckResult | null> {
-  const mockVersion = localStorage.getItem('mockFirmwareVersion')
-  const found: PackageAnswer[] = await ask('/efficacy/v1/packages/version/latest', {
-    ...body,
-    packages: packages.map((each) => ({
-      ...each,
-      contentVersion: mockVersion || (parseVersion(each.contentVersion)?.join('.') ?? ''),
-    })),
-    deviceId,
-  })
-  if (!found?.length) return null
-
-  const byId = (member: keyof ContentFile) =>
-    Object.fromEntries(found.map(({ id, contents }) => [id, contents[0]?.[member]]))
-  const descriptions = found.flatMap<ChangeLog>(({ description }) => description ?? [])
-  const inLanguage = (language: 'zh' | 'en') =>
-    descriptions
-      .map((each) => each[language])
-      .filter(Boolean)
-      .join('\n')
-  const result: PackagesCheckResult = {
-    shouldUpdate: true,
-    latestVersion: found.map(({ version }) => version).join(','),
-    downloadUrl: byId('url'),
-    md5List: byId('md5'),
-    changeLog: { zh: inLanguage('zh'), en: inLanguage('en') },
-    forceUpdate: found.some(({ advice }) => advice === ADVICE_FORCE),
-    appVersionLow: found.some(({ extra }) => isAppTooOld(extra?.minMobileAppVersion, appVer)),
-  }
-  appLogger.info('firmware packages', result)
-  return result
 }

@@ -1,121 +1,110 @@
-import { shallowReactive } from 'vue'
-import { compareVersion, compareVersionPadded, parseVersion } from '@/common/versions'
-import { sleep } from '@/common/timing'
-import type { Machine } from '../machine/machine'
+import { reactive, shallowReactive } from 'vue'
+import { isWorking, type Machine } from '../machine/machine'
 import { messageServices } from '../messages/message-services'
+import { contentVersion, readPackages, type FirmwarePackage } from './packages'
 
-const LATEST = '/efficacy/v1/package/version/latest'
+/** One package for all, or several. */
+const LATEST = { one: '/efficacy/v1/package/version/latest', split: '/efficacy/v1/packages/version/latest' }
 /** Who was reminded is left alone for so long. */
 const REMIND_AFTER = 3 * 24 * 60 * 60 * 1000
 
-interface FirmwareFile {
-  url: string
-  md5: string
-  name: string
-  /** Bytes. */
-  fileSize: number
-}
+export type FirmwareStep =
+  'changeLog' | 'changeLogForce' | 'appVersionLow' | 'download' | 'upload' | 'updating' | 'success' | 'failed'
 
-/** Newer firmware that the cloud offers for a machine. */
+/** Newer firmware that the cloud offers for a machine, and how far it has come. */
 export interface FirmwareOffer {
-  latestVersion: string
-  changeLog: Record<string, string>
+  readonly packages: readonly FirmwarePackage[]
+  readonly latestVersion: string
+  /** It needs a newer application. */
+  readonly appVersionLow: boolean
   /** No job begins before it is installed. */
   forceUpdate: boolean
-  /** It needs a newer application. */
-  appVersionLow: boolean
-  files: FirmwareFile[]
-  totalSize: number
+  step: FirmwareStep
+  percent: number
+  /** Where the last attempt failed. */
+  failedAt: 'download' | 'update'
 }
 
-type Progress = (share: number) => void
+const offers = shallowReactive(new WeakMap<Machine, FirmwareOffer>())
 
-const offers = new WeakMap<Machine, FirmwareOffer>()
-
-/** What the last check found. */
+/** What the last check found; reactive. */
 export const firmwareOffer = (machine: Machine): FirmwareOffer | undefined => offers.get(machine)
+
+/** New firmware is on its way. */
+export const isUpdating = (machine: Machine): boolean =>
+  ['download', 'upload', 'updating'].includes(offers.get(machine)?.step ?? '')
+
+/** With its connection a job would end, or an update break off. */
+export const isOccupied = (machine: Machine): boolean => isWorking(machine) || isUpdating(machine)
+
+/** There is newer firmware that was not installed yet. */
+export const hasNewFirmware = (machine: Machine): boolean => (offers.get(machine)?.step ?? 'success') !== 'success'
+
+const noticeOf = ({
+  appVersionLow,
+  forceUpdate,
+}: Pick<FirmwareOffer, 'appVersionLow' | 'forceUpdate'>): FirmwareStep =>
+  appVersionLow ? 'appVersionLow' : forceUpdate ? 'changeLogForce' : 'changeLog'
+
+/** The user has seen how it went. What was installed is no offer any more. */
+export function closeOffer(machine: Machine): void {
+  const offer = offers.get(machine)
+  if (offer?.step === 'success') offers.delete(machine)
+  else if (offer && !isUpdating(machine)) offer.step = noticeOf(offer)
+}
+
+export const dropOffer = (machine: Machine): void => void offers.delete(machine)
 
 /** Offers what it finds when the user asked for it, or has not put it off lately. Answers whether there is something. */
 export async function checkFirmware(machine: Machine, isManual = false): Promise<boolean> {
+  // Its end must be seen before something new takes its place.
+  const isUnderWay = () => isUpdating(machine) || ['success', 'failed'].includes(offers.get(machine)?.step ?? '')
+  if (!isUnderWay()) {
+    const offer = await findFirmware(machine)
+    if (!isUnderWay()) {
+      if (offer) offers.set(machine, offer)
+      else offers.delete(machine)
+      if (!offer) return false
+    }
+  }
   const { confirmFirmwareRemindLaterTime: remindedAt = 0 } = machine.info
-  const offer = await findFirmware(machine)
-  if (offer) offers.set(machine, offer)
-  else offers.delete(machine)
-  if (!offer) return false
-  if (isManual || Date.now() - remindedAt > REMIND_AFTER) messageServices.offerFirmware?.(machine)
+  const isDue = !isUpdating(machine) && Date.now() - remindedAt > REMIND_AFTER
+  if (isManual || isDue) messageServices.offerFirmware?.(machine)
   return true
 }
 
-async function findFirmware({ model, info, host }: Machine): Promise<FirmwareOffer | undefined> {
+async function findFirmware(machine: Machine): Promise<FirmwareOffer | undefined> {
+  const { model, info, host } = machine
+  if (!model.firmwareContentId) return undefined
+  const isSplit = !!model.firmware?.isSplit
+  // Developers can take the place of a machine, and of an application.
   const mock = (key: string) => localStorage.getItem(key) || undefined
-  const offer = await host.request({
-    url: LATEST,
+  const versionOf = (version: string) => contentVersion(mock('mockFirmwareVersion') ?? version)
+  const answer = await host.request({
+    url: isSplit ? LATEST.split : LATEST.one,
     method: 'post',
     data: {
       ...{ domain: 'lmr', region: 'en', contentId: model.firmwareContentId },
       deviceId: mock('mockUpdateDeviceId') ?? info.snCode,
-      contentVersion: parseVersion(mock('mockFirmwareVersion') ?? info.version)?.join('.'),
+      ...(isSplit
+        ? {
+            packages: (info.packages ?? []).map((each) => ({
+              contentId: each.contentId,
+              contentVersion: versionOf(each.contentVersion),
+            })),
+          }
+        : { contentVersion: versionOf(info.version) }),
     },
   })
-  const { version = '', description = {}, extra = {}, contents = [] } = offer ?? {}
-  if (!contents.length) return undefined
-  const needed: string | undefined = extra.minMobileAppVersion
-  const files: FirmwareFile[] = contents
-  return shallowReactive({
-    ...{ forceUpdate: true, latestVersion: version, changeLog: description, files },
-    appVersionLow: !!needed && compareVersionPadded(mock('mockAppVersion') ?? host.version, needed) < 0,
-    totalSize: files.reduce((sum, { fileSize = 0 }) => sum + fileSize, 0),
+  const { packages, appVersionLow } = readPackages(
+    machine,
+    [answer ?? []].flat(),
+    mock('mockAppVersion') ?? host.version,
+  )
+  if (!packages.length) return undefined
+  const forceUpdate = true
+  return reactive({
+    ...{ packages, appVersionLow, forceUpdate, latestVersion: packages.map(({ version }) => version).join() },
+    ...{ step: noticeOf({ appVersionLow, forceUpdate }), percent: 0, failedAt: 'download' as const },
   })
-}
-
-/** Answers the paths of the files. */
-export async function downloadFirmware(
-  { host }: Machine,
-  offer: FirmwareOffer,
-  onProgress: Progress,
-): Promise<string[]> {
-  const paths: string[] = []
-  let before = 0
-  for (const { url, md5, fileSize = 0 } of offer.files) {
-    const path = await host.files.downloadFile(url, {
-      pathToSave: host.files.getPath(`temporary/firmware-${before}.bin`),
-      // A failure is reported as negative progress before it rejects.
-      onProgress: (share: number) => share >= 0 && onProgress((before + share * fileSize) / offer.totalSize),
-    })
-    const digest = await host.files.calculateMd5(path)
-    if (digest.toLowerCase() !== md5.toLowerCase()) throw new Error('firmware download md5 not match')
-    paths.push(path)
-    before += fileSize
-  }
-  return paths
-}
-
-export async function installFirmware(
-  { driver }: Machine,
-  { files, totalSize }: FirmwareOffer,
-  paths: readonly string[],
-  onProgress: Progress,
-): Promise<void> {
-  let before = 0
-  for (const [index, path] of paths.entries()) {
-    const isAccepted = await driver?.install?.({ path, size: totalSize }, (sent) =>
-      onProgress((before + sent) / totalSize),
-    )
-    if (!isAccepted) throw new Error('the machine refused the firmware')
-    before += files[index]?.fileSize ?? 0
-  }
-}
-
-const QUESTIONS = 100
-const PAUSE = 2000
-
-/** Waits until the machine is back with the new version. On its way there it is lost, or still says the old one. */
-export async function isFirmwareThere(machine: Machine, { latestVersion }: FirmwareOffer): Promise<boolean> {
-  for (let i = 0; i < QUESTIONS; i++) {
-    if (!machine.driver) machine.host.reconnect(machine)
-    const version = await machine.driver?.readVersion?.().catch(() => '')
-    if (version && compareVersion(version, latestVersion) >= 0) return true
-    await sleep(PAUSE)
-  }
-  return false
 }

@@ -49,7 +49,7 @@ export interface Host {
   readonly files: Pick<
     FileHelper,
     | ('exists' | 'read2Str' | 'read2Blob' | 'write' | 'copy' | 'emptyAppDirSync' | 'getPath')
-    | ('shareGCode' | 'downloadFile' | 'calculateMd5')
+    | ('shareGCode' | 'downloadFile' | 'calculateMd5' | 'removeSync')
   >
   readonly kit: Pick<
     WasmKitService,
@@ -80,7 +80,8 @@ export interface Host {
   remember(machine: Machine, fields: Partial<MachineInfo>): void
   reportAlarm(machine: Machine, alarm: Alarm): void
   closeConnection(machine: Machine): void
-  reconnect(machine: Machine): void
+  /** Tries for a while; false for a machine that the user has left. */
+  reconnect(machine: Machine): boolean
   /** Asks a connected machine anew what it says of itself. */
   refresh(machine: Machine): Promise<void>
   /** Newer software for the model. */
@@ -111,5 +112,6 @@ export interface Host {
 
   openConnectDialog(): void
   explainPreview(): void
-  offerNewApplication(): void
+  /** Leads to the download of the newest application. */
+  updateApplication(): Promise<void>
 }

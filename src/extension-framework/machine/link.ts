@@ -32,6 +32,7 @@ export interface Request {
   readonly data?: unknown
   readonly text?: string
   readonly timeout?: number
+  readonly signal?: AbortSignal
   onUploadProgress?(event: { loaded: number }): void
 }
 

@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import type { ConnectType, ProcessingEvent } from '@/common/enums'
 import type { Check } from '../checks/checks'
+import type { FirmwareCalls, FirmwareDownload, FirmwareRules, FirmwareVersion } from '../firmware/rules'
 import type { FrameSettings } from '../job/elements'
 import type { JobRules, Job, Page, Program, Purpose, Run } from '../job/job'
 import type { JobStep } from '../screens/job/steps'
@@ -32,8 +33,10 @@ export type Status = ProcessingEvent
 export interface MachineInfo {
   readonly snCode: string
   readonly name: string
-  /** Of its firmware. */
+  /** Of its firmware; of its main board, when there are several. */
   readonly version: string
+  /** Of all its packages, its accessories' among them, where it tells them one by one. */
+  readonly packages?: readonly FirmwareVersion[]
   /** Watts; a list for heads with two light sources, 0 for a head that is not recognised. */
   readonly power: number | readonly number[]
   readonly status: Status
@@ -145,9 +148,13 @@ export interface Driver {
   listNetworks?(): Promise<string[]>
   /** Keeps the last job's file on the machine. */
   keepFile?(name: string): Promise<unknown>
-  /** The firmware that it has; absent where the machine itself says when it is done. */
-  readVersion?(): Promise<string>
-  install?(firmware: { path: string; size: number }, onProgress: (sent: number) => void): Promise<boolean>
+  /** The firmware that it has, as a text or by packages; absent where the machine itself says when it is done. */
+  readVersion?(): Promise<string | readonly FirmwareVersion[] | undefined>
+  readonly firmware?: FirmwareCalls
+  /** Takes a package in a way of its own, and answers false when it refuses it. */
+  install?(download: FirmwareDownload, transfer: Transfer): Promise<unknown>
+  /** Clears away what an update that failed has left on the machine. */
+  forgetUpdate?(): Promise<unknown>
 }
 
 /** What a model does besides the common. */
@@ -178,7 +185,9 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Names in the maker's cloud: of the product, the package and the firmware. */
   readonly productID?: string
   readonly extContentId?: string
+  /** Without it newer firmware is never looked for. */
   readonly firmwareContentId?: string
+  readonly firmware?: FirmwareRules
   /** Pages about the model, below the maker's site. */
   readonly pages?: Readonly<Record<string, string>>
   /** The machine by itself, as it waits for its button, and as it frames; and others of the model's own. */

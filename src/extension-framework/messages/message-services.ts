@@ -14,7 +14,7 @@ export interface KeepAliveRecord {
 /** What the framework shows to people; the application hands it in at start. */
 export interface MessageServices {
   showAlarms(alarms: AlarmQueue): void
-  /** Offers what the last check of the firmware found. */
+  /** Shows what the last check of the firmware found, or how far its installation is. */
   offerFirmware(machine: Machine): void
   showKeepAlive(record: KeepAliveRecord): void
   closeKeepAlive(): void

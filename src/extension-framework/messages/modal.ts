@@ -7,13 +7,14 @@ export const modal = new ModalService({ replaces: 'any' })
 
 const keepAlive = new KeepAliveMessage(modal)
 
-let isFirmwareShown = false
+/** Those whose firmware is spoken of. */
+const shown = new Set<object>()
 
 provideMessageServices({
   offerFirmware(machine) {
-    if (isFirmwareShown) return
-    isFirmwareShown = true
-    mountDialog(FirmwareDialog, { machine, onClose: () => (isFirmwareShown = false) })
+    if (shown.has(machine)) return
+    shown.add(machine)
+    mountDialog(FirmwareDialog, { machine, onClose: () => shown.delete(machine) })
   },
   showAlarms: (alarms) => modal.showDeviceErrorModal(alarms),
   showKeepAlive: (record) => keepAlive.showKeepAliveMessage(record),

@@ -64,7 +64,7 @@ export const HTTP = {
   },
   pause: { url: '/cnc/data', params: { action: 'pause' } },
   stop: { url: '/cnc/data', params: { action: 'stop' }, timeout: 5000 },
-  install: {
+  updateFirmware: {
     url: '/upgrade',
     ...{ method: 'post', headers: FORM, timeout: 0 },
     write: (firmware: BlobPart) => asForm('file', firmware, 'application/macbinary'),

@@ -1,6 +1,7 @@
 import { DIRECTION, PROCESSING_EVENT, PROCESSING_MODE, sleep } from '@lathmere/common'
 import {
   rotateMultipleOf,
+  sendFirmware,
   type Driver,
   type Job,
   type Link,
@@ -276,8 +277,7 @@ export function overNetwork(machine: Tk, link: Link, speech: TkSpeech): TkDriver
         throw error
       }
     },
-    install: async ({ path }, onProgress) =>
-      calls.install({ data: await files.read2Blob(path), onUploadProgress: ({ loaded }) => onProgress(loaded) }),
+    firmware: calls,
   }
 }
 
@@ -352,6 +352,9 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
         throw error
       }
     },
-    install: async ({ path, size }, onProgress) => (await link.flash!(path, size, onProgress)) !== false,
+    install: ({ files: [{ path, fileSize }] }, transfer) =>
+      sendFirmware(fileSize, transfer, ({ onUploadProgress }) =>
+        link.flash!(path, fileSize, (loaded) => onUploadProgress({ loaded })),
+      ),
   }
 }

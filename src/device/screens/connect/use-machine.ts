@@ -1,7 +1,7 @@
 import { hostGlobals } from '@/app/bridge/platform'
 import { services } from '@/app/services'
 import { NativeApi } from '@/app/services/native-api'
-import { instanceIdOf, isWorking, type Machine } from '@/extension-framework'
+import { instanceIdOf, isOccupied, type Machine } from '@/extension-framework'
 import { messageOf, type ConnectRecord } from '../../device-connections'
 
 /** Phones keep one machine at a time, and ask before another model takes over, not after. */
@@ -41,6 +41,6 @@ export async function useMachine(
     throw error
   }
   // A machine that works is kept: on a cable its job would end, elsewhere nobody here could stop it any more.
-  if (closesLast && previous && previous !== machine && !isWorking(previous))
+  if (closesLast && previous && previous !== machine && !isOccupied(previous))
     deviceManager.closeConnect(instanceIdOf(previous))
 }

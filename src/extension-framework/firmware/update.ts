@@ -1,0 +1,108 @@
+import { pass, Refused } from '../checks/checks'
+import { isWorking, type Machine } from '../machine/machine'
+import { messageServices } from '../messages/message-services'
+import { dropOffer, firmwareOffer, isUpdating, type FirmwareOffer, type FirmwareStep } from './firmware'
+import { downloadFirmware, installFirmware, LeftAlone, untilInstalled } from './install'
+import { versionText } from './packages'
+
+/** The last two percent are for the machine, which starts anew. */
+const MOST_SENT = 98
+
+const starting = new WeakSet<Machine>()
+
+/** Leads a machine from its old firmware to the one that it was offered. It goes on without its dialog. */
+export async function updateFirmware(machine: Machine): Promise<void> {
+  if (starting.has(machine) || isUpdating(machine)) return
+  starting.add(machine)
+  let offer: FirmwareOffer | undefined
+  try {
+    if (await isFree(machine)) offer = firmwareOffer(machine)
+  } finally {
+    starting.delete(machine)
+  }
+  if (offer) await install(machine, offer)
+}
+
+const versionsOf = (machine: Machine, { latestVersion }: Pick<FirmwareOffer, 'latestVersion'>) => ({
+  currentVersion: versionText(machine),
+  latestVersion,
+})
+
+/** Until the machine is free the notice stays. */
+async function isFree(machine: Machine): Promise<boolean> {
+  const { host, model } = machine
+  if (!machine.driver) {
+    host.tell('device.firmware.empty_ext')
+    return false
+  }
+  if (isWorking(machine)) {
+    const versions = versionsOf(machine, firmwareOffer(machine) ?? { latestVersion: '' })
+    host.track('updateFirmware', { result: 'fail', type: 'busy', ...versions })
+    host.tell('device.firmware.busy_tips')
+    return false
+  }
+  try {
+    await pass(machine, model.checks.change)
+    return true
+  } catch (error) {
+    host.log.error('firmware', error)
+    if (!(error instanceof Refused)) host.tell('common.network_error')
+    return false
+  }
+}
+
+/** A request or a download got no answer; everything else is the machine's or the file's fault. */
+const isNetworkFailure = (error: unknown): boolean => {
+  const { isAxiosError, message } = (error ?? {}) as { isAxiosError?: boolean; message?: string }
+  return !!isAxiosError || message === 'networkError'
+}
+
+async function install(machine: Machine, offer: FirmwareOffer): Promise<void> {
+  const { host } = machine
+  const versions = versionsOf(machine, offer)
+  const run = new AbortController()
+  // Over a cable the machine itself says when it is done.
+  const hasToBeAsked = !!machine.driver?.readVersion
+  let remove: (() => Promise<unknown>) | undefined
+
+  const go = (step: FirmwareStep, percent = 0) => void Object.assign(offer, { step, percent })
+  /** Who has put the update away hears how it ended. */
+  const end = (step: FirmwareStep) => {
+    go(step)
+    messageServices.offerFirmware?.(machine)
+  }
+  const follow = (most: number) => (share: number) => void (offer.percent = Math.min(most, Math.floor(share * 100)))
+  try {
+    const wanted = offer.packages.filter(({ isChecked }) => isChecked)
+    offer.failedAt = 'download'
+    go('download')
+    const fetched = await downloadFirmware(machine, wanted, follow(100))
+    ;({ remove } = fetched)
+    offer.failedAt = 'update'
+    go('upload')
+    const transfer = { signal: run.signal, onProgress: follow(MOST_SENT) }
+    const refused = (await installFirmware(machine, fetched.downloads, transfer)).map(({ id }) => id)
+    go('updating', MOST_SENT)
+    const taken = wanted.filter(({ id }) => !refused.includes(id))
+    const late = hasToBeAsked ? await untilInstalled(machine, taken) : []
+    // Another attempt is about those that are missing.
+    for (const each of taken) each.isChecked = late.includes(each)
+    const open = wanted.filter(({ isChecked }) => isChecked)
+    if (open.length) throw new Error(`not installed: ${open.map(({ id }) => id).join()}`)
+    offer.forceUpdate = false
+    end('success')
+    host.track('updateFirmware', { result: 'success', ...versions })
+    await host.refresh(machine).catch((error) => host.log.warn('after the firmware update', error))
+  } catch (error) {
+    if (error instanceof LeftAlone) return dropOffer(machine)
+    host.log.error('firmware', error)
+    host.track('updateFirmware', { result: 'fail', type: offer.failedAt, ...versions })
+    if (isNetworkFailure(error)) host.tell('common.network_error')
+    end('failed')
+    await machine.driver?.forgetUpdate?.().catch((reason) => host.log.warn('after the failed update', reason))
+  } finally {
+    run.abort()
+    await remove?.().catch((error) => host.log.warn('firmware files', error))
+    if (!machine.driver) host.reconnect(machine)
+  }
+}
