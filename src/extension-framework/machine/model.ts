@@ -135,6 +135,8 @@ export interface Driver {
   /** Seconds that the running job has taken; the job's clock goes by them after a restart. */
   secondsUsed?(): Promise<number>
   rename?(name: string): Promise<unknown>
+  /** Changes settings that it keeps, by its own names for them; the key tells what is changed. */
+  configure?(values: object, key: string): Promise<unknown>
   /** Brings the head back to its reference position. */
   findHome?(): Promise<unknown>
   /** Takes hold of the head again that was free to be moved by hand. */
