@@ -1,10 +1,10 @@
 import { EventEmitter } from 'eventemitter3'
 import {
-  ACCESSORY_BOARDS,
   ACCESSORY_FIRMWARE_ID,
   ACCESSORY_FIRMWARE_NAMES,
   accessoryAddress,
   type AccessoryBoard,
+  boardOf,
   DONGLE,
 } from '@/common/accessory-boards'
 import { decodeAccessoryFrame, frameSubDeviceCommand } from '@/common/accessory-frame'
@@ -18,8 +18,6 @@ interface AccessoryEvents {
   /** An accessory has come to the machine or left it; its name is that of its board. */
   link: (type: 'CONNECT' | 'DISCONNECT', board: string) => void
 }
-
-const boardOf = (key: string) => ACCESSORY_BOARDS.find((board) => board.key === key)!
 
 const create = (board: AccessoryBoard) => new Accessory(ACCESSORY_FIRMWARE_NAMES[board.key], board)
 

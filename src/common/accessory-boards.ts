@@ -110,6 +110,8 @@ export const ACCESSORY_BOARDS: readonly AccessoryBoard[] = [
   ),
 ]
 
+export const boardOf = (key: string): AccessoryBoard => ACCESSORY_BOARDS.find((board) => board.key === key)!
+
 /** The link between a machine and its accessories has no board that is upgraded. */
 export const DONGLE = { type: 71, subType: 100 }
 

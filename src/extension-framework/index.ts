@@ -1,6 +1,10 @@
 /** Raised when a package that was built for an older framework would no longer work. */
 export const FRAMEWORK_API = '2.0'
 
+export { accessoriesOf, type Accessories } from './accessories/reports'
+export { throughMachine, type AccessoryCommands, type Say } from './accessories/commands'
+export { accessoryLines, takeGears } from './accessories/job-lines'
+export type { AccessoryInfo, AccessoryKind, Fan, Purifier } from './accessories/records'
 export * from './assets/status-images'
 export * from './checks/checks'
 export * from './checks/overscan'

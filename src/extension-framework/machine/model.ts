@@ -1,5 +1,7 @@
 import type { Component } from 'vue'
 import type { ConnectType, ProcessingEvent } from '@/common/enums'
+import type { AccessoryInfo } from '../accessories/records'
+import type { Accessories } from '../accessories/reports'
 import type { Check } from '../checks/checks'
 import type { FirmwareCalls, FirmwareDownload, FirmwareRules, FirmwareVersion } from '../firmware/rules'
 import type { FrameSettings } from '../job/elements'
@@ -30,7 +32,7 @@ export interface Area {
 export type Status = ProcessingEvent
 
 /** What is known of a machine, told by itself or remembered. Each family adds its own fields. */
-export interface MachineInfo {
+export interface MachineInfo extends AccessoryInfo {
   readonly snCode: string
   readonly name: string
   /** Of its firmware; of its main board, when there are several. */
@@ -150,6 +152,8 @@ export interface Driver {
   listNetworks?(): Promise<string[]>
   /** Keeps the last job's file on the machine. */
   keepFile?(name: string): Promise<unknown>
+  /** Those that are linked to it by radio. */
+  readonly accessories?: Accessories
   /** The firmware that it has, as a text or by packages; absent where the machine itself says when it is done. */
   readVersion?(): Promise<string | readonly FirmwareVersion[] | undefined>
   readonly firmware?: FirmwareCalls
