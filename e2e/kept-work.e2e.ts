@@ -9,7 +9,7 @@ beforeAll(async () => {
   app = await startApp({ machines: [] })
   await begin(app.page)
   await app.page.evaluate('DE.deviceManager.changeDevice("TK2")')
-  await app.page.evaluate('void DE.deviceManager.ext.appContext.router.push("/editor")')
+  await app.page.evaluate('void DE.deviceManager.machine.host.router.push("/editor")')
   await app.page.waitForFunction('DE.projectStore?.haveOpenProject()')
 })
 afterAll(() => app?.close())

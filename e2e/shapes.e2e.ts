@@ -18,10 +18,7 @@ test('shapes of the library are looked at, and put on the canvas one beside the 
   await button('TK2').tap()
   await page.waitForURL(/#\/editor/)
   // Depth pictures are offered for machines that can carve them.
-  await page.evaluate(() => {
-    const { $pinia } = (document.querySelector('#app') as any).__vue_app__.config.globalProperties
-    $pinia._s.get('ext_center_module').__v_raw.extId = { __v_isRef: true, value: 'VR3' }
-  })
+  await page.evaluate('void (DE.deviceManager.machine.model.forms.RELIEF_PROCESS = {})')
 
   const elements = (count: number) =>
     page
