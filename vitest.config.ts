@@ -7,6 +7,7 @@ export default defineConfig({
   plugins: [vue(), iconSprite()],
   resolve: { alias: aliases },
   test: {
+    name: 'unit',
     include: ['{src,host,machines,scripts}/**/*.test.ts'],
     testTimeout: 20_000,
     // Its style sheets are no modules for Node.

@@ -10,7 +10,7 @@ import { Runner, type RunReport } from './motion/runner'
 
 export type MachineState = 'off' | 'idle' | 'ready' | 'working' | 'paused'
 /** What the head is busy with; only a job and a file from the card burn. */
-export type Activity = 'job' | 'framing' | 'jog' | 'card'
+export type Activity = 'job' | 'framing' | 'jog' | 'card' | 'heating'
 export type Change = 'started' | 'paused' | 'resumed' | 'finished' | 'stopped' | 'failed'
 
 export interface MachineModel {
@@ -119,6 +119,11 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     return { width: Math.max(width, used.width), height: Math.max(height, used.height) }
   }
 
+  /** For how long the running program has been at work, by the machine's own clock. */
+  get seconds(): number {
+    return this.runner?.report.seconds ?? 0
+  }
+
   /** Share of the running job that was read, 0 to 1. */
   get progress(): number | undefined {
     return this.runner?.progress
@@ -221,11 +226,11 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   }
 
   /** A sensor speaks up: whatever runs is over. */
-  raise(word: string) {
+  raise(word?: string) {
     if (this.state === 'off') return
     const activity = this.activity ?? 'job'
     this.settle()
-    this.say(word)
+    if (word) this.say(word)
     this.tell('failed', activity)
   }
 
@@ -263,8 +268,14 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
 
   // What a family may do in a way of its own
 
+  /** How it reads its programs. */
+  protected get family(): Family {
+    return this.model.family
+  }
+
   protected createInterpreter() {
-    const { area, limits, family } = this.model
+    const { family } = this
+    const { area, limits } = this.model
     const interpreter = new Interpreter(Math.round(this.x), Math.round(this.y), area, limits, family)
     interpreter.material = this.material
     return interpreter

@@ -3,6 +3,8 @@ import type { Device, DeviceOptions } from './device'
 import type { MachineOptions } from './machine'
 import type { TkModelName } from './tk/models'
 import { startTkDevice } from './tk/tk-device'
+import type { VrModelName } from './vr/models'
+import { startVr1Device } from './vr/vr1-device'
 
 export type StartedDevice = Pick<Device, 'machine' | 'panelUrl' | 'close'>
 
@@ -26,9 +28,17 @@ const tk = (model: TkModelName, cloudId: number, productId: string): SimulatedMo
   start: (options) => startTkDevice({ ...options, model }),
 })
 
+const vr1 = (model: VrModelName, cloudId: number, productId: string): SimulatedModel => ({
+  cloudId,
+  productId,
+  start: (options) => startVr1Device({ ...options, model }),
+})
+
 /** Every model that can be simulated. */
 export const MODELS: Record<string, SimulatedModel> = {
   TK1: tk('TK1', 101, 'PDX1'),
   TK2: tk('TK2', 102, 'KTW2'),
   TK3: tk('TK3', 103, 'KTW3'),
+  VR1: vr1('VR1', 104, 'PVX1'),
+  QX405: vr1('QX405', 105, 'QX405'),
 }

@@ -10,11 +10,23 @@ export interface Family {
    * those that name a file.
    */
   words: Record<string, (program: Interpreter, values: WordValues, line: string) => void>
+  /** What the machine says when a program asks for the impossible; some say only that they stop. */
+  says?: { beyondReach: string; mistake: string }
   /** What a program must switch on first. */
   waits?: { motors?: boolean; beam?: boolean }
   /** Where the zero of the axes lies on the bed, in millimetres; the way home leads there. */
   origin?: { x: number; y: number }
   focus?: Focus
+}
+
+/** What the U axis carries under the head. */
+export interface Piece {
+  /** The axis of the bed along which it comes. */
+  along: 'X' | 'Y'
+  /** How far it has come when U stands there; both in micrometres. */
+  at(u: number): number
+  /** A round piece has no end and is burnt along its top only: the head's place on that axis, in millimetres. */
+  top?: number
 }
 
 /** Machines without it burn as strongly at any height. */

@@ -1,4 +1,5 @@
-import type { Family, WordValues } from './family'
+import type { Family, Piece, WordValues } from './family'
+import { BEAM } from './marks'
 import type { Marking, Tool } from './tool'
 
 /** Positions and lengths are whole micrometres, so that sums of offsets never drift off a cell. */
@@ -19,6 +20,8 @@ export interface Run {
   powers: number[]
   /** The beam only points: nothing is burnt. */
   pointing: boolean
+  /** What the beam leaves. */
+  medium: string
   /** What a tool does on stretches of the way. */
   markings?: { mark: Marking; start: number; end: number }[]
   /** Seconds. */
@@ -35,8 +38,8 @@ export type Motion =
   | { kind: 'fault'; fault: Fault }
 
 export interface Fault {
-  /** What the machine says about it. */
-  word: string
+  /** What the machine says about it, if anything. */
+  word?: string
   text: string
 }
 
@@ -55,8 +58,6 @@ export interface Area {
   height: number
 }
 
-const LIMIT = 'err:limitCheck'
-const REFUSED = 'ok:ERROR'
 /** How far the head may travel beyond the work area before it meets a switch, and the beam before it is a fault. */
 const TRAVEL_MARGIN = 40_000
 const BEAM_MARGIN = 100
@@ -86,6 +87,8 @@ export class Interpreter {
   tool?: Tool
   /** Whether the beam burns at all where a family has a word for that. */
   beam: boolean
+  /** Under this name the beam's marks are kept: machines may have several. */
+  medium = BEAM
 
   /** Height of the material under a place on the bed, in millimetres. */
   material?: (x: number, y: number) => number
@@ -108,6 +111,8 @@ export class Interpreter {
   private readonly offsets = { U: 0, V: 0, W: 0, Z: 0 }
   /** The axis along which a turned piece is unrolled, and the units of U for a millimetre of its surface. */
   private unrolled: { along: 'X' | 'Y'; factor: number } = { along: 'Y', factor: 1 }
+  /** Takes the place of what the notes say where words of the family tell it. */
+  private piece?: Piece
 
   constructor(
     public x: number,
@@ -142,7 +147,7 @@ export class Interpreter {
 
   finish() {
     if (this.rest) this.push('\n')
-    if (this.isLit) this.complain(REFUSED, 'ends with the laser on')
+    if (this.isLit) this.refuse('ends with the laser on')
     this.flush()
   }
 
@@ -154,7 +159,7 @@ export class Interpreter {
   }
 
   end() {
-    if (this.isLit) this.complain(REFUSED, 'ends with the laser on')
+    if (this.isLit) this.refuse('ends with the laser on')
     this.power = 0
     this.enabled = !this.family.waits?.motors
     this.ended = true
@@ -179,9 +184,28 @@ export class Interpreter {
     if (seconds > 0 || mark) this.motions.push({ kind: 'wait', duration: Math.max(seconds, 0) || 0, mark })
   }
 
+  /** The head stays, but its zero is now at this place of the bed, in millimetres, and U may carry a piece. */
+  lay(x: number, y: number, piece?: Piece) {
+    this.flush()
+    const way = piece?.at(this.places.U) ?? 0
+    const toX = x * 1000 + (piece?.along === 'X' ? way : 0)
+    const toY = y * 1000 + (piece?.along === 'Y' ? way : 0)
+    this.x += toX - this.offsetX
+    this.y += toY - this.offsetY
+    this.offsetX = toX
+    this.offsetY = toY
+    this.piece = piece
+    this.endless = piece?.top === undefined ? undefined : piece.along
+  }
+
   /** The program asks for something that the machine cannot do. */
   refuse(text: string) {
-    this.complain(REFUSED, text)
+    this.flush()
+    this.motions.push({ kind: 'fault', fault: this.mistake(text) })
+  }
+
+  private mistake(text: string): Fault {
+    return { word: this.family.says?.mistake, text }
   }
 
   private get isLit() {
@@ -287,17 +311,18 @@ export class Interpreter {
       if (axis !== 'U') way = Math.max(way, Math.abs(places[axis] - from[axis]))
     }
     // The surface that has come under the head lies on the bed as if it were flat.
-    const surface = Math.round(places.U / unrolled.factor) - Math.round(from.U / unrolled.factor)
+    const { along, at } = this.piece ?? { along: unrolled.along, at: (u: number) => u / unrolled.factor }
+    const surface = Math.round(at(places.U)) - Math.round(at(from.U))
     let toX = this.targetX(x)
     let toY = this.targetY(y)
     let pace = 1
     if (surface) {
-      this.endless = unrolled.along
+      if (!this.piece) this.endless = along
       // The axis keeps the feed in its own units, whatever way they make on the piece.
-      const turned = places.U - from.U
-      const beside = unrolled.along === 'X' ? toY - this.y : toX - this.x
-      pace = Number((Math.hypot(beside, turned / unrolled.factor) / Math.hypot(beside, turned)).toFixed(3))
-      if (unrolled.along === 'X') {
+      const beside = along === 'X' ? toY - this.y : toX - this.x
+      const exact = at(places.U) - at(from.U)
+      pace = Number((Math.hypot(beside, exact) / Math.hypot(beside, places.U - from.U)).toFixed(3))
+      if (along === 'X') {
         toX += surface
         this.offsetX += surface
       } else {
@@ -331,6 +356,7 @@ export class Interpreter {
       last.speed !== speed ||
       last.rapid !== this.rapid ||
       last.pointing !== this.pointing ||
+      last.medium !== this.medium ||
       last.fault ||
       fault ||
       Math.abs(last.directionX - directionX) >= 1e-9 ||
@@ -349,6 +375,7 @@ export class Interpreter {
         ends: [],
         powers: [],
         pointing: this.pointing,
+        medium: this.medium,
         duration: 0,
         fault,
       }
@@ -386,21 +413,22 @@ export class Interpreter {
   }
 
   private faultOf(toX: number, toY: number): Fault | undefined {
-    if (!this.enabled) return { word: REFUSED, text: 'moves without M17 S1' }
-    const { isLit } = this
-    if (this.rapid && isLit) return { word: REFUSED, text: 'travels with the laser on' }
+    if (!this.enabled) return this.mistake('moves without M17 S1')
+    const { isLit, piece } = this
+    if (this.rapid && isLit) return this.mistake('travels with the laser on')
+    const across = piece?.along === 'X' ? toX - this.offsetX : toY - this.offsetY
+    if (isLit && piece?.top !== undefined && across !== piece.top * 1000)
+      return this.mistake(`fires beside the top of the piece, at ${across / 1000}`)
     const margin = isLit ? BEAM_MARGIN : TRAVEL_MARGIN
     const fits = (place: number, size: number, axis: 'X' | 'Y') =>
       this.endless === axis || (place >= -margin && place <= size * 1000 + margin)
     const inside = (x: number, y: number) => fits(x, this.area.width, 'X') && fits(y, this.area.height, 'Y')
     if (inside(toX, toY) && (!isLit || inside(this.x, this.y))) return undefined
     const place = `${toX / 1000}, ${toY / 1000}`
-    return { word: LIMIT, text: isLit ? `fires outside the work area at ${place}` : `leaves its reach at ${place}` }
-  }
-
-  private complain(word: string, text: string) {
-    this.flush()
-    this.motions.push({ kind: 'fault', fault: { word, text } })
+    return {
+      word: this.family.says?.beyondReach,
+      text: isLit ? `fires outside the work area at ${place}` : `leaves its reach at ${place}`,
+    }
   }
 
   private release(exitSpeed: number) {

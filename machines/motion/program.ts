@@ -21,6 +21,18 @@ export class TextProgram implements Program {
   }
 }
 
+/** Begins again at its end. */
+export class EndlessProgram implements Program {
+  private isRoundOver = false
+
+  constructor(private readonly text: string) {}
+
+  read() {
+    this.isRoundOver = !this.isRoundOver
+    return this.isRoundOver ? this.text : ''
+  }
+}
+
 /** Reads a stored job in small pieces: it may hold tens of megabytes. */
 export class FileProgram implements Program {
   private readonly file: number

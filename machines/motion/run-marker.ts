@@ -1,5 +1,5 @@
 import type { Run } from './interpreter'
-import { BEAM, type Marks } from './marks'
+import type { Marks } from './marks'
 
 /** Leaves the marks of a run while the head goes along it. */
 export class RunMarker {
@@ -15,7 +15,7 @@ export class RunMarker {
   ) {}
 
   goTo(target: number) {
-    const { x, y, directionX, directionY, ends, powers, pointing, markings } = this.run
+    const { x, y, directionX, directionY, ends, powers, pointing, medium, markings } = this.run
     const from = this.way
     while (this.way < target) {
       const end = Math.min(target, ends[this.piece])
@@ -23,7 +23,7 @@ export class RunMarker {
       if (power > 0 && !pointing && end > this.way) {
         const fromX = x + directionX * this.way
         const fromY = y + directionY * this.way
-        this.marks.of(BEAM).burnLine(fromX, fromY, x + directionX * end, y + directionY * end, power)
+        this.marks.of(medium).burnLine(fromX, fromY, x + directionX * end, y + directionY * end, power)
         this.burnt += (end - this.way) / 1000
       }
       if (end === ends[this.piece]) this.piece++

@@ -7,6 +7,8 @@ import { packTiles } from './tiles'
 /** What a family's page has besides the bed and the buttons of every machine. */
 export interface MachinePanel {
   controls?: Controls
+  /** What the large button does, where it is something else than with other machines. */
+  startLabel?(): string | undefined
   values?(): Record<string, string>
   /** Words that a sensor says, and what has happened then. */
   faults?: Record<string, string>
@@ -55,6 +57,7 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
     timeFactor: machine.timeFactor,
     state: machine.state,
     activity: machine.activity,
+    startLabel: panel.startLabel?.(),
     progress: machine.progress ?? null,
     position: machine.position,
     bed: machine.bed,

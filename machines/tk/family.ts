@@ -3,6 +3,7 @@ import type { Family } from '../motion/family'
 /** Words of the open-frame engravers. */
 export const TK_FAMILY: Family = {
   waits: { motors: true },
+  says: { beyondReach: 'err:limitCheck', mistake: 'ok:ERROR' },
   words: {
     M17: (program, { S }) => program.start(S === 1),
     M18: (program) => program.end(),

@@ -3,6 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import { answerSystem } from '../discovery'
 import { httpHandler, readBytes, readText, receiveFile, send } from '../http'
 import { FileProgram } from '../motion/program'
+import { takeNetwork, tellNetwork } from '../networks'
 import { runCommand } from './commands'
 import type { TkMachine } from './tk-machine'
 
@@ -108,19 +109,10 @@ export function createHttpApi(machine: TkMachine, { wordsFirst, upgrade }: HttpA
         machine.wifi = { name, password: password.join(' ') }
         return reply(ok)
       }
-      case 'POST /net/wifi_mode': {
-        const { mode } = JSON.parse((await readText(request)) || '{}')
-        const { name, password } = mode === 2 ? machine.hotspot : machine.wifi
-        // Whoever asks at this address has joined the machine's own network.
-        const isHotspot = request.headers.host?.startsWith('192.168.40.1')
-        return reply({ cur_mode: isHotspot ? 2 : 1, username: name, passwd: password })
-      }
-      case 'POST /net/set_wifi': {
-        const { mode, username, passwd } = JSON.parse(await readText(request))
-        if (mode === 2) machine.hotspot.password = decodeURI(passwd)
-        else machine.wifi = { name: username, password: decodeURI(passwd) }
-        return reply(ok)
-      }
+      case 'POST /net/wifi_mode':
+        return reply(await tellNetwork(machine, request))
+      case 'POST /net/set_wifi':
+        return reply(await takeNetwork(machine, request))
       default:
         return send(response, 404, 'invalid request')
     }

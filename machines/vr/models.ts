@@ -1,0 +1,23 @@
+import type { MachineModel } from '../machine'
+import { VR_FAMILY } from './family'
+
+export type VrModelName = 'VR1' | 'QX405'
+
+export interface VrModel extends MachineModel {
+  /** Watts of the blue and of the infrared source. */
+  powers: number[]
+  /** Jobs can be started by foot. */
+  hasPedal: boolean
+}
+
+const first = {
+  area: { width: 115, height: 115 },
+  limits: { vectorAcceleration: 3000, rasterAcceleration: 3000, stopAngle: 1 },
+  family: VR_FAMILY,
+  powers: [2, 10],
+}
+
+export const VR_MODELS: Record<VrModelName, VrModel> = {
+  VR1: { ...first, version: '40.51.012', hasPedal: false },
+  QX405: { ...first, version: '40.55.006', hasPedal: true },
+}

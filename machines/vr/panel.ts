@@ -1,0 +1,29 @@
+import type { MachinePanel } from '../panel/machine-panel'
+import type { Controls } from '../panel/controls'
+import type { VrMachine } from './vr-machine'
+
+const millimetres = (place: number) => `${place.toFixed(1)} mm`
+
+export function vrPanel(machine: VrMachine, troubles: Controls): MachinePanel {
+  const { powers, hasPedal } = machine.model
+  return {
+    startLabel: () => (machine.activity === 'framing' ? 'Stop framing' : undefined),
+    values: () => ({
+      'Light sources': `${powers.map((watts) => `${watts} W`).join(' and ')}`,
+      'Height of the head': machine.isHomed ? millimetres(machine.height.place) : 'not homed',
+      ...(machine.platform.place && { Extender: millimetres(machine.platform.place) }),
+      ...(machine.frame?.platformSpeed && { 'Platform speed': `${machine.frame.platformSpeed} mm/s` }),
+    }),
+    controls: {
+      ...(hasPedal && { pedal: { label: 'Press the pedal', press: () => machine.pressPedal() } }),
+      key: { label: 'Key lock', get: () => machine.hasKey, set: (isIn) => machine.turnKey(isIn) },
+      lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
+      purifier: { label: 'Purifier', get: () => machine.hasPurifier, set: (isIn) => machine.plugPurifier(isIn) },
+    },
+    troubles: {
+      moved: { label: 'Machine moved', press: () => machine.push() },
+      flame: { label: 'Flame seen', press: () => machine.seeFlame() },
+      ...troubles,
+    },
+  }
+}

@@ -1,0 +1,274 @@
+import { Axis } from '../axis'
+import { type Activity, type Change, type MachineOptions, SimulatedMachine } from '../machine'
+import type { Family } from '../motion/family'
+import type { Interpreter } from '../motion/interpreter'
+import { EndlessProgram, type Program, TextProgram } from '../motion/program'
+import { VR_MODELS, type VrModel, type VrModelName } from './models'
+
+export interface VrMachineOptions extends MachineOptions {
+  model: VrModelName
+}
+
+/** The file that shows where a job will lie. */
+export interface Frame {
+  text: string
+  /** "frame", or "frameExt" over the extender. */
+  kind: string
+  isLooped: boolean
+  /** Millimetres a second of the platform under it. */
+  platformSpeed?: number
+}
+
+/** Where the head is after homing: sharp on the bare bed. */
+const REST = 23.5
+const HIGHEST = 140
+/** Where the head may be found after power-on, and how fast it looks for its end. */
+const UNKNOWN = 60
+const HOMING_FEED = 600
+const HEATING = 10
+
+const WORDS: Record<Change, string> = {
+  started: 'WORK_STARTED',
+  resumed: 'WORK_STARTED',
+  paused: 'WORK_PAUSED',
+  finished: 'WORK_FINISHED',
+  stopped: 'WORK_STOPED',
+  failed: 'WORK_STOPED',
+}
+
+/** An enclosed machine with two light sources: its sensors, its settings, and the reports that it sends. */
+export class VrMachine extends SimulatedMachine<VrModel> {
+  readonly hotspot: { name: string; password: string }
+  /** What users and screens have stored on it. */
+  readonly settings: Record<string, unknown> = {
+    enablePreheat: true,
+    workingMode: 'NORMAL',
+    homeAfterPowerOn: false,
+    purifierTimeout: 10,
+    flameAlarm: true,
+    gapCheck: true,
+    gapCheckWithKey: true,
+    beepEnable: true,
+    taskId: '',
+  }
+  readonly usage = { jobs: 0, seconds: 0, since: performance.now() }
+  /** Height of the head, and the platform under it. */
+  readonly height = new Axis(this, UNKNOWN)
+  readonly platform = new Axis(this)
+  isHomed = false
+  /** The one that shows where the head is. */
+  lightSource = 'blue'
+  hasKey = true
+  isLidOpen = false
+  hasPurifier = false
+  /** The last one that came; it stays when it is over. */
+  frame: Frame | null = null
+  private isHeated = false
+
+  constructor(options: VrMachineOptions) {
+    super(options.model, VR_MODELS[options.model], options)
+    this.hotspot = { name: `Quorvel_${options.model}_${this.serialNumber.slice(-6)}`, password: 'lathmere' }
+  }
+
+  /** Says what has happened, as its socket carries it. */
+  report(module: string, type: string, info: unknown = '', level = 'info') {
+    this.say(JSON.stringify({ level, module, type, info }))
+  }
+
+  /** What it does, in the words of its status record. */
+  get status() {
+    const { activity, state, frame } = this
+    const isFraming = activity === 'framing'
+    const des = (isFraming || state === 'idle') && frame ? frame.kind : ''
+    const subMode = isFraming ? 'working' : activity === 'heating' ? 'HEAT_STARTED' : SUB_MODES[state]
+    return { mode: subMode ? 'Work' : 'P_IDLE', subMode: subMode ?? '', des }
+  }
+
+  // What the links ask for
+
+  /** Keeps it, or shows it at once; answers whether it was taken. */
+  takeFrame(frame: Frame, isKept: boolean): boolean {
+    if (this.activity === 'framing' && !isKept) return this.replaceFrame(frame)
+    if (!frame.text.trim() || this.state === 'off' || this.isBusy) return false
+    this.frame = frame
+    if (isKept) return true
+    this.showFrame(frame)
+    this.tell('started', 'framing')
+    return true
+  }
+
+  /** Another outline for the frame that is being shown. */
+  replaceFrame(frame: Frame): boolean {
+    if (this.activity !== 'framing' || !frame.text.trim()) return false
+    this.settle()
+    this.frame = frame
+    this.showFrame(frame)
+    return true
+  }
+
+  override storeJob(open: () => Program, taskId = ''): boolean {
+    if (this.state === 'ready' || !super.storeJob(open)) return false
+    this.settings.taskId = taskId
+    this.report('STATUS_CONTROLLER', 'MODE_CHANGE', { mode: 'P_WORK', taskId })
+    this.report('STATUS_CONTROLLER', 'WORK_PREPARED', 'working')
+    return true
+  }
+
+  /** Looks for the end of the height axis. */
+  async home(): Promise<boolean> {
+    this.report('STATUS_CONTROLLER', 'AXIS_HOME_STARTED')
+    this.isHomed = false
+    if (!(await this.height.goTo(REST, HOMING_FEED))) return false
+    this.isHomed = true
+    this.report('STATUS_CONTROLLER', 'AXIS_HOME_FINISHED')
+    return true
+  }
+
+  /** Answers when the head is there; false when it does not go, or not that far. */
+  async moveHeight(z: number, feed: number, mayHome: boolean): Promise<boolean> {
+    if (this.isBusy || this.state === 'off' || !(z >= 0 && z <= HIGHEST) || !(feed > 0)) return false
+    if (!this.isHomed && !(mayHome && (await this.home()))) return false
+    if (!(await this.height.goTo(z, feed))) return false
+    this.report('LASER_HEAD', 'MODE_CHANGE', { z })
+    return true
+  }
+
+  // What people do at the machine
+
+  override pressStart() {
+    this.press('1')
+  }
+
+  pressPedal() {
+    this.press('5')
+  }
+
+  turnKey(isIn: boolean) {
+    this.hasKey = isIn
+    this.report('MACHINE_LOCK', isIn ? 'CLOSE' : 'OPEN')
+    this.holdWhenOpen()
+  }
+
+  moveLid(isOpen: boolean) {
+    this.isLidOpen = isOpen
+    this.report('GAP', isOpen ? 'OPEN' : 'CLOSE')
+    this.holdWhenOpen()
+  }
+
+  plugPurifier(isPlugged: boolean) {
+    this.hasPurifier = isPlugged
+    this.report('BOARDS', isPlugged ? 'CONNNECT' : 'DISCONNECT', 'purifier_gd330')
+  }
+
+  /** A machine that is held in the hand moves all the time. */
+  push() {
+    if (this.settings.workingMode === 'NORMAL') this.warn('GYRO_SENSOR', 'MACHINE_TILTED')
+  }
+
+  seeFlame() {
+    if (this.settings.flameAlarm) this.warn('FIRE_RECOGNITION', 'FIND_EXCEPTION')
+  }
+
+  override switchPower(on: boolean) {
+    if (on === (this.state !== 'off')) return
+    this.height.stop()
+    this.platform.stop()
+    this.isHomed = this.isHeated = false
+    this.frame = null
+    super.switchPower(on)
+    if (on && this.settings.homeAfterPowerOn) void this.home()
+  }
+
+  private press(button: string) {
+    if (this.state === 'off') return
+    if (this.model.hasPedal) this.report('BUTTON', 'SHOERT_PRESS', button)
+    if (this.activity === 'heating') return
+    if (this.activity === 'framing') this.stopFrame()
+    if (this.state === 'working' || this.mayBurn) super.pressStart()
+  }
+
+  private get mayBurn() {
+    const { gapCheck, gapCheckWithKey } = this.settings
+    const watchesLid = gapCheck || (this.model.hasPedal && gapCheckWithKey)
+    return this.hasKey && !(this.isLidOpen && watchesLid)
+  }
+
+  /** A job waits until the machine is closed again, and then for its button. */
+  private holdWhenOpen() {
+    const isHeld = !this.hasKey || (this.isLidOpen && this.settings.gapCheck)
+    if (isHeld && this.activity === 'job') this.pause()
+    else if (!this.hasKey && this.activity === 'framing') this.stopFrame()
+  }
+
+  private warn(module: string, type: string) {
+    if (this.state === 'off') return
+    // The word is spelt so by the machines.
+    const word = JSON.stringify({ level: 'warnning', module, type, info: '' })
+    const hasWork = this.isBusy || this.state === 'ready'
+    this.forgetJob()
+    if (hasWork) this.raise(word)
+    else this.say(word)
+  }
+
+  private showFrame({ text, isLooped }: Frame) {
+    this.run(isLooped ? new EndlessProgram(text) : new TextProgram(text), 'framing')
+  }
+
+  /** The job that waits stays. */
+  private stopFrame() {
+    this.settle()
+    this.tell('stopped', 'framing')
+  }
+
+  override stop() {
+    if (this.activity === 'framing') return this.stopFrame()
+    const wasWaiting = this.state === 'ready'
+    super.stop()
+    if (wasWaiting) this.tell('stopped', 'job')
+  }
+
+  protected override startJob() {
+    const { enablePreheat, needPreheat } = this.settings
+    this.isHeated = !!(enablePreheat && needPreheat)
+    if (!this.isHeated) return super.startJob()
+    this.runText(`G4 P${HEATING}`, 'heating')
+    this.report('STATUS_CONTROLLER', 'HEAT_STARTED', 'working')
+  }
+
+  protected override finish(activity: Activity, program: Interpreter) {
+    if (activity === 'heating') {
+      this.settle()
+      return super.startJob()
+    }
+    if (activity === 'job') {
+      this.usage.jobs++
+      this.usage.seconds += this.seconds
+    }
+    super.finish(activity, program)
+  }
+
+  protected override settle() {
+    super.settle()
+    if (this.storedJob && this.state === 'idle') this.state = 'ready'
+  }
+
+  protected override get family(): Family {
+    const { family } = this.model
+    let isCold = this.settings.enablePreheat && !this.isHeated
+    const G22: Family['words'][string] = (program, ...line) => {
+      if (isCold && !program.pointing) {
+        this.complaints.push('burns with a cold infrared source')
+        isCold = false
+      }
+      family.words.G22(program, ...line)
+    }
+    return { ...family, words: { ...family.words, G22 } }
+  }
+
+  protected tell(change: Change, activity: Activity) {
+    if (activity !== 'jog')
+      this.report('STATUS_CONTROLLER', WORDS[change], activity === 'framing' ? activity : 'working')
+  }
+}
+
+const SUB_MODES: Partial<Record<string, string>> = { ready: 'workReady', working: 'working', paused: 'workPause' }

@@ -1,0 +1,89 @@
+import { afterEach, describe, expect, it } from 'vitest'
+import { compareLines, markedOn } from '../motion/compare'
+import { BEAM } from '../motion/marks'
+import { INFRARED } from './family'
+import { startVr1Device, type Vr1Device, type Vr1DeviceOptions } from './vr1-device'
+
+let device: Vr1Device
+afterEach(() => device.close())
+
+/** Answers what the machine reports, in short. */
+async function start(options: Partial<Vr1DeviceOptions> = {}) {
+  const ports = { http: 0, socket: 0, firmware: 0, panel: 0 }
+  device = await startVr1Device({ model: 'VR1', timeFactor: Infinity, ports, ...options })
+  const reports: string[] = []
+  device.machine.on('word', (word) => {
+    const { module, type, info } = JSON.parse(word)
+    reports.push(
+      [module === 'STATUS_CONTROLLER' ? [] : module, type, typeof info === 'string' ? info : []]
+        .flat()
+        .join(' ')
+        .trim(),
+    )
+  })
+  return reports
+}
+
+async function ask(path: string, body?: string | object) {
+  const init =
+    body === undefined ? {} : { method: 'POST', body: typeof body === 'string' ? body : JSON.stringify(body) }
+  const reply = await fetch(`http://127.0.0.1:${device.ports.http}${path}`, init)
+  const { code, data } = (await reply.json()) as any
+  return code === 0 ? data : 'refused'
+}
+
+const HEAD = 'G0 F180000\nM4 S0\nG1 F180000\n'
+const TAIL = 'G90\nG0 S0\nG0 F180000\nG1 F180000\nM6 P1\n'
+const JOB = '/processing/upload?gcodeType=processing&fileType=txt&taskId=t1'
+const FRAME = '/processing/upload?gcodeType=frame&fileType=txt&autoStart=1&loopPrint=1'
+const ROTARY = `${HEAD}G0 X0 Y0\nM535U0.59917\nG100\n`
+const EXTENDER = 'M535U1\nM110U1\nM111S3\nG100\n'
+
+const square = (x: number, y = 20) =>
+  `G0 X${x} Y${y}\nG1 X${x + 10} S500 F60000\nG1 Y${y + 10}\nG1 X${x}\nG1 Y${y}\nG1 S0\n`
+const outline = (x: number, y = 20) => [[x, y, x + 10, y, x + 10, y + 10, x, y + 10, x, y]]
+const exact = { stray: 0, missing: 0 }
+
+async function burn(program: string) {
+  expect(await ask(JOB, program)).toEqual({})
+  device.machine.pressStart()
+  await expect.poll(() => device.machine.state).toBe('idle')
+}
+
+describe('jobs', () => {
+  it('wait for the button, and burn with both sources', async () => {
+    const reports = await start()
+    await ask('/config/set', { kv: { needPreheat: true } })
+    await burn(`${HEAD}G0 X0 Y0\nG21\nG90\n${square(10)}G22\n${square(50)}${TAIL}`)
+    expect(device.machine.complaints).toEqual([])
+    const life = ['WORK_PREPARED', 'HEAT_STARTED', 'WORK_STARTED', 'WORK_FINISHED'].map((word) => `${word} working`)
+    expect(reports).toEqual(['MODE_CHANGE', ...life])
+    const { picture } = device.machine
+    expect(compareLines(markedOn(picture.of(BEAM)), outline(10))).toEqual(exact)
+    expect(compareLines(markedOn(picture.of(INFRARED)), outline(50))).toEqual(exact)
+  })
+
+  it.each([
+    ['round a piece', `${ROTARY}G0 Y57.5\n${square(10, -200).replaceAll('Y', 'U')}G0 U0\nG101\n`, outline(10, 190)],
+    [
+      'over the extender',
+      `${HEAD}G0 X0 Y0\n${EXTENDER}G0 X57.5\n${square(-310).replaceAll('X', 'U')}G101\n`,
+      outline(300),
+    ],
+  ])('burn %s', async (_, program, lines) => {
+    await start()
+    await burn(program + TAIL)
+    expect(device.machine.complaints).toEqual([])
+    expect(compareLines(markedOn(device.machine.picture), lines)).toEqual(exact)
+  })
+
+  it.each([
+    ['beside the top of a piece', `${ROTARY}G0 X10 U-10\nG1 X20 S500\nG1 S0\n`, /beside the top/],
+    ['round a piece of unknown size', `${HEAD}G100\n`, /without its scale/],
+    ['with a cold source', `${HEAD}G22\n${square(10)}`, /cold infrared/],
+  ])('are complained about when they burn %s', async (_, program, complaint) => {
+    await start()
+    await burn(program + TAIL)
+    expect(device.machine.complaints).toEqual([expect.stringMatching(complaint)])
+  })
+})
