@@ -5,8 +5,9 @@ import { EventEmitter } from 'eventemitter3'
 import type { Family } from './motion/family'
 import { type Area, type Fault, Interpreter, type MotionLimits } from './motion/interpreter'
 import { Marks } from './motion/marks'
-import { type Program, TextProgram } from './motion/program'
+import { EndlessProgram, type Program, TextProgram } from './motion/program'
 import { Runner, type RunReport } from './motion/runner'
+import { wayOf } from './motion/way'
 
 export type MachineState = 'off' | 'idle' | 'ready' | 'working' | 'paused'
 /** What the head is busy with; only a job and a file from the card burn. */
@@ -73,6 +74,8 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   y = 0
   /** Height of what lies on the bed under a place, in millimetres; without it the bed is bare. */
   material?: (x: number, y: number) => number
+  /** What the beam traces while it frames: lines in millimetres of the bed. */
+  outline: number[][] = []
   protected interpreter: Interpreter | null = null
   protected storedJob: (() => Program) | null = null
   private runner: Runner | null = null
@@ -172,8 +175,10 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     return true
   }
 
-  runText(text: string, activity: Activity) {
-    return this.run(new TextProgram(text), activity)
+  runText(text: string, activity: Activity, isLooped = false) {
+    const isTaken = this.run(isLooped ? new EndlessProgram(text) : new TextProgram(text), activity)
+    if (isTaken && activity === 'framing') this.outline = wayOf(text, this.createInterpreter())
+    return isTaken
   }
 
   pause() {
@@ -309,6 +314,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
       this.y = runner.y
     }
     this.runner = this.interpreter = this.activity = null
+    this.outline = []
     if (this.isBusy) this.state = 'idle'
   }
 

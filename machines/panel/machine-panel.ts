@@ -61,6 +61,7 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
     progress: machine.progress ?? null,
     position: machine.position,
     bed: machine.bed,
+    outline: machine.outline,
     lightPower: machine.lightPower,
     revision: machine.picture.revision,
     sheet: machine.picture.sheet,

@@ -2,7 +2,7 @@ import { Axis } from '../axis'
 import { type Activity, type Change, type MachineOptions, SimulatedMachine } from '../machine'
 import type { Family } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
-import { EndlessProgram, type Program, TextProgram } from '../motion/program'
+import type { Program } from '../motion/program'
 import { VR_MODELS, type VrModel, type VrModelName } from './models'
 
 export interface VrMachineOptions extends MachineOptions {
@@ -211,7 +211,7 @@ export class VrMachine extends SimulatedMachine<VrModel> {
   }
 
   private showFrame({ text, isLooped }: Frame) {
-    this.run(isLooped ? new EndlessProgram(text) : new TextProgram(text), 'framing')
+    this.runText(text, 'framing', isLooped)
   }
 
   /** The job that waits stays. */

@@ -87,3 +87,38 @@ describe('jobs', () => {
     expect(device.machine.complaints).toEqual([expect.stringMatching(complaint)])
   })
 })
+
+describe('frames', () => {
+  const frame = (x: number) => `${HEAD}M114 S1\nG21\nG90\n${square(x)}${TAIL}`
+
+  it('are traced until they are stopped, whatever outline comes, and leave a waiting job alone', async () => {
+    const reports = await start()
+    await ask(JOB, `${HEAD}${square(10)}${TAIL}`)
+    await ask(FRAME, frame(10))
+    expect(await ask('/cnc/status')).toEqual({ mode: 'Work', subMode: 'working', des: 'frame' })
+    expect(await ask('/processing/replace?fileType=txt&loopPrint=1', frame(40))).toEqual({})
+    expect(device.machine.outline).toEqual(outline(40))
+    expect(await ask(JOB, square(10))).toBe('refused')
+    await ask('/processing/stop')
+    expect(await ask('/cnc/status')).toEqual({ mode: 'Work', subMode: 'workReady', des: '' })
+    expect(reports.slice(2)).toEqual(['WORK_STARTED framing', 'WORK_STOPED framing'])
+    expect(device.machine.picture.bounds()).toBeNull()
+  })
+
+  it('are only kept when they come with a job, and end by themselves when they are not repeated', async () => {
+    const reports = await start()
+    expect(await ask(`${FRAME}&operate=upload`, frame(10))).toEqual({})
+    expect(await ask('/cnc/status')).toEqual({ mode: 'P_IDLE', subMode: '', des: 'frame' })
+    expect(await ask(FRAME.replace('loopPrint=1', 'loopPrint=0'), frame(10))).toEqual({})
+    await expect.poll(() => reports).toEqual(['WORK_STARTED framing', 'WORK_FINISHED framing'])
+    expect(await ask(FRAME, '')).toBe('refused')
+  })
+
+  it('lie right over the extender', async () => {
+    await start()
+    const program = `${HEAD}M114 S1\n${EXTENDER}M105A0B-3\nG0 U-300\nG101\nG21\nG90\n${square(357.5)}${TAIL}`
+    await ask(FRAME.replace('=frame', '=frameExt') + '&uMoveSpeed=1200', program)
+    expect(device.machine.outline).toEqual(outline(300))
+    expect(device.machine.frame?.platformSpeed).toBe(20)
+  })
+})
