@@ -79,13 +79,13 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
   }
 
   /** Machines that take a job may be silent for a while. */
-  readonly upload: MachineLink['upload'] = async (path, { signal, onProgress }, { url = '', around } = {}) => {
+  readonly upload: MachineLink['upload'] = async (path, { signal, onProgress }, { url = '', around, isBare } = {}) => {
     let cancel: (() => void) | undefined
     signal.addEventListener('abort', () => cancel?.(), { once: true })
     DeApi.ping.isIgnorePingResult(true, this.ip)
     try {
       return await DeApi.uploadGcode(getDeviceBaseUrl(this.ip) + url, path, {
-        ...{ headCode: around?.head, tailCode: around?.tail, useFormData: true, contentType: 'text/plain', onProgress },
+        ...{ headCode: around?.head, tailCode: around?.tail, useFormData: !isBare, contentType: 'text/plain', onProgress },
         onCancel: (stop) => (cancel = stop),
       })
     } finally {

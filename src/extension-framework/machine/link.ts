@@ -58,8 +58,11 @@ export interface Link {
   calls<Table extends CallTable>(table: Table): Calls<Table>
   /** Listens from now on, for half a minute: ask first for the line, then send what it answers. */
   next(line: string, signal?: AbortSignal): Promise<string>
-  /** The host sends the file, and what is to stand around it. A machine that takes it may be silent meanwhile. */
-  upload(path: string, transfer: Transfer, about?: { url?: string; around?: Around }): Promise<any>
+  /**
+   * The host sends the file, and what is to stand around it, in a form or bare. A machine that takes it may be silent
+   * meanwhile.
+   */
+  upload(path: string, transfer: Transfer, about?: { url?: string; around?: Around; isBare?: boolean }): Promise<any>
   /** Installs firmware from a file; on cables only. */
   flash?(path: string, size: number, onProgress: (sent: number) => void): Promise<unknown>
 }

@@ -28,8 +28,8 @@ export const ABOUT_MACHINE = {
     return {
       ...{ name: deviceName, snCode: sn, version: versionOf(fieldsOf(firmware)), mac, machineType, machineSubType },
       ...{ ip: addresses['wlan0-ip'], usbIp: addresses['usb0-ip'], ethIp: addresses['eth0-0-ip'] },
-      // With two light sources the stronger one comes first.
-      power: Array.isArray(power) ? [...power].sort((a, b) => b - a) : power,
+      // With two light sources the stronger one comes first; an empty list is a head that it does not recognise.
+      power: Array.isArray(power) ? power.length && [...power].sort((a, b) => b - a) : power,
     }
   },
 } satisfies Call

@@ -1,0 +1,63 @@
+import { PROCESSING_EVENT } from '@lathmere/common'
+import {
+  busy,
+  connected,
+  flames,
+  FRAME_CHECKS,
+  inform,
+  inState,
+  JOB_CHECKS,
+  parametersSet,
+  writeConfig,
+  type Check,
+  type Model,
+} from '@lathmere/framework'
+import type { Vr } from './info'
+import { openFlameAlarm } from './light'
+
+type AnyVr = Vr<any, any>
+
+/** The user can do without the check, and then begins anew. */
+export const coverClosed: Check<AnyVr> = {
+  name: 'gapClose',
+  refuses: ({ info }) => !!info.gapCheck && info.isCoverOpen !== false,
+  tell: (machine) =>
+    machine.host.show({
+      key: 'device.process.gap_check_close_tips',
+      link: {
+        labelI18nKey: 'device.process.go_to_close',
+        onClick: () => void writeConfig(machine, { gapCheck: false }, { checks: [connected] }),
+      },
+    }),
+}
+
+export const keyInserted: Check<AnyVr> = {
+  name: 'usbKeyLock',
+  refuses: ({ info }) => info.hasKey === false,
+  tell: inform('device.process.no_key_lock'),
+}
+
+export const watched = flames<AnyVr>(({ info }) => !!info.flameAlarm, openFlameAlarm)
+
+const paused: Check = {
+  name: 'isPausing',
+  refuses: ({ info }) => info.status !== PROCESSING_EVENT.PAUSE_PROCESS,
+  tell: inform('device.process.device_is_working'),
+}
+
+/** A frame ends for a job, and gives way to another frame. */
+export const jobless: readonly Check[] = [
+  ...[PROCESSING_EVENT.BEFORE_START, PROCESSING_EVENT.HEAT_STARTED],
+  ...[PROCESSING_EVENT.START_PROCESS, PROCESSING_EVENT.PAUSE_PROCESS],
+].map((state) => inState(state, 'device.process.device_is_working'))
+
+const JOB = [...JOB_CHECKS, parametersSet]
+
+export const VR_CHECKS: Model<any, any>['checks'] = {
+  burn: JOB,
+  export: JOB,
+  frame: [...FRAME_CHECKS, connected, keyInserted, ...jobless],
+  send: [connected, ...jobless, watched, coverClosed, keyInserted],
+  resume: [connected, coverClosed, keyInserted, paused],
+  change: [connected, busy],
+}

@@ -1,0 +1,24 @@
+import { MACHINE_INFO, type Driver, type Machine, type MachineInfo } from '@lathmere/framework'
+import type { DelayTables, LightSource } from './light'
+
+/** What is known of an enclosed marker with two light sources. Settings have the names under which it keeps them. */
+export interface VrInfo extends MachineInfo {
+  /** Of the mirrors that lead the beam, by light source. */
+  readonly delays: DelayTables
+  readonly flameAlarm?: boolean
+  /** It stops, and takes no job, while its cover is open. */
+  readonly gapCheck?: boolean
+  readonly isCoverOpen?: boolean
+  /** Older machines have no safety key, and say nothing of one. */
+  readonly hasKey?: boolean
+  readonly purifierExist?: boolean
+}
+
+export interface VrDriver extends Driver {
+  configure(values: object, key: string): Promise<unknown>
+  /** Answers both tables as they are then. */
+  setDelays(light: LightSource, values?: DelayTables[LightSource]): Promise<DelayTables>
+}
+export type Vr<Info extends VrInfo = VrInfo, D extends VrDriver = VrDriver> = Machine<Info, D>
+
+export const VR_INFO: VrInfo = { ...MACHINE_INFO, delays: { blue: {}, red: {} } }

@@ -1,0 +1,52 @@
+import { PROCESSING_MODE, ROTATE_MODE, SCAN_ORDER, type TransformRow } from '@lathmere/common'
+import { rotateMultipleOf, type Area, type Page, type Values } from '@lathmere/framework'
+
+/** How a model's machines move. */
+export interface VrMotion {
+  /** mm/s². */
+  readonly accel: number
+  /** Turns of the roller's axis for a millimetre around the object. */
+  readonly rollerMultiple: number
+  /** Where the beam stands over the axis of a rotary attachment. */
+  readonly rotaryY: number
+  /** Of modes with axes of their own. */
+  readonly modes?: Readonly<Record<string, (area: Area, isFrame: boolean) => Values>>
+}
+
+/** The axis for one of the design's coordinates. */
+export const axis = (originalKey: 'P1' | 'P2', targetKey: string, offset = 0, factor = 1): TransformRow => ({
+  ...{ originalKey, targetKey, factor, offset },
+})
+
+/** What turns a millimetre around the object; nothing before its girth is known. */
+export const turnOf = (page: Page, { rollerMultiple }: VrMotion) => {
+  const multiple = rotateMultipleOf(page, rollerMultiple)
+  return multiple === undefined ? undefined : Math.abs(multiple)
+}
+
+function rotary(page: Page, motion: VrMotion): Values {
+  // The roller turns the object from below.
+  const rotateMultiple = (page.form.rotaryAttachmentType ?? ROTATE_MODE.ROLLER) === ROTATE_MODE.ROLLER ? -1 : 1
+  return {
+    ...{ uMultiple: turnOf(page, motion), rotateMultiple },
+    start: { x: 0, y: motion.rotaryY, z: 0 },
+    transform: [axis('P1', 'X'), axis('P2', 'U', 0, rotateMultiple)],
+  }
+}
+
+/** What is not said here stays as the job's parser has it. */
+export function jobParams(page: Page, area: Area, motion: VrMotion, isFrame: boolean): Values {
+  const { offsetX = 0, offsetY = 0, startX = 0 } = area
+  const isUpwards = page.form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP
+  const own =
+    page.mode === PROCESSING_MODE.LASER_CYLINDER ? rotary(page, motion) : motion.modes?.[page.mode]?.(area, isFrame)
+  return {
+    accel: motion.accel,
+    size: { w: area.width, h: area.baseHeight || area.height },
+    offset: { x: Math.abs(offsetX), y: Math.abs(offsetY) },
+    start: { x: startX, y: 0, z: 0 },
+    processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
+    transform: [axis('P1', 'X', -offsetX || 0), axis('P2', 'Y', -offsetY || 0)],
+    ...own,
+  }
+}

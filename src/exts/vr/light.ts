@@ -1,0 +1,41 @@
+import { toFixedNumber } from '@lathmere/common'
+import type { FrameSettings } from '@lathmere/framework'
+import type { Vr, VrInfo } from './info'
+
+export type LightSource = 'blue' | 'red'
+
+/** What the mirrors and the beam wait for each other, as the machine calls it. */
+export const DELAYS = [
+  ...['openLaserDelay', 'closeLocationDelay', 'closeLaserDelay', 'cornerDelay', 'jumpLocationDelay'],
+  ...['jumpDistanceDelay', 'dotLocationFinish', 'laserOffJumpSpeed'],
+] as const
+export type DelayTables = Readonly<Record<LightSource, Readonly<Record<string, number>>>>
+
+/** Asks for both tables. */
+export const ALL_DELAYS = (['red', 'blue'] as const).map((type) => ({ type, params: DELAYS }))
+
+export function readDelays(answer: unknown): DelayTables {
+  const rows: any[] = Array.isArray(answer) ? answer : []
+  const of = (light: LightSource) => ({ ...rows.find((row) => row?.type === light)?.para })
+  return { red: of('red'), blue: of('blue') }
+}
+
+const JUMP_SPEED = 3000
+
+/** From one line to the next, in mm/min. */
+export const jumpFeed = ({ delays }: Pick<VrInfo, 'delays'>): number =>
+  (delays.blue.laserOffJumpSpeed || JUMP_SPEED) * 60
+
+/** Below a few percent the blue beam is not seen. */
+export const framingPower = (settings: FrameSettings): FrameSettings => ({
+  ...settings,
+  power: toFixedNumber(settings.power * 0.6 + 4, 3),
+})
+
+/** Fails when the machine does not take it over: nobody may believe then that it watches. */
+export async function openFlameAlarm(machine: Vr<any, any>, more: object = {}): Promise<void> {
+  const values = { flameAlarm: true, ...more }
+  await machine.driver!.configure(values, 'flameAlarm')
+  machine.update(values)
+  machine.host.tell('app_v2_2.fire_detection_enabled', 'success')
+}

@@ -1,0 +1,53 @@
+import { isJobState, PROCESSING_EVENT } from '@lathmere/common'
+import type { Report, Status } from '@lathmere/framework'
+
+const { IDLE, FRAME_WORKING, BEFORE_START, HEAT_STARTED } = PROCESSING_EVENT
+const { START_PROCESS, PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT
+
+/** What the machines call the warnings and the accessories that come and go. All of it is spelled as they spell it. */
+export const WORD = { WARNING: 'warnning', CONNECTED: 'CONNNECT' } as const
+
+/** The life of a job, and of a frame. */
+const JOB_WORDS: Readonly<Record<string, Status | undefined>> = {
+  WORK_PREPARED: BEFORE_START,
+  HEAT_STARTED,
+  WORK_STARTED: START_PROCESS,
+  WORK_PAUSED: PAUSE_PROCESS,
+  WORK_STOPED: CANCEL_PROCESS,
+  WORK_FINISHED: FINISH_PROCESS,
+}
+const FRAME_WORDS: Readonly<Record<string, Status | undefined>> = {
+  WORK_STARTED: FRAME_WORKING,
+  WORK_STOPED: IDLE,
+  WORK_FINISHED: IDLE,
+}
+/** What a machine that is asked is busy with. */
+const SUB_MODES: Readonly<Record<string, Status | undefined>> = {
+  ...JOB_WORDS,
+  workReady: BEFORE_START,
+  working: START_PROCESS,
+  workPause: PAUSE_PROCESS,
+}
+
+const hasJob = (status: Status) => isJobState(status) || status === HEAT_STARTED
+
+/** The state after a report; nothing when it does not speak of one. */
+export function nextState(status: Status, { type, info }: Pick<Report, 'type' | 'info'>): Status | undefined {
+  const about = typeof info === 'string' ? info : ''
+  if (about.includes('working')) return JOB_WORDS[type]
+  // The frame of a job that waits for its button can be traced at the machine: the job waits all the same.
+  return about.includes('framing') && !hasJob(status) ? FRAME_WORDS[type] : undefined
+}
+
+export interface StatusRecord {
+  readonly mode: string
+  readonly subMode: string
+  /** "frame" or "frameExt" when the file that was loaded last only shows an outline. */
+  readonly des: string
+}
+
+export function stateOf({ mode, subMode, des }: StatusRecord): Status {
+  if (mode !== 'Work') return IDLE
+  if (des === 'frame' || des === 'frameExt') return FRAME_WORKING
+  return SUB_MODES[subMode] ?? START_PROCESS
+}

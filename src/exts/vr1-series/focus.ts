@@ -1,0 +1,31 @@
+import { PROCESSING_MODE } from '@lathmere/common'
+import { change } from '@lathmere/framework'
+import type { Vr1 } from './info'
+
+/** Height of the head over material without thickness, and the thickest that fits below it, in millimetres. */
+export const focusRange = (mode: string) =>
+  mode === PROCESSING_MODE.LASER_EXTENDER ? { lowest: 82.6, thickest: 53 } : { lowest: 23.5, thickest: 113 }
+
+const within = (thickness: number, thickest: number) => Math.min(Math.max(thickness, 0), thickest)
+
+/** The material on which a head at this height is in focus. */
+export function thicknessAt(z: number, mode: string): number {
+  const { lowest, thickest } = focusRange(mode)
+  return within(z - lowest, thickest)
+}
+
+/** Brings the head into focus on material of this thickness. Who has no reference position yet is asked first. */
+export function focusOn(machine: Vr1, thickness: number, mode: string): Promise<boolean> {
+  const { lowest, thickest } = focusRange(mode)
+  return change(machine, 'focus', async () => {
+    const { host, info, driver } = machine
+    const isWanted =
+      info.isHomed ||
+      (await host.ask({
+        title: 'device.auto_focus.auto_focus_remain_modal_head',
+        content: 'mobile.auto_focus.auto_focus_remain_tip',
+        ...{ yes: 'device.common.confirm', no: 'device.common.cancel' },
+      })) === 'yes'
+    if (isWanted) await driver!.moveTo(lowest + within(thickness, thickest))
+  })
+}

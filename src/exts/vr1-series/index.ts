@@ -1,0 +1,1 @@
+export { vr1 } from './model'

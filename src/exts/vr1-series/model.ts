@@ -1,0 +1,78 @@
+import { PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
+import type { Area, Job, Model, Page } from '@lathmere/framework'
+import { VR_CHECKS } from '../vr/checks'
+import { completeElement } from '../vr/elements'
+import { jobParams, turnOf } from '../vr/job-params'
+import { framingPower, jumpFeed } from '../vr/light'
+import { AREAS, BED } from './areas'
+import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { FRAMING, MOTION, OPEN_SIDES, timeConfig } from './config'
+import { connect } from './driver'
+import { ERRORS } from './errors'
+import { FIRMWARE } from './firmware'
+import { focusRange } from './focus'
+import { HTTP } from './http-api'
+import { VR1_INFO, type Vr1Driver, type Vr1Info } from './info'
+import { pageChanged } from './reactions'
+import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
+import { VR1_TRAITS } from './traits'
+
+/** What is one machine's own within the family. */
+export interface Vr1Options {
+  id: string
+  /** Of the package. */
+  version: string
+  productID: string
+  extContentId: string
+  firmwareContentId: string
+}
+
+const ATTACHMENTS: Readonly<Record<string, ProgramAbout['attachment']>> = {
+  [MODE.LASER_CYLINDER]: 'rotary',
+  [MODE.LASER_EXTENDER]: 'extender',
+}
+
+const area = (_info: Vr1Info, { mode }: Page): Area => AREAS[mode] ?? BED
+
+const isFrame = ({ purpose }: Job) => purpose === 'frame'
+
+function around(job: Job, info: Vr1Info) {
+  const attachment = ATTACHMENTS[job.mode]
+  const about: ProgramAbout = {
+    ...{ isFrame: isFrame(job), jumpFeed: jumpFeed(info), attachment, left: toFixedNumber(job.box.left, 3) },
+    uMultiple: attachment === 'extender' ? 1 : turnOf(job, MOTION),
+  }
+  return { head: programHead(about), tail: programTail(about) }
+}
+
+/** An enclosed marker with a field that a beam reaches by mirrors, and axes for what is larger or round. */
+export const vr1 = (options: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
+  ...options,
+  traits: VR1_TRAITS,
+  info: VR1_INFO,
+  firmware: FIRMWARE,
+  alarms: ERRORS,
+  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  maxThickness: focusRange(MODE.LASER_PLANE).thickest,
+  modeTips: { [MODE.LASER_CYLINDER]: 'device.vr1.cylinder_connected_placed_tip' },
+  framing: () => FRAMING,
+  on: { pageChanged },
+
+  checks: VR_CHECKS,
+  job: {
+    params: (job) => jobParams(job, area(VR1_INFO, job), MOTION, isFrame(job)),
+    around,
+    element: (element, params, job) => completeElement(element, params, isFrame(job), elementHead),
+    framing: framingPower,
+    timeProfile: 4,
+    timeConfig,
+    openSides: OPEN_SIDES,
+    countsDown: (mode) => !ATTACHMENTS[mode],
+    hidesEstimate: (mode) => !!ATTACHMENTS[mode],
+  },
+
+  bed: BED,
+  area,
+  identify: (link) => link.calls(HTTP).about(),
+  connect,
+})
