@@ -105,7 +105,13 @@ export function createFirmwareDoor(
     troubles: {
       'refuse-firmware': { label: 'Refuse firmware', get: () => refuses, set: (on) => (refuses = on) },
       'stall-firmware': { label: 'Let uploads of firmware stall', get: () => stalls, set: (on) => (stalls = on) },
-      'keep-parts': { label: 'Accessories keep their version', get: () => keepsParts, set: (on) => (keepsParts = on) },
+      ...(accessories && {
+        'keep-parts': {
+          label: 'Accessories keep their version',
+          get: () => keepsParts,
+          set: (on: boolean) => (keepsParts = on),
+        },
+      }),
       restart: { label: 'Restart', press: () => machine.restart(() => {}) },
     } satisfies Controls as Controls,
   }

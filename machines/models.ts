@@ -17,6 +17,8 @@ export interface SimulatedModel {
   /** How the cloud's lists and materials name it. Stored materials hold both: neither changes. */
   cloudId: number
   productId: string
+  /** Watts of its light sources where people choose between them; else it takes the laser heads of the others. */
+  lightSources?: { blue: number; red?: number }
   /** Accessories can be linked to it. */
   hasAccessories?: boolean
   start(options: StartOptions): Promise<StartedDevice>
@@ -28,9 +30,8 @@ const tk = (model: TkModelName, cloudId: number, productId: string): SimulatedMo
   start: (options) => startTkDevice({ ...options, model }),
 })
 
-const vr1 = (model: VrModelName, cloudId: number, productId: string): SimulatedModel => ({
-  cloudId,
-  productId,
+const vr1 = (model: VrModelName, about: Omit<SimulatedModel, 'start'>): SimulatedModel => ({
+  ...about,
   start: (options) => startVr1Device({ ...options, model }),
 })
 
@@ -39,6 +40,6 @@ export const MODELS: Record<string, SimulatedModel> = {
   TK1: tk('TK1', 101, 'PDX1'),
   TK2: tk('TK2', 102, 'KTW2'),
   TK3: tk('TK3', 103, 'KTW3'),
-  VR1: vr1('VR1', 104, 'PVX1'),
-  QX405: vr1('QX405', 105, 'QX405'),
+  VR1: vr1('VR1', { cloudId: 104, productId: 'PVX1', lightSources: { blue: 10, red: 2 } }),
+  QX405: vr1('QX405', { cloudId: 105, productId: 'QX405', lightSources: { blue: 10 } }),
 }

@@ -69,6 +69,20 @@ describe('materials', () => {
     expect((await fetch(images[0])).headers.get('content-type')).toBe('image/svg+xml')
   })
 
+  it('names what it recommends after the light source where a machine has two to choose from', async () => {
+    const { addDetail } = (await call('POST', '/v2/lmr/materials/increment', { data: [] })).data
+    const [wood, metal] = [addDetail[0], addDetail.at(-1)]
+    const plans = (material: any, product: string) => [
+      ...new Set(
+        material.machineParas
+          .filter(({ deviceMode }: any) => deviceMode.code === product)
+          .map(({ planType, laserPower }: any) => `${planType} ${laserPower.code}`),
+      ),
+    ]
+    expect([plans(wood, 'PVX1'), plans(metal, 'PVX1')]).toEqual([['blue 10'], ['blue 10', 'red 2']])
+    expect(plans(metal, 'QX405')).toEqual(['blue 10'])
+  })
+
   it('keeps a material that a user has made', async () => {
     const token = await signIn()
     const values = { deviceModeId: 102, laserPowerId: 203, laserSourceId: 301, processingTypeId: 401 }

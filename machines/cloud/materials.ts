@@ -1,3 +1,4 @@
+import { pick } from 'es-toolkit'
 import { MODELS } from '../models'
 import catalogue from './materials.json'
 import { findSquares } from './find-squares'
@@ -5,8 +6,6 @@ import type { Records, StoredMaterial } from './records'
 import { asUser, Refusal, type Routes } from './routes'
 import { drawSamples, sampleField } from './samples'
 import { drawSwatch } from './swatch'
-
-type Values = [power: number, speed: number, repeat: number]
 
 const CHANGED = Date.UTC(2026, 0, 5)
 const FIRST_CUSTOM = 900_001
@@ -20,6 +19,8 @@ const LASER_SOURCES = [entry(301, 'Blue', 'blue'), entry(302, 'Infrared', 'red')
 const DEVICES = Object.entries(MODELS).map(([name, { cloudId, productId }]) =>
   entry(cloudId, `Quorvel ${name}`, productId),
 )
+const lightSourcesOf = (device?: { code: unknown }) =>
+  Object.values(MODELS).find(({ productId }) => productId === device?.code)?.lightSources
 const PROCESSING_TYPES = ['VECTOR_ENGRAVING', 'FILL_VECTOR_ENGRAVING', 'VECTOR_CUTTING', 'BITMAP_ENGRAVING'].map(
   (code, index) => ({ id: 401 + index, code }),
 )
@@ -27,23 +28,37 @@ const FLAT_BED = { id: 128, code: 'LASER_PLANE' }
 
 const byCode = <T extends { code: unknown }>(list: T[], code: unknown) => list.find((each) => each.code === code)!
 
+type Material = (typeof catalogue)[number]
+type Values = Record<string, number[]>
+
+/** What a model can burn it with: plans have the name of their light source where there is a choice. */
+function plansFor({ heads, infrared }: Material, device: { code: unknown }) {
+  const sources = lightSourcesOf(device)
+  const byWatts = heads as Record<string, Values>
+  if (!sources) return Object.entries(byWatts).map(([watts, values]) => ({ planType: 'official', watts, values }))
+  const { blue, red } = sources
+  return [
+    { planType: 'blue', watts: blue, values: byWatts[blue] },
+    ...(red && infrared ? [{ planType: 'red', watts: red, values: infrared as Values }] : []),
+  ]
+}
+
 /** Every model takes the same values for a laser head. */
-function machineValues(baseUrl: string, materialId: number, heads: Record<string, Record<string, number[]>>) {
-  let id = materialId * 1000
+function machineValues(baseUrl: string, material: Material) {
+  let id = material.id * 1000
   return DEVICES.flatMap((deviceMode) =>
-    Object.entries(heads).flatMap(([watts, types]) =>
-      Object.entries(types).map(([type, values]) => {
-        const [power, speed, repeat] = values as Values
+    plansFor(material, deviceMode).flatMap(({ planType, watts, values }) =>
+      Object.entries(values).map(([type, [power, speed, repeat]]) => {
         id++
         const frontImg = `${baseUrl}/pictures/samples/${id}.svg`
         return {
           id,
           deviceMode,
           laserPower: byCode(LASER_POWERS, Number(watts)),
-          laserSource: LASER_SOURCES[0],
+          laserSource: LASER_SOURCES[planType === 'red' ? 1 : 0],
           processingMode: FLAT_BED,
           processingType: byCode(PROCESSING_TYPES, type),
-          planType: 'official',
+          planType,
           power,
           speed,
           repeat,
@@ -57,16 +72,13 @@ function machineValues(baseUrl: string, materialId: number, heads: Record<string
 }
 
 const officialMaterials = (baseUrl: string) =>
-  catalogue.map(({ id, name, thickness, isDangerous, heads }) => ({
-    id,
-    name,
-    thickness,
-    isDangerous,
+  catalogue.map((material) => ({
+    ...pick(material, ['id', 'name', 'thickness', 'isDangerous']),
     isMirror: false,
     isCustom: false,
-    images: [`${baseUrl}/pictures/materials/${id}.svg`],
+    images: [`${baseUrl}/pictures/materials/${material.id}.svg`],
     updatedAt: CHANGED,
-    machineParas: machineValues(baseUrl, id, heads as Record<string, Record<string, number[]>>),
+    machineParas: machineValues(baseUrl, material),
   }))
 
 /** The official materials and those that users have made. */
@@ -83,15 +95,20 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
   /** Names of models, heads and processing types take the place of their ids. */
   const described = (body: any) => ({
     ...body,
-    machineParas: (body.machineParas ?? []).map((values: any, index: number) => ({
-      id: index + 1,
-      ...values,
-      deviceMode: DEVICES.find(({ id }) => id === values.deviceModeId),
-      laserPower: LASER_POWERS.find(({ id }) => id === values.laserPowerId),
-      laserSource: LASER_SOURCES.find(({ id }) => id === values.laserSourceId),
-      processingMode: FLAT_BED,
-      processingType: PROCESSING_TYPES.find(({ id }) => id === values.processingTypeId),
-    })),
+    machineParas: (body.machineParas ?? []).map((values: any, index: number) => {
+      const deviceMode = DEVICES.find(({ id }) => id === values.deviceModeId)
+      const laserSource = LASER_SOURCES.find(({ id }) => id === values.laserSourceId)
+      return {
+        id: index + 1,
+        ...(lightSourcesOf(deviceMode) && { planType: laserSource?.code }),
+        ...values,
+        deviceMode,
+        laserPower: LASER_POWERS.find(({ id }) => id === values.laserPowerId),
+        laserSource,
+        processingMode: FLAT_BED,
+        processingType: PROCESSING_TYPES.find(({ id }) => id === values.processingTypeId),
+      }
+    }),
   })
 
   /** Photos of test cards by the number of their task. */
@@ -157,7 +174,11 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
       list: templates(Number(query.get('deviceModeId'))),
     })),
     'GET /v1/public/data/types/items': () => ({
-      device_mode: DEVICES.map((device) => ({ ...device, associatedItems: { laser_power: LASER_POWERS } })),
+      device_mode: DEVICES.map((device) => {
+        const own: unknown[] = Object.values(lightSourcesOf(device) ?? {})
+        const heads = own.length ? LASER_POWERS.filter(({ code }) => own.includes(code)) : LASER_POWERS
+        return { ...device, associatedItems: { laser_power: heads } }
+      }),
       laser_power: LASER_POWERS,
       laser_source: LASER_SOURCES,
     }),

@@ -1,6 +1,9 @@
 import { BurnPicture, type CellBox, type PictureTile } from './burn-picture'
 
-/** What the laser leaves. Whoever brings other media names them; a colour ends the name, as in "pen #ff0000". */
+/**
+ * What the laser leaves. Whoever brings other media names them; a colour ends the name, as in "pen #ff0000". A second
+ * laser's begins with this word.
+ */
 export const BEAM = 'beam'
 
 /** All that lies on the bed, a picture for each medium. Read as a whole it shows them laid over each other. */
@@ -79,7 +82,7 @@ export class Marks {
       row,
       layers: pictures.flatMap(([medium, picture]) => {
         const tile = picture.tile(column, row)
-        return tile ? [{ colour: colourOf(medium), cells: tile.cells }] : []
+        return tile ? [{ colour: colourOf(medium), isBurnt: medium.startsWith(BEAM), cells: tile.cells }] : []
       }),
     }))
   }
@@ -87,8 +90,9 @@ export class Marks {
 
 /** What one medium has left on a tile. */
 export interface Layer {
-  /** Red, green and blue of an ink. */
+  /** Red, green and blue, where the medium names them. */
   colour?: number[]
+  isBurnt: boolean
   cells: Uint8Array
 }
 

@@ -7,8 +7,8 @@ import { packTiles } from './tiles'
 /** What a family's page has besides the bed and the buttons of every machine. */
 export interface MachinePanel {
   controls?: Controls
-  /** What the large button does, where it is something else than with other machines. */
-  startLabel?(): string | undefined
+  /** The large button, where it does something else than with other machines. */
+  start?(): { label: string; isEnabled: boolean } | undefined
   values?(): Record<string, string>
   /** Words that a sensor says, and what has happened then. */
   faults?: Record<string, string>
@@ -29,7 +29,7 @@ const SHOWN_WORDS = 8
 export function createMachinePanel(machine: SimulatedMachine, panel: MachinePanel) {
   const words: string[] = []
   machine.on('word', (word) => {
-    words.unshift(word)
+    words.unshift(inShort(word))
     words.length = Math.min(words.length, SHOWN_WORDS)
   })
 
@@ -57,7 +57,7 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
     timeFactor: machine.timeFactor,
     state: machine.state,
     activity: machine.activity,
-    startLabel: panel.startLabel?.(),
+    start: panel.start?.(),
     progress: machine.progress ?? null,
     position: machine.position,
     bed: machine.bed,
@@ -101,6 +101,13 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
       },
     },
   })
+}
+
+/** A report without its punctuation. */
+function inShort(word: string): string {
+  if (!word.startsWith('{')) return word
+  const { module, type, info } = JSON.parse(word)
+  return [module, type, typeof info === 'string' ? info : JSON.stringify(info)].join(' ')
 }
 
 /** On white paper, one pixel a cell: black where it is burnt, and inks in their colours. */

@@ -5,11 +5,13 @@ const SIDE = 128
 const RECORD = 8 + SIDE * SIDE * 4
 
 /** Weak marks stay visible, strong ones turn to charcoal. Each colour is one number, as pixels lie in memory. */
-const BURNT = Uint32Array.from({ length: 256 }, (_, shade) => {
-  const depth = (shade / 255) ** 0.6
-  const [r, g, b] = [146 - 120 * depth, 88 - 72 * depth, 40 - 28 * depth].map(Math.round)
-  return (Math.round(255 * (0.4 + 0.6 * depth)) << 24) | (b << 16) | (g << 8) | r
-})
+const burntColours = (weak: number[], strong: number[]) =>
+  Uint32Array.from({ length: 256 }, (_, shade) => {
+    const depth = (shade / 255) ** 0.6
+    const [r, g, b] = weak.map((part, i) => Math.round(part - (part - strong[i]) * depth))
+    return (Math.round(255 * (0.4 + 0.6 * depth)) << 24) | (b << 16) | (g << 8) | r
+  })
+const BURNT = burntColours([146, 88, 40], [26, 16, 12])
 
 /** The picture's revision, then for each tile that changed since its column, its row and its pixels: RGBA. */
 export function packTiles(picture: Marks, since: number): Uint8Array {
@@ -22,9 +24,9 @@ export function packTiles(picture: Marks, since: number): Uint8Array {
     view.setInt32(start, column, true)
     view.setInt32(start + 4, row, true)
     const pixels = new Uint8ClampedArray(bytes.buffer, start + 8, RECORD - 8)
-    const [inks, burns] = [layers.filter(({ colour }) => colour), layers.filter(({ colour }) => !colour)]
+    const [inks, burns] = [layers.filter(({ isBurnt }) => !isBurnt), layers.filter(({ isBurnt }) => isBurnt)]
     if (inks.length) paint(inks, pixels)
-    for (const { cells } of burns) burn(cells, pixels)
+    for (const layer of burns) burn(layer, pixels)
   })
   return bytes
 }
@@ -49,9 +51,15 @@ function paint(inks: Layer[], pixels: Uint8ClampedArray) {
 }
 
 /** What is burnt covers any ink. */
-function burn(cells: Uint8Array, pixels: Uint8ClampedArray) {
+function burn({ cells, colour }: Layer, pixels: Uint8ClampedArray) {
+  const colours = colour
+    ? burntColours(
+        colour,
+        colour.map((part) => part * 0.6),
+      )
+    : BURNT
   const words = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length / 4)
-  eachPixel(cells, (pixel, shade) => (words[pixel] = BURNT[shade]))
+  eachPixel(cells, (pixel, shade) => (words[pixel] = colours[shade]))
 }
 
 /**

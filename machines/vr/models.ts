@@ -4,13 +4,13 @@ import { VR_FAMILY } from './family'
 export type VrModelName = 'VR1' | 'QX405'
 
 export interface VrModel extends MachineModel {
-  /** Watts of the blue and of the infrared source. */
-  powers: number[]
+  /** Watts of the infrared and of the blue source. */
+  powers: [infrared: number, blue: number]
   /** Jobs can be started by foot. */
   hasPedal: boolean
 }
 
-const first = {
+const first: Omit<VrModel, 'version' | 'hasPedal'> = {
   area: { width: 115, height: 115 },
   limits: { vectorAcceleration: 3000, rasterAcceleration: 3000, stopAngle: 1 },
   family: VR_FAMILY,

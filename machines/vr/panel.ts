@@ -5,12 +5,18 @@ import type { VrMachine } from './vr-machine'
 const millimetres = (place: number) => `${place.toFixed(1)} mm`
 
 export function vrPanel(machine: VrMachine, troubles: Controls): MachinePanel {
-  const { powers, hasPedal } = machine.model
+  const { hasPedal, powers } = machine.model
+  const [infrared, blue] = powers
   return {
-    startLabel: () => (machine.activity === 'framing' ? 'Stop framing' : undefined),
+    start() {
+      if (machine.activity === 'heating') return { label: 'Start', isEnabled: false }
+      if (machine.activity !== 'framing') return undefined
+      return { label: machine.hasJob ? 'Start the job' : 'Stop framing', isEnabled: true }
+    },
     values: () => ({
-      'Light sources': `${powers.map((watts) => `${watts} W`).join(' and ')}`,
-      'Height of the head': machine.isHomed ? millimetres(machine.height.place) : 'not homed',
+      'Blue laser': `${blue} W`,
+      'Infrared laser': `${infrared} W`,
+      'Head height': machine.isHomed ? millimetres(machine.height.place) : 'not homed',
       ...(machine.platform.place && { Extender: millimetres(machine.platform.place) }),
       ...(machine.frame?.platformSpeed && { 'Platform speed': `${machine.frame.platformSpeed} mm/s` }),
     }),

@@ -75,6 +75,11 @@ export class VrMachine extends SimulatedMachine<VrModel> {
     this.say(JSON.stringify({ level, module, type, info }))
   }
 
+  /** One waits for the button, even while the machine shows where it will lie. */
+  get hasJob() {
+    return !!this.storedJob
+  }
+
   /** What it does, in the words of its status record. */
   get status() {
     const { activity, state, frame } = this
