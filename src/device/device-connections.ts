@@ -8,7 +8,7 @@ import { appLogger } from '@/app/log/app-logger'
 import { findService } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { NativeApi } from '@/app/services/native-api'
-import { instanceIdOf, resumeJob, usedIdOf, type Machine, type MachineInfo } from '@/extension-framework'
+import { instanceIdOf, resumeJob, usedIdOf, type Machine, type MachineInfo, type Model } from '@/extension-framework'
 import { connectKind } from './connect-kind'
 import { DeviceRecords } from './device-records'
 import { offerTraining } from './learning-guide'
@@ -34,6 +34,9 @@ interface Attempt {
 const ATTEMPTS = 11
 const ATTEMPT_PAUSE = 6000
 const RECONNECT_TIME = 60_000
+
+/** A machine that tells no head has none that it knows, unless its head cannot be changed. */
+const lacksHead = ({ defaultPower }: Model, { power }: Partial<MachineInfo>) => !power && defaultPower !== undefined
 
 export const messageOf = (reason: unknown): string => (reason instanceof Error ? reason.message : String(reason))
 
@@ -116,7 +119,8 @@ export abstract class DeviceConnections extends DeviceRecords {
       const { extId = '', snCode: expected, version } = record
       goOn()
       const model = await extManager.loadModel(extId)
-      const speaks = !version || compareVersion(version, model.traits.silentUntil) > 0
+      const { silentUntil } = model.traits
+      const speaks = !version || !silentUntil || compareVersion(version, silentUntil) > 0
       const line = isCable
         ? await deviceService.getByPort(identity)
         : await deviceService.getById(identity, speaks, model.traits.signOfLife === 'heartbeat')
@@ -129,11 +133,17 @@ export abstract class DeviceConnections extends DeviceRecords {
       const { snCode } = told
       if (!snCode) throw new Error('未获取到设备SN码')
       if (isCable && expected && snCode !== expected) throw new Error('another machine is on the cable')
-      const isHeadUnknown = !told.power
       const used = Object.values(this.usedDevices).find((each) => each.snCode === snCode)
-      const power = told.power || used?.power || 0
+      const power = told.power || used?.power || model.info.power
       const type = isCable ? CONNECT_TYPE.SERIAL : CONNECT_TYPE.WIFI
-      const known = { version, ...told, snCode, power, isHeadUnknown, type: type as ConnectType }
+      const known = {
+        version,
+        ...told,
+        isHeadUnknown: lacksHead(model, told),
+        snCode,
+        power,
+        type: type as ConnectType,
+      }
       const machine = await this.load(
         buildInstanceId({ extId, snCode, power: model.traits.headIsIdentity ? power : 0 }),
         { snCode, power },
@@ -189,7 +199,7 @@ export abstract class DeviceConnections extends DeviceRecords {
       appLogger.info('laser head changed', info.power, power)
       return (link as Connection).line.close()
     }
-    machine.update({ ...told, isHeadUnknown: !power, ...(power && { power }) })
+    machine.update({ ...told, isHeadUnknown: lacksHead(model, { power }), ...(power && { power }) })
   }
 
   /** Makes sure that the expected machine is still the one at its address. */

@@ -7,6 +7,7 @@ import type { FirmwareCalls, FirmwareDownload, FirmwareRules, FirmwareVersion } 
 import type { FrameSettings } from '../job/elements'
 import type { JobRules, Job, Page, Program, Purpose, Run } from '../job/job'
 import type { JobStep } from '../screens/job/steps'
+import type { FieldsMap } from '../screens/parameters/field-groups'
 import type { Transfer, Link } from './link'
 import type { Machine } from './machine'
 import type { Traits } from './traits'
@@ -206,6 +207,9 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Default values of each mode's form, and of an element in each processing type. */
   readonly forms: Readonly<Record<string, Values>>
   readonly elements: Readonly<Record<string, Values>>
+  /** The fields of these forms, where a plain laser's are not enough. What depends on more is a screen. */
+  readonly pageFields?: FieldsMap
+  readonly elementFields?: FieldsMap
   /** What the user has to look after in a mode, as message keys; it leads on to the model's guide. */
   readonly modeTips?: Readonly<Record<string, string>>
   /** The speeds that it can drive, by mode. */

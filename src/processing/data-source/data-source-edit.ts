@@ -17,7 +17,6 @@ import {
   type MaterialEntry,
   type ParamSet,
   type ProcessingParamPreset,
-  type ProcessingTypeOption,
   type ProcessTypeData,
 } from './types'
 
@@ -222,21 +221,16 @@ export class DataSourceEdit extends DataSourceModel {
     if (emits) this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA)
   }
 
-  setDeviceMode({
-    value: mode,
-    processingTypeList,
-  }: {
-    value: string
-    processingTypeList: ProcessingTypeOption[]
-  }): void {
+  setDeviceMode(mode: string): void {
     const page = this.page!
+    const types = this.getProcessingTypes({ mode })
     const { material = 0, thickness = null, perimeter = null, diameter = null } = page.data
     const defaults = structuredClone(this.providers.deviceDataValues?.[mode] ?? {})
     page.mode = mode
     page.data = { ...defaults, material, thickness, perimeter, diameter }
     const configs: DisplayConfigEntry[] = []
     for (const [id, display] of Object.entries(page.displays)) {
-      const allowed = processingTypeList.filter(({ imageType }) => imageType === imageTypeOf(display.type))
+      const allowed = types.filter(({ imageType }) => imageType === imageTypeOf(display.type))
       if (!allowed.length || allowed.some(({ value }) => value === display.processingType)) continue
       display.processingType = allowed[0].value
       display.isFill = PROCESSING_TYPE_DISPLAY_CONFIG[display.processingType]?.isFill ?? display.isFill

@@ -14,6 +14,15 @@ export interface FieldGroups {
   other: FormItem[]
 }
 
+const LINE = ['processIgnore', 'processingType', 'materialType', 'power', 'speed', 'repeat']
+/** Of a laser. */
+export const ELEMENT_FIELDS: FieldsMap = {
+  [TYPE.VECTOR_ENGRAVING]: LINE,
+  [TYPE.VECTOR_CUTTING]: LINE,
+  [TYPE.FILL_VECTOR_ENGRAVING]: [...LINE, 'density', 'bitmapScanMode'],
+  [TYPE.BITMAP_ENGRAVING]: [...LINE, 'bitmapMode', 'density', 'bitmapScanMode'],
+}
+
 /** A group without a name goes by that of its first field. */
 const nameOf = (field: string | FormItem): string =>
   typeof field === 'string' ? field : (field.name ?? field.childs?.[0]?.name ?? '')

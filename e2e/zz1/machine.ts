@@ -1,0 +1,76 @@
+import { answerSystem } from '../../machines/discovery'
+import { Device, httpLink, socketLink } from '../../machines/device'
+import { httpHandler, readText, receiveFile, send } from '../../machines/http'
+import { type Activity, type Change, SimulatedMachine } from '../../machines/machine'
+import { FileProgram } from '../../machines/motion/program'
+
+const MODEL = {
+  version: '40.99.001',
+  area: { width: 200, height: 200 },
+  limits: { vectorAcceleration: 2000, rasterAcceleration: 2000, stopAngle: 90 },
+  /** M4 only shows the way. */
+  family: {
+    words: { M3: (program: any) => (program.pointing = false), M4: (program: any) => (program.pointing = true) },
+  },
+}
+
+const WORDS: Record<Change, string> = {
+  ...{ started: 'working', paused: 'paused', resumed: 'working' },
+  ...{ finished: 'done', stopped: 'stopped', failed: 'stopped' },
+}
+
+class Zz1 extends SimulatedMachine {
+  readonly hotspot = { name: 'ZZ1', password: '' }
+
+  private border = ''
+
+  /** Again and again, until it is told to stop. */
+  frame(border: string) {
+    this.border = border
+    const hasBegun = this.runText(border, 'framing')
+    if (hasBegun) this.say('framing')
+    return hasBegun
+  }
+
+  protected tell(change: Change, activity: Activity) {
+    if (activity !== 'framing') this.say(WORDS[change])
+    else if (change === 'finished') this.frame(this.border)
+    else this.say('idle')
+  }
+}
+
+/** A bed, a laser, and a button. */
+export function startZz1(address: string) {
+  const machine = new Zz1('ZZ1', MODEL, { timeFactor: 1 })
+  const answer = httpHandler(async (request, response) => {
+    const { pathname, searchParams } = new URL(request.url!, 'http://machine')
+    const reply = (body: object = { result: 'ok' }) => send(response, 200, body)
+    const { serialNumber: sn, name, version } = machine
+    switch (pathname) {
+      case '/system':
+        return reply(answerSystem(machine, searchParams))
+      case '/about':
+        return reply({ sn, name, version })
+      case '/frame':
+        return reply({ result: machine.frame(await readText(request)) })
+      case '/job': {
+        const path = await receiveFile(request, machine.folder)
+        reply({ result: machine.storeJob(() => new FileProgram(path)) })
+        return machine.say('ready')
+      }
+      case '/pause':
+        machine.pause()
+        return reply()
+      case '/stop': {
+        const isWaiting = machine.state === 'ready'
+        machine.stop()
+        if (isWaiting) machine.say('stopped')
+        return reply()
+      }
+      default:
+        return send(response, 404, '')
+    }
+  })
+  const links = { http: httpLink(8080, answer), socket: socketLink(8081, machine) }
+  return new Device(machine, links, {}, { address, discovery: true }).start()
+}

@@ -1,0 +1,62 @@
+import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
+import { COMMON_CHECKS, MACHINE_INFO, type CallTable, type Driver, type Link } from '@lathmere/framework'
+import type { Machine, Model, Status } from '@lathmere/framework'
+
+/** A made-up machine with a bed and a laser, and all that such a machine needs. */
+
+const CALLS = {
+  about: {
+    url: '/about',
+    read: ({ sn, name, version }) => ({ snCode: `${sn}`, name: `${name}`, version: `${version}` }),
+  },
+  frame: { url: '/frame', method: 'post' },
+  pause: { url: '/pause' },
+  stop: { url: '/stop' },
+} satisfies CallTable
+
+/** What it says, line by line. */
+const WORDS: Record<string, Status | undefined> = {
+  idle: 'IDLE',
+  framing: 'FRAME_WORKING',
+  ready: 'BEFORE_START',
+  working: 'START_PROCESS',
+  paused: 'PAUSE_PROCESS',
+  done: 'FINISH_PROCESS',
+  stopped: 'CANCEL_PROCESS',
+}
+
+function connect(machine: Machine, link: Link): Driver {
+  const { frame, pause, stop } = link.calls(CALLS)
+  const { files } = machine.host
+  return {
+    read(line) {
+      const status = WORDS[line]
+      if (status) machine.update({ status })
+    },
+    send: ({ folder }, { programs: [{ name }] }, transfer) => link.upload(folder + name, transfer, { url: '/job' }),
+    frame: async ({ name }, { folder }) => frame({ data: await files.read2Str(folder + name) }),
+    pause,
+    stop,
+  }
+}
+
+const bed = { width: 200, height: 200 }
+const lines = { label: 'device.processing_type.line_engrave', color: '#f9932b', imageType: 'VECTOR' }
+
+export const model: Model = {
+  ...{ id: 'ZZ1', version: '1.0.0', info: { ...MACHINE_INFO, power: 10 } },
+  traits: { placing: 'frame', headIsIdentity: false, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
+  modes: [{ value: MODE.LASER_PLANE, label: 'device.mode.laser_flat' }],
+  types: [{ ...lines, value: TYPE.VECTOR_ENGRAVING, modes: [MODE.LASER_PLANE] }],
+  forms: { [MODE.LASER_PLANE]: { material: 0 } },
+  elements: { [TYPE.VECTOR_ENGRAVING]: { power: 20, speed: 50, repeat: 1 } },
+  checks: COMMON_CHECKS,
+  job: { around: ({ purpose }) => ({ head: purpose === 'frame' ? 'M4\n' : 'M3\n', tail: '' }) },
+  bed,
+  area: () => bed,
+  identify: (link) => link.calls(CALLS).about(),
+  connect,
+}
+
+/** What the application knows before it meets one. */
+export const deviceConfig = { id: model.id, name: model.id, status: 'enabled', traits: model.traits }
