@@ -84,7 +84,7 @@ export class VrMachine extends SimulatedMachine<VrModel> {
   get status() {
     const { activity, state, frame } = this
     const isFraming = activity === 'framing'
-    const des = (isFraming || state === 'idle') && frame ? frame.kind : ''
+    const des = ((isFraming || state === 'idle') && frame?.kind) || ''
     const subMode = isFraming ? 'working' : activity === 'heating' ? 'HEAT_STARTED' : SUB_MODES[state]
     return { mode: subMode ? 'Work' : 'P_IDLE', subMode: subMode ?? '', des }
   }
@@ -243,7 +243,8 @@ export class VrMachine extends SimulatedMachine<VrModel> {
   protected override finish(activity: Activity, program: Interpreter) {
     if (activity === 'heating') {
       this.settle()
-      return super.startJob()
+      super.startJob()
+      return this.holdWhenOpen()
     }
     if (activity === 'job') {
       this.usage.jobs++
@@ -271,8 +272,7 @@ export class VrMachine extends SimulatedMachine<VrModel> {
   }
 
   protected tell(change: Change, activity: Activity) {
-    if (activity !== 'jog')
-      this.report('STATUS_CONTROLLER', WORDS[change], activity === 'framing' ? activity : 'working')
+    this.report('STATUS_CONTROLLER', WORDS[change], activity === 'framing' ? activity : 'working')
   }
 }
 

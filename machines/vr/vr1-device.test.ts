@@ -122,3 +122,79 @@ describe('frames', () => {
     expect(device.machine.frame?.platformSpeed).toBe(20)
   })
 })
+
+describe('buttons and sensors', () => {
+  const long = `${HEAD}G0 X0 Y0\nG1 X100 S500 F60\nG1 S0\n${TAIL}`
+
+  it('hold a job while the lid is open or the key is out, and end it when the machine is pushed', async () => {
+    const reports = await start({ timeFactor: 1 })
+    const { machine } = device
+    await ask(JOB, long)
+    machine.moveLid(true)
+    machine.pressStart()
+    expect(machine.state).toBe('ready')
+    await ask('/config/set', { kv: { gapCheck: false } })
+    machine.pressStart()
+    machine.turnKey(false)
+    machine.pressStart()
+    expect(await ask('/cnc/status')).toMatchObject({ mode: 'Work', subMode: 'workPause' })
+    machine.turnKey(true)
+    machine.pressStart()
+    await ask('/config/set', { kv: { workingMode: 'HANDLE' } })
+    machine.push()
+    expect(machine.state).toBe('working')
+    await ask('/config/set', { kv: { workingMode: 'NORMAL' } })
+    machine.push()
+    expect(machine.state).toBe('idle')
+    const life = ['WORK_STARTED', 'WORK_PAUSED', 'WORK_STARTED', 'WORK_STOPED'].map((word) => `${word} working`)
+    expect(reports.slice(2)).toEqual([
+      'GAP OPEN',
+      life[0],
+      'MACHINE_LOCK OPEN',
+      life[1],
+      'MACHINE_LOCK CLOSE',
+      life[2],
+      'GYRO_SENSOR MACHINE_TILTED',
+      life[3],
+    ])
+  })
+
+  it('tell apart the foot and the hand, and let neither start with an open lid unless that is allowed', async () => {
+    const reports = await start({ model: 'QX405', timeFactor: 1 })
+    const { machine } = device
+    await ask('/config/set', { kv: { gapCheck: false } })
+    await ask(JOB, long)
+    machine.moveLid(true)
+    machine.pressPedal()
+    expect([machine.state, reports.at(-1)]).toEqual(['ready', 'BUTTON SHOERT_PRESS 5'])
+    await ask('/config/set', { kv: { gapCheckWithKey: false } })
+    machine.pressStart()
+    expect(machine.state).toBe('working')
+    expect(reports).toContain('BUTTON SHOERT_PRESS 1')
+  })
+})
+
+it('moves the head to a height when it knows where the head is, and answers when it is there', async () => {
+  const reports = await start()
+  const goTo = (more: object) => ask('/focus/control', { action: 'goTo', stopFirst: 1, F: 300, ...more })
+  expect(await goTo({ z: 30 })).toBe('refused')
+  expect(await ask('/focus/control', { action: 'has_homed' })).toEqual({ state: false })
+  expect(await goTo({ z: 30, autoHome: 1 })).toEqual({})
+  expect(await ask('/focus/control', { action: 'coord' })).toEqual({ value: 30 })
+  expect(reports).toEqual(['AXIS_HOME_STARTED', 'AXIS_HOME_FINISHED', 'LASER_HEAD MODE_CHANGE'])
+  expect(await goTo({ z: 500 })).toBe('refused')
+})
+
+it('keeps delays for each laser and gives them back as they were built', async () => {
+  await start()
+  const change = (request: object) => ask('/peripheral/motion_control', request)
+  const read = async () =>
+    (await change({ action: 'infoGet', data: ['red', 'blue'].map((type) => ({ type, params: ['cornerDelay'] })) })).map(
+      ({ para }: any) => para.cornerDelay,
+    )
+  const [built] = await read()
+  await change({ action: 'infoSet', data: [{ type: 'red', params: { cornerDelay: 99 } }] })
+  expect(await read()).toEqual([99, built])
+  await change({ action: 'reset', data: [{ type: 'red' }] })
+  expect(await read()).toEqual([built, built])
+})
