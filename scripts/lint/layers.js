@@ -64,7 +64,7 @@ export const layers = {
   create(context) {
     const file = context.filename
     const from = relative(root, file)
-    const isTest = /\.test\.ts$/.test(from)
+    const isTest = /(\.test|\/test-[\w-]+)\.ts$/.test(from)
     const home = Object.keys(MAY_IMPORT)
       .filter((folder) => inside(from, folder))
       .sort((a, b) => b.length - a.length)[0]

@@ -21,7 +21,7 @@ const PAGE_LIMIT = 120_000
 /** Hints at materials of one's own are shown until they were tapped. */
 const isTipNew = (key: string) => localStorage.getItem(key) !== 'true'
 
-async function readPage(purpose: Purpose): Promise<Design> {
+async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Design> {
   const { dataSource } = services.dataSourceManage
   const { canvasStore, deviceManager } = services
   const canvas = canvasStore.currentCanvas
@@ -38,6 +38,7 @@ async function readPage(purpose: Purpose): Promise<Design> {
     dataImageExport: async (data) => (await saveFileWithFetch('temporary', folder, data as BlobPart as Blob)).filePath,
     pathOptions: { optimizePathInterpolation: true, keepCurve: true },
     ...deviceManager.machine?.model.drawing?.(mode),
+    ...(ids && { ids: [...ids], clearSelected: false, autoEndEditMode: false }),
   })
   const displays = new Map(structuredClone([...page.displays]))
   let picture: string | undefined
@@ -132,7 +133,7 @@ export function createHost(version: string, router: Router): Host {
       return address && address + path
     },
 
-    page: (purpose) => raceWithTimeout(readPage(purpose), PAGE_LIMIT),
+    page: (purpose, ids) => raceWithTimeout(readPage(purpose, ids), PAGE_LIMIT),
     project() {
       const { projectStore: project } = services
       const id = project.getCurrentLmrFileId()
@@ -181,6 +182,7 @@ export function createHost(version: string, router: Router): Host {
       changePage: (name, value) => editor()?.deviceDataHandler(name, value),
       changeElements: (name, value) => editor()?.elementDataHandler(name, value),
       select: (ids) => void canvases()?.selectSpecDisplays([...ids]),
+      outline: async (ids) => (await canvases()?.canvasManager?.extractContours([...ids])) ?? '',
       markPlace,
       get isPagePanelOpen() {
         return appManager.isShowProcessingPanel.value

@@ -1,6 +1,5 @@
 import { throttle } from 'es-toolkit'
 import { effectScope, shallowReactive, watch } from 'vue'
-import { isJobState } from '@/common/device-status'
 import { LASER_PROCESSING_TYPES, PROCESSING_EVENT as EVENT } from '@/common/enums'
 import { ProcessTimer } from '@/common/process-timer'
 import { raceWithTimeout } from '@/common/timing'
@@ -124,18 +123,18 @@ export function forgetJob(machine: Machine): void {
   Object.assign(progressOf(machine), initial())
 }
 
-/** Who leaves a job's page keeps a job that waits, runs, is paused or has lost its machine. */
+/** Who leaves a job's page keeps a job that is under way, or has lost its machine. */
 export function leaveJob(machine: Machine): void {
   const { status } = progressOf(machine)
-  if (!isJobState(status) && status !== DISCONNECT) forgetJob(machine)
+  if (!RUNNING.includes(status) && status !== DISCONNECT) forgetJob(machine)
 }
 
 /** The job on which a machine works that comes back, also after a restart of the application. */
 export async function resumeJob(machine: Machine): Promise<void> {
   const { info, host, driver } = machine
-  if (!isJobState(info.status) || progressOf(machine).job) return
+  if (!RUNNING.includes(info.status) || progressOf(machine).job) return
   const task = await (info.taskId ? host.tasks.find(info.taskId) : host.tasks.running(info.snCode))
-  if (!task || !isJobState(machine.info.status) || progressOf(machine).job) return
+  if (!task || !RUNNING.includes(machine.info.status) || progressOf(machine).job) return
   const job = await readJob(machine, task.id)
   const seconds = await driver?.secondsUsed?.()
   followJob(machine, { seconds: task.totalTime, ...job }, seconds)
@@ -169,7 +168,7 @@ export async function cancelJob(machine: Machine): Promise<void> {
     host.tell('device.process.cancel_not_confirmed', 'error')
   } finally {
     progress.isCancelling = false
-    if (isJobState(progress.status)) followers.get(machine)?.take(CANCEL_PROCESS)
+    if (RUNNING.includes(progress.status)) followers.get(machine)?.take(CANCEL_PROCESS)
   }
 }
 

@@ -64,9 +64,10 @@ export interface Host {
   site(path: string): string | undefined
 
   /**
-   * The open page, as it is now. A frame needs no pictures. Fails when it takes longer than two minutes.
+   * The open page, as it is now. A frame needs no pictures. Fails when it takes longer than two minutes. With ids it
+   * holds only these elements, and whoever is editing is not disturbed.
    */
-  page(purpose: Purpose): Promise<Design>
+  page(purpose: Purpose, ids?: readonly string[]): Promise<Design>
   /** Its name, and where it lies, for the list of tasks. */
   project(): { id?: string; name?: string; path?: string }
   readonly tasks: {
@@ -102,6 +103,8 @@ export interface Host {
     changePage(name: string, value: unknown): unknown
     changeElements(name: string, value: unknown): unknown
     select(ids: readonly string[]): void
+    /** A closed line around elements; nothing when there is none. */
+    outline(ids: readonly string[]): Promise<string>
     /** The user points at a place, below this hint. Nothing when he gives up, or the signal ends. */
     markPlace(hint: string, signal: AbortSignal): Promise<{ x: number; y: number } | undefined>
     isPagePanelOpen: boolean

@@ -121,6 +121,10 @@ export function connect(machine: Vr1, link: Link): Vr1Driver {
       machine.update({ delays })
       return delays
     },
+    async readHeight() {
+      const isHomed = await calls.isHomed()
+      machine.update({ isHomed, ...(isHomed && { z: await calls.height() }) })
+    },
     moveTo: (z) => calls.focus({ data: { action: 'goTo', autoHome: 1, z, stopFirst: 1, F: FOCUS_SPEED } }),
     movePlatform: (request) => calls.extender({ data: request }),
     async setPlatformSpeed(speed) {

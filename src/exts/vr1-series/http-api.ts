@@ -46,7 +46,7 @@ export const HTTP = {
     url: '/focus/control',
     ...MOVE,
     data: { action: 'coord' },
-    read: (reply) => Number(fieldsOf(reply).value) || 0,
+    read: (reply) => fieldsOf(reply).value as number | undefined,
   },
   focus: { url: '/focus/control', ...MOVE },
   extender: { url: '/extender/control', ...MOVE },

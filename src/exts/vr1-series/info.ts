@@ -21,6 +21,8 @@ export interface Vr1Info extends VrInfo {
 }
 
 export interface Vr1Driver extends VrDriver {
+  /** Where the head is, as far as the machine knows. */
+  readHeight(): Promise<unknown>
   /** Ends when the head is there; without a reference position it looks for that first. */
   moveTo(z: number): Promise<unknown>
   /** The platform shows the frame at this speed from now on, in mm/s. */

@@ -2,6 +2,7 @@ import { PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
 import type { Area, Job, Model, Page } from '@lathmere/framework'
 import { VR_CHECKS } from '../vr/checks'
 import { completeElement } from '../vr/elements'
+import { traceOutline } from '../vr/framing'
 import { jobParams, turnOf } from '../vr/job-params'
 import { framingPower, jumpFeed } from '../vr/light'
 import { AREAS, BED } from './areas'
@@ -13,7 +14,7 @@ import { FIRMWARE } from './firmware'
 import { focusRange } from './focus'
 import { HTTP } from './http-api'
 import { VR1_INFO, type Vr1Driver, type Vr1Info } from './info'
-import { pageChanged } from './reactions'
+import { REACTIONS } from './reactions'
 import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
 import { VR1_TRAITS } from './traits'
 
@@ -56,7 +57,7 @@ export const vr1 = (options: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
   maxThickness: focusRange(MODE.LASER_PLANE).thickest,
   modeTips: { [MODE.LASER_CYLINDER]: 'device.vr1.cylinder_connected_placed_tip' },
   framing: () => FRAMING,
-  on: { pageChanged },
+  on: REACTIONS,
 
   checks: VR_CHECKS,
   job: {
@@ -64,6 +65,7 @@ export const vr1 = (options: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
     around,
     element: (element, params, job) => completeElement(element, params, isFrame(job), elementHead),
     framing: framingPower,
+    frame: traceOutline,
     timeProfile: 4,
     timeConfig,
     openSides: OPEN_SIDES,

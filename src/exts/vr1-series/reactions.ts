@@ -1,9 +1,11 @@
-import { isFraming, stopFraming, type Page } from '@lathmere/framework'
+import { PROCESSING_MODE } from '@lathmere/common'
+import { isFraming, stopFraming, type Page, type Reactions } from '@lathmere/framework'
+import { traceElements } from '../vr/framing'
 import { firstFrame, framingWays } from './config'
 import type { Vr1 } from './info'
 
 /** Each mode has its own ways to trace a frame. */
-export function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
+function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   const { frame } = machine.info
   const isOther = !!before && before.mode !== mode
   if (isOther || !framingWays(mode).some((way) => way === frame?.mode)) machine.update({ frame: firstFrame(mode) })
@@ -11,3 +13,17 @@ export function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   void stopFraming(machine as never)
   machine.host.tell('device.vr1.walk_border_follow_stop')
 }
+
+/** A frame around a cylinder is traced once only. */
+function selected(machine: Vr1, ids: readonly string[]): unknown {
+  return machine.host.editor.pageValues.mode === PROCESSING_MODE.LASER_CYLINDER
+    ? undefined
+    : traceElements(machine, ids)
+}
+
+/** It may be a while until the head's place is known, and nobody has to wait for it. */
+async function connected({ driver }: Vr1): Promise<void> {
+  await driver?.readHeight()
+}
+
+export const REACTIONS: Reactions<Vr1> = { connected, pageChanged, selected }

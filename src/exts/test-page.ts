@@ -1,0 +1,96 @@
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { dirname, join } from 'node:path'
+import { WebSocket } from 'ws'
+import { hostGlobals } from '@/app/bridge/platform'
+import { apiParserNext } from '@/app/http/api-parser'
+import { connectionOf, type Connection, type MachineLink } from '@/device/links/machine-link'
+import { createMachine, type Driver, type Machine, type MachineInfo, type Model } from '@lathmere/framework'
+import { createTestHost } from '@/extension-framework/machine/test-host'
+import { tasks } from '../../host/kit/tasks'
+import { asForm, upload } from '../../host/net/upload'
+import { proxyRoute } from '../../host/server/proxy-route'
+import { createTestContext } from '../../host/services/test-context'
+
+const FILE_SERVER_PORT = 12332
+
+/** The application as machines see it, with the real host's files, network and algorithm kit, for tests. */
+export async function createTestPage() {
+  const { context, block, remove } = createTestContext()
+  const closers: (() => unknown)[] = [remove]
+  const path = (name: string) => (name.startsWith('/') ? name : join(context.folders.root, name))
+
+  const files = {
+    async write(name: string, data: string | Uint8Array) {
+      mkdirSync(dirname(path(name)), { recursive: true })
+      writeFileSync(path(name), data)
+    },
+    async copy(from: string, to: string) {
+      mkdirSync(dirname(path(to)), { recursive: true })
+      copyFileSync(path(from), path(to))
+    },
+    exists: async (name: string) => existsSync(path(name)),
+    read2Str: async (name: string) => readFileSync(path(name), 'utf8'),
+    emptyAppDirSync: async (name: string) => rmSync(path(name), { recursive: true, force: true }),
+  }
+  const kit = {
+    killGcodeGenerate: async () => undefined,
+    async svgJsonToPng({ svgJsonPath, pngDir }: any) {
+      await tasks.svgListToPng(path(svgJsonPath), path(pngDir))
+      return { code: 0 }
+    },
+    async genGCode({ inputDir, outputFile, manifestName }: any) {
+      await tasks.generateGcode({ inputDir: path(inputDir), outputFile: path(outputFile), manifestName })
+      return { code: 0 }
+    },
+  }
+
+  const proxy = proxyRoute(context)
+  const server = createServer((request, response) => void proxy(request, response))
+  hostGlobals.serverIp = `${block}.1`
+  await new Promise<void>((resolve) => server.listen(FILE_SERVER_PORT, `${block}.1`, resolve))
+  closers.push(() => server.close().closeAllConnections())
+
+  /** Over the network. */
+  async function lineTo(address: string): Promise<MachineLink> {
+    const words = new WebSocket(`ws://${address}:8081`)
+    await new Promise((resolve) => words.once('open', resolve))
+    closers.push(() => words.terminate())
+    const line: Partial<MachineLink> = {
+      kind: 'WIFI',
+      apisOf: (table) => apiParserNext(table, address),
+      async upload(name, { signal, onProgress }, { url, around, isBare } = {}) {
+        const pieces = [around?.head ?? '', { file: path(name) }, around?.tail ?? '']
+        const form = isBare ? { pieces, headers: {} } : asForm([{ name: 'file', fileName: 'tmp.gcode', pieces }])
+        const about = { machineAddress: context.machineAddress, signal, headers: form.headers, onProgress }
+        return JSON.parse(await upload(`http://${address}:8080${url}`, form.pieces, about))
+      },
+      setMsgCallback: (callback) => void words.on('message', (text) => callback(String(text))),
+      setDisconnectCallback: (callback) => void words.on('close', callback),
+    }
+    return line as MachineLink
+  }
+
+  return {
+    ...{ context, block, files, kit, lineTo },
+    /** Whatever is opened for the test ends with it, the last first. */
+    atEnd: (close: () => unknown) => void closers.push(close),
+    async close() {
+      for (const close of closers.reverse()) await close()
+    },
+    create<Info extends MachineInfo, D extends Driver>(model: Model<Info, D>, more: object = {}) {
+      const { host, told } = createTestHost({ files, kit, ...more })
+      return { machine: createMachine(model, host), told }
+    },
+    async attach<Info extends MachineInfo, D extends Driver>(
+      machine: Machine<Info, D>,
+      line: MachineLink,
+    ): Promise<Connection> {
+      const link = connectionOf(line)
+      closers.push(link.end)
+      await machine.connect(link, await machine.model.identify(link))
+      return link
+    },
+  }
+}
+export type TestPage = Awaited<ReturnType<typeof createTestPage>>

@@ -1,0 +1,42 @@
+import { WalkBorder } from '@lathmere/common'
+import {
+  frameSettings,
+  isFraming,
+  makeFrame,
+  making,
+  prepareJob,
+  Refused,
+  type FrameSettings,
+  type Job,
+  type Machine,
+} from '@lathmere/framework'
+import type { Vr } from './info'
+
+const idsOf = ({ elements }: Job) => elements.flatMap(({ items }) => items.map(({ id }) => id))
+
+/** Along the outer edge of the design, or around its box. */
+export async function traceOutline(machine: Machine, job: Job, settings: FrameSettings, signal: AbortSignal) {
+  const path = settings.mode === WalkBorder.OUTLINE ? await machine.host.editor.outline(idsOf(job)) : ''
+  return makeFrame(machine, job, { ...settings, ...(path && { path }) }, signal)
+}
+
+/** A machine that frames shows these elements from now on; the newest choice wins. */
+export async function traceElements(machine: Vr<any, any>, ids: readonly string[]): Promise<void> {
+  const { host, model } = machine
+  if (!ids.length || !isFraming(machine)) return
+  try {
+    await making.frame.run(async (signal) => {
+      const design = await host.page('frame', ids)
+      const isBurnt = (id: string) => !design.displays.get(id)?.processIgnore
+      if (!ids.some(isBurnt)) return
+      // Those beside the work area are not handed out at all.
+      if (!design.items.some(({ id }) => isBurnt(id))) return host.tell('device.process.element_out_zoom')
+      const job = await prepareJob(machine, design, 'frame', signal)
+      const program = await (model.job.frame ?? makeFrame)(machine, job, frameSettings(machine), signal)
+      // Who has ended the frame meanwhile does not want another one.
+      if (isFraming(machine)) await machine.driver!.frame(program, job)
+    })
+  } catch (error) {
+    if (!(error instanceof Refused)) host.log.warn('the frame does not follow', error)
+  }
+}

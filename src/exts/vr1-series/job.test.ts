@@ -1,0 +1,199 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import {
+  cancelJob,
+  followJob,
+  frame,
+  frameSettings,
+  leaveJob,
+  makePrograms,
+  messageServices,
+  pass,
+  pauseJob,
+  prepareJob,
+  progressOf,
+  sendRun,
+  type Design,
+  type Values,
+} from '@lathmere/framework'
+import { compareLines, markedOn } from '../../../machines/motion/compare'
+import { BEAM } from '../../../machines/motion/marks'
+import { INFRARED } from '../../../machines/vr/family'
+import { startVr1Device, type Vr1DeviceOptions } from '../../../machines/vr/vr1-device'
+import { createTestPage, type TestPage } from '../test-page'
+import { model } from '../VR1'
+import type { Vr1 } from './info'
+
+let app: TestPage
+beforeEach(async () => {
+  messageServices.showAlarms = () => undefined
+  app = await createTestPage()
+})
+afterEach(() => app.close())
+
+const forever = new AbortController().signal
+const square = (id: string, x: number, y: number, size = 10) => ({
+  ...{ id, x, y, width: size, height: size, type: 'PATH', layerTag: 'a' },
+  path: `M${x} ${y}L${x + size} ${y}L${x + size} ${y + size}L${x} ${y + size}Z`,
+})
+const outline = (x: number, y: number, size = 10) => [x, y, x + size, y, x + size, y + size, x, y + size, x, y]
+const line = (processingLightSource: string, more: object = {}) => ({
+  ...{ processingType: 'VECTOR_ENGRAVING', processIgnore: false, ...more },
+  data: {
+    VECTOR_ENGRAVING: {
+      materialType: 'customize',
+      parameter: { customize: { power: 50, speed: 100, repeat: 1, processingLightSource } },
+    },
+  },
+})
+
+/** A blue square, and one for the infrared source on its right. */
+const design = (mode = 'LASER_PLANE', form: Values = {}, place = 20): Design => ({
+  mode,
+  form: { ...model.forms[mode], ...form },
+  items: [square('blue', place, 30), square('red', place + 20, 30)],
+  displays: new Map([
+    ['blue', line('blue')],
+    ['red', line('red')],
+  ]),
+  layerOrder: [],
+})
+
+async function connect(options: Partial<Vr1DeviceOptions> = {}, page = design()) {
+  const device = await startVr1Device({ model: 'VR1', address: `${app.block}.2`, timeFactor: Infinity, ...options })
+  app.atEnd(() => device.close())
+  const { machine, told } = app.create(model, {
+    page: async (_purpose: string, ids?: string[]) => ({
+      ...page,
+      items: page.items.filter(({ id }) => !ids || ids.includes(id)),
+    }),
+    editor: { pageValues: { mode: page.mode }, outline: async () => '' },
+  })
+  await app.attach(machine, await app.lineTo(device.machine.address))
+  return { machine, told, device: device.machine }
+}
+
+const until = (machine: Vr1, state: string) => expect.poll(() => machine.info.status).toBe(state)
+async function burn(machine: Vr1, page: Design) {
+  const job = await makePrograms(
+    machine,
+    await prepareJob(machine, page, 'burn', forever),
+    frameSettings(machine),
+    forever,
+  )
+  const sent = await sendRun(machine, job, 0, { signal: forever, onProgress: () => undefined })
+  followJob(machine, sent)
+  return sent
+}
+
+test.each<[string, string, Values, number]>([
+  ['on its bed', 'LASER_PLANE', {}, 20],
+  ['on a free place', 'FREE_PLANE', {}, 20],
+  ['around a roller', 'LASER_CYLINDER', { rotaryAttachmentType: 'roller' }, 20],
+  ['around a chuck', 'LASER_CYLINDER', { rotaryAttachmentType: 'catch', perimeter: 64 }, 20],
+  ['over the extender', 'LASER_EXTENDER', {}, 300],
+])('a job burns %s where it was drawn, with both light sources', async (_, mode, form, place) => {
+  const page = design(mode, form, place)
+  const { machine, device } = await connect({}, page)
+  await burn(machine, page)
+  await until(machine, 'BEFORE_START')
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  const moved = mode === 'FREE_PLANE' ? 7.5 : 0
+  const exact = { stray: 0, missing: 0 }
+  const { picture } = device
+  expect(compareLines(markedOn(picture.of(BEAM)), [outline(place + moved, 30 + moved)])).toEqual(exact)
+  expect(compareLines(markedOn(picture.of(INFRARED)), [outline(place + 20 + moved, 30 + moved)])).toEqual(exact)
+})
+
+test('a frame follows what is selected, and a job takes its place', async () => {
+  const page = design()
+  const { machine, device, told } = await connect({ timeFactor: 1 }, page)
+  const traced = () => device.outline
+  const select = (...ids: string[]) => model.on!.selected!(machine, ids)
+  await frame(machine, page, frameSettings(machine), forever)
+  await until(machine, 'FRAME_WORKING')
+  expect(traced()).toEqual([[20, 30, 50, 30, 50, 40, 20, 40, 20, 30]])
+
+  void select('blue')
+  await select('red')
+  expect(traced()).toEqual([outline(40, 30)])
+  // Nothing of these can be shown.
+  page.displays.get('blue')!.processIgnore = true
+  await select('blue')
+  await select('lost')
+  expect([traced(), told]).toEqual([[outline(40, 30)], ['device.process.element_out_zoom']])
+  page.displays.get('blue')!.processIgnore = false
+
+  const selecting = select('blue')
+  await machine.driver!.stop()
+  await selecting
+  await until(machine, 'IDLE')
+  expect(device.activity).toBe(null)
+
+  await frame(machine, page, frameSettings(machine), forever)
+  await burn(machine, page)
+  await until(machine, 'BEFORE_START')
+  expect(device.state).toBe('ready')
+})
+
+test('a job is heated for, paused, cancelled and repeated; until then nothing else may happen', async () => {
+  const { machine, device, told } = await connect({ timeFactor: 1 })
+  const sent = await burn(machine, design())
+  device.pressStart()
+  await until(machine, 'HEAT_STARTED')
+  leaveJob(machine)
+  expect(progressOf(machine).job).toBe(sent)
+  for (const verb of ['change', 'frame', 'send'] as const)
+    await expect(pass(machine, model.checks[verb], { job: sent })).rejects.toThrow('refused')
+  expect(new Set(told)).toEqual(new Set(['device.process.device_is_working']))
+  // It heats for longer than this job burns.
+  const slowDown = (word: string) => word.includes('WORK_STARTED') && (device.timeFactor = 0.1)
+  device.on('word', slowDown)
+  device.timeFactor = 1000
+  await until(machine, 'START_PROCESS')
+  await pauseJob(machine)
+  await until(machine, 'PAUSE_PROCESS')
+  await cancelJob(machine)
+  await until(machine, 'CANCEL_PROCESS')
+  expect([device.state, progressOf(machine).status]).toEqual(['idle', 'CANCEL_PROCESS'])
+
+  const again = await sendRun(machine, sent, 0, { signal: forever, onProgress: () => undefined })
+  followJob(machine, again)
+  device.off('word', slowDown)
+  device.timeFactor = Infinity
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect([progressOf(machine).status, machine.info.taskId]).toEqual(['FINISH_PROCESS', again.id])
+})
+
+test('a machine with an open cover takes no job, unless its user does without the check', async () => {
+  const { machine, device } = await connect()
+  const shown: any[] = []
+  Object.assign(machine.host, { show: (message: object) => shown.push(message) })
+  device.moveLid(true)
+  await expect.poll(() => machine.info.isCoverOpen).toBe(true)
+  await expect(burn(machine, design())).rejects.toThrow('refused by gapClose')
+  shown[0].link.onClick()
+  await expect.poll(() => machine.info.gapCheck).toBe(false)
+  expect(device.settings.gapCheck).toBe(false)
+  await burn(machine, design())
+})
+
+test('a machine that is met at work tells what it does; a warning ends it', async () => {
+  const { machine, device } = await connect({ timeFactor: 0.1 })
+  await burn(machine, design())
+  device.pressStart()
+  await until(machine, 'HEAT_STARTED')
+  const { machine: other } = app.create(model)
+  await app.attach(other, await app.lineTo(device.address))
+  expect(other.info).toMatchObject({
+    status: 'HEAT_STARTED',
+    power: [10, 2],
+    hasKey: true,
+    taskId: machine.info.taskId,
+  })
+  device.seeFlame()
+  await until(other, 'CANCEL_PROCESS')
+  expect(other.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.err_flame_check'])
+})
