@@ -6,6 +6,12 @@ const HOTSPOT = 2
 /** Whoever asks at this address has joined the machine's own network. */
 const HOTSPOT_ADDRESS = '192.168.40.1'
 
+/** The network that a machine opens: its name holds a word by which the model is known, and "v2" as all of today do. */
+export const ownNetwork = (word: string, serialNumber: string) => ({
+  name: `Quorvel_${word}_v2_${serialNumber.slice(-4)}`,
+  password: 'lathmere',
+})
+
 /** The network that the machine opens, or the one that it has joined, as its screens ask for them. */
 export async function tellNetwork({ hotspot, wifi }: SimulatedMachine, request: IncomingMessage) {
   const { mode } = JSON.parse((await readText(request)) || '{}')

@@ -1,6 +1,7 @@
 import { type Activity, type Change, type MachineOptions, SimulatedMachine } from '../machine'
 import type { Interpreter } from '../motion/interpreter'
 import { type Program, StreamedProgram } from '../motion/program'
+import { ownNetwork } from '../networks'
 import { TK_MODELS, type TkModel, type TkModelName } from './models'
 
 export interface TkMachineOptions extends MachineOptions {
@@ -49,7 +50,7 @@ export class TkMachine extends SimulatedMachine<TkModel> {
     super(options.model, TK_MODELS[options.model], options)
     this.moveHead(this.model.area.width / 2, this.model.area.height / 2)
     this.power = options.power ?? 10
-    this.hotspot = { name: `Quorvel_${options.model}_v2_${this.serialNumber.slice(-4)}`, password: 'lathmere' }
+    this.hotspot = ownNetwork(options.model, this.serialNumber)
     this.settings = {
       locateMode: options.locateMode ?? 0,
       crossX: 0,

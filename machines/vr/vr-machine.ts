@@ -3,6 +3,7 @@ import { type Activity, type Change, type MachineOptions, SimulatedMachine } fro
 import type { Family } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
 import type { Program } from '../motion/program'
+import { ownNetwork } from '../networks'
 import { VR_MODELS, type VrModel, type VrModelName } from './models'
 
 export interface VrMachineOptions extends MachineOptions {
@@ -67,7 +68,7 @@ export class VrMachine extends SimulatedMachine<VrModel> {
 
   constructor(options: VrMachineOptions) {
     super(options.model, VR_MODELS[options.model], options)
-    this.hotspot = { name: `Quorvel_${options.model}_${this.serialNumber.slice(-6)}`, password: 'lathmere' }
+    this.hotspot = ownNetwork(this.model.soldAs, this.serialNumber)
   }
 
   /** Says what has happened, as its socket carries it. */
