@@ -1,7 +1,8 @@
 import { PROCESS_MESSAGE_KEYS, PROCESSING_EVENT, PROCESSING_MODE, ROTATE_MODE } from '@/common/enums'
 import { orAborted } from '@/common/timing'
 import { firmwareOffer } from '../firmware/firmware'
-import { isInside, type Job, type Page, type Run } from '../job/job'
+import { isInside } from '../job/areas'
+import type { Job, Page, Run } from '../job/job'
 import { findUntouched } from '../job/untouched'
 import type { Driver, Values, Verb } from '../machine/model'
 import type { Machine } from '../machine/machine'
@@ -82,7 +83,7 @@ export const perimeter: Check = {
   refuses: (_machine, { job }) =>
     job?.mode === PROCESSING_MODE.LASER_CYLINDER &&
     job.form.rotaryAttachmentType !== ROTATE_MODE.ROLLER &&
-    job.form.perimeter == null,
+    !job.form.perimeter,
   tell: inform(PROCESS_MESSAGE_KEYS.catch_data_empty),
 }
 

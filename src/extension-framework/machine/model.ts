@@ -4,6 +4,7 @@ import type { AccessoryInfo } from '../accessories/records'
 import type { Accessories } from '../accessories/reports'
 import type { Check } from '../checks/checks'
 import type { FirmwareCalls, FirmwareDownload, FirmwareRules, FirmwareVersion } from '../firmware/rules'
+import type { Side } from '../job/areas'
 import type { FrameSettings } from '../job/elements'
 import type { JobRules, Job, Page, Program, Purpose, Run } from '../job/job'
 import type { JobStep } from '../screens/job/steps'
@@ -16,9 +17,14 @@ import type { Traits } from './traits'
 export interface Area {
   readonly width: number
   readonly height: number
-  /** Where it begins, when a part of the bed is taken. */
+  /** Where it begins, when a part of the bed is taken; the size includes what lies before. */
   readonly startX?: number
   readonly startY?: number
+  /** Where it ends, if not with the size. */
+  readonly endX?: number
+  readonly endY?: number
+  /** Designs may run past them: around a cylinder, along material that moves. */
+  readonly endlessSides?: readonly Side[]
   readonly baseHeight?: number
   /** "width": the canvas shows its whole width, not all of its length. */
   readonly scaleMode?: string

@@ -1,3 +1,4 @@
+import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Area } from '@lathmere/framework'
 
 export interface TkAreas {
@@ -15,6 +16,10 @@ const PLANE = 'LASER_PLANE LASER_CYLINDER'
 const KIT = 'SUPER_LASER_PLANE'
 const FEEDER = 'LASER_CONVEYOR_FEEDER'
 
+const OF_MODES: Readonly<Record<string, Partial<Area>>> = {
+  [MODE.LASER_CYLINDER]: { endlessSides: [DIRECTION.BOTTOM] },
+}
+
 /** Sizes in millimetres, one for each group of heads; "w" fits the view to the width. */
 function areaTable(base: string, heads: string, rows: Record<string, string>): TkAreas {
   const groups = heads.split(' ').map((group) => group.split(','))
@@ -22,7 +27,9 @@ function areaTable(base: string, heads: string, rows: Record<string, string>): T
     sizes
       .split(' ')
       .flatMap((size, i) =>
-        modes.split(' ').flatMap((mode) => groups[i].map((head) => ({ key: mode + head, ...areaOf(size) }))),
+        modes
+          .split(' ')
+          .flatMap((mode) => groups[i].map((head) => ({ key: mode + head, ...areaOf(size), ...OF_MODES[mode] }))),
       ),
   )
   return { base: { ...areaOf(base), angle: 0 }, data }

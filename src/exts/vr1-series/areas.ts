@@ -1,4 +1,4 @@
-import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Area } from '@lathmere/framework'
 
 /** What the beam reaches, in millimetres. */
@@ -7,6 +7,9 @@ export const BED: Area = { width: 115, height: 115, angle: 0 }
 /** Of the modes that use less of it, or move the material. */
 export const AREAS: Readonly<Record<string, Area | undefined>> = {
   [MODE.FREE_PLANE]: { width: 100, height: 100, angle: 0, offsetX: 7.5, offsetY: 7.5 },
-  [MODE.LASER_CYLINDER]: { width: 115, height: 377, baseHeight: 115, startY: 0, angle: 0, scaleMode: 'width' },
+  [MODE.LASER_CYLINDER]: {
+    ...{ width: 115, height: 377, baseHeight: 115, startY: 0, angle: 0, scaleMode: 'width' },
+    endlessSides: [DIRECTION.BOTTOM],
+  },
   [MODE.LASER_EXTENDER]: { width: 400, height: 115, angle: 0 },
 }
