@@ -13,29 +13,13 @@ const KNOWS_MODELS = [
   'src/processing/materials/material-manager.ts',
 ]
 
-// These still ask which model it is. The list only gets shorter.
-const STILL_ASKS = [
-  'src/device/screens/connect/wifi-direct-android-view-model.ts',
-  'src/extension-framework/screens/device/entries.ts',
-  'src/extension-framework/screens/parameters/field-groups.ts',
-  'src/extension-framework/screens/parameters/panel-sections.ts',
-  'src/extension-framework/screens/parameters/summary.ts',
-  'src/kit/gallery/FormSection.vue',
-  'src/kit/panel/form/field-tips.ts',
-  'src/kit/panel/form/measure-help.ts',
-  'src/kit/panel/widgets/ButtonField.vue',
-  'src/kit/panel/widgets/number-field.ts',
-  'src/kit/panel/widgets/param-choices.ts',
-  'src/processing/data-source/param-test-values.ts',
-]
-
 const root = resolve(import.meta.dirname, '../..')
 
 export const modelIds = {
   meta: { type: 'problem', schema: [] },
   create(context) {
     const file = relative(root, context.filename)
-    const isFree = [...KNOWS_MODELS, ...STILL_ASKS].some((known) => file.startsWith(known))
+    const isFree = KNOWS_MODELS.some((known) => file.startsWith(known))
     if (!file.startsWith('src/') || /\.test\.ts$/.test(file) || isFree) return {}
     const report = (node, name) =>
       context.report({ node, message: `'${name}' is one model: ask its traits, its record or its driver instead.` })

@@ -60,7 +60,7 @@ export interface AppDialogs {
   showConnectDeviceModal(): void
   showCameraSecondCalibTip(options: { onClose(): void }): void
   showImageTipModal(options: { list: { img: string; desc: string }[] }): unknown
-  showManualDistanceModal(): unknown
+  showManualDistanceModal(options: { onMeasure(): void; onClose(): void }): unknown
 }
 
 export type ServiceName = keyof AppServices

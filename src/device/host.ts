@@ -6,19 +6,20 @@ import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appManager } from '@/app/app-manager'
 import { getDomain } from '@/app/cloud/domains'
 import { saveFileWithFetch } from '@/app/files/file-server'
-import { globalParams } from '@/app/global-params'
 import { request } from '@/app/http/api-request'
 import { appLogger } from '@/app/log/app-logger'
 import { findService, services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { instanceIdOf, type Design, type Host, type Purpose } from '@/extension-framework'
-import type { PanelContext } from '@/kit'
+import type { FormHost } from '@/kit'
 import { markPlace } from './mark-place'
 
 /** Reading a page may take no longer. */
 const PAGE_LIMIT = 120_000
 
 /** Hints at materials of one's own are shown until they were tapped. */
+const NEW_MATERIALS = 'isCustomMaterialNewTips'
+const OWN_MATERIALS = 'isCustomMaterialAddTips'
 const isTipNew = (key: string) => localStorage.getItem(key) !== 'true'
 
 async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Design> {
@@ -54,40 +55,39 @@ async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Desi
 }
 
 /** What the fields of forms ask of the application. */
-const form: PanelContext = {
-  get info() {
-    return services.deviceManager.deviceInfo
-  },
-  get router() {
-    return services.deviceManager.machine!.host.router
-  },
-  get currentMode() {
-    return findService('projectDataStore')?.currentMode
-  },
-  get getMaterialList() {
+const createFormHost = (router: Router): FormHost => ({
+  get materials() {
     return findService('materialStore')?.getMaterialList ?? []
   },
-  get isCustomMaterialNewTips() {
-    return isTipNew('isCustomMaterialNewTips')
+  get materialHints() {
+    return { isNew: isTipNew(NEW_MATERIALS), canAdd: isTipNew(OWN_MATERIALS) }
   },
-  get isCustomMaterialAddTips() {
-    return isTipNew('isCustomMaterialAddTips')
+  openMaterials(query) {
+    for (const key of [NEW_MATERIALS, OWN_MATERIALS]) localStorage.setItem(key, 'true')
+    void router.push({ path: '/more-material', query: { ...query } })
   },
-  clickCustomMaterialNewTips: () => localStorage.setItem('isCustomMaterialNewTips', 'true'),
-  clickCustomMaterialAddTips: () => localStorage.setItem('isCustomMaterialAddTips', 'true'),
-  getLocalMaterial: () => findService('materialStore')?.getLocalMaterial(),
-  setLocalMaterial: (id) => findService('materialStore')?.setLocalMaterial(id),
-  getDomain,
-  get dataSource() {
+  get pendingMaterial() {
+    return findService('materialStore')?.getLocalMaterial()
+  },
+  set pendingMaterial(id) {
+    findService('materialStore')?.setLocalMaterial(id ?? null)
+  },
+  get materialLibrary() {
+    return getDomain()?.domain.material
+  },
+  get data() {
     return findService('dataSourceManage')?.dataSource
   },
-  getProcessingParamList: () => findService('projectDataStore')?.getProcessingParamList() ?? [],
-  selectProcessingParam: (id) => findService('projectDataStore')?.selectProcessingParam(id),
-  updateProcessParam: () => findService('projectDataStore')?.updateProcessParam(),
-  removeProcessingParam: (id) => findService('projectDataStore')?.removeProcessingParam(id),
-  useGlobalParamStore: () => globalParams,
-  showManualDistanceModal: () => services.modal.showManualDistanceModal?.(),
-}
+  get presets() {
+    return findService('projectDataStore')?.getProcessingParamList() ?? []
+  },
+  readPresets: async () => findService('projectDataStore')?.updateProcessParam(),
+  usePreset: (id) => findService('projectDataStore')?.selectProcessingParam(id),
+  removePreset(id) {
+    findService('projectDataStore')?.removeProcessingParam(id)
+    findService('dataSourceManage')?.dataSource?.removeProcessingParam(id)
+  },
+})
 
 /** The application as all machines see it. */
 export function createHost(version: string, router: Router): Host {
@@ -192,8 +192,12 @@ export function createHost(version: string, router: Router): Host {
       },
       savePreset: (preset) => findService('projectDataStore')?.saveProcessingParam(preset),
     },
-    form,
+    form: createFormHost(router),
 
+    measureByHand: () =>
+      new Promise((resolve) =>
+        services.modal.showManualDistanceModal?.({ onMeasure: () => resolve(true), onClose: () => resolve(false) }),
+      ),
     openConnectDialog: () => services.modal.showConnectDeviceModal?.(),
     explainPreview: () => services.modal.showPreviewPathDialog(),
     async updateApplication() {

@@ -3,7 +3,7 @@ import type { FileHelper } from '@/app/files/file-helper'
 import type { OpenNativeService } from '@/app/services/open-native'
 import type { WasmKitService } from '@/app/services/wasm-kit'
 import type { DCanvas } from '@/canvas/core/d-canvas'
-import type { FormValues, PanelContext } from '@/kit'
+import type { FormHost, FormValues } from '@/kit'
 import type { DataSource } from '@/processing/data-source/data-source'
 import type { ProcessingParamPreset } from '@/processing/data-source/types'
 import type { TaskRecord } from '@/processing/tasks/task-manager'
@@ -111,8 +111,10 @@ export interface Host {
     savePreset(preset: ProcessingParamPreset): void
   }
   /** For the fields of forms. */
-  readonly form: PanelContext
+  readonly form: FormHost
 
+  /** The user types the distance from the head to the material. Answers whether the machine shall measure after all. */
+  measureByHand(): Promise<boolean>
   openConnectDialog(): void
   explainPreview(): void
   /** Leads to the download of the newest application. */

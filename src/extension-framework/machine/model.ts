@@ -216,8 +216,10 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** The fields of these forms, where a plain laser's are not enough. What depends on more is a screen. */
   readonly pageFields?: FieldsMap
   readonly elementFields?: FieldsMap
-  /** What the user has to look after in a mode, as message keys; it leads on to the model's guide. */
-  readonly modeTips?: Readonly<Record<string, string>>
+  /** What the user has to look after in a mode. */
+  readonly modeTips?: Readonly<Record<string, ModeTip<Machine<Info, D>>>>
+  /** Other names for plans of materials, by which several light sources are told apart. */
+  readonly planNames?: Readonly<Record<string, string>>
   /** The speeds that it can drive, by mode. */
   readonly speeds?: Readonly<Record<string, readonly SpeedLimit[]>>
   /** Power and speed with which a frame is traced, within their limits. */
@@ -250,6 +252,13 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Who is there? By serial number and head the application then finds the machine, or makes a new one. */
   identify(link: Link): Promise<Partial<Info>>
   connect(machine: Machine<Info, D>, link: Link): D
+}
+
+/** Message keys; the link is a page of the help, or what it does. */
+export interface ModeTip<M> {
+  readonly text: string
+  readonly linkText?: string
+  readonly link?: string | ((machine: M) => void)
 }
 
 interface Limits {

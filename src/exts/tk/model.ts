@@ -120,7 +120,12 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     speeds: { [MODE.LASER_PLANE]: ON_PLANE, [MODE.SUPER_LASER_PLANE]: ON_PLANE, [MODE.LASER_CYLINDER]: ON_CYLINDER },
     framing: ({ power }) => process.walkBorder[String(power)] ?? process.walkBorder.default,
     alarms: TK_ERRORS,
-    modeTips: { [MODE.LASER_CYLINDER]: `device.${isNewer ? 'tk2' : 'tk1'}.cylinder_connected_placed_tip` },
+    modeTips: {
+      [MODE.LASER_CYLINDER]: {
+        text: `device.${isNewer ? 'tk2' : 'tk1'}.cylinder_connected_placed_tip`,
+        link: '/doc/tk-series/rotary-attachment-tips',
+      },
+    },
     screens: isNewer ? NEWER_SCREENS : TK_SCREENS,
     jobPage: {
       notice: ({ power }) =>

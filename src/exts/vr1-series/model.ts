@@ -26,6 +26,8 @@ export interface Vr1Options {
   productID: string
   extContentId: string
   firmwareContentId: string
+  /** Page of the help. */
+  rotaryHelp: string
 }
 
 const ATTACHMENTS: Readonly<Record<string, ProgramAbout['attachment']>> = {
@@ -47,7 +49,7 @@ function around(job: Job, info: Vr1Info) {
 }
 
 /** An enclosed marker with a field that a beam reaches by mirrors, and axes for what is larger or round. */
-export const vr1 = (options: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
+export const vr1 = ({ rotaryHelp, ...options }: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
   ...options,
   traits: VR1_TRAITS,
   info: VR1_INFO,
@@ -55,7 +57,7 @@ export const vr1 = (options: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
   alarms: ERRORS,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
   maxThickness: focusRange(MODE.LASER_PLANE).thickest,
-  modeTips: { [MODE.LASER_CYLINDER]: 'device.vr1.cylinder_connected_placed_tip' },
+  modeTips: { [MODE.LASER_CYLINDER]: { text: 'device.vr1.cylinder_connected_placed_tip', link: rotaryHelp } },
   framing: () => FRAMING,
   on: REACTIONS,
 

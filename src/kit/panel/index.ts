@@ -2,4 +2,14 @@ export { processingFields } from './form/processing-fields'
 export { default as QForm } from './form/QForm.vue'
 export { resolveFields } from './form/resolve-fields'
 export { isItemDisabled, isItemVisible } from './rules'
-export type { FieldAttrs, FieldOption, FormHandler, FormItem, FormValues, PanelContext, PanelExt } from './types'
+export type {
+  FieldAttrs,
+  FieldOption,
+  FieldTip,
+  FormHandler,
+  FormHost,
+  FormItem,
+  FormValues,
+  ListedMaterial,
+  SavedParams,
+} from './types'

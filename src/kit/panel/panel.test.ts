@@ -1,13 +1,11 @@
 import { expect, test, vi } from 'vitest'
-import { measureHelp } from './form/measure-help'
-import { modeTip } from './form/field-tips'
 import { resolveFields } from './form/resolve-fields'
 import { fieldValue, formRows } from './form/rows'
 import { unitOf } from './form/units'
 import type { FormItem, FormValues } from './types'
 import { isBrushLost } from './widgets/brushes'
 import { readMaterialChoice } from './widgets/material-message'
-import { emptiedValue, isLockedByJob, plainAttrs } from './widgets/number-field'
+import { emptiedValue, plainAttrs } from './widgets/number-field'
 import { currentChoice, paramChoices } from './widgets/param-choices'
 
 vi.mock('./messages', () => ({}))
@@ -90,12 +88,8 @@ test('a number field knows its unit, its decimals and what an empty entry means'
   expect(plainAttrs({ step: 0.01 }).fractionDigits).toBe(2)
   expect(plainAttrs({ digits: 0, step: 0.5 }).fractionDigits).toBe(0)
 
-  expect(emptiedValue('focalLength', { min: 3, allowNull: true }, 'VR3')).toBe(3)
-  expect(emptiedValue('focalLength', { min: 3, allowNull: true }, 'HW2')).toBeNull()
-  expect(emptiedValue('thickness', { min: 3 }, 'VR1')).toBeUndefined()
-  expect(emptiedValue('repeat', { allowEmpty: false })).toBeUndefined()
-  expect(isLockedByJob('thickness', 'VR1', { isInProcessing: true })).toBe(true)
-  expect(isLockedByJob('thickness', 'TK2', { isInProcessing: true })).toBe(false)
+  const emptied = [{ min: 3, emptied: 'min' as const }, { min: 3, allowNull: true }, { min: 3 }, { allowEmpty: false }]
+  expect(emptied.map(emptiedValue)).toEqual([3, null, undefined, undefined])
 })
 
 test('parameters are offered as the material, the user and the saved sets give them', () => {
@@ -127,19 +121,6 @@ test.each([
   [null, { type: 'cusBrushChange' }, false],
 ])('the brush %s is lost by %o: %s', (brush, message, isLost) => {
   expect(isBrushLost(brush, message)).toBe(isLost)
-})
-
-test('models explain how to measure only where it is done by hand', () => {
-  const ext = (id: string, currentMode: string) => ({ id, appContext: { currentMode } })
-  const distance = { widget: 'unitInput', label: 'device.common.distance' }
-  const group = { label: 'device.common.thickness', childs: [distance] }
-  expect(measureHelp(distance, ext('NL1', 'PASS_THROUGH'))).toBe('manual')
-  expect(measureHelp(distance, ext('NL1', 'LASER_PLANE'))).toBeUndefined()
-  expect(measureHelp(distance, ext('HW3', 'LASER_PLANE'))).toBe('by hand')
-  expect(measureHelp(group, ext('HW3', 'HONEYCOMB_PANEL'))).toBe('by hand with picture')
-  expect(measureHelp({ ...distance, hideInfoIcon: true }, ext('HW3', 'LASER_PLANE'))).toBeUndefined()
-  expect(modeTip(ext('TK2', ''), 'LASER_CYLINDER')?.text).toBe('device.tk2.cylinder_connected_placed_tip')
-  expect(modeTip(ext('TK2', ''), 'LASER_PLANE')).toBeUndefined()
 })
 
 test('only trusted pages choose a material, and with values that a machine can take', () => {

@@ -1,5 +1,3 @@
-import type { Router } from 'vue-router'
-
 /** Values of a form by field name. They belong to the form's owner. */
 export type FormValues = Record<string, any>
 
@@ -8,47 +6,51 @@ export type Rule = boolean | ((values: FormValues) => unknown)
 /** Called with the field's name and its new value; the field is busy until a returned promise settles. */
 export type FormHandler = (name: string, value?: any, ...details: any[]) => unknown
 
-/** What the fields read of the machine's extension. */
-export interface PanelExt {
-  id?: string
-  config?: Record<string, any>
-  apis?: Record<string, (...args: any[]) => any> | null
-  appContext?: Record<string, any>
-  [member: string]: any
-}
-
-interface ListedMaterial {
+export interface ListedMaterial {
   id: number
   isCustom?: boolean
   isMirror?: boolean
+  /** The maker's plans, by processing type. */
+  processingData?: Record<string, FormValues[]>
   [field: string]: any
 }
 
-/** What the fields of forms ask of the application. */
-export interface PanelContext {
-  readonly info: { readonly connected?: boolean; readonly isInProcessing?: boolean }
-  readonly router: Pick<Router, 'push' | 'back'>
-  readonly currentMode?: string
-  /** Materials, and the hints at those of one's own. */
-  readonly getMaterialList: ListedMaterial[]
-  readonly isCustomMaterialNewTips: boolean
-  readonly isCustomMaterialAddTips: boolean
-  clickCustomMaterialNewTips(): void
-  clickCustomMaterialAddTips(): void
-  /** What was chosen on the material page. */
-  getLocalMaterial(): number | null | undefined
-  setLocalMaterial(id: number | null): void
-  getDomain(): { domain: { material: string } } | undefined
-  /** The processing data of the open project. */
-  readonly dataSource: any
-  /** Sets of parameters that the user has saved. */
-  getProcessingParamList(): any[]
-  selectProcessingParam(id: string): void
-  updateProcessParam(): unknown
-  removeProcessingParam(id: string): void
-  /** Measuring by hand may end with the wish to have the machine measure. */
-  useGlobalParamStore(): { reAutomaticMeasurement: boolean }
-  showManualDistanceModal(): void
+/** A set of parameters that the user has saved. */
+export interface SavedParams {
+  id: string
+  name: string
+  processingType: string
+  data: FormValues
+}
+
+/** What the fields of forms ask of the application: its materials, and the user's own sets of parameters. */
+export interface FormHost {
+  readonly materials: readonly ListedMaterial[]
+  /** Shown until the user has looked at the materials. */
+  readonly materialHints: { readonly isNew: boolean; readonly canAdd: boolean }
+  openMaterials(query: object): void
+  /** Chosen on the page of materials, and not taken over by a form yet. */
+  pendingMaterial?: number | null
+  /** Address of the maker's library, which may choose by a message. */
+  readonly materialLibrary?: string
+  /** Keeps the material of the page, and takes values from the library. */
+  readonly data?: {
+    readonly canvasId: string
+    officialMaterial: { id: string; value: any }
+    getOfficialMaterial(): unknown
+    setMatrixParamFromOutside(values: any): void
+  }
+  readonly presets: readonly SavedParams[]
+  readPresets(): Promise<void>
+  usePreset(id: string): void
+  removePreset(id: string): void
+}
+
+/** Below a field: what the user has to look after. Its link is a web address, a page of the help, or what it does. */
+export interface FieldTip {
+  text: string
+  linkText?: string
+  link?: string | (() => void)
 }
 
 export interface FieldOption {
@@ -82,6 +84,10 @@ export interface FieldAttrs {
   defaultValue?: unknown
   allowNull?: boolean
   allowEmpty?: boolean
+  /** An emptied field takes its least value. */
+  emptied?: 'min'
+  /** A machine at work does not take it: whoever taps it is told so. */
+  working?: boolean
   ignoreTranslate?: boolean
   multiState?: boolean
   type?: string
@@ -112,12 +118,14 @@ export interface FormItem {
   itemClass?: string
   dividerLine?: string
   hideBorder?: boolean
+  /** Phones show it before the others of its section. */
+  isLeading?: boolean
   visible?: Rule
   disabled?: Rule
   type?: string
   direction?: string
   childs?: FormItem[]
-  hideInfoIcon?: boolean
+  tip?: FieldTip
   /** Shows the item's own value as a tip in place of its widget. */
   tipVisible?: boolean
   value?: any
@@ -135,7 +143,7 @@ export interface WidgetProps {
   /** The value stands for several that differ. */
   mixed?: boolean
   unit?: string
-  ext?: PanelExt
+  host?: FormHost
   values?: FormValues
   attrs: FieldAttrs
 }

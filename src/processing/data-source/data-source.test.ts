@@ -126,17 +126,18 @@ test('parameters from a matrix of samples', () => {
 })
 
 test.each([
-  ['TK2', 'LASER_PLANE', 0, VECTOR, { power: 20, speed: 5 }, { speed: 51, power: 50 }, ['title']],
-  ['TK2', 'PRINTER_KNIFE_CUT', 7, CUT, { power: 20, speed: 5 }, { speed: 51, cutPressure: 150 }, []],
-  ['VR3', 'LASER_PLANE', 0, BITMAP, { power: 20, speed: 5, powerMinMaxRange: [1, 20] }, { speed: 51 }, ['title']],
-])('a parameter test of %s in %s', (extId, mode, material, processingType, last, text, ids) => {
+  ['LASER_PLANE', 0, VECTOR, { power: 20, speed: 5 }, { speed: 51, power: 50 }, ['title']],
+  ['PRINTER_KNIFE_CUT', 7, CUT, { power: 20, speed: 5 }, { speed: 51, cutPressure: 150 }, []],
+  ['LASER_PLANE', 0, BITMAP, { power: 20, speed: 5, powerMinMaxRange: [1, 20] }, { speed: 51 }, ['title']],
+])('a parameter test in %s with material %s', (mode, material, processingType, last, text, ids) => {
   const grid = {
     matrixResult: [['a', 'b']],
     descriptionResult: ['title'],
     xCoordinate: { key: 'power', value: [10, 20] },
     yCoordinate: { key: 'speed', value: [5] },
   }
-  const about = { extId, mode, maxSpeed: 101, deviceValues: { material }, elementValues: { processingType } }
+  const elementValues = { processingType, ...(processingType === BITMAP && { powerMinMaxRange: [1, 5] }) }
+  const about = { mode, maxSpeed: 101, deviceValues: { material }, elementValues }
   const { testDisplays, textDisplays } = paramTestRecord(grid, about)
   expect(testDisplays[1]).toEqual({ id: 'b', value: last })
   expect(textDisplays).toMatchObject({ ids, value: text })

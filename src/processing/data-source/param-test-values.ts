@@ -13,14 +13,12 @@ export interface TestGrid {
 
 export interface TestConditions {
   mode: string
-  extId: string
   maxSpeed: number
   deviceValues: ParamSet
   elementValues: ParamSet
 }
 
 const KNIFE_MODES: string[] = [PROCESSING_MODE.KNIFE_CUT, PROCESSING_MODE.PRINTER_KNIFE_CUT]
-const WITH_POWER_RANGE = ['VR1', 'VR3']
 
 /** Labels are drawn, or scored where there is only a knife. */
 export const labelTypeOf = (mode: string): string =>
@@ -29,8 +27,9 @@ export const labelTypeOf = (mode: string): string =>
 /** The values with which each copy of a parameter test is burnt. */
 export function paramTestRecord(grid: TestGrid, about: TestConditions): ParamTestRecord {
   const { xCoordinate: x, yCoordinate: y } = grid
-  const { mode, extId, maxSpeed, deviceValues, elementValues } = about
-  const hasRange = WITH_POWER_RANGE.includes(extId) && elementValues.processingType === PROCESSING_TYPE.BITMAP_ENGRAVING
+  const { mode, maxSpeed, deviceValues, elementValues } = about
+  const hasRange =
+    'powerMinMaxRange' in elementValues && elementValues.processingType === PROCESSING_TYPE.BITMAP_ENGRAVING
   const testDisplays = grid.matrixResult.flatMap((ids, row) =>
     ids.map((id, column) => {
       const value: ParamSet = { [x.key]: x.value[column], [y.key]: y.value[row] }

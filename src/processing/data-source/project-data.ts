@@ -29,8 +29,6 @@ export class ProjectDataStore extends ProcessingParamList {
     const elementValues = dataSource.getProcessDataValues()
     const { mode } = deviceValues
     const { max: maxSpeed } = speedsOf(machine, deviceValues, { processingType: labelTypeOf(mode) })
-    dataSource.updateParamTest(
-      paramTestRecord(grid, { mode, extId: machine.model.id, maxSpeed, deviceValues, elementValues }),
-    )
+    dataSource.updateParamTest(paramTestRecord(grid, { mode, maxSpeed, deviceValues, elementValues }))
   }
 }

@@ -58,7 +58,7 @@ function tellPage(before?: ParamSet, showsTip = false): void {
   if (!machine || !deviceValues.mode) return
   const { modeTips = {}, on } = machine.model
   if (showsTip) {
-    const content = modeTips[deviceValues.mode]
+    const content = modeTips[deviceValues.mode]?.text
     const tip = { content, link: pageAbout(machine, 'guide'), linkText: 'device.common.learn_more' }
     if (content) messageServices.showKeepAlive?.(tip)
     else messageServices.closeKeepAlive?.()

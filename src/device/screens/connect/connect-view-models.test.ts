@@ -84,7 +84,11 @@ const getInfoByIp = vi.fn(async (ip: string): Promise<DiscoveredDevice | undefin
 
 registerService('deviceManager', () => new Proxy({}, { get: (_, name) => Reflect.get(manager, name) }) as any)
 registerService('deviceService', () => ({ getInfoByIp }) as any)
-registerService('extManager', () => ({ deviceConnectList: { VR3: { id: 'VR3', name: 'VR3' } } }) as any)
+const extManager = {
+  deviceConnectList: { VR3: { id: 'VR3', name: 'VR3' } },
+  getTagNameById: (id: string) => id.replace('QX403', 'VR3'),
+}
+registerService('extManager', () => extManager as any)
 
 beforeEach(() => {
   vi.clearAllMocks()

@@ -1,4 +1,3 @@
-import { VR3Series } from '@/common/models'
 import { sleep } from '@/common/timing'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
@@ -188,5 +187,8 @@ export class WifiDirectAndroidViewModel extends BaseViewModel<HotspotListState, 
   }
 }
 
-const isSameModel = (current: string | undefined, next: string) =>
-  !current || current === next || (VR3Series.includes(current) && VR3Series.includes(next))
+/** Models of one name open networks that look the same. */
+function isSameModel(current: string | undefined, next: string): boolean {
+  const { extManager } = services
+  return !current || current === next || extManager.getTagNameById(current) === extManager.getTagNameById(next)
+}

@@ -14,7 +14,10 @@ test('settings stand sorted in their cards; a single pump gives way to its own s
     'beep',
   ])
   const usage = { id: 'workInfo', label: '', formData: [item('taskTotal'), item('hours')] }
-  expect([ids(sectionCards(usage)), ids(sectionCards(usage, 'NL3'))]).toEqual([['hours'], ['taskTotal hours']])
+  expect([ids(sectionCards(usage)), ids(sectionCards({ ...usage, isWhole: true }))]).toEqual([
+    ['hours'],
+    ['taskTotal hours'],
+  ])
 })
 
 test('the overview names the model where the settings hold the name', () => {

@@ -8,6 +8,8 @@ export interface SettingEntry {
   labelClick?: () => void
   hidden?: boolean
   sort?: number
+  /** With what phones have no room for elsewhere. */
+  isWhole?: boolean
   formData?: SettingItem[]
 }
 
@@ -42,8 +44,8 @@ export const visibleEntries = (list: readonly SettingEntry[]): SettingEntry[] =>
   list.filter(({ hidden }) => !hidden).sort(bySort)
 
 /** The settings of a section in the cards to which they belong. */
-export function sectionCards({ id, formData = [] }: SettingEntry, model?: string): SettingItem[][] {
-  const left = model === 'NL3' && id === 'workInfo' ? [] : (NOT_SHOWN[id] ?? [])
+export function sectionCards({ id, isWhole, formData = [] }: SettingEntry): SettingItem[][] {
+  const left = (!isWhole && NOT_SHOWN[id]) || []
   const pumps = id === 'deviceSetting' ? formData.filter((item) => item.id === 'airPump') : []
   // A single pump needs no row that leads to its settings.
   const ofPump = pumps.length === 1 ? (pumps[0].children ?? []) : []

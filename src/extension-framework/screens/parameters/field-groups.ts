@@ -91,8 +91,10 @@ const DECIDING: [types: string[], field: string][] = [
 ]
 
 /** Elements that differ in what decides about their parameters have none that could be set together. */
-export function hasCommonParameters(model: string, mode: unknown, values: FormValues): boolean {
-  const isCombined = model === 'NL3' && mode === PROCESSING_MODE.FREE_COMBINATION
-  const tool = isCombined ? DECIDING.find(([types]) => types.includes(values.processingType)) : undefined
+export function hasCommonParameters(mode: unknown, values: FormValues): boolean {
+  const tool =
+    mode === PROCESSING_MODE.FREE_COMBINATION
+      ? DECIDING.find(([types]) => types.includes(values.processingType))
+      : undefined
   return values[tool?.[1] ?? 'processingType'] !== null
 }

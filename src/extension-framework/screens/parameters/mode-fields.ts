@@ -1,3 +1,4 @@
+import type { FieldTip, FormValues } from '@/kit'
 import type { Machine } from '../../machine/machine'
 import { typesOf } from '../../machine/offers'
 import { isModeAvailable } from './mode-availability'
@@ -16,4 +17,19 @@ export function modeFieldAttrs(field: string | undefined, machine: Machine, mode
     }
   if (field !== 'material') return {}
   return { power: info.power, processTypes: typesOf(machine, { mode }).map(({ value }) => value) }
+}
+
+/** What the user has to look after in a mode, and with a material. */
+export function fieldTip(field: string | undefined, machine: Machine, values: FormValues): FieldTip | undefined {
+  const { model, host } = machine
+  if (field === 'mode') {
+    const tip = model.modeTips?.[values.mode]
+    const { link } = tip ?? {}
+    return tip && { ...tip, link: typeof link === 'function' ? () => link(machine) : link }
+  }
+  if (field !== 'material' || !host.form.materials.find(({ id }) => id === values.material)?.isMirror) return undefined
+  return {
+    ...{ text: 'device.material.mirror_tips', linkText: 'device.material.mirror_jump_tips' },
+    link: '/community/NL3/tips-vinyl',
+  }
 }

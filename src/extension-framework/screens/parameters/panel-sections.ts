@@ -4,18 +4,18 @@ const MAIN = [
   ...['processingLightSource', 'sliceNumber', 'power', 'speed', 'repeat', 'cutValue', 'cutPressure'],
   ...['powerMinMaxRange', 'dotDuration', 'dpi', 'colorDensity', 'brushValue'],
 ]
+const LEADING = ['processingLightSource', 'colorDensity']
 const PULSE = ['pulseWidth', 'frequency']
 const CLEAN_UP = [
   ...['reliefCleanUp', 'cleanUpPower', 'cleanUpSpeed', 'cleanUpDensity', 'cleanUpProcessAngle', 'cleanUpLayers'],
 ]
 
 /** The parameters as phones show them: what matters most first, the rest in sections of what belongs together. */
-export function panelSections(fields: readonly FormItem[], model: string): FormItem[][] {
-  const leading = ['processingLightSource', 'colorDensity', ...(model === 'QX405' ? ['dotDuration'] : [])]
+export function panelSections(fields: readonly FormItem[]): FormItem[][] {
   const named = (names: string[]) => fields.filter(({ name = '' }) => names.includes(name))
   const main: FormItem[] = []
   for (const field of named(MAIN)) {
-    if (leading.includes(field.name!)) main.unshift(field)
+    if (field.isLeading ?? LEADING.includes(field.name!)) main.unshift(field)
     else main.push(field)
   }
   const rest = fields.filter(({ name = '' }) => ![...MAIN, ...PULSE, ...CLEAN_UP].includes(name))

@@ -32,8 +32,8 @@ test('a model names the fields that decide, also its own ones', () => {
   }
   expect(groupNames(request)).toEqual(['processIgnore', 'laser,processingType,materialType', ''])
   expect(groupNames({ ...request, types: ['A'] })[2]).toBe('power')
-  expect(hasCommonParameters('NL3', 'FREE_COMBINATION', { processingType: 'VECTOR_CUTTING', laser: null })).toBe(false)
-  expect(hasCommonParameters('TK2', 'LASER_PLANE', { processingType: 'VECTOR_CUTTING', laser: null })).toBe(true)
+  expect(hasCommonParameters('FREE_COMBINATION', { processingType: 'VECTOR_CUTTING', laser: null })).toBe(false)
+  expect(hasCommonParameters('LASER_PLANE', { processingType: 'VECTOR_CUTTING', laser: null })).toBe(true)
 })
 
 test('the summary tells the values with their units, and what is mixed', () => {
@@ -41,10 +41,9 @@ test('the summary tells the values with their units, and what is mixed', () => {
   const { other: fields } = groupFields({ types: ['FILL_VECTOR_ENGRAVING'], fieldsMap, values })
   markMixed(fields, values)
   expect(fields.filter(({ multiState }) => multiState).map(({ name }) => name)).toEqual(['speed'])
-  const texts = (model: string, more = {}) =>
-    summarize({ fields, values: { ...values, ...more }, model }).map(({ text }) => text)
-  expect(texts('TK2')).toEqual(['40 %', 'common.input-multi-state', '2'])
-  expect(texts('VR1', { processingType: 'BITMAP_ENGRAVING' })).toEqual(['40 %'])
+  const texts = (keys?: string[]) => summarize({ fields, values, keys }).map(({ text }) => text)
+  expect(texts()).toEqual(['40 %', 'common.input-multi-state', '2'])
+  expect(texts(['repeat', 'dpi'])).toEqual(['2'])
 
   const defaults = { power: 1, range: [1, 2] }
   expect(isUntouched(defaults, { materialType: 'customize', power: 1, range: [1, 2], speed: 3 })).toBe(true)
@@ -53,18 +52,17 @@ test('the summary tells the values with their units, and what is mixed', () => {
 
 test('phones show what matters most first', () => {
   const fields = ['density', 'frequency', 'power', 'dotDuration', 'speed', 'processingLightSource', 'cleanUpSpeed']
-  const order = (model: string) =>
-    panelSections(
-      fields.map((name) => ({ name })),
-      model,
-    ).map((section) => section.map(({ name }) => name).join())
-  expect(order('QX405')).toEqual([
+  const order = (leading: string[] = []) =>
+    panelSections(fields.map((name) => ({ name, ...(leading.includes(name) && { isLeading: true }) }))).map((section) =>
+      section.map(({ name }) => name).join(),
+    )
+  expect(order(['dotDuration'])).toEqual([
     'processingLightSource,dotDuration,power,speed',
     'frequency',
     'density',
     'cleanUpSpeed',
   ])
-  expect(order('VR1')[0]).toBe('processingLightSource,power,dotDuration,speed')
+  expect(order()[0]).toBe('processingLightSource,power,dotDuration,speed')
 })
 
 test('values are spread over the samples without leaving their range', () => {

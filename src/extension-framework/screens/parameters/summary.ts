@@ -1,10 +1,8 @@
-import { VRSeries } from '@/common/models'
 import { isItemVisible, isPad, translate, type FieldOption, type FormItem, type FormValues } from '@/kit'
 
 const COUNT = 3
 const LIGHT = 'processingLightSource'
-const LASER = [LIGHT, 'power', 'speed', 'repeat']
-const TOOLS = ['colorDensity', 'brushValue', 'cutValue', 'cutPressure']
+const COMMON = ['colorDensity', 'brushValue', 'cutValue', 'cutPressure', LIGHT, 'power', 'speed', 'repeat']
 const LEADING = [LIGHT, 'colorDensity']
 
 export interface SummaryEntry {
@@ -16,28 +14,17 @@ export interface SummaryEntry {
 export interface SummaryRequest {
   fields: readonly FormItem[]
   values: FormValues
-  model: string
-  /** What the model itself finds worth telling of the processing type; pads have room for it. */
+  /** What the model itself finds worth telling of the processing type. */
   keys?: readonly string[]
 }
 
-function namesFor({ model, values }: SummaryRequest): readonly string[] {
-  if (['NL1', 'NL3'].includes(model)) return [...TOOLS, ...LASER]
-  if (!VRSeries.includes(model) || values.processingType !== 'BITMAP_ENGRAVING') return LASER
-  return [LIGHT, 'dotDuration', values.bitmapMode === 'grayscale' ? 'powerMinMaxRange' : 'power', 'dpi']
-}
-
-function fieldsOf(request: SummaryRequest): readonly FormItem[] {
-  const { fields, values, keys } = request
-  const named = (names: readonly string[]) => fields.filter(({ name = '' }) => names.includes(name))
-  if (!isPad()) {
-    const chosen = named(namesFor(request))
-    return [...chosen.filter(({ name = '' }) => LEADING.includes(name)), ...chosen].filter(
-      (field, i, all) => all.indexOf(field) === i,
-    )
-  }
-  if (!keys?.length) return fields.slice(0, COUNT)
-  return named(keys.filter((key) => key !== LIGHT)).filter(({ visible }) => isItemVisible(visible, values))
+function fieldsOf({ fields, values, keys }: SummaryRequest): readonly FormItem[] {
+  const isLeading = ({ name = '' }: FormItem) => LEADING.includes(name)
+  const shown = fields.filter(
+    ({ name = '', visible }) => (keys ?? COMMON).includes(name) && isItemVisible(visible, values),
+  )
+  if (!isPad()) return [...shown.filter(isLeading), ...shown.filter((field) => !isLeading(field))]
+  return keys ? shown.filter(({ name }) => name !== LIGHT) : fields.slice(0, COUNT)
 }
 
 function textOf({ widget, widgetAttrs, unitExtra }: FormItem, value: unknown): string {

@@ -57,7 +57,7 @@ const length = (name: string, label: string, details: Partial<FormItem> = {}, li
   label,
   widget: 'unitInput',
   ...details,
-  widgetAttrs: { parentEle: BESIDE_FORM, ...limits },
+  widgetAttrs: { parentEle: BESIDE_FORM, emptied: 'min', ...limits },
 })
 
 const onOff = (name: string, label: string, details: Partial<FormItem> = {}): FormItem => ({
@@ -92,18 +92,8 @@ const preciseMeasurement: FormItem = {
   disabled: isCylinder,
 }
 
-const perimeter = length(
-  'perimeter',
-  'device.common.perimeter',
-  { unitExtra: true },
-  { allowNull: true, min: 3, max: 377 },
-)
-const diameter = length(
-  'diameter',
-  'device.common.diameter',
-  { unitExtra: true },
-  { allowNull: true, min: 1, max: 120 },
-)
+const perimeter = length('perimeter', 'device.common.perimeter', { unitExtra: true }, { min: 3, max: 377 })
+const diameter = length('diameter', 'device.common.diameter', { unitExtra: true }, { min: 1, max: 120 })
 
 const pathPlanning = choice(
   'pathPlanning',

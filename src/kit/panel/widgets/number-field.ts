@@ -1,4 +1,3 @@
-import { VR1Series } from '@/common/models'
 import type { UnitConfig } from '@/common/units'
 import type { NumberInputAttrs } from '../../components'
 import type { FieldAttrs } from '../types'
@@ -25,20 +24,8 @@ export const plainAttrs = (attrs: FieldAttrs, unit?: string): NumberInputAttrs =
   ...(attrs.extraKey !== undefined && { keyboardAttrs: { extraKey: attrs.extraKey } }),
 })
 
-const NEVER_EMPTY = ['thickness', 'focalLength', 'perimeter', 'diameter']
-const MAY_MEASURE_LATER = ['NL1', 'HW1', 'HW2', 'HW3']
-
-/** What an emptied field stands for: null where that is allowed, the least value, or undefined for no change. */
-export function emptiedValue(
-  name = '',
-  { allowNull, allowEmpty, min }: FieldAttrs,
-  extId = '',
-): number | null | undefined {
-  if (NEVER_EMPTY.includes(name) && !MAY_MEASURE_LATER.includes(extId))
-    return name === 'thickness' && VR1Series.includes(extId) ? undefined : min
+/** What an emptied field stands for: its least value, null, or undefined for no change. */
+export function emptiedValue({ emptied, min, allowNull, allowEmpty }: FieldAttrs): number | null | undefined {
+  if (emptied === 'min') return min
   return (allowNull ?? allowEmpty) ? null : undefined
 }
-
-/** The thickness decides where the beam is sharp: on some models it may not change under a running job. */
-export const isLockedByJob = (name?: string, extId = '', info: Record<string, unknown> = {}): boolean =>
-  name === 'thickness' && VR1Series.includes(extId) && !!(info.isInProcessing || info.isFrameMode)

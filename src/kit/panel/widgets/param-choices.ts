@@ -1,6 +1,5 @@
 import { translate } from '../../base'
-
-type Values = Record<string, any>
+import type { FormValues as Values, ListedMaterial, SavedParams } from '../types'
 
 /** A set of parameters as the material, the user's list or the user's hand gives it. */
 export type ParamChoice = {
@@ -11,21 +10,15 @@ export type ParamChoice = {
   isSaved?: boolean
 }
 
-export interface SavedParams {
-  id: string
-  name: string
-  processingType: string
-  data: Values
-}
-
 export interface ParamSources {
-  material?: { processingData?: Record<string, Values[]> }
+  material?: Pick<ListedMaterial, 'processingData'>
   processingType?: string
   processingTypeList?: { value: string; filterPlanType?: (plans: Values[], values: Values) => Values[] }[]
   mode?: string
   elementValues?: Values
   saved?: readonly SavedParams[]
-  productId?: string
+  /** Other names for plans of the material. */
+  planNames?: Readonly<Record<string, string>>
 }
 
 export const CUSTOMIZE = 'customize'
@@ -33,14 +26,13 @@ const OFFICIAL = 'official'
 
 /** The recommended plans, the user's own values, and the saved sets, in the order in which they are offered. */
 export function paramChoices(sources: ParamSources): ParamChoice[] {
-  const { material, processingType = '', processingTypeList, mode, elementValues, saved = [], productId } = sources
+  const { material, processingType = '', processingTypeList, mode, elementValues, saved = [], planNames = {} } = sources
   const plans = material?.processingData?.[processingType] ?? []
   const filter = processingTypeList?.find(({ value }) => value === processingType)?.filterPlanType
   const offered = filter
     ? filter(plans, { mode, ...elementValues }).toReversed()
     : [...plans].sort((a, b) => (a.planType < b.planType ? -1 : 1))
-  const planLabel = (plan: string) =>
-    `device.material.planType.${plan === 'red' && productId === 'QX402' ? 'red_fiber' : plan}`
+  const planLabel = (plan: string) => `device.material.planType.${planNames[plan] ?? plan}`
   return [
     ...offered.map((data) => ({ value: data.planType, label: translate(planLabel(data.planType)), data })),
     { value: CUSTOMIZE, label: translate('device.parameter_panel.user_defined'), data: {} },
