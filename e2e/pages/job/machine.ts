@@ -2,6 +2,7 @@ import { ref, shallowRef } from 'vue'
 import {
   createMachine,
   instanceIdOf,
+  machinePictures,
   MACHINE_INFO,
   type Driver,
   type Job,
@@ -11,7 +12,6 @@ import {
   type Status,
 } from '@/extension-framework'
 import { createTestHost } from '@/extension-framework/machine/test-host'
-import { drawMachine } from '@/exts/tk/pictures'
 
 /** What the page asked of the application around it. */
 export const asked = shallowRef<string[]>([])
@@ -22,16 +22,11 @@ const frame = { name: 'border.txt', elements: [] }
 
 /** Without a host: its programs are there already. */
 function modelOf(id: string, connect: Model['connect']): Model {
-  const look = { label: id, accent: '#3d7bff' }
   const area = { width: 400, height: 400 }
   return {
     ...{ id, version: '1', info: MACHINE_INFO, modes: [], types: [], forms: {}, elements: {}, bed: area },
     traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'none', wifiSetup: 'text' },
-    pictures: {
-      cover: drawMachine(look),
-      ready: drawMachine({ ...look, scene: 'button' }),
-      framing: drawMachine({ ...look, scene: 'ready' }),
-    },
+    pictures: machinePictures({ label: id, accent: '#3d7bff', lights: ['white', 'green'] }),
     checks: { burn: [], frame: [], export: [], send: [], resume: [], change: [] },
     job: {
       params: () => ({}),

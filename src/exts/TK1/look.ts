@@ -1,4 +1,4 @@
-import { tkTraits } from '../tk/traits'
+import { tkLook, tkTraits } from '../tk/traits'
 
-export const look = { label: 'TK1', accent: '#e8563a' }
+export const look = tkLook('TK1', '#e8563a')
 export const traits = tkTraits('40.30.010')

@@ -1,4 +1,4 @@
-import { tkTraits } from '../tk/traits'
+import { tkLook, tkTraits } from '../tk/traits'
 
-export const look = { label: 'TK2', accent: '#3d7bff' }
+export const look = tkLook('TK2', '#3d7bff')
 export const traits = tkTraits('40.31.005')

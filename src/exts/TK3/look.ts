@@ -1,4 +1,4 @@
-import { tkTraits } from '../tk/traits'
+import { tkLook, tkTraits } from '../tk/traits'
 
-export const look = { label: 'TK3', accent: '#f0a020' }
+export const look = tkLook('TK3', '#f0a020')
 export const traits = tkTraits('40.31.005')

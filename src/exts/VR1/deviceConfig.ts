@@ -1,6 +1,7 @@
-import { VR1_TRAITS } from '../vr1-series/traits'
+import { deviceCard } from '@lathmere/framework'
+import { VR1_TRAITS, vr1Look } from '../vr1-series/traits'
 
-export const deviceConfig = {
-  ...{ id: 'VR1', name: 'VR1', code: 'VR1', status: 'enabled', sno: 5 },
-  ...{ deviceWifi: 'Quorvel_VR1_XXXXXX', traits: VR1_TRAITS },
-}
+export const deviceConfig = deviceCard({
+  ...{ ...vr1Look('VR1'), traits: VR1_TRAITS },
+  ...{ extId: 'VR1', sno: 5, deviceWifi: 'Quorvel_VR1_XXXXXX' },
+})

@@ -1,5 +1,17 @@
 import { PROCESS_START_POINT, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE, ROTATE_MODE } from '@lathmere/common'
-import type { Area, Job, Model, Page, Reactions, Run, SpeedLimit, Traits, Values } from '@lathmere/framework'
+import {
+  machinePictures,
+  type Area,
+  type Job,
+  type MachineLook,
+  type Model,
+  type Page,
+  type Reactions,
+  type Run,
+  type SpeedLimit,
+  type Traits,
+  type Values,
+} from '@lathmere/framework'
 import type { TkAreas } from './areas'
 import type { TkOffer } from './catalogues'
 import { HTTP, CABLE } from './calls'
@@ -8,7 +20,6 @@ import { LASER_POWER, LOCATE_MODE } from './constants'
 import { headPower, onCable, overNetwork, typeCommand, type TkDriver, type TkSpeech } from './driver'
 import { areaKey, hasRedDot, TK_INFO, type Tk, type TkInfo } from './info'
 import { completeElement, jobParams, startPointOf } from './job-params'
-import { drawMachine, type PictureOptions } from './pictures'
 import { NEWER_SCREENS, TK_SCREENS } from './screens'
 import { TK_ERRORS } from './status'
 import { jobHead, jobTail, travelHead } from './templates'
@@ -22,7 +33,7 @@ export interface TkOptions extends TkSpeech {
   extContentId: string
   firmwareContentId: string
   traits: Traits
-  look: Omit<PictureOptions, 'scene'>
+  look: MachineLook
   areas: TkAreas
   offer: TkOffer
   /** The later machines watch for flames, can start at their origin and hold a printing screen. */
@@ -107,12 +118,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     defaultPower: LASER_POWER.TEN,
     losesJob: true,
     pages: PAGES,
-    pictures: {
-      cover: drawMachine(look),
-      ready: drawMachine({ ...look, scene: 'button' }),
-      framing: drawMachine({ ...look, scene: 'ready' }),
-      home: drawMachine({ ...look, scene: 'home' }),
-    },
+    pictures: machinePictures(look),
     modes: offer.modes,
     types: offer.types,
     forms: offer.formDefaults,

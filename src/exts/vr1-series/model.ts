@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
-import type { Area, Job, Model, Page } from '@lathmere/framework'
+import { machinePictures, type Area, type Job, type Model, type Page } from '@lathmere/framework'
 import { VR_CHECKS } from '../vr/checks'
 import { completeElement } from '../vr/elements'
 import { traceOutline } from '../vr/framing'
@@ -16,11 +16,13 @@ import { HTTP } from './http-api'
 import { VR1_INFO, type Vr1Driver, type Vr1Info } from './info'
 import { REACTIONS } from './reactions'
 import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
-import { VR1_TRAITS } from './traits'
+import { VR1_TRAITS, vr1Look } from './traits'
 
 /** What is one machine's own within the family. */
 export interface Vr1Options {
   id: string
+  /** Its name for users. */
+  label: string
   /** Of the package. */
   version: string
   productID: string
@@ -49,9 +51,10 @@ function around(job: Job, info: Vr1Info) {
 }
 
 /** An enclosed marker with a field that a beam reaches by mirrors, and axes for what is larger or round. */
-export const vr1 = ({ rotaryHelp, ...options }: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
+export const vr1 = ({ rotaryHelp, label, ...options }: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
   ...options,
   traits: VR1_TRAITS,
+  pictures: machinePictures(vr1Look(label)),
   info: VR1_INFO,
   firmware: FIRMWARE,
   alarms: ERRORS,
