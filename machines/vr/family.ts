@@ -14,8 +14,25 @@ const ROUND_AREA = { width: 115, height: 377 }
 const SLIDING_AREA = { width: 400, height: 115 }
 
 /** What a program has said of the U axis so far. */
-const slides = new WeakSet<Interpreter>()
-const scaled = new WeakSet<Interpreter>()
+interface Turning {
+  hasScale?: boolean
+  isExtender?: boolean
+  isOn?: boolean
+}
+const turnings = new WeakMap<Interpreter, Turning>()
+
+function turn(program: Interpreter, said: Turning) {
+  const turning = { ...turnings.get(program), ...said }
+  turnings.set(program, turning)
+  const { hasScale, isExtender, isOn } = turning
+  if (isOn && !hasScale) return program.refuse('turns the U axis without its scale')
+  if (isExtender) program.area = SLIDING_AREA
+  else if (isOn) program.area = ROUND_AREA
+  // Over the extender the head counts from the middle, also while it moves along X and Y alone.
+  if (isExtender) program.lay(-MIDDLE, 0, isOn ? SLIDING : undefined)
+  else if (isOn) program.lay(0, -MIDDLE, ROUND)
+  else program.lay(0, 0)
+}
 
 /** Words of the enclosed machines with two light sources. */
 export const VR_FAMILY: Family = {
@@ -24,16 +41,9 @@ export const VR_FAMILY: Family = {
     G22: (program) => (program.medium = INFRARED),
     /** Until its end the program only shows the way. */
     M114: (program, { S }) => (program.pointing = S === 1),
-    M110: (program, { U }) => void (U === 1 ? slides.add(program) : slides.delete(program)),
-    M535: (program, { U }) => void (U ? scaled.add(program) : scaled.delete(program)),
-    G100(program) {
-      if (!scaled.has(program)) return program.refuse('turns the U axis without its scale')
-      const isSliding = slides.has(program)
-      program.area = isSliding ? SLIDING_AREA : ROUND_AREA
-      if (isSliding) program.lay(-MIDDLE, 0, SLIDING)
-      else program.lay(0, -MIDDLE, ROUND)
-    },
-    /** The head moves along X and Y alone again; over the extender it still counts from the middle. */
-    G101: (program) => program.lay(slides.has(program) ? -MIDDLE : 0, 0),
+    M535: (program, { U }) => turn(program, { hasScale: !!U }),
+    M110: (program, { U }) => turn(program, { isExtender: U === 1 }),
+    G100: (program) => turn(program, { isOn: true }),
+    G101: (program) => turn(program, { isOn: false }),
   },
 }

@@ -114,11 +114,15 @@ describe('frames', () => {
     expect(await ask(FRAME, '')).toBe('refused')
   })
 
-  it('lie right over the extender', async () => {
+  it.each([
+    ['after the extender is named', EXTENDER],
+    ['before', 'M535U1\nG100\nM110U1\nM111S3\n'],
+  ])('lie right over the extender, with U switched on %s', async (_, extender) => {
     await start()
-    const program = `${HEAD}M114 S1\n${EXTENDER}M105A0B-3\nG0 U-300\nG101\nG21\nG90\n${square(357.5)}${TAIL}`
+    const program = `${HEAD}M114 S1\n${extender}M105A0B-3\nG0 U-300\nG101\nG21\nG90\n${square(357.5)}${TAIL}`
     await ask(FRAME.replace('=frame', '=frameExt') + '&uMoveSpeed=1200', program)
     expect(device.machine.outline).toEqual(outline(300))
+    await expect.poll(() => device.machine.bed).toEqual({ width: 400, height: 115 })
     expect(device.machine.frame?.platformSpeed).toBe(20)
   })
 })
