@@ -2,7 +2,6 @@ import { relative, resolve } from 'node:path'
 
 // Only the models themselves know what they are called: all else asks their traits, their record or their driver.
 const MODEL = /^(TK[1-3]|VR[13]|QX40\d|NL[13]|HW[1-3]|BZ1)$/
-const SERIES = /^(TK|VR|VR1|VR3|NL|HW)Series$/
 
 const KNOWS_MODELS = [
   'src/exts/',
@@ -25,7 +24,6 @@ export const modelIds = {
       context.report({ node, message: `'${name}' is one model: ask its traits, its record or its driver instead.` })
     return {
       Literal: (node) => MODEL.test(node.value) && report(node, node.value),
-      ImportSpecifier: ({ imported }) => SERIES.test(imported.name) && report(imported, imported.name),
     }
   },
 }

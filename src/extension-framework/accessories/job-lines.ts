@@ -17,5 +17,5 @@ export const accessoryLines = (info: AccessoryInfo) => ({
 })
 
 /** Materials tell how much they smoke. */
-export const takeGears = (machine: Machine<any, any>, material?: { fanGear?: number; purifierGear?: number }): void =>
+export const takeGears = (machine: Machine, material?: { fanGear?: number; purifierGear?: number }): void =>
   machine.update({ materialGears: { fan: material?.fanGear, purifier: material?.purifierGear } })

@@ -37,7 +37,7 @@ const BOARD_KINDS: Record<string, readonly AccessoryKind[] | undefined> = {
   bluetooth_dongle_gr5513: KINDS,
 }
 
-export function accessoriesOf(machine: Machine<any, any>, link: Link, say: Say = throughMachine(link)): Accessories {
+export function accessoriesOf(machine: Machine, link: Link, say: Say = throughMachine(link)): Accessories {
   const { host } = machine
   const { closed: signal } = link
   const commands = accessoryCommands(say)
@@ -159,7 +159,7 @@ export function accessoriesOf(machine: Machine<any, any>, link: Link, say: Say =
 }
 
 /** Leads to new filters where there is a shop. */
-export async function warnOfFilters({ host }: Machine<any, any>, filters: readonly string[]): Promise<void> {
+export async function warnOfFilters({ host }: Machine, filters: readonly string[]): Promise<void> {
   const filter = filters.map((name) => host.text(name)).join(host.language.startsWith('zh') ? '，' : ', ')
   const shop = host.site('/pages/shop/purifier-filters')
   const gotIt = 'device.common.got_it'

@@ -1,5 +1,6 @@
 import { ACCESSORY_FIRMWARE_ID, ACCESSORY_FIRMWARE_NAMES } from '@/common/accessory-boards'
 import { compareVersion, compareVersionPadded, parseVersion } from '@/common/versions'
+import type { Answer } from '../machine/link'
 import type { Machine } from '../machine/machine'
 import type { FirmwareVersion } from './rules'
 
@@ -55,7 +56,7 @@ export function versionText({ model, info }: Machine): string {
 }
 
 /** What of the cloud's answer the machine can take, and whether it needs a newer application. */
-export function readPackages(machine: Machine, answers: readonly any[], appVersion: string) {
+export function readPackages(machine: Machine, answers: readonly Answer[], appVersion: string) {
   const { model, info, driver } = machine
   const own = ownPackages(model)
   const isOwn = ({ id }: { id: string }) => !model.firmware?.isSplit || own.includes(id)

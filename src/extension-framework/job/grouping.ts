@@ -2,7 +2,7 @@ import { PARAM_SOURCE } from '@/common/enums'
 import { FILL_TYPES, mergeIdFields, priorityOf, VECTOR_GROUP_TYPES, type ElementParams } from './values'
 
 /** An element as the canvas hands it out. */
-export interface CanvasDataItem {
+export interface CanvasDataItem extends ElementParams {
   id: string
   type: string
   x: number
@@ -22,7 +22,6 @@ export interface CanvasDataItem {
   oWidth?: number
   oHeight?: number
   nonCanvas?: boolean
-  [field: string]: any
 }
 
 /** Elements that are burnt with one set of parameters. */

@@ -167,7 +167,7 @@ async function generate(machine: Machine, job: Job, program: Program, files: Ele
   const isFrame = job.purpose === 'frame'
   const { area } = job
   const size = { w: area.width, h: area.baseHeight || area.height }
-  const params: Record<string, any> = { ...defaultJobParams(), size, ...planningOf(job), ...rules.params?.(job, info) }
+  const params: ElementParams = { ...defaultJobParams(), size, ...planningOf(job), ...rules.params?.(job, info) }
   if (!isFrame) params.size = grownSize(params.size, job, rules.openSides?.[job.mode])
   const { element: complete } = rules
   if (complete) files.elements = files.elements.map((element) => complete(element, params, job, info))

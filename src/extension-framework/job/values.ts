@@ -9,7 +9,7 @@ import {
   TAB_TYPE,
 } from '@/common/enums'
 
-/** The parameters of an element or of a group, as the processing data holds them or as the job needs them. */
+/** The parameters of an element or of a group, as the processing data holds them or as the job needs them: each model has its own. */
 export type ElementParams = Record<string, any>
 
 /** Types whose elements share one record when all their parameters are equal. */
@@ -55,7 +55,7 @@ const TYPE_PRIORITY: Record<string, number> = {
 export const priorityOf = ({ processingLightSource = 'blue', processingType }: ElementParams): number =>
   LIGHT_SOURCE_PRIORITY[processingLightSource] + TYPE_PRIORITY[processingType]
 
-export const defaultJobParams = (): Record<string, any> => ({
+export const defaultJobParams = (): ElementParams => ({
   processMode: 'LASER_PLANE',
   start: { x: 0, y: 0, z: 0 },
   size: { w: 0, h: 0 },

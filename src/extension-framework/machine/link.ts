@@ -1,5 +1,8 @@
 import type { Around } from '../job/job'
 
+/** What a machine says is known to its reader only. */
+export type Answer = any
+
 /** One row of a machine's call table. */
 export interface Call {
   /** Requests over the network. */
@@ -17,13 +20,13 @@ export interface Call {
   /** Milliseconds; 0 is no limit. */
   readonly timeout?: number
   /** What is sent for the data of a request. */
-  write?(data: any): unknown
+  write?(data: unknown): unknown
 
   /** For links that speak in lines; the request's text follows it. Several are sent at the same time. */
   readonly line?: string | readonly string[]
 
   /** What the answer means. */
-  read?(answer: any): unknown
+  read?(answer: Answer): unknown
 }
 export type CallTable = Readonly<Record<string, Call>>
 
@@ -40,7 +43,7 @@ export interface Request {
 export type Calls<Table extends CallTable> = {
   readonly [Name in keyof Table]: (
     request?: Request,
-  ) => Promise<Table[Name] extends { read(answer: any): infer Answer } ? Awaited<Answer> : unknown>
+  ) => Promise<Table[Name] extends { read(answer: Answer): infer Result } ? Awaited<Result> : unknown>
 }
 
 export interface Transfer {
@@ -62,7 +65,7 @@ export interface Link {
    * The host sends the file, and what is to stand around it, in a form or bare. A machine that takes it may be silent
    * meanwhile.
    */
-  upload(path: string, transfer: Transfer, about?: { url?: string; around?: Around; isBare?: boolean }): Promise<any>
+  upload(path: string, transfer: Transfer, about?: { url?: string; around?: Around; isBare?: boolean }): Promise<Answer>
   /** Installs firmware from a file; on cables only. */
   flash?(path: string, size: number, onProgress: (sent: number) => void): Promise<unknown>
 }

@@ -39,7 +39,7 @@ export function createMachine<Info extends MachineInfo, D extends Driver>(
   const machine: Machine<Info, D> = {
     model,
     host,
-    alarms: new Alarms(() => machine as unknown as Machine),
+    alarms: new Alarms(() => machine),
     get info() {
       return info.value
     },

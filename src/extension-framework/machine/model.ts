@@ -9,7 +9,8 @@ import type { FrameSettings } from '../job/elements'
 import type { JobRules, Job, Page, Program, Purpose, Run } from '../job/job'
 import type { JobStep } from '../screens/job/steps'
 import type { FieldsMap } from '../screens/parameters/field-groups'
-import type { Transfer, Link } from './link'
+import type { ElementParams } from '../job/values'
+import type { Answer, Link, Transfer } from './link'
 import type { Machine } from './machine'
 import type { Traits } from './traits'
 
@@ -120,7 +121,7 @@ export interface SpeedLimit {
 }
 
 /** Values of forms, by the names of their fields. */
-export type Values = Readonly<Record<string, any>>
+export type Values = Readonly<ElementParams>
 
 /** The model's own screens and parts of screens, by the names that the common ones look for. */
 export type Screens = Readonly<Record<string, Component>>
@@ -154,7 +155,7 @@ export interface Driver {
    * Its own network and the one that it joins, with all letters kept: names and passwords are base64. Older firmware
    * answers "invalid request".
    */
-  readonly networks?: Readonly<Record<'read' | 'write', (request: { params: object }) => Promise<any>>>
+  readonly networks?: Readonly<Record<'read' | 'write', (request: { params: object }) => Promise<Answer>>>
   /** Names of the wireless networks that it sees. */
   listNetworks?(): Promise<string[]>
   /** Keeps the last job's file on the machine. */
@@ -243,7 +244,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** How the canvas hands out elements for its jobs, besides the common. */
   drawing?(mode: string): object
   /** Brings data of older projects into today's form. */
-  readProject?(pages: Map<string, any>): Promise<Map<string, any>>
+  readProject?(pages: Map<string, ElementParams>): Promise<Map<string, ElementParams>>
 
   /** All of the bed. */
   readonly bed: Area

@@ -21,9 +21,9 @@ export async function tellNetwork(host: Host, setup: Traits['wifiSetup'], name: 
       return reason
     })
     return setup !== 'text' || answer?.result === 'ok'
-  } catch (error: any) {
+  } catch (error) {
     // The request holds the password: only the failure's own words are logged.
-    host.log.error('the machine was not told its network', error?.name, error?.message)
+    host.log.error('the machine was not told its network', String(error))
     // With quotes its hotspot is gone before it could answer.
     return setup === 'quoted text'
   }

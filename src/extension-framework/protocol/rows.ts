@@ -1,8 +1,8 @@
 import { toFixedNumber } from '@/common/numbers'
-import type { Call, CallTable } from '../machine/link'
+import type { Answer, Call, CallTable } from '../machine/link'
 import { reportOf } from './reports'
 
-type Fields = Record<string, any>
+type Fields = Record<string, Answer>
 
 /** A request that failed, or a reply that is no JSON, says nothing. */
 export const fieldsOf = (reply: unknown): Fields =>

@@ -19,7 +19,8 @@ export const model = tk({
       const { snCode } = machine.info
       const alarmed = JSON.parse(localStorage.getItem(ALARMED) ?? '{}')
       if (alarmed[snCode]) return
-      await machine.driver!.set('M310', 'N4')
+      // This setting alone wants a blank over the network too.
+      await machine.driver!.set('M310', ' N4')
       localStorage.setItem(ALARMED, JSON.stringify({ ...alarmed, [snCode]: true }))
     },
   },

@@ -328,7 +328,7 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
     hasCard: async () => true,
     pause: () => say('M22 S1'),
     rename: (name) => say(`M100 ${JSON.stringify(name)}`),
-    set: (command, value) => say(`${command} ${value}`),
+    set: (command, value) => say(`${command} ${value.trim()}`),
     listNetworks: calls.networks,
     async send({ folder, around }: Job, { programs: [{ name }] }: Run, { signal }: Transfer) {
       begin(false)

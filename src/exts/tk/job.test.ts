@@ -284,7 +284,7 @@ test.each([
 
 test('a machine with another head offers other things', () => {
   const machine = create('TK3')
-  const offered = () => typesOf(machine as never, { mode: 'LASER_PLANE' }).map(({ value }) => value)
+  const offered = () => typesOf(machine, { mode: 'LASER_PLANE' }).map(({ value }) => value)
   const light = () => lightPowerOf(TK3_PROCESS, machine.info)
   const reached = () => reachedPoint(machine.info, TK3_PROCESS, { x: 100, y: 50 })
   machine.update({ power: 10, gMode: 1, snCode: 'ABC', redCrossOffsetX: 2, redCrossOffsetY: 3 })

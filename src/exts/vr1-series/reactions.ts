@@ -9,8 +9,8 @@ function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   const { frame } = machine.info
   const isOther = !!before && before.mode !== mode
   if (isOther || !framingWays(mode).some((way) => way === frame?.mode)) machine.update({ frame: firstFrame(mode) })
-  if (!isOther || !isFraming(machine as never)) return
-  void stopFraming(machine as never)
+  if (!isOther || !isFraming(machine)) return
+  void stopFraming(machine)
   machine.host.tell('device.vr1.walk_border_follow_stop')
 }
 

@@ -18,9 +18,11 @@ export interface AddedDisplays {
   displayJSONs: ElementInfo[]
 }
 
-/** Older files know only whether a job goes by layer. */
+/** Older files know only whether a job goes by layer. Models that came later have none. */
 export function applyPathPlanningDefaults(form: ParamSet, model: string, mode: string): void {
-  if (!PROCESSING_MODES_BY_MODEL[model]?.includes(mode as never)) {
+  const planned = PROCESSING_MODES_BY_MODEL[model]
+  if (!planned) return
+  if (!planned.includes(mode as never)) {
     Object.assign(form, { pathPlanning: 'noSupport', fillPlanning: 'separate' })
     return
   }

@@ -1,17 +1,15 @@
 import { pass, Refused, type Check } from '../../checks/checks'
 import type { Machine } from '../../machine/machine'
 
-type AnyMachine = Machine<any, any>
-
 /**
  * Has the machine take over a setting; the user is told when it does not. Answers whether it did: only then may the new
  * value be shown.
  */
-export async function change<M extends AnyMachine>(
+export async function change<M extends Machine>(
   machine: M,
   name: string,
   send: () => unknown,
-  checks: readonly Check<any>[] = machine.model.checks.change,
+  checks: readonly Check[] = machine.model.checks.change,
 ): Promise<boolean> {
   const { host } = machine
   try {
@@ -29,9 +27,9 @@ export async function change<M extends AnyMachine>(
 
 /** Changes settings that the machine keeps under names of its own, which are also those in its info. */
 export const writeConfig = (
-  machine: AnyMachine,
+  machine: Machine,
   values: Readonly<Record<string, unknown>>,
-  { key = Object.keys(values)[0], checks }: { key?: string; checks?: readonly Check<any>[] } = {},
+  { key = Object.keys(values)[0], checks }: { key?: string; checks?: readonly Check[] } = {},
 ): Promise<boolean> =>
   change(
     machine,

@@ -62,13 +62,13 @@ function network({ hotspotConnectAndConfig }: SettingFacts, ip?: string): string
 
 function baseSettings({ machine, facts, updateExt, showWifiConfig }: SettingListOptions): SettingItem[] {
   const { host, info, model } = machine
-  const pageOf = (name: string) => pageAbout(machine as never, name)
+  const pageOf = (name: string) => pageAbout(machine, name)
   const site = host.site('')
   const hasHead = Number(info.power) > 0 && !info.isHeadUnknown
   const lookForFirmware = () =>
     whenIdle(machine, 'checkFirmware', async () => {
       try {
-        if (!(await checkFirmware(machine as never, true))) host.tell('device.firmware.latest_firmware', 'success')
+        if (!(await checkFirmware(machine, true))) host.tell('device.firmware.latest_firmware', 'success')
       } catch (error) {
         host.log.warn('firmware', error)
         host.tell('setting.check_update_fail', 'error')
@@ -155,7 +155,7 @@ function workSettings({ machine, settings, exportGcode }: SettingListOptions): S
       value: hasRedDot.value ? LOCATE_MODE.RED_CROSS : info.gMode,
       attrs: {
         options: hasRedDot.value ? RED_DOT : LOCATE_MODES,
-        disabled: isWorking(machine as never),
+        disabled: isWorking(machine),
         onUpdateValue: changeLocateMode,
       },
     },

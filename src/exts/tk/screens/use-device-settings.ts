@@ -74,9 +74,9 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
     const isDone = await change('setDeviceName', async () => {
       await machine.driver!.rename!(name)
       machine.update({ name })
-      host.remember(machine as never, { name })
+      host.remember(machine, { name })
     })
-    if (isDone && isOnOwnNetwork) host.closeConnection(machine as never)
+    if (isDone && isOnOwnNetwork) host.closeConnection(machine)
   }
 
   async function changeLocateMode(gMode: number): Promise<void> {

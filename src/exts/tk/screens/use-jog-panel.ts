@@ -21,7 +21,7 @@ export function useJogPanel(props: JogPanelProps) {
   const values = reactive({ distance: 20, moveSpeed: 50, lightPower: info.lightPower ?? 3, isMoving: false })
 
   const canMove = computed(
-    () => !!machine.driver && !isWorking(machine as never) && !values.isMoving && !isFromOrigin(pageOf(machine).form),
+    () => !!machine.driver && !isWorking(machine) && !values.isMoving && !isFromOrigin(pageOf(machine).form),
   )
   const isLightSpot = computed(() => machine.info.gMode === LOCATE_MODE.LOW_LIGHT)
   const canSwitchLight = computed(() => isLightSpot.value && !values.isMoving && !props.isRepeatProcess)

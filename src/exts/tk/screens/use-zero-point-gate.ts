@@ -39,7 +39,7 @@ export function useZeroPointGate(props: GateProps, goOn: () => void) {
     const { driver, info } = machine
     if (!driver) return tell(machine, 'device.status.please_connect_device', 'deviceNoConnect')
     if (info.isUsbKeyLock === false) return tell(machine, 'device.process.no_key_lock', 'deviceNoKeyLock')
-    if (!isFromOrigin(props.form ?? {}) || isWorking(machine as never)) return goOn()
+    if (!isFromOrigin(props.form ?? {}) || isWorking(machine)) return goOn()
     prompt.hasArrived = false
     prompt.isOpen = true
     try {
