@@ -18,7 +18,7 @@ vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 function modelOf(id: string): Model {
   const model: Partial<Model> = {
-    ...{ id, info: MACHINE_INFO },
+    ...{ id, info: MACHINE_INFO, defaultPower: 10 },
     traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
     identify: (link) => link.calls({ about: {} }).about() as Promise<object>,
     connect: (machine) => ({ read: (name) => machine.update({ name }) }) as Driver,
@@ -31,14 +31,19 @@ let machines: Record<string, { snCode: string; power: number | number[]; extId?:
 let links: ReturnType<typeof openLink>[]
 
 function openLink(ip: string) {
-  const { extId = 'TK2', ...info } = machines[ip]!
+  const { extId = 'TK2' } = machines[ip]!
   let onEnd = () => {}
   return {
     connectIdentity: ip,
     isOpen: true,
     productData: { product: extId } as DiscoveredDevice,
     kind: 'WIFI',
-    apisOf: () => ({ about: async () => ({ ...info }) }),
+    apisOf: () => ({
+      async about() {
+        const { extId: _extId, ...info } = machines[ip]!
+        return info
+      },
+    }),
     hear: (_line: string) => {},
     setMsgCallback(callback: (line: string) => void) {
       this.hear = callback
@@ -140,6 +145,19 @@ test('a machine keeps one extension, whose id names its model, serial number and
   machines['10.0.0.2'] = { snCode: 'C', power: [20, 2] }
   expect(instanceIdOf(await use('10.0.0.2'))).toBe('TK2:C:20,2')
   expect(manager.machines.map(instanceIdOf)).toEqual(['TK2:A:10', 'TK2:C:20,2'])
+})
+
+test('another laser head makes another machine of it; one that is not recognised changes nothing', async () => {
+  const machine = await use('10.0.0.2')
+  machines['10.0.0.2'] = { snCode: 'A', power: 0 }
+  await manager.refresh(machine)
+  expect([machine.info, !!machine.driver]).toMatchObject([{ power: 10, isHeadUnknown: true }, true])
+
+  machines['10.0.0.2'] = { snCode: 'A', power: 20 }
+  await manager.refresh(machine)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([instanceIdOf(manager.machine!), manager.connected, machine.driver]).toEqual(['TK2:A:20', true, undefined])
+  expect(machine.info.power).toBe(10)
 })
 
 test('a lost machine is tried at once, then every six seconds, for a minute', async () => {

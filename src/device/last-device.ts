@@ -4,8 +4,6 @@ import type { MachineInfo } from '@/extension-framework'
 import { moveLegacyDevices } from './discovery/legacy-used-devices'
 
 let hasRun = false
-let releaseWaiting: () => void
-const firstRun = new Promise<void>((resolve) => (releaseWaiting = resolve))
 
 /** Makes the machine that was used last the current one. Once in a run, unless it is forced. */
 export async function loadLastDevice(connects = false, force = false): Promise<void> {
@@ -24,12 +22,8 @@ export async function loadLastDevice(connects = false, force = false): Promise<v
     if (connects) await connectLastDevice()
   } catch (error) {
     appLogger.error('last machine not restored', error)
-  } finally {
-    releaseWaiting()
   }
 }
-
-export const waitingFirstLoadLastDevice = (): Promise<void> => firstRun
 
 export async function connectLastDevice(): Promise<void> {
   const { machine } = services.deviceManager

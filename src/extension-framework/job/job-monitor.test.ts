@@ -29,7 +29,7 @@ beforeEach(async () => {
   })
   const model: Partial<Model> = {
     ...{ id: 'TK2', info: MACHINE_INFO, connect: () => driver as unknown as Driver },
-    traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'none', wifiSetup: 'text' },
+    traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
     job: { countsDown: () => true } as Partial<Model['job']> as Model['job'],
   }
   machine = createMachine(model as Model, host)

@@ -45,7 +45,7 @@ const kit = {
 const model: Partial<Model> = {
   id: 'TK2',
   info: MACHINE_INFO,
-  traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'none', wifiSetup: 'text' },
+  traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
   job: {
     params: () => ({ ...{ id: 'TK2', size: { w: 400, h: 400 }, offset: { x: 0, y: 0 } }, start: { x: 0, y: 0 } }),
     around: () => ({ head: '', tail: '' }),

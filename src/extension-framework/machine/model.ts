@@ -158,8 +158,6 @@ export interface Driver {
   readonly networks?: Readonly<Record<'read' | 'write', (request: { params: object }) => Promise<Answer>>>
   /** Names of the wireless networks that it sees. */
   listNetworks?(): Promise<string[]>
-  /** Keeps the last job's file on the machine. */
-  keepFile?(name: string): Promise<unknown>
   /** Those that are linked to it by radio. */
   readonly accessories?: Accessories
   /** The firmware that it has, as a text or by packages; absent where the machine itself says when it is done. */
@@ -225,7 +223,6 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly speeds?: Readonly<Record<string, readonly SpeedLimit[]>>
   /** Power and speed with which a frame is traced, within their limits. */
   framing?(info: Info): FrameLimits
-  readonly alarms?: readonly Alarm[]
   /** The user can fit another head; this one is taken for granted until the machine has spoken. */
   readonly defaultPower?: number
   /** Millimetres that fit under the head. */

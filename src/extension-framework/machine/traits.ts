@@ -7,7 +7,7 @@ export interface Traits {
   /** Last firmware that says nothing by itself; '' when all do. */
   readonly silentUntil: string
   /** What tells that it is still there. */
-  readonly signOfLife: 'heartbeat' | 'ping' | 'none'
+  readonly signOfLife: 'heartbeat' | 'ping'
   /** How a new machine is told the home network; an address takes a record. */
   readonly wifiSetup: 'text' | 'quoted text' | '/net/set_wifi' | '/net/setWifi'
 }

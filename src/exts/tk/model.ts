@@ -21,7 +21,6 @@ import { headPower, onCable, overNetwork, typeCommand, type TkDriver, type TkSpe
 import { areaKey, hasRedDot, TK_INFO, type Tk, type TkInfo } from './info'
 import { completeElement, jobParams, startPointOf } from './job-params'
 import { NEWER_SCREENS, TK_SCREENS } from './screens'
-import { TK_ERRORS } from './status'
 import { jobHead, jobTail, travelHead } from './templates'
 
 /** What is one machine's own within the family. */
@@ -125,7 +124,6 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     elements: offer.elementDefaults,
     speeds: { [MODE.LASER_PLANE]: ON_PLANE, [MODE.SUPER_LASER_PLANE]: ON_PLANE, [MODE.LASER_CYLINDER]: ON_CYLINDER },
     framing: ({ power }) => process.walkBorder[String(power)] ?? process.walkBorder.default,
-    alarms: TK_ERRORS,
     modeTips: {
       [MODE.LASER_CYLINDER]: {
         text: `device.${isNewer ? 'tk2' : 'tk1'}.cylinder_connected_placed_tip`,

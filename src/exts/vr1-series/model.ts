@@ -9,7 +9,6 @@ import { AREAS, BED } from './areas'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { FRAMING, MOTION, OPEN_SIDES, timeConfig } from './config'
 import { connect } from './driver'
-import { ERRORS } from './errors'
 import { FIRMWARE } from './firmware'
 import { focusRange } from './focus'
 import { HTTP } from './http-api'
@@ -57,7 +56,6 @@ export const vr1 = ({ rotaryHelp, label, ...options }: Vr1Options): Model<Vr1Inf
   pictures: machinePictures(vr1Look(label)),
   info: VR1_INFO,
   firmware: FIRMWARE,
-  alarms: ERRORS,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
   maxThickness: focusRange(MODE.LASER_PLANE).thickest,
   modeTips: { [MODE.LASER_CYLINDER]: { text: 'device.vr1.cylinder_connected_placed_tip', link: rotaryHelp } },
