@@ -112,8 +112,8 @@ export interface TypeOption {
 
 export interface SpeedLimit {
   readonly type: string
-  /** Watts of the heads for which it holds; none are all others. */
-  readonly power: readonly number[]
+  /** Watts of the heads for which it holds; without them it holds for all others. */
+  readonly power?: readonly number[]
   readonly min: number
   readonly max: number
   /** It holds for one rotary attachment only, whose name is the key. */

@@ -1,6 +1,6 @@
-import { fieldsOf, knownFields, type CallTable } from '@lathmere/framework'
-import { LOCATE_MODE, RED_DOT_HEAD } from './constants'
+import { LOCATE_MODE, fieldsOf, knownFields, type CallTable } from '@lathmere/framework'
 import type { TkInfo } from './info'
+import { RED_DOT_HEAD } from './process-settings'
 
 type Reply = Record<string, any>
 

@@ -1,5 +1,7 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import {
+  LASER_POWER,
+  LOCATE_MODE,
   connected,
   driverOf,
   flames,
@@ -11,7 +13,6 @@ import {
   type Model,
   type Page,
 } from '@lathmere/framework'
-import { LASER_POWER, LOCATE_MODE } from './constants'
 import type { TkDriver } from './driver'
 import type { Tk, TkInfo } from './info'
 

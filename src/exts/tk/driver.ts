@@ -1,5 +1,6 @@
 import { DIRECTION, PROCESSING_EVENT, PROCESSING_MODE, sleep } from '@lathmere/common'
 import {
+  LOCATE_MODE,
   rotateMultipleOf,
   sendFirmware,
   type Driver,
@@ -11,7 +12,6 @@ import {
   type Transfer,
 } from '@lathmere/framework'
 import { CABLE, HTTP } from './calls'
-import { LOCATE_MODE } from './constants'
 import { hasRedDot, pageOf, type Tk, type TkInfo } from './info'
 import { framingLine, jogLines, lowLightCommand, originLines, tenths } from './motion'
 import type { LowLightEntry, TkProcessSettings } from './process-settings'

@@ -1,7 +1,6 @@
-import { MACHINE_INFO, type Machine, type MachineInfo, type Page } from '@lathmere/framework'
+import { LOCATE_MODE, MACHINE_INFO, type Machine, type MachineInfo, type Page } from '@lathmere/framework'
 import type { TkDriver } from './driver'
-import { LOCATE_MODE, RED_DOT_HEAD } from './constants'
-import type { Point } from './process-settings'
+import { RED_DOT_HEAD, type Point } from './process-settings'
 
 /** What is known of an open-frame engraver. */
 export interface TkInfo extends MachineInfo {

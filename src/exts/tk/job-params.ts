@@ -1,5 +1,6 @@
 import { PROCESS_START_POINT, PROCESSING_TYPE, SCAN_ORDER, toFixedNumber, type TransformRow } from '@lathmere/common'
 import {
+  LOCATE_MODE,
   breakPointToTab,
   overScanDistance,
   rotateMultipleOf,
@@ -7,7 +8,6 @@ import {
   type Area,
   type Page,
 } from '@lathmere/framework'
-import { LOCATE_MODE } from './constants'
 import { hasRedDot, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
 import { lineHead, pictureHead, type BlockOwner, type StartPoint } from './templates'

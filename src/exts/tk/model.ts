@@ -1,6 +1,9 @@
-import { PROCESS_START_POINT, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE, ROTATE_MODE } from '@lathmere/common'
+import { PROCESS_START_POINT, PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
+  LASER_POWER,
+  LOCATE_MODE,
   machinePictures,
+  SUPPORT_PAGES,
   type Area,
   type Job,
   type MachineLook,
@@ -8,15 +11,13 @@ import {
   type Page,
   type Reactions,
   type Run,
-  type SpeedLimit,
   type Traits,
   type Values,
 } from '@lathmere/framework'
 import type { TkAreas } from './areas'
-import type { TkOffer } from './catalogues'
+import { SPEEDS, type TkOffer } from './catalogues'
 import { HTTP, CABLE } from './calls'
 import { tkChecks } from './checks'
-import { LASER_POWER, LOCATE_MODE } from './constants'
 import { headPower, onCable, overNetwork, typeCommand, type TkDriver, type TkSpeech } from './driver'
 import { areaKey, hasRedDot, TK_INFO, type Tk, type TkInfo } from './info'
 import { completeElement, jobParams, startPointOf } from './job-params'
@@ -39,34 +40,6 @@ export interface TkOptions extends TkSpeech {
   isNewer?: boolean
   on?: Reactions<Tk>
   framesByHand?(info: TkInfo, page: Page): boolean
-}
-
-const speeds = (type: string, max: number, more: Partial<SpeedLimit> = {}): SpeedLimit => ({
-  ...{ type, power: [], min: 1, max, defaultValue: 1 },
-  ...more,
-})
-
-const ON_PLANE = [
-  speeds(TYPE.VECTOR_ENGRAVING, 80),
-  speeds(TYPE.FILL_VECTOR_ENGRAVING, 180),
-  speeds(TYPE.VECTOR_CUTTING, 20),
-  speeds(TYPE.VECTOR_CUTTING, 60, { power: [LASER_POWER.FORTY] }),
-  speeds(TYPE.BITMAP_ENGRAVING, 180),
-]
-const ON_CYLINDER = Object.values(ROTATE_MODE).flatMap((attachment) => [
-  speeds(TYPE.VECTOR_ENGRAVING, attachment === ROTATE_MODE.ROLLER ? 25 : 120, { [attachment]: true }),
-  speeds(TYPE.FILL_VECTOR_ENGRAVING, 180, { [attachment]: true }),
-  speeds(TYPE.BITMAP_ENGRAVING, 180, { [attachment]: true }),
-])
-
-/** Below the model's place on the maker's site. */
-const PAGES = {
-  /** How to get out of an alarm. */
-  faqUrl: 'troubleshooting',
-  laserFaq: 'laser-module',
-  material: 'parameters',
-  guide: 'guide',
-  updateLog: 'release-notes',
 }
 
 /** The job starts at the machine's origin, not where the head stands. */
@@ -116,13 +89,13 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     info: TK_INFO,
     defaultPower: LASER_POWER.TEN,
     losesJob: true,
-    pages: PAGES,
+    pages: SUPPORT_PAGES,
     pictures: machinePictures(look),
     modes: offer.modes,
     types: offer.types,
     forms: offer.formDefaults,
     elements: offer.elementDefaults,
-    speeds: { [MODE.LASER_PLANE]: ON_PLANE, [MODE.SUPER_LASER_PLANE]: ON_PLANE, [MODE.LASER_CYLINDER]: ON_CYLINDER },
+    speeds: SPEEDS,
     framing: ({ power }) => process.walkBorder[String(power)] ?? process.walkBorder.default,
     modeTips: {
       [MODE.LASER_CYLINDER]: {

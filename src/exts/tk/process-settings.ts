@@ -1,5 +1,7 @@
-import type { FrameLimits } from '@lathmere/framework'
-import { LASER_POWER, RED_DOT_HEAD } from './constants'
+import { LASER_POWER, type FrameLimits } from '@lathmere/framework'
+
+/** The head that finds the start with a red dot of its own. */
+export const RED_DOT_HEAD = LASER_POWER.TWO
 
 type ByPower<T> = Partial<Record<string, T>>
 

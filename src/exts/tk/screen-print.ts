@@ -1,6 +1,5 @@
 import { DEVICE_CANVAS_PLUGIN_TYPE, PROCESSING_MODE } from '@lathmere/common'
-import type { Area, Page, Values } from '@lathmere/framework'
-import { LOCATE_MODE } from './constants'
+import { LOCATE_MODE, type Area, type Page, type Values } from '@lathmere/framework'
 import { hasRedDot, type Tk, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
 

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
-import { machinePictures, type Area, type Job, type Model, type Page } from '@lathmere/framework'
+import { machinePictures, SUPPORT_PAGES, type Area, type Job, type Model, type Page } from '@lathmere/framework'
 import { VR_CHECKS } from '../vr/checks'
 import { completeElement } from '../vr/elements'
 import { traceOutline } from '../vr/framing'
@@ -54,6 +54,8 @@ export const vr1 = ({ rotaryHelp, label, ...options }: Vr1Options): Model<Vr1Inf
   ...options,
   traits: VR1_TRAITS,
   pictures: machinePictures(vr1Look(label)),
+  // Its heads can't be changed, and are always known.
+  pages: { ...SUPPORT_PAGES, laserFaq: '' },
   info: VR1_INFO,
   firmware: FIRMWARE,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },

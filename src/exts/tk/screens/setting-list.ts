@@ -1,7 +1,6 @@
 import { SAFETY_USE_NORM } from '@lathmere/common'
-import { checkFirmware, isWorking, pageAbout, type SettingEntry } from '@lathmere/framework'
+import { LOCATE_MODE, checkFirmware, isWorking, pageAbout, type SettingEntry } from '@lathmere/framework'
 import { translate, type SettingItem } from '@lathmere/kit'
-import { LOCATE_MODE } from '../constants'
 import { isNewer, type Tk } from '../info'
 import type { useDeviceSettings } from './use-device-settings'
 import { whenIdle } from './when-idle'

@@ -1,6 +1,6 @@
+import { LOCATE_MODE } from '@lathmere/framework'
 import { EventNames, toFixedNumber } from '@lathmere/common'
 import { computed, onScopeDispose, reactive, watch } from 'vue'
-import { LOCATE_MODE } from '../constants'
 import { hasRedDot as isRedDot, type Tk } from '../info'
 import type { SettingFacts } from './setting-list'
 import { whenIdle } from './when-idle'

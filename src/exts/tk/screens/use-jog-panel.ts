@@ -1,7 +1,6 @@
 import { sleep } from '@lathmere/common'
-import { isWorking } from '@lathmere/framework'
+import { LOCATE_MODE, isWorking } from '@lathmere/framework'
 import { computed, reactive } from 'vue'
-import { LOCATE_MODE } from '../constants'
 import { pageOf, type Tk } from '../info'
 import { isFromOrigin } from '../model'
 import { whenIdle } from './when-idle'
