@@ -62,6 +62,7 @@ export const vr1 = ({ rotaryHelp, label, ...options }: Vr1Options): Model<Vr1Inf
   maxThickness: focusRange(MODE.LASER_PLANE).thickest,
   modeTips: { [MODE.LASER_CYLINDER]: { text: 'device.vr1.cylinder_connected_placed_tip', link: rotaryHelp } },
   framing: () => FRAMING,
+  jobPage: { sendsWhileFraming: true },
   on: REACTIONS,
 
   checks: VR_CHECKS,
