@@ -291,6 +291,16 @@ test('one finger moves, two fingers zoom, and the second takes nothing along', a
   expect(await corners()).toEqual([[119, 125]])
 })
 
+test.each([false, true])('an axis is dragged within its range, wherever the view is (lying: %s)', async (isFlat) => {
+  await canvas.call('layAxis', 100, isFlat)
+  await drag([isFlat ? [300, 100] : [100, 200], [150, 150]])
+  expect(await canvas.call('layAxis', 150, isFlat)).toBeCloseTo(150, 1)
+  await canvas.page.mouse.wheel(-60, 40)
+  await drag([isFlat ? [300, 150] : [150, 200], [380, 290]])
+  expect(await canvas.call('layAxis', 250, isFlat)).toBe(250)
+  await canvas.call('clearMarks')
+})
+
 test('what lies under two fingers hears where they go', async () => {
   const cdp = await canvas.page.context().newCDPSession(canvas.page)
   await canvas.call('heardGestures')

@@ -42,6 +42,17 @@ export function add(...records: DisplayAttributes[]): string[] {
   return displays.map(({ id }) => id)
 }
 
+/** Shows a line that can be dragged from 50 to 250, and answers where it was dragged since. */
+export function layAxis(position: number, isFlat: boolean): number | undefined {
+  const { at } = window as { at?: number }
+  const range = { min: 50, max: 250 }
+  canvas.showMarks([{ kind: 'axis', position, isFlat, range, shade: 0.5 }], (moved) =>
+    Object.assign(window, { at: moved }),
+  )
+  return at
+}
+export const clearMarks = (): void => canvas.showMarks([], () => undefined)
+
 export function reset(): void {
   canvas.clearSelected()
   canvas.removeElements('all')

@@ -1,6 +1,7 @@
 export * from './accessory-frame'
 export * from './analytics-names'
 export * from './canvas-events'
+export * from './canvas-marks'
 export * from './device-status'
 export * from './duration'
 export * from './enums'

@@ -51,7 +51,8 @@ async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Desi
     picture = shot?.toDataURL('image/png', 0.8)
   }
   const form = structuredClone({ ...page.data[mode] })
-  return { mode, form, items, displays, layerOrder: canvasStore.getLayerOrder(), picture } as Design
+  const customData = structuredClone(dataSource.customData)
+  return { mode, form, customData, items, displays, layerOrder: canvasStore.getLayerOrder(), picture } as Design
 }
 
 /** What the fields of forms ask of the application. */
@@ -181,6 +182,7 @@ export function createHost(version: string, router: Router): Host {
       },
       changePage: (name, value) => editor()?.deviceDataHandler(name, value),
       changeElements: (name, value) => editor()?.elementDataHandler(name, value),
+      keepWithPage: (fields) => editor()?.keepWithPage(fields),
       select: (ids) => void canvases()?.selectSpecDisplays([...ids]),
       outline: async (ids) => (await canvases()?.canvasManager?.extractContours([...ids])) ?? '',
       markPlace,

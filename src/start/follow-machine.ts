@@ -1,6 +1,8 @@
-import { watch } from 'vue'
+import { isEqual } from 'es-toolkit'
+import { watch, watchEffect } from 'vue'
 import { appLogger } from '@/app/log/app-logger'
 import { findService, services } from '@/app/services'
+import { showMarks } from '@/extension-framework'
 
 /** What a change of the machine, or of the machine that a project is made for, brings with it elsewhere. */
 export function followMachine(): void {
@@ -24,14 +26,19 @@ export function followMachine(): void {
   watch(
     () => {
       const { model, info } = machine.machine ?? {}
-      const { deviceValues: form } = services.dataSourceStore
-      return info && form.mode && model!.area(info, { mode: form.mode, form })
+      const { page } = services.dataSourceStore
+      return info && page.mode && model!.area(info, page)
     },
-    () => {
+    (area, before) => {
+      if (isEqual(area, before)) return
       services.dataSourceStore.updateProcessingArea()
       services.dataSourceStore.tellPage()
     },
   )
+  watchEffect(() => {
+    const { page } = services.dataSourceStore
+    if (machine.machine && page.mode) showMarks(machine.machine, page)
+  })
   watch(
     () => machine.machine?.info.power,
     () => machine.dataSource?.checkProcessingType(),

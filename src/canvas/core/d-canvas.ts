@@ -1,9 +1,8 @@
+import type { CanvasMark } from '@/common/canvas-marks'
 import type { CanvasOptions } from './context'
-import { CANVAS_EVENT } from './constants'
-import type { AxisLineOptions } from './plugins/axis-line'
-import type { PositionPickerOptions } from './viewport/position-picker'
-import { CentralAxis } from './viewport/central-axis'
 import { CanvasBus } from './plugins/bus'
+import { MachineMarks } from './plugins/machine-marks'
+import type { PositionPickerOptions } from './viewport/position-picker'
 
 /** The design canvas of a page. */
 export class DCanvas extends CanvasBus {
@@ -13,27 +12,11 @@ export class DCanvas extends CanvasBus {
     this.setupMessages()
   }
 
-  private centralAxis: CentralAxis | undefined
-
-  /** Marks the middle of a round object that is turned under the laser. */
-  createCentralAxis(x: number, icon?: AxisLineOptions['icon']): void {
-    this.destroyCentralAxis()
-    this.centralAxis = new CentralAxis(this.viewport, x, icon, (at) => this.emit(CANVAS_EVENT.UPDATE_CENTRAL_AXIS, at))
-    this.app.stage.addChild(this.centralAxis.line)
-    this.resizeCentralAxis()
-    this.on('resize', this.resizeCentralAxis)
-  }
-
-  private readonly resizeCentralAxis = () => this.centralAxis?.resize(this.app.renderer.screen.height)
-
-  get centralAxisPosition(): number {
-    return this.centralAxis?.line.worldPosition ?? 0
-  }
-
-  destroyCentralAxis(): void {
-    this.off('resize', this.resizeCentralAxis)
-    this.centralAxis?.destroy()
-    this.centralAxis = undefined
+  /** What a machine shows besides the design. Its axis may be dragged. */
+  showMarks(marks: readonly CanvasMark[], onAxisMove: (position: number) => void): void {
+    let plugin = this.plugins.find((each) => each instanceof MachineMarks)
+    if (!plugin && marks.length) this.registerPlugin((plugin = new MachineMarks(this.app.stage, this.viewport)))
+    plugin?.show(marks, onAxisMove)
   }
 
   setupAssistantEle(options: PositionPickerOptions): (confirms?: boolean) => void {

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
-import type { Area } from '../machine/model'
+import { boundary } from '../checks/checks'
+import { areaOfJob, centralAxis } from '../canvas/central-axis'
+import { createMachine, MACHINE_INFO } from '../machine/machine'
+import type { Area, Model } from '../machine/model'
+import { createTestHost } from '../machine/test-host'
 import { isInside } from './areas'
+import type { Job, Page } from './job'
 
 const BED: Area = { width: 400, height: 300 }
 
@@ -17,4 +22,20 @@ test.each<[string, Partial<Area>, [left: number, top: number, right: number, bot
   ['around a cylinder, but beside it', { endlessSides: ['bottom'] }, [0, 0, 401, 900], false],
 ])('%s', (_, area, [left, top, right, bottom], isReached) => {
   expect(isInside({ left, top, right, bottom }, { ...BED, ...area })).toBe(isReached)
+})
+
+test('a job begins at the axis where the user has left it, unless a chuck holds the object', () => {
+  const model: Partial<Model> = {
+    ...{ id: 'ZZ1', info: MACHINE_INFO, area: () => BED },
+    marks: (_info, page) => [centralAxis(page, { start: 110 })],
+  }
+  const machine = createMachine(model as Model, createTestHost().host)
+  const page = (rotaryAttachmentType: string, axis?: number): Page => ({
+    ...{ mode: 'LASER_CYLINDER', form: { rotaryAttachmentType } },
+    customData: { axis },
+  })
+  const box = { left: 100, top: 0, right: 200, bottom: 10 }
+  const isRefused = (about: Page) =>
+    boundary.refuses(machine, { job: { ...about, box, area: areaOfJob(machine, about) } as Job })
+  expect([page('roller'), page('roller', 100), page('catch')].map(isRefused)).toEqual([true, false, false])
 })

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import type { CanvasMark } from '@/common/canvas-marks'
 import type { ConnectType, ProcessingEvent } from '@/common/enums'
 import type { AccessoryInfo } from '../accessories/records'
 import type { Accessories } from '../accessories/reports'
@@ -247,6 +248,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly bed: Area
   /** What of it a page can use. */
   area(info: Info, page: Page): Area
+  /** What the canvas shows for a page besides the design: an axis, parts that can't be reached. */
+  marks?(info: Info, page: Page): readonly CanvasMark[]
   /** Who is there? By serial number and head the application then finds the machine, or makes a new one. */
   identify(link: Link): Promise<Partial<Info>>
   connect(machine: Machine<Info, D>, link: Link): D

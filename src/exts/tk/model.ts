@@ -22,6 +22,7 @@ import { headPower, onCable, overNetwork, typeCommand, type TkDriver, type TkSpe
 import { areaKey, hasRedDot, TK_INFO, type Tk, type TkInfo } from './info'
 import { completeElement, jobParams, startPointOf } from './job-params'
 import { NEWER_SCREENS, TK_SCREENS } from './screens'
+import { printArea } from './screen-print'
 import { jobHead, jobTail, travelHead } from './templates'
 
 /** What is one machine's own within the family. */
@@ -135,6 +136,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
 
     bed: areas.base,
     area,
+    ...(isNewer && { marks: printArea }),
     identify: (link) => (link.kind === 'WIFI' ? link.calls(HTTP).about() : link.calls(CABLE).about()),
     connect: (machine, link) => (link.kind === 'WIFI' ? overNetwork : onCable)(machine, link, options),
   }

@@ -13,6 +13,7 @@ import { FIRMWARE } from './firmware'
 import { focusRange } from './focus'
 import { HTTP } from './http-api'
 import { VR1_INFO, type Vr1Driver, type Vr1Info } from './info'
+import { marks } from './marks'
 import { REACTIONS } from './reactions'
 import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
 import { VR1_TRAITS, vr1Look } from './traits'
@@ -81,6 +82,7 @@ export const vr1 = ({ rotaryHelp, label, ...options }: Vr1Options): Model<Vr1Inf
 
   bed: BED,
   area,
+  marks,
   identify: (link) => link.calls(HTTP).about(),
   connect,
 })

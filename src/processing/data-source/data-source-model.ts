@@ -151,6 +151,13 @@ export class DataSourceModel extends EventEmitter<string> {
     return this.page?.data ?? {}
   }
 
+  get customData(): ParamSet {
+    return this.page?.customData ?? {}
+  }
+  keepWithPage(fields: ParamSet): void {
+    if (this.page) this.page.customData = { ...this.page.customData, ...fields }
+  }
+
   deviceDataFormatter(id: string): WrappedPage {
     const page = this.pages[id]
     return page ? wrapPage(structuredClone(page)) : { mode: undefined, data: {}, displays: new Map() }

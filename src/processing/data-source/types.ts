@@ -22,6 +22,8 @@ export interface CanvasProcessData {
   /** Values of the mode's form. */
   data: ParamSet
   displays: Record<string, DisplayProcessData>
+  /** What the machine's model keeps with the page; no file holds it. */
+  customData?: ParamSet
 }
 
 /** A page as jobs and project files take it: a copy, with the form under its mode and the displays in order. */

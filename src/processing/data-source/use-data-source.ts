@@ -1,5 +1,5 @@
 import { cloneDeep } from 'es-toolkit'
-import { nextTick, reactive, toRaw } from 'vue'
+import { nextTick, reactive, shallowRef, toRaw } from 'vue'
 import { PROCESSING_MODE } from '@/common/enums'
 import { findService } from '@/app/services'
 import { pageAbout } from '@/extension-framework/machine/machine'
@@ -23,6 +23,9 @@ const deviceValues = reactive<ParamSet>({})
 /** Of the selected elements; null where they differ. */
 const elementValues = reactive<ParamSet>({})
 
+/** What the machine's model keeps with the page. */
+const customData = shallowRef<ParamSet>({})
+
 /** The project is saved a moment after its pages have changed, and these values belong to them. */
 const noticeChange = () => findService('canvasStore')?.noticeCoverDelay()
 
@@ -36,12 +39,13 @@ function replaceWith(target: ParamSet, values: ParamSet): void {
 function refreshDeviceValues() {
   const prevData = cloneDeep(toRaw(deviceValues))
   replaceWith(deviceValues, DataSourceManage.dataSource?.getDeviceFormValues() ?? {})
+  customData.value = DataSourceManage.dataSource?.customData ?? {}
   return { prevData, nextData: cloneDeep(toRaw(deviceValues)) }
 }
 
 const refreshElementValues = () => replaceWith(elementValues, DataSourceManage.dataSource?.getProcessDataValues() ?? {})
 
-const pageOf = (form: ParamSet) => ({ mode: form.mode as string, form })
+const pageOf = (form: ParamSet) => ({ mode: form.mode as string, form, customData: customData.value })
 
 /** The canvas takes on the work area of the mode, or of another head. */
 function updateProcessingArea(): void {
@@ -130,7 +134,17 @@ function elementDataHandler(key: string, value: unknown): void {
   noticeChange()
 }
 
+function keepWithPage(fields: ParamSet): void {
+  DataSourceManage.dataSource?.keepWithPage(fields)
+  customData.value = DataSourceManage.dataSource?.customData ?? {}
+}
+
 const shared = {
+  /** The open one, as machines see it. */
+  get page() {
+    return pageOf(deviceValues)
+  },
+  keepWithPage,
   deviceValues,
   elementValues,
   updateCanvasId,

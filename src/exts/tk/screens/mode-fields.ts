@@ -1,7 +1,6 @@
 import { PROCESS_START_POINT, PROCESSING_MODE as MODE } from '@lathmere/common'
-import type { FieldsMap } from '@lathmere/framework'
+import { MESH_SIZE, type FieldsMap } from '@lathmere/framework'
 import { translate, type FormItem } from '@lathmere/kit'
-import { MESH_SIZE } from '../screen-print'
 import type { Point } from '../process-settings'
 
 const PLANE = ['mode', 'material', 'pathPlanningGroup']

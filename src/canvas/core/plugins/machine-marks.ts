@@ -1,0 +1,99 @@
+import type { Container } from 'pixi.js'
+import type { AxisMark, CanvasMark, ShapeMark, SignMark } from '@/common/canvas-marks'
+import { DEVICE_CANVAS_PLUGIN_TYPE } from '@/common/enums'
+import { PathData } from '@/geometry'
+import { DrawingDisplay } from '../../scene/display/drawing'
+import { CentralAxis } from '../viewport/central-axis'
+import { drawSign } from '../viewport/sign'
+import type { CanvasViewport } from '../viewport/viewport'
+import type { CanvasPlugin } from './plugin'
+
+interface View {
+  destroy(): void
+  /** Signs keep their size on the screen. */
+  scaleTo?(scale: number): void
+  resize?(width: number, height: number): void
+  moveTo?(position: number): void
+}
+
+/** A dragged axis stays the same one. */
+const keyOf = (mark: CanvasMark) => JSON.stringify(mark.kind === 'axis' ? { ...mark, position: 0 } : mark)
+
+/** What the machine shows on the canvas besides the design. */
+export class MachineMarks implements CanvasPlugin {
+  readonly name = 'machine-marks'
+  readonly type = DEVICE_CANVAS_PLUGIN_TYPE
+  private views = new Map<string, View>()
+
+  constructor(
+    private readonly stage: Container,
+    private readonly viewport: CanvasViewport,
+  ) {}
+
+  /** What is there already stays, also under the finger that drags it. */
+  show(marks: readonly CanvasMark[], onAxisMove: (position: number) => void): void {
+    const before = this.views
+    this.views = new Map()
+    for (const mark of marks) {
+      const key = keyOf(mark)
+      const view = before.get(key) ?? this.draw(mark, onAxisMove)
+      before.delete(key)
+      if (mark.kind === 'axis') view.moveTo!(mark.position)
+      this.views.set(key, view)
+    }
+    for (const view of before.values()) view.destroy()
+  }
+
+  private draw(mark: CanvasMark, onAxisMove: (position: number) => void): View {
+    if (mark.kind === 'shape') return this.drawShape(mark)
+    if (mark.kind === 'sign') return this.placeSign(mark)
+    return this.layAxis(mark, onAxisMove)
+  }
+
+  private drawShape({ path, color, alpha = 1, isOutline, isBelow }: ShapeMark): View {
+    const shape = new DrawingDisplay()
+    shape.eventMode = 'none'
+    if (isOutline) shape.lineStyle({ width: 1, color, alpha, native: true })
+    else shape.beginFill(color, alpha)
+    shape.drawPath(new PathData().addString(path))
+    this.viewport.addToContainer(shape, isBelow ? 'bgLayer' : '')
+    return shape
+  }
+
+  private placeSign(mark: SignMark): View {
+    const sign = drawSign(mark)
+    const { x: size } = sign.scale
+    sign.eventMode = 'none'
+    sign.position.set(mark.x, mark.y)
+    const scaleTo = (scale: number) => sign.scale.set(size / scale)
+    scaleTo(this.viewport.scaled)
+    this.viewport.addChild(sign)
+    return { destroy: () => sign.destroy(), scaleTo }
+  }
+
+  private layAxis(mark: AxisMark, onMove: (position: number) => void): View {
+    const { stage, viewport } = this
+    const axis = new CentralAxis(viewport, mark, onMove)
+    // Below the handles of what is selected.
+    stage.addChildAt(axis.line, stage.getChildIndex(viewport) + 1)
+    axis.resize(viewport.screenWidth, viewport.screenHeight)
+    return {
+      destroy: () => axis.destroy(),
+      resize: (width, height) => axis.resize(width, height),
+      moveTo: (position) => (axis.position = position),
+    }
+  }
+
+  onViewportScale({ scaled }: CanvasViewport): void {
+    for (const view of this.views.values()) view.scaleTo?.(scaled)
+  }
+
+  resize(width: number, height: number): void {
+    for (const view of this.views.values()) view.resize?.(width, height)
+  }
+
+  destroy(): void {
+    for (const view of this.views.values()) view.destroy()
+    this.views.clear()
+  }
+}
