@@ -30,6 +30,8 @@ export interface Area {
   readonly baseHeight?: number
   /** "width": the canvas shows its whole width, not all of its length. */
   readonly scaleMode?: string
+  /** The canvas has a strong line every so many millimetres. */
+  readonly gridOption?: { readonly cellSize2: number }
   /** How a camera's picture lies under the canvas. */
   readonly angle?: number
   readonly offsetX?: number

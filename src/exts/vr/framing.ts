@@ -20,23 +20,36 @@ export async function traceOutline(machine: Machine, job: Job, settings: FrameSe
   return makeFrame(machine, job, { ...settings, ...(path && { path }) }, signal)
 }
 
-/** A machine that frames shows these elements from now on; the newest choice wins. */
-export async function traceElements(machine: Vr<any, any>, ids: readonly string[]): Promise<void> {
+/** The newest outline wins. Who has ended the frame meanwhile does not want another one. */
+async function follow(machine: Vr<any, any>, find: (signal: AbortSignal) => Promise<Job | undefined>): Promise<void> {
   const { host, model } = machine
-  if (!ids.length || !isFraming(machine)) return
+  if (!isFraming(machine)) return
   try {
     await making.frame.run(async (signal) => {
-      const design = await host.page('frame', ids)
-      const isBurnt = (id: string) => !design.displays.get(id)?.processIgnore
-      if (!ids.some(isBurnt)) return
-      // Those beside the work area are not handed out at all.
-      if (!design.items.some(({ id }) => isBurnt(id))) return host.tell('device.process.element_out_zoom')
-      const job = await prepareJob(machine, design, 'frame', signal)
+      const job = await find(signal)
+      if (!job) return
       const program = await (model.job.frame ?? makeFrame)(machine, job, frameSettings(machine), signal)
-      // Who has ended the frame meanwhile does not want another one.
       if (isFraming(machine)) await machine.driver!.frame(program, job)
     })
   } catch (error) {
     if (!(error instanceof Refused)) host.log.warn('the frame does not follow', error)
   }
 }
+
+/** A machine that frames shows these elements from now on. */
+export async function traceElements(machine: Vr<any, any>, ids: readonly string[]): Promise<void> {
+  const { host } = machine
+  if (!ids.length) return
+  await follow(machine, async (signal) => {
+    const design = await host.page('frame', ids)
+    const isBurnt = (id: string) => !design.displays.get(id)?.processIgnore
+    if (!ids.some(isBurnt)) return undefined
+    // Those beside the work area are not handed out at all.
+    if (design.items.some(({ id }) => isBurnt(id))) return prepareJob(machine, design, 'frame', signal)
+    host.tell('device.process.element_out_zoom')
+    return undefined
+  })
+}
+
+/** The user has chosen another way, power or speed of framing: a machine that frames takes them over. */
+export const retrace = (machine: Vr<any, any>): Promise<void> => follow(machine, async () => machine.driver?.traced)

@@ -1,4 +1,4 @@
-import { MACHINE_INFO, type Driver, type Machine, type MachineInfo } from '@lathmere/framework'
+import { MACHINE_INFO, type Driver, type Job, type Machine, type MachineInfo, type Program } from '@lathmere/framework'
 import type { DelayTables, LightSource } from './light'
 
 /** What is known of an enclosed marker with two light sources. Settings have the names under which it keeps them. */
@@ -15,6 +15,9 @@ export interface VrInfo extends MachineInfo {
 }
 
 export interface VrDriver extends Driver {
+  /** Whose outline the machine got last. */
+  readonly traced?: Job
+  frame(program: Program, job: Job): Promise<unknown>
   configure(values: object, key: string): Promise<unknown>
   /** Answers both tables as they are then. */
   setDelays(light: LightSource, values?: DelayTables[LightSource]): Promise<DelayTables>

@@ -29,7 +29,8 @@ const SUB_MODES: Readonly<Record<string, Status | undefined>> = {
   workPause: PAUSE_PROCESS,
 }
 
-const hasJob = (status: Status) => isJobState(status) || status === HEAT_STARTED
+/** One waits, runs or is paused. */
+export const hasJob = (status: Status): boolean => isJobState(status) || status === HEAT_STARTED
 
 /** The state after a report; nothing when it does not speak of one. */
 export function nextState(status: Status, { type, info }: Pick<Report, 'type' | 'info'>): Status | undefined {

@@ -20,6 +20,7 @@ import { BEAM } from '../../../machines/motion/marks'
 import { INFRARED } from '../../../machines/vr/family'
 import { startVr1Device, type Vr1DeviceOptions } from '../../../machines/vr/vr1-device'
 import { createTestPage, type TestPage } from '../test-page'
+import { retrace } from '../vr/framing'
 import { model } from '../VR1'
 import type { Vr1 } from './info'
 
@@ -124,6 +125,10 @@ test('a frame follows what is selected, and a job takes its place', async () => 
   await select('lost')
   expect([traced(), told]).toEqual([[outline(40, 30)], ['device.process.element_out_zoom']])
   page.displays.get('blue')!.processIgnore = false
+
+  machine.update({ frame: { ...machine.info.frame, speed: 500 } })
+  await retrace(machine)
+  expect([traced(), device.frame!.text]).toEqual([[outline(40, 30)], expect.stringContaining('F30000')])
 
   const selecting = select('blue')
   await machine.driver!.stop()

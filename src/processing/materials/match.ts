@@ -34,6 +34,12 @@ export interface MachineNeeds {
 /** Two lasers in one machine, with a knife that counts its cuts apart. */
 const TWO_LASERS = 'YP209'
 
+/** Plans that are named after the light source for which they are. */
+const LIGHT_SOURCES: readonly unknown[] = ['blue', 'red']
+
+const lightOf = ({ planType }: MachinePara, defaults: ParamSet): ParamSet =>
+  'processingLightSource' in defaults && LIGHT_SOURCES.includes(planType) ? { processingLightSource: planType } : {}
+
 const COPIED = ['isDangerous', 'isMirror', 'isCustom', 'fanGear', 'purifierGear', 'thickness', 'diameter', 'perimeter']
 
 function fits(para: MachinePara, type: string, power: number | undefined, { identifier, deviceMode }: MachineNeeds) {
@@ -72,7 +78,8 @@ export function buildDeviceMaterialList(records: readonly MaterialRecord[], need
       processingData[type] = [...found].map((para) => {
         const values = isTwoLasers ? adaptToTwoLasers(para) : para
         const keys = [...Object.keys(defaults), 'paraMatrix', ...(isTwoLasers ? ['laser', 'cut_times'] : [])]
-        return { planType: para.planType ?? 'official', ...strongestOf(para), ...pickKeys(values, keys) }
+        const own = { ...strongestOf(para), ...pickKeys(values, keys), ...lightOf(para, defaults) }
+        return { planType: para.planType ?? 'official', ...own }
       })
     }
     if (!Object.keys(processingData).length) return []
