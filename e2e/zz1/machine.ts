@@ -1,5 +1,6 @@
 import { answerSystem } from '../../machines/discovery'
-import { Device, httpLink, socketLink } from '../../machines/device'
+import { Device, httpLink, socketLink, type Link } from '../../machines/device'
+import { answerRoutes, type Route } from '../../machines/envelope'
 import { httpHandler, readText, receiveFile, send } from '../../machines/http'
 import { type Activity, type Change, SimulatedMachine } from '../../machines/machine'
 import { FileProgram } from '../../machines/motion/program'
@@ -39,9 +40,17 @@ class Zz1 extends SimulatedMachine {
   }
 }
 
+/** What a machine has besides the plain one. */
+interface More {
+  links: Record<string, Link>
+  routes: Record<string, Route>
+}
+
 /** A bed, a laser, and a button. */
-export function startZz1(address: string) {
+export function startZz1(address: string, more?: (machine: SimulatedMachine) => More) {
   const machine = new Zz1('ZZ1', MODEL, { timeFactor: 1 })
+  const { links: others, routes = {} } = more?.(machine) ?? {}
+  const answerOthers = answerRoutes(routes)
   const answer = httpHandler(async (request, response) => {
     const { pathname, searchParams } = new URL(request.url!, 'http://machine')
     const reply = (body: object = { result: 'ok' }) => send(response, 200, body)
@@ -68,9 +77,9 @@ export function startZz1(address: string) {
         return reply()
       }
       default:
-        return send(response, 404, '')
+        return answerOthers(request, response)
     }
   })
-  const links = { http: httpLink(8080, answer), socket: socketLink(8081, machine) }
+  const links = { http: httpLink(8080, answer), socket: socketLink(8081, machine), ...others }
   return new Device(machine, links, {}, { address, discovery: true }).start()
 }

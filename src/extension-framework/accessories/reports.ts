@@ -21,6 +21,8 @@ import {
 export interface Accessories extends AccessoryCommands {
   /** Asks anew which ones there are, and what they do; never fails. Calls close together share a run, and end with it. */
   refresh(): Promise<void>
+  /** Keeps what is known of one that is still there. */
+  merge(kind: AccessoryKind, fields: Partial<Fan & Purifier>): void
   /** Takes what the machine reports; all that is not about accessories is passed over. */
   read(report: { type: string; info: string }): void
 }
@@ -148,6 +150,7 @@ export function accessoriesOf(machine: Machine, link: Link, say: Say = throughMa
   return {
     ...commands,
     refresh,
+    merge: (kind, fields) => merge(kind, fields),
     read({ type, info }) {
       const [word] = info.split(' ', 1)
       const kinds = BOARD_KINDS[info]

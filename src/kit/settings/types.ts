@@ -36,8 +36,8 @@ export interface SettingItem {
   group?: string
   tips?: { title?: string; content?: HelpContent; hasClose?: boolean }
   icon?: string
-  /** The row leads to `href`, or to what `onClick` does. */
-  arrow?: boolean
+  /** The row leads to `href`, or to what `onClick` does; one that unfolds points up or down. */
+  arrow?: boolean | 'up' | 'down'
   href?: string
   onClick?: () => unknown
   titleColor?: string

@@ -1,5 +1,5 @@
 import { groupBy } from 'es-toolkit'
-import type { SettingItem } from '@/kit'
+import { SettingSection, type SettingItem } from '@/kit'
 
 /** One section of a machine's settings. */
 export interface SettingEntry {
@@ -42,6 +42,17 @@ const bySort = (a: { sort?: number }, b: { sort?: number }) => (a.sort ?? 0) - (
 
 export const visibleEntries = (list: readonly SettingEntry[]): SettingEntry[] =>
   list.filter(({ hidden }) => !hidden).sort(bySort)
+
+/** Machines that take accessories have a section for them; a model may have rows of its own there. */
+export function withAccessories(
+  list: readonly SettingEntry[],
+  items?: readonly SettingItem[],
+): readonly SettingEntry[] {
+  if (!items) return list
+  const { PART_INFO: id } = SettingSection
+  const own = list.find((entry) => entry.id === id) ?? { id, label: 'device.setting.part_info' }
+  return [...list.filter((entry) => entry !== own), { ...own, formData: [...(own.formData ?? []), ...items] }]
+}
 
 /** The settings of a section in the cards to which they belong. */
 export function sectionCards({ id, isWhole, formData = [] }: SettingEntry): SettingItem[][] {

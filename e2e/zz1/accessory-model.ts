@@ -1,0 +1,71 @@
+import {
+  accessoriesOf,
+  fieldsOf,
+  MachineSettings,
+  readReport,
+  SYSTEM_CALLS,
+  type FirmwareVersion,
+  type Machine,
+  type Model,
+} from '@lathmere/framework'
+import { defineComponent, h } from 'vue'
+import { deviceConfig as plainConfig, model as plain } from './model'
+
+/** The made-up machine as one that takes accessories, whose firmware comes in packages of their own. */
+
+const { setConfigs, announceFirmware, install } = SYSTEM_CALLS
+const CALLS = {
+  ...{ setConfigs, announceFirmware, install },
+  packages: { url: '/packages', read: (list: unknown) => list as FirmwareVersion[] },
+  uploadPart: { url: '/upload', method: 'post', timeout: 0 },
+  updatePart: { url: '/parts', timeout: 0 },
+  progress: { url: '/partsProgress' },
+} as const
+
+const DeviceSetting = defineComponent({
+  props: { machine: { type: Object, required: true } },
+  setup: ({ machine }) => {
+    const name = { id: 'name', type: 'text', label: 'device.setting.name', value: machine.info.name }
+    return () =>
+      h(MachineSettings, {
+        machine: machine as Machine,
+        list: [{ id: 'base', label: 'device.setting.basic', formData: [name] }],
+      })
+  },
+})
+
+export const model: Model = {
+  ...plain,
+  firmwareContentId: 'lmr-zz1-firmware',
+  firmware: { isSplit: true },
+  screens: { DeviceSetting },
+  connect(machine, link) {
+    const driver = plain.connect(machine, link)
+    const calls = link.calls(CALLS)
+    const accessories = accessoriesOf(machine, link)
+    void accessories.refresh()
+    return {
+      ...driver,
+      accessories,
+      read(line) {
+        driver.read(line)
+        const { type = '', info } = readReport(line) ?? {}
+        if (typeof info === 'string') accessories.read({ type, info })
+      },
+      async readState() {
+        machine.update({ packages: await calls.packages() })
+      },
+      readVersion: calls.packages,
+      configure: (kv) => calls.setConfigs({ data: { kv } }),
+      firmware: {
+        updateFirmwareHandshake: async () => fieldsOf(await calls.announceFirmware()).result === 'ok',
+        updateFirmware: calls.install,
+        uploadAccessoryFirmware: calls.uploadPart,
+        updateAccessoryFirmware: calls.updatePart,
+        updateFirmWareProgress: calls.progress,
+      },
+    }
+  },
+}
+
+export const deviceConfig = plainConfig

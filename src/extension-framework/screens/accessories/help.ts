@@ -1,0 +1,44 @@
+import { showConfirmDialog, showDialog, translate } from '@/kit'
+import { nameOf, type ListedAccessory } from '../../accessories/records'
+import type { Machine } from '../../machine/machine'
+import { connected } from '../../checks/checks'
+import { change } from '../device/change'
+
+/** Why an accessory may not be found; nothing without a site. */
+export const supportPage = ({ host }: Machine): string | undefined => host.site('/article/1719')
+
+const HOW_TO_CONNECT = ['currentSupport', 'currentSupport1', 'currentSupport2', 'currentSupport3', 'connectionReminder']
+
+/** Several texts below each other. */
+export const lines = (names: readonly string[]): string =>
+  names.map((name) => translate(`device.plugin.${name}`).trim()).join('\n')
+
+export function explainPairing(): void {
+  const look = { showClose: true, confirmButtonText: translate('ipad.dialog.got_it') }
+  showDialog({ ...look, title: translate('common.dialog.tips'), message: lines(HOW_TO_CONNECT) }).catch(() => undefined)
+}
+
+/** Asks first. */
+export function forgetAccessory(machine: Machine, accessory: ListedAccessory): void {
+  const name = translate(...nameOf(accessory))
+  const { accessories } = machine.driver ?? {}
+  const { host } = machine
+  host.track('buttonClick', { elementId: 'forgetDevice' })
+  showConfirmDialog({
+    ...{ icon: 'warning', title: translate('device.plugin.confirmIgnore', { deviceName: name }) },
+    message: translate('device.plugin.ignoreAccessoryWarning'),
+    confirmButtonText: translate('device.plugin.ignoreDevice'),
+    confirmButtonColor: 'var(--vrk-danger)',
+    cancelButtonText: translate('device.plugin.cancel'),
+    async beforeClose(action) {
+      if (action !== 'confirm') return true
+      host.track('dialogOperation', { name, type: 'true' })
+      const forget = async () => {
+        if (!(await accessories?.forget(accessory.id))) throw new Error('it was not forgotten')
+        await accessories?.refresh()
+      }
+      await change(machine, 'forgetAccessory', forget, [connected])
+      return true
+    },
+  }).catch(() => undefined)
+}
