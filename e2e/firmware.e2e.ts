@@ -1,23 +1,16 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startCloud, type Cloud } from '../machines/cloud/cloud'
 import { startApp, type App } from './harness'
 
 let app: App
 let cloud: Cloud
-let dataFolder = ''
 beforeAll(async () => {
   cloud = await startCloud()
-  dataFolder = await mkdtemp(join(tmpdir(), 'lathmere-e2e-'))
-  await writeFile(join(dataFolder, 'host-settings.json'), JSON.stringify({ searchNetwork: false, cloud: cloud.url }))
-  app = await startApp({ dataFolder, machines: ['TK2'] })
+  app = await startApp({ cloud: cloud.url, machines: ['TK2'] })
 })
 afterAll(async () => {
   await app?.close()
   await cloud?.close()
-  await rm(dataFolder, { recursive: true, force: true })
 })
 
 test('newer firmware is offered to a connected machine, which comes back with it', async () => {

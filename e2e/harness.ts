@@ -48,6 +48,8 @@ export interface AppOptions {
   speed?: number
   /** Someone who has never seen the editor is led through it. */
   isNewcomer?: boolean
+  /** Address of a cloud of the test's own. */
+  cloud?: string
   /** Continues with the data of an earlier run, which is then kept. */
   dataFolder?: string
   /** With the same one a later host has the same address. */
@@ -104,10 +106,11 @@ export const untilStarted = (page: Page) =>
   page.waitForFunction("document.querySelector('#app')?.__vue_app__", undefined, { timeout: 60_000 })
 
 /** The host alone, without a browser. */
-export async function startHostProgram(options: Pick<AppOptions, 'dataFolder' | 'machines' | 'port'> = {}) {
+export async function startHostProgram(options: Pick<AppOptions, 'cloud' | 'dataFolder' | 'machines' | 'port'> = {}) {
   const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'lathmere-e2e-')))
   // Searches for machines stay within this run's own addresses.
-  if (!options.dataFolder) await writeFile(join(dataFolder, 'host-settings.json'), '{"searchNetwork": false}')
+  const settings = JSON.stringify({ searchNetwork: false, cloud: options.cloud })
+  if (!options.dataFolder) await writeFile(join(dataFolder, 'host-settings.json'), settings)
   const simulation = options.machines ? ['--simulation'] : []
   const host = startProgram('host.js', ['--port', String(options.port ?? 0), '--data', dataFolder, ...simulation])
   const stop = async () => {

@@ -32,7 +32,8 @@ async function pick(setting: string, option: string) {
   await app.page.getByRole('button', { name: setting }).first().tap()
   const sheet = app.page.getByRole('dialog', { name: setting })
   await app.page.locator('.van-popup-slide-bottom-enter-active').waitFor({ state: 'detached' })
-  await sheet.getByRole('option', { name: option, exact: true }).click()
+  // A click would first scroll to it, and then perhaps confirm it.
+  await sheet.getByRole('option', { name: option, exact: true }).dispatchEvent('click')
   await sheet.getByRole('option', { name: option, exact: true, selected: true }).waitFor()
   await sheet.getByRole('button').last().tap()
   await sheet.waitFor({ state: 'detached' })
