@@ -6,13 +6,13 @@ export interface ScannedBox {
   accel: number
   x: number
   y: number
-  width?: number
-  height?: number
+  width: number
+  height: number
 }
 
-/** The way beside a picture on which the head gets up to speed, as far as the bed has room. NaN without a size. */
+/** The way beside a picture on which the head gets up to speed, as far as the bed has room. */
 export function overScanDistance(
-  { speed, accel, x, y, width = NaN, height = NaN }: ScannedBox,
+  { speed, accel, x, y, width, height }: ScannedBox,
   area: Area,
   isVertical = false,
 ): number {

@@ -1,16 +1,8 @@
-import { PROCESS_START_POINT, PROCESSING_TYPE, SCAN_ORDER, toFixedNumber, type TransformRow } from '@lathmere/common'
-import {
-  LOCATE_MODE,
-  breakPointToTab,
-  overScanDistance,
-  rotateMultipleOf,
-  type ElementParams,
-  type Area,
-  type Page,
-} from '@lathmere/framework'
+import { PROCESS_START_POINT, SCAN_ORDER, toFixedNumber, type TransformRow } from '@lathmere/common'
+import { LOCATE_MODE, rotateMultipleOf, type Area, type Page } from '@lathmere/framework'
 import { hasRedDot, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
-import { lineHead, pictureHead, type BlockOwner, type StartPoint } from './templates'
+import type { StartPoint } from './templates'
 
 type HeadInfo = Pick<TkInfo, 'power' | 'gMode' | 'redCrossOffsetX' | 'redCrossOffsetY'>
 
@@ -22,12 +14,10 @@ export interface JobAbout {
   isFrame: boolean
 }
 
-const PICTURE_TYPES: string[] = [PROCESSING_TYPE.BITMAP_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING]
-
 /** How the machine shall move for a job. What is not said here stays as the job's parser has it. */
 export function jobParams({ page, area, process, info, isFrame }: JobAbout): Record<string, any> {
   const { form } = page
-  const { accel, rollerMultiple, overScanRequired: _overScan, ...fixed } = process.buildParams
+  const { accel, rollerMultiple, ...fixed } = process.buildParams
   const offset = jobOffset(process.powerMapOffset, info, form.processStartPoint, isFrame)
   const rotateMultiple = rotateMultipleOf(page, rollerMultiple)
   const axis = (originalKey: string, targetKey: string, by: number): TransformRow => ({
@@ -67,53 +57,6 @@ function jobOffset(
   const sign = isAbsolute ? 1 : -1
   return { x: toFixedNumber(cross.x + sign * head.x, 4), y: toFixedNumber(cross.y + sign * head.y, 4) }
 }
-
-export interface ElementAbout {
-  area: Area
-  process: TkProcessSettings
-  power: TkInfo['power']
-  owner: BlockOwner
-}
-
-/** Gives an element its head and what the job's generator needs to know of its motion. */
-export function completeElement(
-  given: ElementParams,
-  { accel, processDirection }: Record<string, any>,
-  { area, process, power, owner }: ElementAbout,
-): ElementParams {
-  const element = { ...given }
-  const isContinuousLight = hasRedDot({ power })
-  const isPicture = PICTURE_TYPES.includes(element.processingType)
-  const { x, y, cWidth, cHeight } = element
-  element.processDirection = processDirection
-  element.overDist = process.buildParams.overScanRequired
-    ? overScanDistance({ speed: element.speed / 60, accel, x, y, width: cWidth, height: cHeight }, area)
-    : 0
-  breakPointToTab(element)
-  element.type ??= isPicture ? 'bitmap' : 'Vector'
-  element.head = isPicture
-    ? pictureHead(owner, isContinuousLight) + pictureConfig(element)
-    : lineHead(owner, isContinuousLight) + lineConfig(element)
-  element.tail = ''
-  return element
-}
-
-const powerFactor = ({ power }: ElementParams) => toFixedNumber(power / 1000, 3)
-
-function pictureConfig(element: ElementParams): string {
-  const config = {
-    powerFactor: powerFactor(element),
-    density: toFixedNumber(element.dpi[0] / 2.54 / 10, 2),
-    power: element.powerMinMaxRange,
-    bitmapMode: element.bitmapMode || 'grayscale',
-    isVector: false,
-  }
-  return `# blockConfig=${JSON.stringify(config)}\n`
-}
-
-// Blanks and all: some readers of these lines compare them as text.
-const lineConfig = (element: ElementParams): string =>
-  `# blockConfig={"powerFactor": ${powerFactor(element)}, "isVector": true} \n`
 
 /** One of nine points of the job's box, by rows from the top left. */
 export function startPointOf(

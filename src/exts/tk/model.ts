@@ -1,5 +1,6 @@
 import { PROCESS_START_POINT, PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
+  completeElement,
   LASER_POWER,
   LOCATE_MODE,
   machinePictures,
@@ -20,10 +21,10 @@ import { HTTP, CABLE } from './calls'
 import { tkChecks } from './checks'
 import { headPower, onCable, overNetwork, typeCommand, type TkDriver, type TkSpeech } from './driver'
 import { areaKey, hasRedDot, TK_INFO, type Tk, type TkInfo } from './info'
-import { completeElement, jobParams, startPointOf } from './job-params'
+import { jobParams, startPointOf } from './job-params'
 import { NEWER_SCREENS, TK_SCREENS } from './screens'
 import { printArea } from './screen-print'
-import { jobHead, jobTail, travelHead } from './templates'
+import { elementHead, jobHead, jobTail, travelHead } from './templates'
 
 /** What is one machine's own within the family. */
 export interface TkOptions extends TkSpeech {
@@ -122,8 +123,8 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
         jobParams({ page: job, area: area(info, job), process, info, isFrame: job.purpose === 'frame' }),
       element: (element, params, job, info) =>
         completeElement(element, params, {
-          ...{ area: area(info, job), process, power: info.power },
-          owner: isNewer ? 'tk2' : 'tk1',
+          area: area(info, job),
+          head: (config, isPicture) => elementHead(isNewer ? 'tk2' : 'tk1', isPicture, hasRedDot(info)) + config,
         }),
       /** None where the job is placed by the cross. */
       framing: (settings, info) => ({

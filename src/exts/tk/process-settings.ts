@@ -40,7 +40,6 @@ const common = {
     swap_xy: 0,
     enableRelative: false,
     accel: { defaultValue: 2500, list: [{ key: RED_DOT_HEAD, value: 500 }] },
-    overScanRequired: true,
     rollerMultiple: 0.6,
   },
 }

@@ -57,11 +57,8 @@ export const jobTail = ({ startPoint, lowLightPower, returnsToOrigin }: TailValu
     returnsToOrigin ? 'M28' : '',
   )
 
-/** Which machine an element's head names in its first comment. */
-export type BlockOwner = 'tk1' | 'tk2'
-
-export const pictureHead = (owner: BlockOwner, isContinuousLight: boolean): string =>
-  lines(`# ${owner} BITMAP HEAD`, isContinuousLight ? 'M4' : '', '# motion_start')
-
-export const lineHead = (owner: BlockOwner, isContinuousLight: boolean): string =>
-  lines('', `# ${owner} VECTOR HEAD`, isContinuousLight ? 'M3' : '', '# motion_start', 'G90')
+/** `owner`: the machine that an element's head names in its first comment. */
+export const elementHead = (owner: 'tk1' | 'tk2', isPicture: boolean, isContinuousLight: boolean): string =>
+  isPicture
+    ? lines(`# ${owner} BITMAP HEAD`, isContinuousLight ? 'M4' : '', '# motion_start')
+    : lines('', `# ${owner} VECTOR HEAD`, isContinuousLight ? 'M3' : '', '# motion_start', 'G90')

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { TK1_AREAS, TK2_AREAS, TK3_AREAS } from './areas'
 import { CABLE } from './calls'
-import { completeElement, jobParams, startPointOf } from './job-params'
+import { jobParams, startPointOf } from './job-params'
 import { framingLine, jogLines, lowLightCommand } from './motion'
 import { TK1_PROCESS, TK3_PROCESS } from './process-settings'
 import { readStatusWord, settledState, type StatusScene } from './status'
-import { jobHead, jobTail } from './templates'
+import { elementHead, jobHead, jobTail } from './templates'
 
 test.each([
   ['job from the head', false, true, 'M207 S1\nM106 S0', 'G92 X60Y45', 'G0 X60Y45', ''],
@@ -24,26 +24,8 @@ test.each([
 })
 
 test('heads of pictures and lines', () => {
-  const common = { speed: 6000, power: 300, x: 1, y: 5, enableBreakPoint: false }
-  const picture = { ...common, processingType: 'BITMAP_ENGRAVING', dpi: [254, 254], cWidth: 10, cHeight: 10 }
-  const about = { area: { width: 400, height: 400 }, process: TK1_PROCESS, power: 2, owner: 'tk1' as const }
-  const elements = [
-    { ...picture, powerMinMaxRange: [0, 300], bitmapMode: '' },
-    { ...common, processingType: 'VECTOR_CUTTING' },
-  ].map((element) => completeElement(element, { accel: 2500, processDirection: {} }, about))
-  expect(elements).toMatchObject([
-    {
-      type: 'bitmap',
-      overDist: 1,
-      head: '# tk1 BITMAP HEAD\nM4\n# motion_start\n# blockConfig={"powerFactor":0.3,"density":10,"power":[0,300],"bitmapMode":"grayscale","isVector":false}\n',
-    },
-    {
-      type: 'Vector',
-      overDist: NaN,
-      tab_type: 'None',
-      head: '\n# tk1 VECTOR HEAD\nM3\n# motion_start\nG90\n# blockConfig={"powerFactor": 0.3, "isVector": true} \n',
-    },
-  ])
+  expect(elementHead('tk1', true, true)).toBe('# tk1 BITMAP HEAD\nM4\n# motion_start\n')
+  expect(elementHead('tk2', false, false)).toBe('\n# tk2 VECTOR HEAD\n\n# motion_start\nG90\n')
 })
 
 test.each([

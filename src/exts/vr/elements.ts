@@ -1,5 +1,5 @@
-import { BITMAP_MODE, FILL_PLANNING, PROCESSING_TYPE as TYPE, SCAN_ORDER, toFixedNumber } from '@lathmere/common'
-import { breakPointToTab, type ElementParams, type Values } from '@lathmere/framework'
+import { FILL_PLANNING, PROCESSING_TYPE as TYPE, SCAN_ORDER } from '@lathmere/common'
+import { completeElement, type ElementParams, type Values } from '@lathmere/framework'
 
 /** What the lines before an element tell. */
 export interface ElementHead {
@@ -11,8 +11,6 @@ export interface ElementHead {
   readonly isFrame: boolean
 }
 
-const PICTURE_TYPES: readonly string[] = [TYPE.BITMAP_ENGRAVING, TYPE.FILL_VECTOR_ENGRAVING]
-
 /** Filled shapes may be scanned piece by piece, on the shortest way. */
 function directionOf({ processingType }: ElementParams, params: Values) {
   const { processDirection, dreedyTsp, imageComposite, scanDirection } = params
@@ -22,39 +20,18 @@ function directionOf({ processingType }: ElementParams, params: Values) {
   return { ...processDirection, direct: isUpwards ? SCAN_ORDER.GREEDY_TSP_BOTTOM_TO_TOP : SCAN_ORDER.GREEDY_TSP }
 }
 
-/** Gives an element its head and what the job's generator needs to know of its motion. */
-export function completeElement(
+/** Gives an element its head, its light and its direction. */
+export function writeElement(
   given: ElementParams,
   params: Values,
   isFrame: boolean,
   head: (about: ElementHead, element: ElementParams) => string,
 ): ElementParams {
-  const element: ElementParams = { ...given, overDist: 0, tail: '' }
-  const isPicture = PICTURE_TYPES.includes(element.processingType)
-  element.type ??= isPicture ? 'bitmap' : 'Vector'
-  element.processDirection = directionOf(element, params)
-  if (element.type === 'bitmap' && element.bitmapMode === BITMAP_MODE.Grayscale)
-    element.power = element.powerMinMaxRange[1]
-  breakPointToTab(element)
-  const lightCommand = element.processingLightSource === 'red' ? 'G22' : 'G21'
-  element.head =
-    head({ isPicture, lightCommand, startY: params.start.y, isFrame }, element) +
-    (element.type === 'bitmap' ? pictureConfig(element) : lineConfig(element))
-  return element
+  const element = completeElement(given, params, {
+    head(config, isPicture, taken) {
+      const lightCommand = taken.processingLightSource === 'red' ? 'G22' : 'G21'
+      return head({ isPicture, lightCommand, startY: params.start.y, isFrame }, taken) + config
+    },
+  })
+  return { ...element, processDirection: directionOf(element, params) }
 }
-
-const powerFactor = ({ power }: ElementParams) => toFixedNumber(power / 1000, 3)
-
-function pictureConfig(element: ElementParams): string {
-  const config = {
-    powerFactor: powerFactor(element),
-    density: toFixedNumber(element.dpi[0] / 25.4, 2),
-    power: element.powerMinMaxRange,
-    bitmapMode: element.bitmapMode || BITMAP_MODE.Grayscale,
-    isVector: false,
-  }
-  return `# blockConfig=${JSON.stringify(config)}\n`
-}
-
-const lineConfig = (element: ElementParams): string =>
-  `# blockConfig={"powerFactor": ${powerFactor(element)}, "isVector": true} \n`

@@ -1,7 +1,7 @@
 import { PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type Area, type Job, type Model, type Page } from '@lathmere/framework'
 import { VR_CHECKS } from '../vr/checks'
-import { completeElement } from '../vr/elements'
+import { writeElement } from '../vr/elements'
 import { traceOutline } from '../vr/framing'
 import { jobParams, turnOf } from '../vr/job-params'
 import { framingPower, jumpFeed } from '../vr/light'
@@ -70,7 +70,7 @@ export const vr1 = ({ rotaryHelp, label, ...options }: Vr1Options): Model<Vr1Inf
   job: {
     params: (job) => jobParams(job, area(VR1_INFO, job), MOTION, isFrame(job)),
     around,
-    element: (element, params, job) => completeElement(element, params, isFrame(job), elementHead),
+    element: (element, params, job) => writeElement(element, params, isFrame(job), elementHead),
     framing: framingPower,
     frame: traceOutline,
     timeProfile: 4,
