@@ -24,6 +24,7 @@ import { areaKey, hasRedDot, TK_INFO, type Tk, type TkInfo } from './info'
 import { jobParams, startPointOf } from './job-params'
 import { NEWER_SCREENS, TK_SCREENS } from './screens'
 import { printArea } from './screen-print'
+import { tkSettings } from './screens/settings'
 import { elementHead, jobHead, jobTail, travelHead } from './templates'
 
 /** What is one machine's own within the family. */
@@ -105,6 +106,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
         link: '/doc/tk-series/rotary-attachment-tips',
       },
     },
+    settings: tkSettings,
     screens: isNewer ? NEWER_SCREENS : TK_SCREENS,
     jobPage: {
       notice: ({ power }) =>

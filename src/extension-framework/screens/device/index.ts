@@ -1,4 +1,5 @@
 export { change, writeConfig } from './change'
+export * from './rows'
 export type { SettingEntry } from './entries'
 export { default as DeviceDetail } from './DeviceDetail.vue'
 export { default as MachineSettings } from './MachineSettings.vue'

@@ -56,6 +56,5 @@ export function useDeviceActions(machine: Machine) {
     }
   }
 
-  const showWifiConfig = () => host.router.push('/configWifiByHotspot')
-  return { shouldUpdate, hasUpdated, checkExtVersion, updateExt, modifyDeviceName, exportGcode, showWifiConfig }
+  return { shouldUpdate, hasUpdated, checkExtVersion, updateExt, modifyDeviceName, exportGcode }
 }

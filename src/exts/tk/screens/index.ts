@@ -20,7 +20,6 @@ export const TK_SCREENS: Record<string, Component> = {
   WalkBorderSettings: framingSettings,
   PhoneWalkBorderSettings: framingSettings,
   ProcessingModeForm: defineAsyncComponent(() => import('./ProcessingModeForm.vue')),
-  DeviceSetting: defineAsyncComponent(() => import('./DeviceSettings.vue')),
   PhoneWalkBorderSettingBottomBtns: defineAsyncComponent(() => import('./FramingButtons.vue')),
 }
 

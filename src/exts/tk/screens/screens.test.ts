@@ -1,11 +1,11 @@
-import { effectScope, reactive } from 'vue'
+import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMachine, type Link } from '@lathmere/framework'
 import { createTestHost } from '@/extension-framework/machine/test-host'
 import { model } from '../../TK3'
 import type { TkDriver } from '../driver'
 import type { Tk, TkInfo } from '../info'
-import { cleanName, useDeviceSettings } from './use-device-settings'
+import { useDeviceSettings } from './use-device-settings'
 import { useJogPanel } from './use-jog-panel'
 import { useZeroPointGate } from './use-zero-point-gate'
 
@@ -15,7 +15,6 @@ let calls: unknown[][]
 let scope: ReturnType<typeof effectScope>
 let isIdle: boolean
 let machine: Tk
-const facts = reactive<Record<string, any>>({})
 
 /** It notes what it is asked for. */
 const driver = {
@@ -25,7 +24,6 @@ const driver = {
     return new Promise<void>((resolve) => setTimeout(resolve, 1000))
   },
   set: async (command: string, value: string) => void calls.push([command, value]),
-  rename: async (name: string) => void calls.push(['rename', name]),
 } as Partial<TkDriver> as TkDriver
 
 beforeEach(async () => {
@@ -33,8 +31,7 @@ beforeEach(async () => {
   calls = []
   isIdle = true
   scope = effectScope()
-  facts.hotspotMode = 0
-  const { host } = createTestHost({ tell: (key: string) => calls.push([key]), closeConnection: () => undefined })
+  const { host } = createTestHost({ tell: (key: string) => calls.push([key]) })
   machine = createMachine({ ...model, connect: () => driver, on: {} }, host)
   const told: Partial<TkInfo> = { name: 'Old', isUsbKeyLock: true }
   await machine.connect({ closed: new AbortController().signal, onLine() {} } as Partial<Link> as Link, told)
@@ -45,7 +42,7 @@ afterEach(() => {
 })
 
 test('a burst of offsets is one command, and one that is refused is taken back', async () => {
-  const { offset, changeOffset } = scope.run(() => useDeviceSettings({ machine, facts }))!
+  const { offset, changeOffset } = scope.run(() => useDeviceSettings(machine))!
   changeOffset('x', 1)
   changeOffset('x', 1.5)
   changeOffset('y', -2)
@@ -58,25 +55,11 @@ test('a burst of offsets is one command, and one that is refused is taken back',
 })
 
 test('an offset outlives the answer to another setting', async () => {
-  const { changeOffset } = scope.run(() => useDeviceSettings({ machine, facts }))!
+  const { changeOffset } = scope.run(() => useDeviceSettings(machine))!
   changeOffset('x', 1)
   machine.update({ moveStop: 1 })
   await vi.advanceTimersByTimeAsync(600)
   expect(calls).toEqual([['M98', 'X1 Y0']])
-})
-
-test('a machine gets a name that it can keep, or keeps its own', async () => {
-  expect(cleanName('My 😀 engraver in the cellar')).toBe('My  engraver in')
-  const modifyDeviceName = async () => false
-  const { rename } = scope.run(() => useDeviceSettings({ machine, facts, modifyDeviceName }))!
-  await rename(' 😀 ')
-  expect([machine.info.name, calls]).toEqual(['Old', [['device.setting.name_is_empty']]])
-  facts.hotspotMode = 2
-  await rename('New')
-  expect([machine.info.name, calls.length]).toEqual(['Old', 1])
-  facts.hotspotMode = 0
-  await rename('New')
-  expect([machine.info.name, calls[1]]).toEqual(['New', ['rename', 'New']])
 })
 
 test('the head takes one order after the other', async () => {

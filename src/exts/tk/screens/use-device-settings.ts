@@ -1,24 +1,10 @@
-import { LOCATE_MODE } from '@lathmere/framework'
 import { EventNames, toFixedNumber } from '@lathmere/common'
+import { change, LOCATE_MODE } from '@lathmere/framework'
 import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { hasRedDot as isRedDot, type Tk } from '../info'
-import type { SettingFacts } from './setting-list'
-import { whenIdle } from './when-idle'
 
-export interface DeviceSettingsProps {
-  machine: Tk
-  facts: SettingFacts
-  /** Asks before a machine with its own network is renamed, which ends the connection. */
-  modifyDeviceName?: () => Promise<boolean>
-}
-
-const LONGEST_NAME = 15
-const OWN_NETWORK = 2
 /** A burst of changes is one command. */
 const OFFSET_DELAY = 500
-
-/** Names that the machine can keep: short, and without the characters that take two places. */
-export const cleanName = (text: string): string => text.replace(/[\ud800-\udfff]/g, '').slice(0, LONGEST_NAME)
 
 type SafetySetting = 'flameAlarmSensitivity' | 'moveStop' | 'limitSwitch'
 const SAFETY: Record<
@@ -37,8 +23,7 @@ const SAFETY: Record<
 }
 
 /** What the user changes on the machine itself. */
-export function useDeviceSettings(props: DeviceSettingsProps) {
-  const { machine } = props
+export function useDeviceSettings(machine: Tk) {
   const { host, model } = machine
   const offset = reactive({ x: 0, y: 0 })
   /** Until the machine has taken over the last change. */
@@ -53,34 +38,8 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
   watch([() => machine.info.redCrossOffsetX, () => machine.info.redCrossOffsetY], showOffset, { immediate: true })
   const hasRedDot = computed(() => isRedDot(machine.info))
 
-  /** Only what the machine has taken over is shown. */
-  async function change(label: string, send: () => Promise<unknown>): Promise<boolean> {
-    return whenIdle(machine, label, async () => {
-      try {
-        await send()
-      } catch (error) {
-        host.tell('device.process.request_status_fail', 'error')
-        throw error
-      }
-    })
-  }
-
-  async function rename(text: string): Promise<void> {
-    const name = cleanName(text).trim()
-    if (!name) return host.tell('device.setting.name_is_empty')
-    if (name === machine.info.name) return
-    const isOnOwnNetwork = props.facts.hotspotMode === OWN_NETWORK && !!props.modifyDeviceName
-    if (isOnOwnNetwork && !(await props.modifyDeviceName!())) return
-    const isDone = await change('setDeviceName', async () => {
-      await machine.driver!.rename!(name)
-      machine.update({ name })
-      host.remember(machine, { name })
-    })
-    if (isDone && isOnOwnNetwork) host.closeConnection(machine)
-  }
-
   async function changeLocateMode(gMode: number): Promise<void> {
-    await change('gMode', async () => {
+    await change(machine, 'gMode', async () => {
       await machine.driver!.locateBy(gMode)
       const positionMode = gMode === LOCATE_MODE.LOW_LIGHT ? 'laser_spot' : 'red_cross'
       host.track(EventNames.changePositionMode, { positionMode })
@@ -92,7 +51,7 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
     clearTimeout(timer)
     const last = (timer = setTimeout(async () => {
       const { x, y } = offset
-      await change('redCrossOffset', async () => {
+      await change(machine, 'redCrossOffset', async () => {
         await machine.driver!.set('M98', `X${x} Y${y}`)
         machine.update({ redCrossOffsetX: x, redCrossOffsetY: y })
       })
@@ -104,12 +63,12 @@ export function useDeviceSettings(props: DeviceSettingsProps) {
 
   async function changeSafety(setting: SafetySetting, value: number): Promise<void> {
     const { command, track } = SAFETY[setting]
-    await change(setting, async () => {
+    await change(machine, setting, async () => {
       await machine.driver!.set(command, `N${value}`)
       machine.update({ [setting]: value })
       host.track(...track(value, model.id))
     })
   }
 
-  return { offset, hasRedDot, rename, changeLocateMode, changeOffset, changeSafety }
+  return { offset, hasRedDot, changeLocateMode, changeOffset, changeSafety }
 }

@@ -1,0 +1,119 @@
+import { SAFETY_USE_NORM } from '@/common/enums'
+import { translate, type SettingItem } from '@/kit'
+import { checkFirmware, hasNewFirmware, isUpdating } from '../../firmware/firmware'
+import { pageAbout, type Machine } from '../../machine/machine'
+import { change } from './change'
+import { buttonRow, groupRow, linkRow, textRow } from './rows'
+
+/** What the application knows of a machine's network and of its model's software, and does about them. */
+export interface MachinePage {
+  readonly isOnOwnNetwork: boolean
+  /** Of its own network; empty when it does not tell. */
+  readonly hotspotPassword: string
+  /** It has joined one of the user's, or shall; nothing while its address there is not known. */
+  readonly hasNetwork?: boolean
+  readonly hasNewerSoftware: boolean
+  readonly canUpdateSoftware: boolean
+  updateSoftware(): unknown
+}
+
+/** Every machine has this address on its own network, which leads to no cloud. */
+const OWN_ADDRESS = '192.168.40.1'
+
+/** Looks for newer firmware, and tells what came of it. An update that runs is shown again. */
+export async function lookForFirmware(machine: Machine): Promise<void> {
+  const { host, info } = machine
+  if (isUpdating(machine)) return void checkFirmware(machine, true)
+  if (info.ip === OWN_ADDRESS) return host.tell('common.network_error', 'error')
+  await change(machine, 'checkFirmware', async () => {
+    try {
+      if (!(await checkFirmware(machine, true))) host.tell('device.firmware.latest_firmware', 'success')
+    } catch (error) {
+      host.log.warn('firmware', error)
+      host.tell('setting.check_update_fail', 'error')
+    }
+  })
+}
+
+function network({ hasNetwork }: MachinePage, ip?: string): string {
+  if (hasNetwork === undefined) return '-'
+  return hasNetwork && ip && ip !== '0.0.0.0' ? ip : 'device.common.not_configured'
+}
+
+function headText({ model, info }: Machine): string | undefined {
+  if (info.isHeadUnknown || ![info.power].flat().every((watts) => watts > 0)) return undefined
+  return model.headText?.(info) ?? `${[info.power].flat().join(' / ')} W`
+}
+
+/** What is told of every machine. */
+export function baseSettings(machine: Machine, page: MachinePage): SettingItem[] {
+  const { host, info, model } = machine
+  const pageOf = (name: string) => pageAbout(machine, name)
+  const site = host.site('')
+  const head = headText(machine)
+  const goTo = (path: string) => () => change(machine, path, () => host.router.push(path))
+  const hasPassword = !!page.hotspotPassword
+  return [
+    textRow('name', info.name || '-', 'device.setting.name'),
+    groupRow('powerGroup', 'device.setting.model', [
+      textRow('power', head ?? translate('device.setting.unrecognized_laser_model')),
+      buttonRow(
+        'laserFaq',
+        'device.setting.unrecognized_laser_faq',
+        { text: true, href: pageOf('laserFaq') },
+        !!head || !pageOf('laserFaq'),
+      ),
+    ]),
+    textRow('snCode', info.snCode, 'device.setting.serial_num'),
+    {
+      ...groupRow('deviceExtVersionGroup', 'device.setting.ext_version', [
+        textRow('extVersion', model.version),
+        buttonRow(
+          'updateExtVersion',
+          'device.setting.update_new_ext_version',
+          { onClick: page.updateSoftware },
+          !page.canUpdateSoftware,
+        ),
+        buttonRow(
+          'checkExtVersion',
+          'device.common.check_change_log',
+          { text: true, href: pageOf('updateLog') },
+          !pageOf('updateLog'),
+        ),
+      ]),
+      showRedDot: page.hasNewerSoftware,
+    },
+    {
+      ...groupRow('firmwareVersionGroup', 'device.setting.firmware_version', [
+        textRow('firmwareVersion', info.version),
+        buttonRow(
+          'firmwareVersionButton',
+          isUpdating(machine) ? 'app_v2_1_x.updating' : 'device.setting.check_firmware',
+          { onClick: () => lookForFirmware(machine) },
+          !machine.driver && !isUpdating(machine),
+        ),
+      ]),
+      showRedDot: hasNewFirmware(machine),
+    },
+    groupRow('wifiConfigGroup', 'device.connect.wifi_config', [
+      textRow('network', translate(network(page, info.ip))),
+      buttonRow(
+        'wifiConfig',
+        'device.connect.wifi_config_button_label',
+        { onClick: goTo('/configWifiByHotspot') },
+        !page.isOnOwnNetwork,
+      ),
+    ]),
+    {
+      ...groupRow('hotspotPassword', 'device.connect.hotspot_password', [
+        textRow('hotspotPasswordText', '••••••••'),
+        buttonRow('hotspotPasswordButton', 'device.connect.hotspot_password_button_modify', {
+          onClick: goTo('/modifyHotspotPwd'),
+        }),
+      ]),
+      hidden: !hasPassword,
+    },
+    linkRow('safe_use_specifications', 'setting.safe_use_specifications', site && site + SAFETY_USE_NORM),
+    linkRow('device_introduction', 'device.list.device_introduction', pageOf('guide')),
+  ]
+}

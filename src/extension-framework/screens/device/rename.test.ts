@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import type { Machine } from '../../machine/machine'
+import { createTestHost } from '../../machine/test-host'
+import { cleanName, rename } from './rename'
+
+test('a machine gets a name that it can keep, or keeps its own', async () => {
+  expect(cleanName('My 😀 engraver in the cellar')).toBe('My  engraver in')
+  const { host, told } = createTestHost({ closeConnection: () => told.push('closed') })
+  let name = 'Old'
+  const machine = {
+    ...{ host, model: { checks: { change: [] } }, info: { name }, update: () => undefined },
+    driver: { rename: async (next: string) => (name = next) },
+  } as unknown as Machine
+  await rename(machine, ' 😀 ')
+  await rename(machine, 'Old', async () => true)
+  await rename(machine, 'New', async () => false)
+  expect([name, told]).toEqual(['Old', ['device.setting.name_is_empty']])
+  await rename(machine, 'New', async () => true)
+  expect([name, told[1]]).toEqual(['New', 'closed'])
+})

@@ -1,0 +1,28 @@
+import type { Machine } from '../../machine/machine'
+import { change } from './change'
+
+export const LONGEST_NAME = 15
+
+/** Names that machines can keep: short, and without the characters that take two places. */
+export const cleanName = (text: string): string =>
+  text
+    .replace(/[\ud800-\udfff]/g, '')
+    .slice(0, LONGEST_NAME)
+    .trim()
+
+/** On its own network, which carries its name, the machine is lost with the old one: the user is asked for it. */
+export async function rename(machine: Machine, text: string, askOnOwnNetwork?: () => Promise<boolean>): Promise<void> {
+  const { host } = machine
+  const name = cleanName(text)
+  if (!name) return host.tell('device.setting.name_is_empty')
+  if (name === machine.info.name) return
+  let isWanted = true
+  const isDone = await change(machine, 'setDeviceName', async () => {
+    isWanted = !askOnOwnNetwork || (await askOnOwnNetwork())
+    if (!isWanted) return
+    await machine.driver!.rename!(name)
+    machine.update({ name })
+    host.remember(machine, { name })
+  })
+  if (isDone && isWanted && askOnOwnNetwork) host.closeConnection(machine)
+}

@@ -1,0 +1,36 @@
+import type { SettingItem } from '@/kit'
+import type { Machine } from '../../machine/machine'
+
+/** What settings are made of. Labels are message keys. */
+
+export const textRow = (id: string, value: unknown, label?: string): SettingItem => ({ id, type: 'text', value, label })
+
+export const groupRow = (id: string, label: string, children: SettingItem[]): SettingItem => ({
+  ...{ id, label, type: 'group', children },
+})
+
+export const buttonRow = (id: string, label: string, attrs: SettingItem['attrs'], hidden = false): SettingItem => ({
+  ...{ id, type: 'button', label, attrs, hidden },
+})
+
+/** Leads to a page of the maker; hidden without one. */
+export const linkRow = (id: string, label: string, href?: string): SettingItem => ({
+  ...{ id, label, type: 'text', arrow: true, href },
+  hidden: !href,
+})
+
+export const switchRow = (
+  id: string,
+  label: string,
+  value: unknown,
+  onUpdateValue: (isOn: boolean) => unknown,
+): SettingItem => ({ ...{ id, label, type: 'switch', value: !!value }, attrs: { onUpdateValue } })
+
+/** Hands out the program of the open page. */
+export const exportRow = ({ host }: Machine, onClick: () => unknown): SettingItem => ({
+  ...groupRow('exportGcodeGroup', 'device.setting.export_gcode', [
+    buttonRow('exportGcode', 'device.common.export', { onClick }),
+  ]),
+  // Without a canvas there is no job.
+  hidden: !host.editor.canvasId,
+})
