@@ -1,6 +1,8 @@
 export { default as JobPage } from './JobPage.vue'
+export { default as JogPad } from './JogPad.vue'
 export { default as WalkBorderSettingBtn } from './phone/WalkBorderSettingBtn.vue'
 export { default as ProcessCard } from './phone/ProcessCard.vue'
+export * from './framing-form'
 export { stopFraming, toggleFraming } from './framing'
 export { showJob, type JobPage as JobPageState, type JobPageConfig } from './job'
 export type { JobStep } from './steps'

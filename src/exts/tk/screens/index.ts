@@ -1,4 +1,6 @@
+import { framingForm, framingPower, framingSpeed, LOCATE_MODE } from '@lathmere/framework'
 import { defineAsyncComponent, h, type Component, type FunctionalComponent } from 'vue'
+import type { Tk } from '../info'
 
 /** The same button in front of different actions. */
 const gateButton: Component = defineAsyncComponent(() => import('./GateButton.vue'))
@@ -9,7 +11,11 @@ const button = (purpose: string): FunctionalComponent => {
 }
 
 const jogPanel = defineAsyncComponent(() => import('./JogPanel.vue'))
-const framingSettings = defineAsyncComponent(() => import('./FramingSettings.vue'))
+/** Where the cross shows the place, the frame needs no power. */
+const framingSettings = framingForm<Tk>((machine) => [
+  framingSpeed(machine),
+  ...(machine.info.gMode === LOCATE_MODE.LOW_LIGHT ? [framingPower(machine)] : []),
+])
 
 /** What the job and device pages show of the machines, by the names under which the pages ask for it. */
 export const TK_SCREENS: Record<string, Component> = {
