@@ -6,6 +6,7 @@ export { throughMachine, type AccessoryCommands, type Say } from './accessories/
 export { accessoryLines, takeGears } from './accessories/job-lines'
 export type { AccessoryInfo, AccessoryKind, Fan, Purifier } from './accessories/records'
 export * from './assets/status-images'
+export * from './assets/tool-pictures'
 export * from './canvas/area-mask'
 export * from './canvas/central-axis'
 export * from './canvas/print-frame'

@@ -13,6 +13,8 @@ import { OutOpenManager } from '@/app/out-open/out-open-manager'
 import { pageStackPlugin } from '@/app/router/page-stack-plugin'
 import { findService, services, type AppServices, type ServiceName } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
+import { DEBUG_DISPLAY_DEVICE, readDebugData } from '@/app/settings/debug-settings'
+import { openAllModes } from '@/extension-framework'
 import AppRoot from './AppRoot.vue'
 import { installHostCallbacks } from './host-callbacks'
 import { reloadWhenOutdated } from './outdated-page'
@@ -41,6 +43,7 @@ reloadWhenOutdated()
 startAnalytics(DeApi.version)
 void replayStoredSensorEvents()
 DeApi.nativeSensorsTrack = sensorsTrack
+openAllModes(readDebugData().allModes === DEBUG_DISPLAY_DEVICE.REVEAL)
 
 const [translator] = await Promise.all([
   services.localization.setup(),

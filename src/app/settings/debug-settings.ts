@@ -11,6 +11,8 @@ export const DebugModeMockKey = {
   MOCK_UPDATE_DEVICE_ID_KEY: 'mockUpdateDeviceId',
   DISPLAY_IP_KEY: 'displayIp',
   USE_NATIVE_PROXY_KEY: 'useNativeProxy',
+  /** Opens the modes of machines that are refused for now. */
+  ALL_MODES_KEY: 'allModes',
 } as const
 
 export const DEBUG_DISPLAY_DEVICE = { HIDDEN: 'Hidden', REVEAL: 'Reveal' } as const
@@ -18,7 +20,7 @@ export const DEBUG_DISPLAY_DEVICE = { HIDDEN: 'Hidden', REVEAL: 'Reveal' } as co
 export type DebugKey = (typeof DebugModeMockKey)[keyof typeof DebugModeMockKey]
 export type DebugData = Record<DebugKey, string>
 
-const SWITCHES: DebugKey[] = ['EXT_SELECTOR', 'displayIp', 'useNativeProxy']
+const SWITCHES: DebugKey[] = ['EXT_SELECTOR', 'displayIp', 'useNativeProxy', 'allModes']
 
 export function readDebugData(): DebugData {
   const read = (key: DebugKey) =>

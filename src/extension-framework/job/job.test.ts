@@ -9,7 +9,7 @@ import { createTestHost } from '../machine/test-host'
 import type { CanvasDataItem, DisplayEntry } from './grouping'
 import { makePrograms, prepareJob } from './job'
 import { Surfaces } from './surfaces'
-import { toImageComposite, mergeIdFields, pixelCount, priorityOf } from './values'
+import { toImageComposite, mergeIdFields, pixelCount, priorityOf, resolveDensity } from './values'
 
 const root = mkdtempSync(join(tmpdir(), 'lathmere-job-'))
 afterAll(() => rmSync(root, { recursive: true }))
@@ -137,6 +137,7 @@ test('small rules of a job', () => {
     priorityOf({ processingType: 'VECTOR_CUTTING' }),
     priorityOf({ processingType: 'BITMAP_ENGRAVING', processingLightSource: 'red' }),
   ]).toEqual([22, 11])
+  expect(resolveDensity({} as never)).toEqual({ density: 100, densityY: 100, dpi: 254, dpiY: 254 })
   expect(toImageComposite('noSupport', 'group')).toBe('separate')
   expect(mergeIdFields({ bitmapMode: 'grayscale', powerMinMaxRange: [0, 1] }).slice(-2)).toEqual([
     'powerMinMaxRange',

@@ -101,8 +101,10 @@ export function pixelCount(length: number, density: number): number {
   return Math.max(exact - whole > 0.1 ? whole + 1 : whole, 1)
 }
 
-/** Lines a centimetre and an inch, along and across. */
-export function resolveDensity({ bitmapEngraveMode, dpi, dpiY, density, densityY }: ElementParams) {
+const USUAL_DENSITY = 100
+
+/** Lines a centimetre and an inch, along and across. What is printed or painted has no density of its own. */
+export function resolveDensity({ bitmapEngraveMode, dpi, dpiY, density = USUAL_DENSITY, densityY }: ElementParams) {
   if (bitmapEngraveMode === BITMAP_ENGRAVE_MODE.DOT)
     return { density: dpi / 2.54, densityY: (dpiY || dpi) / 2.54, dpi, dpiY: dpiY || dpi }
   const across = densityY || density

@@ -19,7 +19,13 @@ const UNAVAILABLE: Record<string, readonly string[]> = {
   QX407: NEWER_VR,
 }
 
-export const isModeAvailable = (model: string, mode: unknown): boolean => !UNAVAILABLE[model]?.includes(String(mode))
+let areAllOpen = false
+
+/** Lets developers try the modes that are refused. */
+export const openAllModes = (isOpen: boolean): void => void (areAllOpen = isOpen)
+
+export const isModeAvailable = (model: string, mode: unknown): boolean =>
+  areAllOpen || !UNAVAILABLE[model]?.includes(String(mode))
 
 const NO_MODEL: readonly string[] = [
   'PRINTER_KNIFE_CUT',
@@ -40,4 +46,4 @@ const LACKING: Record<string, readonly ProcessingMode[]> = {
 
 /** Modes that the application has no screens for, or that the model cannot work in. */
 export const unSupportMode = (mode?: string, extId?: string): boolean =>
-  !!mode && !!extId && (NO_MODEL.includes(mode) || !!LACKING[extId]?.includes(mode as ProcessingMode))
+  !areAllOpen && !!mode && !!extId && (NO_MODEL.includes(mode) || !!LACKING[extId]?.includes(mode as ProcessingMode))

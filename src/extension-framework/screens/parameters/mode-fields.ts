@@ -1,10 +1,10 @@
-import type { FieldTip, FormValues } from '@/kit'
+import { isPad, type FieldTip, type FormValues } from '@/kit'
 import type { Machine } from '../../machine/machine'
 import { typesOf } from '../../machine/offers'
 import { isModeAvailable } from './mode-availability'
 
-/** Fields that forms have, and this application has no screens for. */
-export const isOffered = (field?: string): boolean => field !== 'captureGroup'
+/** Pictures of the bed are taken beside the form, for which phones have no room. */
+export const isOffered = (field?: string): boolean => field !== 'captureGroup' || isPad()
 
 /** What the fields of a mode's form learn of the machine, by their names. */
 export function modeFieldAttrs(field: string | undefined, machine: Machine, mode: string): Record<string, unknown> {
