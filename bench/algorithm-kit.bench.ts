@@ -5,8 +5,6 @@ import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
 import sharp from 'sharp'
 import { KitThreads } from '../host/kit/threads'
-import { BedCamera } from '../machines/cameras/bed-camera'
-import { Marks } from '../machines/motion/marks'
 import { replay } from '../machines/motion/replay'
 import { TK_FAMILY } from '../machines/tk/family'
 import { growth, measure, medianTime, MEGABYTE } from './runner'
@@ -147,23 +145,6 @@ try {
     })
   await measure('time of a 55 MB program estimated', 'ms', 1000, () =>
     medianTime(() => threads.run('estimateTime', join(folder, 'photo.txt')), 3, 1),
-  )
-  const camera = new BedCamera({
-    photo: { width: 2592, height: 1944 },
-    view: { x: 0, y: 0, width: 490, height: 290 },
-    under: { x: 255, y: 155 },
-  })
-  writeFileSync(join(folder, 'bed.jpg'), await camera.photo(new Marks()))
-  await measure('photo of the bed, JPEG to corrected PNG', 'ms', 1000, () =>
-    medianTime(() =>
-      threads.run('correctBedPhoto', {
-        photo: join(folder, 'bed.jpg'),
-        target: join(folder, 'bed.png'),
-        grid: camera.gridFile(),
-        size: { width: 1960, height: 1160 },
-        thickness: 5,
-      }),
-    ),
   )
 } finally {
   await threads.close()

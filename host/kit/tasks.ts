@@ -1,4 +1,5 @@
 import { calibrateCamera, correctBedPhoto } from './cameras/correct'
+import { findPieces } from './cameras/like-pieces'
 import { measureSpot } from './cameras/light-spot'
 import { checkTabs, closeDrawing, dilateDrawing } from './drawings'
 import { estimateTime } from './estimate-time'
@@ -22,6 +23,7 @@ export const tasks = {
   ditherGrey,
   drawCylinder,
   estimateTime,
+  findPieces,
   fitCylinder,
   generateGcode,
   greyToPng,

@@ -107,11 +107,16 @@ export interface PictureCall {
   threshold?: number
 }
 
+/** Files that a command works with. */
+export interface NamedPaths {
+  paths: { attributeName: string; value: string; isAbsolutePath?: boolean }[]
+}
+
 export interface SmartFillCall {
   uniqueId: string
-  funcName: string
+  funcName: 'InitFullInterFuncModelsSync' | 'FullInterFuncSync' | 'Destroy'
   shouldDestroy?: boolean
-  payload?: unknown
+  payload?: NamedPaths
 }
 
 /** What the host has to offer for them. */

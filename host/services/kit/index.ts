@@ -8,6 +8,7 @@ import { FocusSearches } from './focus'
 import { jobMethods } from './jobs'
 import { unsupported, type Kit } from './kit'
 import { KitPaths } from './paths'
+import { smartFillMethods } from './smart-fill'
 import { surfaceMethods } from './surfaces'
 import { Unfinished } from './unfinished'
 
@@ -42,6 +43,7 @@ export const createKitService: CreateService = (context) => {
       ...drawingMethods(kit),
       ...surfaceMethods(kit),
       ...cameraMethods(kit),
+      ...smartFillMethods(kit),
       qx402CoincideMeasure: (address, action) =>
         address && action !== 'destroyWorker' ? searches.run(address) : searches.end(address),
     } satisfies Partial<KitMethods>,

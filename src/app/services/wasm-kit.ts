@@ -1,4 +1,4 @@
-import type { KitAnswer, KitCalls, SmartFillCall } from '@/common/kit-calls'
+import type { KitAnswer, KitCalls, NamedPaths, SmartFillCall } from '@/common/kit-calls'
 import { DFService } from '../bridge/service'
 import { fileHelper } from '../files/file-helper'
 
@@ -24,10 +24,6 @@ const FORWARDED = [
   'GenerateUnfoldedViewSync',
   'FullImageSync',
 ] as const satisfies (keyof KitCalls)[]
-
-interface NamedPaths {
-  paths: { attributeName: string; value: string; isAbsolutePath?: boolean }[]
-}
 
 type Commands = Pick<KitCalls, (typeof FORWARDED)[number]> & {
   svgsJsonToPngSync(request: NamedPaths): KitAnswer
@@ -134,7 +130,7 @@ export class WasmKitService extends DFService {
     return { code }
   }
 
-  /** Places copies of a design on the pieces that the camera sees. */
+  /** Finds like pieces on the bed, as its input file says. */
   smartFill = (call: SmartFillCall) => this.call('smartFill', [call], 5 * MINUTE)
 
   // Cameras

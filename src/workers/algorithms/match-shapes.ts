@@ -1,96 +1,159 @@
-export interface FoundShape {
-  cx: number
-  cy: number
-  /** Degrees against the shape that was looked for. */
-  angle: number
-}
+import type { Point } from '@/geometry/points'
 
 const RAYS = 360
 /** Outlines that differ by more than this share of their size are other shapes. */
-const MOST_DIFFERENCE = 0.08
+export const MOST_DIFFERENCE = 0.08
+/** Turns that fit as well as each other, but for the picture's noise: the shape looks the same so often. */
+const SAME_FIT = 0.003
+const INK_DIFFERENCE = 48
 
+/** A connected shape of a picture. */
 export interface Blob {
   cx: number
   cy: number
   area: number
+  /** [left, top, right, bottom] */
+  box: [number, number, number, number]
   /** Distance from the centre to the outline, for each degree. */
   profile: Float32Array
 }
 
-/** Finds the shapes of a picture that look like the one at (x, y), turned as they may be; that one comes first. */
-export function findShapes(x: number, y: number, rgb: Uint8Array, width: number, height: number): FoundShape[] {
-  const blobs = findBlobs(rgb, width, height)
-  if (!blobs.length) return []
-  const distance = ({ cx, cy }: Blob) => Math.hypot(cx - x, cy - y)
-  const wanted = blobs.reduce((best, blob) => (distance(blob) < distance(best) ? blob : best))
-  const found: FoundShape[] = [{ cx: wanted.cx, cy: wanted.cy, angle: 0 }]
-  for (const blob of blobs) {
-    if (blob === wanted || Math.abs(blob.area / wanted.area - 1) > 0.2) continue
-    const { difference, angle } = compare(wanted.profile, blob.profile)
-    if (difference < MOST_DIFFERENCE) found.push({ cx: blob.cx, cy: blob.cy, angle })
+export interface LikeShape {
+  shape: Blob
+  /** Degrees against the shape that was looked for. */
+  angle: number
+}
+
+/** The shape at a point; of several around it the smallest. */
+export function shapeAt(shapes: readonly Blob[], x: number, y: number): Blob | undefined {
+  return shapes
+    .filter(({ cx, cy, profile }) => Math.hypot(x - cx, y - cy) <= profile[rayOf(x - cx, y - cy)])
+    .reduce<Blob | undefined>((best, shape) => (best && best.area <= shape.area ? best : shape), undefined)
+}
+
+/** All other shapes that look like this one, turned as they may be. */
+export function findLikeShapes(shapes: readonly Blob[], wanted: Blob, mostDifference = MOST_DIFFERENCE): LikeShape[] {
+  const found: LikeShape[] = []
+  for (const shape of shapes) {
+    if (shape === wanted || Math.abs(shape.area / wanted.area - 1) > 2.5 * mostDifference) continue
+    const { difference, angle } = compareOutlines(wanted.profile, shape.profile)
+    if (difference < mostDifference) found.push({ shape, angle })
   }
   return found
 }
 
-/** The connected shapes of a picture that stand out from its background. */
-export function findBlobs(rgb: Uint8Array, width: number, height: number): Blob[] {
-  const background = backgroundColour(rgb, width, height)
-  const isInk = (i: number) => background.some((value, channel) => Math.abs(rgb[3 * i + channel] - value) > 48)
-  const labels = new Int32Array(width * height)
-  const blobs: Blob[] = []
-  const stack: number[] = []
-  const smallest = Math.max(16, (width * height) / 20_000)
-  for (let start = 0, label = 1; start < labels.length; start++) {
-    if (labels[start] || !isInk(start)) continue
-    const pixels: number[] = []
-    labels[start] = label
-    stack.push(start)
-    while (stack.length) {
-      const i = stack.pop()!
-      pixels.push(i)
-      const column = i % width
-      for (const next of [column ? i - 1 : -1, column < width - 1 ? i + 1 : -1, i - width, i + width]) {
-        if (next < 0 || next >= labels.length || labels[next] || !isInk(next)) continue
-        labels[next] = label
-        stack.push(next)
+/** The place on a like shape that this point has on the wanted one. */
+export function samePlaceOn({ shape, angle }: LikeShape, wanted: Blob, { x, y }: Point): Point {
+  const turn = (angle * Math.PI) / 180
+  const [dx, dy] = [x - wanted.cx, y - wanted.cy]
+  return {
+    x: shape.cx + dx * Math.cos(turn) - dy * Math.sin(turn),
+    y: shape.cy + dy * Math.cos(turn) + dx * Math.sin(turn),
+  }
+}
+
+/**
+ * The connected shapes of a picture that stand out from its background. Stretches of rows are joined, not pixels:
+ * pictures of a bed have millions of them.
+ */
+export function findBlobs(pixels: ArrayLike<number>, width: number, height: number): Blob[] {
+  const channels = pixels.length / (width * height)
+  const [red, green, blue] = backgroundColour(pixels, width, height)
+  const isInk = (pixel: number) => {
+    const i = pixel * channels
+    return (
+      Math.abs(pixels[i] - red) > INK_DIFFERENCE ||
+      Math.abs(pixels[i + 1] - green) > INK_DIFFERENCE ||
+      Math.abs(pixels[i + 2] - blue) > INK_DIFFERENCE
+    )
+  }
+  /** First pixel of each stretch and the one after its last. */
+  const runs: number[] = []
+  /** A stretch above or before that belongs to the same shape, at last the shape's first. */
+  const parents: number[] = []
+  const firstOf = (run: number) => {
+    while (parents[run] !== run) run = parents[run] = parents[parents[run]]
+    return run
+  }
+  let above = 0
+  for (let row = 0, pixel = 0; row < height; row++) {
+    const rowStart = parents.length
+    const end = pixel + width
+    while (pixel < end) {
+      if (!isInk(pixel)) {
+        pixel++
+        continue
+      }
+      const start = pixel
+      while (pixel < end && isInk(pixel)) pixel++
+      const run = parents.length
+      runs.push(start, pixel)
+      parents.push(run)
+      while (above < rowStart && runs[2 * above + 1] + width <= start) above++
+      for (let i = above; i < rowStart && runs[2 * i] + width < pixel; i++) {
+        const [a, b] = [firstOf(i), firstOf(run)]
+        parents[Math.max(a, b)] = Math.min(a, b)
       }
     }
-    label++
-    if (pixels.length >= smallest) blobs.push(describe(pixels, width))
+    above = rowStart
   }
-  return blobs
+  const areas = new Int32Array(parents.length)
+  for (let run = 0; run < parents.length; run++) areas[firstOf(run)] += runs[2 * run + 1] - runs[2 * run]
+  const smallest = Math.max(16, (width * height) / 20_000)
+  const shapes = new Map<number, number[]>()
+  for (let run = 0; run < parents.length; run++) {
+    const first = firstOf(run)
+    if (areas[first] < smallest) continue
+    if (run === first) shapes.set(run, [])
+    shapes.get(first)!.push(runs[2 * run], runs[2 * run + 1])
+  }
+  return [...shapes.values()].map((runs) => describe(runs, width))
 }
 
 /** The most frequent colour along the picture's edge. */
-function backgroundColour(rgb: Uint8Array, width: number, height: number): number[] {
+function backgroundColour(pixels: ArrayLike<number>, width: number, height: number): number[] {
+  const channels = pixels.length / (width * height)
+  const colourOf = (pixel: number) => [0, 1, 2].map((channel) => pixels[channels * pixel + channel])
   const counts = new Map<number, { count: number; pixel: number }>()
   const look = (pixel: number) => {
-    const key = ((rgb[3 * pixel] >> 5) << 6) | ((rgb[3 * pixel + 1] >> 5) << 3) | (rgb[3 * pixel + 2] >> 5)
+    const [red, green, blue] = colourOf(pixel)
+    const key = ((red >> 5) << 6) | ((green >> 5) << 3) | (blue >> 5)
     const entry = counts.get(key) ?? { count: 0, pixel }
     entry.count++
     counts.set(key, entry)
   }
   for (let x = 0; x < width; x++) [x, (height - 1) * width + x].forEach(look)
   for (let y = 0; y < height; y++) [y * width, (y + 1) * width - 1].forEach(look)
-  const { pixel } = [...counts.values()].reduce((best, entry) => (entry.count > best.count ? entry : best))
-  return [...rgb.subarray(3 * pixel, 3 * pixel + 3)]
+  return colourOf([...counts.values()].reduce((best, entry) => (entry.count > best.count ? entry : best)).pixel)
 }
 
-function describe(pixels: number[], width: number): Blob {
-  let cx = 0
-  let cy = 0
-  for (const i of pixels) {
-    cx += i % width
-    cy += Math.floor(i / width)
+const rayOf = (dx: number, dy: number) => Math.floor(((Math.atan2(dy, dx) / Math.PI + 1) * RAYS) / 2) % RAYS
+
+function describe(runs: number[], width: number): Blob {
+  const box: Blob['box'] = [Infinity, Math.floor(runs[0] / width), 0, 0]
+  let [area, cx, cy] = [0, 0, 0]
+  for (let i = 0; i < runs.length; i += 2) {
+    const row = Math.floor(runs[i] / width)
+    const [left, right] = [runs[i] - row * width, runs[i + 1] - row * width]
+    area += right - left
+    cx += ((right - left) * (left + right)) / 2
+    cy += (right - left) * (row + 0.5)
+    box[0] = Math.min(box[0], left)
+    box[2] = Math.max(box[2], right)
+    box[3] = row + 1
   }
-  cx = cx / pixels.length + 0.5
-  cy = cy / pixels.length + 0.5
+  cx /= area
+  cy /= area
   const profile = new Float32Array(RAYS)
-  for (const i of pixels) {
-    const dx = (i % width) + 0.5 - cx
-    const dy = Math.floor(i / width) + 0.5 - cy
-    const ray = Math.floor(((Math.atan2(dy, dx) / Math.PI + 1) * RAYS) / 2) % RAYS
-    profile[ray] = Math.max(profile[ray], Math.hypot(dx, dy))
+  for (let i = 0; i < runs.length; i += 2) {
+    const row = Math.floor(runs[i] / width)
+    const dy = row + 0.5 - cy
+    for (let pixel = runs[i]; pixel < runs[i + 1]; pixel++) {
+      const dx = pixel - row * width + 0.5 - cx
+      const ray = rayOf(dx, dy)
+      const distance = Math.sqrt(dx * dx + dy * dy)
+      if (distance > profile[ray]) profile[ray] = distance
+    }
   }
   // Small shapes leave rays without a pixel.
   for (let ray = 0; ray < RAYS; ray++) {
@@ -99,20 +162,27 @@ function describe(pixels: number[], width: number): Blob {
     while (next < RAYS && !profile[(ray + next) % RAYS]) next++
     profile[ray] = profile[(ray + next) % RAYS]
   }
-  return { cx, cy, area: pixels.length, profile }
+  return { cx, cy, area, box, profile }
 }
 
-function compare(wanted: Float32Array, other: Float32Array): { difference: number; angle: number } {
+/** How much two outlines differ against their size, in the turn in which they fit best. */
+export function compareOutlines(wanted: Float32Array, other: Float32Array): { difference: number; angle: number } {
   const size = wanted.reduce((sum, value) => sum + value, 0)
-  let difference = Infinity
-  let angle = 0
-  for (let turn = 0; turn < RAYS; turn++) {
+  const differences = Array.from({ length: RAYS }, (_, turn) => {
     let sum = 0
-    for (let ray = 0; ray < RAYS && sum < difference; ray++) sum += Math.abs(wanted[ray] - other[(ray + turn) % RAYS])
-    if (sum < difference) {
-      difference = sum
-      angle = turn
+    for (let ray = 0; ray < RAYS; ray++) {
+      const across = ray + turn
+      sum += Math.abs(wanted[ray] - other[across < RAYS ? across : across - RAYS])
     }
-  }
-  return { difference: difference / size, angle: angle > 180 ? angle - 360 : angle }
+    return sum / size
+  })
+  const difference = Math.min(...differences)
+  const isBestNear = (turn: number) =>
+    !turn ||
+    (differences[turn] <= differences[(turn + 1) % RAYS] && differences[turn] <= differences[(turn + RAYS - 1) % RAYS])
+  const signed = (turn: number) => (turn > RAYS / 2 ? turn - RAYS : turn)
+  const [angle] = differences
+    .flatMap((value, turn) => (value <= difference + SAME_FIT && isBestNear(turn) ? signed(turn) : []))
+    .sort((a, b) => Math.abs(a) - Math.abs(b))
+  return { difference, angle }
 }

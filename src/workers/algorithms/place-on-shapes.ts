@@ -1,4 +1,4 @@
-import { findShapes } from './match-shapes'
+import { findBlobs, findLikeShapes, samePlaceOn, shapeAt } from './match-shapes'
 
 export interface ShapeMatchRequest {
   displaysJSON: PlacedRecord[]
@@ -22,19 +22,14 @@ interface PlacedRecord {
 
 /** Copies of the selection, one list for each shape like the one under it. */
 export function placeOnShapes({ displaysJSON, options: { x, y, bitmap, w, h } }: ShapeMatchRequest): PlacedRecord[][] {
-  const rgb = new Uint8Array(w * h * 3)
-  for (let i = 0, p = 0; i < rgb.length; i += 3, p += 4) rgb.set(bitmap.subarray(p, p + 3), i)
-  const [reference, ...others] = findShapes(x, y, rgb, w, h)
-  return others.map(({ cx, cy, angle }) => {
-    const turn = (angle * Math.PI) / 180
-    const turned = (dx: number, dy: number) => [
-      dx * Math.cos(turn) - dy * Math.sin(turn),
-      dy * Math.cos(turn) + dx * Math.sin(turn),
-    ]
-    const [offsetX, offsetY] = turned(x - reference.cx, y - reference.cy)
-    return displaysJSON.map((display) => {
-      const [dx, dy] = turned(display.x - x, display.y - y)
-      return { ...display, x: cx + offsetX + dx, y: cy + offsetY + dy, angle: (display.angle ?? 0) + angle }
-    })
-  })
+  const shapes = findBlobs(bitmap, w, h)
+  const reference = shapeAt(shapes, x, y)
+  if (!reference) return []
+  return findLikeShapes(shapes, reference).map((like) =>
+    displaysJSON.map((display) => ({
+      ...display,
+      ...samePlaceOn(like, reference, display),
+      angle: (display.angle ?? 0) + like.angle,
+    })),
+  )
 }

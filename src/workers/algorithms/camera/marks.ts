@@ -84,9 +84,7 @@ export interface PrintAnchor {
 
 /** A print is marked by a dot and one of half its size, four radii away in the print's direction. */
 export function findPrintAnchor(rgba: Uint8Array | Uint8ClampedArray, width: number, height: number): PrintAnchor {
-  const rgb = new Uint8Array(width * height * 3)
-  for (let i = 0, p = 0; i < rgb.length; i += 3, p += 4) rgb.set(rgba.subarray(p, p + 3), i)
-  const dots = findBlobs(rgb, width, height).filter(isRound)
+  const dots = findBlobs(rgba, width, height).filter(isRound)
   for (const { cx, cy, area } of dots)
     for (const small of dots) {
       const distance = Math.hypot(small.cx - cx, small.cy - cy) / Math.sqrt(area / Math.PI)
