@@ -1,12 +1,12 @@
 import { join } from 'node:path'
-import sharp from 'sharp'
+import sharp, { type Sharp } from 'sharp'
 import type { HostContext } from '../bridge/service'
 import { replaceFile } from '../files/replace-file'
 import { uniqueStamp } from '../files/unique-name'
-import { askPanel, findSimulatedMachines } from './simulated-machines'
+import { askPanel, findSimulatedMachines, type SimulatedMachine } from './simulated-machines'
 
 /** Pixels for a millimetre of the bed. */
-const SCALE = 4
+export const SCALE = 4
 
 /**
  * Stands in for the phone's camera above the bed: a picture of what a simulated machine has burnt, seen straight from
@@ -17,9 +17,26 @@ export async function photographBed(
   serialNumber?: string,
   area?: { width: number; height: number },
 ): Promise<string> {
-  const machines = await findSimulatedMachines(context)
-  const machine = serialNumber ? machines.find((each) => each.serialNumber === serialNumber) : machines[0]
+  const machine = await findMachineInView(context, serialNumber)
   if (!machine) throw new Error('There is no camera above this machine')
+  const path = join(context.folders.temp, `photo-${uniqueStamp()}.png`)
+  await replaceFile(path, await (await viewOfBed(context, machine, area)).png().toBuffer())
+  return path
+}
+
+export async function findMachineInView(
+  context: HostContext,
+  serialNumber?: string,
+): Promise<SimulatedMachine | undefined> {
+  const machines = await findSimulatedMachines(context)
+  return serialNumber ? machines.find((each) => each.serialNumber === serialNumber) : machines[0]
+}
+
+export async function viewOfBed(
+  context: HostContext,
+  machine: SimulatedMachine,
+  area?: { width: number; height: number },
+): Promise<Sharp> {
   const picture = await (await askPanel(context, machine.address, 'picture.png')).arrayBuffer()
   const { width, height } = { ...machine.bed, ...area }
   const cells = { width: Math.round(width * 10), height: Math.round(height * 10) }
@@ -32,13 +49,5 @@ export async function photographBed(
     })
     .extract({ left: 0, top: 0, ...cells })
     .toBuffer()
-  const path = join(context.folders.temp, `photo-${uniqueStamp()}.png`)
-  await replaceFile(
-    path,
-    await sharp(photo)
-      .resize(Math.round(width * SCALE))
-      .png()
-      .toBuffer(),
-  )
-  return path
+  return sharp(photo).resize(Math.round(width * SCALE))
 }

@@ -1,8 +1,7 @@
 import { networkInterfaces } from 'node:os'
 import type { CreateService } from '../bridge/service'
 import { photographBed } from './bed-photo'
-
-const VIDEO_CANCELLED = 1
+import { filmCalibration } from './calibration-film'
 
 /** Screens and small helpers that a phone has; a browser does some of them itself and asks only when it cannot. */
 export const createNativeService: CreateService = (context) => {
@@ -29,8 +28,7 @@ export const createNativeService: CreateService = (context) => {
       ) {
         return photographed.has(serial) ? pagePath(await photographBed(context, serial, { width, height })) : ''
       },
-      // A desktop has no camera that could be led over the bed.
-      startVideoRecordAndCorrect: () => ({ code: VIDEO_CANCELLED }),
+      startVideoRecordAndCorrect: (serial: string) => filmCalibration(context, serial),
       copyToPasteboard(text: string) {
         clipboard = text
         return true

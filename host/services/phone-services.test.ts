@@ -7,8 +7,12 @@ import { frameSubDeviceCommand } from '@/common/accessory-frame'
 import { simulatedAccessories } from '@/common/simulation'
 import { Accessories } from '../../machines/accessories/accessories'
 import { startAccessories } from '../../machines/accessories/server'
+import { replay } from '../../machines/motion/replay'
+import { TK_FAMILY } from '../../machines/tk/family'
 import { startTkDevice } from '../../machines/tk/tk-device'
+import { generateGcode } from '../kit/generate-gcode'
 import { createBluetoothService } from './bluetooth'
+import { calibrationMethods } from './files/calibration-job'
 import { createLogService } from './log-file'
 import { createMaterialService } from './materials'
 import { createNativeService } from './native'
@@ -66,6 +70,37 @@ it('photographs what a machine has burnt, to the scale of the bed', async () => 
     const cropped = (await createMaterialService(host.context).methods.cropImage(imagePath)) as string
     const { width = 0, height = 0 } = await sharp(cropped).metadata()
     expect(Math.abs(width - 80) + Math.abs(height - 80)).toBeLessThan(6)
+  } finally {
+    await device.close()
+  }
+})
+
+it('films the marks of the calibration job, or asks for another film', async () => {
+  const device = await startTkDevice({ model: 'TK2', address: `${host.block}.2` })
+  const film = () => createNativeService(host.context).methods.startVideoRecordAndCorrect(device.machine.serialNumber)
+  try {
+    const { configureCorrectGcodeManifest } = calibrationMethods(host.context)
+    const { relateOriginalDataFoler, relateGcodePath, manifestName } = (await configureCorrectGcodeManifest({
+      ...{ power: 20, focalLen: 18, offsetX: 12, offsetY: -3 },
+    })) as Record<string, string>
+    const outputFile = host.context.resolvePath(relateGcodePath, 'write')
+    await generateGcode({
+      inputDir: host.context.resolvePath(relateOriginalDataFoler, 'read'),
+      outputFile,
+      manifestName,
+    })
+    expect(await film()).toEqual({ code: 2 })
+    const program = `M17 S1\nM205 X400 Y400\nM207 S1\n${readFileSync(outputFile, 'utf8')}`
+    replay(program, { family: TK_FAMILY, area: { width: 400, height: 400 }, marks: device.machine.picture })
+    const { pointString, ...others } = (await film()) as { pointString: string }
+    expect(others).toEqual({ code: 0, lensPosition: 0, intrinsicPath: '' })
+    const seen = pointString.split(';').map((point) => point.split(',').map((value) => Math.round(Number(value) / 4)))
+    expect(seen).toEqual([
+      [38, 53],
+      [238, 53],
+      [38, 253],
+      [238, 253],
+    ])
   } finally {
     await device.close()
   }

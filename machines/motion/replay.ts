@@ -11,6 +11,8 @@ export interface ReplayOptions {
   material?: (x: number, y: number) => number
   /** What comes with the program. */
   files?: JobFiles
+  /** What is on the bed already. */
+  marks?: Marks
 }
 
 export interface Replay {
@@ -27,12 +29,12 @@ const PIECE = 1 << 20
 const LIMITS: MotionLimits = { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 90 }
 
 /** Runs a whole program at once: what it leaves on the bed, and how long a machine would take for it. */
-export function replay(program: string, { family, area, limits = LIMITS, material, files }: ReplayOptions): Replay {
+export function replay(program: string, options: ReplayOptions): Replay {
+  const { family, area, limits = LIMITS, material, files, marks = new Marks() } = options
   const { x = 0, y = 0 } = family.origin ?? {}
   const machine = new Interpreter(x * 1000, y * 1000, area, limits, family)
   machine.material = material
   machine.files = files
-  const marks = new Marks()
   const faults: string[] = []
   const reach = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity }
   let seconds = 0

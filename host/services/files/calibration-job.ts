@@ -18,10 +18,13 @@ const SPEED = 3000
 /** Tenths of a percent that mark wood with a laser of 10 W; stronger ones need less. */
 const POWER_AT_10_WATTS = 300
 
-/** Crosses in the corners of a square of 200 mm in the middle of the bed: far apart, so that small errors show. */
-const CENTRES = [50, 250].flatMap((x) => [50, 250].map((y) => [x, y]))
-const ARM = 5
-const PATTERN = CENTRES.map(([x, y]) => `M${x - ARM} ${y}H${x + ARM}M${x} ${y - ARM}V${y + ARM}`).join('')
+/** Crosses in the corners of a square in the middle of the bed: far apart, so that small errors show. */
+export const MARK_DISTANCE = 200
+export const MARK_ARM = 5
+const CENTRES = [50, 50 + MARK_DISTANCE].flatMap((x, _, places) => places.map((y) => [x, y]))
+const PATTERN = CENTRES.map(
+  ([x, y]) => `M${x - MARK_ARM} ${y}H${x + MARK_ARM}M${x} ${y - MARK_ARM}V${y + MARK_ARM}`,
+).join('')
 
 /** The job that burns the marks by which a photo of the bed is put in its place. */
 export function calibrationMethods({ resolvePath }: HostContext): Record<string, HostMethod> {

@@ -56,7 +56,12 @@ export function samePlaceOn({ shape, angle }: LikeShape, wanted: Blob, { x, y }:
  * The connected shapes of a picture that stand out from its background. Stretches of rows are joined, not pixels:
  * pictures of a bed have millions of them.
  */
-export function findBlobs(pixels: ArrayLike<number>, width: number, height: number): Blob[] {
+export function findBlobs(
+  pixels: ArrayLike<number>,
+  width: number,
+  height: number,
+  smallest = Math.max(16, (width * height) / 20_000),
+): Blob[] {
   const channels = pixels.length / (width * height)
   const [red, green, blue] = backgroundColour(pixels, width, height)
   const isInk = (pixel: number) => {
@@ -99,7 +104,6 @@ export function findBlobs(pixels: ArrayLike<number>, width: number, height: numb
   }
   const areas = new Int32Array(parents.length)
   for (let run = 0; run < parents.length; run++) areas[firstOf(run)] += runs[2 * run + 1] - runs[2 * run]
-  const smallest = Math.max(16, (width * height) / 20_000)
   const shapes = new Map<number, number[]>()
   for (let run = 0; run < parents.length; run++) {
     const first = firstOf(run)
