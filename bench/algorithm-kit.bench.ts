@@ -71,7 +71,7 @@ try {
   await measure('2000 x 2000 dithered photo to G-code', 'ms', 2000, () =>
     medianTime(job('dots', picture('dots.png', 2000, 'Floyd')), 3, 1),
   )
-  await measure('20,000 contours to G-code, inner ones first', 'ms', 2000, () =>
+  await measure('20,000 contours to G-code, inner ones first', 'ms', 250, () =>
     medianTime(job('letters', { ...lines, planningMode: 'InsideFirst' }), 3, 1),
   )
   writeFileSync(join(folder, 'pieces.svg'), `<svg><path fill="none" d="${letters.slice(0, 5000).join('')}"/></svg>`)
@@ -123,12 +123,16 @@ try {
     growth(() => threads.run('svgListToPng', join(folder, 'shapes.json'), folder)),
   )
   await measure('ending a running job', 'ms', 100, async () => {
-    const running = greyPhoto().catch(() => 0)
-    await wait(150)
-    const started = performance.now()
-    await threads.cancel('generateGcode')
-    await running
-    return performance.now() - started
+    const times: number[] = []
+    for (let i = 0; i < 5; i++) {
+      const running = greyPhoto().catch(() => 0)
+      await wait(150)
+      const started = performance.now()
+      await threads.cancel('generateGcode')
+      await running
+      times.push(performance.now() - started)
+    }
+    return times.sort((a, b) => a - b)[2]
   })
   await greyPhoto()
   await measure('ten jobs in a row: memory kept', 'MB', 30, async () => {

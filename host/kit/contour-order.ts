@@ -29,14 +29,19 @@ export function orderContours(contours: Contour[], insideFirst: boolean, from: [
 }
 
 function enterNear({ points, closed }: Contour, x: number, y: number): void {
-  const distance = (i: number) => (points[i] - x) ** 2 + (points[i + 1] - y) ** 2
   const end = points.length - 2
+  let best = 0
+  let shortest = Infinity
+  for (let i = 0; i <= end; i += closed ? 2 : end) {
+    const distance = (points[i] - x) ** 2 + (points[i + 1] - y) ** 2
+    if (distance >= shortest) continue
+    shortest = distance
+    best = i
+  }
   if (!closed) {
-    if (distance(end) < distance(0)) reverse(points)
+    if (best) reverse(points)
     return
   }
-  let best = 0
-  for (let i = 2; i < end; i += 2) if (distance(i) < distance(best)) best = i
   if (!best) return
   // Without a new list for each of thousands of lines.
   for (let i = 0; i < best; i++) passed[i] = points[i]

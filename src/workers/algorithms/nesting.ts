@@ -1,4 +1,5 @@
-import { FILL_RULE, Path } from '@/geometry/path/shape'
+import { addFlatPointsToBounds, emptyBounds } from '@/geometry/bounds'
+import { Path } from '@/geometry/path/shape'
 
 export interface Nesting {
   /** Number of closed contours around this one. */
@@ -9,22 +10,26 @@ export interface Nesting {
 
 /** How contours lie in each other. Flat point lists; only those marked as closed can hold others. */
 export function nestContours(contours: readonly number[][], isClosed: (index: number) => boolean): Nesting[] {
-  const shapes = contours.map((points) => new Path([points], FILL_RULE.EVENODD))
-  const boxes = shapes.map(({ bounds }) => bounds)
-  const area = (i: number) => (boxes[i].maxX - boxes[i].minX) * (boxes[i].maxY - boxes[i].minY)
+  const [left, top, right, bottom] = Array.from({ length: 4 }, () => new Float64Array(contours.length))
+  contours.forEach((points, i) => {
+    const box = addFlatPointsToBounds(emptyBounds(), points)
+    left[i] = box.minX
+    top[i] = box.minY
+    right[i] = box.maxX
+    bottom[i] = box.maxY
+  })
+  const area = (i: number) => (right[i] - left[i]) * (bottom[i] - top[i])
   // A sweep from left to right: only closed contours over the place of the moment can hold the next one.
-  const order = contours.map((_, i) => i).sort((a, b) => boxes[a].minX - boxes[b].minX || area(b) - area(a))
+  const order = Uint32Array.from(contours.keys()).sort((a, b) => left[a] - left[b] || area(b) - area(a) || a - b)
   const result = contours.map((): Nesting => ({ depth: 0, parent: -1 }))
   const active: number[] = []
   for (const i of order) {
-    const box = boxes[i]
     let kept = 0
     for (const j of active) {
-      const outer = boxes[j]
-      if (outer.maxX < box.minX) continue
+      if (right[j] < left[i]) continue
       active[kept++] = j
-      if (outer.maxX < box.maxX || outer.minY > box.minY || outer.maxY < box.maxY) continue
-      if (!shapes[j].contains(contours[i][0], contours[i][1])) continue
+      if (right[j] < right[i] || top[j] > top[i] || bottom[j] < bottom[i]) continue
+      if (!new Path([contours[j]]).hitEvenOdd(contours[i][0], contours[i][1])) continue
       result[i].depth++
       if (result[i].parent < 0 || area(j) < area(result[i].parent)) result[i].parent = j
     }
