@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs'
+import { renameSync, rmSync } from 'node:fs'
 import { extname } from 'node:path'
 import sharp from 'sharp'
 
@@ -7,7 +7,7 @@ const VIEW = { width: 140, height: 100 }
 const PIXELS_PER_MILLIMETRE = 20
 
 export interface StitchRequest {
-  /** Files of the pictures, row by row. */
+  /** Files of the pictures, row by row; where one is missing its place stays black. */
   rows: string[][]
   target: string
   /** Way of the camera from one picture to the next, across and down (mm). */
@@ -24,20 +24,25 @@ export async function stitchPictures({ rows, target, steps, ratio }: StitchReque
   const height = Math.round(VIEW.height * scale)
   const columns = Math.max(...rows.map((row) => row.length))
   if (!(width > 0 && stepX > 0 && stepY > 0 && columns > 0)) throw new Error('there is nothing to stitch')
+  const places = rows.flatMap((row, r) => row.map((file, c) => ({ file, left: c * stepX, top: r * stepY })))
   const tiles = await Promise.all(
-    rows.flatMap((row, r) =>
-      row.map(async (file, c) => ({
+    places
+      .filter(({ file }) => file)
+      .map(async ({ file, left, top }) => ({
         input: await sharp(file).resize(width, height, { fit: 'fill' }).png({ compressionLevel: 1 }).toBuffer(),
-        left: c * stepX,
-        top: r * stepY,
+        left,
+        top,
       })),
-    ),
   )
   const size = { width: (columns - 1) * stepX + width, height: (rows.length - 1) * stepY + height }
   const unfinished = `${target}.part${extname(target)}`
-  await sharp({ create: { ...size, channels: 3, background: '#000' } })
-    .composite(tiles)
-    .removeAlpha()
-    .toFile(unfinished)
-  renameSync(unfinished, target)
+  try {
+    await sharp({ create: { ...size, channels: 3, background: '#000' } })
+      .composite(tiles)
+      .removeAlpha()
+      .toFile(unfinished)
+    renameSync(unfinished, target)
+  } finally {
+    rmSync(unfinished, { force: true })
+  }
 }

@@ -57,7 +57,9 @@ export function cameraMethods({ threads, paths }: Kit) {
       planned(() => {
         const [across, down] = step_arr.split(',').map(Number)
         return threads.run('stitchPictures', {
-          rows: string_image_path.split(';').map((row: string) => row.split(',').map((path) => paths.read(path))),
+          rows: string_image_path
+            .split(';')
+            .map((row: string) => row.split(',').map((path) => path && paths.read(path))),
           target: paths.write(string_save_path),
           steps: [across, down],
           ratio: Number(ratio),
