@@ -7,6 +7,8 @@ import { askPanel, findSimulatedMachines, type SimulatedMachine } from './simula
 
 /** Pixels for a millimetre of the bed. */
 export const SCALE = 4
+/** A large bed on a busy computer takes its time. */
+const LONGEST_SHOT = 30_000
 
 /**
  * Stands in for the phone's camera above the bed: a picture of what a simulated machine has burnt, seen straight from
@@ -37,7 +39,7 @@ export async function viewOfBed(
   machine: SimulatedMachine,
   area?: { width: number; height: number },
 ): Promise<Sharp> {
-  const picture = await (await askPanel(context, machine.address, 'picture.png')).arrayBuffer()
+  const picture = await (await askPanel(context, machine.address, 'picture.png', undefined, LONGEST_SHOT)).arrayBuffer()
   const { width, height } = { ...machine.bed, ...area }
   const cells = { width: Math.round(width * 10), height: Math.round(height * 10) }
   const whole = await sharp(picture).metadata()

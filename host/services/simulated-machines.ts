@@ -36,12 +36,13 @@ export async function askPanel(
   address: string,
   path: string,
   body?: unknown,
+  limit = 2000,
 ): Promise<Response> {
   const { host, port } = machineAddress(address, SIMULATION_PORTS.panel)
   const reply = await fetch(`http://${host}:${port}/${path}`, {
     method: body ? 'POST' : 'GET',
     body: body ? JSON.stringify(body) : undefined,
-    signal: AbortSignal.timeout(2000),
+    signal: AbortSignal.timeout(limit),
   })
   if (!reply.ok) throw new Error(`The simulated machine answered ${reply.status}`)
   return reply
