@@ -1,6 +1,6 @@
 import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
-import { COMMON_CHECKS, MACHINE_INFO, type CallTable, type Driver, type Link } from '@lathmere/framework'
-import type { Machine, Model, Status } from '@lathmere/framework'
+import { COMMON_CHECKS, deviceCard, MACHINE_INFO, machinePictures } from '@lathmere/framework'
+import type { CallTable, Driver, Link, Machine, MachineLook, Model, Status, Traits } from '@lathmere/framework'
 
 /** A made-up machine with a bed and a laser, and all that such a machine needs. */
 
@@ -40,12 +40,16 @@ function connect(machine: Machine, link: Link): Driver {
   }
 }
 
+const look: MachineLook = { label: 'ZZ1', accent: '#12a5a0', lights: ['white', 'green'] }
+const traits: Traits = {
+  ...{ placing: 'frame', headIsIdentity: false, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
+}
 const bed = { width: 200, height: 200 }
 const lines = { label: 'device.processing_type.line_engrave', color: '#f9932b', imageType: 'VECTOR' }
 
 export const model: Model = {
   ...{ id: 'ZZ1', version: '1.0.0', info: { ...MACHINE_INFO, power: 10 } },
-  traits: { placing: 'frame', headIsIdentity: false, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
+  ...{ traits, pictures: machinePictures(look) },
   modes: [{ value: MODE.LASER_PLANE, label: 'device.mode.laser_flat' }],
   types: [{ ...lines, value: TYPE.VECTOR_ENGRAVING, modes: [MODE.LASER_PLANE] }],
   forms: { [MODE.LASER_PLANE]: { material: 0 } },
@@ -58,5 +62,5 @@ export const model: Model = {
   connect,
 }
 
-/** What the application knows before it meets one. */
-export const deviceConfig = { id: model.id, name: model.id, status: 'enabled', traits: model.traits }
+/** What the application shows before it meets one. */
+export const deviceConfig = deviceCard({ ...look, traits, extId: 'ZZ1', sno: 99, deviceWifi: 'Quorvel_ZZ1_XXXXXX' })
