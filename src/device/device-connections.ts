@@ -128,7 +128,9 @@ export abstract class DeviceConnections extends DeviceRecords {
       goOn()
       if (!line?.productData) throw new Error('ext or device is node load')
       const link = connectionOf(line)
-      const told = await model.identify(link)
+      // A weak network may swallow an answer.
+      const first = await model.identify(link)
+      const told = first.snCode ? first : await model.identify(link)
       goOn()
       const { snCode } = told
       if (!snCode) throw new Error('未获取到设备SN码')
