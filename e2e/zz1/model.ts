@@ -1,5 +1,14 @@
-import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
-import { COMMON_CHECKS, deviceCard, MACHINE_INFO, machinePictures } from '@lathmere/framework'
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import {
+  COMMON_CHECKS,
+  deviceCard,
+  laserElements,
+  laserTypes,
+  MACHINE_INFO,
+  machinePictures,
+  modeOption,
+  planeForm,
+} from '@lathmere/framework'
 import type { CallTable, Driver, Link, Machine, MachineLook, Model, Status, Traits } from '@lathmere/framework'
 
 /** A made-up machine with a bed and a laser, and all that such a machine needs. */
@@ -45,15 +54,15 @@ const traits: Traits = {
   ...{ placing: 'frame', headIsIdentity: false, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
 }
 const bed = { width: 200, height: 200 }
-const lines = { label: 'device.processing_type.line_engrave', color: '#f9932b', imageType: 'VECTOR' }
+const modes = [MODE.LASER_PLANE]
 
 export const model: Model = {
   ...{ id: 'ZZ1', version: '1.0.0', info: { ...MACHINE_INFO, power: 10 } },
   ...{ traits, pictures: machinePictures(look) },
-  modes: [{ value: MODE.LASER_PLANE, label: 'device.mode.laser_flat' }],
-  types: [{ ...lines, value: TYPE.VECTOR_ENGRAVING, modes: [MODE.LASER_PLANE] }],
-  forms: { [MODE.LASER_PLANE]: { material: 0 } },
-  elements: { [TYPE.VECTOR_ENGRAVING]: { power: 20, speed: 50, repeat: 1 } },
+  modes: [modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat')],
+  types: laserTypes({ engraving: modes, cutting: modes }),
+  forms: { [MODE.LASER_PLANE]: planeForm() },
+  elements: laserElements(),
   checks: COMMON_CHECKS,
   job: { around: ({ purpose }) => ({ head: purpose === 'frame' ? 'M4\n' : 'M3\n', tail: '' }) },
   bed,

@@ -23,6 +23,12 @@ export const ELEMENT_FIELDS: FieldsMap = {
   [TYPE.BITMAP_ENGRAVING]: [...LINE, 'bitmapMode', 'density', 'bitmapScanMode'],
 }
 
+/** Of a page that holds these values. */
+export const pageFields = (values: FormValues): FieldList => [
+  ...['mode', 'material'],
+  ...('isProcessByLayer' in values ? ['pathPlanningGroup'] : 'processPath' in values ? ['processPath'] : []),
+]
+
 /** A group without a name goes by that of its first field. */
 const nameOf = (field: string | FormItem): string =>
   typeof field === 'string' ? field : (field.name ?? field.childs?.[0]?.name ?? '')
