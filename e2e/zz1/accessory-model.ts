@@ -37,7 +37,7 @@ const DeviceSetting = defineComponent({
 export const model: Model = {
   ...plain,
   firmwareContentId: 'lmr-zz1-firmware',
-  firmware: { isSplit: true },
+  firmware: { isSplit: true, settling: { delay: 0, tries: 20, pause: 500 } },
   screens: { DeviceSetting },
   connect(machine, link) {
     const driver = plain.connect(machine, link)

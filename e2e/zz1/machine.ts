@@ -2,6 +2,7 @@ import { answerSystem } from '../../machines/discovery'
 import { Device, httpLink, socketLink, type Link } from '../../machines/device'
 import { answerRoutes, type Route } from '../../machines/envelope'
 import { httpHandler, readText, receiveFile, send } from '../../machines/http'
+import type { MachinePanel } from '../../machines/panel/machine-panel'
 import { type Activity, type Change, SimulatedMachine } from '../../machines/machine'
 import { FileProgram } from '../../machines/motion/program'
 
@@ -44,12 +45,13 @@ class Zz1 extends SimulatedMachine {
 interface More {
   links: Record<string, Link>
   routes: Record<string, Route>
+  panel: MachinePanel
 }
 
 /** A bed, a laser, and a button. */
 export function startZz1(address: string, more?: (machine: SimulatedMachine) => More) {
   const machine = new Zz1('ZZ1', MODEL, { timeFactor: 1 })
-  const { links: others, routes = {} } = more?.(machine) ?? {}
+  const { links: others, routes = {}, panel = {} } = more?.(machine) ?? {}
   const answerOthers = answerRoutes(routes)
   const answer = httpHandler(async (request, response) => {
     const { pathname, searchParams } = new URL(request.url!, 'http://machine')
@@ -81,5 +83,5 @@ export function startZz1(address: string, more?: (machine: SimulatedMachine) => 
     }
   })
   const links = { http: httpLink(8080, answer), socket: socketLink(8081, machine), ...others }
-  return new Device(machine, links, {}, { address, discovery: true }).start()
+  return new Device(machine, links, panel, { address, discovery: true }).start()
 }

@@ -12,6 +12,7 @@ export function startWithAccessories(address: string, accessories: Accessories) 
     accessories.on('report', (line) => tell('', line))
     accessories.on('link', tell)
     return {
+      panel: { troubles: door.troubles },
       links: { firmware: httpLink(8087, door.handler) },
       routes: {
         ...door.parts,
