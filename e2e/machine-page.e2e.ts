@@ -88,7 +88,7 @@ test("the password of a machine's own network is changed", async () => {
   await tap(/Connected by hotspot/)
   await page.waitForURL(/device-setting/)
   await text('Set up')
-  await page.evaluate('void DE.deviceManager.machine.host.router.push("/modifyHotspotPwd")')
+  await tap('Change')
   await page.getByRole('textbox', { name: 'New password', exact: true }).fill('new password')
   await page.getByRole('textbox', { name: 'Repeat the new password' }).fill('new passwort')
   await text("The passwords don't match.")
