@@ -51,8 +51,9 @@ export function baseSettings(machine: Machine, page: MachinePage): SettingItem[]
   const pageOf = (name: string) => pageAbout(machine, name)
   const site = host.site('')
   const head = headText(machine)
-  const goTo = (path: string) => () => change(machine, path, () => host.router.push(path))
-  const hasPassword = !!page.hotspotPassword
+  // Over its own network a machine at work would lose us.
+  const checks = page.isOnOwnNetwork ? model.checks.change : []
+  const goTo = (path: string) => () => change(machine, path, () => host.router.push(path), checks)
   return [
     textRow('name', info.name || '-', 'device.setting.name'),
     groupRow('powerGroup', 'device.setting.model', [
@@ -111,7 +112,7 @@ export function baseSettings(machine: Machine, page: MachinePage): SettingItem[]
           onClick: goTo('/modifyHotspotPwd'),
         }),
       ]),
-      hidden: !hasPassword,
+      hidden: !page.hotspotPassword,
     },
     linkRow('safe_use_specifications', 'setting.safe_use_specifications', site && site + SAFETY_USE_NORM),
     linkRow('device_introduction', 'device.list.device_introduction', pageOf('guide')),
