@@ -3,7 +3,7 @@ export const FRAMEWORK_API = '2.0'
 
 export { accessoriesOf, type Accessories } from './accessories/reports'
 export { throughMachine, type AccessoryCommands, type Say } from './accessories/commands'
-export { accessoryLines, takeGears } from './accessories/job-lines'
+export { accessoryLines } from './accessories/job-lines'
 export type { AccessoryInfo, AccessoryKind, Fan, Purifier } from './accessories/records'
 export * from './assets/status-images'
 export * from './assets/tool-pictures'

@@ -5,7 +5,7 @@ import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
 import type { Driver, Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
 import { throughMachine } from './commands'
-import { accessoryLines } from './job-lines'
+import { accessoryLines, takeGears } from './job-lines'
 import { readFan, readList, readPurifier, readPurifierReport } from './records'
 import { accessoriesOf, type Accessories } from './reports'
 
@@ -84,7 +84,10 @@ beforeEach(async () => {
   said = []
   asked = []
   closed = new AbortController()
-  const { host } = createTestHost({ ask: async ({ values }: any) => void asked.push(values) })
+  const { host } = createTestHost({
+    ask: async ({ values }: any) => void asked.push(values),
+    form: { materials: [{ id: 7, fanGear: 4 }] },
+  })
   const connect: Model['connect'] = (machine, link) => {
     accessories = accessoriesOf(machine, link, async (_address, line) => {
       said.push(line)
@@ -162,6 +165,13 @@ test('a fault of the fan can pause the job that runs', () => {
   expect([first.code, last.code]).toEqual(['M9064 S1-1', 'M9064 S1-2'])
   last.confirmAction!()
   expect(said).toEqual(['pause'])
+})
+
+test('a job blows as hard as its material smokes', () => {
+  takeGears(machine, 7)
+  expect(accessoryLines(machine.info).head).toBe('M9064 B4\nM9039 C2')
+  takeGears(machine, 0)
+  expect(accessoryLines(machine.info).head).toBe('M9064 B3\nM9039 C2')
 })
 
 test('a lost machine has no accessories, but remembers how they were set', async () => {

@@ -17,5 +17,8 @@ export const accessoryLines = (info: AccessoryInfo) => ({
 })
 
 /** Materials tell how much they smoke. */
-export const takeGears = (machine: Machine, material?: { fanGear?: number; purifierGear?: number }): void =>
-  machine.update({ materialGears: { fan: material?.fanGear, purifier: material?.purifierGear } })
+export function takeGears(machine: Machine, materialId: unknown): void {
+  const { fanGear: fan, purifierGear: purifier } =
+    machine.host.form.materials.find(({ id }) => id === materialId) ?? ({} as Record<string, undefined>)
+  machine.update({ materialGears: { fan, purifier } })
+}

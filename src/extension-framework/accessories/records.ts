@@ -40,7 +40,7 @@ export interface AccessoryInfo {
   readonly purifier?: Purifier
   /** Seconds for which they go on after a job. */
   readonly purifierTimeout?: number
-  /** As the chosen material wants them. */
+  /** As the material of the last job wants them. */
   readonly materialGears?: Readonly<Partial<Record<AccessoryKind, number>>>
 }
 
