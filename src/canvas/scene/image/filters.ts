@@ -66,10 +66,11 @@ export const applyBrightness: PixelStep<number> = (pixels, value) => {
 
 /** First around the picture's own mean, then around the middle. */
 export const applyContrast: PixelStep<number> = (pixels, value) => {
-  const levels = toLevels(pixels, 300, 590, 110)
+  const { data } = pixels
   let sum = 0
-  for (let i = 0; i < levels.length; i++) sum += levels[i]
-  const mean = sum / (levels.length || 1)
+  for (let at = 0; at < data.length; at += 4)
+    sum += Math.trunc((300 * data[at] + 590 * data[at + 1] + 110 * data[at + 2]) / 1000)
+  const mean = (4 * sum) / (data.length || 1)
   const own = value >= 0 ? 1 / (1 - value / 255) - 1 : value / 255
   const factor = (259 * (value + 255)) / (255 * (259 - value))
   mapColors(
