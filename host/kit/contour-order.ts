@@ -44,8 +44,8 @@ function enterNear({ points, closed }: Contour, x: number, y: number): void {
   }
   if (!best) return
   // Without a new list for each of thousands of lines.
-  for (let i = 0; i < best; i++) passed[i] = points[i]
-  points.copyWithin(0, best, end)
+  for (let i = 0; i < end; i++) passed[i] = points[i]
+  for (let i = best; i < end; i++) points[i - best] = passed[i]
   for (let i = 0; i < best; i++) points[end - best + i] = passed[i]
   points[end] = points[0]
   points[end + 1] = points[1]

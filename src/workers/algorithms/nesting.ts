@@ -22,8 +22,13 @@ export function nestContours(contours: readonly number[][], isClosed: (index: nu
   // A sweep from left to right: only closed contours over the place of the moment can hold the next one.
   const order = Uint32Array.from(contours.keys()).sort((a, b) => left[a] - left[b] || area(b) - area(a) || a - b)
   const result = contours.map((): Nesting => ({ depth: 0, parent: -1 }))
-  const active: number[] = []
+  // Each closed contour waits in the bands that it reaches into.
+  const bands = Array.from({ length: Math.ceil(Math.sqrt(contours.length)) }, (): number[] => [])
+  const highest = top.reduce((a, b) => Math.min(a, b), Infinity)
+  const height = bottom.reduce((a, b) => Math.max(a, b), -Infinity) - highest || 1
+  const bandOf = (y: number) => Math.min(Math.floor(((y - highest) / height) * bands.length) || 0, bands.length - 1)
   for (const i of order) {
+    const active = bands[bandOf(top[i])]
     let kept = 0
     for (const j of active) {
       if (right[j] < left[i]) continue
@@ -34,7 +39,7 @@ export function nestContours(contours: readonly number[][], isClosed: (index: nu
       if (result[i].parent < 0 || area(j) < area(result[i].parent)) result[i].parent = j
     }
     active.length = kept
-    if (isClosed(i)) active.push(i)
+    if (isClosed(i)) for (let band = bandOf(top[i]); band <= bandOf(bottom[i]); band++) bands[band].push(i)
   }
   return result
 }
