@@ -105,13 +105,9 @@ test('the frame can be pulled at its edges, beside its corners and by its skew h
   expect(await corners()).toEqual([[100, 100]])
 })
 
-test('a straight line gets longer and no higher', async () => {
+test('a straight line gets longer and no higher, even by the quickest hand', async () => {
   const [id] = await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H100' })
-  await canvas.call('selectWithin', id)
-  await drag([
-    [200, 100],
-    [250, 110],
-  ])
+  await canvas.call('pullAtOnce', id, [200, 100], [250, 110])
   expect(await canvas.call('frameBox')).toEqual([100, 100, 150, 0])
 })
 

@@ -114,6 +114,27 @@ export function onScreen(x: number, y: number): { x: number; y: number } {
   return { x: left, y: top }
 }
 
+/** Selects and pulls before a picture of the selection can have been drawn. */
+export function pullAtOnce(id: string, ...places: [x: number, y: number][]): void {
+  selectWithin(id)
+  const points = places.map(([x, y]) => onScreen(x, y))
+  const tell = (type: string, { x, y }: { x: number; y: number }) =>
+    canvas.view.dispatchEvent(
+      new PointerEvent(type, {
+        clientX: x,
+        clientY: y,
+        bubbles: true,
+        pointerType: 'mouse',
+        pointerId: 1,
+        isPrimary: true,
+      }),
+    )
+  tell('pointerdown', points[0])
+  // The first move only takes hold.
+  for (const point of [points[0], ...points.slice(1)]) tell('pointermove', point)
+  tell('pointerup', points.at(-1)!)
+}
+
 // A walk through everything that can be done to a page, step by step back, and forth again.
 
 /** The same numbers for the same seed. */

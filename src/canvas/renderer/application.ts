@@ -14,6 +14,7 @@ import {
   WebGLRenderer,
   type ApplicationOptions,
 } from 'pixi.js'
+import type { CanvasEventSystem } from './events'
 import { watchScene } from './scene-changes'
 
 type RendererOptions = Partial<ApplicationOptions>
@@ -81,6 +82,8 @@ export class CanvasApplication extends Application<WebGLRenderer> {
       this.ticker.stop()
     }
     watchScene(this.stage, this.noticeChange)
+    // A press meets things where the last picture had them: a quick one would take hold of what was there before.
+    ;(this.renderer.events as unknown as CanvasEventSystem).beforePress = () => this.isFollowing && this.showChanges()
     // Some browsers drop the picture of a page that nobody sees.
     document.addEventListener('visibilitychange', this.noticeChange)
     if (this.ticker.started) this.start()
@@ -94,11 +97,15 @@ export class CanvasApplication extends Application<WebGLRenderer> {
 
   private tick(): void {
     Ticker.system.update()
-    if (this.isChanged) {
-      // What changes while the frame is drawn may need another one.
-      this.isChanged = false
-      this.render()
-    } else if (performance.now() - this.lastChange > REST) this.ticker.stop()
+    if (!this.showChanges() && performance.now() - this.lastChange > REST) this.ticker.stop()
+  }
+
+  private showChanges(): boolean {
+    if (!this.isChanged) return false
+    // What changes while the frame is drawn may need another one.
+    this.isChanged = false
+    this.render()
+    return true
   }
 
   /** Makes the canvas follow the size of an element. */

@@ -58,12 +58,23 @@ const BaseSystem = EventSystem as unknown as new (renderer: unknown) => EventSys
 export class CanvasEventSystem extends BaseSystem {
   static readonly extension = { name: 'events', type: [ExtensionType.WebGLSystem], priority: -1 }
 
+  /** Called before a press or its end is led to what lies under it. */
+  beforePress: (() => void) | undefined
+
   private readonly touchHandlers: [name: 'touchstart' | 'touchmove' | 'touchend' | 'touchcancel', PointerHandler][]
 
   constructor(renderer: unknown) {
     super(renderer)
     this.rootBoundary = new CanvasEventBoundary()
-    const { _onPointerDown: down, _onPointerMove: move, _onPointerUp: up } = this
+    const upToDate =
+      (handler: PointerHandler): PointerHandler =>
+      (event) => {
+        this.beforePress?.()
+        handler(event)
+      }
+    const move = this._onPointerMove
+    const down = upToDate(this._onPointerDown)
+    const up = upToDate(this._onPointerUp)
     this.touchHandlers = [
       ['touchstart', down],
       ['touchmove', move],
