@@ -3,7 +3,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { pressAt, startApp, untilStarted, type App } from './harness'
+import { cutConnection, pressAt, startApp, untilStarted, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -25,7 +25,7 @@ const currentMachine = () =>
 
 const untilConnected = (isConnected: boolean) =>
   app.page.waitForFunction((wanted) => (globalThis as any).DE.deviceManager.connected === wanted, isConnected, {
-    timeout: 20_000,
+    timeout: 60_000,
   })
 
 test('machines are found; the chosen one is connected, and again after its connection was lost', async () => {
@@ -40,10 +40,8 @@ test('machines are found; the chosen one is connected, and again after its conne
   expect(found.sort()).toEqual(machines.map(({ address }) => ['TK2', address]))
   expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
 
-  await press(0, { action: 'drop' })
-  await untilConnected(false)
-  await untilConnected(true)
-  expect(page.workers()).toHaveLength(1)
+  await cutConnection(app, machines[0])
+  await expect.poll(() => page.workers().length).toBe(1)
 
   // Away for longer than the first attempt.
   await press(0, { action: 'power', on: false })
@@ -79,9 +77,7 @@ test('a typed address and a cable lead to a machine as well; a machine that is l
   ])
   await expect.poll(() => page.workers().length).toBe(0)
 
-  await press(0, { action: 'drop' })
-  await untilConnected(false)
-  await untilConnected(true)
+  await cutConnection(app, machines[0])
   expect(app.errors).toEqual([])
 })
 

@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { placeOf, startApp, type App } from './harness'
 
 let app: App
 
@@ -25,8 +25,7 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   await page.waitForURL(/#\/editor/)
   await button('Draw').tap()
   const sheet = page.locator('.drawing-board canvas')
-  await sheet.tap({ trial: true })
-  const { x: left, y: top } = (await sheet.boundingBox())!
+  const { x: left, y: top } = await placeOf(sheet)
 
   const cdp = await context.newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Place[]) =>

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { pressAt, startApp, stateOf, type App } from './harness'
+import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
 import { inkOf, missingIn } from './ink'
 
 let folder: string
@@ -68,7 +68,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
   async function drag(right: number, down: number) {
     await expect.poll(async () => (await selection()).count).toBeGreaterThan(0)
     const { mouse } = app.page
-    const box = (await app.page.locator('canvas').first().boundingBox())!
+    const box = await placeOf(app.page.locator('canvas').first())
     const middle = await selection()
     const [x, y] = [box.x + middle.x, box.y + middle.y]
     await mouse.move(x, y)

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { pickOption, placeOf, startApp, type App } from './harness'
 
 /** A form and two fields of their own, drawn by the kit of the running page. */
 const SHOW_FORM = `
@@ -107,8 +107,8 @@ test('typing hands on what fits, and the rest when the field is left', async () 
 test('a slider answers when its thumb is let go, and a select when its wheel is confirmed', async () => {
   const { page } = phone
   const thumb = page.getByRole('slider', { name: 'Power' })
-  const { x, y, width, height } = (await thumb.boundingBox())!
-  await page.mouse.move(x + width / 2, y + height / 2)
+  const { x, y, middle } = await placeOf(thumb)
+  await page.mouse.move(middle.x, middle.y)
   await page.mouse.down()
   await page.mouse.move(x + 60, y, { steps: 4 })
   expect(await changes(phone)).toEqual([])
@@ -129,10 +129,7 @@ test('a slider answers when its thumb is let go, and a select when its wheel is 
   await page.getByRole('button', { name: /^Scan mode/ }).tap()
   const wheel = page.getByRole('dialog', { name: 'Scan mode' })
   expect(await wheel.getByRole('option').allInnerTexts()).toEqual(['Both ways', 'One way'])
-  await page.waitForTimeout(500)
-  await wheel.getByText('One way').tap()
-  await wheel.getByRole('button', { name: 'OK' }).tap()
-  await wheel.waitFor({ state: 'detached' })
+  await pickOption(wheel, 'One way')
   expect(await changes(phone)).toEqual([['scan', 'b']])
 
   await page.getByRole('switch', { name: 'Process' }).tap()
@@ -145,7 +142,7 @@ test('pads type beside the field, choose from a menu, and a tap elsewhere change
   await range.tap()
   const keys = page.locator('#q-number-keyboard')
   const fields = keys.getByRole('textbox')
-  const { y: bottom, height } = (await keys.boundingBox())!
+  const { y: bottom, height } = await placeOf(keys)
   expect(bottom + height).toBeLessThanOrEqual(744)
   await fields.nth(0).fill('90')
   await page.touchscreen.tap(5, 740)

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
-import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
+import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright-core'
 import { simulatedCloud } from '@/common/simulation'
 import { findChromium } from '../scripts/lib/chromium.mjs'
 
@@ -104,6 +104,35 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 /** The first screen is there, and with it every service. */
 export const untilStarted = (page: Page) =>
   page.waitForFunction("document.querySelector('#app')?.__vue_app__", undefined, { timeout: 60_000 })
+
+/** Where a thing has come to rest: a place taken while it slides in is wrong by the time of the touch. */
+export async function placeOf(target: Locator) {
+  const element = (await target.elementHandle())!
+  // What is about to slide stands still for a moment too.
+  await target.page().waitForFunction(() => !document.querySelector('[class*="-enter-active"]'))
+  await element.waitForElementState('stable')
+  const { x, y, width, height } = (await element.boundingBox())!
+  return { x, y, width, height, middle: { x: x + width / 2, y: y + height / 2 } }
+}
+
+/** Turns the wheel of an open sheet to an option and confirms it. */
+export async function pickOption(sheet: Locator, name: string) {
+  // As a finger does it: the driver's own tap may scroll the wheel first, and then means another thing.
+  const { middle } = await placeOf(sheet.getByRole('option', { name }))
+  await sheet.page().touchscreen.tap(middle.x, middle.y)
+  await sheet.getByRole('option', { name, selected: true }).waitFor()
+  await sheet.getByRole('button').last().tap()
+  await sheet.waitFor({ state: 'detached' })
+}
+
+/** Cuts the connection of the current machine until there is a new one: the time between may be too short to be seen. */
+export async function cutConnection({ page }: App, machine: Machine) {
+  await page.evaluate('void (globalThis.cut = DE.deviceManager.machine.link)')
+  await pressAt(machine, { action: 'drop' })
+  await page.waitForFunction('DE.deviceManager.connected && DE.deviceManager.machine.link !== cut', undefined, {
+    timeout: 60_000,
+  })
+}
 
 /** The host alone, without a browser. */
 export async function startHostProgram(options: Pick<AppOptions, 'cloud' | 'dataFolder' | 'machines' | 'port'> = {}) {

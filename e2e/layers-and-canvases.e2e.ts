@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { placeOf, startApp, type App } from './harness'
 
 let app: App
 beforeEach(async () => {
@@ -37,13 +37,7 @@ async function closePanel() {
 
 /** Holds something with a finger until it can be dragged, and takes it to another place. */
 async function drag(from: Locator, to: Locator) {
-  const middle = async (target: Locator) => {
-    const { x, y, width, height } = (await target.boundingBox())!
-    return { x: x + width / 2, y: y + height / 2 }
-  }
-  // The sheet may still be on its way.
-  await from.tap({ trial: true })
-  const [start, end] = [await middle(from), await middle(to)]
+  const [start, end] = [(await placeOf(from)).middle, (await placeOf(to)).middle]
   const finger = await app.context.newCDPSession(app.page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
     finger.send('Input.dispatchTouchEvent', { type, touchPoints })

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { pressAt, startApp, type App } from './harness'
+import { pickOption, pressAt, startApp, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -24,12 +24,7 @@ async function connect() {
 
 async function pick(setting: string, option: string) {
   await tap(setting)
-  const sheet = app.page.getByRole('dialog', { name: setting })
-  await app.page.locator('.van-popup-slide-bottom-enter-active').waitFor({ state: 'detached' })
-  const { x, y, width, height } = (await sheet.getByRole('option', { name: option }).boundingBox())!
-  await app.page.touchscreen.tap(x + width / 2, y + height / 2)
-  await sheet.getByRole('option', { name: option, selected: true }).waitFor()
-  await sheet.getByRole('button').last().tap()
+  await pickOption(app.page.getByRole('dialog', { name: setting }), option)
   await button(`${setting} ${option}`).waitFor()
 }
 

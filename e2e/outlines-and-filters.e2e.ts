@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { afterEach, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { placeOf, startApp, type App } from './harness'
 
 let app: App
 afterEach(() => app?.close())
@@ -33,8 +33,7 @@ async function insertPicture(drawing: string) {
 /** Pulls a slider's thumb aside, and looks at something before the finger leaves it. */
 async function pull(thumb: number, way: number, look?: () => Promise<void>) {
   const { mouse } = app.page
-  const { x, y, width, height } = (await app.page.getByRole('slider').nth(thumb).boundingBox())!
-  const [left, top] = [x + width / 2, y + height / 2]
+  const { x: left, y: top } = (await placeOf(app.page.getByRole('slider').nth(thumb))).middle
   await mouse.move(left, top)
   await mouse.down()
   await mouse.move(left + way, top, { steps: 5 })
@@ -172,14 +171,13 @@ test('a turned picture loses its background and a side, and comes back', async (
   await tap('Edit image')
   await expect.poll(() => button('Confirm').isEnabled()).toBe(true)
   const area = app.page.locator('.image-editor__area')
-  const { width: room, height: depth } = (await area.boundingBox())!
-  // Which also waits until the editor has slid into its place.
+  const { width: room, height: depth } = await placeOf(area)
   await area.tap({ position: { x: room / 2 - 80, y: depth / 2 } })
   await app.page.getByRole('tab', { name: 'Crop' }).tap()
   // The lower half of what is left.
   const grip = app.page.locator('.crop-frame > i').nth(3)
-  const { x, y } = (await grip.boundingBox())!
-  const { height: frame } = (await app.page.locator('.crop-frame').boundingBox())!
+  const { x, y } = await placeOf(grip)
+  const { height: frame } = await placeOf(app.page.locator('.crop-frame'))
   const { mouse } = app.page
   await mouse.move(x + 16, y + 16)
   await mouse.down()

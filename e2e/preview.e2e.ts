@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { App } from './harness'
+import { placeOf, type App } from './harness'
 import { openPreview } from './preview-page'
 
 /** Two lines, 100 mm long and 40 mm apart, the second at half power; the head returns between them. */
@@ -40,8 +40,8 @@ test('the path grows as the head travels, in the colours of its power, without s
   const uploads = await page.evaluate('graphics.uploads')
 
   // To the middle, where the head is on its way back.
-  const bar = (await page.locator('.vrk-slider__bar').boundingBox())!
-  await page.touchscreen.tap(bar.x + bar.width / 2, bar.y + bar.height / 2)
+  const { middle } = await placeOf(page.locator('.vrk-slider__bar'))
+  await page.touchscreen.tap(middle.x, middle.y)
   expect(await position()).toBeCloseTo(LENGTH / 2, 0)
   const half = await inks()
   expect(half.first / all.first).toBeCloseTo(1, 1)
@@ -59,8 +59,8 @@ test('the path grows as the head travels, in the colours of its power, without s
 
 test('zooming is counted from where all is seen; leaving gives the drawing context back', async () => {
   const { page } = app
-  const { width, height, x, y } = (await page.locator('.surface').boundingBox())!
-  await page.mouse.move(x + width / 2, y + height / 2)
+  const { middle } = await placeOf(page.locator('.surface'))
+  await page.mouse.move(middle.x, middle.y)
   await page.mouse.wheel(0, -400)
   const ratio = () => page.locator('.tools output').innerText()
   await expect.poll(async () => parseInt(await ratio())).toBeGreaterThan(105)

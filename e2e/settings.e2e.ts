@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startCloud, type Cloud } from '../machines/cloud/cloud'
-import { startApp, type App } from './harness'
+import { pickOption, startApp, type App } from './harness'
 
 let app: App
 let cloud: Cloud
@@ -27,15 +27,7 @@ const tap = (name: string | RegExp) => button(name).first().tap()
 
 async function pick(setting: string, option: string) {
   await tap(setting)
-  const sheet = app.page.getByRole('dialog', { name: setting })
-  await sheet.waitFor()
-  await app.page.locator('.van-popup-slide-bottom-enter-active').waitFor({ state: 'detached' })
-  // As a finger does it: the driver's own tap may scroll the wheel first, and then means another thing.
-  const { x, y, width, height } = (await sheet.getByRole('option', { name: option }).boundingBox())!
-  await app.page.touchscreen.tap(x + width / 2, y + height / 2)
-  await sheet.getByRole('option', { name: option, selected: true }).waitFor()
-  await sheet.getByRole('button').last().tap()
-  await sheet.waitFor({ state: 'detached' })
+  await pickOption(app.page.getByRole('dialog', { name: setting }), option)
 }
 
 const draw = () =>

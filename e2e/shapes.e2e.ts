@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { placeOf, startApp, type App } from './harness'
 
 let app: App
 
@@ -36,10 +36,7 @@ test('shapes of the library are looked at, and put on the canvas one beside the 
 
   await page.getByRole('tab', { name: 'Embossing' }).tap()
   const preview = page.locator('.shapes-popup__preview img')
-  const middleOf = async (name: string) => {
-    const { x, y, width, height } = (await button(name).boundingBox())!
-    return { x: x + width / 2, y: y + height / 2 }
-  }
+  const middleOf = async (name: string) => (await placeOf(button(name))).middle
   await page.waitForFunction(
     () => document.querySelector('[alt=embossment-1]')!.getBoundingClientRect().left < 30,
     undefined,

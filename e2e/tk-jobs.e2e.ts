@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { pressAt, startApp, type App } from './harness'
+import { cutConnection, pressAt, startApp, type App } from './harness'
 import { inkOf, missingIn } from './ink'
 
 const MODELS = ['TK1', 'TK2', 'TK3']
@@ -130,9 +130,7 @@ test.each([
   await send()
   await press(machine, { action: 'start' })
   await status('START_PROCESS')
-  await press(machine, { action: 'drop' })
-  // On a cable it is back at once.
-  if (road === 'Wi-Fi') await status('DISCONNECT')
+  await cutConnection(app, app.machines[machine])
   await status(stateWhenBack)
   await press(machine, { action: 'speed', factor: 1e6 })
   await status(end)
