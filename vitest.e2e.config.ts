@@ -7,7 +7,7 @@ export default defineConfig({
   test: {
     include: ['e2e/**/*.e2e.ts'],
     testTimeout: 120_000,
-    hookTimeout: 60_000,
+    hookTimeout: 120_000,
     // What is waited for may take its time on a busy computer.
     expect: { poll: { timeout: 20_000 } },
     maxWorkers: 3,

@@ -3,7 +3,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { cutConnection, pressAt, startApp, untilStarted, type App } from './harness'
+import { cabledMachines, cutConnection, pressAt, startApp, untilStarted, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -54,27 +54,25 @@ test('machines are found; the chosen one is connected, and again after its conne
 
 test('a typed address and a cable lead to a machine as well; a machine that is left is let go', async () => {
   const { page, machines } = app
-  const states = await page.evaluate(async (address) => {
-    const { deviceManager, deviceService } = (globalThis as any).DE
-    const describe = () => [
-      deviceManager.currentInstanceId,
-      deviceManager.deviceInfo.type,
-      deviceManager.machines.filter(({ driver }: any) => driver).length,
-    ]
-    const use = async (record: any) => {
+  const use = (record: object) =>
+    page.evaluate(async (chosen) => {
+      const { deviceManager } = (globalThis as any).DE
       const previous = deviceManager.currentInstanceId
-      await deviceManager.choose(await deviceManager.connect({ ...record, from: 'connect' }))
+      await deviceManager.choose(await deviceManager.connect({ ...chosen, from: 'connect' }))
       deviceManager.closeConnect(previous)
-      return describe()
-    }
-    const typed = await use(await deviceService.getInfoByIp(address))
-    const [cabled] = await deviceService.usbList()
-    return [typed, await use({ ...cabled, connectIdentity: cabled.port })]
-  }, machines[1].address)
-  expect(states).toEqual([
-    ['TK2:TK2-SIM-0002:10', 'WIFI', 1],
-    ['TK2:TK2-SIM-0001:10', 'SERIAL', 1],
-  ])
+      return [
+        deviceManager.currentInstanceId,
+        deviceManager.deviceInfo.type,
+        deviceManager.machines.filter(({ driver }: any) => driver).length,
+      ]
+    }, record)
+  const typed = await page.evaluate(
+    (address) => (globalThis as any).DE.deviceService.getInfoByIp(address),
+    machines[1].address,
+  )
+  expect(await use(typed)).toEqual(['TK2:TK2-SIM-0002:10', 'WIFI', 1])
+  const [cabled] = await cabledMachines(app)
+  expect(await use({ ...cabled, connectIdentity: cabled.port })).toEqual(['TK2:TK2-SIM-0001:10', 'SERIAL', 1])
   await expect.poll(() => page.workers().length).toBe(0)
 
   await cutConnection(app, machines[0])

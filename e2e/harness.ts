@@ -134,6 +134,19 @@ export async function cutConnection({ page }: App, machine: Machine) {
   })
 }
 
+/** The machines at their cables; a single search leaves out one that is slow to answer. */
+export const cabledMachines = async ({ page, machines }: App) => {
+  const found = await page.waitForFunction(
+    async (count) => {
+      const list = await (globalThis as any).DE.deviceService.usbList()
+      return list.length === count && list
+    },
+    machines.length,
+    { timeout: 60_000, polling: 500 },
+  )
+  return (await found.jsonValue()) as { port: string }[]
+}
+
 /** The host alone, without a browser. */
 export async function startHostProgram(options: Pick<AppOptions, 'cloud' | 'dataFolder' | 'machines' | 'port'> = {}) {
   const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'lathmere-e2e-')))

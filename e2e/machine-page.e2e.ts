@@ -4,7 +4,6 @@ import { pickOption, pressAt, startApp, type App } from './harness'
 let app: App
 beforeAll(async () => {
   app = await startApp({ machines: ['TK2'] })
-  app.page.setDefaultTimeout(15_000)
   await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
   await tap('Agree and continue')
 })
@@ -57,8 +56,8 @@ test('a machine is renamed and set up on its page, remembers it, and is removed'
   expect(await toggle('Stop when the machine is moved').getAttribute('aria-checked')).toBe('true')
 
   // The machine goes off, and its page with it.
-  await power(false)
-  await text('Connection lost')
+  // The message goes by itself.
+  await Promise.all([text('Connection lost'), power(false)])
   await page.waitForURL(/main\/home/)
   await text('Not connected')
   await power(true)

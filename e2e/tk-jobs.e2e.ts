@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { cutConnection, pressAt, startApp, type App } from './harness'
+import { cabledMachines, cutConnection, pressAt, startApp, type App } from './harness'
 import { inkOf, missingIn } from './ink'
 
 const MODELS = ['TK1', 'TK2', 'TK3']
@@ -34,15 +34,16 @@ const job = (run: string) =>
   })()`)
 
 async function connect(machine: number, isCabled: boolean) {
+  await app.page.evaluate('DE.deviceManager.closeConnect(DE.deviceManager.currentInstanceId)')
+  const cabled = isCabled ? (await cabledMachines(app))[machine] : undefined
   await app.page.evaluate(
-    async ({ address, isCabled, index }) => {
+    async ({ address, cabled }) => {
       const { deviceManager, deviceService } = (globalThis as any).DE
-      deviceManager.closeConnect(deviceManager.currentInstanceId)
-      const device = isCabled ? (await deviceService.usbList())[index] : await deviceService.getInfoByIp(address)
+      const device = cabled ?? (await deviceService.getInfoByIp(address))
       const record = { ...device, connectIdentity: device.connectIdentity ?? device.port, from: 'connect' }
       await deviceManager.choose(await deviceManager.connect(record), { resetsPages: false })
     },
-    { address: app.machines[machine].address, isCabled, index: machine },
+    { address: app.machines[machine].address, cabled },
   )
 }
 

@@ -40,18 +40,16 @@ test(
     await page.locator('.shapes-popup__panel button').first().tap()
     await page.waitForFunction('dCanvasManager.selectLength')
 
-    await power(false)
-    await told('Connection lost')
+    // Messages go by themselves.
+    await Promise.all([told('Connection lost'), power(false)])
     await tap('Process')
-    await tapSheet('Framing')
-    await told('Connect a machine first.')
+    await Promise.all([told('Connect a machine first.'), tapSheet('Framing')])
     // The job can be looked at all the same.
     await tapSheet('Process')
     await tap('Start anyway')
     await page.waitForURL(/#\/process/)
     await tap('Got it')
-    await tap('Send to machine')
-    await told('Connect a machine first.')
+    await Promise.all([told('Connect a machine first.'), tap('Send to machine')])
 
     await power(true)
     await tap('Send to machine')
