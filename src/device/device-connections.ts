@@ -35,8 +35,13 @@ const ATTEMPTS = 11
 const ATTEMPT_PAUSE = 6000
 const RECONNECT_TIME = 60_000
 
+/** Nothing for a head that the machine doesn't recognise. */
+const powerOf = ({ worksWithoutLaser }: Model, { power }: Partial<MachineInfo>) =>
+  worksWithoutLaser ? power : power || undefined
+
 /** A machine that tells no head has none that it knows, unless its head cannot be changed. */
-const lacksHead = ({ defaultPower }: Model, { power }: Partial<MachineInfo>) => !power && defaultPower !== undefined
+const lacksHead = (model: Model, told: Partial<MachineInfo>) =>
+  powerOf(model, told) === undefined && model.defaultPower !== undefined
 
 export const messageOf = (reason: unknown): string => (reason instanceof Error ? reason.message : String(reason))
 
@@ -136,7 +141,7 @@ export abstract class DeviceConnections extends DeviceRecords {
       if (!snCode) throw new Error('未获取到设备SN码')
       if (isCable && expected && snCode !== expected) throw new Error('another machine is on the cable')
       const used = Object.values(this.usedDevices).find((each) => each.snCode === snCode)
-      const power = told.power || used?.power || model.info.power
+      const power = powerOf(model, told) ?? (used?.power || model.info.power)
       const type = isCable ? CONNECT_TYPE.SERIAL : CONNECT_TYPE.WIFI
       const known = {
         version,
@@ -196,12 +201,13 @@ export abstract class DeviceConnections extends DeviceRecords {
   async refresh(machine: Machine): Promise<void> {
     const { link, model, info } = machine
     if (!link) return
-    const { power, ...told } = await model.identify(link)
-    if (power && String(power) !== String(info.power) && model.traits.headIsIdentity) {
+    const about = await model.identify(link)
+    const power = powerOf(model, about)
+    if (power !== undefined && String(power) !== String(info.power) && model.traits.headIsIdentity) {
       appLogger.info('laser head changed', info.power, power)
       return (link as Connection).line.close()
     }
-    machine.update({ ...told, isHeadUnknown: lacksHead(model, { power }), ...(power && { power }) })
+    machine.update({ ...about, isHeadUnknown: lacksHead(model, about), power: power ?? info.power })
   }
 
   /** Makes sure that the expected machine is still the one at its address. */

@@ -18,7 +18,7 @@ vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 function modelOf(id: string): Model {
   const model: Partial<Model> = {
-    ...{ id, info: MACHINE_INFO, defaultPower: 10 },
+    ...{ id, info: MACHINE_INFO, defaultPower: 10, worksWithoutLaser: id === 'ZZ1' },
     traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
     identify: (link) => link.calls({ about: {} }).about() as Promise<object>,
     connect: (machine) => ({ read: (name) => machine.update({ name }) }) as Driver,
@@ -99,7 +99,7 @@ beforeEach(async () => {
   confirmSwitch.mockReset().mockResolvedValue(true)
   showMessage.mockClear()
   const extManager = new ExtManager({
-    readTable: async () => ['TK2', 'VR1'].map((extId) => ({ extId, tagName: extId }) as never),
+    readTable: async () => ['TK2', 'VR1', 'ZZ1'].map((extId) => ({ extId, tagName: extId }) as never),
     readCard: async () => undefined,
     importModel: async (extId: string) => modelOf(extId),
   })
@@ -158,6 +158,14 @@ test('another laser head makes another machine of it; one that is not recognised
   await vi.advanceTimersByTimeAsync(0)
   expect([instanceIdOf(manager.machine!), manager.connected, machine.driver]).toEqual(['TK2:A:20', true, undefined])
   expect(machine.info.power).toBe(10)
+})
+
+test('with a tool that is no laser a machine has no power, and is known all the same', async () => {
+  machines['10.0.0.4'] = { snCode: 'Z', power: 20, extId: 'ZZ1' }
+  await use('10.0.0.4', 'ZZ1')
+  machines['10.0.0.4'] = { snCode: 'Z', power: 0, extId: 'ZZ1' }
+  const machine = await use('10.0.0.4', 'ZZ1')
+  expect(machine.info).toMatchObject({ power: 0, isHeadUnknown: false })
 })
 
 test('a lost machine is tried at once, then every six seconds, for a minute', async () => {

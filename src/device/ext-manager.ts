@@ -16,6 +16,8 @@ export class ExtManager {
   /** The connect cards of the models, by their ids; they come one after the other. */
   readonly deviceConnectList = shallowReactive<Record<string, DeviceConfigCard>>({})
 
+  private cards?: Promise<unknown>
+
   constructor(private readonly packages: Packages) {}
 
   async init(): Promise<void> {
@@ -35,15 +37,21 @@ export class ExtManager {
     return this.entryOf(extId)?.tagName
   }
 
+  /** Ends when all of them are read. */
   async getExtDeviceConnect(): Promise<void> {
-    if (Object.keys(this.deviceConnectList).length) return
-    for (const { extId } of this.extList)
-      this.packages.readCard(extId).then(
-        (card) => {
-          if (card) this.deviceConnectList[card.extId ?? card.id ?? extId] = card
-        },
-        (error) => appLogger.warn('加载指定扩展配置失败==>', extId, error),
-      )
+    this.cards ??= Promise.all(this.extList.map(({ extId }) => this.readCard(extId)))
+    await this.cards
+    // Whoever finds none may ask again.
+    if (!Object.keys(this.deviceConnectList).length) this.cards = undefined
+  }
+
+  private async readCard(extId: string): Promise<void> {
+    try {
+      const card = await this.packages.readCard(extId)
+      if (card) this.deviceConnectList[card.extId ?? card.id ?? extId] = card
+    } catch (error) {
+      appLogger.warn('加载指定扩展配置失败==>', extId, error)
+    }
   }
 
   async loadModel(extId: string): Promise<Model> {

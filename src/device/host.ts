@@ -104,9 +104,17 @@ export function createHost(version: string, router: Router): Host {
     },
     text: t,
     tell: (key, type) => host.show({ key, type }),
-    show({ key, type = 'info', options = {}, link }) {
+    show({ key, type = 'info', options = {}, link, pages }) {
+      const isPlace = () => !pages || pages.includes(String(router.currentRoute.value.name))
+      if (!isPlace()) return () => undefined
       const message = { key, type, contentI18nKey: key, contentI18nArgs: {}, options, render: link && { link } }
       services.messages.showGlobalMessage(message as Parameters<typeof services.messages.showGlobalMessage>[0])
+      const unwatch = pages && router.afterEach(() => isPlace() || close())
+      const close = () => {
+        unwatch?.()
+        services.messages.destroyMessage({ key })
+      }
+      return close
     },
     ask({ name, title, content, values, yes, no }, signal) {
       if (name === DialogName.fireWarning) sensorsTrack('dialogShow', { name })
@@ -164,6 +172,16 @@ export function createHost(version: string, router: Router): Host {
       update: (machine) => services.deviceManager.updatePackage(machine, 'MANUAL'),
     },
 
+    get userId() {
+      return services.userCenterManager.userInfo.value?.uid
+    },
+    signIn: () =>
+      new Promise((resolve) => {
+        const { userCenterManager: account } = services
+        if (account.uToken.value) resolve()
+        else account.login(resolve)
+      }),
+
     editor: {
       get canvasId() {
         return canvases()?.canvasId ?? ''
@@ -184,6 +202,10 @@ export function createHost(version: string, router: Router): Host {
       changeElements: (name, value) => editor()?.elementDataHandler(name, value),
       keepWithPage: (fields) => editor()?.keepWithPage(fields),
       select: (ids) => void canvases()?.selectSpecDisplays([...ids]),
+      get isPhotoShown() {
+        return !!canvases()?.hasBackgroundImage && canvases()!.backgroundVisible
+      },
+      removePhoto: () => canvases()?.cleanCanvasBackdrop(undefined, true),
       outline: async (ids) => (await canvases()?.canvasManager?.extractContours([...ids])) ?? '',
       markPlace,
       get isPagePanelOpen() {

@@ -1,5 +1,19 @@
 import type { RouteRecordRaw } from 'vue-router'
 
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** Name of a screen that machines may bring. */
+    screen?: string
+    /** Message key; without one the screen has a bar of its own. */
+    heading?: string
+  }
+}
+
+const machineScreen = (name: string, screen: string, heading?: string): RouteRecordRaw => ({
+  ...{ path: `/${name}`, name, meta: { screen, heading } },
+  component: () => import('@/device/screens/host/MachineScreenPage.vue'),
+})
+
 /** Every page is loaded when it is first opened. */
 export const routes: RouteRecordRaw[] = [
   { path: '/:pathMatch(.*)*', redirect: '/' },
@@ -47,16 +61,8 @@ export const routes: RouteRecordRaw[] = [
     name: 'modifyHotspotPwd',
     component: () => import('@/device/screens/network/HotspotPasswordPage.vue'),
   },
-  {
-    path: '/laser-calibration',
-    name: 'laser-calibration',
-    component: () => import('@/device/screens/host/LaserCalibrationPage.vue'),
-  },
-  {
-    path: '/brush-manage',
-    name: 'brush-manage',
-    component: () => import('@/device/screens/host/BrushManagePage.vue'),
-  },
+  machineScreen('laser-calibration', 'PhoneCalibrate'),
+  machineScreen('brush-manage', 'PhoneBrushManager', 'device.nl2.pen_manger'),
   { path: '/process', name: 'process', component: () => import('@/processing/preview/ProcessPage.vue') },
   // Every control of the kit in its states, while developing.
   ...(import.meta.env.DEV ? [{ path: '/kit', component: () => import('@/kit/gallery/Gallery.vue') }] : []),

@@ -40,6 +40,15 @@ export class Alarms {
     messageServices.showAlarms?.(this)
   }
 
+  /** A fault as the machine names it, by its report's key or its code. False when the model's table lacks it. */
+  report(name: string, table: readonly Alarm[]): boolean {
+    const { info, host } = this.machine()
+    const alarm = table.find(({ key }) => key === name) ?? table.find(({ code }) => code === name)
+    if (alarm?.isNeedless?.(info)) host.log.info('nobody needs the alarm', name)
+    else if (alarm) this.raise(alarm)
+    return !!alarm
+  }
+
   /** The user has turned to the machine anew: nothing is silent any more. */
   clearIgnored(): void {
     this.ignored = []

@@ -79,6 +79,8 @@ export interface MachineInfo extends AccessoryInfo {
 /** An alarm of a machine. */
 export interface Alarm {
   readonly code: string
+  /** Of the machine's report, where several have one code. */
+  readonly key?: string
   /** Text key; its title and content lie below it. */
   readonly msg: string
   readonly type?: string
@@ -90,6 +92,8 @@ export interface Alarm {
   readonly faqLabelKey?: string
   readonly faqUrl?: string
   confirmAction?(): void
+  /** The fault is only noted. */
+  isNeedless?(info: MachineInfo): boolean
 }
 
 export interface ModeOption {
@@ -169,6 +173,8 @@ export interface Driver {
   readonly firmware?: FirmwareCalls
   /** Takes a package in a way of its own, and answers false when it refuses it. */
   install?(download: FirmwareDownload, transfer: Transfer): Promise<unknown>
+  /** The log that it keeps. */
+  readLog?(): Promise<ArrayBuffer | string>
   /** Clears away what an update that failed has left on the machine. */
   forgetUpdate?(): Promise<unknown>
 }
@@ -228,7 +234,9 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Power and speed with which a frame is traced, within their limits. */
   framing?(info: Info): FrameLimits
   /** The user can fit another head; this one is taken for granted until the machine has spoken. */
-  readonly defaultPower?: number
+  readonly defaultPower?: number | readonly number[]
+  /** It also works with tools that are no laser: then its power is 0. */
+  readonly worksWithoutLaser?: boolean
   /** Millimetres that fit under the head. */
   readonly maxThickness?: number
   /** A lost machine has lost its job. */

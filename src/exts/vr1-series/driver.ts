@@ -53,9 +53,7 @@ export function connect(machine: Vr1, link: Link): Vr1Driver {
     const report = readReport(line)
     if (!report) return
     const { module, level } = report
-    const alarm = level === WORD.WARNING && WARNINGS.find(({ code }) => code === module)
-    if (alarm) {
-      machine.alarms.raise(alarm)
+    if (level === WORD.WARNING && machine.alarms.report(module, WARNINGS)) {
       // It has stopped by itself.
       if (hasJob(machine.info.status)) settle(PROCESSING_EVENT.CANCEL_PROCESS)
       return

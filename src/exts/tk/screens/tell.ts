@@ -2,4 +2,4 @@ import type { Tk } from '../info'
 
 /** A short message; the next one with the same id takes its place. */
 export const tell = ({ host }: Tk, key: string, uniqueId: string): void =>
-  host.show({ key, options: { uniqueId, icon: 'info' } })
+  void host.show({ key, options: { uniqueId, icon: 'info' } })
