@@ -419,6 +419,8 @@ export class Interpreter {
     const across = piece?.along === 'X' ? toX - this.offsetX : toY - this.offsetY
     if (isLit && piece?.top !== undefined && across !== piece.top * 1000)
       return this.mistake(`fires beside the top of the piece, at ${across / 1000}`)
+    // A beam that only shows the way may show it anywhere.
+    if (this.pointing) return undefined
     const margin = isLit ? BEAM_MARGIN : TRAVEL_MARGIN
     const fits = (place: number, size: number, axis: 'X' | 'Y') =>
       this.endless === axis || (place >= -margin && place <= size * 1000 + margin)
