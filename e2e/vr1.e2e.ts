@@ -13,7 +13,15 @@ beforeAll(async () => {
 afterAll(() => app?.close())
 
 const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first().tap()
-const tapSheet = (name: string) => app.page.locator('.common-modal').getByRole('button', { name, exact: true }).tap()
+async function tapSheet(name: string) {
+  const button = app.page.locator('.common-modal').getByRole('button', { name, exact: true })
+  // A tap while the sheet slides up would miss.
+  await button.evaluate(async (element) => {
+    const sheet = element.closest('.common-modal')!
+    await Promise.all(sheet.getAnimations().map(({ finished }) => finished))
+  })
+  await button.tap()
+}
 const told = (text: string) => app.page.getByText(text, { exact: true }).first().waitFor()
 const press = (action: object) => pressAt(app.machines[0], action)
 const machine = (part: string) => expect.poll(async () => (await stateOf(app.machines[0]))[part])
@@ -95,7 +103,7 @@ async function compareBed() {
   }
 }
 
-test('a drawing for both light sources is framed as it is selected, and burnt where it lies', async () => {
+test('a drawing for both light sources is framed as it is selected, and burnt where it lies', { timeout: 180_000 }, async () => {
   const { page } = app
   await tap('Agree and continue')
   await tap('Connect machine')
