@@ -28,6 +28,8 @@ afterAll(async () => {
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
 const tap = (name: string | RegExp) => button(name).last().tap()
 const told = (text: string) => app.page.getByText(text).first().waitFor()
+/** Of an update, with all its boards. */
+const ended = (text: string) => app.page.getByText(text).waitFor({ timeout: 90_000 })
 const gone = (text: string) => app.page.getByText(text, { exact: true }).waitFor({ state: 'detached' })
 
 test('new firmware for a machine and its accessories arrives while its dialog is away, or is tried again', async () => {
@@ -40,10 +42,11 @@ test('new firmware for a machine and its accessories arrives while its dialog is
   offer('lmr-zz1-firmware', '40.99.7', 'A steadier beam')
   offer('lmr-ductFan-firmware', '40.213.7.4622', 'A quieter fan')
   offer('lmr-bigPurifier-firmware', '40.212.7.4528', 'Filters last longer')
-  // Boards rest for 20 seconds, which nobody here needs.
+  // Boards rest for 20 seconds, of which these need little.
   await page.evaluate(() => {
     const wait = globalThis.setTimeout
-    globalThis.setTimeout = ((run: () => void, time?: number) => wait(run, time === 20_000 ? 500 : time)) as typeof wait
+    globalThis.setTimeout = ((run: () => void, time?: number) =>
+      wait(run, time === 20_000 ? 3000 : time)) as typeof wait
   })
 
   await tap('Connect machine')
@@ -54,17 +57,17 @@ test('new firmware for a machine and its accessories arrives while its dialog is
   await tap('Update now')
   await tap('Hide')
   await gone('Firmware update')
-  await told('The update failed')
+  await ended('The update failed')
   expect([app.device.machine.version, fan.version, purifier.version]).toEqual([
     ...['40.99.7', 'V40.213.001 4622', 'V40.212.001 4528'],
   ])
   await pressAt(app.atMachine, { action: 'keep-parts', on: false })
   await tap('Try again')
-  await told('Update complete')
+  await ended('Update complete')
   await tap('Done')
   expect([fan.version, purifier.version]).toEqual(['V40.213.007 4622', 'V40.212.007 4528'])
   expect(app.errors).toEqual([])
-}, 120_000)
+}, 240_000)
 
 async function forget(name: string) {
   await app.page.locator('.setting-part', { hasText: name }).getByRole('button', { name: 'Ignore' }).tap()

@@ -1,14 +1,11 @@
 import {
   accessoriesOf,
   fieldsOf,
-  MachineSettings,
   readReport,
   SYSTEM_CALLS,
   type FirmwareVersion,
-  type Machine,
   type Model,
 } from '@lathmere/framework'
-import { defineComponent, h } from 'vue'
 import { deviceConfig as plainConfig, model as plain } from './model'
 
 /** The made-up machine as one that takes accessories, whose firmware comes in packages of their own. */
@@ -22,23 +19,10 @@ const CALLS = {
   progress: { url: '/partsProgress' },
 } as const
 
-const DeviceSetting = defineComponent({
-  props: { machine: { type: Object, required: true } },
-  setup: ({ machine }) => {
-    const name = { id: 'name', type: 'text', label: 'device.setting.name', value: machine.info.name }
-    return () =>
-      h(MachineSettings, {
-        machine: machine as Machine,
-        list: [{ id: 'base', label: 'device.setting.basic', formData: [name] }],
-      })
-  },
-})
-
 export const model: Model = {
   ...plain,
   firmwareContentId: 'lmr-zz1-firmware',
   firmware: { isSplit: true, settling: { delay: 0, tries: 20, pause: 500 } },
-  screens: { DeviceSetting },
   connect(machine, link) {
     const driver = plain.connect(machine, link)
     const calls = link.calls(CALLS)

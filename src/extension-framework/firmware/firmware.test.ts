@@ -65,7 +65,11 @@ async function meet(
   const machine = createMachine(model as Model, host)
   const about = { snCode: 'S', version: '40.01.010', packages: [{ contentId: OWN, contentVersion: 'V40.01.010' }] }
   await machine.connect({ closed: link.signal, onLine() {} } as Partial<Link> as Link, about)
-  return { machine, told, sent, request, lose: () => link.abort(new Error('disconnected')) }
+  return {
+    ...{ machine, told, sent, request },
+    lose: () => link.abort(new Error('disconnected')),
+    comeBack: () => machine.connect({ closed: new AbortController().signal, onLine() {} } as Partial<Link> as Link, {}),
+  }
 }
 
 const offerFirmware = vi.fn<(machine: Machine) => void>()
@@ -218,6 +222,20 @@ test('a machine that has all bytes may take its time', async () => {
   answer()
   await vi.advanceTimersByTimeAsync(1)
   expect(firmwareOffer(machine)!.step).toBe('updating')
+})
+
+test('accessories wait for a machine that is long away with its new firmware', async () => {
+  const { machine, sent, lose, comeBack } = await meet([offered(OWN), offered(ID.DuctFan)], { rules: split })
+  await checkFirmware(machine)
+  void updateFirmware(machine)
+  await vi.advanceTimersByTimeAsync(1000)
+  lose()
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(sent).toEqual([OWN])
+  await comeBack()
+  await vi.runAllTimersAsync()
+  expect(sent).toEqual([OWN, ID.DuctFan])
+  expect(firmwareOffer(machine)!.step).toBe('success')
 })
 
 test('machines of several boards show all their versions', async () => {

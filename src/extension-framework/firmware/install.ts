@@ -16,6 +16,7 @@ const BEFORE_ACCESSORY = 5000
 /** Between two questions about how far an accessory is. */
 const PROGRESS_PAUSE = 5000
 const SETTLING = { delay: 0, tries: 100, pause: 2000 }
+const settlingOf = ({ model }: Machine) => model.firmware?.settling ?? SETTLING
 /** An accessory that has its old version for so long after the machine is there again will keep it. */
 const PATIENCE = 60_000
 
@@ -111,8 +112,18 @@ export async function installFirmware(
     if (isOwn && !driver.install && (await untilInstalled(machine, [download])).length)
       throw new Error('the machine did not come back with the new version')
     await sleep(REST)
+    await untilBack(machine)
   }
   return refused
+}
+
+/** New firmware ends the connection, sometimes only after it has shown itself. */
+async function untilBack(machine: Machine): Promise<void> {
+  const { tries, pause } = settlingOf(machine)
+  for (let i = 0; i < tries && !machine.driver; i++) {
+    if (machine.host.reconnect(machine) === false) throw new LeftAlone()
+    await sleep(pause)
+  }
 }
 
 async function sendOwn(
@@ -191,7 +202,7 @@ export async function untilInstalled(
   machine: Machine,
   packages: readonly FirmwarePackage[],
 ): Promise<readonly FirmwarePackage[]> {
-  const { delay, tries, pause } = machine.model.firmware?.settling ?? SETTLING
+  const { delay, tries, pause } = settlingOf(machine)
   const own = ownPackages(machine.model)
   let late = packages
   let backSince = 0

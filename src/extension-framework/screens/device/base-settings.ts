@@ -1,6 +1,7 @@
 import { SAFETY_USE_NORM } from '@/common/enums'
 import { translate, type SettingItem } from '@/kit'
 import { checkFirmware, hasNewFirmware, isUpdating } from '../../firmware/firmware'
+import { versionText } from '../../firmware/packages'
 import { pageAbout, type Machine } from '../../machine/machine'
 import { change } from './change'
 import { buttonRow, groupRow, linkRow, textRow } from './rows'
@@ -86,7 +87,7 @@ export function baseSettings(machine: Machine, page: MachinePage): SettingItem[]
     },
     {
       ...groupRow('firmwareVersionGroup', 'device.setting.firmware_version', [
-        textRow('firmwareVersion', info.version),
+        textRow('firmwareVersion', versionText(machine)),
         buttonRow(
           'firmwareVersionButton',
           isUpdating(machine) ? 'app_v2_1_x.updating' : 'device.setting.check_firmware',
