@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { CellBox } from '../machines/motion/burn-picture'
 import { compareLines, comparePicture } from '../machines/motion/compare'
-import { pressAt, startApp, stateOf, untilStarted, type App } from './harness'
+import { placeOf, pressAt, startApp, stateOf, untilStarted, type App } from './harness'
 
 const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
 let app: App
@@ -15,11 +15,7 @@ afterAll(() => app?.close())
 const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first().tap()
 async function tapSheet(name: string) {
   const button = app.page.locator('.common-modal').getByRole('button', { name, exact: true })
-  // A tap while the sheet slides up would miss.
-  await button.evaluate(async (element) => {
-    const sheet = element.closest('.common-modal')!
-    await Promise.all(sheet.getAnimations().map(({ finished }) => finished))
-  })
+  await placeOf(button)
   await button.tap()
 }
 const told = (text: string) => app.page.getByText(text, { exact: true }).first().waitFor()
@@ -103,61 +99,65 @@ async function compareBed() {
   }
 }
 
-test('a drawing for both light sources is framed as it is selected, and burnt where it lies', { timeout: 180_000 }, async () => {
-  const { page } = app
-  await tap('Agree and continue')
-  await tap('Connect machine')
-  await page.getByRole('dialog').getByRole('button', { name: 'VR1' }).tap()
-  await tap('Done')
-  // The safety training can wait.
-  if (screen === 'phone') await tap('Cancel')
-  else await page.locator('.dv-toast, [role=alert], [role=status]').getByRole('button').last().tap()
-  await tap('New project')
-  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
-  await page.waitForURL(/#\/editor/)
-  await draw()
+test(
+  'a drawing for both light sources is framed as it is selected, and burnt where it lies',
+  { timeout: 180_000 },
+  async () => {
+    const { page } = app
+    await tap('Agree and continue')
+    await tap('Connect machine')
+    await page.getByRole('dialog').getByRole('button', { name: 'VR1' }).tap()
+    await tap('Done')
+    // The safety training can wait.
+    if (screen === 'phone') await tap('Cancel')
+    else await page.locator('.dv-toast, [role=alert], [role=status]').getByRole('button').last().tap()
+    await tap('New project')
+    await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+    await page.waitForURL(/#\/editor/)
+    await draw()
 
-  await tap('Process')
-  await tapSheet('Framing')
-  await machine('outline').toEqual([outlineOf([15, 20, 70, 48])])
-  await page.evaluate("dCanvasManager.selectSpecDisplays(['fill'])")
-  await machine('outline').toEqual([outlineOf(FILL)])
-  await shot('framing')
-  await tapSheet('Process')
-  await page.waitForURL(/#\/process/)
-  await tap('Got it')
-  await shot('preview')
-  await tap(screen === 'phone' ? 'Send to machine' : 'Start')
-  await machine('state').toBe('ready')
-  await shot('ready')
-  await press({ action: 'start' })
-  await told('Preheating the infrared laser')
-  await shot('heating')
-  await told('Processing')
-  await tap('Pause')
-  await told('Paused')
+    await tap('Process')
+    await tapSheet('Framing')
+    await machine('outline').toEqual([outlineOf([15, 20, 70, 48])])
+    await page.evaluate("dCanvasManager.selectSpecDisplays(['fill'])")
+    await machine('outline').toEqual([outlineOf(FILL)])
+    await shot('framing')
+    await tapSheet('Process')
+    await page.waitForURL(/#\/process/)
+    await tap('Got it')
+    await shot('preview')
+    await tap(screen === 'phone' ? 'Send to machine' : 'Start')
+    await machine('state').toBe('ready')
+    await shot('ready')
+    await press({ action: 'start' })
+    await told('Preheating the infrared laser')
+    await shot('heating')
+    await told('Processing')
+    await tap('Pause')
+    await told('Paused')
 
-  await page.reload()
-  await untilStarted(page)
-  await page.waitForFunction("DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS'")
-  await tap('Continue editing')
-  await shot('reloaded')
-  await press({ action: 'start' })
-  await press({ action: 'speed', factor: 1e6 })
-  // Its page comes by itself.
-  await told('Job complete')
-  await shot('finished')
-  await compareBed()
+    await page.reload()
+    await untilStarted(page)
+    await page.waitForFunction("DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS'")
+    await tap('Continue editing')
+    await shot('reloaded')
+    await press({ action: 'start' })
+    await press({ action: 'speed', factor: 1e6 })
+    // Its page comes by itself.
+    await told('Job complete')
+    await shot('finished')
+    await compareBed()
 
-  await press({ action: 'speed', factor: 5 })
-  await tap('Process again')
-  await tap(screen === 'phone' ? 'Send to machine' : 'Start')
-  await machine('state').toBe('ready')
-  await press({ action: 'start' })
-  await told('Processing')
-  await tap('Cancel')
-  await tap('OK')
-  await machine('state').toBe('idle')
-  await machine('complaints').toEqual([])
-  expect(app.errors).toEqual([])
-})
+    await press({ action: 'speed', factor: 5 })
+    await tap('Process again')
+    await tap(screen === 'phone' ? 'Send to machine' : 'Start')
+    await machine('state').toBe('ready')
+    await press({ action: 'start' })
+    await told('Processing')
+    await tap('Cancel')
+    await tap('OK')
+    await machine('state').toBe('idle')
+    await machine('complaints').toEqual([])
+    expect(app.errors).toEqual([])
+  },
+)
