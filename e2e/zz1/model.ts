@@ -8,6 +8,7 @@ import {
   machinePictures,
   modeOption,
   planeForm,
+  speedLimits,
 } from '@lathmere/framework'
 import type { CallTable, Driver, Link, Machine, MachineLook, Model, Status, Traits } from '@lathmere/framework'
 
@@ -55,6 +56,7 @@ const traits: Traits = {
 }
 const bed = { width: 200, height: 200 }
 const modes = [MODE.LASER_PLANE]
+const speeds = { VECTOR_ENGRAVING: 200, FILL_VECTOR_ENGRAVING: 200, VECTOR_CUTTING: 50, BITMAP_ENGRAVING: 200 }
 
 export const model: Model = {
   ...{ id: 'ZZ1', version: '1.0.0', info: { ...MACHINE_INFO, power: 10 } },
@@ -63,6 +65,7 @@ export const model: Model = {
   types: laserTypes({ engraving: modes, cutting: modes }),
   forms: { [MODE.LASER_PLANE]: planeForm() },
   elements: laserElements(),
+  speeds: { [MODE.LASER_PLANE]: speedLimits(speeds) },
   checks: COMMON_CHECKS,
   job: { around: ({ purpose }) => ({ head: purpose === 'frame' ? 'M4\n' : 'M3\n', tail: '' }) },
   bed,

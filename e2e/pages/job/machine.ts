@@ -24,7 +24,7 @@ const frame = { name: 'border.txt', elements: [] }
 function modelOf(id: string, connect: Model['connect']): Model {
   const area = { width: 400, height: 400 }
   return {
-    ...{ id, version: '1', info: MACHINE_INFO, modes: [], types: [], forms: {}, elements: {}, bed: area },
+    ...{ id, version: '1', info: MACHINE_INFO, modes: [], types: [], forms: {}, elements: {}, speeds: {}, bed: area },
     traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
     pictures: machinePictures({ label: id, accent: '#3d7bff', lights: ['white', 'green'] }),
     checks: { burn: [], frame: [], export: [], send: [], resume: [], change: [] },

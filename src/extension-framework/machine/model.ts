@@ -230,7 +230,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Other names for plans of materials, by which several light sources are told apart. */
   readonly planNames?: Readonly<Record<string, string>>
   /** The speeds that it can drive, by mode. */
-  readonly speeds?: Readonly<Record<string, readonly SpeedLimit[]>>
+  readonly speeds: Readonly<Record<string, readonly SpeedLimit[]>>
   /** Power and speed with which a frame is traced, within their limits. */
   framing?(info: Info): FrameLimits
   /** The user can fit another head; this one is taken for granted until the machine has spoken. */

@@ -19,7 +19,7 @@ export function typesOf(
 
 /** The speeds that the machine can drive for an element in a mode. */
 export const speedsOf = ({ model, info }: Machine, form: Values, element: Values) =>
-  speedScopeOf(speedLimitOf(model.speeds ?? {}, info.power, form, element), form, element)
+  speedScopeOf(speedLimitOf(model.speeds, info.power, form, element), form, element)
 
 /** The row of the model's speed table that holds for an element. */
 export function speedLimitOf(

@@ -48,3 +48,6 @@ export const framingForm =
       values: { ...frameSettings(machine) },
       handler: (name: string, value: unknown) => change(machine, name, value),
     })
+
+/** For models that bring none of their own. */
+export const FRAMING_SETTINGS = framingForm((machine) => [framingSpeed(machine), framingPower(machine)])
