@@ -158,7 +158,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
       program.close?.()
       return false
     }
-    const interpreter = this.createInterpreter()
+    const interpreter = this.createInterpreter(activity)
     this.interpreter = interpreter
     this.state = 'working'
     this.activity = activity
@@ -177,7 +177,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
 
   runText(text: string, activity: Activity, isLooped = false) {
     const isTaken = this.run(isLooped ? new EndlessProgram(text) : new TextProgram(text), activity)
-    if (isTaken && activity === 'framing') this.outline = wayOf(text, this.createInterpreter())
+    if (isTaken && activity === 'framing') this.outline = wayOf(text, this.createInterpreter(activity))
     return isTaken
   }
 
@@ -278,7 +278,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     return this.model.family
   }
 
-  protected createInterpreter() {
+  protected createInterpreter(_activity: Activity) {
     const { family } = this
     const { area, limits } = this.model
     const interpreter = new Interpreter(Math.round(this.x), Math.round(this.y), area, limits, family)

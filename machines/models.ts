@@ -1,5 +1,7 @@
 import type { Accessories } from './accessories/accessories'
 import type { Device, DeviceOptions } from './device'
+import { startFlatbedDevice } from './flatbed/flatbed-device'
+import type { FlatbedModelName } from './flatbed/models'
 import type { MachineOptions } from './machine'
 import type { TkModelName } from './tk/models'
 import { startTkDevice } from './tk/tk-device'
@@ -35,6 +37,12 @@ const vr1 = (model: VrModelName, about: Omit<SimulatedModel, 'start'>): Simulate
   start: (options) => startVr1Device({ ...options, model }),
 })
 
+const flatbed = (model: FlatbedModelName, cloudId: number, productId: string): SimulatedModel => ({
+  cloudId,
+  productId,
+  start: (options) => startFlatbedDevice({ ...options, model }),
+})
+
 /** Every model that can be simulated. */
 export const MODELS: Record<string, SimulatedModel> = {
   TK1: tk('TK1', 101, 'PDX1'),
@@ -42,4 +50,6 @@ export const MODELS: Record<string, SimulatedModel> = {
   TK3: tk('TK3', 103, 'KTW3'),
   VR1: vr1('VR1', { cloudId: 104, productId: 'PVX1', lightSources: { blue: 10, red: 2 } }),
   QX405: vr1('QX405', { cloudId: 105, productId: 'QX405', lightSources: { blue: 10 } }),
+  NL1: flatbed('NL1', 106, 'QBT'),
+  HW1: flatbed('HW1', 107, 'HVX1'),
 }

@@ -17,6 +17,14 @@ export interface Family {
   /** Where the zero of the axes lies on the bed, in millimetres; the way home leads there. */
   origin?: { x: number; y: number }
   focus?: Focus
+  /** A place on X, Y or Z is told by how far it lies from zero, on whichever side. */
+  hasTwoSides?: boolean
+  /** "G91" holds for its own line only. */
+  forgetsSteps?: boolean
+  /** At travelling speed the beam is off, whatever its power. */
+  travelsDark?: boolean
+  /** The piece on the U axis turns against its factor. */
+  turnsBack?: boolean
 }
 
 /** What the U axis carries under the head. */
@@ -35,4 +43,6 @@ export interface Focus {
   sharpAt(height: number): number
   /** So far off, half the power is lost to the wider spot. */
   depth: number
+  /** Where the beam is wide enough to be seen: beyond so many millimetres. */
+  blur?: { from: number; tell(): void }
 }

@@ -1,6 +1,8 @@
 import type { Family, Piece, WordValues } from './family'
 import { BEAM } from './marks'
+import { isNumberPart, readNumber } from './numbers'
 import type { Marking, Tool } from './tool'
+import { travelTime } from './travel-time'
 
 /** Positions and lengths are whole micrometres, so that sums of offsets never drift off a cell. */
 
@@ -18,6 +20,8 @@ export interface Run {
   /** Distance from the start at which each piece ends, and the power that it burns with. */
   ends: number[]
   powers: number[]
+  /** How far each piece reaches to either side, where a beam out of focus is wide; micrometres. */
+  spreads?: number[]
   /** The beam only points: nothing is burnt. */
   pointing: boolean
   /** What the beam leaves. */
@@ -61,6 +65,8 @@ export interface Area {
 /** How far the head may travel beyond the work area before it meets a switch, and the beam before it is a fault. */
 const TRAVEL_MARGIN = 40_000
 const BEAM_MARGIN = 100
+/** Micrometres by which the beam is wider to either side for each millimetre out of focus. */
+const SPREAD = 60
 /** Over uneven material the beam is followed in steps of this length. */
 const FOCUS_STEP = 1000
 /** Axes beside X and Y: U turns a piece, Z is the height, V and W belong to tools. */
@@ -107,6 +113,8 @@ export class Interpreter {
   private pending: Run | null = null
   private entrySpeed = 0
   private readonly places = { U: 0, V: 0, W: 0, Z: 0 }
+  /** On which side of zero the program works, for families that have two. */
+  private readonly sides = { X: 1, Y: 1, Z: 1 }
   /** Where the program's zero lies on these axes. */
   private readonly offsets = { U: 0, V: 0, W: 0, Z: 0 }
   /** The axis along which a turned piece is unrolled, and the units of U for a millimetre of its surface. */
@@ -213,6 +221,7 @@ export class Interpreter {
   }
 
   private readLine(text: string, start: number, end: number) {
+    if (this.family.forgetsSteps) this.relative = false
     let index = start
     let isWord = false
     let isPause = false
@@ -292,11 +301,21 @@ export class Interpreter {
   }
 
   private targetX(x: number) {
-    return Number.isNaN(x) ? this.x : Math.round(x * 1000) + (this.relative ? this.x : this.offsetX)
+    return Number.isNaN(x) ? this.x : this.target('X', x, this.x, this.offsetX)
   }
 
   private targetY(y: number) {
-    return Number.isNaN(y) ? this.y : Math.round(y * 1000) + (this.relative ? this.y : this.offsetY)
+    return Number.isNaN(y) ? this.y : this.target('Y', y, this.y, this.offsetY)
+  }
+
+  private target(axis: string, value: number, place: number, offset: number) {
+    const { sides, relative } = this
+    let way = Math.round(value * 1000)
+    if (this.family.hasTwoSides && isSided(axis)) {
+      if (way && !relative) sides[axis] = Math.sign(way)
+      way *= sides[axis]
+    }
+    return way + (relative ? place : offset)
   }
 
   /** Other axes go along with the head, or take their own time while it stands. */
@@ -307,11 +326,12 @@ export class Interpreter {
     for (const axis of FURTHER) {
       const target = targets[axis]
       if (target === undefined) continue
-      places[axis] = Math.round(target * 1000) + (this.relative ? places[axis] : offsets[axis])
+      places[axis] = this.target(axis, target, places[axis], offsets[axis])
       if (axis !== 'U') way = Math.max(way, Math.abs(places[axis] - from[axis]))
     }
     // The surface that has come under the head lies on the bed as if it were flat.
-    const { along, at } = this.piece ?? { along: unrolled.along, at: (u: number) => u / unrolled.factor }
+    const factor = this.family.turnsBack ? -unrolled.factor : unrolled.factor
+    const { along, at } = this.piece ?? { along: unrolled.along, at: (u: number) => u / factor }
     const surface = Math.round(at(places.U)) - Math.round(at(from.U))
     let toX = this.targetX(x)
     let toY = this.targetY(y)
@@ -405,16 +425,20 @@ export class Interpreter {
         (this.x + run.directionX * middle) / 1000,
         (this.y + run.directionY * middle) / 1000,
       )
-      const off = ((fromZ + (toZ - fromZ) * share) / 1000 - focus.sharpAt(height ?? 0)) / focus.depth
+      const off = (fromZ + (toZ - fromZ) * share) / 1000 - focus.sharpAt(height ?? 0)
       run.length += length / steps
       run.ends.push(run.length)
-      run.powers.push(power / (1 + off ** 2))
+      run.powers.push(power / (1 + (off / focus.depth) ** 2))
+      if (!focus.blur || Math.abs(off) <= focus.blur.from) continue
+      focus.blur.tell()
+      ;(run.spreads ??= [])[run.ends.length - 1] = Math.abs(off) * SPREAD
     }
   }
 
   private faultOf(toX: number, toY: number): Fault | undefined {
     if (!this.enabled) return this.mistake('moves without M17 S1')
-    const { isLit, piece } = this
+    const { piece } = this
+    const isLit = this.isLit && !(this.rapid && this.family.travelsDark)
     if (this.rapid && isLit) return this.mistake('travels with the laser on')
     const across = piece?.along === 'X' ? toX - this.offsetX : toY - this.offsetY
     if (isLit && piece?.top !== undefined && across !== piece.top * 1000)
@@ -450,30 +474,4 @@ export class Interpreter {
   }
 }
 
-/** Seconds for a stretch that is entered and left at given speeds. */
-export function travelTime(length: number, speed: number, entry: number, exit: number, acceleration: number) {
-  const reachable = Math.sqrt((2 * acceleration * length + entry ** 2 + exit ** 2) / 2)
-  const top = Math.min(speed, reachable)
-  if (top < Math.max(entry, exit)) return (2 * length) / (entry + exit)
-  const ramps = (2 * top ** 2 - entry ** 2 - exit ** 2) / (2 * acceleration)
-  return (2 * top - entry - exit) / acceleration + (length - ramps) / top
-}
-
-const isNumberPart = (code: number) => (code >= 0x30 && code <= 0x39) || code === 0x2e || code === 0x2d || code === 0x2b
-
-/** Reads a plain decimal number in place, since a photo's program holds millions of them. */
-function readNumber(text: string, start: number, end: number): number {
-  let value = 0
-  let scale = 0
-  let sign = 1
-  for (let index = start; index < end; index++) {
-    const code = text.charCodeAt(index)
-    if (code === 0x2d) sign = -1
-    else if (code === 0x2e) scale = 1
-    else if (code !== 0x2b) {
-      value = value * 10 + code - 0x30
-      scale *= 10
-    }
-  }
-  return start === end ? NaN : (sign * value) / (scale || 1)
-}
+const isSided = (axis: string): axis is 'X' | 'Y' | 'Z' => axis === 'X' || axis === 'Y' || axis === 'Z'

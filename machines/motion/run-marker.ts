@@ -1,3 +1,4 @@
+import { CELL } from './burn-picture'
 import type { Run } from './interpreter'
 import type { Marks } from './marks'
 
@@ -15,7 +16,7 @@ export class RunMarker {
   ) {}
 
   goTo(target: number) {
-    const { x, y, directionX, directionY, ends, powers, pointing, medium, markings } = this.run
+    const { x, y, directionX, directionY, ends, powers, spreads, pointing, medium, markings } = this.run
     const from = this.way
     while (this.way < target) {
       const end = Math.min(target, ends[this.piece])
@@ -23,7 +24,13 @@ export class RunMarker {
       if (power > 0 && !pointing && end > this.way) {
         const fromX = x + directionX * this.way
         const fromY = y + directionY * this.way
-        this.marks.of(medium).burnLine(fromX, fromY, x + directionX * end, y + directionY * end, power)
+        const picture = this.marks.of(medium)
+        const spread = spreads?.[this.piece] ?? 0
+        for (let side = -spread; side <= spread; side += CELL) {
+          const [asideX, asideY] = [-directionY * side, directionX * side]
+          const [toX, toY] = [x + directionX * end + asideX, y + directionY * end + asideY]
+          picture.burnLine(fromX + asideX, fromY + asideY, toX, toY, power)
+        }
         this.burnt += (end - this.way) / 1000
       }
       if (end === ends[this.piece]) this.piece++

@@ -8,6 +8,10 @@ export interface ToolOptions {
   /** The axis that lowers it; its places grow into the material, which is reached at `contact` millimetres. */
   depth: 'V' | 'Z'
   contact: number
+  /** So many millimetres deeper its marks are as strong as can be; without it they always are. */
+  full?: number
+  /** How far it stands beside the axes, in millimetres. */
+  beside?: { x: number; y: number }
 }
 
 type Place = [x: number, y: number]
@@ -56,10 +60,11 @@ export function disc(options: ToolOptions & { reach: number }): Tool {
 
 /** Follows each move in small steps; `edgeAt` tells where the tool then touches: a point, or the ends of a line. */
 function marking(
-  { medium, depth, contact }: ToolOptions,
+  { medium, depth, contact, full = 0, beside = { x: 0, y: 0 } }: ToolOptions,
   edgeAt: (x: number, y: number, turn: number, isDown: boolean) => Place[],
 ): Tool {
   const isDown = (places: AxisPlaces) => places[depth] >= contact * 1000
+  const powerAt = (place: number) => FULL * (full ? Math.min(1, (place / 1000 - contact) / full) : 1)
   return {
     move(from, to): Marking | undefined {
       const way = Math.hypot(to.X - from.X, to.Y - from.Y)
@@ -70,15 +75,16 @@ function marking(
         for (const axis of ['X', 'Y', 'W', depth] as const)
           places[axis] = from[axis] + ((to[axis] - from[axis]) * step) / steps
         const turn = (places.W / 1000 / 180) * Math.PI
-        const edge = edgeAt(places.X, places.Y, turn, isDown(places))
+        const edge = edgeAt(places.X + beside.x * 1000, places.Y + beside.y * 1000, turn, isDown(places))
         edges.push(isDown(places) ? edge : [])
       }
       if (!edges.some((edge) => edge.length)) return undefined
       return (marks, start, end) => {
         const picture = marks.of(medium)
-        const line = ([x, y]: Place, [toX, toY]: Place) => picture.burnLine(x, y, toX, toY, FULL)
         for (let i = Math.floor(start * steps); i < Math.ceil(end * steps); i++) {
           const [a, b] = [edges[i], edges[i + 1]]
+          const power = powerAt(from[depth] + ((to[depth] - from[depth]) * (i + 1)) / steps)
+          const line = ([x, y]: Place, [toX, toY]: Place) => picture.burnLine(x, y, toX, toY, power)
           if (b.length > 1) line(b[0], b[1])
           if (b.length) line(a.length ? a[0] : b[0], b[0])
         }

@@ -10,6 +10,8 @@ export interface MachinePanel {
   /** The large button, where it does something else than with other machines. */
   start?(): { label: string; isEnabled: boolean } | undefined
   values?(): Record<string, string>
+  /** What lies on the bare bed; without any a sheet covers it all. */
+  pieces?(): { x: number; y: number; width: number; height: number; radius: number }[]
   /** Words that a sensor says, and what has happened then. */
   faults?: Record<string, string>
   /** Other ways to make trouble. */
@@ -62,6 +64,7 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
     position: machine.position,
     bed: machine.bed,
     outline: machine.outline,
+    pieces: panel.pieces?.() ?? [],
     lightPower: machine.lightPower,
     revision: machine.picture.revision,
     sheet: machine.picture.sheet,

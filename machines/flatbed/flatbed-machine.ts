@@ -1,0 +1,193 @@
+import { type Activity, type Change, type MachineOptions, SimulatedMachine } from '../machine'
+import type { Family } from '../motion/family'
+import type { Interpreter } from '../motion/interpreter'
+import type { Program } from '../motion/program'
+import { dragKnife } from '../motion/tools'
+import { ownNetwork } from '../networks'
+import { FLATBED_MODELS, type FlatbedModel, type FlatbedModelName } from './models'
+import { CYLINDER_TOP, PIECES } from './pieces'
+
+export interface FlatbedMachineOptions extends MachineOptions {
+  model: FlatbedModelName
+}
+
+/** Farther out of focus, the beam leaves a wide and pale line (mm). */
+const BLUR = 1
+/** Stronger, the beam that shows a frame burns it (thousandths). */
+const FRAME_POWER = 100
+
+/** Base of the blade as it is built: it then touches the material at this place of its axis. */
+export const BLADE_BASE = 21
+const BLADE_CONTACT = -1
+
+const STOPPED = ['Wx06', 'P_FINISH', 'P_IDLE']
+const WORDS: Record<Change, string[]> = {
+  started: ['P_WORKING'],
+  resumed: ['P_WORKING'],
+  paused: ['P_HUNG'],
+  finished: ['P_FINISH'],
+  stopped: STOPPED,
+  failed: STOPPED,
+}
+
+/** An enclosed machine with a camera over its bed. */
+export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
+  readonly hotspot: { name: string; password: string }
+  /** What users and screens have stored on it. */
+  readonly settings = {
+    fillLight: 128,
+    purifierTimeout: 30,
+    purifierCheck: 'enable',
+    laserPower: 1,
+    beep: '1',
+    /** Which jobs of its own the machine offers, a digit each. */
+    mode: '0000',
+  }
+  readonly usage = { jobs: 0, seconds: 0, since: performance.now() }
+  /** How high lies what is on the bed, in millimetres. */
+  thickness = 3
+  /** What lies there, by the name of the choice. */
+  load = 'tags'
+  isLidOpen = false
+  /** The blade is in use, not the laser. */
+  hasBlade = false
+  bladeBase = BLADE_BASE
+  taskId = ''
+  canMeasure = true
+  /** Of the last job, until it is forgotten. */
+  private lastProgress = 0
+  private isBlurred = false
+
+  constructor(options: FlatbedMachineOptions) {
+    super(options.model, FLATBED_MODELS[options.model], options)
+    this.hotspot = ownNetwork(options.model, this.serialNumber)
+  }
+
+  get pieces() {
+    return PIECES[this.load]
+  }
+
+  /** In the words of its status record. */
+  get status() {
+    if (this.activity === 'jog') return 'P_IDLE'
+    return { ready: 'P_ONLINE_READY_WORK', working: 'P_WORKING', paused: 'P_HUNG' }[this.state as string] ?? 'P_IDLE'
+  }
+
+  /** Share of the last job that is done. */
+  get jobProgress(): number {
+    return (this.isBusy ? this.progress : this.lastProgress) ?? 0
+  }
+
+  forgetProgress() {
+    this.lastProgress = 0
+  }
+
+  // What the links ask for
+
+  override storeJob(open: () => Program, taskId = ''): boolean {
+    this.endMove()
+    if (this.isLidOpen || !super.storeJob(open)) return false
+    this.taskId = taskId
+    this.lastProgress = 0
+    if (taskId) this.say(`taskId:${taskId}`)
+    this.say('P_ONLINE_READY_WORK')
+    return true
+  }
+
+  /** Whether the way round a job could be shown now. */
+  get canFrame() {
+    return !this.isLidOpen && (this.state === 'idle' || this.activity === 'jog')
+  }
+
+  frame(text: string) {
+    this.endMove()
+    if (!this.runText(text, 'framing')) return
+    if ([...text.matchAll(/^[^#\n]*S(\d+)/gm)].some(([, power]) => Number(power) > FRAME_POWER))
+      this.complaints.push('was framed with a beam that burns')
+    this.tell('started', 'framing')
+  }
+
+  /** Moves the head without a job. */
+  move(text: string): boolean {
+    this.endMove()
+    return this.state === 'idle' && this.runText(text, 'jog')
+  }
+
+  /** The height of what lies there and, for a cylinder, where its top is; millimetres. */
+  measure(): { measure: number | string; y?: number } {
+    if (!this.canMeasure || this.isBusy) return { measure: 'failed' }
+    const y = this.load === 'cylinder' ? CYLINDER_TOP : this.model.area.height / 2
+    return { measure: this.thickness, ...(this.model.blade && { y }) }
+  }
+
+  // What people do at the machine
+
+  override pressStart() {
+    if (this.state === 'working' || !this.isLidOpen) super.pressStart()
+  }
+
+  moveLid(isOpen: boolean) {
+    if (this.state === 'off' || isOpen === this.isLidOpen) return
+    this.isLidOpen = isOpen
+    this.say(isOpen ? 'Wx01' : 'Wx02')
+    if (!isOpen) return
+    if (this.state === 'ready') this.stop()
+    else if (this.activity !== 'jog') this.pause()
+  }
+
+  override raise(word?: string) {
+    if (this.state === 'off') return
+    if (this.isBusy || this.state === 'ready') {
+      this.forgetJob()
+      super.raise(word)
+    } else if (word) this.say(word)
+  }
+
+  override stop() {
+    const wasWaiting = this.state === 'ready'
+    super.stop()
+    if (wasWaiting) this.tell('stopped', 'job')
+  }
+
+  protected override startJob() {
+    this.isBlurred = false
+    super.startJob()
+  }
+
+  protected override finish(activity: Activity, program: Interpreter) {
+    if (activity === 'job') {
+      this.usage.jobs++
+      this.usage.seconds += this.seconds
+      this.lastProgress = 1
+    }
+    super.finish(activity, program)
+  }
+
+  protected override createInterpreter(activity: Activity) {
+    const program = super.createInterpreter(activity)
+    program.pointing = activity === 'framing'
+    const { blade } = this.model
+    if (!blade || !this.hasBlade) return program
+    const contact = BLADE_CONTACT + this.bladeBase - BLADE_BASE
+    program.beam = false
+    program.tool = dragKnife({ medium: 'cut #28313b', depth: 'V', contact, full: 2, trail: 0.5, beside: blade })
+    return program
+  }
+
+  protected override get family(): Family {
+    const tell = () => {
+      if (!this.isBlurred) this.complaints.push('burns out of focus')
+      this.isBlurred = true
+    }
+    const sharpAt = () => this.model.focus - this.thickness
+    return { ...this.model.family, focus: { sharpAt, depth: 4, blur: { from: BLUR, tell } } }
+  }
+
+  private endMove() {
+    if (this.activity === 'jog') this.settle()
+  }
+
+  protected tell(change: Change, activity: Activity) {
+    if (activity !== 'jog') for (const word of WORDS[change]) this.say(word)
+  }
+}

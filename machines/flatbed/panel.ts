@@ -1,0 +1,36 @@
+import type { MachinePanel } from '../panel/machine-panel'
+import type { Controls } from '../panel/controls'
+import type { FlatbedMachine } from './flatbed-machine'
+
+const LOADS = { tags: 'Three tags', cylinder: 'A cylinder', sheet: 'A whole sheet' }
+
+export function flatbedPanel(machine: FlatbedMachine, troubles: Controls): MachinePanel {
+  const { model } = machine
+  return {
+    faults: model.faults,
+    pieces: () => machine.pieces,
+    values: () => ({
+      Laser: `${model.watts} W`,
+      ...(model.blade && { Tool: machine.hasBlade ? 'Blade' : 'Laser', 'Base of the blade': `${machine.bladeBase}` }),
+    }),
+    controls: {
+      lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
+      load: {
+        label: 'On the bed',
+        options: LOADS,
+        get: () => machine.load,
+        set: (load) => (machine.load = load),
+      },
+      thickness: {
+        label: 'Its height',
+        unit: 'mm',
+        get: () => machine.thickness,
+        set: (thickness) => (machine.thickness = thickness),
+      },
+    },
+    troubles: {
+      measuring: { label: 'Measuring works', get: () => machine.canMeasure, set: (can) => (machine.canMeasure = can) },
+      ...troubles,
+    },
+  }
+}
