@@ -9,7 +9,7 @@ const FILL_TYPES: string[] = [PROCESSING_TYPE.FILL_VECTOR_ENGRAVING, PROCESSING_
 /** Whether something engraved lies nearer to an edge than the head needs to get up to speed. */
 export function isNearEdge({ model, info }: Machine, job: Job): boolean {
   const { processDirection, accel } = { ...defaultJobParams(), ...model.job.params?.(job, info) }
-  const isVertical = processDirection?.direct === SCAN_ORDER.TOP_TO_BOTTOM
+  const isVertical = processDirection.direct === SCAN_ORDER.TOP_TO_BOTTOM
   return job.elements.some(({ params, items }) => {
     if (!FILL_TYPES.includes(params.processingType)) return false
     const distance = params.speed ** 2 / 2 / accel

@@ -6,6 +6,7 @@ import {
   PROCESS_PATH,
   PROCESSING_TYPE as TYPE,
   SCAN_DIRECTION,
+  SCAN_ORDER,
   TAB_TYPE,
 } from '@/common/enums'
 
@@ -61,6 +62,7 @@ export const defaultJobParams = (): ElementParams => ({
   size: { w: 0, h: 0 },
   offset: { x: 0, y: 0 },
   rotate: false,
+  processDirection: { direct: SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
   accel: 2000,
   maxPower: 1000,
   overScan: false,
