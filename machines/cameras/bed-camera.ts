@@ -77,7 +77,12 @@ export class BedCamera {
     this.eachPixel(height, (index, x, y) => {
       const [column, row] = [Math.floor((x * 1000) / CELL), Math.floor((y * 1000) / CELL)]
       const isOnBed = column >= 0 && column < width && row >= 0 && row < rows
-      pixels[index] = isOnBed ? PAPER * (1 - burnt[row * width + column] / 255) : BENCH
+      if (!isOnBed) return (pixels[index] = BENCH)
+      // A pixel shows more than one cell: of fine lines nothing may fall between two.
+      const cell = row * width + column
+      const [beside, below] = [column + 1 < width ? 1 : 0, row + 1 < rows ? width : 0]
+      const shade = Math.max(burnt[cell], burnt[cell + beside], burnt[cell + below], burnt[cell + beside + below])
+      pixels[index] = PAPER * (1 - shade / 255)
     })
     return this.encode(pixels)
   }

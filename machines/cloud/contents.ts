@@ -9,6 +9,8 @@ export interface Offer {
   /** Name of the file that is downloaded. */
   name: string
   bytes: Uint8Array
+  /** What is downloaded besides. */
+  more?: { name: string; bytes: Uint8Array }[]
   description?: { en: string; zh: string }
   /** 0 as the user likes, 1 required, 2 silent. */
   advice?: 0 | 1 | 2
@@ -53,24 +55,26 @@ export class Contents {
         sno: index + 1,
       })),
     'GET /efficacy/v1/data/type/quorvel_onsale_accessory/items': () => ACCESSORIES,
-    'GET /contents/*/*': ({ path: [contentId], response }) => {
-      const offer = this.offers.get(contentId)
-      if (!offer) throw new Refusal(404, 'There is no such file')
-      response.writeHead(200, { 'Content-Length': offer.bytes.length, 'Content-Type': 'application/octet-stream' })
-      response.end(offer.bytes)
+    'GET /contents/*/*': ({ path: [contentId, name], response }) => {
+      const file = filesOf(this.offers.get(contentId)).find((file) => file.name === name)
+      if (!file) throw new Refusal(404, 'There is no such file')
+      response.writeHead(200, { 'Content-Length': file.bytes.length, 'Content-Type': 'application/octet-stream' })
+      response.end(file.bytes)
     },
   }
 
   private packageOf(id: string, current = '0') {
     const offer = this.offers.get(id)
     if (!offer || compareVersion(offer.version, current) < 1) return null
-    const { version, name, bytes, description = { en: '', zh: '' }, advice = 0, extra = {} } = offer
-    const file = {
+    const { version, description = { en: '', zh: '' }, advice = 0, extra = {} } = offer
+    const contents = filesOf(offer).map(({ name, bytes }) => ({
       name,
       url: `${this.baseUrl()}/contents/${encodeURIComponent(id)}/${encodeURIComponent(name)}`,
       md5: createHash('md5').update(bytes).digest('hex'),
       fileSize: bytes.length,
-    }
-    return { id, version, advice, description, extra, contents: [file] }
+    }))
+    return { id, version, advice, description, extra, contents }
   }
 }
+
+const filesOf = (offer?: Offer) => (offer ? [offer, ...(offer.more ?? [])] : [])

@@ -166,8 +166,8 @@ it.each([
 it('measures what lies there, and where the top of a cylinder is', async () => {
   await start()
   const measure = async () => (await request('/camera?focus=0,0,0,0', undefined, 'camera')).json()
+  device.machine.lay('cylinder')
   device.machine.thickness = -4.5
-  device.machine.load = 'cylinder'
   expect(await measure()).toEqual({ measure: -4.5, y: 120 })
   device.machine.canMeasure = false
   expect(await measure()).toEqual({ measure: 'failed' })

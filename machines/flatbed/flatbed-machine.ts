@@ -11,12 +11,14 @@ export interface FlatbedMachineOptions extends MachineOptions {
   model: FlatbedModelName
 }
 
+/** Height of most things (mm). */
+const SHEET = 3
 /** Farther out of focus, the beam leaves a wide and pale line (mm). */
 const BLUR = 1
 /** Stronger, the beam that shows a frame burns it (thousandths). */
 const FRAME_POWER = 100
 
-/** Base of the blade as it is built: it then touches the material at this place of its axis. */
+/** Base of the blade as it is built, and where its axis then meets the material (mm). */
 export const BLADE_BASE = 21
 const BLADE_CONTACT = -1
 
@@ -45,7 +47,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   }
   readonly usage = { jobs: 0, seconds: 0, since: performance.now() }
   /** How high lies what is on the bed, in millimetres. */
-  thickness = 3
+  thickness = SHEET
   /** What lies there, by the name of the choice. */
   load = 'tags'
   isLidOpen = false
@@ -124,6 +126,12 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
 
   override pressStart() {
     if (this.state === 'working' || !this.isLidOpen) super.pressStart()
+  }
+
+  lay(load: string) {
+    this.load = load
+    this.picture.clear()
+    this.thickness = load === 'cylinder' ? this.model.cylinderTop : SHEET
   }
 
   moveLid(isOpen: boolean) {

@@ -12,6 +12,8 @@ export interface FlatbedModel extends MachineModel {
   frameHead?: string
   /** Where a blade stands beside the laser, in millimetres. */
   blade?: Point
+  /** How high the top of a cylinder of 50 mm lies in its holder (mm). */
+  cylinderTop: number
   camera: {
     /** The point of the picture under the lens, in millimetres. */
     under: Point
@@ -31,12 +33,14 @@ export const FLATBED_MODELS: Record<FlatbedModelName, FlatbedModel> = {
     limits: { vectorAcceleration: 1000, rasterAcceleration: 1200, stopAngle: 91 },
     frameHead: '# nl1 HEAD',
     blade: { x: 21.5, y: 0.5 },
+    cylinderTop: 6,
     camera: { under: { x: 200, y: 150 }, isTurned: false },
     faults: FAULTS,
   },
   HW1: {
     ...{ version: '40.15.008', area: { width: 490, height: 290 }, family, watts: 40, focus: 21 },
     limits: { vectorAcceleration: 800, rasterAcceleration: 3600, stopAngle: 175 },
+    cylinderTop: 16.97,
     camera: { under: { x: 255, y: 155 }, isTurned: true },
     faults: { ...FAULTS, 'Qx01 1': 'Cooling water too hot', Qx17: 'Camera fault' },
   },

@@ -2,7 +2,7 @@ import type { MachinePanel } from '../panel/machine-panel'
 import type { Controls } from '../panel/controls'
 import type { FlatbedMachine } from './flatbed-machine'
 
-const LOADS = { tags: 'Three tags', cylinder: 'A cylinder', sheet: 'A whole sheet' }
+const LOADS = { tags: 'Three tags', cylinder: 'A cylinder of 50 mm', sheet: 'A whole sheet' }
 
 export function flatbedPanel(machine: FlatbedMachine, troubles: Controls): MachinePanel {
   const { model } = machine
@@ -14,12 +14,11 @@ export function flatbedPanel(machine: FlatbedMachine, troubles: Controls): Machi
       ...(model.blade && { Tool: machine.hasBlade ? 'Blade' : 'Laser', 'Base of the blade': `${machine.bladeBase}` }),
     }),
     controls: {
-      lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
       load: {
         label: 'On the bed',
         options: LOADS,
         get: () => machine.load,
-        set: (load) => (machine.load = load),
+        set: (load) => machine.lay(load),
       },
       thickness: {
         label: 'Its height',
@@ -27,6 +26,7 @@ export function flatbedPanel(machine: FlatbedMachine, troubles: Controls): Machi
         get: () => machine.thickness,
         set: (thickness) => (machine.thickness = thickness),
       },
+      lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
     },
     troubles: {
       measuring: { label: 'Measuring works', get: () => machine.canMeasure, set: (can) => (machine.canMeasure = can) },

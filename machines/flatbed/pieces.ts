@@ -9,7 +9,7 @@ export interface Piece {
   radius: number
 }
 
-/** Where the highest line of a cylinder lies: it lies along X. */
+/** A cylinder lies along X; here is its highest line. */
 export const CYLINDER_TOP = 120
 
 /** What can be laid in. A sheet covers the whole bed. */
@@ -19,7 +19,7 @@ export const PIECES: Record<string, Piece[]> = {
     { x: 230, y: 70, width: 70, height: 70, radius: 35 },
     { x: 110, y: 170, width: 60, height: 60, radius: 0 },
   ],
-  cylinder: [{ x: 70, y: CYLINDER_TOP - 35, width: 240, height: 70, radius: 3 }],
+  cylinder: [{ x: 70, y: CYLINDER_TOP - 25, width: 240, height: 50, radius: 3 }],
   sheet: [],
 }
 
