@@ -161,3 +161,32 @@ test(
     expect(app.errors).toEqual([])
   },
 )
+
+test.runIf(screen === 'phone')(
+  'the extender is lined up before its first job, and the head is brought into focus',
+  async () => {
+    const { page } = app
+    await page.waitForURL(/#\/editor/)
+    await tap('Settings')
+    await page.evaluate("DE.deviceManager.machine.host.editor.changePage('mode', 'LASER_EXTENDER')")
+    await tap('Calibrate now')
+    await tap('Next')
+    await told('Step 2: Fix loosely')
+    await tap('Next')
+    await machine('activity').toBe('framing')
+    await shot('lining-up')
+    await tap('Next')
+    await told('Step 4: Done')
+    await tap('Done')
+    await page.waitForURL(/#\/editor/)
+    await machine('activity').toBe(null)
+
+    await tap('Initialize')
+    await tap('Confirm')
+    await tap(/^Thickness/)
+    for (const key of ['5', 'Confirm']) await tap(key)
+    await expect.poll(async () => (await stateOf(app.machines[0])).values['Head height']).toBe('87.6 mm')
+    await page.getByRole('button', { name: 'Thickness 5' }).waitFor()
+    expect(app.errors).toEqual([])
+  },
+)

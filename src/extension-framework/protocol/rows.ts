@@ -84,7 +84,7 @@ export const SYSTEM_CALLS = {
   pause: { url: '/processing/pause' },
   secondsUsed: { url: '/processing/progress', read: (reply: unknown) => Number(fieldsOf(reply).time) || 0 },
   listNetworks: { url: '/net/get_ap_list', read: readNetworks },
-  log: { url: '/dev/log', responseType: 'arraybuffer', timeout: 0 },
+  log: { url: '/dev/log', responseType: 'arraybuffer', timeout: 0, read: (reply: ArrayBuffer) => reply },
   version: {
     url: '/system',
     params: { action: 'version_v2' },

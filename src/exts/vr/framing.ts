@@ -32,7 +32,8 @@ async function follow(machine: Vr<any, any>, find: (signal: AbortSignal) => Prom
       if (isFraming(machine)) await machine.driver!.frame(program, job)
     })
   } catch (error) {
-    if (!(error instanceof Refused)) host.log.warn('the frame does not follow', error)
+    const isOutdated = (error as Error).name === 'AbortError'
+    if (!(error instanceof Refused) && !isOutdated) host.log.warn('the frame does not follow', error)
   }
 }
 

@@ -1,4 +1,4 @@
-import { PROCESSING_MODE } from '@lathmere/common'
+import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
 import { change } from '@lathmere/framework'
 import type { Vr1 } from './info'
 
@@ -11,15 +11,19 @@ const within = (thickness: number, thickest: number) => Math.min(Math.max(thickn
 /** The material on which a head at this height is in focus. */
 export function thicknessAt(z: number, mode: string): number {
   const { lowest, thickest } = focusRange(mode)
-  return within(z - lowest, thickest)
+  return toFixedNumber(within(z - lowest, thickest), 3)
 }
 
-/** Brings the head into focus on material of this thickness. Who has no reference position yet is asked first. */
-export function focusOn(machine: Vr1, thickness: number, mode: string): Promise<boolean> {
+/**
+ * Brings the head into focus on material of this thickness. Who has no reference position yet is asked first. Answers
+ * whether it is there.
+ */
+export async function focusOn(machine: Vr1, thickness: number, mode: string): Promise<boolean> {
   const { lowest, thickest } = focusRange(mode)
-  return change(machine, 'focus', async () => {
+  let isWanted = true
+  const isDone = await change(machine, 'focus', async () => {
     const { host, info, driver } = machine
-    const isWanted =
+    isWanted =
       info.isHomed ||
       (await host.ask({
         title: 'device.auto_focus.auto_focus_remain_modal_head',
@@ -28,4 +32,5 @@ export function focusOn(machine: Vr1, thickness: number, mode: string): Promise<
       })) === 'yes'
     if (isWanted) await driver!.moveTo(lowest + within(thickness, thickest))
   })
+  return isDone && isWanted
 }

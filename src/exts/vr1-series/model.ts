@@ -1,25 +1,29 @@
 import { PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type Area, type Job, type Model, type Page } from '@lathmere/framework'
+import type { SettingItem } from '@lathmere/kit'
 import { VR_CHECKS } from '../vr/checks'
 import { writeElement } from '../vr/elements'
+import { laserFields } from '../vr/fields'
 import { traceOutline } from '../vr/framing'
 import { jobParams, turnOf } from '../vr/job-params'
 import { framingPower, jumpFeed } from '../vr/light'
 import { AREAS, BED } from './areas'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { FRAMING, MOTION, OPEN_SIDES, timeConfig } from './config'
-import { connect } from './driver'
+import { connect, type OwnRules } from './driver'
 import { FIRMWARE } from './firmware'
 import { focusRange } from './focus'
 import { HTTP } from './http-api'
-import { VR1_INFO, type Vr1Driver, type Vr1Info } from './info'
+import { VR1_INFO, type Vr1, type Vr1Driver, type Vr1Info } from './info'
 import { marks } from './marks'
 import { REACTIONS } from './reactions'
+import { VR1_SCREENS } from './screens'
+import { vr1Settings } from './screens/settings'
 import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
 import { VR1_TRAITS, vr1Look } from './traits'
 
 /** What is one machine's own within the family. */
-export interface Vr1Options {
+export interface Vr1Options extends OwnRules {
   id: string
   /** Its name for users. */
   label: string
@@ -30,12 +34,18 @@ export interface Vr1Options {
   firmwareContentId: string
   /** Page of the help. */
   rotaryHelp: string
+  /** Settings below that of the cover. */
+  coverRows?(machine: Vr1): readonly SettingItem[]
 }
 
 const ATTACHMENTS: Readonly<Record<string, ProgramAbout['attachment']>> = {
   [MODE.LASER_CYLINDER]: 'rotary',
   [MODE.LASER_EXTENDER]: 'extender',
 }
+
+/** Wavelengths in nanometres, by the watts of their sources. */
+const WAVELENGTHS: Readonly<Record<number, number | undefined>> = { 10: 455, 2: 1064 }
+const nameOfSource = (watts: number) => [WAVELENGTHS[watts], `${watts}W`].filter(Boolean).join('-')
 
 const area = (_info: Vr1Info, { mode }: Page): Area => AREAS[mode] ?? BED
 
@@ -51,15 +61,26 @@ function around(job: Job, info: Vr1Info) {
 }
 
 /** An enclosed marker with a field that a beam reaches by mirrors, and axes for what is larger or round. */
-export const vr1 = ({ rotaryHelp, label, ...options }: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
+export const vr1 = ({
+  rotaryHelp,
+  label,
+  coverRows,
+  ownSettings,
+  onReport,
+  ...options
+}: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
   ...options,
   traits: VR1_TRAITS,
   pictures: machinePictures(vr1Look(label)),
   // Its heads can't be changed, and are always known.
-  pages: { ...SUPPORT_PAGES, laserFaq: '' },
+  pages: { ...SUPPORT_PAGES, laserFaq: '', irPreheat: 'infrared-preheating' },
   info: VR1_INFO,
   firmware: FIRMWARE,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  elementFields: laserFields({ hasLightSource: true }),
+  screens: VR1_SCREENS,
+  settings: vr1Settings(coverRows),
+  headText: ({ power }) => [power].flat().slice(0, 2).map(nameOfSource).join(' / '),
   maxThickness: focusRange(MODE.LASER_PLANE).thickest,
   modeTips: { [MODE.LASER_CYLINDER]: { text: 'device.vr1.cylinder_connected_placed_tip', link: rotaryHelp } },
   framing: () => FRAMING,
@@ -84,5 +105,5 @@ export const vr1 = ({ rotaryHelp, label, ...options }: Vr1Options): Model<Vr1Inf
   area,
   marks,
   identify: (link) => link.calls(HTTP).about(),
-  connect,
+  connect: (machine, link) => connect(machine, link, { ownSettings, onReport }),
 })

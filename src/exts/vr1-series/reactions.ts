@@ -2,6 +2,7 @@ import { PROCESSING_MODE } from '@lathmere/common'
 import { isFraming, stopFraming, type Page, type Reactions } from '@lathmere/framework'
 import { traceElements } from '../vr/framing'
 import { firstFrame, framingWays } from './config'
+import { offerExtenderWizard } from './extender/offer'
 import type { Vr1 } from './info'
 
 /** Each mode has its own ways to trace a frame. */
@@ -9,6 +10,7 @@ function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   const { frame } = machine.info
   const isOther = !!before && before.mode !== mode
   if (isOther || !framingWays(mode).some((way) => way === frame?.mode)) machine.update({ frame: firstFrame(mode) })
+  if (isOther && mode === PROCESSING_MODE.LASER_EXTENDER) void offerExtenderWizard(machine)
   if (!isOther || !isFraming(machine)) return
   void stopFraming(machine)
   machine.host.tell('device.vr1.walk_border_follow_stop')

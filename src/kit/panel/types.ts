@@ -86,6 +86,8 @@ export interface FieldAttrs {
   allowEmpty?: boolean
   /** An emptied field takes its least value. */
   emptied?: 'min'
+  /** A number that drives something is told also when it stays the same. */
+  tellsAlways?: boolean
   /** A machine at work does not take it: whoever taps it is told so. */
   working?: boolean
   ignoreTranslate?: boolean

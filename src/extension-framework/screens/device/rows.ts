@@ -1,5 +1,6 @@
 import type { SettingItem } from '@/kit'
 import type { Machine } from '../../machine/machine'
+import { exportLog } from './export-log'
 
 /** What settings are made of. Labels are message keys. */
 
@@ -33,4 +34,14 @@ export const exportRow = ({ host }: Machine, onClick: () => unknown): SettingIte
   ]),
   // Without a canvas there is no job.
   hidden: !host.editor.canvasId,
+})
+
+/** Hands out what the machine has noted of its work. */
+export const logRow = (machine: Machine): SettingItem => ({
+  ...groupRow('workLogsGroup', 'device.setting.work_log', [
+    buttonRow('workLogs', 'device.common.export', {
+      onClick: () => exportLog(machine, `lmr_${machine.model.id.toLowerCase()}_log.gz`),
+    }),
+  ]),
+  hidden: !machine.driver?.readLog,
 })

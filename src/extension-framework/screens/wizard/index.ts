@@ -1,0 +1,2 @@
+export { default as Wizard } from './Wizard.vue'
+export type { WizardStep } from './step'

@@ -1,0 +1,9 @@
+/** What the user is told, and shown, at a step. Texts are message keys. */
+export interface WizardStep {
+  /** A word or two, for the bar above the steps. */
+  readonly name: string
+  readonly picture?: string
+  readonly summary?: string
+  /** What he does, one thing after the other. */
+  readonly lines?: readonly string[]
+}

@@ -1,0 +1,48 @@
+import { BITMAP_ENGRAVE_MODE, BITMAP_MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
+import type { FieldsMap } from '@lathmere/framework'
+import type { FormItem, FormValues } from '@lathmere/kit'
+
+const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
+
+const HEAD = ['processIgnore', 'processingType', 'materialType']
+
+/** Grey dots have a range of powers in its place. */
+const POWER: FormItem = {
+  name: 'power',
+  visible: ({ bitmapEngraveMode, bitmapMode }: FormValues) =>
+    bitmapEngraveMode !== BITMAP_ENGRAVE_MODE.DOT || bitmapMode !== BITMAP_MODE.Grayscale,
+}
+
+const lightSource = (canBeInfrared: boolean): FormItem => ({
+  ...{ name: 'processingLightSource', label: 'device.common.laser_light_mode', widget: 'select' },
+  widgetAttrs: {
+    options: [
+      { value: 'blue', label: 'device.common.blue_light' },
+      { value: 'red', label: 'device.common.red_light', disabled: !canBeInfrared },
+    ],
+  },
+})
+
+export interface LaserFields {
+  /** The user chooses the light source. */
+  readonly hasLightSource: boolean
+  readonly dotDuration?: string | FormItem
+  readonly scanMode?: string | FormItem
+}
+
+/** What the user sets for an element in each processing type. */
+export function laserFields({
+  hasLightSource,
+  dotDuration = 'dotDuration',
+  scanMode = 'bitmapScanMode',
+}: LaserFields): FieldsMap {
+  const head = (canBeInfrared = true) => [...HEAD, ...(hasLightSource ? [lightSource(canBeInfrared)] : [])]
+  const line = (canBeInfrared?: boolean) => [...head(canBeInfrared), POWER, 'speed', 'repeat']
+  return {
+    [VECTOR_ENGRAVING]: line(),
+    [FILL_VECTOR_ENGRAVING]: [...line(), 'density', scanMode],
+    // The infrared beam marks metal; it doesn't cut.
+    [VECTOR_CUTTING]: line(false),
+    [BITMAP_ENGRAVING]: [...head(), dotDuration, POWER, 'powerRange', 'dpi', 'repeat', 'bitmapMode', scanMode],
+  }
+}

@@ -1,0 +1,15 @@
+import { frameSettings, type FrameSettings } from '@lathmere/framework'
+import { retrace } from '../framing'
+import type { Vr } from '../info'
+
+/** Each shape has its own speed. A machine that frames follows; the user need not wait for it. */
+export function changeFrame(
+  machine: Vr<any, any>,
+  changed: Partial<FrameSettings>,
+  speeds: Readonly<Record<string, number>>,
+): void {
+  const { mode } = changed
+  const speed = mode && speeds[mode]
+  machine.update({ frame: { ...frameSettings(machine), ...changed, ...(speed && { speed }) } })
+  void retrace(machine)
+}

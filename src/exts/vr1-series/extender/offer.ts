@@ -1,0 +1,31 @@
+import { change, messageServices } from '@lathmere/framework'
+import { isPad, mountDialog } from '@lathmere/kit'
+import { defineAsyncComponent } from 'vue'
+import type { Vr1 } from '../info'
+
+const wizard = defineAsyncComponent(() => import('./ExtenderWizard.vue'))
+let isOpen = false
+
+/** Whoever leaves the installation stops the machine, so it must be free. */
+export const openExtenderWizard = (machine: Vr1): Promise<boolean> =>
+  change(machine, 'extenderWizard', () => {
+    messageServices.closeKeepAlive?.()
+    if (!isPad()) return machine.host.router.push('/extender-wizard')
+    if (isOpen) return
+    isOpen = true
+    mountDialog(wizard, { machine, isDialog: true, onClose: () => (isOpen = false) })
+  })
+
+/** An extender that was never lined up burns beside the design. */
+export async function offerExtenderWizard(machine: Vr1): Promise<void> {
+  const content = 'device.laser_extend.extend_install_calibration_entry'
+  const go = 'device.laser_extend.go'
+  if (isPad())
+    return messageServices.showKeepAlive?.({
+      ...{ content, linkText: go },
+      customCb: () => void openExtenderWizard(machine),
+    })
+  const title = 'device.laser_extend.extend_install_calibration'
+  const answer = await machine.host.ask({ title, content, yes: go, no: 'common.msg.cancel' })
+  if (answer === 'yes') await openExtenderWizard(machine)
+}

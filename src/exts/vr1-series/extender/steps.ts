@@ -1,0 +1,67 @@
+import { PROCESSING_MODE } from '@lathmere/common'
+import { change, connected, type WizardStep } from '@lathmere/framework'
+import { computed, onScopeDispose, ref } from 'vue'
+import { jobless } from '../../vr/checks'
+import type { Vr1 } from '../info'
+import { FIGURE } from './figure'
+import { EXTENDER_PICTURES } from './pictures'
+
+const text = (name: string) => `device.laser_extend.${name}`
+const step = (name: string, about: string, picture: string, lines: number): WizardStep => ({
+  ...{ name: text(name), picture, summary: text(`${about}_summary`) },
+  lines: Array.from({ length: lines }, (_, i) => text(`${about}_step_${i + 1}`)),
+})
+
+export const EXTENDER_STEPS: readonly WizardStep[] = [
+  step('counterpoint', 'initial_install', EXTENDER_PICTURES.align, 3),
+  step('pre_lock', 'lock_screw', EXTENDER_PICTURES.fix, 2),
+  step('calibrate', 'projection', EXTENDER_PICTURES.lineUp, 2),
+  step('completion', 'complete_calibration', EXTENDER_PICTURES.ready, 2),
+]
+
+/** Along the whole extender. */
+const TRAVEL = { action: 'goTo', f: 9600, u: -400, stopFirst: 1 }
+
+/** What the machine does when a step begins. */
+const ACTIONS: Readonly<Record<number, ({ driver }: Vr1) => Promise<unknown>>> = {
+  2: ({ driver }) => driver!.trace(FIGURE, PROCESSING_MODE.LASER_EXTENDER),
+  3: ({ driver }) => driver!.movePlatform(TRAVEL),
+}
+
+/** Leads through the installation. Whatever the machine has begun for it ends with the calling scope. */
+export function useExtenderSteps(machine: Vr1, finish: () => void) {
+  const active = ref(0)
+  let hasBegun = false
+  let isOver = false
+  const stop = () => change(machine, 'stop', async () => machine.driver?.stop(), [])
+
+  async function begin(index: number): Promise<boolean> {
+    const action = ACTIONS[index]
+    if (!action) return true
+    const send = async () => {
+      try {
+        await action(machine)
+        hasBegun = true
+        // The user has left before the machine had it all.
+        if (isOver) await stop()
+      } catch (error) {
+        if (!isOver) throw error
+      }
+    }
+    return change(machine, text('extend_install_calibration'), send, [connected, ...jobless])
+  }
+
+  /** The next step is shown at once; a machine that refuses its part brings the user back. */
+  async function next(): Promise<void> {
+    const from = active.value
+    if (from === EXTENDER_STEPS.length - 1) return finish()
+    active.value = from + 1
+    if (!(await begin(from + 1))) active.value = Math.min(active.value, from)
+  }
+
+  onScopeDispose(() => {
+    isOver = true
+    if (hasBegun) void stop()
+  })
+  return { active, next, isLast: computed(() => active.value === EXTENDER_STEPS.length - 1) }
+}

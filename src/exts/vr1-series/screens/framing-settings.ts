@@ -1,0 +1,34 @@
+import { PROCESSING_MODE } from '@lathmere/common'
+import { change, FRAMING_SHAPE, framingForm, framingPower, framingSlider } from '@lathmere/framework'
+import type { FormItem } from '@lathmere/kit'
+import { changeFrame } from '../../vr/screens/change-frame'
+import { FRAMING_SPEEDS, framingWays, PLATFORM_SPEED } from '../config'
+import type { Vr1 } from '../info'
+
+const PLATFORM = 'platformSpeed'
+
+const platform = ({ info }: Vr1): FormItem => {
+  const slider = framingSlider(PLATFORM, 'device.common.platform_speed', 'mm/s', PLATFORM_SPEED)
+  const value = info.platformSpeed ?? PLATFORM_SPEED.default
+  return {
+    ...slider,
+    desc: 'device.laser_extend.platform_speed_tips',
+    widgetAttrs: { ...slider.widgetAttrs, value },
+  }
+}
+
+function fields(machine: Vr1): FormItem[] {
+  const { mode } = machine.host.editor.pageValues
+  const sliders = [framingPower(machine), ...(mode === PROCESSING_MODE.LASER_EXTENDER ? [platform(machine)] : [])]
+  const disabled = !machine.driver
+  return [
+    ...sliders.map((slider) => ({ ...slider, disabled })),
+    ...(framingWays(mode).length > 1 ? [FRAMING_SHAPE] : []),
+  ]
+}
+
+export const framingSettings = framingForm(fields, (machine, name, value) =>
+  name === PLATFORM
+    ? change(machine, name, () => machine.driver!.setPlatformSpeed(value), [])
+    : changeFrame(machine, { [name]: value }, FRAMING_SPEEDS),
+)

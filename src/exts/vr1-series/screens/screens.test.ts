@@ -1,0 +1,117 @@
+import { effectScope } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMachine, type Link, type Status } from '@lathmere/framework'
+import { createTestHost } from '@/extension-framework/machine/test-host'
+import { rangeUpTo } from '../../vr/screens/power-range'
+import { warnAtPedal } from '../../QX405/enclosure'
+import { model } from '../../VR1'
+import { useExtenderSteps } from '../extender/steps'
+import { focusOn, thicknessAt } from '../focus'
+import type { Vr1, Vr1Driver, Vr1Info } from '../info'
+import { toSteps } from './delay-settings'
+
+let calls: unknown[]
+/** What the machine does not do. */
+let refused: string[]
+let answer: string
+let machine: Vr1
+
+const act = (name: string) => async (about?: unknown) => {
+  if (refused.includes(name)) throw new Error(name)
+  calls.push(typeof about === 'number' ? [name, about] : name)
+}
+
+beforeEach(async () => {
+  calls = []
+  refused = []
+  answer = 'yes'
+  const driver = { trace: act('trace'), movePlatform: act('movePlatform'), stop: act('stop'), moveTo: act('moveTo') }
+  const { host } = createTestHost({ tell: (key: string) => calls.push(key), ask: async () => answer })
+  machine = createMachine({ ...model, connect: () => driver as unknown as Vr1Driver, on: {} }, host)
+  await machine.connect({ closed: new AbortController().signal, onLine() {} } as Partial<Link> as Link, {})
+})
+
+const REFUSED = 'device.process.request_status_fail'
+const BUSY = 'device.process.device_is_working'
+
+let scope: ReturnType<typeof effectScope>
+afterEach(() => scope?.stop())
+function install() {
+  let isOver = false
+  scope = effectScope()
+  const steps = scope.run(() => useExtenderSteps(machine, () => (isOver = true)))!
+  return { ...steps, isOver: () => isOver }
+}
+
+test('the extender is installed step by step, and the machine stops when the user leaves', async () => {
+  const { active, next, isOver } = install()
+  await next()
+  expect(calls).toEqual([])
+  await next()
+  machine.update({ status: 'FRAME_WORKING' })
+  await next()
+  await next()
+  expect([active.value, isOver()]).toEqual([3, true])
+  scope.stop()
+  await vi.waitFor(() => expect(calls).toEqual(['trace', 'movePlatform', 'stop']))
+})
+
+test('a machine that does not take part in the installation brings the user back, and keeps its job', async () => {
+  const { active, next } = install()
+  await next()
+  refused = ['trace']
+  const going = next()
+  expect(active.value).toBe(2)
+  await going
+  refused = []
+  machine.update({ status: 'HEAT_STARTED' })
+  await next()
+  expect([active.value, calls]).toEqual([1, [REFUSED, BUSY]])
+  calls = []
+  scope.stop()
+  await Promise.resolve()
+  expect(calls).toEqual([])
+})
+
+test.each([
+  ['LASER_PLANE', 200, 136.5],
+  ['LASER_PLANE', -3, 23.5],
+  ['LASER_EXTENDER', 200, 135.6],
+])('in %s the head focuses on %s mm at the height of %s', async (mode, thickness, z) => {
+  expect([await focusOn(machine, thickness, mode), calls]).toEqual([true, [['moveTo', z]]])
+  expect(thicknessAt(z, mode)).toBe(Math.max(0, Math.min(thickness, mode === 'LASER_PLANE' ? 113 : 53)))
+})
+
+test('a head that did not move is not in focus', async () => {
+  answer = 'no'
+  expect(await focusOn(machine, 5, 'LASER_PLANE')).toBe(false)
+  machine.update({ isHomed: true })
+  refused = ['moveTo']
+  expect(await focusOn(machine, 5, 'LASER_PLANE')).toBe(false)
+  expect(calls).toEqual([REFUSED])
+})
+
+test.each<[power: number, range: unknown, expected: number[]]>([
+  [30, [20, 60], [20, 30]],
+  [10, [20, 60], [1, 10]],
+  [10, null, [1, 10]],
+])('a power of %s makes of the range %o %o', (power, range, expected) => {
+  expect(rangeUpTo(power, range)).toEqual(expected)
+})
+
+test('delays are rounded up to what the machine can keep', () => {
+  expect([255, 260, -15, -5, 0].map(toSteps)).toEqual([26, 26, -1, 0, 0])
+})
+
+test.each<[isWarned: boolean, button: string, info: Partial<Vr1Info>]>([
+  [true, '5', {}],
+  [false, '1', {}],
+  [false, '5', { gapCheck: true }],
+  [false, '5', { isCoverOpen: false }],
+  [false, '5', { gapCheckWithKey: false }],
+  [false, '5', { status: 'IDLE' as Status }],
+])('%s: the user is told why the pedal does nothing (button %s, %o)', (isWarned, info, more) => {
+  machine.update({ status: 'PAUSE_PROCESS', isCoverOpen: true, gapCheckWithKey: true, gapCheck: false, ...more })
+  warnAtPedal(machine, { module: 'BUTTON', type: 'SHOERT_PRESS', info, level: '', key: '' })
+  expect(calls.length).toBe(Number(isWarned))
+})
