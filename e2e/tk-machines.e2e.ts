@@ -37,7 +37,7 @@ test('packages of several models work side by side, each with its own data and c
     { id: 'TK2', cross, area: 424, modes: 4, needsKey: false },
     { id: 'TK3', cross, area: 410.2, modes: 4, needsKey: true },
   ])
-  expect(await Promise.all([0, 1, 2].map(headOf))).toEqual([241, 240, 238.5])
+  expect(await Promise.all([0, 1, 2].map(headOf))).toEqual([41, 41, 41.8])
   expect(app.errors).toEqual([])
 })
 

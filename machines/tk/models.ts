@@ -7,6 +7,8 @@ export interface TkModel extends MachineModel {
   /** Firmware up to this version has no socket. */
   lastVersionWithoutSocket: string
   hasKey: boolean
+  /** How far the light cross lies to the left of the beam, in millimetres. */
+  crossDistance: number
 }
 
 const newer = { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 91 }
@@ -19,6 +21,7 @@ export const TK_MODELS: Record<TkModelName, TkModel> = {
     limits: { vectorAcceleration: 330, rasterAcceleration: 3000, stopAngle: 91 },
     family: TK_FAMILY,
     hasKey: false,
+    crossDistance: 16,
   },
   TK2: {
     version: '40.31.012',
@@ -27,6 +30,7 @@ export const TK_MODELS: Record<TkModelName, TkModel> = {
     limits: newer,
     family: TK_FAMILY,
     hasKey: false,
+    crossDistance: 16,
   },
   TK3: {
     version: '40.33.012',
@@ -35,5 +39,6 @@ export const TK_MODELS: Record<TkModelName, TkModel> = {
     limits: newer,
     family: TK_FAMILY,
     hasKey: true,
+    crossDistance: 16.8,
   },
 }

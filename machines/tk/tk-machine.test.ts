@@ -90,8 +90,8 @@ describe('burning', () => {
   it('takes the time that its speed and acceleration ask for', async () => {
     create()
     await burn(job('G1 X100 S10 F6000\nG1 S0', { head: 'G90' }))
-    // 115 mm from the middle of the bed at 100 mm/s, and the ramps at 1000 mm/s².
-    expect(machine.lastReport?.seconds).toBeCloseTo(1.15 + 0.1, 2)
+    // 84 mm from where the head stands at first at 100 mm/s, and the ramps at 1000 mm/s².
+    expect(machine.lastReport?.seconds).toBeCloseTo(0.84 + 0.1, 2)
   })
 })
 

@@ -12,6 +12,9 @@ export interface TkMachineOptions extends MachineOptions {
   locateMode?: 0 | 1
 }
 
+/** Watts of the head that points with a red dot in its beam's own place. */
+const RED_DOT_HEAD = 2
+
 const CARD_PROGRAM = `M17 S1
 M207 S1
 M101
@@ -48,7 +51,6 @@ export class TkMachine extends SimulatedMachine<TkModel> {
 
   constructor(options: TkMachineOptions) {
     super(options.model, TK_MODELS[options.model], options)
-    this.moveHead(this.model.area.width / 2, this.model.area.height / 2)
     this.power = options.power ?? 10
     this.hotspot = ownNetwork(options.model, this.serialNumber)
     this.settings = {
@@ -60,6 +62,14 @@ export class TkMachine extends SimulatedMachine<TkModel> {
       moveStop: 0,
       limitSwitch: 0,
     }
+    const { x, y } = this.fromCross()
+    this.moveHead(x, y)
+  }
+
+  /** From what the user places a job by to the beam: where the head stands when that lies in the bed's corner. */
+  private fromCross(): { x: number; y: number } {
+    if (this.settings.locateMode !== 0 || this.power === RED_DOT_HEAD) return { x: 0, y: 0 }
+    return this.power === 40 ? { x: 0, y: 21 } : { x: this.model.crossDistance, y: 0 }
   }
 
   override storeJob(open: () => Program): boolean {

@@ -21,6 +21,7 @@ import {
 import { simulatedPorts } from '../../../host/serial/transport'
 import { createSerialService } from '../../../host/services/serial'
 import { startTkDevice, type TkDevice, type TkDeviceOptions } from '../../../machines/tk/tk-device'
+import { TkMachine } from '../../../machines/tk/tk-machine'
 import { model as TK1 } from '../TK1'
 import { model as TK2 } from '../TK2'
 import { model as TK3 } from '../TK3'
@@ -83,6 +84,7 @@ function create(id: Id): Tk {
 async function start(id: Id, options: Partial<TkDeviceOptions> = {}): Promise<TkDevice> {
   const device = await startTkDevice({ model: id, address: `${app.block}.2`, timeFactor: Infinity, ...options })
   device.machine.settings.crossY = -1.8
+  device.machine.moveHead(200, 200)
   app.atEnd(() => device.close())
   return device
 }
@@ -146,6 +148,18 @@ test('a job is framed, sent, started at the machine and burnt where the cross po
   const top = Math.round((before.y - 1.8) * 10)
   expect(device.picture.bounds()).toEqual({ left, top, right: left + 200, bottom: top + 101 })
   expect(progressOf(machine).status).toBe('FINISH_PROCESS')
+})
+
+test.each(['TK1', 'TK2', 'TK3'] as const)('the first job on a new %s begins in the corner of its bed', async (id) => {
+  const { device, machine } = await connectByWifi(id)
+  const { x, y } = new TkMachine({ model: id }).position
+  device.moveHead(x, y)
+  machine.update({ redCrossOffsetY: 0 })
+  await burn(machine)
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  expect(device.picture.bounds()).toEqual({ left: 0, top: 0, right: 200, bottom: 101 })
 })
 
 test('a job is paused, cancelled and sent again as it was', async () => {
