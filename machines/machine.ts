@@ -200,8 +200,8 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     if (!this.isBusy) return
     const { activity, from } = this
     this.settle()
-    // The job begins where its frame began.
-    if (activity === 'framing') [this.x, this.y] = from
+    // The job begins where its frame began, and once more where the one before was cancelled.
+    if (activity === 'framing' || activity === 'job') [this.x, this.y] = from
     this.tell('stopped', activity!)
   }
 

@@ -147,7 +147,7 @@ describe('a machine on a cable', () => {
     expect(await serial.uploadFile(path, job)).toBe(true)
     await host.event('data', ({ data }) => data === '[MSG:Pgm End]')
     expect(machine.complaints).toEqual([])
-    expect(machine.picture.bounds()).toEqual({ left: 2150, top: 2000, right: 2350, bottom: 2199 })
+    expect(machine.picture.bounds()).toEqual({ left: 160, top: 0, right: 360, bottom: 199 })
     expect(host.events.filter(({ eventName }) => eventName === 'uploadFile').at(-1)?.data.progress).toBe(1)
   })
 
