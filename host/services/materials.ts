@@ -41,9 +41,11 @@ export const createMaterialService: CreateService = (context) => {
     return true
   }
 
-  /** Cuts the empty border off, as a user would who frames the test card: photos of cards are square. */
+  /** Cuts off what is empty, as a user would who frames the test card: photos of cards are square. */
   async function cropToCard(path: string) {
-    const { data, info } = await sharp(path).trim({ threshold: 12 }).toBuffer({ resolveWithObject: true })
+    // The card may lie in a corner of the photo: most of it shows the material, not the first pixel.
+    const { dominant: background } = await sharp(path).stats()
+    const { data, info } = await sharp(path).trim({ background, threshold: 12 }).toBuffer({ resolveWithObject: true })
     const side = Math.max(info.width, info.height)
     const photo = sharp(data).resize(side, side, { fit: 'contain', background: 'white' }).png()
     const cropped = join(folders.temp, `crop-${uniqueStamp()}.png`)
