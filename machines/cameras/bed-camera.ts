@@ -133,13 +133,14 @@ export class BedCamera {
     )
     for (let row = 0, index = 0; row < photo.height; row++) {
       const down = (row % MESH) / MESH
-      for (let column = 0; column < photo.width; column++, index++) {
-        const node = Math.floor(row / MESH) * columns + Math.floor(column / MESH)
-        const across = (column % MESH) / MESH
+      for (let column = 0, node = Math.floor(row / MESH) * columns; column < photo.width; node++) {
         const [a, b, c, d] = [mesh[node], mesh[node + 1], mesh[node + columns], mesh[node + columns + 1]]
-        const between = (a: number, b: number, c: number, d: number) =>
-          (a + (b - a) * across) * (1 - down) + (c + (d - c) * across) * down
-        show(index, between(a.x, b.x, c.x, d.x), between(a.y, b.y, c.y, d.y))
+        let x = a.x + (c.x - a.x) * down
+        let y = a.y + (c.y - a.y) * down
+        const stepX = (b.x + (d.x - b.x) * down - x) / MESH
+        const stepY = (b.y + (d.y - b.y) * down - y) / MESH
+        for (const end = Math.min(column + MESH, photo.width); column < end; column++, x += stepX, y += stepY)
+          show(index++, x, y)
       }
     }
   }

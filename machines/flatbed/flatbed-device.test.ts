@@ -43,7 +43,7 @@ async function burn(program: string, path = JOB) {
 describe('jobs', () => {
   it('wait for the button, and tell how far they are', async () => {
     const words = await start()
-    expect(compareLines(await burn(`${HEAD}G0 Z14\n${square(20, 30)}${TAIL}`), outline(20, 30))).toEqual(exact)
+    expect(compareLines(await burn(`${HEAD}G0 Z-14\n${square(20, 30)}${TAIL}`), outline(20, 30))).toEqual(exact)
     expect(device.machine.complaints).toEqual([])
     expect(words).toEqual(['taskId:t1', 'P_ONLINE_READY_WORK', 'P_WORKING', 'P_FINISH'])
     expect(await ask('/cnc/data?query=progress', '')).toMatchObject({ progress: 100 })

@@ -29,20 +29,17 @@ const BED = 120
 /** The bed as it is seen: what is burnt is black. */
 export function drawBed(burnt: Uint8Array, box: CellBox, pieces: readonly Piece[]): Uint8Array {
   if (!pieces.length) return burnt
-  const width = box.right - box.left
+  const row = box.right - box.left
+  const cells = (place: number) => Math.round((place * 1000) / CELL)
   const seen = new Uint8Array(burnt.length).fill(BED)
-  for (const piece of pieces) {
-    const cells = (place: number) => Math.round((place * 1000) / CELL)
-    for (let row = cells(piece.y); row < cells(piece.y + piece.height); row++)
-      for (let column = cells(piece.x); column < cells(piece.x + piece.width); column++)
-        if (covers(piece, ((column + 0.5) * CELL) / 1000, ((row + 0.5) * CELL) / 1000))
-          seen[(row - box.top) * width + column - box.left] = 0
-  }
-  return seen.map((shade, i) => Math.max(shade, burnt[i]))
-}
-
-function covers({ x, y, width, height, radius }: Piece, atX: number, atY: number) {
-  const across = Math.abs(atX - x - width / 2) - width / 2 + radius
-  const down = Math.abs(atY - y - height / 2) - height / 2 + radius
-  return Math.hypot(Math.max(across, 0), Math.max(down, 0)) <= radius || Math.max(across, down) <= 0
+  for (const { x, y, width, height, radius } of pieces)
+    for (let top = cells(y); top < cells(y + height); top++) {
+      const toEdge = Math.min(top + 0.5 - cells(y), cells(y + height) - top - 0.5)
+      const round = Math.max(cells(radius) - toEdge, 0)
+      const inset = cells(radius) - Math.sqrt(cells(radius) ** 2 - round ** 2)
+      const start = (top - box.top) * row - box.left
+      seen.fill(0, start + Math.round(cells(x) + inset), start + Math.round(cells(x + width) - inset))
+    }
+  for (let i = 0; i < seen.length; i++) if (burnt[i] > seen[i]) seen[i] = burnt[i]
+  return seen
 }
