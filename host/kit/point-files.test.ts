@@ -41,3 +41,18 @@ G1 X5 S500
     { kind: 0, lineWidth: 0, places: '3 0 4 0 4 0 5 0', powers: '1001 1001 500 500', commands: '1 1 1 1' },
   ])
 })
+
+test('the dots of a photo are drawn as the shade that they give from afar; a pixel left white stays white', () => {
+  const program = `G0 X0 Y0
+# blockConfig={"power":[0,1000],"density":10,"isVector":false}
+G1 X0.02 S500 F600
+G1 X0.1 S0
+G1 X0.12 S500
+G1 X0.3 S0
+G1 X0.32 S500
+`
+  writeFileSync(join(folder, 'program.txt'), program)
+  writePointFiles(join(folder, 'program.txt'), join(folder, 'dots-'))
+  const { powers } = readRecord(new Float32Array(new Uint8Array(readFileSync(join(folder, 'dots-0'))).buffer))!
+  expect([...powers].filter((_, i) => i % 2)).toEqual([500, 500, 500, 0, 500])
+})

@@ -57,6 +57,9 @@ class PointWriter implements ProgramListener {
   private travelled = 0
   private fullPower = 1000
   private isVector = true
+  /** From one dot of a picture to the next. */
+  private dotWay = 0
+  private shade = 0
   private lines = 0
   private isShown = true
   /** Lines are drawn in this colour, whatever their power. */
@@ -84,6 +87,7 @@ class PointWriter implements ProgramListener {
     const block = commentRecord<BlockConfig>(text, 'blockConfig')
     if (!stroke && !block) return
     this.isVector = !block || isVectorBlock(block)
+    this.dotWay = this.isVector ? 0 : 1 / (block?.density || Infinity)
     this.fullPower = (this.isVector ? (block?.powerFactor ?? 1) * 1000 : block?.power?.[1]) || 1000
     this.isShown = true
     this.draw(stroke)
@@ -97,13 +101,17 @@ class PointWriter implements ProgramListener {
     this.x = x
     this.y = y
     if (Number.isNaN(fromX)) return
-    this.travelled += Math.hypot(x - fromX, y - fromY)
+    const way = Math.hypot(x - fromX, y - fromY)
+    this.travelled += way
     if (rapid && !this.isVector && this.share < 1) {
       const line = this.lines++
       this.isShown = Math.floor((line + 1) * this.share) > Math.floor(line * this.share)
     }
     if (!this.isShown) return
-    const shade = this.colour ?? Math.min(Math.round((power / this.fullPower) * 1000), 1000)
+    // Between the dots of a picture it is dark for less than a dot's way: from afar that has the shade of the dots.
+    const isBetweenDots = !rapid && !power && way < 0.95 * this.dotWay
+    if (!isBetweenDots) this.shade = this.colour ?? Math.min(Math.round((power / this.fullPower) * 1000), 1000)
+    const { shade } = this
     // A wide line goes on from its last point.
     if (!this.lineWidth || !this.count) this.addPoint(fromX, fromY, travelled, shade, rapid)
     this.addPoint(x, y, this.travelled, shade, rapid)
