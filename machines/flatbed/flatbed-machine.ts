@@ -102,6 +102,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   }
 
   frame(text: string) {
+    if (!this.canFrame) return
     this.endMove()
     if (!this.runText(text, 'framing')) return
     if ([...text.matchAll(/^[^#\n]*S(\d+)/gm)].some(([, power]) => Number(power) > FRAME_POWER))

@@ -2,7 +2,7 @@ import type { MachinePanel } from '../panel/machine-panel'
 import type { Controls } from '../panel/controls'
 import type { FlatbedMachine } from './flatbed-machine'
 
-const LOADS = { tags: 'Three tags', cylinder: 'A cylinder of 50 mm', sheet: 'A whole sheet' }
+const LOADS = { tags: 'Three tags', cylinder: 'A cylinder', sheet: 'A whole sheet' }
 
 export function flatbedPanel(machine: FlatbedMachine, troubles: Controls): MachinePanel {
   const { model } = machine
@@ -10,6 +10,7 @@ export function flatbedPanel(machine: FlatbedMachine, troubles: Controls): Machi
     faults: model.faults,
     pieces: () => machine.pieces,
     values: () => ({
+      ...(machine.load === 'cylinder' && { Cylinder: '50 mm across' }),
       Laser: `${model.watts} W`,
       ...(model.blade && { Tool: machine.hasBlade ? 'Blade' : 'Laser', 'Base of the blade': `${machine.bladeBase}` }),
     }),
