@@ -219,25 +219,6 @@ export const PROCESS_MESSAGE_KEYS = {
   thickness_is_empty: 'device.process.thickness_is_empty',
 } as const
 
-/** Which motion model estimates a job's time; models without a row have none. */
-export const TIME_ESTIMATE_PROFILE: Record<string, number> = {
-  HW2_RULE_ONE: 3,
-  BZ1: 2,
-  HW2_RULE_TWO: 1,
-  VR1: 4,
-  QX405: 4,
-  NL1: 5,
-  TK1: 5,
-  TK2: 5,
-  VR3: 6,
-  QX403: 6,
-  QX404: 6,
-  QX406: 6,
-  QX407: 6,
-  NL3: 7,
-  TK3: 5,
-}
-
 export const FILE_DIALOG_RESULT = names('CANCEL')
 
 /** Pictures of a measured cylinder, below the data folder. */
