@@ -1,5 +1,5 @@
 import { PROCESSING_MODE } from '@lathmere/common'
-import { change, connected, type WizardStep } from '@lathmere/framework'
+import { change, connected, isFraming, type WizardStep } from '@lathmere/framework'
 import { computed, onScopeDispose, ref } from 'vue'
 import { jobless } from '../../vr/checks'
 import type { Vr1 } from '../info'
@@ -61,7 +61,8 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
 
   onScopeDispose(() => {
     isOver = true
-    if (hasBegun) void stop()
+    // After a reload it may still project what it was given before.
+    if (hasBegun || isFraming(machine)) void stop()
   })
   return { active, next, isLast: computed(() => active.value === EXTENDER_STEPS.length - 1) }
 }
