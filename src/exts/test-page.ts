@@ -39,8 +39,9 @@ export async function createTestPage() {
       await tasks.svgListToPng(path(svgJsonPath), path(pngDir))
       return { code: 0 }
     },
-    async genGCode({ inputDir, outputFile, manifestName }: any) {
-      await tasks.generateGcode({ inputDir: path(inputDir), outputFile: path(outputFile), manifestName })
+    async genGCode({ inputDir, outputFile, manifestName, funcName: routine, toolType, preview_path: preview }: any) {
+      const files = { inputDir: path(inputDir), outputFile: path(outputFile), previewFile: preview && path(preview) }
+      await tasks.generateGcode({ ...files, manifestName, routine, toolType })
       return { code: 0 }
     },
   }

@@ -32,6 +32,7 @@ export interface CanvasDataOptions {
   outSideRange?: Partial<Rect>
   ids?: string[]
   excludeIds?: string[]
+  excludeTypes?: string[]
   clearSelected?: boolean
   autoEndEditMode?: boolean
   dataImageExport?(pixels: Uint8ClampedArray): string | Promise<string>
@@ -68,13 +69,14 @@ export class CanvasJobData extends CanvasImport {
   async getCanvasData(given: CanvasDataOptions = {}): Promise<CanvasDataItem[]> {
     const options = merge({ ...DEFAULTS }, given)
     if (options.autoEndEditMode) this.finishCurMode()
-    const { excludeOutSide, outSideRange, ids, excludeIds } = options
+    const { excludeOutSide, outSideRange, ids, excludeIds, excludeTypes = [] } = options
     const found = this.getInteractiveElements({ excludeOutSide, outSideRange, ids, excludeIds })
     if (options.clearSelected) this.transformer.clear()
     const { validDisplays } = splitInvalidForImport(found)
     const items: CanvasDataItem[] = []
     // One after the other: pictures are large, and their order counts.
-    for (const display of validDisplays) items.push(await this.exportItem(display, options))
+    for (const display of validDisplays)
+      if (!excludeTypes.includes(display.type)) items.push(await this.exportItem(display, options))
     if (canvas_debug.logGetCanvasData) console.log('[Canvas-getCanvasData]', items)
     return items
   }

@@ -1,5 +1,5 @@
-import { PROCESSING_MODE, ROTATE_MODE, SCAN_ORDER, type TransformRow } from '@lathmere/common'
-import { rotateMultipleOf, type Area, type Page, type Values } from '@lathmere/framework'
+import { PROCESSING_MODE, ROTATE_MODE, SCAN_ORDER } from '@lathmere/common'
+import { axisRow, rotateMultipleOf, type Area, type Page, type Values } from '@lathmere/framework'
 
 /** How a model's machines move. */
 export interface VrMotion {
@@ -13,11 +13,6 @@ export interface VrMotion {
   readonly modes?: Readonly<Record<string, (area: Area, isFrame: boolean) => Values>>
 }
 
-/** The axis for one of the design's coordinates. */
-export const axis = (originalKey: 'P1' | 'P2', targetKey: string, offset = 0, factor = 1): TransformRow => ({
-  ...{ originalKey, targetKey, factor, offset },
-})
-
 /** What turns a millimetre around the object; nothing before its girth is known. */
 export const turnOf = (page: Page, { rollerMultiple }: VrMotion) => {
   const multiple = rotateMultipleOf(page, rollerMultiple)
@@ -30,7 +25,7 @@ function rotary(page: Page, motion: VrMotion): Values {
   return {
     ...{ uMultiple: turnOf(page, motion), rotateMultiple },
     start: { x: 0, y: motion.rotaryY, z: 0 },
-    transform: [axis('P1', 'X'), axis('P2', 'U', 0, rotateMultiple)],
+    transform: [axisRow('P1', 'X'), axisRow('P2', 'U', 0, rotateMultiple)],
   }
 }
 
@@ -46,7 +41,7 @@ export function jobParams(page: Page, area: Area, motion: VrMotion, isFrame: boo
     offset: { x: Math.abs(offsetX), y: Math.abs(offsetY) },
     start: { x: startX, y: 0, z: 0 },
     processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
-    transform: [axis('P1', 'X', -offsetX || 0), axis('P2', 'Y', -offsetY || 0)],
+    transform: [axisRow('P1', 'X', -offsetX || 0), axisRow('P2', 'Y', -offsetY || 0)],
     ...own,
   }
 }

@@ -1,6 +1,6 @@
 import { DIRECTION, PROCESSING_MODE as MODE, WalkBorder } from '@lathmere/common'
-import type { Area, FrameLimits, FrameSettings } from '@lathmere/framework'
-import { axis, type VrMotion } from '../vr/job-params'
+import { axisRow, type Area, type FrameLimits, type FrameSettings } from '@lathmere/framework'
+import type { VrMotion } from '../vr/job-params'
 import { BED } from './areas'
 
 /** Percent and mm/s. */
@@ -30,7 +30,7 @@ export const MOTION: VrMotion = {
     [MODE.LASER_EXTENDER]: ({ height }: Area, isFrame) => ({
       ...{ uMultiple: 1, rotateMultiple: isFrame ? 1 : -1 },
       processDirection: { direct: isFrame ? 'leftToRight' : 'topToBottom', angle: 0 },
-      transform: [isFrame ? axis('P1', 'X', -height / 2) : axis('P1', 'U', 0, -1), axis('P2', 'Y')],
+      transform: [isFrame ? axisRow('P1', 'X', -height / 2) : axisRow('P1', 'U', 0, -1), axisRow('P2', 'Y')],
     }),
   },
 }

@@ -1,0 +1,39 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import type { Page } from '@lathmere/framework'
+
+/** Millimetres that fit between the bed and the head. */
+export const CLEARANCE = 16
+/** Where the head stands for a sharp beam on the bare bed. */
+const FOCUS = 17
+/** Of the sheets that the blade cuts. */
+const SHEET = 0.6
+
+/** Heights in millimetres. Those that follow from a value of the form are missing until it is there. */
+export interface Distances {
+  /** Of the surface that the camera sees. */
+  readonly surface: number
+  /** From the surface to the head's lowest place. */
+  readonly distance?: number
+  /** Where the head has to be. */
+  readonly head?: number
+  readonly thickness?: number
+}
+
+export const isBladeMode = (mode: string): boolean => mode === MODE.KNIFE_CUT || mode === MODE.PRINTER_KNIFE_CUT
+
+const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
+
+export function distancesOf({ mode, form }: Pick<Page, 'mode' | 'form'>): Distances {
+  if (isBladeMode(mode)) return { surface: SHEET }
+  if (mode !== MODE.LASER_PLANE) {
+    const distance = Number(form.focalLength ?? 0)
+    const head = isEmpty(form.focalLength) ? undefined : FOCUS - CLEARANCE + distance
+    return { surface: CLEARANCE - distance, distance, head }
+  }
+  const thickness = Number(form.thickness ?? 0)
+  const surface = thickness + Number(form.cushion ?? 0)
+  return {
+    ...{ surface, distance: CLEARANCE - surface, thickness: thickness < 0 ? surface : thickness },
+    head: isEmpty(form.thickness) ? undefined : FOCUS - surface,
+  }
+}

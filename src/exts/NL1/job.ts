@@ -1,0 +1,65 @@
+import { PROCESSING_TYPE as TYPE } from '@lathmere/common'
+import {
+  completeElement,
+  makeProgram,
+  type ElementParams,
+  type Job,
+  type JobRules,
+  type MachineInfo,
+  type Values,
+} from '@lathmere/framework'
+import { bladeDepth } from './blade'
+import { TYPES } from './catalogues'
+import { timeConfig } from './config'
+import { isBladeMode } from './distances'
+import { jobParams, type BladeOffset } from './job-params'
+import { BLADE_HEAD, BLADE_TAIL, LINE_TAIL, lineHead, PICTURE_TAIL, pictureHead, PROGRAM } from './templates'
+
+/** Machines that do not tell where their blade stands. */
+const BLADE: BladeOffset = { x: -21.5, y: -0.5 }
+
+const colorOf = (type: string) => TYPES.find(({ value }) => value === type)?.color
+
+/** The blade is held by a spring: its depth follows from the pressure. */
+function bladeElement(given: ElementParams, params: Values): ElementParams {
+  const depth = bladeDepth(given.cutPressure)
+  return {
+    ...completeElement(given, params, { head: () => BLADE_HEAD }),
+    ...{ tail: BLADE_TAIL, angleOffset: 0.5, closeOffset: 1, angleThreshold: 360 },
+    ...{ cutPressure: depth, test_z: depth, empty_Z: -3 },
+  }
+}
+
+function laserElement(given: ElementParams, params: Values, { area }: Job): ElementParams {
+  const { focalLen } = params
+  let tail = LINE_TAIL
+  const element = completeElement(given, params, {
+    area,
+    head(config, isPicture, { processingType }) {
+      const color = colorOf(processingType)
+      if (!isPicture) return `${lineHead(color, processingType === TYPE.VECTOR_CUTTING)}${config.trimEnd()}\n\n`
+      tail = PICTURE_TAIL
+      return pictureHead(color) + config
+    },
+  })
+  const { cuttingDrop, cuttingDropValue } = element
+  const z = focalLen === undefined ? {} : { z: focalLen + (cuttingDrop ? (cuttingDropValue ?? 0) : 0) }
+  return { ...element, ...z, tail }
+}
+
+export interface BladeInfo extends MachineInfo {
+  readonly bladeOffset?: BladeOffset
+}
+
+export const JOB: JobRules<BladeInfo> = {
+  params: (job, { bladeOffset = BLADE }) => jobParams(job, bladeOffset),
+  around: () => PROGRAM,
+  element: (given, params, job) => (params.isKnifeCut ? bladeElement(given, params) : laserElement(given, params, job)),
+  /** The blade's own way lies beside the design, so the user sees another program; pictures are printed before. */
+  program(machine, job, program, signal) {
+    if (!isBladeMode(job.mode)) return makeProgram(machine, job, program, signal)
+    const elements = program.elements.filter(({ items: [{ type }] }) => type !== 'BITMAP')
+    return makeProgram(machine, job, { ...program, elements, preview: 'nl1_preview.txt' }, signal)
+  },
+  timeConfig,
+}
