@@ -10,20 +10,19 @@ export const SCALE = 4
 /** A large bed on a busy computer takes its time. */
 const LONGEST_SHOT = 30_000
 
+interface BedPhoto {
+  readonly picture: Buffer
+  readonly bed: Readonly<Record<'width' | 'height', number>>
+}
+
 /**
  * Stands in for the phone's camera above the bed: a picture of what a simulated machine has burnt, seen straight from
- * above and cut to the work area. Without a serial number the first machine is taken.
+ * above. Without a serial number the first machine is taken.
  */
-export async function photographBed(
-  context: HostContext,
-  serialNumber?: string,
-  area?: { width: number; height: number },
-): Promise<string> {
+export async function photographBed(context: HostContext, serialNumber?: string): Promise<BedPhoto> {
   const machine = await findMachineInView(context, serialNumber)
   if (!machine) throw new Error('There is no camera above this machine')
-  const path = join(context.folders.temp, `photo-${uniqueStamp()}.png`)
-  await replaceFile(path, await (await viewOfBed(context, machine, area)).png().toBuffer())
-  return path
+  return photograph(context, machine)
 }
 
 export async function findMachineInView(
@@ -34,13 +33,22 @@ export async function findMachineInView(
   return serialNumber ? machines.find((each) => each.serialNumber === serialNumber) : machines[0]
 }
 
-export async function viewOfBed(
-  context: HostContext,
-  machine: SimulatedMachine,
-  area?: { width: number; height: number },
-): Promise<Sharp> {
-  const picture = await (await askPanel(context, machine.address, 'picture.png', undefined, LONGEST_SHOT)).arrayBuffer()
-  const { width, height } = { ...machine.bed, ...area }
+async function photograph(context: HostContext, { address, bed }: SimulatedMachine): Promise<BedPhoto> {
+  const answer = await askPanel(context, address, 'picture.png', undefined, LONGEST_SHOT)
+  return { picture: Buffer.from(await answer.arrayBuffer()), bed }
+}
+
+export const viewOfBed = async (context: HostContext, machine: SimulatedMachine): Promise<Sharp> =>
+  cutPhoto(await photograph(context, machine))
+
+/** Cut to a work area that begins in the bed's corner. Answers where the picture lies. */
+export async function savePhoto(context: HostContext, photo: BedPhoto, area = photo.bed): Promise<string> {
+  const path = join(context.folders.temp, `photo-${uniqueStamp()}.png`)
+  await replaceFile(path, await (await cutPhoto(photo, area)).png().toBuffer())
+  return path
+}
+
+async function cutPhoto({ picture, bed }: BedPhoto, { width, height } = bed): Promise<Sharp> {
   const cells = { width: Math.round(width * 10), height: Math.round(height * 10) }
   const whole = await sharp(picture).metadata()
   const photo = await sharp(picture)

@@ -1,21 +1,22 @@
 import { networkInterfaces } from 'node:os'
 import type { CreateService } from '../bridge/service'
-import { photographBed } from './bed-photo'
+import { photographBed, savePhoto } from './bed-photo'
 import { filmCalibration } from './calibration-film'
 
 /** Screens and small helpers that a phone has; a browser does some of them itself and asks only when it cannot. */
 export const createNativeService: CreateService = (context) => {
   const { pagePath, settings } = context
   let clipboard = ''
-  const photographed = new Set<string>()
+  /** The last photo of each machine's bed, by serial number. */
+  const photos = new Map<string, Awaited<ReturnType<typeof photographBed>>>()
 
   return {
     name: 'qnative',
     methods: {
       async takePicture(width: number, height: number, _model, _pictureWidth, _pictureHeight, _points, serial: string) {
-        const path = await photographBed(context, serial, { width, height })
-        photographed.add(serial)
-        return { imagePath: pagePath(path) }
+        const photo = await photographBed(context, serial)
+        photos.set(serial, photo)
+        return { imagePath: pagePath(await savePhoto(context, photo, { width, height })) }
       },
       async correctPicture(
         width: number,
@@ -26,7 +27,8 @@ export const createNativeService: CreateService = (context) => {
         _points,
         serial: string,
       ) {
-        return photographed.has(serial) ? pagePath(await photographBed(context, serial, { width, height })) : ''
+        const photo = photos.get(serial)
+        return photo ? pagePath(await savePhoto(context, photo, { width, height })) : ''
       },
       startVideoRecordAndCorrect: (serial: string) => filmCalibration(context, serial),
       copyToPasteboard(text: string) {

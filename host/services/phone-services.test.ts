@@ -70,6 +70,14 @@ it('photographs what a machine has burnt, to the scale of the bed', async () => 
     const cropped = (await createMaterialService(host.context).methods.cropImage(imagePath)) as string
     const { width = 0, height = 0 } = await sharp(cropped).metadata()
     expect(Math.abs(width - 80) + Math.abs(height - 80)).toBeLessThan(6)
+
+    // Another work area shows what lay there then, not what lies there now.
+    device.machine.picture.clear()
+    const correct = (serial: string) => methods.correctPicture(150, 100, 'TK2', 424, 348, [], serial) as Promise<string>
+    const again = sharp(await correct(device.machine.serialNumber))
+    expect(await again.metadata()).toMatchObject({ width: 600, height: 400 })
+    expect((await again.stats()).channels[0].min).toBeLessThan(200)
+    expect(await correct('another')).toBe('')
   } finally {
     await device.close()
   }

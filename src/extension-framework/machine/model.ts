@@ -239,6 +239,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly worksWithoutLaser?: boolean
   /** Millimetres that fit under the head. */
   readonly maxThickness?: number
+  /** It has no camera of its own: the phone's takes the picture that lies under the design. */
+  readonly phoneCamera?: PhoneCamera
   /** A lost machine has lost its job. */
   readonly losesJob?: boolean
   readonly screens?: Screens
@@ -271,6 +273,13 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Who is there? By serial number and head the application then finds the machine, or makes a new one. */
   identify(link: Link): Promise<Partial<Info>>
   connect(machine: Machine<Info, D>, link: Link): D
+}
+
+export interface PhoneCamera {
+  /** Modes in which the bed looks as the phone knows it. */
+  readonly modes: readonly string[]
+  /** A page of the help: how a good photo is taken. */
+  readonly help: string
 }
 
 /** Message keys; the link is a page of the help, or what it does. */

@@ -139,7 +139,10 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
 
     bed: areas.base,
     area,
-    ...(isNewer && { marks: printArea }),
+    ...(isNewer && {
+      marks: printArea,
+      phoneCamera: { modes: [MODE.LASER_PLANE], help: '/doc/tk-series/shooting-background-tips' },
+    }),
     identify: (link) => (link.kind === 'WIFI' ? link.calls(HTTP).about() : link.calls(CABLE).about()),
     connect: (machine, link) => (link.kind === 'WIFI' ? overNetwork : onCable)(machine, link, options),
   }

@@ -1,8 +1,11 @@
 import type { Component } from 'vue'
+import { services } from '@/app/services'
+import { openBed } from '@/device/screens/camera/photo-settings'
 import CanvasPanel from './canvases/CanvasPanel.vue'
 import DrawingBoard from './drawing-board/DrawingBoard.vue'
 import LayerPanel from './layers/LayerPanel.vue'
 import InsertImageSheet from './sheets/InsertImageSheet.vue'
+import SnapshotSheet from './sheets/SnapshotSheet.vue'
 import ShapesPopup from './shapes/ShapesPopup.vue'
 
 export interface EditorTool {
@@ -12,10 +15,22 @@ export interface EditorTool {
   label: string
   /** What it opens. */
   panel?: Component
+  /** Name by which its use is counted, where it isn't the id. */
+  countedAs?: string
+  /** Only some machines have it. */
+  isShown?(): boolean
+  /** Message key of what stands against its use. */
+  obstacle?(): string | undefined
 }
 
 /** The tools below the canvas. */
 export const editorTools: readonly EditorTool[] = [
+  {
+    ...{ id: 'snapshot', icon: 'camera', label: 'mobile.editor.panel.main.snapshot_preview', panel: SnapshotSheet },
+    countedAs: 'photoAlignment',
+    isShown: () => !!services.deviceManager.machine?.model.phoneCamera,
+    obstacle: () => (openBed()?.area ? undefined : 'mobile.toast.device_not_support_take_picture'),
+  },
   { id: 'image', icon: 'image', label: 'mobile.editor.panel.main.image', panel: InsertImageSheet },
   { id: 'text', icon: 'text', label: 'mobile.editor.panel.main.text' },
   { id: 'shape', icon: 'shapes', label: 'mobile.editor.panel.main.shape', panel: ShapesPopup },

@@ -2,7 +2,7 @@ import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { openFileDialog } from '@/app/files/dialogs'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
-import { DeApi } from '@/app/services/de-api'
+import { mayUseCamera } from '@/app/services/may-use-camera'
 
 export const IMPORT_KIND = { camera: 0, album: 1, file: 2, project: 3, any: 4 } as const
 export type ImportKind = (typeof IMPORT_KIND)[keyof typeof IMPORT_KIND]
@@ -16,18 +16,6 @@ const EXTENSIONS: Record<ImportKind, string[]> = {
   2: [...PICTURES, ...DRAWINGS],
   3: ['lmr'],
   4: [...PICTURES, ...DRAWINGS, 'lmr'],
-}
-
-export async function mayUseCamera(): Promise<boolean> {
-  if ((await DeApi.permission.grantCameraPermission()) === true) return true
-  const opensSettings = await services.modal.showConfirmDialog({
-    title: 'mobile.toast.camera_not_authorized',
-    msg: 'mobile.toast.camera_not_authorized_text',
-    confirmButtonText: 'ipad.editor.go_system_setting',
-    cancelButtonText: 'ipad.editor.know',
-  })
-  if (opensSettings) void DeApi.permission.openAppPermissionPage()
-  return false
 }
 
 /** Lets the user take or choose a file. Answers its path; nothing when there is none that can be used. */

@@ -1,7 +1,8 @@
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
-import { IMPORT_KIND, importFile, mayUseCamera } from '../../app/shared/import-file'
+import { mayUseCamera } from '@/app/services/may-use-camera'
+import { IMPORT_KIND, importFile } from '../../app/shared/import-file'
 
 /** A photo of a burnt test card, cut to its frame. Answers its path; nothing when the user gave up. */
 export async function getCardPhoto(fromCamera: boolean): Promise<string | undefined> {
