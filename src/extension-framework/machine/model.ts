@@ -116,6 +116,8 @@ export interface TypeOption {
   readonly decidedBy?: readonly string[]
   /** Parameters that tell most about it. */
   readonly keyParameter?: readonly string[]
+  /** Plans of materials that it takes, the one to begin with first. */
+  readonly planType?: readonly string[]
 }
 
 export interface SpeedLimit {

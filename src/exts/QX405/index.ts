@@ -21,6 +21,7 @@ const common = vr1({
 /** Its user does not choose between the light sources. */
 export const model: typeof common = {
   ...common,
+  types: common.types.map((type) => ({ ...type, planType: ['blue'] })),
   elementFields: laserFields({
     hasLightSource: false,
     dotDuration: { ...explained('dotDuration', { text: 'device.qx405.image_dot_dot' }), isLeading: true },

@@ -30,7 +30,10 @@ export const TYPES: readonly TypeOption[] = laserTypes(
       keyParameter: ['processingLightSource', 'dotDuration', 'power', 'powerMinMaxRange', 'dpi'],
     },
   },
-).map((type) => ({ keyParameter: ['processingLightSource', 'power', 'speed', 'repeat'], ...type }))
+).map((type) => ({
+  ...{ keyParameter: ['processingLightSource', 'power', 'speed', 'repeat'], planType: ['blue', 'red'] },
+  ...type,
+}))
 
 const LIGHT = { lightSourceMode: 'blue' }
 const PLANE = planeForm({ ...LIGHT, supportDreedyTsp: true, dreedyTsp: false })
