@@ -63,7 +63,7 @@ test('a project is the same after a restart, from the list of projects and from 
     const { editor, form } = DE.deviceManager.machine.host
     canvas.selectSpecDisplays(['a'])
     editor.changeElements('power', 33)
-    const material = form.getMaterialList.find(({ id }) => id > 0)
+    const material = form.materials.find(({ id }) => id > 0)
     if (material) editor.changePage('material', material)
     const page = canvas.addCanvas()
     canvas.addCanvasId(page)
