@@ -10,6 +10,7 @@ import { createTestHost } from '@/extension-framework/machine/test-host'
 import { tasks } from '../../host/kit/tasks'
 import { asForm, upload } from '../../host/net/upload'
 import { proxyRoute } from '../../host/server/proxy-route'
+import { archiveMethods } from '../../host/services/files/archives'
 import { createTestContext } from '../../host/services/test-context'
 
 const FILE_SERVER_PORT = 12332
@@ -32,6 +33,8 @@ export async function createTestPage() {
     exists: async (name: string) => existsSync(path(name)),
     read2Str: async (name: string) => readFileSync(path(name), 'utf8'),
     emptyAppDirSync: async (name: string) => rmSync(path(name), { recursive: true, force: true }),
+    createTarFile: archiveMethods(context).createTarFile,
+    copyFileToNewFile: async ({ oldFile, newFile }: Record<string, string>) => files.copy(oldFile, newFile),
   }
   const kit = {
     killGcodeGenerate: async () => undefined,

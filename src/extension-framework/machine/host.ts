@@ -54,6 +54,7 @@ export interface Host {
     FileHelper,
     | ('exists' | 'read2Str' | 'read2Blob' | 'write' | 'copy' | 'emptyAppDirSync' | 'getPath')
     | ('saveLargeFile' | 'shareGCode' | 'downloadFile' | 'calculateMd5' | 'removeSync')
+    | ('createTarFile' | 'copyFileToNewFile')
   >
   readonly kit: Pick<
     WasmKitService,

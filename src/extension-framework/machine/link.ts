@@ -9,7 +9,7 @@ export interface Call {
   readonly url?: string
   /** Where it is not the machines' common one. */
   readonly port?: number
-  readonly method?: 'get' | 'post'
+  readonly method?: 'get' | 'post' | 'put'
   readonly params?: Readonly<Record<string, string>>
   readonly headers?: Readonly<Record<string, string>>
   /** What is always sent; a caller's record is laid over it. */

@@ -7,8 +7,8 @@ export interface VrMotion {
   readonly accel: number
   /** Turns of the roller's axis for a millimetre around the object. */
   readonly rollerMultiple: number
-  /** Where the beam stands over the axis of a rotary attachment. */
-  readonly rotaryY: number
+  /** Where the beam stands over the axis of a rotary attachment; left out where the user lines that up on the page. */
+  readonly rotaryY?: number
   /** Of modes with axes of their own. */
   readonly modes?: Readonly<Record<string, (area: Area, isFrame: boolean) => Values>>
 }
@@ -19,13 +19,13 @@ export const turnOf = (page: Page, { rollerMultiple }: VrMotion) => {
   return multiple === undefined ? undefined : Math.abs(multiple)
 }
 
-function rotary(page: Page, motion: VrMotion): Values {
+function rotary(page: Page, { startY = 0 }: Area, motion: VrMotion): Values {
   // The roller turns the object from below.
   const rotateMultiple = (page.form.rotaryAttachmentType ?? ROTATE_MODE.ROLLER) === ROTATE_MODE.ROLLER ? -1 : 1
   return {
     ...{ uMultiple: turnOf(page, motion), rotateMultiple },
-    start: { x: 0, y: motion.rotaryY, z: 0 },
-    transform: [axisRow('P1', 'X'), axisRow('P2', 'U', 0, rotateMultiple)],
+    start: { x: 0, y: motion.rotaryY ?? startY, z: 0 },
+    transform: [axisRow('P1', 'X'), axisRow('P2', 'U', motion.rotaryY === undefined ? startY : 0, rotateMultiple)],
   }
 }
 
@@ -34,7 +34,9 @@ export function jobParams(page: Page, area: Area, motion: VrMotion, isFrame: boo
   const { offsetX = 0, offsetY = 0, startX = 0 } = area
   const isUpwards = page.form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP
   const own =
-    page.mode === PROCESSING_MODE.LASER_CYLINDER ? rotary(page, motion) : motion.modes?.[page.mode]?.(area, isFrame)
+    page.mode === PROCESSING_MODE.LASER_CYLINDER
+      ? rotary(page, area, motion)
+      : motion.modes?.[page.mode]?.(area, isFrame)
   return {
     accel: motion.accel,
     size: { w: area.width, h: area.baseHeight || area.height },

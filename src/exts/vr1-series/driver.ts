@@ -11,6 +11,7 @@ import {
   type Status,
   type Transfer,
 } from '@lathmere/framework'
+import { sendFile } from '../vr/send-file'
 import { hasJob, nextState, stateOf, WORD } from '../vr/words'
 import { PLATFORM_SPEED } from './config'
 import { WARNINGS } from './errors'
@@ -176,8 +177,7 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
       const outline = frame && (await host.files.read2Str(folder + frame.name))
       if (outline) await sendFrame(outline, mode, { operate: 'upload' })
       const url = jobAddress(machine.info.taskId === undefined ? undefined : id)
-      const reply = await link.upload(folder + name, transfer, { url, isBare: true })
-      if ((reply?.data?.code ?? reply?.code) !== 0) throw new Error('the machine refused the job')
+      await sendFile(link, folder + name, transfer, url)
     },
   }
 }

@@ -1,4 +1,5 @@
 import type { ElementHead } from '../vr/elements'
+import { FASTEST, lines } from '../vr/lines'
 
 export interface ProgramAbout {
   isFrame: boolean
@@ -11,14 +12,6 @@ export interface ProgramAbout {
   /** Left edge of the design, in millimetres. */
   left: number
 }
-
-const lines = (...texts: (string | false | undefined)[]) =>
-  texts
-    .filter((text) => typeof text === 'string')
-    .map((text) => text + '\n')
-    .join('')
-
-const FASTEST = 'F180000'
 
 export function programHead({ isFrame, jumpFeed, attachment, uMultiple, left }: ProgramAbout): string {
   const isExtended = attachment === 'extender'

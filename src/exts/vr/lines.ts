@@ -1,0 +1,8 @@
+/** Of a program; what isn't there leaves no empty line. */
+export const lines = (...texts: (string | false | undefined)[]) =>
+  texts
+    .filter((text) => typeof text === 'string')
+    .map((text) => text + '\n')
+    .join('')
+
+export const FASTEST = 'F180000'

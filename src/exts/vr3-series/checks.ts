@@ -1,0 +1,28 @@
+import { PROCESSING_EVENT } from '@lathmere/common'
+import { connected, inState, type Check, type Model } from '@lathmere/framework'
+import { coverClosed, jobless, keyInserted, VR_CHECKS, watched } from '../vr/checks'
+import { usesAttachment } from './config'
+import { alarmFor } from './errors'
+import type { Fault, Vr3 } from './info'
+
+/** The alarm is told again to who wants to use the part. */
+const intact = (fault: Fault, applies: (mode?: string) => boolean = () => true): Check<Vr3> => ({
+  name: fault,
+  refuses: ({ info }, { job }) => info.faults.includes(fault) && applies(job?.mode),
+  tell: ({ alarms }) => alarms.raise(alarmFor(fault)),
+})
+
+const resting = [
+  inState(PROCESSING_EVENT.AUTOFOCUS, 'device.qx402.focusing_tip'),
+  inState(PROCESSING_EVENT.MEASURE, 'device.qx402.curve.measureing'),
+]
+const attachment = intact('attachment', (mode) => !!mode && usesAttachment(mode))
+
+export const VR3_CHECKS: Model<any, any>['checks'] = {
+  ...VR_CHECKS,
+  frame: [...VR_CHECKS.frame, ...resting, attachment],
+  send: [
+    ...[connected, watched, keyInserted, coverClosed, ...jobless, ...resting],
+    ...[intact('height'), attachment, intact('fan')],
+  ],
+}

@@ -1,0 +1,175 @@
+import { PROCESSING_EVENT, PROCESSING_MODE } from '@lathmere/common'
+import {
+  accessoriesOf,
+  clockText,
+  isFraming,
+  isWorking,
+  readReport,
+  type Job,
+  type Link,
+  type Program,
+  type Report,
+  type Run,
+  type Status,
+  type Transfer,
+} from '@lathmere/framework'
+import { sendFile } from '../vr/send-file'
+import { nextState, stateOf } from '../vr/words'
+import { usesAttachment } from './config'
+import { beltMultiple, beltRate } from './conveyor'
+import { ALARMS, faultOf, isAlarming, nameOf } from './errors'
+import { firmwareCalls } from './firmware'
+import { HTTP, JOB_ADDRESS } from './http-api'
+import type { Vr3, Vr3Driver, Vr3Info } from './info'
+import { packJob } from './package'
+
+const { IDLE, SLEEP, AUTOFOCUS, MEASURE, START_PROCESS } = PROCESSING_EVENT
+const PURIFIER = 'purifier_gd330'
+
+/** What the machine is busy with besides jobs and frames. */
+const OWN_STATES: Readonly<Record<string, Status | undefined>> = {
+  ...{ P_AUTOFOCUS: AUTOFOCUS, P_MEASURE: MEASURE },
+  ...{ FOCUS_STARTED: AUTOFOCUS, FOCUS_STOPED: IDLE, FOCUS_FINISHED: IDLE },
+  ...{ MEASURE_START: MEASURE, MEASURE_FINISHED: IDLE },
+}
+
+/** What a report tells besides the state of a job or of a frame. */
+function factsOf({ module, type, info }: Report): Partial<Vr3Info> {
+  const record = typeof info === 'string' ? {} : info
+  if (info === PURIFIER) return { purifierExist: type === 'CONNECT' }
+  if (module === 'GAP') return { isCoverOpen: type === 'OPEN' }
+  if (module === 'MACHINE_LOCK') return { hasKey: type === 'CLOSE' }
+  if (module === 'LASER_HEAD' && typeof record.z === 'number') return { z: record.z }
+  if (module === 'CONVEYOR' && type === 'U_RATE') return { ConveyorURate: beltRate(info) }
+  if (module === 'CONVEYOR' && type === 'U_ANGLE') return { ConveyorAngleCompensate: Number(info) || 0 }
+  const isTask = module === 'STATUS_CONTROLLER' && type === 'MODE_CHANGE' && typeof record.taskId === 'string'
+  return isTask ? { taskId: record.taskId as string } : {}
+}
+
+function stateAfter(status: Status, report: Report): Status | undefined {
+  const { module, type, info } = report
+  if (module !== 'STATUS_CONTROLLER') return undefined
+  if (type !== 'MODE_CHANGE') return OWN_STATES[type] ?? nextState(status, report)
+  const mode = typeof info === 'string' ? info : info.mode
+  if (mode === 'P_SLEEP') return SLEEP
+  return status === SLEEP ? IDLE : undefined
+}
+
+const SETTING_TEXTS: Readonly<Record<string, ((value: number) => string) | undefined>> = {
+  ConveyorURate: (rate) => String(beltMultiple(rate)),
+  ConveyorAngleCompensate: String,
+}
+/** Settings as the machine keeps them. */
+const written = (values: object) =>
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, SETTING_TEXTS[name]?.(value) ?? value]))
+
+export function connect(machine: Vr3, link: Link): Vr3Driver {
+  const { host } = machine
+  const calls = link.calls(HTTP)
+  const accessories = accessoriesOf(machine, link)
+  /** What the machine traces, where it is known. */
+  let traced: Job | undefined
+  /** An answer to a question must not undo what it has said since. */
+  let reports = 0
+
+  function noteFault(report: Report): void {
+    const fault = faultOf(report)
+    const { faults } = machine.info
+    if (fault && !faults.includes(fault)) machine.update({ faults: [...faults, fault] })
+  }
+
+  function read(line: string): void {
+    const report = readReport(line)
+    if (!report) return
+    const { status } = machine.info
+    machine.update(factsOf(report))
+    const next = stateAfter(status, report)
+    if (next) {
+      reports++
+      machine.update({ status: next })
+    }
+    noteFault(report)
+    const isOpened = report.module !== 'MACHINE_LOCK' || report.type === 'OPEN'
+    if (isOpened && isAlarming(report, status === START_PROCESS, isWorking(machine) || isFraming(machine)))
+      machine.alarms.report(nameOf(report), ALARMS)
+    const { type, info } = report
+    if (typeof info === 'string') accessories.read({ type, info })
+  }
+
+  async function readState(): Promise<void> {
+    const before = reports
+    const unknown = (error: unknown) => {
+      host.log.error('the delays are not known', error)
+      return machine.info.delays
+    }
+    const [status, settings, parts, delays] = await Promise.all([
+      calls.status(),
+      calls.getConfigs(),
+      calls.parts(),
+      calls.delays().catch(unknown),
+    ])
+    const state = OWN_STATES[status.mode] ?? stateOf(status)
+    machine.update({ faults: [], ...settings, ...parts, delays, ...(before === reports && { status: state }) })
+  }
+
+  /** A belt is traced in a way of its own; what turns or is fed is traced once. */
+  const aboutFrame = (mode: string) => ({
+    gcodeType: mode === PROCESSING_MODE.CONVEYOR_EXTENSION ? 'frameExt' : 'frame',
+    loopPrint: usesAttachment(mode) ? '0' : '1',
+  })
+
+  return {
+    ...{ read, readState, accessories },
+    stop: () => calls.stop(),
+    pause: () => calls.pause(),
+    secondsUsed: () => calls.secondsUsed(),
+    readLog: () => calls.log(),
+    listNetworks: () => calls.listNetworks(),
+    readVersion: async () => (await calls.about()).version,
+    firmware: firmwareCalls(calls),
+    rename: (deviceName) => calls.changeMachine({ data: { deviceName } }),
+    configure: (values) => calls.setConfigs({ data: { kv: written(values) } }),
+    async setDelays(type, params) {
+      const data = params ? { action: 'infoSet', data: [{ type, params }] } : { action: 'reset', data: [{ type }] }
+      await calls.setDelays({ data })
+      const delays = await calls.delays()
+      machine.update({ delays })
+      return delays
+    },
+    async greet() {
+      const told = await Promise.allSettled([
+        calls.changeMachine({ data: { syncTime: clockText(new Date()) } }),
+        calls.alarms(),
+      ])
+      for (const answer of told)
+        if (answer.status === 'rejected') host.log.warn('after the connection', answer.reason)
+        else if (Array.isArray(answer.value)) answer.value.forEach(noteFault)
+      await accessories.refresh()
+    },
+    get traced() {
+      return traced
+    },
+    async frame({ name }: Program, job: Job) {
+      const data = await host.files.read2Str(job.folder + name)
+      const isFollowed = isFraming(machine) && traced?.mode === job.mode && !usesAttachment(job.mode)
+      if (isFollowed) {
+        await calls.storeNextFrame({ data })
+        await calls.replaceFrame()
+      } else {
+        if (isFraming(machine)) await calls.stop()
+        await calls.storeFrame({ data })
+        await calls.frame({ data: aboutFrame(job.mode) })
+      }
+      traced = job
+    },
+    async send(job: Job, run: Run, transfer: Transfer) {
+      if (isFraming(machine)) await calls.stop()
+      const archive = await packJob(host, job, run)
+      // The user can have the machine show the job's outline while it waits for its button.
+      await calls.storeFrame({ data: await host.files.read2Str(job.folder + job.frame!.name) })
+      await calls.frame({ data: { ...aboutFrame(job.mode), operate: 'upload' } })
+      await sendFile(link, archive, transfer, JOB_ADDRESS)
+      await calls.takeJob({ data: { taskId: job.id } })
+    },
+  }
+}

@@ -1,0 +1,44 @@
+import type { Alarm, Report } from '@lathmere/framework'
+import type { Fault } from './info'
+
+const alarm = (key: string, code: string, name: string, more: Partial<Alarm> = {}): Alarm => ({
+  ...{ key, code, msg: `device.error.${name}`, canBeIgnored: false },
+  ...more,
+})
+
+/** By the machine's reports. The codes of the two axes are the other way round than their parts; users know them so. */
+export const ALARMS: readonly Alarm[] = [
+  alarm('MOTOR_ALL.ELEMENT_ABNORMAL', 'MOTOR_DRIVER', 'z_axis_abnormality'),
+  alarm('MOTOR_DRIVER.ELEMENT_ABNORMAL', 'MOTOR_ALL', 'u_axis_abnormality'),
+  alarm('BOARD_FAN.VALUE_WARNING', 'BOARD_FAN', 'board_fan'),
+  alarm('BOARDS.ELEMENT_NOT_FOUND', 'BOARDS', 'communication_abnormality'),
+  alarm('CAMERA.OPERATION_FAILED', 'CAMERA', 'camera_abnormality'),
+  alarm('GYRO_SENSOR.MACHINE_TILTED', 'GYRO_SENSOR', 'err_moving_check'),
+  alarm('FIRE_RECOGNITION.FIND_EXCEPTION', 'FIRE_RECOGNITION', 'err_flame_check', { type: 'fire', canBeIgnored: true }),
+  alarm('MACHINE_LOCK.OPEN', 'MACHINE_LOCK', 'err_key_lock'),
+]
+
+const FAULTS: Readonly<Record<string, Fault | undefined>> = {
+  'MOTOR_ALL.ELEMENT_ABNORMAL': 'height',
+  'MOTOR_DRIVER.ELEMENT_ABNORMAL': 'attachment',
+  'BOARD_FAN.VALUE_WARNING': 'fan',
+}
+
+/** A board that another report is about has no alarm. */
+const MOTION_BOARD = 'motion_gd470'
+
+/** What a report is called in these tables. */
+export const nameOf = ({ module, type }: Report): string => `${module}.${type}`
+
+export const faultOf = (report: Report): Fault | undefined => FAULTS[nameOf(report)]
+
+export const alarmFor = (fault: Fault): Alarm => ALARMS.find(({ key }) => FAULTS[key!] === fault)!
+
+/** Whether the user has to be told now. */
+export function isAlarming(report: Report, isBurning: boolean, isWorking: boolean): boolean {
+  const { module, level, info } = report
+  if (module === 'MACHINE_LOCK') return isWorking
+  if (level === 'notice' || level === 'info') return false
+  if (module === 'FIRE_RECOGNITION') return isBurning
+  return module !== 'BOARDS' || info === MOTION_BOARD
+}

@@ -1,0 +1,95 @@
+import {
+  fieldsOf,
+  mergeAnswers,
+  ABOUT_MACHINE,
+  SYSTEM_CALLS,
+  reportOf,
+  type Call,
+  type CallTable,
+} from '@lathmere/framework'
+import { ALL_DELAYS, readDelays } from '../vr/light'
+import { beltRate } from './conveyor'
+
+/** The settings that the machine keeps for its user. */
+export const SETTINGS = [
+  ...['workingMode', 'gapCheck', 'beepEnable', 'flameAlarm', 'flameLevelHLSelect', 'fillLightBrightness'],
+  ...['purifierTimeout', 'purifierBeepEnable', 'taskId', 'ConveyorURate', 'ConveyorAngleCompensate', 'zMoveSpeed'],
+  ...['globalOffsetZ', 'laserOffsetRed', 'laserOffsetBlue', 'secondOffsetFlag', 'focusPower'],
+  ...['zPositionSecondCompensate', 'flameAlarmRecord', 'fireboxV1_5Used', 'gapCheckWithKey', 'enablePreheat'],
+]
+
+/** What it keeps in a form of its own. */
+function readSettings(reply: unknown) {
+  const { ConveyorURate, ConveyorAngleCompensate, ...settings } = fieldsOf(reply)
+  return {
+    ...settings,
+    ...(ConveyorURate !== undefined && { ConveyorURate: beltRate(ConveyorURate) }),
+    ...(ConveyorAngleCompensate !== undefined && { ConveyorAngleCompensate: Number(ConveyorAngleCompensate) || 0 }),
+  }
+}
+
+const part = (type: string, read: (state: ReturnType<typeof fieldsOf>) => object): Call => ({
+  ...{ url: '/peripheral/param', data: { type, param: ['state'] } },
+  read: (reply: unknown) => read(fieldsOf(reply)),
+})
+
+const FILE = { url: '/upload/file', method: 'post' } as const
+/** Takes bare text. */
+const PROGRAM = { ...FILE, headers: { 'Content-Type': 'text/plain' }, timeout: 6000 } as const
+const FRAME = { gcodeType: 'frame', autoStart: '1', loopPrint: '1' }
+const STATE = { url: '/processing/state', method: 'put' } as const
+const UPGRADE = { url: '/device/upgrade-mode', method: 'put' } as const
+const USER = { alias: 'config', type: 'user' }
+
+/** The machine's HTTP interface. */
+export const HTTP = {
+  about: ABOUT_MACHINE,
+  status: {
+    url: '/device/runtime-infos',
+    read(reply: unknown) {
+      const { mode = '', subMode = '', desc: des = '' } = fieldsOf(fieldsOf(reply).curMode)
+      return { mode, subMode, des }
+    },
+  },
+  changeMachine: { url: '/device/machineInfo', method: 'put' },
+  getConfigs: { url: '/device/configs', data: { ...USER, kv: SETTINGS }, read: readSettings },
+  setConfigs: { url: '/device/configs', method: 'put', data: USER },
+  parts: {
+    list: [
+      part('ext_purifier', ({ exist }) => ({ purifierExist: !!exist })),
+      part('gap', ({ state }) => ({ isCoverOpen: state && state === 'on' })),
+      part('machine_lock', ({ state }) => ({ hasKey: state && state === 'on' })),
+    ],
+    read: mergeAnswers,
+  },
+  delays: { url: '/motion_control/paramter', data: { param_arr: ALL_DELAYS }, read: readDelays },
+  setDelays: { url: '/motion_control/paramter', method: 'put' },
+  alarms: {
+    url: '/device/alarms',
+    read(reply: unknown) {
+      const { alarm } = fieldsOf(reply)
+      return Array.isArray(alarm) ? alarm.map(reportOf) : []
+    },
+  },
+
+  storeFrame: { ...PROGRAM, params: { fileType: '1', fileName: 'tmpFrame.gcode' } },
+  storeNextFrame: { ...PROGRAM, params: { fileType: '1', fileName: 'tmpFrameNew.gcode' } },
+  frame: { url: '/processing/upload/config', method: 'put', data: FRAME },
+  replaceFrame: { url: '/processing/frame/replace', method: 'put', data: { ...FRAME, loopPrint: 1 } },
+  takeJob: {
+    ...{ url: '/processing/upload/config', method: 'put' },
+    data: { gcodeType: 'processing', fileType: 'qf', autoStart: 0 },
+  },
+  stop: { ...STATE, params: { action: 'stop' } },
+  pause: { ...STATE, params: { action: 'pause' } },
+  secondsUsed: SYSTEM_CALLS.secondsUsed,
+
+  listNetworks: { ...SYSTEM_CALLS.listNetworks, url: '/wifi/ap-list' },
+  log: { ...SYSTEM_CALLS.log, url: '/device/operate-log' },
+  announceFirmware: { ...UPGRADE, params: { mode: 'ready' }, data: { force_upgrade: 1 } },
+  takeFirmware: { ...FILE, params: { fileType: '2', fileName: '/mmcblk0p13/package.img' }, timeout: 0 },
+  burnFirmware: { ...UPGRADE, params: { mode: 'upgrade' }, data: { action: 'burn', pellary: 1 }, timeout: 30_000 },
+} satisfies CallTable
+
+/** Where the packed job is sent. */
+export const JOB_ADDRESS = '/upload/file?filename=tmp.qf&fileType=1'

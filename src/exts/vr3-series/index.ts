@@ -1,0 +1,1 @@
+export { vr3 } from './model'

@@ -1,0 +1,100 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import {
+  accessoryLines,
+  machinePictures,
+  SUPPORT_PAGES,
+  type Area,
+  type Job,
+  type Model,
+  type Page,
+} from '@lathmere/framework'
+import { writeElement } from '../vr/elements'
+import { laserFields } from '../vr/fields'
+import { traceOutline } from '../vr/framing'
+import { jobParams, turnOf } from '../vr/job-params'
+import { framingPower, jumpFeed } from '../vr/light'
+import { AREAS, BED } from './areas'
+import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { VR3_CHECKS } from './checks'
+import { FRAMING, MOTION, OPEN_SIDES, timeConfig } from './config'
+import { beltMultiple } from './conveyor'
+import { connect } from './driver'
+import { FIRMWARE } from './firmware'
+import { HTTP } from './http-api'
+import { VR3_INFO, type Vr3Driver, type Vr3Info } from './info'
+import { marks } from './marks'
+import { lightsOf } from './package'
+import { REACTIONS } from './reactions'
+import { VR3_SCREENS } from './screens'
+import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
+import { VR3_TRAITS, vr3Look } from './traits'
+
+/** What is one machine's own within the family. */
+export interface Vr3Options {
+  id: string
+  /** Its name for users. */
+  label: string
+  /** Of the package. */
+  version: string
+  productID: string
+  extContentId: string
+  firmwareContentId: string
+}
+
+const area = (_info: Vr3Info, { mode }: Page): Area => AREAS[mode] ?? BED
+
+const isFrame = ({ purpose }: Job) => purpose === 'frame'
+
+function around(job: Job, info: Vr3Info) {
+  const { startX: x = 0 } = job.area
+  const belt = { x, multiple: beltMultiple(info.ConveyorURate), angle: info.ConveyorAngleCompensate }
+  const isInfrared = !isFrame(job) && lightsOf(job).includes('red')
+  const about: ProgramAbout = {
+    ...{ isFrame: isFrame(job), jumpFeed: jumpFeed(info), accessories: accessoryLines(info).head },
+    turn: turnOf(job, MOTION),
+    belt: job.mode === MODE.CONVEYOR_EXTENSION ? belt : undefined,
+    infraredHeight: (isInfrared && Number(info.zPositionSecondCompensate)) || 0,
+  }
+  return { head: programHead(about), tail: programTail(about) }
+}
+
+/** An enclosed marker with a wide field, two light sources that meet in one point, and a head that finds its focus. */
+export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver> => ({
+  ...options,
+  traits: VR3_TRAITS,
+  pictures: machinePictures(vr3Look(label)),
+  // Its heads can't be changed, and are always known.
+  pages: { ...SUPPORT_PAGES, laserFaq: '' },
+  info: VR3_INFO,
+  firmware: FIRMWARE,
+  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  elementFields: laserFields({ hasLightSource: true }),
+  screens: VR3_SCREENS,
+  maxThickness: 145,
+  modeTips: {
+    [MODE.LASER_CYLINDER]: { text: 'device.qx402.laser_cylinder_tip', link: '/doc/vr3/rotary-attachment' },
+    [MODE.CONVEYOR_EXTENSION]: { text: 'device.qx402.conveyor_extension_tip', link: '/doc/vr3/conveyor' },
+  },
+  framing: () => FRAMING,
+  jobPage: { sendsWhileFraming: true, finishedTip: 'ipad.process.process_burned_tip_vr3' },
+  on: REACTIONS,
+
+  checks: VR3_CHECKS,
+  job: {
+    params: (job) => jobParams(job, job.area, MOTION, isFrame(job)),
+    around,
+    element: (element, params, job) => writeElement(element, params, isFrame(job), elementHead),
+    framing: framingPower,
+    frame: traceOutline,
+    timeProfile: 6,
+    timeConfig,
+    openSides: OPEN_SIDES,
+    countsDown: () => true,
+  },
+
+  bed: BED,
+  area,
+  marks,
+  identify: (link) => link.calls(HTTP).about(),
+  connect,
+})

@@ -1,0 +1,62 @@
+import { createReadStream } from 'node:fs'
+import { join } from 'node:path'
+import { extract } from 'tar-stream'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Job, Program } from '@lathmere/framework'
+import { createTestHost } from '@/extension-framework/machine/test-host'
+import { createTestPage, type TestPage } from '../test-page'
+import { packJob } from './package'
+
+let app: TestPage
+beforeAll(async () => void (app = await createTestPage()))
+afterAll(() => app.close())
+
+async function unpack(archive: string) {
+  const members: [name: string, text: string][] = []
+  const tar = createReadStream(join(app.context.folders.root, archive)).pipe(extract())
+  for await (const member of tar) {
+    let text = ''
+    for await (const part of member) text += part
+    members.push([member.header.name, text])
+  }
+  return members
+}
+
+const program = (name: string): Program => ({ name, elements: [] })
+const run = { programs: [program('gcode.txt')] }
+const job = (more: Partial<Job>) =>
+  ({
+    ...{ folder: 'task/one/', mode: 'LASER_PLANE', frame: program('border.txt'), seconds: 61.6 },
+    elements: [{ params: { processingLightSource: 'red' }, items: [] }],
+    ...more,
+  }) as unknown as Job
+
+test('a package holds the files of its own job, and nothing that another one has left', async () => {
+  const { host } = createTestHost({ files: app.files })
+  await app.files.write('task/one/gcode.txt', 'G1 X1')
+  await app.files.write('task/one/border.txt', 'G1 X2')
+  const picture = 'data:image/png;base64,AAAA'
+  const [preview, border, motion, about, ...more] = await unpack(await packJob(host, job({ picture }), run))
+  expect([preview[0], border, motion, more]).toEqual([
+    'preview.jpg',
+    ['border.gcode', 'G1 X2'],
+    ['motion.gcode', 'G1 X1'],
+    [],
+  ])
+  expect([about[0], JSON.parse(about[1])]).toEqual([
+    'description.json',
+    {
+      mode: 'LASER_PLANE',
+      light: 'red',
+      axis: '',
+      time: '62',
+      create_time: expect.stringMatching(/^\d{4}\/\d\d\/\d\d \d\d:\d\d:\d\d$/),
+    },
+  ])
+
+  const [first] = await unpack(await packJob(host, job({}), run))
+  expect(first[0]).toBe('border.gcode')
+  // Nobody has made its programs.
+  await expect(packJob(host, job({ folder: 'task/two/' }), run)).rejects.toThrow()
+  await expect(packJob(host, job({ frame: undefined }), run)).rejects.toThrow('needs its frame')
+})

@@ -1,0 +1,57 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { clockText, type Host, type Job, type Run } from '@lathmere/framework'
+import { usesAttachment } from './config'
+
+const PREVIEW_SIZE = { width: 200, height: 200 }
+
+/** The sources that a job uses. */
+export const lightsOf = ({ elements }: Pick<Job, 'elements'>): readonly string[] => [
+  ...new Set(elements.map(({ params }) => params.processingLightSource ?? 'blue')),
+]
+
+/** What the machine's own screen tells of a job. */
+export function describe(job: Pick<Job, 'mode' | 'elements' | 'seconds'>, now: Date): object {
+  const lights = lightsOf(job)
+  const axes = [usesAttachment(job.mode) && 'U', job.mode === MODE.RELIEF_PROCESS && 'Z'].filter(Boolean)
+  return {
+    mode: job.mode,
+    light: lights.length > 1 ? 'mixed' : lights[0],
+    create_time: clockText(now, '/'),
+    axis: axes.join(','),
+    ...(job.seconds !== undefined && { time: String(Math.round(job.seconds)) }),
+  }
+}
+
+/** The host's own way from a picture's address to a file of its bytes. */
+async function writePreview({ files }: Host, picture: string, folder: string): Promise<void> {
+  const drawn = `${folder}preview.png`
+  const bytes = await (await fetch(picture)).arrayBuffer()
+  await files.write(drawn, new Uint8Array(bytes))
+  await files.copyFileToNewFile({
+    ...{ oldFile: drawn, newFile: `${folder}preview.jpg` },
+    ...{ isResizeImg: true, size: PREVIEW_SIZE },
+  })
+}
+
+/**
+ * Packs a job into the one file that the machine takes, and answers its path. All of it comes from the job's own folder:
+ * a machine must never get what another job has left.
+ */
+export async function packJob(host: Host, job: Job, { programs: [program] }: Run): Promise<string> {
+  const { files, log } = host
+  const folder = `${job.folder}tar/`
+  if (!job.frame) throw new Error('a job for this machine needs its frame')
+  await files.copy(job.folder + job.frame.name, `${folder}border.gcode`)
+  await files.copy(job.folder + program.name, `${folder}motion.gcode`)
+  await files.write(`${folder}description.json`, JSON.stringify(describe(job, new Date())))
+  const members = ['border.gcode', 'motion.gcode', 'description.json']
+  if (job.picture)
+    await writePreview(host, job.picture, folder).then(
+      () => members.unshift('preview.jpg'),
+      // The machine then shows none.
+      (error) => log.warn('a job has no preview', error),
+    )
+  const archive = `${job.folder}quorvel.qf`
+  await files.createTarFile(members, folder, archive)
+  return archive
+}

@@ -1,0 +1,22 @@
+import { isFraming, stopFraming, type Page, type Reactions } from '@lathmere/framework'
+import { traceElements } from '../vr/framing'
+import { firstFrame, framingWays, usesAttachment } from './config'
+import type { Vr3 } from './info'
+
+/** Each mode has its own ways to trace a frame. */
+function pageChanged(machine: Vr3, { mode }: Page, before?: Page): void {
+  const { frame } = machine.info
+  const isOther = !!before && before.mode !== mode
+  if (isOther || !framingWays(mode).some((way) => way === frame?.mode)) machine.update({ frame: firstFrame(mode) })
+  if (!isOther || !isFraming(machine)) return
+  void stopFraming(machine)
+  machine.host.tell('device.vr1.walk_border_follow_stop')
+}
+
+export const REACTIONS: Reactions<Vr3> = {
+  connected: ({ driver }) => driver?.greet(),
+  pageChanged,
+  /** What turns or is fed is traced once only. */
+  selected: (machine, ids) =>
+    usesAttachment(machine.host.editor.pageValues.mode) ? undefined : traceElements(machine, ids),
+}

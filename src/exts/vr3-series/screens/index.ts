@@ -1,0 +1,19 @@
+import { FRAMING_SHAPE, framingForm, framingPower, type Screens } from '@lathmere/framework'
+import { defineAsyncComponent } from 'vue'
+import { changeFrame } from '../../vr/screens/change-frame'
+import { FRAMING_SPEEDS, framingWays } from '../config'
+import type { Vr3 } from '../info'
+
+const framingSettings = framingForm(
+  (machine: Vr3) => [
+    { ...framingPower(machine), disabled: !machine.driver },
+    ...(framingWays(machine.host.editor.pageValues.mode).length > 1 ? [FRAMING_SHAPE] : []),
+  ],
+  (machine, name, value) => changeFrame(machine, { [name]: value }, FRAMING_SPEEDS),
+)
+
+export const VR3_SCREENS: Screens = {
+  ProcessingDataForm: defineAsyncComponent(() => import('../../vr/screens/ProcessingDataForm.vue')),
+  WalkBorderSettings: framingSettings,
+  PhoneWalkBorderSettings: framingSettings,
+}

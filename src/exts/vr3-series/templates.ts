@@ -1,0 +1,68 @@
+import { PROCESSING_TYPE } from '@lathmere/common'
+import type { ElementParams } from '@lathmere/framework'
+import type { ElementHead } from '../vr/elements'
+import { FASTEST, lines } from '../vr/lines'
+
+export interface ProgramAbout {
+  isFrame: boolean
+  /** mm/min between the lines. */
+  jumpFeed: number
+  /** Lines that tell accessories how to run. */
+  accessories: string
+  /** What the axis of a rotary attachment moves for a millimetre around the object. */
+  turn?: number
+  belt?: { multiple: number; angle: number; /** Where the beam stands over it. */ x: number }
+  /** Millimetres by which the head is lowered or raised for the infrared source. */
+  infraredHeight: number
+}
+
+const BELT_FEED = 9600
+
+const moveHead = (distance: number) => distance !== 0 && ['G102', 'G91', `G0Z${distance}F600`, 'G103'].join('\n')
+
+export function programHead(about: ProgramAbout): string {
+  const { isFrame, jumpFeed, accessories, turn, belt, infraredHeight } = about
+  const usesAttachment = !!belt || turn !== undefined
+  return lines(
+    ...(isFrame ? [] : ['G4M1', accessories]),
+    '# QX402 HEAD',
+    `G0 F${jumpFeed}`,
+    'M4 S0',
+    `G1 ${FASTEST}`,
+    (!isFrame || usesAttachment) && 'G0 X0 Y0',
+    // A frame only points.
+    isFrame && 'M114 S1',
+    turn !== undefined && `M535U${turn}`,
+    usesAttachment && (belt ? `G100 F${BELT_FEED}` : 'G100 '),
+    ...(belt ? [`M535U${belt.multiple}`, `M536U${belt.angle}`, `G0 X${belt.x}`] : []),
+    moveHead(infraredHeight),
+    ...(infraredHeight ? ['G90', `G0 F${jumpFeed}`] : []),
+  )
+}
+
+export const programTail = ({ turn, belt, infraredHeight }: ProgramAbout): string =>
+  lines(
+    ...['# END', '# QX402 TAIL'],
+    ...(belt || turn !== undefined ? ['G0 U0', 'G101'] : []),
+    moveHead(-infraredHeight),
+    ...['G90', 'G0 S0', `G0 ${FASTEST}`, `G1 ${FASTEST}`, 'M536 U0', 'M6 P1'],
+  )
+
+const WAIT = 'G4M1'
+/** Burnt dot by dot. */
+const DOTTED: readonly string[] = [PROCESSING_TYPE.BITMAP_ENGRAVING, PROCESSING_TYPE.RELIEF]
+
+export const elementHead = (
+  { isPicture, lightCommand, startY, isFrame }: ElementHead,
+  { frequency, processingType }: ElementParams,
+): string =>
+  lines(
+    `# QX402 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,
+    '# motion_start',
+    startY !== 0 && `G0Y${startY}`,
+    !isFrame && WAIT,
+    lightCommand,
+    !isPicture && 'G90',
+    `G0Q${frequency || 30}`,
+    ...(isFrame ? [] : [WAIT, DOTTED.includes(processingType) ? 'M523P10' : 'M523P40']),
+  )
