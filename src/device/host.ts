@@ -1,5 +1,6 @@
 import type { Router } from 'vue-router'
 import { DialogName } from '@/common/analytics-names'
+import { DIRECTION } from '@/common/enums'
 import { raceWithTimeout } from '@/common/timing'
 import { gtmDeviceException } from '@/app/analytics/identities'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
@@ -33,12 +34,20 @@ async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Desi
   if (!isFrame) await DeApi.fileHelper.deleteDictory('temporary', folder)
   const page = dataSource.currentDeviceData
   const { mode = '' } = page
+  const { machine } = deviceManager
+  const about = { mode, form: page.data[mode] ?? {}, customData: dataSource.customData }
+  const endless = machine?.model.area(machine.info, about).endlessSides ?? []
   const items = await canvas.getCanvasData({
     ...{ vectorScaleNum: 30, excludeOutSide: true, exportVectorPathWhenFill: true, vectorAsNoFill: true },
     ...{ imageData: !isFrame, path: !isFrame },
     dataImageExport: async (data) => (await saveFileWithFetch('temporary', folder, data as BlobPart as Blob)).filePath,
     pathOptions: { optimizePathInterpolation: true, keepCurve: true },
-    ...deviceManager.machine?.model.drawing?.(mode),
+    // What lies wholly beside the bed is left out, but not where a piece turns on under the head.
+    outSideRange: {
+      ...(endless.includes(DIRECTION.RIGHT) && { width: Infinity }),
+      ...(endless.includes(DIRECTION.BOTTOM) && { height: Infinity }),
+    },
+    ...machine?.model.drawing?.(mode),
     ...(ids && { ids: [...ids], clearSelected: false, autoEndEditMode: false }),
   })
   const displays = new Map(structuredClone([...page.displays]))
