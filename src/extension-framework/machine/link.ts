@@ -14,7 +14,8 @@ export interface Call {
   readonly headers?: Readonly<Record<string, string>>
   /** What is always sent; a caller's record is laid over it. */
   readonly data?: object
-  readonly responseType?: 'blob' | 'arraybuffer'
+  /** As text, digits stay what they are. */
+  readonly responseType?: 'blob' | 'arraybuffer' | 'text'
   /** Sent at the same time; what did not answer is an error among the answers. */
   readonly list?: readonly Call[]
   /** Milliseconds; 0 is no limit. */
@@ -37,6 +38,7 @@ export interface Request {
   readonly timeout?: number
   readonly signal?: AbortSignal
   onUploadProgress?(event: { loaded: number }): void
+  onDownloadProgress?(event: { loaded: number; total?: number }): void
 }
 
 /** A table as functions: each is called by its row's name and answers what the row reads. */

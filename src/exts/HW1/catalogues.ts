@@ -1,0 +1,45 @@
+import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE, ROTATE_MODE } from '@lathmere/common'
+import {
+  BREAK_POINTS,
+  KERF,
+  laserElements,
+  laserTypes,
+  modeOption,
+  movedForm,
+  planeForm,
+  speedLimits,
+  type ModeOption,
+  type SpeedLimit,
+  type TypeOption,
+  type Values,
+} from '@lathmere/framework'
+
+export const MODES: readonly ModeOption[] = [
+  modeOption(MODE.LASER_PLANE, 'bottom_laser_flat', 'baseplate-flat'),
+  modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
+]
+
+const FLAT = [MODE.LASER_PLANE, MODE.SUPER_LASER_PLANE]
+export const TYPES: readonly TypeOption[] = laserTypes({ cutting: FLAT, engraving: [...FLAT, MODE.LASER_CYLINDER] })
+
+/** Values that each mode's form starts with. */
+export const FORMS: Readonly<Record<string, Values>> = {
+  [MODE.LASER_PLANE]: planeForm(),
+  [MODE.LASER_CYLINDER]: movedForm({ rotaryAttachmentType: ROTATE_MODE.ROLLER, gear: 1, zOffset: 0 }),
+}
+
+const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
+
+export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
+  {},
+  {
+    [VECTOR_CUTTING]: { cuttingDrop: false, cuttingDropValue: 1, ...BREAK_POINTS, ...KERF },
+    [VECTOR_ENGRAVING]: KERF,
+  },
+)
+
+const PICTURES = { [FILL_VECTOR_ENGRAVING]: 330, [BITMAP_ENGRAVING]: 330 }
+export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
+  [MODE.LASER_PLANE]: speedLimits({ [VECTOR_ENGRAVING]: 80, [VECTOR_CUTTING]: 80, ...PICTURES }),
+  [MODE.LASER_CYLINDER]: speedLimits({ [VECTOR_ENGRAVING]: 25, ...PICTURES }),
+}

@@ -1,0 +1,28 @@
+import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
+import type { Page } from '@lathmere/framework'
+
+/** Millimetres from the bed to the lens when the beam is sharp on it. */
+const FOCUS = 21
+/** Of the rollers, and between them in each gear. */
+const ROLLER = 17
+export const GEARS = [
+  { gap: 20, thinnest: 3, thickest: 50 },
+  { gap: 55, thinnest: 45, thickest: 60 },
+  { gap: 75, thinnest: 60, thickest: 70 },
+]
+
+/** Where the beam meets the material, in millimetres over the bed; nothing before its size is known. */
+export function surfaceHeight({ mode, form }: Pick<Page, 'mode' | 'form'>): number | undefined {
+  if (mode === PROCESSING_MODE.LASER_PLANE) return form.thickness ?? undefined
+  const { diameter, gear, zOffset } = form
+  const { gap } = GEARS[gear - 1] ?? GEARS[0]
+  const middle = 30 + Math.sqrt(((ROLLER + diameter) / 2) ** 2 - gap ** 2 / 4)
+  const height = toFixedNumber(middle + diameter / 2 - 70 + (zOffset ?? 0), 2)
+  return diameter == null || Number.isNaN(height) ? undefined : height
+}
+
+/** Where the head has to be. */
+export function focalLength(page: Pick<Page, 'mode' | 'form'>): number | undefined {
+  const height = surfaceHeight(page)
+  return height === undefined ? undefined : toFixedNumber(FOCUS - height, 2)
+}

@@ -1,0 +1,54 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import {
+  AXIS_SIGNS,
+  centralAxis,
+  connected,
+  JOB_CHECKS,
+  machinePictures,
+  needed,
+  parametersSet,
+  type Model,
+} from '@lathmere/framework'
+import { COMMON_ALARMS, COOLED_ALARMS } from '../flatbed/alarms'
+import { ready } from '../flatbed/checks'
+import { connect } from '../flatbed/driver'
+import { HTTP } from '../flatbed/http-api'
+import { FLATBED_INFO, type FlatbedDriver, type FlatbedInfo } from '../flatbed/info'
+import { FLATBED_TRAITS } from '../flatbed/traits'
+import { areaOf, BED } from './areas'
+import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { version } from './ext.json'
+import { JOB } from './job'
+import { look } from './look'
+
+const WATTS = 40
+
+const thickness = needed('thickness', 'device.process.thickness_is_empty', (_form, mode) => mode === MODE.LASER_PLANE)
+const burn = [...JOB_CHECKS, thickness, parametersSet]
+
+/** An enclosed cutter whose user sees on the camera's picture where a job will lie. */
+export const model: Model<FlatbedInfo, FlatbedDriver> = {
+  ...{ id: 'HW1', version, traits: FLATBED_TRAITS, productID: 'HVX1', extContentId: 'lmr-hw1-ext' },
+  info: { ...FLATBED_INFO, power: WATTS },
+  pictures: machinePictures(look),
+  pages: { faqUrl: 'troubleshooting', material: 'parameters', guide: 'guide' },
+  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  maxThickness: 22,
+
+  checks: { burn, export: burn, frame: [], send: ready, resume: [connected], change: [connected] },
+  job: JOB,
+  bed: BED,
+  area: (_info, page) => areaOf(page),
+  marks(_info, page) {
+    if (page.mode !== MODE.LASER_CYLINDER) return []
+    const { width, height } = areaOf(page)
+    const signs = [{ ...AXIS_SIGNS.sideways, along: height, gap: 18 }]
+    return [centralAxis(page, { start: width / 2, range: { min: 0, max: width }, shade: 0.5, signs })]
+  },
+  async identify(link) {
+    const about = await link.calls(HTTP).about()
+    return { name: 'Quorvel HW1', ...about, power: WATTS }
+  },
+  connect: (machine, link) =>
+    connect(machine, link, { alarms: [...COMMON_ALARMS, ...COOLED_ALARMS], lidClosed: () => undefined }),
+}

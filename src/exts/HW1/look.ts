@@ -1,0 +1,3 @@
+import { flatbedLook } from '../flatbed/traits'
+
+export const look = flatbedLook('Cendral', '#e0643c')

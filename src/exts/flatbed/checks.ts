@@ -1,0 +1,11 @@
+import { connected, inform, type Check } from '@lathmere/framework'
+import type { Flatbed } from './info'
+
+const free: Check<Flatbed> = {
+  name: 'isFree',
+  refuses: async ({ driver }) => !(await driver?.isFree()),
+  tell: inform('device.measure.busy_tip'),
+}
+
+/** The machine is there, and does nothing else. */
+export const ready: readonly Check<Flatbed>[] = [connected, free]

@@ -1,0 +1,88 @@
+import { PROCESSING_EVENT } from '@lathmere/common'
+import type { Alarm, Job, Link, Run, Transfer } from '@lathmere/framework'
+import { HTTP } from './http-api'
+import type { Flatbed, FlatbedDriver } from './info'
+import { followWord, isFree, WORD, type Course } from './status'
+
+/** What is one model's own in the way it is spoken to. */
+export interface FlatbedSpeech {
+  readonly alarms: readonly Alarm[]
+  /** Something else may lie on the bed now. */
+  lidClosed(machine: Flatbed): unknown
+}
+
+const UPLOAD = '/cnc/data?action=upload&zip=false&id=-1'
+
+export function connect(machine: Flatbed, link: Link, { alarms, lidClosed }: FlatbedSpeech): FlatbedDriver {
+  const { host } = machine
+  const calls = link.calls(HTTP)
+  let course: Course = { isWaiting: false, isCancelled: false }
+  /** An answer must not undo what the machine has said since. */
+  let words = 0
+
+  function read(line: string): void {
+    const word = line.trim()
+    const { status, ...next } = followWord(word, course)
+    course = next
+    if (status) {
+      words++
+      machine.update({ status })
+    }
+    if (word === WORD.LID_CLOSED) lidClosed(machine)
+    if (machine.alarms.report(word, alarms)) machine.update({ status: PROCESSING_EVENT.CANCEL_PROCESS })
+  }
+
+  /** A quick machine has said the word by the time the request is over. */
+  async function ask(request: () => Promise<unknown>, word: string): Promise<void> {
+    const unheard = new AbortController()
+    const answer = link.next(word, unheard.signal)
+    answer.catch(() => undefined)
+    try {
+      await request()
+      // One that had nothing to end stays silent.
+      if (!isFree(await calls.status())) await answer
+    } finally {
+      unheard.abort()
+    }
+  }
+
+  const SETTERS: Readonly<Record<string, (value: unknown) => Promise<unknown>>> = {
+    purifierCheck: (isOn) => calls.setPurifierCheck({ params: { action: isOn ? 'enable' : 'disable' } }),
+    purifierTimeout: (timeout) => calls.setPurifierTimeout({ params: { timeout } }),
+    laserPower: (power) => calls.setLaserPower({ params: { power } }),
+  }
+
+  return {
+    read,
+    async readState() {
+      const before = words
+      const word = await calls.status()
+      if (before === words) read(word)
+    },
+    async send({ folder }: Job, { programs: [{ name }] }: Run, transfer: Transfer) {
+      const before = words
+      const reply = await link.upload(folder + name, transfer, { url: UPLOAD })
+      if ((reply?.result ?? reply?.data?.result) !== 'ok') throw new Error('the machine refused the job')
+      // By now its user may have started the job, or dropped it.
+      if (before === words) read(WORD.READY)
+    },
+    stop: () => ask(calls.stop, WORD.STOPPED),
+    pause: () => ask(calls.pause, WORD.PAUSED),
+    rename: (name) => calls.rename({ data: `"${name}"` }),
+    async configure(values) {
+      for (const [name, value] of Object.entries(values)) await SETTERS[name](value)
+    },
+    listNetworks: calls.listNetworks,
+    readLog: () => calls.log() as Promise<ArrayBuffer>,
+    isFree: async () => isFree(await calls.status()),
+    async photo(request) {
+      const photo = (await calls.photo(request)) as Blob
+      return { photo, grid: await calls.grid(request) }
+    },
+    async measure({ x, y, width, height }) {
+      const thickness = await calls.thickness({ params: { focus: [x, y, width, height].join() } })
+      host.log.info('the machine has measured', thickness)
+      return thickness
+    },
+  }
+}

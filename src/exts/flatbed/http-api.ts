@@ -1,0 +1,100 @@
+import { fieldsOf, mergeAnswers, type Call, type CallTable } from '@lathmere/framework'
+
+const CAMERA = 8329
+const PHOTO_LIMIT = 60_000
+
+/** Serial numbers may consist of digits alone. */
+const text = <Name extends string>(name: Name) =>
+  ({
+    responseType: 'text',
+    read: (reply: unknown) => ({ [name]: typeof reply === 'string' ? reply.trim() : undefined }),
+  }) satisfies Partial<Call>
+
+const setting = (name: string, url: string, value: (result: unknown) => unknown = Number): Call => ({
+  url,
+  read(reply: unknown) {
+    const { result } = fieldsOf(reply)
+    return { [name]: result === undefined ? undefined : value(result) }
+  },
+})
+
+const hours = (name: string, action: string): Call => ({
+  ...{ url: '/peripherystatus', params: { action } },
+  read: (reply: unknown) => ({ [name]: Math.round((Number(reply) || 0) / 3600) }),
+})
+
+const NOT_COUNTED = ['online_official_material_number', 'online_unofficial_material_number']
+const countJobs = (reply: unknown): number =>
+  Object.entries(fieldsOf(reply))
+    .filter(([name]) => !NOT_COUNTED.includes(name))
+    .reduce((sum, [, count]) => sum + (Number(count) || 0), 0)
+
+/** Who it is, and how much it has worked. */
+export const ABOUT: readonly Call[] = [
+  { url: '/system', params: { action: 'get_dev_name' }, ...text('name') },
+  { url: '/getmachinetype', ...text('snCode') },
+  {
+    ...{ url: '/system', params: { action: 'version_v2' } },
+    read: (reply: unknown) => ({ version: fieldsOf(reply).package_version }),
+  },
+  hours('standByTime', 'systemworktime'),
+  hours('workTime', 'laserworktime'),
+  {
+    ...{ url: '/system', params: { action: 'get_task_number' } },
+    read: (reply: unknown) => ({ workTimes: countJobs(reply) }),
+  },
+  setting('purifierTimeout', '/getpurifiercontinue'),
+  setting('purifierCheck', '/getpurifiercheck', (result) => result === 'enable'),
+  setting('laserPower', '/getlaserpower'),
+  {
+    ...{ url: '/net', params: { action: 'ifconfig' } },
+    read(reply: unknown) {
+      const { 'wlan0-ip': ip, 'usb0-ip': usbIp, 'eth0-0-ip': ethIp } = fieldsOf(reply)
+      return { ip, usbIp, ethIp }
+    },
+  },
+]
+
+const isTaken = (reply: unknown): void => {
+  if (fieldsOf(reply).result !== 'ok') throw new Error('the machine refused it')
+}
+
+/** The machines' HTTP interface. */
+export const HTTP = {
+  about: { list: ABOUT, read: mergeAnswers },
+  status: { url: '/cnc/status', read: (reply: unknown) => String(fieldsOf(reply).STATUS ?? '') },
+  stop: { url: '/cnc/data', params: { action: 'stop' } },
+  pause: { url: '/cnc/data', params: { action: 'pause' } },
+  rename: {
+    ...{ url: '/system', method: 'post', params: { action: 'set_dev_name' } },
+    headers: { 'Content-Type': 'text/plain' },
+    read: isTaken,
+  },
+  setPurifierCheck: { url: '/setpurifiercheck', read: isTaken },
+  setPurifierTimeout: { url: '/setpurifiercontinue', read: isTaken },
+  setLaserPower: { url: '/setlaserpower', read: isTaken },
+  listNetworks: {
+    ...{ url: '/net', params: { action: 'aplist' }, responseType: 'text', timeout: 6000 },
+    read: (reply: unknown) =>
+      String(reply)
+        .split('\n')
+        .map((line) => line.split(' : ')[0].trim())
+        .filter(Boolean),
+  },
+  log: { url: '/file', params: { action: 'getlog' }, responseType: 'arraybuffer', timeout: 0 },
+
+  photo: { url: '/snap', port: CAMERA, params: { stream: '0' }, responseType: 'blob', timeout: PHOTO_LIMIT },
+  grid: {
+    ...{ url: '/file', params: { action: 'download', filename: 'points.json' } },
+    ...{ responseType: 'text', timeout: PHOTO_LIMIT },
+    read: (reply: unknown) => String(reply),
+  },
+  /** Looks at the place "x,y,width,height"; not a number when it sees no surface there. */
+  thickness: {
+    ...{ url: '/camera', port: CAMERA, timeout: 50_000 },
+    read(reply: unknown) {
+      const { measure } = fieldsOf(reply)
+      return measure === '' || measure === null ? NaN : Number(measure)
+    },
+  },
+} satisfies CallTable

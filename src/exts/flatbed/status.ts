@@ -1,0 +1,44 @@
+import { PROCESSING_EVENT } from '@lathmere/common'
+import type { Status } from '@lathmere/framework'
+
+const { SLEEP, IDLE, BEFORE_START, START_PROCESS, PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT
+
+export const WORD = {
+  READY: 'P_ONLINE_READY_WORK',
+  PAUSED: 'P_HUNG',
+  STOPPED: 'Wx06',
+  LID_OPENED: 'Wx01',
+  LID_CLOSED: 'Wx02',
+} as const
+
+const STATES: Readonly<Record<string, Status | undefined>> = {
+  P_SLEEP: SLEEP,
+  P_IDLE: IDLE,
+  P_START: BEFORE_START,
+  [WORD.READY]: BEFORE_START,
+  P_WORKING: START_PROCESS,
+  [WORD.PAUSED]: PAUSE_PROCESS,
+  [WORD.STOPPED]: CANCEL_PROCESS,
+  P_FINISH: FINISH_PROCESS,
+}
+
+/** What the words of a job mean depends on those before. */
+export interface Course {
+  /** A job waits for the button. */
+  readonly isWaiting: boolean
+  /** The last job was given up: its end is no success. */
+  readonly isCancelled: boolean
+}
+
+export function followWord(word: string, { isWaiting, isCancelled }: Course): Course & { status?: Status } {
+  // With the lid, a job that waits is dropped.
+  const told = word === WORD.LID_OPENED && isWaiting ? CANCEL_PROCESS : STATES[word]
+  if (told === BEFORE_START) return { status: told, isWaiting: true, isCancelled: false }
+  if (told === CANCEL_PROCESS) return { status: told, isWaiting: false, isCancelled: true }
+  const status = told === FINISH_PROCESS && isCancelled ? CANCEL_PROCESS : told
+  return { status, isWaiting: isWaiting && told !== START_PROCESS, isCancelled }
+}
+
+/** Whether a machine that says this could take a job, or look at its bed. */
+export const isFree = (word: string): boolean =>
+  [SLEEP, IDLE, CANCEL_PROCESS, FINISH_PROCESS].some((state) => state === STATES[word])
