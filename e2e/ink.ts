@@ -1,3 +1,4 @@
+import type { CellBox } from '../machines/motion/burn-picture'
 import sharp from 'sharp'
 
 /** The squares of a millimetre that hold anything, of a picture with ten pixels a millimetre, from its first ink on. */
@@ -19,3 +20,20 @@ export const missingIn = (other: Set<string>, ink: Set<string>): string[] =>
     const [x, y] = square.split(' ').map(Number)
     return ![-1, 0, 1].some((dx) => [-1, 0, 1].some((dy) => other.has(`${x + dx} ${y + dy}`)))
   })
+
+/** What is burnt on a machine's bed: every cell is marked or bare. */
+export async function readBed({ panel }: { panel: string }) {
+  const picture = await fetch(new URL('picture.png', panel))
+  const { data, info } = await sharp(await picture.arrayBuffer())
+    .greyscale()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  return {
+    read({ left, top, right, bottom }: CellBox) {
+      const width = right - left
+      return Uint8Array.from({ length: width * (bottom - top) }, (_, i) =>
+        data[(top + Math.floor(i / width)) * info.width + left + (i % width)] < 255 ? 255 : 0,
+      )
+    },
+  }
+}

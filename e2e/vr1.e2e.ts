@@ -1,8 +1,7 @@
 import { join } from 'node:path'
-import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { CellBox } from '../machines/motion/burn-picture'
 import { compareLines, comparePicture } from '../machines/motion/compare'
+import { readBed } from './ink'
 import { placeOf, pressAt, startApp, stateOf, untilStarted, type App } from './harness'
 
 const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
@@ -71,25 +70,8 @@ const draw = () =>
     { line: LINE, fill: FILL, photo: PHOTO } as Record<string, Rect>,
   )
 
-/** What lies on the bed: every cell is marked or bare. */
-async function readBed() {
-  const picture = await fetch(new URL('picture.png', app.machines[0].panel))
-  const { data, info } = await sharp(await picture.arrayBuffer())
-    .greyscale()
-    .raw()
-    .toBuffer({ resolveWithObject: true })
-  return {
-    read({ left, top, right, bottom }: CellBox) {
-      const width = right - left
-      return Uint8Array.from({ length: width * (bottom - top) }, (_, i) =>
-        data[(top + Math.floor(i / width)) * info.width + left + (i % width)] < 255 ? 255 : 0,
-      )
-    },
-  }
-}
-
 async function compareBed() {
-  const bed = await readBed()
+  const bed = await readBed(app.machines[0])
   const box = { left: 100, top: 150, right: 500, bottom: 450 }
   expect(compareLines({ box, cells: bed.read(box) }, [outlineOf(LINE)])).toEqual({ stray: 0, missing: 0 })
   for (const [x, y, width, height] of [FILL, PHOTO]) {

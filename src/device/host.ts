@@ -113,10 +113,10 @@ export function createHost(version: string, router: Router): Host {
     },
     text: t,
     tell: (key, type) => host.show({ key, type }),
-    show({ key, type = 'info', options = {}, link, pages }) {
+    show({ key, values = {}, type = 'info', options = {}, link, pages }) {
       const isPlace = () => !pages || pages.includes(String(router.currentRoute.value.name))
       if (!isPlace()) return () => undefined
-      const message = { key, type, contentI18nKey: key, contentI18nArgs: {}, options, render: link && { link } }
+      const message = { key, type, contentI18nKey: key, contentI18nArgs: values, options, render: link && { link } }
       services.messages.showGlobalMessage(message as Parameters<typeof services.messages.showGlobalMessage>[0])
       const unwatch = pages && router.afterEach(() => isPlace() || close())
       const close = () => {
@@ -198,6 +198,9 @@ export function createHost(version: string, router: Router): Host {
       get canvas() {
         return canvases()?.currentCanvas
       },
+      get machine() {
+        return findService('deviceManager')?.machine
+      },
       get data() {
         return findService('dataSourceManage')?.dataSource
       },
@@ -215,6 +218,11 @@ export function createHost(version: string, router: Router): Host {
         return !!canvases()?.hasBackgroundImage && canvases()!.backgroundVisible
       },
       removePhoto: () => canvases()?.cleanCanvasBackdrop(undefined, true),
+      layPhoto(picture, { angle, offsetX, offsetY, bgMaskSize }, isNew) {
+        const { width, height } = host.editor.machine!.model.bed
+        canvases()?.updateCanvasBackdrop({ angle, width, height, offsetX, offsetY, bgMaskSize }, picture)
+        if (isNew) canvases()?.switchBackgroundVisible(true)
+      },
       outline: async (ids) => (await canvases()?.canvasManager?.extractContours([...ids])) ?? '',
       markPlace,
       get isPagePanelOpen() {

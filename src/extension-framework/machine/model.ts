@@ -3,6 +3,7 @@ import type { CanvasMark } from '@/common/canvas-marks'
 import type { ConnectType, ProcessingEvent } from '@/common/enums'
 import type { AccessoryInfo } from '../accessories/records'
 import type { Accessories } from '../accessories/reports'
+import type { BedCamera } from '../cameras/bed-photo'
 import type { Check } from '../checks/checks'
 import type { FirmwareCalls, FirmwareDownload, FirmwareRules, FirmwareVersion } from '../firmware/rules'
 import type { Side } from '../job/areas'
@@ -37,7 +38,7 @@ export interface Area {
   readonly angle?: number
   readonly offsetX?: number
   readonly offsetY?: number
-  readonly bgMaskSize?: unknown
+  readonly bgMaskSize?: { readonly width?: number; readonly height?: number }
 }
 
 /** What a machine does. Drivers say it in these words alone. */
@@ -243,6 +244,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly maxThickness?: number
   /** It has no camera of its own: the phone's takes the picture that lies under the design. */
   readonly phoneCamera?: PhoneCamera
+  /** Its picture of the bed lies under the design. */
+  readonly camera?: BedCamera<Machine<Info, D>>
   /** A lost machine has lost its job. */
   readonly losesJob?: boolean
   readonly screens?: Screens

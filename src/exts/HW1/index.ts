@@ -4,11 +4,15 @@ import {
   centralAxis,
   connected,
   JOB_CHECKS,
+  followBed,
   machinePictures,
   needed,
+  outdateBedPhoto,
   parametersSet,
+  renewBedPhoto,
   type Model,
 } from '@lathmere/framework'
+import { defineAsyncComponent } from 'vue'
 import { COMMON_ALARMS, COOLED_ALARMS } from '../flatbed/alarms'
 import { ready } from '../flatbed/checks'
 import { connect } from '../flatbed/driver'
@@ -16,10 +20,12 @@ import { HTTP } from '../flatbed/http-api'
 import { FLATBED_INFO, type FlatbedDriver, type FlatbedInfo } from '../flatbed/info'
 import { FLATBED_TRAITS } from '../flatbed/traits'
 import { areaOf, BED } from './areas'
+import { CAMERA, THICKEST } from './camera'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { version } from './ext.json'
 import { JOB } from './job'
 import { look } from './look'
+import { settings } from './settings'
 
 const WATTS = 40
 
@@ -31,9 +37,13 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   ...{ id: 'HW1', version, traits: FLATBED_TRAITS, productID: 'HVX1', extContentId: 'lmr-hw1-ext' },
   info: { ...FLATBED_INFO, power: WATTS },
   pictures: machinePictures(look),
-  pages: { faqUrl: 'troubleshooting', material: 'parameters', guide: 'guide' },
+  pages: { faqUrl: 'troubleshooting', material: 'parameters', guide: 'guide', measureFaq: 'measuring' },
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
-  maxThickness: 22,
+  maxThickness: THICKEST,
+  camera: CAMERA,
+  on: { chosen: renewBedPhoto, pageChanged: followBed },
+  screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
+  settings,
 
   checks: { burn, export: burn, frame: [], send: ready, resume: [connected], change: [connected] },
   job: JOB,
@@ -50,5 +60,5 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
     return { name: 'Quorvel HW1', ...about, power: WATTS }
   },
   connect: (machine, link) =>
-    connect(machine, link, { alarms: [...COMMON_ALARMS, ...COOLED_ALARMS], lidClosed: () => undefined }),
+    connect(machine, link, { alarms: [...COMMON_ALARMS, ...COOLED_ALARMS], lidClosed: outdateBedPhoto }),
 }

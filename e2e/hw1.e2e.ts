@@ -1,0 +1,121 @@
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { compareLines } from '../machines/motion/compare'
+import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
+import { readBed } from './ink'
+
+const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
+let app: App
+beforeAll(async () => {
+  app = await startApp({ machines: ['HW1'], screen, speed: 5 })
+})
+afterAll(() => app?.close())
+
+const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first().tap()
+const press = (action: object) => pressAt(app.machines[0], action)
+const machine = (part: string) => expect.poll(async () => (await stateOf(app.machines[0]))[part])
+
+let shots = 0
+/** For whoever wants to look at the road: SHOTS names a folder. */
+async function shot(name: string) {
+  if (!process.env.SHOTS) return
+  await app.page.waitForTimeout(600)
+  const path = join(process.env.SHOTS, `${screen}-${String(++shots).padStart(2, '0')}-${name}.png`)
+  await app.page.screenshot({ path })
+}
+
+/** Between which places (mm) something bright is seen under the canvas, along a line across or down. */
+async function brightSpan(at: number, isDown: boolean): Promise<number[]> {
+  const { page } = app
+  const box = await placeOf(page.locator('canvas').first())
+  const places = await page.evaluate(
+    ([at, isDown]) => {
+      const { viewport } = (globalThis as any).dCanvasManager.currentCanvas
+      return Array.from({ length: 120 }, (_, i) => {
+        const { x, y } = isDown ? viewport.toScreen(at, 140 + i) : viewport.toScreen(80 + i, at)
+        return [x, y]
+      })
+    },
+    [at, isDown] as const,
+  )
+  const { data, info } = await sharp(await page.screenshot())
+    .greyscale()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  const scale = info.width / page.viewportSize()!.width
+  const shades = places.map(
+    ([x, y]) => data[Math.round((y + box.y) * scale) * info.width + Math.round((x + box.x) * scale)],
+  )
+  const isBright = shades.map((shade) => shade > 190)
+  const start = isDown ? 140 : 80
+  return [isBright.indexOf(true) + start, isBright.lastIndexOf(true) + start]
+}
+
+const told = (text: string) => app.page.getByText(text, { exact: true }).first().waitFor()
+
+const draw = ([x, y, width, height]: number[]) =>
+  app.page.evaluate(
+    async (place) => {
+      const { dCanvasManager, DE } = globalThis as any
+      const shape = { id: 'shape', type: 'RECT', ...place, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+      dCanvasManager.currentCanvas.importDisplayJSON([{ ...shape, scale: { x: 1, y: 1 } }])
+      dCanvasManager.selectSpecDisplays(['shape'])
+      while (DE.deviceManager.dataSource.elements[0]?.id !== 'shape') await new Promise((go) => setTimeout(go, 20))
+      const { editor } = DE.deviceManager.machine.host
+      editor.changeElements('power', 50)
+      dCanvasManager.currentCanvas.clearSelected()
+    },
+    { x, y, width, height },
+  )
+
+test('a shape that is put on a thing in the photo is burnt on that thing', { timeout: 180_000 }, async () => {
+  const { page } = app
+  await press({ action: 'thickness', value: 9 })
+  await tap('Agree and continue')
+  await tap('Connect machine')
+  await page.getByRole('dialog').getByRole('button', { name: 'HW1' }).tap()
+  await tap('Done')
+  // The safety training can wait.
+  if (screen === 'phone') await tap('Cancel')
+  else await page.locator('.dv-toast, [role=alert], [role=status]').getByRole('button').last().tap()
+  await shot('home')
+  await tap('New project')
+  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await page.waitForURL(/#\/editor/)
+  await shot('editor')
+  await told('Refreshed')
+  await shot('photo')
+
+  // The photo shows raised things in their place once their height is known.
+  const [left, right] = await brightSpan(200, false)
+  await draw([left + 20, 190, 20, 20])
+  await tap('Settings')
+  await shot('settings')
+  await tap('Auto measure')
+  await told('Measured')
+  await shot('measured')
+  if (screen === 'phone') await page.locator('.common-modal').getByRole('button', { name: 'Close' }).tap()
+  await expect.poll(async () => (await brightSpan(200, false))[0]).toBeGreaterThan(left + 2)
+  expect(await brightSpan(200, false)).toEqual([110, 169])
+  expect(await brightSpan(140, true)).toEqual([170, 229])
+  await shot('straight')
+
+  await tap('Process')
+  await page.waitForURL(/#\/process/)
+  await tap('Got it')
+  await shot('preview')
+  await tap(screen === 'phone' ? 'Send to machine' : 'Start')
+  await machine('state').toBe('ready')
+  await shot('ready')
+  await press({ action: 'start' })
+  await told('Job complete')
+  await shot('finished')
+  const [x, y] = [left + 20, 190]
+  const box = { left: 1000, top: 1600, right: 1800, bottom: 2400 }
+  const burnt = { box, cells: (await readBed(app.machines[0])).read(box) }
+  const outline = [x, y, x + 20, y, x + 20, y + 20, x, y + 20, x, y]
+  expect(compareLines(burnt, [outline])).toEqual({ stray: 0, missing: 0 })
+  await machine('complaints').toEqual([])
+  expect(app.errors).toEqual([])
+})

@@ -1,0 +1,164 @@
+import { pass, Refused, type Check } from '../checks/checks'
+import { latest, type Page } from '../job/job'
+import type { Host } from '../machine/host'
+import type { Request } from '../machine/link'
+import { isWorking, type Machine } from '../machine/machine'
+
+/** How a model's machines see their bed. */
+export interface BedCamera<M extends Machine = Machine> {
+  /** Before a photo is taken. */
+  readonly checks: readonly Check<M>[]
+  /** A photo as the camera sees it, and the text of the grid by which it is laid straight. */
+  take(machine: M, request: Request): Promise<{ photo: Blob; grid: string }>
+  /** Of what lies on the bed, in millimetres, as the page has it. */
+  height(page: Page): number
+  /** Lays a photo straight, as seen from above. From the path of one picture to that of the other. */
+  straighten(host: Host, photo: string, grid: string, height: number): Promise<string>
+}
+
+interface BedPhoto {
+  readonly number: number
+  readonly path: string
+  readonly grid: string
+}
+
+/** The last photo of each machine, as it was taken: another height, or another page, needs no new one. */
+const photos = new WeakMap<Machine, BedPhoto>()
+const files = new WeakMap<Machine, string>()
+let fileCount = 0
+/** What lies under the design of each canvas. */
+const laid = new WeakMap<object, string>()
+
+const taking = latest()
+const straightening = latest()
+let newest = 0
+/** Whose photo is under way. */
+let current: Machine | undefined
+/** A page on which it failed does not ask again by itself. */
+const tried = new WeakMap<Machine, object>()
+
+const PROGRESS = 'device.status.taking_picture'
+const EDITOR = ['editor']
+
+/** The canvas, while the user designs for this machine. */
+const canvasOf = (machine: Machine) => {
+  const { editor, router } = machine.host
+  return editor.machine === machine && router.currentRoute.value.name === EDITOR[0] ? editor.canvas : undefined
+}
+
+function openPage({ host: { editor } }: Machine): Page {
+  const { pageValues: form } = editor
+  return { mode: form.mode, form }
+}
+
+async function readPicture(blob: Blob): Promise<HTMLImageElement> {
+  const picture = new Image()
+  picture.src = URL.createObjectURL(blob)
+  try {
+    await picture.decode()
+    return picture
+  } finally {
+    URL.revokeObjectURL(picture.src)
+  }
+}
+
+async function keepPhoto(machine: Machine, number: number, signal: AbortSignal): Promise<void> {
+  const { host, model, link } = machine
+  let hide: (() => void) | undefined
+  const onDownloadProgress = ({ loaded, total }: { loaded: number; total?: number }) => {
+    const values = { percent: total ? Math.floor((loaded / total) * 100) : 0 }
+    hide = host.show({ key: PROGRESS, values })
+  }
+  try {
+    onDownloadProgress({ loaded: 0 })
+    const ends = AbortSignal.any([signal, link!.closed])
+    const { photo, grid } = await model.camera!.take(machine, { signal: ends, onDownloadProgress })
+    const path = files.get(machine) ?? `camera/${model.id}-${++fileCount}.jpg`
+    files.set(machine, path)
+    await host.files.write(path, photo)
+    signal.throwIfAborted()
+    photos.set(machine, { number, path, grid })
+  } finally {
+    hide?.()
+  }
+}
+
+/**
+ * Has the machine photograph its bed, and lays the picture under the design. One at a time, whatever the machine: a
+ * newer one ends the one before. The user is told what came of it.
+ */
+export async function takeBedPhoto(machine: Machine): Promise<void> {
+  const { host, model } = machine
+  const { camera } = model
+  if (!camera) return
+  const own = ++newest
+  const canvas = canvasOf(machine)
+  if (canvas) tried.set(machine, canvas)
+  current = machine
+  try {
+    await pass(machine, camera.checks)
+    await taking.run((signal) => keepPhoto(machine, own, signal))
+    await layBedPhoto(machine, true)
+    host.show({ key: 'device.status.take_picture_success', type: 'success', pages: EDITOR })
+  } catch (error) {
+    if (error instanceof Refused || own !== newest) return
+    host.log.error('the bed was not photographed', error)
+    // A machine that is lost meanwhile is told anyway.
+    if (machine.driver) host.show({ key: 'device.status.take_picture_fail', type: 'error', pages: EDITOR })
+  } finally {
+    if (own === newest) current = undefined
+  }
+}
+
+/** Lays the last photo under the open page, as high as its material lies now. */
+export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<void> {
+  const { host, model, info } = machine
+  const { camera } = model
+  const photo = photos.get(machine)
+  const canvas = canvasOf(machine)
+  if (!camera || !photo || !canvas) return
+  const page = openPage(machine)
+  const height = camera.height(page)
+  const about = [photo.number, page.mode, height].join()
+  if (laid.get(canvas) === about) return
+  laid.set(canvas, about)
+  try {
+    await straightening.run(async (signal) => {
+      const path = await camera.straighten(host, host.files.getPath(photo.path), photo.grid, height)
+      const picture = await readPicture(await host.files.read2Blob(path))
+      // By now the user may be elsewhere.
+      if (signal.aborted || canvasOf(machine) !== canvas) return
+      host.editor.layPhoto(picture, model.area(info, page), showsAnew)
+    })
+  } catch (error) {
+    if (laid.get(canvas) !== about) return
+    laid.delete(canvas)
+    throw error
+  }
+}
+
+/** Another page, mode or height: the photo follows. A machine that has none yet takes one. */
+export async function followBed(machine: Machine): Promise<void> {
+  const canvas = canvasOf(machine)
+  if (!canvas) return
+  if (!photos.has(machine)) {
+    if (machine.driver && !isWorking(machine) && tried.get(machine) !== canvas) await takeBedPhoto(machine)
+    return
+  }
+  await layBedPhoto(machine).catch((error) => machine.host.log.error('the photo does not follow', error))
+}
+
+/** The user has turned to the machine: what lay there before may be gone. */
+export async function renewBedPhoto(machine: Machine): Promise<void> {
+  if (current === machine) return
+  if (canvasOf(machine)) await takeBedPhoto(machine)
+  else photos.delete(machine)
+}
+
+/** Something else may lie on the bed: the user is asked for a new photo, or gets one with the next page. */
+export function outdateBedPhoto(machine: Machine): void {
+  const { host } = machine
+  if (!canvasOf(machine)) return void photos.delete(machine)
+  const link = { labelI18nKey: 'device.status.immediately_refresh', onClick: () => void takeBedPhoto(machine) }
+  host.show({ key: 'device.status.manual_picture', options: { duration: 5000 }, link, pages: EDITOR })
+}

@@ -1,0 +1,41 @@
+import { toFixedNumber } from '@/common/numbers'
+import { pass, Refused, type Check } from '../checks/checks'
+import { BoundsBox } from '../job/bounds-box'
+import { pageAbout, type Machine } from '../machine/machine'
+
+export interface Measurement<M extends Machine> {
+  readonly checks: readonly Check<M>[]
+  /** Millimetres that can be right. */
+  readonly range: readonly [lowest: number, highest: number]
+  /** Looks where the design lies. */
+  measure(machine: M, place: Record<'x' | 'y' | 'width' | 'height', number>): Promise<number>
+}
+
+/** Has the machine measure the material under the design. The user is told how it went. */
+export async function measureMaterial<M extends Machine>(
+  machine: M,
+  { checks, range: [lowest, highest], measure }: Measurement<M>,
+): Promise<number | undefined> {
+  const { host } = machine
+  try {
+    await pass(machine, checks)
+    const { items, displays } = await host.page('frame')
+    const burnt = items.filter(({ id }) => !displays.get(id)?.processIgnore)
+    if (!burnt.length) {
+      host.tell('device.process.no_elements')
+      return undefined
+    }
+    const { x, y, width, height } = burnt.reduce((box, item) => box.addRect(item), new BoundsBox()).rect
+    const value = await measure(machine, { x: toFixedNumber(x, 3), y: toFixedNumber(y, 3), width, height })
+    if (!(value >= lowest && value <= highest)) throw new Error(`measured ${value}`)
+    host.tell('device.measure_guide.auto_measurement_success', 'success')
+    return value
+  } catch (error) {
+    if (error instanceof Refused) return undefined
+    host.log.warn('the material was not measured', error)
+    const href = pageAbout(machine, 'measureFaq')
+    const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
+    host.show({ key: 'device.measure_guide.failed', type: 'error', options: { duration: 5000 }, link })
+    return undefined
+  }
+}

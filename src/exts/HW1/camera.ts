@@ -1,0 +1,25 @@
+import type { BedCamera, Measurement } from '@lathmere/framework'
+import { ready } from '../flatbed/checks'
+import type { Flatbed } from '../flatbed/info'
+import { surfaceHeight } from './focus'
+
+/** Of the camera's grid, under the lens. */
+const UNDER = { column: 25.5, row: 15.5 }
+/** The grid is measured at this height; millimetres. */
+const PLATE = 3
+
+export const CAMERA: BedCamera<Flatbed> = {
+  checks: ready,
+  take: ({ driver }, request) => driver!.photo(request),
+  height: (page) => surfaceHeight(page) ?? PLATE,
+  straighten: ({ kit }, photo, grid, height) => kit.correct_hw1(photo, grid, height, UNDER.column, UNDER.row),
+}
+
+/** Millimetres that fit under the lid's beam. */
+export const THICKEST = 22
+
+export const MEASUREMENT: Measurement<Flatbed> = {
+  checks: ready,
+  range: [0, THICKEST],
+  measure: ({ driver }, place) => driver!.measure(place),
+}

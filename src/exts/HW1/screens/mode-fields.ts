@@ -1,0 +1,52 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import type { FieldsMap, Values } from '@lathmere/framework'
+import type { FormItem } from '@lathmere/kit'
+import { THICKEST } from '../camera'
+import { GEARS } from '../focus'
+
+const BESIDE_FORM = '.q-form'
+
+const THICKNESS: FormItem = {
+  ...{ name: 'thicknessGroup', label: 'device.common.thickness', type: 'group', inline: true },
+  childs: [
+    {
+      name: 'thickness',
+      widget: 'unitInput',
+      inline: true,
+      widgetAttrs: { min: 0, max: THICKEST, allowEmpty: true, parentEle: BESIDE_FORM },
+    },
+    {
+      name: 'autoMeasureBtn',
+      widget: 'button',
+      widgetAttrs: { icon: 'new-device-auto-measure', title: 'device.common.auto_measure' },
+    },
+  ],
+}
+
+const CAPTURE: FormItem = {
+  ...{ name: 'captureGroup', label: 'device.common.capture_alignment', type: 'group', inline: true },
+  childs: [{ name: 'capture', widget: 'button', widgetAttrs: { label: 'device.common.refresh' } }],
+}
+
+const GEAR: FormItem = {
+  ...{ name: 'gear', label: 'device.common.gear_mode', widget: 'select' },
+  widgetAttrs: { options: GEARS.map((_, i) => ({ value: i + 1, label: `${i + 1}` })), defaultValue: 1 },
+}
+
+const length = (name: string, label: string, min: number, max: number): FormItem => ({
+  ...{ name, label, widget: 'unitInput', inline: true },
+  widgetAttrs: { min, max, emptied: 'min', parentEle: BESIDE_FORM },
+})
+
+/** What the user sets for a page in each mode. Who raises the rollers has less room for the cylinder. */
+export function modeFields({ gear, zOffset = 0 }: Values): FieldsMap {
+  const { thinnest, thickest } = GEARS[gear - 1] ?? GEARS[0]
+  const [min, max] = [thinnest, thickest].map((diameter) => Math.max(0, diameter - zOffset))
+  return {
+    [MODE.LASER_PLANE]: ['mode', 'material', THICKNESS, CAPTURE, 'pathPlanningGroup'],
+    [MODE.LASER_CYLINDER]: [
+      ...['mode', 'material', GEAR, length('diameter', 'device.common.diameter', min, max)],
+      ...[length('zOffset', 'device.common.offset_z', 0, 30), CAPTURE, 'processPath'],
+    ],
+  }
+}
