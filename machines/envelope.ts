@@ -4,9 +4,18 @@ import { httpHandler, send } from './http'
 /** Answers the data of a reply, or whether the machine has taken what came; bytes go out as they are. */
 export type Route = (request: IncomingMessage, query: URLSearchParams) => unknown
 
+/** An answer for which the machine has a number of its own. */
+export class Refusal {
+  constructor(
+    readonly code: number,
+    readonly message: string,
+  ) {}
+}
+
 /** The larger machines put what they answer into an envelope. */
 function inEnvelope(data: unknown): object {
   if (data === false) return { code: 1, message: 'refused' }
+  if (data instanceof Refusal) return { ...data }
   return { code: 0, data: data === true ? {} : (data ?? {}) }
 }
 

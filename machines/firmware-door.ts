@@ -49,6 +49,21 @@ export function createFirmwareDoor(
     machine.restart(() => (machine.version = upgradedVersion(bytes, machine.version)))
   }
 
+  /** For machines that take their own file among their other requests. */
+  const own = {
+    async take(request: IncomingMessage) {
+      const bytes = await receive(request)
+      if (refuses || machine.isBusy || !bytes.length) return false
+      waiting = bytes
+      return true
+    },
+    burn() {
+      if (refuses || machine.isBusy || !waiting) return false
+      burn(waiting)
+      return true
+    },
+  }
+
   const handler = httpHandler(async (request, response) => {
     const { pathname, searchParams: query } = new URL(request.url ?? '/', 'http://machine')
     const answer = (isAccepted: boolean) => send(response, 200, reply(isAccepted))
@@ -65,12 +80,8 @@ export function createFirmwareDoor(
         if (query.get('action') === 'burn') burn(bytes!)
         else waiting = bytes
         return
-      case 'GET /burn': {
-        const file = waiting
-        answer(!!file)
-        if (file) burn(file)
-        return
-      }
+      case 'GET /burn':
+        return answer(own.burn())
       default:
         return send(response, 404, 'invalid request')
     }
@@ -93,6 +104,7 @@ export function createFirmwareDoor(
 
   return {
     handler,
+    own,
     /** The requests for accessories, by method and path; each answers its data, or false when it is refused. */
     parts: {
       async 'POST /upload'(request: IncomingMessage) {

@@ -318,6 +318,20 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     if (this.isBusy) this.state = 'idle'
   }
 
+  /** Takes a running program off the machine; what it answers puts it back, paused where it was. */
+  protected shelve(): (() => void) | null {
+    const { runner, interpreter, activity } = this
+    if (!runner) return null
+    runner.pause()
+    this.x = runner.x
+    this.y = runner.y
+    this.runner = this.interpreter = this.activity = null
+    this.state = 'idle'
+    return () => {
+      Object.assign(this, { runner, interpreter, activity, state: 'paused' })
+    }
+  }
+
   private abort({ word, text }: Fault) {
     this.complaints.push(text)
     this.raise(word)

@@ -5,8 +5,9 @@ import type { FlatbedModelName } from './flatbed/models'
 import type { MachineOptions } from './machine'
 import type { TkModelName } from './tk/models'
 import { startTkDevice } from './tk/tk-device'
-import type { VrModelName } from './vr/models'
+import type { Vr1ModelName, Vr3ModelName } from './vr/models'
 import { startVr1Device } from './vr/vr1-device'
+import { startVr3Device } from './vr/vr3-device'
 
 export type StartedDevice = Pick<Device, 'machine' | 'panelUrl' | 'close'>
 
@@ -32,9 +33,14 @@ const tk = (model: TkModelName, cloudId: number, productId: string): SimulatedMo
   start: (options) => startTkDevice({ ...options, model }),
 })
 
-const vr1 = (model: VrModelName, about: Omit<SimulatedModel, 'start'>): SimulatedModel => ({
+const vr1 = (model: Vr1ModelName, about: Omit<SimulatedModel, 'start'>): SimulatedModel => ({
   ...about,
   start: (options) => startVr1Device({ ...options, model }),
+})
+
+const vr3 = (model: Vr3ModelName, cloudId: number, productId: string): SimulatedModel => ({
+  ...{ cloudId, productId, lightSources: { blue: 20, red: 20 }, hasAccessories: true },
+  start: (options) => startVr3Device({ ...options, model }),
 })
 
 const flatbed = (model: FlatbedModelName, cloudId: number, productId: string): SimulatedModel => ({
@@ -50,6 +56,8 @@ export const MODELS: Record<string, SimulatedModel> = {
   TK3: tk('TK3', 103, 'KTW3'),
   VR1: vr1('VR1', { cloudId: 104, productId: 'PVX1', lightSources: { blue: 10, red: 2 } }),
   QX405: vr1('QX405', { cloudId: 105, productId: 'QX405', lightSources: { blue: 10 } }),
+  VR3: vr3('VR3', 108, 'QX402'),
+  QX403: vr3('QX403', 109, 'QX403'),
   NL1: flatbed('NL1', 106, 'QBT'),
   HW1: flatbed('HW1', 107, 'HVX1'),
 }

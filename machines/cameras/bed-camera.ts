@@ -67,8 +67,8 @@ export class BedCamera {
     return JSON.stringify(grid)
   }
 
-  /** A JPEG of what was marked on material of this height. */
-  photo(marks: { read(box: CellBox): Uint8Array }, height = PLATE): Promise<Buffer> {
+  /** A JPEG of what was marked on material of this height; `light` is the share of the full brightness. */
+  photo(marks: { read(box: CellBox): Uint8Array }, height = PLATE, light = 1): Promise<Buffer> {
     const { photo, view } = this.options
     const cells = (length: number) => Math.round((length * 1000) / CELL)
     const [left, top, width, rows] = [view.x, view.y, view.width, view.height].map(cells)
@@ -77,12 +77,12 @@ export class BedCamera {
     this.eachPixel(height, (index, x, y) => {
       const [column, row] = [Math.floor((x * 1000) / CELL), Math.floor((y * 1000) / CELL)]
       const isOnBed = column >= 0 && column < width && row >= 0 && row < rows
-      if (!isOnBed) return (pixels[index] = BENCH)
+      if (!isOnBed) return (pixels[index] = BENCH * light)
       // A pixel shows more than one cell: of fine lines nothing may fall between two.
       const cell = row * width + column
       const [beside, below] = [column + 1 < width ? 1 : 0, row + 1 < rows ? width : 0]
       const shade = Math.max(burnt[cell], burnt[cell + beside], burnt[cell + below], burnt[cell + beside + below])
-      pixels[index] = PAPER * (1 - shade / 255)
+      pixels[index] = PAPER * light * (1 - shade / 255)
     })
     return this.encode(pixels)
   }

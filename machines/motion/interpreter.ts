@@ -93,6 +93,8 @@ export class Interpreter {
   tool?: Tool
   /** Whether the beam burns at all where a family has a word for that. */
   beam: boolean
+  /** Whether the height axis obeys, where a family has words for that. */
+  canRise = true
   /** Under this name the beam's marks are kept: machines may have several. */
   medium = BEAM
 
@@ -160,6 +162,11 @@ export class Interpreter {
   }
 
   // What words can do
+
+  /** How far the head has risen since the program began, in millimetres. */
+  get height() {
+    return this.places.Z / 1000
+  }
 
   start(isOn = true) {
     this.enabled = this.started = isOn
@@ -321,6 +328,7 @@ export class Interpreter {
   /** Other axes go along with the head, or take their own time while it stands. */
   private moveFurther(x: number, y: number, targets: Partial<Record<FurtherAxis, number>>) {
     const { places, offsets, unrolled } = this
+    if (targets.Z !== undefined && !this.canRise) return this.refuse('moves a height axis that is not switched on')
     const from = { ...places }
     let way = 0
     for (const axis of FURTHER) {

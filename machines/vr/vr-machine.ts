@@ -20,9 +20,6 @@ export interface Frame {
   platformSpeed?: number
 }
 
-/** Where the head is after homing: sharp on the bare bed. */
-const REST = 23.5
-const HIGHEST = 140
 /** Where the head may be found after power-on, and how fast it looks for its end. */
 const UNKNOWN = 60
 const HOMING_FEED = 600
@@ -60,7 +57,8 @@ export class VrMachine extends SimulatedMachine<VrModel> {
   /** The one that shows where the head is. */
   lightSource = 'blue'
   hasKey = true
-  isLidOpen = false
+  /** Those of its lid's sensors that see it open. */
+  private readonly openSensors = new Set<string>()
   hasPurifier = false
   /** The last one that came; it stays when it is over. */
   frame: Frame | null = null
@@ -72,7 +70,7 @@ export class VrMachine extends SimulatedMachine<VrModel> {
   }
 
   /** Says what has happened, as its socket carries it. */
-  report(module: string, type: string, info: unknown = '', level = 'info') {
+  report(module: string, type: string, info: unknown = '', level = this.model.words.note) {
     this.say(JSON.stringify({ level, module, type, info }))
   }
 
@@ -124,15 +122,19 @@ export class VrMachine extends SimulatedMachine<VrModel> {
   async home(): Promise<boolean> {
     this.report('STATUS_CONTROLLER', 'AXIS_HOME_STARTED')
     this.isHomed = false
-    if (!(await this.height.goTo(REST, HOMING_FEED))) return false
+    if (!(await this.height.goTo(this.model.head.rest, HOMING_FEED))) return false
     this.isHomed = true
     this.report('STATUS_CONTROLLER', 'AXIS_HOME_FINISHED')
     return true
   }
 
+  protected canMoveHeight(z: number, feed: number) {
+    return !this.isBusy && this.state !== 'off' && z >= 0 && z <= this.model.head.highest && feed > 0
+  }
+
   /** Answers when the head is there; false when it does not go, or not that far. */
   async moveHeight(z: number, feed: number, mayHome: boolean): Promise<boolean> {
-    if (this.isBusy || this.state === 'off' || !(z >= 0 && z <= HIGHEST) || !(feed > 0)) return false
+    if (!this.canMoveHeight(z, feed)) return false
     if (!this.isHomed && !(mayHome && (await this.home()))) return false
     if (!(await this.height.goTo(z, feed))) return false
     this.report('LASER_HEAD', 'MODE_CHANGE', { z })
@@ -155,15 +157,27 @@ export class VrMachine extends SimulatedMachine<VrModel> {
     this.holdWhenOpen()
   }
 
-  moveLid(isOpen: boolean) {
-    this.isLidOpen = isOpen
-    this.report('GAP', isOpen ? 'OPEN' : 'CLOSE')
+  get isLidOpen() {
+    return this.openSensors.size > 0
+  }
+
+  seesOpen(sensor: string) {
+    return this.openSensors.has(sensor)
+  }
+
+  /** One sensor may see it open while the others don't. */
+  moveLid(isOpen: boolean, sensors = this.model.lidSensors) {
+    for (const sensor of sensors) {
+      if (isOpen) this.openSensors.add(sensor)
+      else this.openSensors.delete(sensor)
+      this.report('GAP', isOpen ? 'OPEN' : 'CLOSE', sensor)
+    }
     this.holdWhenOpen()
   }
 
   plugPurifier(isPlugged: boolean) {
     this.hasPurifier = isPlugged
-    this.report('BOARDS', isPlugged ? 'CONNNECT' : 'DISCONNECT', 'purifier_gd330')
+    this.report('BOARDS', isPlugged ? this.model.words.plugged : 'DISCONNECT', 'purifier_gd330')
   }
 
   /** A machine that is held in the hand moves all the time. */
@@ -185,7 +199,7 @@ export class VrMachine extends SimulatedMachine<VrModel> {
     if (on && this.settings.homeAfterPowerOn) void this.home()
   }
 
-  private press(button: string) {
+  protected press(button: string) {
     if (this.state === 'off') return
     if (this.model.hasPedal) this.report('BUTTON', 'SHOERT_PRESS', button)
     if (this.activity === 'heating') return
@@ -206,10 +220,9 @@ export class VrMachine extends SimulatedMachine<VrModel> {
     else if (!this.hasKey && this.activity === 'framing') this.stopFrame()
   }
 
-  private warn(module: string, type: string) {
+  protected warn(module: string, type: string, level = this.model.words.warning) {
     if (this.state === 'off') return
-    // The word is spelt so by the machines.
-    const word = JSON.stringify({ level: 'warnning', module, type, info: '' })
+    const word = JSON.stringify({ level, module, type, info: '' })
     const hasWork = this.isBusy || this.state === 'ready'
     this.forgetJob()
     if (hasWork) this.raise(word)

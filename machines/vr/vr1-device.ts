@@ -1,12 +1,15 @@
 import { Device, type DeviceOptions, httpLink, socketLink } from '../device'
 import { createFirmwareDoor } from '../firmware-door'
 import { vrPanel } from './panel'
+import type { Vr1ModelName } from './models'
 import { VrMachine, type VrMachineOptions } from './vr-machine'
 import { createVr1HttpApi } from './vr1-http-api'
 
 type LinkName = 'http' | 'socket' | 'firmware'
 
-export interface Vr1DeviceOptions extends VrMachineOptions, DeviceOptions<LinkName> {}
+export interface Vr1DeviceOptions extends VrMachineOptions, DeviceOptions<LinkName> {
+  model: Vr1ModelName
+}
 
 export type Vr1Device = Device<VrMachine, LinkName>
 

@@ -9,7 +9,7 @@ import { takeNetwork, tellNetwork } from '../networks'
 import { MarkingDelays } from './marking-delays'
 import type { Frame, VrMachine } from './vr-machine'
 
-const NETWORKS = [
+export const NETWORKS = [
   { ssid: 'Studio 2.4', level: -61 },
   { ssid: 'Workshop', level: -48 },
   { ssid: 'Workshop', level: -70 },
@@ -17,6 +17,17 @@ const NETWORKS = [
 ]
 
 const readRecord = async (request: IncomingMessage) => JSON.parse((await readText(request)) || '{}')
+
+export const aboutMachine = (machine: VrMachine) => ({
+  deviceName: machine.name,
+  sn: machine.serialNumber,
+  mac: (answerSystem(machine, new URLSearchParams('action=mac')) as { mac: string }).mac,
+  machineType: machine.modelName,
+  machineSubType: '',
+  laserPower: machine.model.powers,
+  firmware: { package_version: machine.version },
+  ip: { 'wlan0-ip': machine.address, 'usb0-ip': '', 'eth0-0-ip': '' },
+})
 
 /** The HTTP interface of the first generation. */
 export function createVr1HttpApi(machine: VrMachine) {
@@ -61,16 +72,7 @@ export function createVr1HttpApi(machine: VrMachine) {
   }
 
   const routes: Record<string, Route> = {
-    'GET /device/machineInfo': () => ({
-      deviceName: machine.name,
-      sn: machine.serialNumber,
-      mac: (answerSystem(machine, new URLSearchParams('action=mac')) as { mac: string }).mac,
-      machineType: machine.modelName,
-      machineSubType: '',
-      laserPower: machine.model.powers,
-      firmware: { package_version: machine.version },
-      ip: { 'wlan0-ip': machine.address, 'usb0-ip': '', 'eth0-0-ip': '' },
-    }),
+    'GET /device/machineInfo': () => aboutMachine(machine),
     async 'POST /device/machineInfo'(request) {
       const { deviceName } = await readRecord(request)
       machine.name = String(deviceName || machine.name)

@@ -1,0 +1,66 @@
+import type { Point } from '@/geometry/points'
+import type { Family, Piece } from '../motion/family'
+import type { Interpreter } from '../motion/interpreter'
+import { BEAM } from '../motion/marks'
+import { INFRARED } from './family'
+
+export type LightSource = 'blue' | 'red'
+/** What can turn a piece. */
+export type Attachment = 'roller' | 'chuck'
+
+/** What programs meet on the machine. */
+export interface Surroundings {
+  attachment: Attachment
+  /** How far beside its point a source burns (mm). */
+  missOf(source: LightSource): Point
+  /** A program has switched this source on. */
+  onSource(source: LightSource): void
+}
+
+const ROUND_AREA = { width: 220, height: 375 }
+const BELT_AREA = { width: 610, height: 220 }
+/** What U must be multiplied by for a millimetre of the surface; that of a chuck hangs on the piece. */
+const ROLLER_SCALE = 0.59917
+const BELT_SCALE = 0.7459
+
+/** How the large machines with two light sources read one program. */
+export function readVr3Program({ attachment, missOf, onSource }: Surroundings): Family {
+  let miss: Point = { x: 0, y: 0 }
+  let piece: Piece | undefined
+  let scale = 0
+
+  const lay = (program: Interpreter) => program.lay(miss.x, miss.y, piece)
+  function use(program: Interpreter, source: LightSource) {
+    program.medium = source === 'red' ? INFRARED : BEAM
+    miss = missOf(source)
+    onSource(source)
+    lay(program)
+  }
+
+  const belt: Piece = { along: 'X', at: (u) => (u * scale) / BELT_SCALE }
+  // A roller turns the piece from below.
+  const round: Piece = { along: 'Y', at: (u) => (attachment === 'roller' ? (-u * scale) / ROLLER_SCALE : u) }
+
+  return {
+    words: {
+      G21: (program) => use(program, 'blue'),
+      G22: (program) => use(program, 'red'),
+      /** Until its end the program only shows the way. */
+      M114: (program, { S }) => (program.pointing = S === 1),
+      M535: (_, { U = 0 }) => (scale = U),
+      /** Only a belt has a feed of its own. */
+      G100(program, { F }) {
+        if (!F && !scale) return program.refuse('turns the U axis without its scale')
+        piece = F ? belt : round
+        program.area = F ? BELT_AREA : ROUND_AREA
+        lay(program)
+      },
+      G101(program) {
+        piece = undefined
+        lay(program)
+      },
+      G102: (program) => (program.canRise = true),
+      G103: (program) => (program.canRise = false),
+    },
+  }
+}

@@ -1,0 +1,253 @@
+import type { Point } from '@/geometry/points'
+import type { Activity } from '../machine'
+import type { Interpreter } from '../motion/interpreter'
+import { FileProgram } from '../motion/program'
+import type { Vr3ModelName } from './models'
+import { type Attachment, type LightSource, readVr3Program } from './vr3-family'
+import type { Description } from './vr3-package'
+import { VrMachine, type VrMachineOptions } from './vr-machine'
+
+export interface Vr3MachineOptions extends VrMachineOptions {
+  model: Vr3ModelName
+}
+
+export const FAULTS = {
+  heightAxis: { label: 'Height axis is stuck', level: 'error', module: 'MOTOR_ALL', type: 'ELEMENT_ABNORMAL' },
+  turningAxis: { label: 'U axis is stuck', level: 'error', module: 'MOTOR_DRIVER', type: 'ELEMENT_ABNORMAL' },
+  boardFan: { label: 'Fan of the board is slow', level: 'warning', module: 'BOARD_FAN', type: 'VALUE_WARNING' },
+  camera: { label: 'Camera is covered', level: 'warning', module: 'CAMERA', type: 'OPERATION_FAILED' },
+}
+export type Fault = keyof typeof FAULTS
+
+const IDLE = 'P_IDLE'
+const FOCUSING = 'P_AUTOFOCUS'
+const SLEEPING = 'P_SLEEP'
+/** A head that looks for the surface moves at this speed (mm/min); that is no focusing yet. */
+const SEARCH_FEED = 600
+/** By how much a press of a focus key moves the head (mm). */
+const KEY_STEP = 1
+const KEY_FEED = 600
+const THICKNESS = 3
+/** How far beside its point each source burns as it is built (mm). */
+const MISSES: Record<LightSource, Point> = { blue: { x: 0.6, y: -0.4 }, red: { x: -1.2, y: 0.9 } }
+
+const offsetText = ({ x, y }: Point, end: string) => `M531X${-x}Y${-y}${end}`
+
+/** A large machine with a camera and a head that measures; a job comes to it as one packed file. */
+export class Vr3Machine extends VrMachine {
+  /** Height of what lies on the baseplate (mm). */
+  thickness = THICKNESS
+  attachment: Attachment = 'roller'
+  readonly misses = structuredClone(MISSES)
+  readonly lights = { fill: 200, exposure: 0, hasInfrared: true }
+  readonly faults = new Set<Fault>()
+  /** Name of the last photo of a flame. */
+  firePhoto = ''
+  /** What it does while it has no work. */
+  private rest = IDLE
+  private isFocusing = false
+  private description: Description | null = null
+  private readonly usedSources = new Set<LightSource>()
+  /** Puts back the job that a power cut has ended. */
+  private restoreJob: (() => void) | null = null
+
+  constructor(options: Vr3MachineOptions) {
+    super(options)
+    Object.assign(this.settings, {
+      ...{ enablePreheat: false, homeAfterPowerOn: true, flameLevelHLSelect: 0, flameAlarmRecord: false },
+      ...{ fillLightBrightness: this.lights.fill, purifierBeepEnable: true, fireboxV1_5Used: false },
+      ...{ ConveyorURate: '0.7459', ConveyorAngleCompensate: '0', zMoveSpeed: 300, globalOffsetZ: 0 },
+      ...{ focusPower: 20, zPositionSecondCompensate: 0, halfAutoFocus: true },
+      ...{ laserOffsetBlue: offsetText(MISSES.blue, 'B'), laserOffsetRed: offsetText(MISSES.red, 'R') },
+      secondOffsetFlag: true,
+    })
+    this.height.place = this.model.head.rest + THICKNESS
+    this.isHomed = true
+  }
+
+  override get status() {
+    const status = super.status
+    return status.mode === IDLE ? { ...status, mode: this.rest } : status
+  }
+
+  // What the links ask for
+
+  /** A job as its sender describes it; without that it is a bare program. */
+  takeJob(program: string, taskId = '', description: Description | null = null) {
+    if (this.isAsleep || !this.storeJob(() => new FileProgram(program), taskId)) return false
+    this.description = description
+    this.settings.needPreheat = !!description?.light && description.light !== 'blue'
+    return true
+  }
+
+  get isAsleep() {
+    return this.rest === SLEEPING
+  }
+
+  switchMode(mode: string) {
+    if (this.isBusy || this.state === 'off' || ![IDLE, FOCUSING, SLEEPING].includes(mode)) return false
+    if (mode === this.rest) return true
+    this.rest = mode
+    this.report('STATUS_CONTROLLER', 'MODE_CHANGE', { mode, taskId: this.settings.taskId })
+    return true
+  }
+
+  /** Sends the head to a height, and reports when it is there; answers whether it goes. */
+  sendHead(z: number, feed: number, isHoming: boolean) {
+    if (this.isAsleep || this.faults.has('heightAxis') || !this.canMoveHeight(z, feed)) return false
+    void this.bringHead(z, feed, isHoming)
+    return true
+  }
+
+  private async bringHead(z: number, feed: number, isHoming: boolean) {
+    if (isHoming) this.isHomed = false
+    const isFocusing = this.rest === FOCUSING && !isHoming && feed !== SEARCH_FEED
+    if (isFocusing) this.report('STATUS_CONTROLLER', 'FOCUS_STARTED')
+    this.isFocusing = isFocusing
+    if (!(await this.moveHeight(z, feed, isHoming)) || !isFocusing) return
+    this.isFocusing = false
+    this.rest = IDLE
+    this.report('STATUS_CONTROLLER', 'FOCUS_FINISHED')
+  }
+
+  /** `reason` is the machine's own, if it has one. */
+  stopHead(reason = '') {
+    this.height.stop()
+    if (!this.isFocusing) return
+    this.isFocusing = false
+    this.rest = IDLE
+    this.report('STATUS_CONTROLLER', 'FOCUS_STOPED', reason)
+  }
+
+  /** A single line: moves the idle head, or switches on the beam that points. */
+  obey(line: string) {
+    if (this.isBusy || this.isAsleep || this.state === 'off') return false
+    const [, x, y] = /^G0X([\d.]+)Y([\d.]+)F\d+$/.exec(line) ?? []
+    const [, power] = /^M3S(\d+)$/.exec(line) ?? []
+    if (x) this.moveHead(Number(x), Number(y))
+    else if (power) this.lightPower = Number(power)
+    return !!(x || power)
+  }
+
+  get hasLostJob() {
+    return !!this.restoreJob
+  }
+
+  /** The job waits for the button where the power cut has ended it, or is forgotten. */
+  recoverJob(isWanted: boolean) {
+    const restore = this.restoreJob
+    if (!restore || this.isBusy) return false
+    this.restoreJob = null
+    if (!isWanted) return true
+    restore()
+    this.tell('paused', 'job')
+    return true
+  }
+
+  // What people do at the machine
+
+  protected override press(button: string) {
+    this.wake()
+    if (this.isFocusing) return this.stopHead('Button')
+    super.press(button)
+  }
+
+  /** Raises or lowers the head by hand. */
+  async pressFocusKey(button: '3' | '4') {
+    this.wake()
+    if (this.isFocusing) return this.stopHead('Button')
+    this.report('BUTTON', 'PRESS_DOWN', button)
+    await this.moveHeight(this.height.place + (button === '3' ? KEY_STEP : -KEY_STEP), KEY_FEED, false)
+    this.report('BUTTON', 'PRESS_UP', button)
+  }
+
+  /** Shows where the waiting job will lie. */
+  showJob() {
+    if (this.state === 'ready' && this.frame) this.takeFrame(this.frame, false)
+  }
+
+  override moveLid(isOpen: boolean, sensors?: string[]) {
+    super.moveLid(isOpen, sensors)
+    if (isOpen && this.model.lidSensors.length > 1) this.stopHead('Gap')
+  }
+
+  fallAsleep() {
+    if (this.state === 'idle') this.switchMode(SLEEPING)
+  }
+
+  private wake() {
+    if (this.isAsleep) this.switchMode(IDLE)
+  }
+
+  setFault(fault: Fault, isThere: boolean) {
+    if (!isThere) return void this.faults.delete(fault)
+    this.faults.add(fault)
+    const { module, type, level } = FAULTS[fault]
+    this.report(module, type, '', level)
+  }
+
+  /** What is wrong right now, as it was reported. */
+  get alarms() {
+    return [...this.faults].map((fault) => {
+      const { level, module, type } = FAULTS[fault]
+      return { level, module, type }
+    })
+  }
+
+  /** A small one pauses the job, a fatal one ends it. */
+  override seeFlame(isFatal = false) {
+    if (!this.settings.flameAlarm || this.state === 'off') return
+    this.firePhoto = `fire_${Date.now()}.jpg`
+    if (isFatal) return this.warn('FIRE_RECOGNITION', 'FIND_EXCEPTION', 'fatal')
+    this.report('FIRE_RECOGNITION', 'FIND_EXCEPTION', '', 'warning')
+    if (this.activity === 'job') this.pause()
+  }
+
+  /** The power fails and comes back. */
+  cutPower() {
+    if (this.activity === 'job') this.restoreJob = this.shelve()
+    this.restart(() => {})
+  }
+
+  override switchPower(on: boolean) {
+    this.isFocusing = false
+    this.rest = IDLE
+    super.switchPower(on)
+  }
+
+  // How it runs its programs
+
+  protected override createInterpreter(activity: Activity) {
+    this.usedSources.clear()
+    const program = super.createInterpreter(activity)
+    program.canRise = false
+    return program
+  }
+
+  protected override get family() {
+    const { attachment, misses, settings } = this
+    return readVr3Program({
+      attachment,
+      missOf(source) {
+        const [, x = 0, y = 0] =
+          /X(-?[\d.]+)Y(-?[\d.]+)/.exec(String(settings[source === 'red' ? 'laserOffsetRed' : 'laserOffsetBlue'])) ?? []
+        return { x: misses[source].x + Number(x), y: misses[source].y + Number(y) }
+      },
+      onSource: (source) => this.usedSources.add(source),
+    })
+  }
+
+  protected override finish(activity: Activity, program: Interpreter) {
+    if (activity === 'job') this.judge(program)
+    super.finish(activity, program)
+  }
+
+  private judge({ height }: Interpreter) {
+    const { description, usedSources } = this
+    const light = usedSources.size > 1 ? 'mixed' : [...usedSources][0]
+    if (description && light && description.light !== light)
+      this.complaints.push(`was described as ${description.light}, but burns with ${light}`)
+    if (height) this.complaints.push(`leaves the head ${height} mm from where it was`)
+    this.height.place += height
+  }
+}

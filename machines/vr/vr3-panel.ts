@@ -1,0 +1,64 @@
+import type { Controls } from '../panel/controls'
+import type { MachinePanel } from '../panel/machine-panel'
+import { vrPanel } from './panel'
+import type { Attachment } from './vr3-family'
+import { type Fault, FAULTS, type Vr3Machine } from './vr3-machine'
+
+const ATTACHMENTS: Record<Attachment, string> = { roller: 'Roller', chuck: 'Chuck' }
+
+export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePanel {
+  const { controls, troubles, ...panel } = vrPanel(machine, doorTroubles)
+  const { lidSensors } = machine.model
+  const each = <Key extends string>(names: Key[], control: (name: Key) => Controls[string]): Controls =>
+    Object.fromEntries(names.map((name) => [name, control(name)]))
+  const miss = (source: 'blue' | 'red', axis: 'x' | 'y'): Controls[string] => ({
+    ...{ label: `${source === 'red' ? 'Infrared' : 'Blue'} is off by ${axis.toUpperCase()}`, unit: 'mm' },
+    get: () => machine.misses[source][axis],
+    set: (way: number) => (machine.misses[source][axis] = way),
+  })
+
+  return {
+    ...panel,
+    controls: {
+      frame: {
+        label: 'Show where the job lies',
+        press: () => machine.showJob(),
+        isEnabled: () => machine.state === 'ready' && !!machine.frame,
+      },
+      higher: { label: 'Head up', press: () => void machine.pressFocusKey('3') },
+      lower: { label: 'Head down', press: () => void machine.pressFocusKey('4') },
+      ...controls,
+      ...(lidSensors.length > 1 &&
+        each(lidSensors, (sensor) => ({
+          label: `Lid sensor ${sensor}`,
+          get: () => !machine.seesOpen(sensor),
+          set: (isClosed) => machine.moveLid(!isClosed, [sensor]),
+        }))),
+      thickness: {
+        ...{ label: 'Material', unit: 'mm' },
+        get: () => machine.thickness,
+        set: (thickness) => (machine.thickness = thickness),
+      },
+      attachment: {
+        ...{ label: 'Attachment', options: ATTACHMENTS },
+        get: () => machine.attachment,
+        set: (attachment) => (machine.attachment = attachment),
+      },
+    },
+    troubles: {
+      ...troubles,
+      fire: { label: 'Fire seen', press: () => machine.seeFlame(true) },
+      sleep: { label: 'Fall asleep', press: () => machine.fallAsleep(), isEnabled: () => machine.state === 'idle' },
+      cut: { label: 'Power cut', press: () => machine.cutPower() },
+      ...each(Object.keys(FAULTS) as Fault[], (fault) => ({
+        label: FAULTS[fault].label,
+        get: () => machine.faults.has(fault),
+        set: (isThere) => machine.setFault(fault, isThere),
+      })),
+      'blue-x': miss('blue', 'x'),
+      'blue-y': miss('blue', 'y'),
+      'red-x': miss('red', 'x'),
+      'red-y': miss('red', 'y'),
+    },
+  }
+}

@@ -1,0 +1,34 @@
+import { BedCamera } from '../cameras/bed-camera'
+import type { Vr3Machine } from './vr3-machine'
+
+const PHOTO = { width: 3264, height: 2448 }
+/** The camera rides with the head: on material in focus it sees what its grid was measured on (mm). */
+const PLATE = 3
+/** Farther from the focus, the infrared spot falls beside the picture (mm). */
+const REACH = 15
+const BRIGHTEST = 255
+/** What is seen without the fill light. */
+const DAYLIGHT = 0.4
+
+/** What the camera at the head sees, and the files that belong to it. */
+export class Vr3Photos {
+  private readonly camera: BedCamera
+  readonly files: Record<string, string>
+
+  constructor(private readonly machine: Vr3Machine) {
+    this.camera = new BedCamera({ photo: PHOTO, view: { x: 0, y: 0, ...machine.model.area } })
+    this.files = {
+      'global_calib.json': this.camera.gridFile(),
+      'global_ir.json': JSON.stringify(this.camera.spots(-REACH, REACH)),
+    }
+  }
+
+  take(): Promise<Buffer> {
+    const { picture, lights, thickness, height, model } = this.machine
+    /** How far the head has to rise to be sharp. */
+    const way = thickness + model.head.rest - height.place
+    const isDark = !lights.fill && lights.exposure > 0 && !lights.hasInfrared
+    if (isDark) return this.camera.spotPhoto(Math.abs(way) <= REACH ? way : undefined)
+    return this.camera.photo(picture, PLATE + way, DAYLIGHT + (1 - DAYLIGHT) * (lights.fill / BRIGHTEST))
+  }
+}
