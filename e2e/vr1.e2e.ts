@@ -1,8 +1,7 @@
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { compareLines, comparePicture } from '../machines/motion/compare'
-import { readBed } from './ink'
 import { placeOf, pressAt, startApp, stateOf, untilStarted, type App } from './harness'
+import { compareBed, drawForTwoLights, FILL, outlineOf, WHOLE } from './two-lights'
 
 const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
 let app: App
@@ -30,57 +29,6 @@ async function shot(name: string) {
   await app.page.screenshot({ path })
 }
 
-type Rect = [x: number, y: number, width: number, height: number]
-const LINE: Rect = [15, 20, 30, 20]
-const FILL: Rect = [65, 20, 20, 20]
-const PHOTO: Rect = [15, 60, 12, 8]
-const outlineOf = ([x, y, w, h]: Rect) => [x, y, x + w, y, x + w, y + h, x, y + h, x, y]
-
-/** A line for the blue beam, a filled shape for the infrared one, and a photo. */
-const draw = () =>
-  app.page.evaluate(
-    async (places) => {
-      const { dCanvasManager, DE } = globalThis as any
-      const at = (id: string) => {
-        const [x, y, width, height] = places[id]
-        return { id, x, y, width, height, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-      }
-      const photo = Object.assign(document.createElement('canvas'), { width: 120, height: 80 })
-      const pen = photo.getContext('2d')!
-      pen.fillStyle = '#666'
-      pen.fillRect(0, 0, 120, 80)
-      dCanvasManager.currentCanvas.importDisplayJSON([
-        { ...at('line'), type: 'RECT' },
-        { ...at('fill'), type: 'RECT', isFill: true },
-        { ...at('photo'), type: 'BITMAP', base64: photo.toDataURL() },
-      ])
-      const values: Record<string, object> = {
-        line: { power: 50, speed: 100 },
-        fill: { power: 40, speed: 400, processingLightSource: 'red' },
-        photo: { powerMinMaxRange: [1, 60] },
-      }
-      const { editor } = DE.deviceManager.machine.host
-      for (const [id, fields] of Object.entries(values)) {
-        dCanvasManager.selectSpecDisplays([id])
-        while (DE.deviceManager.dataSource.elements[0]?.id !== id) await new Promise((go) => setTimeout(go, 20))
-        for (const [name, value] of Object.entries(fields)) editor.changeElements(name, value)
-      }
-      dCanvasManager.currentCanvas.clearSelected()
-    },
-    { line: LINE, fill: FILL, photo: PHOTO } as Record<string, Rect>,
-  )
-
-async function compareBed() {
-  const bed = await readBed(app.machines[0])
-  const box = { left: 100, top: 150, right: 500, bottom: 450 }
-  expect(compareLines({ box, cells: bed.read(box) }, [outlineOf(LINE)])).toEqual({ stray: 0, missing: 0 })
-  for (const [x, y, width, height] of [FILL, PHOTO]) {
-    const isInside = (px: number, py: number) => px > x && px < x + width && py > y && py < y + height
-    const around = { left: x - 5, top: y - 5, right: x + width + 5, bottom: y + height + 5 }
-    expect(comparePicture(bed, around, (px, py) => (isInside(px, py) ? 255 : 0))).toBeLessThan(0.01)
-  }
-}
-
 test(
   'a drawing for both light sources is framed as it is selected, and burnt where it lies',
   { timeout: 180_000 },
@@ -96,11 +44,11 @@ test(
     await tap('New project')
     await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
     await page.waitForURL(/#\/editor/)
-    await draw()
+    await drawForTwoLights(page)
 
     await tap('Process')
     await tapSheet('Framing')
-    await machine('outline').toEqual([outlineOf([15, 20, 70, 48])])
+    await machine('outline').toEqual([outlineOf(WHOLE)])
     await page.evaluate("dCanvasManager.selectSpecDisplays(['fill'])")
     await machine('outline').toEqual([outlineOf(FILL)])
     await shot('framing')
@@ -128,7 +76,7 @@ test(
     // Its page comes by itself.
     await told('Job complete')
     await shot('finished')
-    await compareBed()
+    await compareBed(app.machines[0])
 
     await press({ action: 'speed', factor: 5 })
     await tap('Process again')
