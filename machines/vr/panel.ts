@@ -21,7 +21,7 @@ export function vrPanel(machine: VrMachine, troubles: Controls): MachinePanel {
       ...(machine.frame?.platformSpeed && { 'Platform speed': `${machine.frame.platformSpeed} mm/s` }),
     }),
     controls: {
-      ...(hasPedal && { pedal: { label: 'Press the pedal', press: () => machine.pressPedal() } }),
+      ...(hasPedal && { pedal: { label: 'Pedal', press: () => machine.pressPedal() } }),
       key: { label: 'Key lock', get: () => machine.hasKey, set: (isIn) => machine.turnKey(isIn) },
       lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
       purifier: { label: 'Purifier', get: () => machine.hasPurifier, set: (isIn) => machine.plugPurifier(isIn) },

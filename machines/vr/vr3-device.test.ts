@@ -216,6 +216,16 @@ describe('the head', () => {
   })
 })
 
+it('takes firmware among its other requests, once it waits for it', async () => {
+  await start()
+  const upload = () => ask('POST /upload/file?fileType=2&fileName=/mmcblk0p13/package.img', '{"version": "40.52.100"}')
+  expect(await upload()).toBe('refused')
+  await ask('PUT /device/upgrade-mode?mode=ready', { force_upgrade: 1 })
+  await upload()
+  expect(await ask('PUT /device/upgrade-mode?mode=upgrade', { action: 'burn', pellary: 1 })).toEqual({})
+  await expect.poll(() => device.machine.version).toBe('40.52.100')
+})
+
 it('passes on what accessories say, and how they come and go', async () => {
   const accessories = new Accessories()
   const reports = await start({ accessories })

@@ -129,9 +129,8 @@ export function createVr3HttpApi(
     'GET /device/operate-log': () =>
       gzipSync(machine.complaints.map((text) => `The job ${text}\n`).join('') || 'No complaints\n'),
     async 'PUT /device/upgrade-mode'(_, query) {
-      if (query.get('mode') === 'upgrade') return firmware.own.burn()
       waitsForFirmware = query.get('mode') === 'ready' && !machine.isBusy
-      return waitsForFirmware
+      return waitsForFirmware || (query.get('mode') === 'upgrade' && firmware.own.burn())
     },
 
     'GET /peripheral/param': async (request) => tellPart(await readRecord(request)),

@@ -5,7 +5,7 @@ import { FileProgram } from '../motion/program'
 import type { Vr3ModelName } from './models'
 import { type Attachment, type LightSource, readVr3Program } from './vr3-family'
 import type { Description } from './vr3-package'
-import { VrMachine, type VrMachineOptions } from './vr-machine'
+import { type Frame, VrMachine, type VrMachineOptions } from './vr-machine'
 
 export interface Vr3MachineOptions extends VrMachineOptions {
   model: Vr3ModelName
@@ -74,10 +74,17 @@ export class Vr3Machine extends VrMachine {
 
   /** A job as its sender describes it; without that it is a bare program. */
   takeJob(program: string, taskId = '', description: Description | null = null) {
-    if (this.isAsleep || !this.storeJob(() => new FileProgram(program), taskId)) return false
+    this.wake()
+    if (!this.storeJob(() => new FileProgram(program), taskId)) return false
+    this.forgetLostJob()
     this.description = description
     this.settings.needPreheat = !!description?.light && description.light !== 'blue'
     return true
+  }
+
+  override takeFrame(frame: Frame, isKept: boolean) {
+    this.wake()
+    return super.takeFrame(frame, isKept)
   }
 
   get isAsleep() {
@@ -94,7 +101,8 @@ export class Vr3Machine extends VrMachine {
 
   /** Sends the head to a height, and reports when it is there; answers whether it goes. */
   sendHead(z: number, feed: number, isHoming: boolean) {
-    if (this.isAsleep || this.faults.has('heightAxis') || !this.canMoveHeight(z, feed)) return false
+    if (this.faults.has('heightAxis') || !this.canMoveHeight(z, feed)) return false
+    this.wake()
     void this.bringHead(z, feed, isHoming)
     return true
   }
@@ -121,7 +129,7 @@ export class Vr3Machine extends VrMachine {
 
   /** A single line: moves the idle head, or switches on the beam that points. */
   obey(line: string) {
-    if (this.isBusy || this.isAsleep || this.state === 'off') return false
+    if (this.isBusy || this.state === 'off') return false
     const [, x, y] = /^G0X([\d.]+)Y([\d.]+)F\d+$/.exec(line) ?? []
     const [, power] = /^M3S(\d+)$/.exec(line) ?? []
     if (x) this.moveHead(Number(x), Number(y))
@@ -135,13 +143,25 @@ export class Vr3Machine extends VrMachine {
 
   /** The job waits for the button where the power cut has ended it, or is forgotten. */
   recoverJob(isWanted: boolean) {
-    const restore = this.restoreJob
-    if (!restore || this.isBusy) return false
-    this.restoreJob = null
-    if (!isWanted) return true
-    restore()
-    this.tell('paused', 'job')
+    if (!this.restoreJob || this.isBusy) return false
+    if (isWanted) {
+      this.restoreJob()
+      this.restoreJob = null
+      this.tell('paused', 'job')
+    } else this.forgetLostJob()
     return true
+  }
+
+  private forgetLostJob() {
+    if (!this.restoreJob) return
+    this.restoreJob()
+    this.restoreJob = null
+    this.settle()
+  }
+
+  override dispose() {
+    if (!this.isBusy) this.forgetLostJob()
+    super.dispose()
   }
 
   // What people do at the machine
@@ -219,6 +239,7 @@ export class Vr3Machine extends VrMachine {
 
   protected override createInterpreter(activity: Activity) {
     this.usedSources.clear()
+    this.lightPower = 0
     const program = super.createInterpreter(activity)
     program.canRise = false
     return program

@@ -7,12 +7,13 @@ import { type Fault, FAULTS, type Vr3Machine } from './vr3-machine'
 const ATTACHMENTS: Record<Attachment, string> = { roller: 'Roller', chuck: 'Chuck' }
 
 export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePanel {
-  const { controls, troubles, ...panel } = vrPanel(machine, doorTroubles)
+  const { controls: { pedal, key, lid, purifier } = {}, troubles, ...panel } = vrPanel(machine, doorTroubles)
+  // Two of them watch the lid of an enclosure, in which nothing turns.
   const { lidSensors } = machine.model
   const each = <Key extends string>(names: Key[], control: (name: Key) => Controls[string]): Controls =>
     Object.fromEntries(names.map((name) => [name, control(name)]))
   const miss = (source: 'blue' | 'red', axis: 'x' | 'y'): Controls[string] => ({
-    ...{ label: `${source === 'red' ? 'Infrared' : 'Blue'} is off by ${axis.toUpperCase()}`, unit: 'mm' },
+    ...{ label: `${source === 'red' ? 'Infrared' : 'Blue'} error ${axis.toUpperCase()}`, unit: 'mm' },
     get: () => machine.misses[source][axis],
     set: (way: number) => (machine.misses[source][axis] = way),
   })
@@ -21,29 +22,34 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
     ...panel,
     controls: {
       frame: {
-        label: 'Show where the job lies',
+        label: 'Show the job',
         press: () => machine.showJob(),
         isEnabled: () => machine.state === 'ready' && !!machine.frame,
       },
+      pedal,
       higher: { label: 'Head up', press: () => void machine.pressFocusKey('3') },
       lower: { label: 'Head down', press: () => void machine.pressFocusKey('4') },
-      ...controls,
+      key,
+      lid,
       ...(lidSensors.length > 1 &&
         each(lidSensors, (sensor) => ({
-          label: `Lid sensor ${sensor}`,
+          label: `Sensor ${sensor}`,
           get: () => !machine.seesOpen(sensor),
           set: (isClosed) => machine.moveLid(!isClosed, [sensor]),
         }))),
+      ...(lidSensors.length === 1 && {
+        attachment: {
+          ...{ label: 'Attachment', options: ATTACHMENTS },
+          get: () => machine.attachment,
+          set: (attachment: Attachment) => (machine.attachment = attachment),
+        },
+      }),
       thickness: {
         ...{ label: 'Material', unit: 'mm' },
         get: () => machine.thickness,
         set: (thickness) => (machine.thickness = thickness),
       },
-      attachment: {
-        ...{ label: 'Attachment', options: ATTACHMENTS },
-        get: () => machine.attachment,
-        set: (attachment) => (machine.attachment = attachment),
-      },
+      purifier,
     },
     troubles: {
       ...troubles,

@@ -1,7 +1,7 @@
 import { BedCamera } from '../cameras/bed-camera'
 import type { Vr3Machine } from './vr3-machine'
 
-const PHOTO = { width: 3264, height: 2448 }
+const PHOTO = { width: 2592, height: 1944 }
 /** The camera rides with the head: on material in focus it sees what its grid was measured on (mm). */
 const PLATE = 3
 /** Farther from the focus, the infrared spot falls beside the picture (mm). */
