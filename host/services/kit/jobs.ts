@@ -35,7 +35,7 @@ export function jobMethods({ threads, paths, temp, unfinished }: Kit) {
         return { gcode: paths.page(output) }
       })
     },
-    async genGCodeCancel(outputFile) {
+    async genGCodeCancel(outputFile?) {
       await (outputFile ? unfinished.end(paths.write(outputFile)) : unfinished.endAll())
     },
     async inkJetMdb(inputDir, outputDir, manifestName) {
