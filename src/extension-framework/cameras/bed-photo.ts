@@ -119,21 +119,22 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
   if (!camera || !photo || !canvas) return
   const page = openPage(machine)
   const height = camera.height(page)
-  const about = [photo.number, page.mode, height].join()
+  const about = [host.editor.canvasId, photo.number, page.mode, height].join()
   if (laid.get(canvas) === about) return
   laid.set(canvas, about)
   try {
     await straightening.run(async (signal) => {
       const path = await camera.straighten(host, host.files.getPath(photo.path), photo.grid, height)
       const picture = await readPicture(await host.files.read2Blob(path))
-      // By now the user may be elsewhere.
-      if (signal.aborted || canvasOf(machine) !== canvas) return
+      signal.throwIfAborted()
+      if (canvasOf(machine) !== canvas) throw new Error('the page is not open any more')
       host.editor.layPhoto(picture, model.area(info, page), showsAnew)
     })
   } catch (error) {
+    // What was overtaken, by another height or by another page, is no failure.
     if (laid.get(canvas) !== about) return
     laid.delete(canvas)
-    throw error
+    if (canvasOf(machine) === canvas) throw error
   }
 }
 

@@ -54,6 +54,7 @@ export interface Host {
   readonly files: Pick<
     FileHelper,
     | ('exists' | 'read2Str' | 'read2Blob' | 'write' | 'copy' | 'emptyAppDirSync' | 'getPath')
+    | ('readLineByLine' | 'writeGCode')
     | ('saveLargeFile' | 'shareGCode' | 'downloadFile' | 'calculateMd5' | 'removeSync')
     | ('createTarFile' | 'copyFileToNewFile')
   >

@@ -13,6 +13,7 @@ import type { SettingEntry } from '../screens/device/entries'
 import type { JobStep } from '../screens/job/steps'
 import type { FieldsMap } from '../screens/parameters/field-groups'
 import type { ElementParams } from '../job/values'
+import type { Host } from './host'
 import type { Answer, Link, Transfer } from './link'
 import type { Machine } from './machine'
 import type { Traits } from './traits'
@@ -266,6 +267,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
 
   /** How the canvas hands out elements for its jobs, besides the common. */
   drawing?(mode: string): object
+  /** Turns a program of other software, by its path, into one for this machine; answers the name of its file. */
+  importProgram?(host: Host, path: string): Promise<string>
   /** Brings data of older projects into today's form. */
   readProject?(pages: Map<string, ElementParams>): Promise<Map<string, ElementParams>>
 

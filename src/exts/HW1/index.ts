@@ -2,19 +2,14 @@ import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   AXIS_SIGNS,
   centralAxis,
-  connected,
-  JOB_CHECKS,
   followBed,
   machinePictures,
-  needed,
   outdateBedPhoto,
-  parametersSet,
   renewBedPhoto,
   type Model,
 } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import { COMMON_ALARMS, COOLED_ALARMS } from '../flatbed/alarms'
-import { ready } from '../flatbed/checks'
 import { connect } from '../flatbed/driver'
 import { HTTP } from '../flatbed/http-api'
 import { FLATBED_INFO, type FlatbedDriver, type FlatbedInfo } from '../flatbed/info'
@@ -22,15 +17,14 @@ import { FLATBED_TRAITS } from '../flatbed/traits'
 import { areaOf, BED } from './areas'
 import { CAMERA, THICKEST } from './camera'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { CHECKS } from './checks'
 import { version } from './ext.json'
+import { importProgram } from './import-gcode'
 import { JOB } from './job'
 import { look } from './look'
 import { settings } from './settings'
 
 const WATTS = 40
-
-const thickness = needed('thickness', 'device.process.thickness_is_empty', (_form, mode) => mode === MODE.LASER_PLANE)
-const burn = [...JOB_CHECKS, thickness, parametersSet]
 
 /** An enclosed cutter whose user sees on the camera's picture where a job will lie. */
 export const model: Model<FlatbedInfo, FlatbedDriver> = {
@@ -45,8 +39,9 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
   settings,
 
-  checks: { burn, export: burn, frame: [], send: ready, resume: [connected], change: [connected] },
+  checks: CHECKS,
   job: JOB,
+  importProgram,
   bed: BED,
   area: (_info, page) => areaOf(page),
   marks(_info, page) {

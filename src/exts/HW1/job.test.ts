@@ -97,6 +97,17 @@ test.each<[string, string, Values, number, [x: number, y: number], [x: number, y
   expect(compareLines(markedOn(device.picture), [square(left, top)])).toEqual({ stray: 0, missing: 0 })
 })
 
+test('a job is refused as long as nobody knows how high its material lies', async () => {
+  const { machine } = app.create(model)
+  for (const [mode, form] of [
+    ['LASER_PLANE', {}],
+    ['LASER_CYLINDER', {}],
+    // Between the rollers of this level such a cylinder falls through.
+    ['LASER_CYLINDER', { gear: 2, diameter: 20 }],
+  ] as const)
+    await expect(prepareJob(machine, design(mode, form, 180, 90), 'burn', forever)).rejects.toThrow('by focalLen')
+})
+
 test('a job needs a free machine, and is paused, cancelled, dropped with the lid and ended by an alarm', async () => {
   const { machine, device, told } = await connect({ timeFactor: 0.1 })
   const page = design('LASER_PLANE', { thickness: 3 }, 20, 20)

@@ -92,7 +92,7 @@ export function baseSettings(machine: Machine, page: MachinePage): SettingItem[]
           'firmwareVersionButton',
           isUpdating(machine) ? 'app_v2_1_x.updating' : 'device.setting.check_firmware',
           { onClick: () => lookForFirmware(machine) },
-          !machine.driver && !isUpdating(machine),
+          !model.firmwareContentId || (!machine.driver && !isUpdating(machine)),
         ),
       ]),
       showRedDot: hasNewFirmware(machine),
