@@ -48,6 +48,24 @@ export async function savePhoto(context: HostContext, photo: BedPhoto, area = ph
   return path
 }
 
+/** Millimetres around a place where the height is measured. */
+const FREE = 10
+
+/** A place where nothing was burnt yet, as near to the middle as there is one. */
+export async function findFreePlace(photo: BedPhoto, area = photo.bed): Promise<{ x: number; y: number } | undefined> {
+  const [width, height] = [area.width, area.height].map((length) => Math.floor(length / FREE))
+  const view = (await cutPhoto(photo, { width: width * FREE, height: height * FREE })).flatten({ background: 'white' })
+  const fields = await view.greyscale().resize(width, height, { fit: 'fill', kernel: 'linear' }).raw().toBuffer()
+  return [...fields.keys()]
+    .filter((i) => fields[i] === 255)
+    .map((i) => ({ x: ((i % width) + 0.5) * FREE, y: (Math.floor(i / width) + 0.5) * FREE }))
+    .sort((a, b) => farOff(a) - farOff(b))[0]
+
+  function farOff({ x, y }: { x: number; y: number }) {
+    return Math.hypot(x - area.width / 2, y - area.height / 2)
+  }
+}
+
 async function cutPhoto({ picture, bed }: BedPhoto, { width, height } = bed): Promise<Sharp> {
   const cells = { width: Math.round(width * 10), height: Math.round(height * 10) }
   const whole = await sharp(picture).metadata()

@@ -1,6 +1,6 @@
 import { networkInterfaces } from 'node:os'
 import type { CreateService } from '../bridge/service'
-import { photographBed, savePhoto } from './bed-photo'
+import { findFreePlace, photographBed, savePhoto } from './bed-photo'
 import { filmCalibration } from './calibration-film'
 
 /** Screens and small helpers that a phone has; a browser does some of them itself and asks only when it cannot. */
@@ -16,7 +16,8 @@ export const createNativeService: CreateService = (context) => {
       async takePicture(width: number, height: number, _model, _pictureWidth, _pictureHeight, _points, serial: string) {
         const photo = await photographBed(context, serial)
         photos.set(serial, photo)
-        return { imagePath: pagePath(await savePhoto(context, photo, { width, height })) }
+        const area = { width, height }
+        return { imagePath: pagePath(await savePhoto(context, photo, area)), ...(await findFreePlace(photo, area)) }
       },
       async correctPicture(
         width: number,

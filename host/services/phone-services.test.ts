@@ -65,7 +65,8 @@ it('photographs what a machine has burnt, to the scale of the bed', async () => 
     const { methods } = createNativeService(host.context)
     const take = (serial: string) => methods.takePicture(200, 100, 'TK2', 424, 348, [], serial) as Promise<any>
     await expect(take('another')).rejects.toThrow('no camera')
-    const { imagePath } = await take(device.machine.serialNumber)
+    const { imagePath, ...freePlace } = await take(device.machine.serialNumber)
+    expect(freePlace).toEqual({ x: 95, y: 45 })
     expect(await sharp(imagePath).metadata()).toMatchObject({ width: 800, height: 400 })
     const cropped = (await createMaterialService(host.context).methods.cropImage(imagePath)) as string
     const { width = 0, height = 0 } = await sharp(cropped).metadata()

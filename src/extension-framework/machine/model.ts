@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import type { CanvasMark } from '@/common/canvas-marks'
 import type { ConnectType, ProcessingEvent } from '@/common/enums'
+import type { Point } from '@/geometry'
 import type { AccessoryInfo } from '../accessories/records'
 import type { Accessories } from '../accessories/reports'
 import type { BedCamera } from '../cameras/bed-photo'
@@ -159,6 +160,13 @@ export interface Driver {
   rename?(name: string): Promise<unknown>
   /** Changes settings that it keeps, by its own names for them; the key tells what is changed. */
   configure?(values: object, key: string): Promise<unknown>
+  /** Measures what lies at a point of the page, or below the head, and sets the page's focal length by it. */
+  focus?(point?: Point): Promise<unknown>
+  /**
+   * The user brings the head to places on the bed, and presses its button at each. Ends with the signal, or when the
+   * machine turns to something else.
+   */
+  markPoints?(onPoint: (point: Point) => void, signal: AbortSignal): Promise<unknown>
   /** Brings the head back to its reference position. */
   findHome?(): Promise<unknown>
   /** Takes hold of the head again that was free to be moved by hand. */
@@ -288,6 +296,12 @@ export interface PhoneCamera {
   readonly modes: readonly string[]
   /** A page of the help: how a good photo is taken. */
   readonly help: string
+  /** In place of the common tips. */
+  readonly tip?: string
+  /** The user marks stickers on the bed, by which the phone lays a photo straight; the help tells how to make some. */
+  readonly stickers?: { readonly help: string }
+  /** Where the bed's own marks lie in a photo until the camera is calibrated: "x,y;x,y;x,y;x,y" in pixels. */
+  readonly corners?: string
 }
 
 /** Message keys; the link is a page of the help, or what it does. */

@@ -4,25 +4,47 @@ import { PROCESS_START_POINT } from '@/common/enums'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
+import type { PhotoResult } from '@/app/services/open-native'
 import { mayUseCamera } from '@/app/services/may-use-camera'
 import { BaseViewModel } from '@/app/view-model'
 import { loadImg } from '@/canvas/scene/image/load'
 import type { BackdropOptions } from '@/canvas/core/viewport/backdrop'
-import type { Machine } from '@/extension-framework'
-import { openBed, type Bed } from './photo-settings'
+import { pass, Refused, type Machine } from '@/extension-framework'
+import type { Point } from '@/geometry'
+import { applyResult, focus, wishes } from './photo-result'
+import { openBed, saveStickers, type Bed } from './photo-settings'
+import { isComplete, mark, NO_STICKERS, redo, refusalOf, undo, type Stickers } from './sticker-points'
 
 export class TakePhotoEvent {
   static readonly eventName = 'TakePhotoEvent'
 }
-
-/** The user knows how a good photo is taken, and may not want to be told again. */
-export class CameraTipReadEvent {
-  static readonly eventName = 'CameraTipReadEvent'
-  constructor(readonly isLast: boolean) {}
+/** The user wants to mark the stickers anew. */
+export class PlaceStickersEvent {
+  static readonly eventName = 'PlaceStickersEvent'
+}
+export class CloseTipEvent {
+  static readonly eventName = 'CloseTipEvent'
 }
 
-export class CloseCameraTipEvent {
-  static readonly eventName = 'CloseCameraTipEvent'
+/** The user has read or done what the tip says, and may not want to be told again. */
+export class TipDoneEvent {
+  static readonly eventName = 'TipDoneEvent'
+  constructor(readonly isLast = false) {}
+}
+
+export class StepStickersEvent {
+  static readonly eventName = 'StepStickersEvent'
+  constructor(readonly way: 'undo' | 'redo') {}
+}
+
+/** What is told before a photo: how to take it; for some beds why it needs stickers, where they go, how to mark them. */
+export type Tip = 'photo' | 'stickers' | 'place' | 'mark'
+
+interface State {
+  tip?: Tip
+  isTaking: boolean
+  isFocusing: boolean
+  stickers: Stickers
 }
 
 /** Pixels of the picture that the phone measures its photos by. */
@@ -41,18 +63,24 @@ async function readPicture(path: string): Promise<HTMLImageElement> {
 }
 
 /** The photo of the bed that the phone's camera takes, and that lies under the design. */
-export class CameraLocationViewModel extends BaseViewModel<{ isTipOpen: boolean; isTaking: boolean }> {
+export class CameraLocationViewModel extends BaseViewModel<State> {
   /** Counts what was begun: an older picture never covers a newer one. */
   private newest = 0
+  private marking?: AbortController
 
-  protected createState() {
-    return { isTipOpen: false, isTaking: false }
+  protected createState(): State {
+    return { tip: undefined, isTaking: false, isFocusing: false, stickers: NO_STICKERS }
   }
 
   protected setEventHandler(): void {
     this.registerEventHandler(TakePhotoEvent, this.begin)
-    this.registerEventHandler(CloseCameraTipEvent, () => this.updateState({ isTipOpen: false }))
-    this.registerEventHandler(CameraTipReadEvent, this.endTip)
+    this.registerEventHandler(PlaceStickersEvent, () => this.updateState({ tip: 'place' }))
+    this.registerEventHandler(CloseTipEvent, this.closeTip)
+    this.registerEventHandler(TipDoneEvent, this.goOn)
+    this.registerEventHandler(StepStickersEvent, ({ way }) => {
+      const { stickers } = this._uiState
+      this.updateState({ stickers: way === 'undo' ? undo(stickers) : redo(stickers) })
+    })
   }
 
   protected override initWatch(): void {
@@ -64,15 +92,61 @@ export class CameraLocationViewModel extends BaseViewModel<{ isTipOpen: boolean;
   private async begin(): Promise<void> {
     const bed = openBed()
     if (!bed?.area) return
-    if (localStorage.getItem(tipKey(bed.machine)) === '1') await this.takePhoto()
-    else this.updateState({ isTipOpen: true })
+    const { camera, machine, settings } = bed
+    const isReady = camera.stickers ? settings.points.length > 0 : localStorage.getItem(tipKey(machine)) === '1'
+    if (isReady) await this.takePhoto()
+    else this.updateState({ tip: camera.stickers ? 'stickers' : 'photo' })
   }
 
-  private async endTip({ isLast }: CameraTipReadEvent): Promise<void> {
-    const bed = openBed()
-    this.updateState({ isTipOpen: false })
-    if (bed) localStorage.setItem(tipKey(bed.machine), isLast ? '1' : '0')
+  private closeTip(): void {
+    this.marking?.abort()
+    this.updateState({ tip: undefined })
+  }
+
+  private async goOn({ isLast }: TipDoneEvent): Promise<void> {
+    const { tip, stickers } = this._uiState
+    const { machine } = services.deviceManager
+    if (!machine || !tip) return
+    if (tip === 'stickers') return this.updateState({ tip: 'place' })
+    if (tip === 'place') return this.markStickers(machine)
+    if (tip === 'photo') localStorage.setItem(tipKey(machine), isLast ? '1' : '0')
+    else if (isComplete(stickers)) saveStickers(machine.info.snCode, stickers.marked)
+    else return
+    this.closeTip()
     await this.takePhoto()
+  }
+
+  /** With the head in focus the user finds the stickers' middles. */
+  private async markStickers(machine: Machine): Promise<void> {
+    if (this.uiState.isFocusing) return
+    this.updateState({ isFocusing: true })
+    try {
+      await pass(machine, machine.model.checks.change)
+      await focus(machine.driver!)
+    } catch (error) {
+      if (error instanceof Refused) return
+      appLogger.warn('no focus for the stickers', error)
+      return void services.modal.showToast({ icon: 'error', msg: 'device.measure_guide.failed', duration: 3000 })
+    } finally {
+      this.updateState({ isFocusing: false })
+    }
+    if (this.uiState.tip !== 'place') return
+    this.updateState({ tip: 'mark', stickers: NO_STICKERS })
+    const marking = (this.marking = new AbortController())
+    try {
+      await machine.driver?.markPoints?.((point) => this.addSticker(point), marking.signal)
+    } catch (error) {
+      if (!marking.signal.aborted) appLogger.warn('stickers are no longer marked', error)
+    }
+    if (!marking.signal.aborted) this.closeTip()
+  }
+
+  private addSticker(point: Point): void {
+    const { stickers } = this._uiState
+    if (isComplete(stickers)) return
+    const refusal = refusalOf(stickers, point)
+    if (refusal) services.modal.showToast({ icon: 'warning', msg: refusal, duration: 3000 })
+    else this.updateState({ stickers: mark(stickers, point) })
   }
 
   private async takePhoto(): Promise<void> {
@@ -81,16 +155,22 @@ export class CameraLocationViewModel extends BaseViewModel<{ isTipOpen: boolean;
     if (!bed?.area) return
     this.updateState({ isTaking: true })
     const notice = services.modal.showToast({ icon: 'loading', msg: 'device.status.loading', duration: 0 })
+    let result: PhotoResult | undefined
     try {
       const { width, height } = bed.area
       const { model, info } = bed.machine
-      const { imagePath } = await DeApi.openNative.takePicture(width, height, model.id, ...PHOTO_SIZE, [], info.snCode)
+      const { points, lensPosition, intrinsicPath, focalOffset } = bed.settings
+      const photo = await DeApi.openNative.takePicture(
+        ...[width, height, model.id, ...PHOTO_SIZE, points, info.snCode, lensPosition, ''],
+        ...[...wishes(bed.machine), intrinsicPath, focalOffset],
+      )
       // The user has left the camera without a photo.
-      if (!imagePath || !(await this.lay(bed, ++this.newest, imagePath))) return
+      if (!photo.imagePath || !(await this.lay(bed, ++this.newest, photo.imagePath))) return
       const { canvasStore, dataSourceStore } = services
       canvasStore.switchBackgroundVisible(true)
       // Only then is burnt what is seen.
       dataSourceStore.deviceDataHandler('processStartPoint', PROCESS_START_POINT.ABSOLUTE)
+      result = photo
     } catch (error) {
       appLogger.error('the bed was not photographed', error)
       services.modal.showToast({ icon: 'error', msg: 'device.status.take_picture_fail', duration: 3000 })
@@ -98,19 +178,23 @@ export class CameraLocationViewModel extends BaseViewModel<{ isTipOpen: boolean;
       notice.close()
       this.updateState({ isTaking: false })
     }
+    if (result) await applyResult(bed.machine, result)
   }
 
   /** As the open page needs it; a page that it doesn't fit gets none. */
   private async layLastPhoto(): Promise<void> {
     const bed = openBed()
     if (!bed) return
-    const { area, machine } = bed
+    const { area, machine, settings } = bed
     const { model, info } = machine
+    const { points, intrinsicPath, focalOffset } = settings
     const own = ++this.newest
     try {
       const path =
         area &&
-        (await DeApi.openNative.correctPicture(area.width, area.height, model.id, ...PHOTO_SIZE, [], info.snCode))
+        (await DeApi.openNative.correctPicture(
+          ...[area.width, area.height, model.id, ...PHOTO_SIZE, points, info.snCode, intrinsicPath, focalOffset],
+        ))
       await this.lay(bed, own, path)
     } catch (error) {
       appLogger.warn('the last photo of the bed', error)

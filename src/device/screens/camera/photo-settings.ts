@@ -1,11 +1,53 @@
 import { services } from '@/app/services'
-import type { Area, Machine } from '@/extension-framework'
+import type { Area, Machine, PhoneCamera } from '@/extension-framework'
+
+type Pair = [x: number, y: number]
+
+/** By what the phone lays a photo straight, besides the size of the bed. */
+interface PhotoSettings {
+  points: Pair[]
+  lensPosition: number
+  intrinsicPath: string
+  /** How much farther the lens was when the camera was calibrated. */
+  focalOffset: number
+}
+
+const PLAIN: PhotoSettings = { points: [], lensPosition: 0, intrinsicPath: '', focalOffset: 0 }
+
+function readRecord<T>(key: string): T | undefined {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? '') ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+const stickerKey = (snCode: string) => `sticker_positions_${snCode}`
+export const readStickers = (snCode: string) => readRecord<Pair[]>(stickerKey(snCode))
+export const saveStickers = (snCode: string, points: readonly { x: number; y: number }[]): void =>
+  localStorage.setItem(stickerKey(snCode), JSON.stringify(points.map(({ x, y }) => [x, y])))
+
+export function photoSettings({ stickers, corners }: PhoneCamera, snCode: string, focalLen?: unknown): PhotoSettings {
+  if (stickers) return { ...PLAIN, points: readStickers(snCode) ?? [] }
+  if (!corners) return PLAIN
+  const record = readRecord<Record<string, any>>(`second-correct-params-${snCode}`) ?? {}
+  const { pointString, lensPosition, intrinsicPath = '', correctFocalLen } = record
+  const text: string = pointString || corners
+  return {
+    points: text.split(';').map((pair) => pair.split(',').map(Number) as Pair),
+    lensPosition: Number(lensPosition) || 0,
+    intrinsicPath,
+    focalOffset: correctFocalLen && typeof focalLen === 'number' ? correctFocalLen - focalLen : 0,
+  }
+}
 
 /** The page that lies on a bed which the phone's camera photographs. */
 export interface Bed {
   machine: Machine
+  camera: PhoneCamera
   /** Nothing where a photo would not show what lies under the design. */
   area?: Area
+  settings: PhotoSettings
   /** Tells it from others. */
   key: string
 }
@@ -17,5 +59,7 @@ export function openBed(): Bed | undefined {
   const camera = machine?.model.phoneCamera
   if (!machine || !camera || !page.mode || !canvasStore.currentId) return undefined
   const area = camera.modes.includes(page.mode) ? machine.model.area(machine.info, page) : undefined
-  return { machine, area, key: JSON.stringify([currentInstanceId, canvasStore.currentId, page.mode, area]) }
+  const settings = photoSettings(camera, machine.info.snCode, page.form.focalLen)
+  const key = JSON.stringify([currentInstanceId, canvasStore.currentId, page.mode, area, settings])
+  return { machine, camera, area, settings, key }
 }
