@@ -51,7 +51,7 @@ function openPage({ host: { editor } }: Machine): Page {
   return { mode: form.mode, form }
 }
 
-async function readPicture(blob: Blob): Promise<HTMLImageElement> {
+export async function readPicture(blob: Blob): Promise<HTMLImageElement> {
   const picture = new Image()
   picture.src = URL.createObjectURL(blob)
   try {

@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import { services } from '@/app/services'
 import { openBed } from '@/device/screens/camera/photo-settings'
+import type { Model } from '@/extension-framework'
 import CanvasPanel from './canvases/CanvasPanel.vue'
 import DrawingBoard from './drawing-board/DrawingBoard.vue'
 import LayerPanel from './layers/LayerPanel.vue'
@@ -23,13 +24,16 @@ export interface EditorTool {
   obstacle?(): string | undefined
 }
 
+/** The machine's own, or the phone's above its bed. */
+const cameras = () => services.deviceManager.machine?.model ?? ({} as Partial<Model>)
+
 /** The tools below the canvas. */
 export const editorTools: readonly EditorTool[] = [
   {
     ...{ id: 'snapshot', icon: 'camera', label: 'mobile.editor.panel.main.snapshot_preview', panel: SnapshotSheet },
     countedAs: 'photoAlignment',
-    isShown: () => !!services.deviceManager.machine?.model.phoneCamera,
-    obstacle: () => (openBed()?.area ? undefined : 'mobile.toast.device_not_support_take_picture'),
+    isShown: () => !!cameras().camera || !!cameras().phoneCamera,
+    obstacle: () => (cameras().camera || openBed()?.area ? undefined : 'mobile.toast.device_not_support_take_picture'),
   },
   { id: 'image', icon: 'image', label: 'mobile.editor.panel.main.image', panel: InsertImageSheet },
   { id: 'text', icon: 'text', label: 'mobile.editor.panel.main.text' },

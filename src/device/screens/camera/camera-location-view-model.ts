@@ -7,9 +7,7 @@ import { DeApi } from '@/app/services/de-api'
 import type { PhotoResult } from '@/app/services/open-native'
 import { mayUseCamera } from '@/app/services/may-use-camera'
 import { BaseViewModel } from '@/app/view-model'
-import { loadImg } from '@/canvas/scene/image/load'
-import type { BackdropOptions } from '@/canvas/core/viewport/backdrop'
-import { pass, Refused, type Machine } from '@/extension-framework'
+import { pass, readPicture, Refused, type Machine } from '@/extension-framework'
 import type { Point } from '@/geometry'
 import { applyResult, focus, wishes } from './photo-result'
 import { openBed, saveStickers, type Bed } from './photo-settings'
@@ -52,15 +50,6 @@ const PHOTO_SIZE = [424, 348] as const
 /** Machine, mode and page may change together. */
 const SETTLE_TIME = 100
 const tipKey = ({ model }: Machine) => `not_show_camera_tip_${model.id}`
-
-async function readPicture(path: string): Promise<HTMLImageElement> {
-  const address = URL.createObjectURL(await DeApi.fileHelper.read2Blob(path))
-  try {
-    return await loadImg(address)
-  } finally {
-    URL.revokeObjectURL(address)
-  }
-}
 
 /** The photo of the bed that the phone's camera takes, and that lies under the design. */
 export class CameraLocationViewModel extends BaseViewModel<State> {
@@ -204,10 +193,10 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
 
   /** Answers whether it lies there: by now the user may be elsewhere. */
   private async lay({ key, area }: Bed, own: number, path?: string): Promise<boolean> {
-    const picture = path && (await readPicture(path))
+    const picture = path && (await readPicture(await DeApi.fileHelper.read2Blob(path)))
     if (own !== this.newest || openBed()?.key !== key) return false
     const { canvasStore } = services
-    if (picture) canvasStore.updateCanvasBackdrop(area as BackdropOptions, picture)
+    if (picture) canvasStore.updateCanvasBackdrop(area!, picture)
     else canvasStore.cleanCanvasBackdrop(undefined, true)
     return !!picture
   }
