@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { dirname, join } from 'node:path'
 import { WebSocket } from 'ws'
@@ -32,6 +32,7 @@ export async function createTestPage() {
     },
     exists: async (name: string) => existsSync(path(name)),
     read2Str: async (name: string) => readFileSync(path(name), 'utf8'),
+    getFileSize: async (name: string) => statSync(path(name)).size,
     emptyAppDirSync: async (name: string) => rmSync(path(name), { recursive: true, force: true }),
     createTarFile: archiveMethods(context).createTarFile,
     copyFileToNewFile: async ({ oldFile, newFile }: Record<string, string>) => files.copy(oldFile, newFile),

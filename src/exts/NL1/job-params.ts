@@ -2,16 +2,14 @@ import { PROCESSING_MODE as MODE, SCAN_ORDER } from '@lathmere/common'
 import { axisRow, rotateMultipleOf, type Job, type Values } from '@lathmere/framework'
 import { BED } from './config'
 import { distancesOf, isBladeMode } from './distances'
+import type { Nl1Info } from './info'
 import { LASER_ON } from './templates'
 
 /** What the roller's axis turns for a millimetre around the object, as other machines have it. */
 const ROLLER = 0.6
 
-/** From the laser to the blade, in millimetres. */
-export interface BladeOffset {
-  readonly x: number
-  readonly y: number
-}
+/** From the laser to the blade, in millimetres, of machines that do not tell it. */
+const BLADE = { x: -21.5, y: -0.5 }
 
 /** A cylinder turns under the dragged line; the head goes along it. */
 function rotary(job: Job): Values {
@@ -27,8 +25,8 @@ function rotary(job: Job): Values {
 }
 
 /** The kit puts the blade's place along the second axis in by itself. */
-function blade({ area: { offsetX = 0, offsetY = 0 } }: Job, beside: BladeOffset): Values {
-  const offset = { x: Math.abs(offsetX) + beside.x, y: Math.abs(offsetY) + beside.y }
+function blade({ area: { offsetX = 0, offsetY = 0 } }: Job, { bladeX = BLADE.x, bladeY = BLADE.y }: Nl1Info): Values {
+  const offset = { x: Math.abs(offsetX) + bladeX, y: Math.abs(offsetY) + bladeY }
   return {
     ...{ isKnifeCut: true, openLaserStr: undefined, offset },
     transform: [axisRow('P1', 'X', -offset.x), axisRow('P2', 'Y')],
@@ -36,7 +34,7 @@ function blade({ area: { offsetX = 0, offsetY = 0 } }: Job, beside: BladeOffset)
 }
 
 /** How the machine moves for a job. Frames are shown by the laser in every mode. */
-export function jobParams(job: Job, bladeOffset: BladeOffset): Values {
+export function jobParams(job: Job, info: Nl1Info): Values {
   const { mode, form, area, purpose } = job
   const { offsetX = 0, offsetY = 0, startX = 0 } = area
   const isFrame = purpose === 'frame'
@@ -51,6 +49,6 @@ export function jobParams(job: Job, bladeOffset: BladeOffset): Values {
     processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
     ...{ focalLen: distancesOf(job).head, checkFocal: isFrame ? null : true, openLaserStr: LASER_ON },
     ...(mode === MODE.LASER_CYLINDER && rotary(job)),
-    ...(isBladeMode(mode) && (isFrame ? { isKnifeCut: false } : blade(job, bladeOffset))),
+    ...(isBladeMode(mode) && (isFrame ? { isKnifeCut: false } : blade(job, info))),
   }
 }

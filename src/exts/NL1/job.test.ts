@@ -1,41 +1,44 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import {
-  makeFrame,
+  cancelJob,
+  followJob,
+  frame,
+  frameSettings,
   makePrograms,
-  MACHINE_INFO,
+  messageServices,
   prepareJob,
   programPaths,
+  progressOf,
+  sendRun,
+  writeConfig,
   type Design,
-  type Model,
+  type Job,
   type Values,
 } from '@lathmere/framework'
-import { FlatbedMachine } from '../../../machines/flatbed/flatbed-machine'
+import { startFlatbedDevice, type FlatbedDeviceOptions } from '../../../machines/flatbed/flatbed-device'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
-import { TextProgram } from '../../../machines/motion/program'
 import { createTestPage, type TestPage } from '../test-page'
 import { BACKLASH_TEST, bladeBaseOf, BLADE_TEST, cameraMarks, MARKS } from './calibration-programs'
-import { ELEMENTS, FORMS, TYPES } from './catalogues'
-import { areaOf, BED } from './config'
-import { JOB } from './job'
-import { marks } from './marks'
-
-const model = {
-  ...{ id: 'NL1', info: MACHINE_INFO, types: TYPES, forms: FORMS, elements: ELEMENTS, job: JOB, bed: BED, marks },
-  traits: { placing: 'frame' },
-  area: (_info: unknown, page: { mode: string }) => areaOf(page),
-} as unknown as Model
+import type { Nl1 } from './info'
+import { model } from '.'
 
 let app: TestPage
-beforeEach(async () => void (app = await createTestPage()))
+beforeEach(async () => {
+  messageServices.showAlarms = () => undefined
+  app = await createTestPage()
+})
 afterEach(() => app.close())
 
 const forever = new AbortController().signal
 const exact = { stray: 0, missing: 0 }
 const outline = (x: number, y: number) => [x, y, x + 10, y, x + 10, y + 10, x, y + 10, x, y]
 
+const LINE = { power: 50, speed: 80, repeat: 1 }
+const CUT = { cutPressure: 150, speed: 40, repeat: 1 }
+
 /** A square of 10 mm. */
-const design = (mode: string, form: Values, type: string, customize: Values): Design => ({
-  ...{ mode, form: { ...FORMS[mode], ...form }, customData: { axis: 180 }, layerOrder: [] },
+const design = (mode: string, form: Values = {}, customize: Values = LINE, type = 'VECTOR_ENGRAVING'): Design => ({
+  ...{ mode, form: { ...model.forms[mode], ...form }, customData: { axis: 150 }, layerOrder: [] },
   items: [
     { id: 'a', x: 160, y: 90, width: 10, height: 10, type: 'PATH', path: 'M160 90H170V100H160Z' },
   ] as Design['items'],
@@ -43,54 +46,84 @@ const design = (mode: string, form: Values, type: string, customize: Values): De
     ['a', { processingType: type, data: { [type]: { materialType: 'customize', parameter: { customize } } } }],
   ]) as Design['displays'],
 })
+const bladeDesign = () => design('KNIFE_CUT', {}, CUT, 'KNIFE_CUTTING')
 
-async function burn(text: string, about: Partial<FlatbedMachine>) {
-  const machine = Object.assign(new FlatbedMachine({ model: 'NL1', timeFactor: Infinity }), about)
-  machine.storeJob(() => new TextProgram(text))
-  machine.pressStart()
-  await expect.poll(() => machine.state).toBe('idle')
-  expect(machine.complaints).toEqual([])
-  return machine.picture
+async function connect(options: Partial<FlatbedDeviceOptions> = {}) {
+  const about = { model: 'NL1', address: `${app.block}.2`, timeFactor: Infinity, ...options } as const
+  const simulated = await startFlatbedDevice(about)
+  app.atEnd(() => simulated.close())
+  const device = simulated.machine
+  const { machine, told } = app.create(model)
+  const link = await app.attach(machine, await app.lineTo(device.address))
+  return { machine, told, link, device }
 }
 
-test.each<[string, string, Values, number, [x: number, y: number]]>([
-  ['on the bed', 'LASER_PLANE', { thickness: 3, cushion: 5 }, 8, [160, 90]],
-  ['farther down on material that is pushed through', 'PASS_THROUGH', { focalLength: 6 }, 10, [160, 120]],
+const prepare = async (machine: Nl1, page: Design, purpose: 'burn' | 'export' = 'burn') =>
+  makePrograms(machine, await prepareJob(machine, page, purpose, forever), frameSettings(machine), forever)
+
+async function send(machine: Nl1, job: Job): Promise<Job> {
+  const sent = await sendRun(machine, job, 0, { signal: forever, onProgress: () => undefined })
+  followJob(machine, sent)
+  return sent
+}
+const until = (machine: Nl1, state: string) => expect.poll(() => machine.info.status).toBe(state)
+
+test.each<[string, Design, number, [x: number, y: number]]>([
+  ['on the bed', design('LASER_PLANE', { thickness: 3, cushion: 5 }), 8, [160, 90]],
+  ['farther down on what is pushed through', design('PASS_THROUGH', { focalLength: 6 }), 10, [160, 120]],
   // The canvas shows the bed turned.
-  ['round a roller', 'LASER_CYLINDER', { focalLength: 10 }, 6, [90, 130]],
-])('the laser burns %s where it was drawn, and in focus', async (_, mode, form, thickness, [x, y]) => {
-  const { machine } = app.create(model)
-  const page = design(mode, form, 'VECTOR_ENGRAVING', { power: 50, speed: 20, repeat: 1 })
-  await makePrograms(machine, await prepareJob(machine, page, 'export', forever, []), {} as never, forever)
-  const bed = await burn(await app.files.read2Str('task/export/gcode.txt'), { thickness })
-  expect(compareLines(markedOn(bed), [outline(x, y)])).toEqual(exact)
+  ['round a roller', design('LASER_CYLINDER', { focalLength: 10 }), 6, [90, 130]],
+  ['with the blade', bladeDesign(), 3, [195, 90]],
+])('a job is burnt or cut %s where it was drawn', async (_, page, thickness, [x, y]) => {
+  const { machine, device } = await connect()
+  device.thickness = thickness
+  const { id } = await send(machine, await prepare(machine, page))
+  await until(machine, 'BEFORE_START')
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  expect(compareLines(markedOn(device.picture), [outline(x, y)])).toEqual(exact)
+  expect([machine.info.taskId, progressOf(machine).status]).toEqual([id, 'FINISH_PROCESS'])
 })
 
-test('the blade cuts where the laser has shown its frame; the user sees the lines as they were drawn', async () => {
+test('a blade job is framed by the laser, again and again until that is ended', async () => {
+  const { machine, device, told } = await connect({ timeFactor: 20 })
+  await prepare(machine, bladeDesign())
+  let rounds = 0
+  device.on('word', (word) => word === 'P_WORKING' && rounds++)
+  await frame(machine, bladeDesign(), frameSettings(machine), forever)
+  expect([device.outline, machine.info.status, machine.info.hasFrameTip]).toEqual([
+    [outline(195, 90)],
+    'FRAME_WORKING',
+    true,
+  ])
+  await expect.poll(() => rounds).toBeGreaterThan(2)
+  await machine.driver!.stop()
+  await until(machine, 'IDLE')
+  expect([device.state, machine.info.hasFrameTip, device.complaints, told]).toEqual(['idle', false, [], []])
+
+  // A lid that is open between two rounds ends it, too.
+  await frame(machine, bladeDesign(), frameSettings(machine), forever)
+  device.on('word', (word) => word === 'P_FINISH' && device.moveLid(true))
+  await until(machine, 'IDLE')
+  expect([device.state, machine.info.hasFrameTip]).toEqual(['idle', false])
+})
+
+test('a blade job exports its own program; the user sees the lines as they were drawn', async () => {
   const { machine } = app.create(model)
-  const cut = { cutPressure: 150, speed: 40, repeat: 1 }
-  const prepared = await prepareJob(machine, design('KNIFE_CUT', {}, 'KNIFE_CUTTING', cut), 'export', forever, [])
-  const job = await makePrograms(machine, prepared, {} as never, forever)
-  const program = await app.files.read2Str('task/export/gcode.txt')
-  const bed = await burn(program, { hasBlade: true })
-  expect(compareLines(markedOn(bed), [outline(195, 90)])).toEqual(exact)
-  expect(program).toContain('# nl1 VECTOR KNIFE HEAD\nG4 P0.1\nG0 S0\nM3 S0\nM4 S0\nG0 V-3\n')
-  expect(program).toContain('\nG0 V4.8\n')
+  const job = await prepare(machine, bladeDesign(), 'export')
+  const read = (name: string) => app.files.read2Str(`task/export/${name}`)
+  const head = '# nl1 VECTOR KNIFE HEAD\nG4 P0.1\nG0 S0\nM3 S0\nM4 S0\nG0 V-3\n'
+  expect([job.runs[0].programs[0].name, await read('gcode.txt')]).toEqual(['gcode.txt', expect.stringContaining(head)])
   expect(programPaths(job)).toEqual(['task/export/nl1_preview.txt'])
-  expect(await app.files.read2Str('task/export/nl1_preview.txt')).toMatch(/^G1 X\S+ S1000/m)
-
-  await makeFrame(machine, job, { power: 3, speed: 160 }, forever)
-  const pointer = new FlatbedMachine({ model: 'NL1', timeFactor: Infinity })
-  pointer.frame(await app.files.read2Str('task/export/border.txt'))
-  expect([pointer.outline, pointer.complaints]).toEqual([[outline(195, 90)], []])
+  expect(await read('nl1_preview.txt')).toMatch(/^G1 X\S+ S1000/m)
 })
 
-test('heads of elements; a cut can follow the focus down', async () => {
+test('a cut can follow the focus down; without a thickness the head keeps its height', async () => {
   const { machine } = app.create(model)
   const values = { power: 100, speed: 20, repeat: 1, cuttingDrop: true, cuttingDropValue: 2 }
   const headOf = async (thickness: number | null) => {
-    const page = design('LASER_PLANE', { thickness }, 'VECTOR_CUTTING', values)
-    await makePrograms(machine, await prepareJob(machine, page, 'export', forever, []), {} as never, forever)
+    await prepare(machine, design('LASER_PLANE', { thickness }, values, 'VECTOR_CUTTING'), 'export')
     return (await app.files.read2Str('task/export/gcode.txt')).split(/(?=# nl1 VECTOR HEAD)|G0 X\d/)[2]
   }
   const head = [
@@ -100,21 +133,66 @@ test('heads of elements; a cut can follow the focus down', async () => {
   expect([await headOf(3), await headOf(null)]).toEqual([`${head}G0 Z16\n`, head])
 })
 
-test('programs by which the machine is set', async () => {
-  const blade = await burn(BLADE_TEST, { hasBlade: true })
-  const depthOf = (column: number, row: number) => blade.at(230 + 21.5 + 12.5 * column + 5, 170.5 + 5 * row)
+test('what stands in the way of a job is told', async () => {
+  const { machine, told } = await connect()
+  const refused = async (page: Design) => {
+    await expect(prepare(machine, page)).rejects.toThrow('refused')
+    return told.pop()
+  }
+  expect([
+    await refused({ ...bladeDesign(), items: [] }),
+    await refused(design('PASS_THROUGH')),
+    await refused(design('LASER_PLANE', { thickness: 9, cushion: 8 })),
+    await refused({ ...bladeDesign(), mode: 'PRINTER_KNIFE_CUT' }),
+  ]).toEqual([
+    'device.process.no_vector_elements',
+    'device.process.focal_length_is_empty',
+    'device.measure_guide.materials_over_max_thick',
+    'device.process.bitmap_missing',
+  ])
+  const job = await prepare(machine, design('LASER_PLANE'))
+  await send(machine, job)
+  await expect(send(machine, job)).rejects.toThrow('refused by isFree')
+  await cancelJob(machine)
+  await until(machine, 'IDLE')
+})
+
+test('the machine tells and takes what is its own', async () => {
+  const { machine, device } = await connect()
+  expect(machine.info).toMatchObject({ power: 10, bladeX: -21.5, bladeY: -0.5, fillLight: 50, beepEnable: true })
+  await writeConfig(machine, { offlineSelectKeys: ['redVectorCutting', 'blackVectorCutting'] })
+  await writeConfig(machine, { purifierTimeout: 60 })
+  expect(device.settings).toMatchObject({ mode: '0101', purifierTimeout: 60 })
+  device.lay('cylinder')
+  expect(await machine.driver!.measureTop()).toEqual({ height: 6, y: 120 })
+  device.canMeasure = false
+  await expect(machine.driver!.measureTop()).rejects.toThrow()
+})
+
+test('the programs by which it is set mark the bed as wizards and camera expect it', async () => {
+  const { machine, device } = await connect()
+  async function run(...about: Parameters<NonNullable<Nl1['driver']>['sendTest']>) {
+    device.picture.clear()
+    await machine.driver!.sendTest(...about)
+    expect(machine.info.status).toBe('BEFORE_START')
+    device.pressStart()
+    await until(machine, 'FINISH_PROCESS')
+    expect(device.complaints).toEqual([])
+    return device.picture
+  }
+  const cells = await run(BLADE_TEST, 'Knife')
+  const depthOf = (column: number, row: number) => cells.at(230 + 21.5 + 12.5 * column + 5, 170.5 + 5 * row)
   expect([depthOf(0, 0), depthOf(0, 3), depthOf(4, 9)]).toEqual([0, 77, 255])
   expect(BLADE_TEST).toContain('\nG0 V0\nG91 X-10.0\nG0 V-5\n\nG0 X-230.0\nG91 Y-5.0\n\nG0 V0.1\n')
   expect([0, 17, 49].map(bladeBaseOf)).toEqual([24, 22.3, 19.1])
 
-  const lines = await burn(BACKLASH_TEST, {})
+  const lines = await run(BACKLASH_TEST, 'Laser')
   const across = [200, 210, 220].map((y) => [240, y, 260, y])
   const down = [210, 220, 230].map((x) => [x, 200, x, 220])
   expect(compareLines(markedOn(lines), [...across, ...down])).toEqual(exact)
 
-  const dots = await burn(cameraMarks(10)!, {})
-  expect(MARKS.map(({ x, y }) => [-1.6, -1.4, 0, 1.4, 1.6].map((by) => dots.at(x + by, y) && 1))).toEqual(
-    MARKS.map(() => [0, 1, 1, 1, 0]),
-  )
+  const dots = await run(cameraMarks(10)!, 'Laser')
+  const across3 = ({ x, y }: { x: number; y: number }) => [-1.6, -1.4, 0, 1.4, 1.6].map((by) => dots.at(x + by, y) && 1)
+  expect(MARKS.map(across3)).toEqual(MARKS.map(() => [0, 1, 1, 1, 0]))
   expect(cameraMarks(20)).toBeUndefined()
 })

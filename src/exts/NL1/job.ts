@@ -5,18 +5,15 @@ import {
   type ElementParams,
   type Job,
   type JobRules,
-  type MachineInfo,
   type Values,
 } from '@lathmere/framework'
 import { bladeDepth } from './blade'
 import { TYPES } from './catalogues'
 import { timeConfig } from './config'
 import { isBladeMode } from './distances'
-import { jobParams, type BladeOffset } from './job-params'
+import type { Nl1Info } from './info'
+import { jobParams } from './job-params'
 import { BLADE_HEAD, BLADE_TAIL, LINE_TAIL, lineHead, PICTURE_TAIL, pictureHead, PROGRAM } from './templates'
-
-/** Machines that do not tell where their blade stands. */
-const BLADE: BladeOffset = { x: -21.5, y: -0.5 }
 
 const colorOf = (type: string) => TYPES.find(({ value }) => value === type)?.color
 
@@ -47,12 +44,8 @@ function laserElement(given: ElementParams, params: Values, { area }: Job): Elem
   return { ...element, ...z, tail }
 }
 
-export interface BladeInfo extends MachineInfo {
-  readonly bladeOffset?: BladeOffset
-}
-
-export const JOB: JobRules<BladeInfo> = {
-  params: (job, { bladeOffset = BLADE }) => jobParams(job, bladeOffset),
+export const JOB: JobRules<Nl1Info> = {
+  params: jobParams,
   around: () => PROGRAM,
   element: (given, params, job) => (params.isKnifeCut ? bladeElement(given, params) : laserElement(given, params, job)),
   /** The blade's own way lies beside the design, so the user sees another program; pictures are printed before. */

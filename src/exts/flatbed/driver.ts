@@ -9,11 +9,17 @@ export interface FlatbedSpeech {
   readonly alarms: readonly Alarm[]
   /** Something else may lie on the bed now. */
   lidClosed(machine: Flatbed): unknown
+  /** Where jobs are sent, if not to the common place. */
+  jobAddress?(job: Job): string
 }
 
 const UPLOAD = '/cnc/data?action=upload&zip=false&id=-1'
 
-export function connect(machine: Flatbed, link: Link, { alarms, lidClosed }: FlatbedSpeech): FlatbedDriver {
+export function connect(
+  machine: Flatbed,
+  link: Link,
+  { alarms, lidClosed, jobAddress = () => UPLOAD }: FlatbedSpeech,
+): FlatbedDriver {
   const { host } = machine
   const calls = link.calls(HTTP)
   let course: Course = { isWaiting: false, isCancelled: false }
@@ -46,6 +52,14 @@ export function connect(machine: Flatbed, link: Link, { alarms, lidClosed }: Fla
     }
   }
 
+  /** What it has taken waits for its button. */
+  async function handOver(upload: () => Promise<unknown>): Promise<void> {
+    const before = words
+    await upload()
+    // By now its user may have started the job, or dropped it.
+    if (before === words) read(WORD.READY)
+  }
+
   const SETTERS: Readonly<Record<string, (value: unknown) => Promise<unknown>>> = {
     purifierCheck: (isOn) => calls.setPurifierCheck({ params: { action: isOn ? 'enable' : 'disable' } }),
     purifierTimeout: (timeout) => calls.setPurifierTimeout({ params: { timeout } }),
@@ -59,13 +73,12 @@ export function connect(machine: Flatbed, link: Link, { alarms, lidClosed }: Fla
       const word = await calls.status()
       if (before === words) read(word)
     },
-    async send({ folder }: Job, { programs: [{ name }] }: Run, transfer: Transfer) {
-      const before = words
-      const reply = await link.upload(folder + name, transfer, { url: UPLOAD })
-      if ((reply?.result ?? reply?.data?.result) !== 'ok') throw new Error('the machine refused the job')
-      // By now its user may have started the job, or dropped it.
-      if (before === words) read(WORD.READY)
-    },
+    handOver,
+    send: (job: Job, { programs: [{ name }] }: Run, transfer: Transfer) =>
+      handOver(async () => {
+        const reply = await link.upload(job.folder + name, transfer, { url: jobAddress(job) })
+        if ((reply?.result ?? reply?.data?.result) !== 'ok') throw new Error('the machine refused the job')
+      }),
     stop: () => ask(calls.stop, WORD.STOPPED),
     pause: () => ask(calls.pause, WORD.PAUSED),
     rename: (name) => calls.rename({ data: `"${name}"` }),

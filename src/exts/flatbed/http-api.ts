@@ -1,6 +1,6 @@
 import { fieldsOf, mergeAnswers, type Call, type CallTable } from '@lathmere/framework'
 
-const CAMERA = 8329
+export const CAMERA = 8329
 const PHOTO_LIMIT = 60_000
 
 /** Serial numbers may consist of digits alone. */
@@ -10,7 +10,7 @@ const text = <Name extends string>(name: Name) =>
     read: (reply: unknown) => ({ [name]: typeof reply === 'string' ? reply.trim() : undefined }),
   }) satisfies Partial<Call>
 
-const setting = (name: string, url: string, value: (result: unknown) => unknown = Number): Call => ({
+export const setting = (name: string, url: string, value: (result: unknown) => unknown = Number): Call => ({
   url,
   read(reply: unknown) {
     const { result } = fieldsOf(reply)
@@ -44,8 +44,6 @@ export const ABOUT: readonly Call[] = [
     read: (reply: unknown) => ({ workTimes: countJobs(reply) }),
   },
   setting('purifierTimeout', '/getpurifiercontinue'),
-  setting('purifierCheck', '/getpurifiercheck', (result) => result === 'enable'),
-  setting('laserPower', '/getlaserpower'),
   {
     ...{ url: '/net', params: { action: 'ifconfig' } },
     read(reply: unknown) {
@@ -55,13 +53,18 @@ export const ABOUT: readonly Call[] = [
   },
 ]
 
-const isTaken = (reply: unknown): void => {
+export const isTaken = (reply: unknown): void => {
   if (fieldsOf(reply).result !== 'ok') throw new Error('the machine refused it')
 }
 
+const OUTPUT = [
+  setting('purifierCheck', '/getpurifiercheck', (result) => result === 'enable'),
+  setting('laserPower', '/getlaserpower'),
+]
+
 /** The machines' HTTP interface. */
 export const HTTP = {
-  about: { list: ABOUT, read: mergeAnswers },
+  about: { list: [...ABOUT, ...OUTPUT], read: mergeAnswers },
   status: { url: '/cnc/status', read: (reply: unknown) => String(fieldsOf(reply).STATUS ?? '') },
   stop: { url: '/cnc/data', params: { action: 'stop' } },
   pause: { url: '/cnc/data', params: { action: 'pause' } },

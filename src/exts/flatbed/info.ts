@@ -23,6 +23,8 @@ export interface Place {
 export interface FlatbedDriver extends Driver {
   /** Neither waits a job there nor does one run. */
   isFree(): Promise<boolean>
+  /** Counts as sent what this uploads. */
+  handOver(upload: () => Promise<unknown>): Promise<void>
   /** What the camera sees, and the grid by which it is laid straight. */
   photo(request: object): Promise<{ photo: Blob; grid: string }>
   /** How high lies what is there; fails when the machine cannot tell. */

@@ -1,0 +1,84 @@
+import { IMAGE_TYPE, PROCESSING_MODE as MODE } from '@lathmere/common'
+import {
+  connected,
+  FRAME_CHECKS,
+  inform,
+  JOB_CHECKS,
+  needed,
+  parametersSet,
+  type Check,
+  type Job,
+  type Model,
+  type Page,
+} from '@lathmere/framework'
+import { ready } from '../flatbed/checks'
+import { CLEARANCE, isBladeMode } from './distances'
+import type { Nl1, Nl1Driver, Nl1Info } from './info'
+
+const holds = (job: Job | undefined, type: string) =>
+  !!job?.elements.some(({ items }) => items.some((item) => (item.type === IMAGE_TYPE.BITMAP) === (type === 'BITMAP')))
+
+const inMode = (applies: (page: Page) => boolean, check: Check): Check => ({
+  ...check,
+  refuses: (machine, about) => !!about.job && applies(about.job) && check.refuses(machine, about),
+})
+
+/** Nothing but pictures: the common check would only say that there is nothing. */
+const lines = inMode(({ mode }) => mode === MODE.KNIFE_CUT, {
+  name: 'lines',
+  refuses: (_machine, { job }) => !holds(job, 'VECTOR'),
+  tell: inform('device.process.no_vector_elements'),
+})
+
+const PRINTED = ({ mode }: Page) => mode === MODE.PRINTER_KNIFE_CUT
+/** Both are needed where a print is cut out, and it has to fit on a sheet with its marks; millimetres. */
+const SHEET = { width: 182, height: 269 }
+const PRINT_CHECKS: readonly Check[] = [
+  {
+    name: 'vectorCount',
+    refuses: (_machine, { job }) => !holds(job, 'VECTOR'),
+    tell: inform('device.process.vector_missing'),
+  },
+  {
+    name: 'bitmapCount',
+    refuses: (_machine, { job }) => !holds(job, 'BITMAP'),
+    tell: inform('device.process.bitmap_missing'),
+  },
+]
+const sheet: Check = {
+  name: 'A4',
+  refuses: (_machine, { job }) =>
+    !!job && (Math.round(job.box.width * 10) / 10 > SHEET.width || job.box.height > SHEET.height),
+  tell: inform('device.process.cut_print_max_size_tip'),
+}
+
+const thickness: Check = {
+  name: 'thickness',
+  refuses: (_machine, { job }) => !!job && job.form.thickness > CLEARANCE - (job.form.cushion ?? 0),
+  tell: inform('device.measure_guide.materials_over_max_thick'),
+}
+
+const MEASURED: readonly string[] = [MODE.LASER_CYLINDER, MODE.PASS_THROUGH]
+const distance = needed('focalLength', 'device.process.focal_length_is_empty', (_form, mode) => MEASURED.includes(mode))
+
+const TOO_LARGE = 200 * 2 ** 20
+const fileSize: Check<Nl1> = {
+  name: 'fileSize',
+  refuses: async ({ host }, { job, run }) =>
+    !!job && !!run && (await host.files.getFileSize(job.folder + run.programs[0].name)) >= TOO_LARGE,
+  tell: inform('device.process.file_is_too_large'),
+}
+
+const printed = PRINT_CHECKS.map((check) => inMode(PRINTED, check))
+const burn: readonly Check[] = [
+  ...[lines, ...JOB_CHECKS, ...printed, inMode(PRINTED, sheet), distance],
+  ...[inMode(({ mode }) => !isBladeMode(mode) && !MEASURED.includes(mode), thickness), parametersSet],
+]
+
+export const CHECKS: Model<Nl1Info, Nl1Driver>['checks'] = {
+  ...{ burn, export: burn },
+  frame: [lines, ...FRAME_CHECKS, ...printed, ...ready],
+  send: [connected, fileSize, ...ready],
+  resume: [connected],
+  change: [connected],
+}

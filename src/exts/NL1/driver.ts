@@ -1,0 +1,123 @@
+import { PROCESSING_EVENT } from '@lathmere/common'
+import type { Job, Link, Program } from '@lathmere/framework'
+import { COMMON_ALARMS } from '../flatbed/alarms'
+import { connect as connectFlatbed } from '../flatbed/driver'
+import { WORD } from '../flatbed/status'
+import { isBladeMode } from './distances'
+import { modeOf, OWN_HTTP } from './http-api'
+import type { Nl1, Nl1Driver, Tool } from './info'
+
+/** While a frame is shown, these tell of one round; the others change nothing. */
+const ROUND = { BEGUN: 'P_WORKING', DONE: 'P_FINISH' }
+const WITHIN_FRAME: readonly string[] = [ROUND.BEGUN, WORD.READY, WORD.PAUSED, 'P_IDLE']
+
+const UPLOAD = '/cnc/data?action=upload&id=-1'
+
+export function connect(machine: Nl1, link: Link): Nl1Driver {
+  const { host } = machine
+  const calls = link.calls(OWN_HTTP)
+  /** Machines with newer firmware know the ids of jobs. */
+  const jobAddress = ({ id = '' }: Job) =>
+    machine.info.taskId === undefined ? UPLOAD : `${UPLOAD}&taskId=${encodeURIComponent(id)}`
+  const driver = connectFlatbed(machine, link, { alarms: COMMON_ALARMS, lidClosed: () => undefined, jobAddress })
+  const useTool = (type: Tool) => calls.useTool({ params: { type } })
+
+  /** Shown again and again, until it is ended. */
+  let frame: string | undefined
+  /** The next round is on its way: what ends it must come after it. */
+  let round: Promise<unknown> = Promise.resolve()
+
+  async function showOnce(program: string): Promise<void> {
+    const unheard = new AbortController()
+    // A quick machine has begun by the time the request is over.
+    const begun = link.next(ROUND.BEGUN, unheard.signal)
+    begun.catch(() => undefined)
+    try {
+      await calls.program({ data: program })
+      await begun
+    } finally {
+      unheard.abort()
+    }
+  }
+
+  function endFrame(): void {
+    frame = undefined
+    machine.update({ hasFrameTip: false })
+  }
+  link.closed.addEventListener('abort', endFrame)
+
+  function showAgain(program: string): void {
+    round = showOnce(program).catch((error) => {
+      if (frame !== program) return
+      host.log.error('the frame was not shown again', error)
+      endFrame()
+      machine.update({ status: PROCESSING_EVENT.IDLE })
+    })
+  }
+
+  function read(line: string): void {
+    const word = line.trim()
+    const [, id] = /^taskId:(phone_NL1_.*)/.exec(word) ?? []
+    if (id) machine.update({ taskId: id })
+    if (frame !== undefined) {
+      if (WITHIN_FRAME.includes(word)) return
+      if (word === ROUND.DONE) return showAgain(frame)
+      if (word === WORD.STOPPED) endFrame()
+    }
+    driver.read(line)
+  }
+
+  const SETTERS: Readonly<Record<string, (value: any) => Promise<unknown>>> = {
+    fillLight: (brightness) => calls.setFillLight({ params: { brightness } }),
+    beepEnable: (isOn) => calls.setBeep({ params: { beepEnable: isOn ? '1' : '0' } }),
+    offlineSelectKeys: (keys) => calls.setOwnJobs({ params: { mode: modeOf(keys) } }),
+  }
+
+  return {
+    ...driver,
+    read,
+    async readState() {
+      await driver.readState!()
+      machine.update({ taskId: await calls.taskId() })
+    },
+    async send(job, run, transfer) {
+      await useTool(isBladeMode(job.mode) ? 'Knife' : 'Laser')
+      await calls.forgetProgress()
+      await driver.send(job, run, transfer)
+      if (machine.info.taskId !== undefined) machine.update({ taskId: job.id })
+    },
+    async frame({ name }: Program, { folder }: Job) {
+      const program = await host.files.read2Str(folder + name)
+      await useTool('Laser')
+      frame = program
+      const shown = showOnce(program)
+      round = shown.catch(() => undefined)
+      try {
+        await shown
+        if (frame === program) machine.update({ status: PROCESSING_EVENT.FRAME_WORKING, hasFrameTip: true })
+      } catch (error) {
+        if (frame === program) endFrame()
+        throw error
+      }
+    },
+    async stop() {
+      if (frame !== undefined) {
+        endFrame()
+        await round
+      }
+      await driver.stop()
+    },
+    secondsUsed: calls.secondsUsed,
+    async configure(values, key) {
+      for (const [name, value] of Object.entries(values))
+        await (SETTERS[name]?.(value) ?? driver.configure!({ [name]: value }, key))
+    },
+    async sendTest(program, tool) {
+      await useTool(tool)
+      await driver.handOver(() => calls.program({ data: program }))
+    },
+    measureTop: calls.measure,
+    setBladeBase: (base) => calls.setBladeBase({ params: { cmd: `M105V${base}` } }),
+    reset: (part) => (part === 'blade' ? calls.resetBlade() : calls.resetCamera()),
+  }
+}

@@ -1,0 +1,73 @@
+import { fieldsOf, mergeAnswers, type Call, type CallTable } from '@lathmere/framework'
+import { ABOUT, CAMERA, isTaken, setting } from '../flatbed/http-api'
+
+/** Jobs that the machine offers without the application; their places in its answer. */
+const OFFLINE_JOBS = ['redVectorCutting', 'blackBitmapEngraving', 'blackVectorCutting']
+
+const ownJobs: Call = {
+  ...{ url: '/getmode', responseType: 'text' },
+  read: (reply: unknown) => ({
+    offlineSelectKeys: OFFLINE_JOBS.filter((_, i) => typeof reply === 'string' && reply.trim()[i + 1] === '1'),
+  }),
+}
+
+/** As the machine takes them. */
+export const modeOf = (keys: readonly string[]): string =>
+  '0' + OFFLINE_JOBS.map((key) => (keys.includes(key) ? '1' : '0')).join('')
+
+const blade = (name: string, key: string): Call => ({
+  ...{ url: '/getconfig', params: { key } },
+  read(reply: unknown) {
+    const { result } = fieldsOf(reply)
+    return { [name]: result === '' || Number.isNaN(Number(result)) ? undefined : Number(result) }
+  },
+})
+
+/** Commands are answered in many ways; only a refusal is a word of its own. */
+const isObeyed = (reply: unknown): void => {
+  if (fieldsOf(reply).result === 'fail') throw new Error('the machine refused it')
+}
+
+const say = (cmd: string) => ({ url: '/cnc/cmd', params: { cmd } })
+
+/** What the other flatbeds do not know. */
+export const OWN_HTTP = {
+  about: {
+    list: [
+      ...ABOUT,
+      setting('power', '/getlaserpowertype'),
+      setting('fillLight', '/getfilllight', (result) => Math.round((Number(result) * 100) / 255)),
+      setting('beepEnable', '/getBeepEnable', (result) => String(result) === '1'),
+      ...[ownJobs, blade('bladeX', 'bladeoffsetx'), blade('bladeY', 'bladeoffsety')],
+    ],
+    read: mergeAnswers,
+  },
+  taskId: { url: '/cnc/status', read: (reply: unknown): string | undefined => fieldsOf(reply).taskId },
+  useTool: { url: '/setprintToolType', method: 'post', read: isObeyed },
+  /** A short program as the request's body. */
+  program: {
+    ...{ url: '/cnc/data', method: 'post', params: { action: 'upload', id: '-1', zip: 'false' } },
+    ...{ headers: { 'Content-Type': 'text/plain' }, timeout: 0, read: isTaken },
+  },
+  forgetProgress: say('M88 S0'),
+  secondsUsed: {
+    ...{ url: '/cnc/data', params: { query: 'progress' } },
+    read: (reply: unknown) => Number(fieldsOf(reply).time) || 0,
+  },
+  /** Of what lies on the bed; for a cylinder also where its top is. */
+  measure: {
+    ...{ url: '/camera', port: CAMERA, params: { focus: '0,0,0,0' }, timeout: 10_000 },
+    read(reply: unknown) {
+      const { measure, y } = fieldsOf(reply)
+      const height = measure === '' || measure === null ? NaN : Number(measure)
+      if (Number.isNaN(height)) throw new Error('the machine could not measure')
+      return { height, y: Number(y) || 0 }
+    },
+  },
+  setFillLight: { url: '/setfilllight', read: isObeyed },
+  setBeep: { url: '/setBeepEnable', read: isObeyed },
+  setOwnJobs: { url: '/mode', read: isObeyed },
+  setBladeBase: { url: '/cnc/cmd', read: isObeyed },
+  resetBlade: { url: '/recoveryMotionoffsiteCali', params: { type: 'V' }, read: isObeyed },
+  resetCamera: { url: '/recoveryCamCali', read: isObeyed },
+} satisfies CallTable

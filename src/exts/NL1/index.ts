@@ -1,0 +1,42 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { machinePictures, SUPPORT_PAGES, type Model } from '@lathmere/framework'
+import { FLATBED_INFO } from '../flatbed/info'
+import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { CHECKS } from './checks'
+import { areaOf, BED, FRAMING } from './config'
+import { CLEARANCE } from './distances'
+import { connect } from './driver'
+import { version } from './ext.json'
+import { OWN_HTTP } from './http-api'
+import type { Nl1Driver, Nl1Info } from './info'
+import { JOB } from './job'
+import { look } from './look'
+import { marks } from './marks'
+import { TRAITS } from './traits'
+
+/** An enclosed machine with a laser, a blade beside it and a camera over its bed. */
+export const model: Model<Nl1Info, Nl1Driver> = {
+  ...{ id: 'NL1', version, traits: TRAITS, productID: 'QBT' },
+  ...{ extContentId: 'lmr-nl1-ext', firmwareContentId: 'lmr-nl1-firmware' },
+  info: FLATBED_INFO,
+  defaultPower: 5,
+  pictures: machinePictures(look),
+  pages: { ...SUPPORT_PAGES, measureFaq: 'automatic-measuring', pictureFaq: 'bed-pictures' },
+  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  modeTips: {
+    [MODE.LASER_CYLINDER]: { text: 'device.nl1.cylinder_alive_tip', link: '/doc/nl1/rotary-attachment-tips' },
+    [MODE.SCREEN_PRINT]: { text: 'device.nl1.screen_print_alive_tip', link: '/doc/nl1/custom-positioning' },
+  },
+  framing: () => FRAMING,
+  maxThickness: CLEARANCE,
+  checks: CHECKS,
+  job: JOB,
+  bed: BED,
+  area: (_info, page) => areaOf(page),
+  marks,
+  /** The blade cuts no pictures. What a print shows beside the area was printed elsewhere. */
+  drawing: (mode) =>
+    mode === MODE.KNIFE_CUT ? { excludeTypes: ['BITMAP'] } : { excludeOutSide: mode !== MODE.PRINTER_KNIFE_CUT },
+  identify: async (link) => ({ name: 'Quorvel NL1', power: 0, ...(await link.calls(OWN_HTTP).about()) }),
+  connect,
+}

@@ -1,0 +1,28 @@
+import type { Machine } from '@lathmere/framework'
+import type { FlatbedDriver, FlatbedInfo } from '../flatbed/info'
+
+export interface Nl1Info extends FlatbedInfo {
+  /** From the laser to the blade, in millimetres. */
+  readonly bladeX?: number
+  readonly bladeY?: number
+  /** Of the light over the bed, in percent. */
+  readonly fillLight?: number
+  readonly beepEnable?: boolean
+  /** Jobs that it offers without the application. */
+  readonly offlineSelectKeys?: readonly string[]
+}
+
+/** What works in the head's place. */
+export type Tool = 'Laser' | 'Knife'
+
+export interface Nl1Driver extends FlatbedDriver {
+  /** A program by which the machine is set; it waits for the button. */
+  sendTest(program: string, tool: Tool): Promise<void>
+  /** How high lies what is on the bed, and where along the bed the top of a cylinder is; millimetres. */
+  measureTop(): Promise<{ height: number; y: number }>
+  /** Where the blade's axis starts to count. */
+  setBladeBase(base: number): Promise<unknown>
+  /** As they have left the factory. */
+  reset(part: 'blade' | 'camera'): Promise<unknown>
+}
+export type Nl1 = Machine<Nl1Info, Nl1Driver>
