@@ -7,6 +7,7 @@ import {
 } from '@lathmere/common'
 import {
   BREAK_POINTS,
+  ELEMENT_FIELDS,
   KERF,
   laserElements,
   laserTypes,
@@ -15,6 +16,7 @@ import {
   planeForm,
   speedLimits,
   TOOL_COLORS,
+  type FieldsMap,
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
@@ -67,6 +69,12 @@ export const ELEMENTS: Readonly<Record<string, Values>> = {
     },
   ),
   [KNIFE_CUTTING]: { cutPressure: 45, speed: 40, repeat: 1 },
+}
+
+/** What the user sets for an element. */
+export const FIELDS: FieldsMap = {
+  ...ELEMENT_FIELDS,
+  [KNIFE_CUTTING]: ['processIgnore', 'processingType', 'materialType', 'cutPressure', 'speed', 'repeat'],
 }
 
 const PICTURES = { [FILL_VECTOR_ENGRAVING]: 250, [BITMAP_ENGRAVING]: 250 }

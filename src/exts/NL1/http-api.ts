@@ -1,19 +1,24 @@
 import { fieldsOf, mergeAnswers, type Call, type CallTable } from '@lathmere/framework'
 import { ABOUT, CAMERA, isTaken, setting } from '../flatbed/http-api'
 
-/** Jobs that the machine offers without the application; their places in its answer. */
-const OFFLINE_JOBS = ['redVectorCutting', 'blackBitmapEngraving', 'blackVectorCutting']
+/** Jobs that the machine offers without the application, in the order of its answer. */
+export const OFFLINE_JOBS = [
+  { key: 'redVectorCutting', label: 'device.nl1.cut_red_lines' },
+  { key: 'blackBitmapEngraving', label: 'device.nl1.engrave_black' },
+  { key: 'blackVectorCutting', label: 'device.nl1.cut_black_lines' },
+]
 
 const ownJobs: Call = {
   ...{ url: '/getmode', responseType: 'text' },
-  read: (reply: unknown) => ({
-    offlineSelectKeys: OFFLINE_JOBS.filter((_, i) => typeof reply === 'string' && reply.trim()[i + 1] === '1'),
-  }),
+  read(reply: unknown) {
+    const digits = typeof reply === 'string' ? reply.trim() : ''
+    return { offlineSelectKeys: OFFLINE_JOBS.map(({ key }) => key).filter((_, i) => digits[i + 1] === '1') }
+  },
 }
 
 /** As the machine takes them. */
 export const modeOf = (keys: readonly string[]): string =>
-  '0' + OFFLINE_JOBS.map((key) => (keys.includes(key) ? '1' : '0')).join('')
+  '0' + OFFLINE_JOBS.map(({ key }) => (keys.includes(key) ? '1' : '0')).join('')
 
 const blade = (name: string, key: string): Call => ({
   ...{ url: '/getconfig', params: { key } },

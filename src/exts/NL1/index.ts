@@ -1,7 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type Model } from '@lathmere/framework'
 import { FLATBED_INFO } from '../flatbed/info'
-import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS } from './checks'
 import { areaOf, BED, FRAMING } from './config'
 import { CLEARANCE } from './distances'
@@ -12,6 +12,8 @@ import type { Nl1Driver, Nl1Info } from './info'
 import { JOB } from './job'
 import { look } from './look'
 import { marks } from './marks'
+import { SCREENS } from './screens'
+import { settings } from './screens/settings'
 import { TRAITS } from './traits'
 
 /** An enclosed machine with a laser, a blade beside it and a camera over its bed. */
@@ -23,6 +25,9 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   pictures: machinePictures(look),
   pages: { ...SUPPORT_PAGES, measureFaq: 'automatic-measuring', pictureFaq: 'bed-pictures' },
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  elementFields: FIELDS,
+  screens: SCREENS,
+  settings,
   modeTips: {
     [MODE.LASER_CYLINDER]: { text: 'device.nl1.cylinder_alive_tip', link: '/doc/nl1/rotary-attachment-tips' },
     [MODE.SCREEN_PRINT]: { text: 'device.nl1.screen_print_alive_tip', link: '/doc/nl1/custom-positioning' },

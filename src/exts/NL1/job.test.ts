@@ -20,6 +20,7 @@ import { compareLines, markedOn } from '../../../machines/motion/compare'
 import { createTestPage, type TestPage } from '../test-page'
 import { BACKLASH_TEST, bladeBaseOf, BLADE_TEST, cameraMarks, MARKS } from './calibration-programs'
 import type { Nl1 } from './info'
+import { measurePage } from './measure'
 import { model } from '.'
 
 let app: TestPage
@@ -163,10 +164,32 @@ test('the machine tells and takes what is its own', async () => {
   await writeConfig(machine, { offlineSelectKeys: ['redVectorCutting', 'blackVectorCutting'] })
   await writeConfig(machine, { purifierTimeout: 60 })
   expect(device.settings).toMatchObject({ mode: '0101', purifierTimeout: 60 })
+})
+
+test('what lies on the bed is measured for the open page', async () => {
+  const { machine, device, told } = await connect()
+  const written: unknown[] = []
+  Object.assign(machine.host, {
+    editor: { canvas: {}, keepWithPage: (fields: object) => written.push(fields) },
+    measureByHand: async () => false,
+  })
+  const measure = (mode: string, form: Values = {}) =>
+    measurePage(machine, { mode, form }, (name, value) => written.push([name, value]))
   device.lay('cylinder')
-  expect(await machine.driver!.measureTop()).toEqual({ height: 6, y: 120 })
+  await measure('LASER_CYLINDER')
+  device.thickness = 11
+  await measure('LASER_PLANE', { cushion: 8 })
+  device.thickness = 17
+  await measure('LASER_PLANE')
+  await measure('PASS_THROUGH')
   device.canMeasure = false
-  await expect(machine.driver!.measureTop()).rejects.toThrow()
+  await measure('LASER_PLANE')
+  expect(written).toEqual([['focalLength', 10], { axis: 180 }, ['thickness', 3]])
+  const guide = (name: string) => `device.measure_guide.${name}`
+  expect(told).toEqual([
+    ...[guide('auto_measurement_success'), guide('auto_measurement_success')],
+    ...[guide('measure_over_thick'), guide('auto_measurement_fail'), guide('failed')],
+  ])
 })
 
 test('the programs by which it is set mark the bed as wizards and camera expect it', async () => {

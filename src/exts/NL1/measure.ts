@@ -1,0 +1,61 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { pageAbout, pass, Refused, type Page, type Values } from '@lathmere/framework'
+import { ready } from '../flatbed/checks'
+import { BED } from './config'
+import { CLEARANCE } from './distances'
+import type { Nl1, Nl1Driver } from './info'
+
+/** Deeper under the bed nothing can lie. */
+const DEEPEST = -18
+
+/** There is nothing that could be worked on; the reason is the end of a text's name. */
+export class OutOfRange extends Error {}
+
+/** Whether the page tells how thick its material is, or how far away. */
+export const hasThickness = (mode: string): boolean => mode === MODE.LASER_PLANE || mode === MODE.SCREEN_PRINT
+
+/** What the page's form takes over, and for a cylinder the place of its axis. */
+export function measuredValues(
+  { mode, form }: Pick<Page, 'mode' | 'form'>,
+  { height, y }: Awaited<ReturnType<Nl1Driver['measureTop']>>,
+): { name: string; value: number; axis?: number } {
+  if (hasThickness(mode)) {
+    const cushion = form.cushion ?? 0
+    const value = height > cushion ? height - cushion : height
+    if (value < 0) throw new OutOfRange('measure_under_thick')
+    if (value > CLEARANCE) throw new OutOfRange('measure_over_thick')
+    return { name: 'thickness', value }
+  }
+  if (height < DEEPEST || height > CLEARANCE) throw new OutOfRange('auto_measurement_fail')
+  const axis = mode === MODE.LASER_CYLINDER ? BED.height - y : undefined
+  return { name: 'focalLength', value: CLEARANCE - height, axis }
+}
+
+/** Has the machine measure what lies on its bed for the open page, and writes it there. The user is told how it went. */
+export async function measurePage(
+  machine: Nl1,
+  page: Pick<Page, 'mode' | 'form'>,
+  write: (name: string, value: unknown) => unknown,
+) {
+  const { host } = machine
+  const { canvas } = host.editor
+  try {
+    await pass(machine, ready)
+    const { name, value, axis } = measuredValues(page, await machine.driver!.measureTop())
+    // The values belong to the page on which the user asked for it.
+    if (canvas !== host.editor.canvas) return
+    await write(name, value)
+    if (axis !== undefined) host.editor.keepWithPage({ axis } satisfies Values)
+    host.tell('device.measure_guide.auto_measurement_success', 'success')
+  } catch (error) {
+    if (error instanceof Refused) return
+    host.log.warn('the bed was not measured', error)
+    const isThick = hasThickness(page.mode)
+    const reason = error instanceof OutOfRange ? error.message : isThick ? 'failed' : 'auto_measurement_fail'
+    const href = pageAbout(machine, 'measureFaq')
+    const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
+    host.show({ key: `device.measure_guide.${reason}`, type: 'error', options: { duration: 5000 }, link })
+    // A distance can be measured by hand, and the user may have the machine try again.
+    if (!isThick && (await host.measureByHand())) await measurePage(machine, page, write)
+  }
+}

@@ -1,0 +1,75 @@
+import {
+  buttonRow,
+  change,
+  connected,
+  exportRow,
+  groupRow,
+  logRow,
+  switchRow,
+  writeConfig,
+  type SettingEntry,
+} from '@lathmere/framework'
+import type { SettingItem } from '@lathmere/kit'
+import { OFFLINE_JOBS } from '../http-api'
+import type { Nl1, Nl1Info } from '../info'
+
+/** These can be changed while it works. */
+const ANY_TIME = { checks: [connected] }
+
+const slider = (machine: Nl1, name: keyof Nl1Info, label: string, max: number, suffix: string): SettingItem => ({
+  ...{ id: name, type: 'sliderTips', label: `device.setting.${label}`, value: machine.info[name] ?? 0 },
+  attrs: {
+    ...{ min: 0, max, step: 1, fractionDigits: 0, suffix },
+    onUpdateValue: (value: number) => writeConfig(machine, { [name]: value }, ANY_TIME),
+  },
+})
+
+function offlineJobs(machine: Nl1): SettingItem {
+  const { offlineSelectKeys: chosen = [] } = machine.info
+  return groupRow(
+    'offlineSelectKeys',
+    'device.nl1.offline_jobs',
+    OFFLINE_JOBS.map(({ key, label }) =>
+      switchRow(key, label, chosen.includes(key), (isOn) => {
+        const others = chosen.filter((other) => other !== key)
+        return writeConfig(machine, { offlineSelectKeys: isOn ? [...others, key] : others }, ANY_TIME)
+      }),
+    ),
+  )
+}
+
+/** Back to how the machine has left the factory; the user is asked before. */
+async function reset(machine: Nl1, part: 'blade' | 'camera'): Promise<void> {
+  const { host } = machine
+  const question = { title: 'common.dialog.tips', content: 'device.common.reset_tips' }
+  if ((await host.ask({ ...question, yes: 'device.common.yes', no: 'device.common.no' })) !== 'yes') return
+  if (await change(machine, `reset ${part}`, () => machine.driver!.reset(part)))
+    host.tell('device.common.reset_success')
+}
+
+const resetRow = (machine: Nl1, part: 'blade' | 'camera', label: string): SettingItem =>
+  groupRow(`${part}ResetGroup`, label, [
+    buttonRow(`${part}Reset`, 'device.common.reset', { onClick: () => reset(machine, part) }),
+  ])
+
+/** What the user changes on the machine itself. */
+export const settings = (machine: Nl1, exportProgram: () => unknown) => (): readonly SettingEntry[] => [
+  {
+    ...{ id: 'deviceSetting', label: 'device.setting.setting' },
+    formData: [
+      slider(machine, 'fillLight', 'fill_light_brightness', 100, '%'),
+      slider(machine, 'purifierTimeout', 'purifier_timeout', 600, 's'),
+      {
+        ...switchRow('beepEnable', 'device.setting.beeper_enable', machine.info.beepEnable, (beepEnable) =>
+          writeConfig(machine, { beepEnable }, ANY_TIME),
+        ),
+        tips: { content: 'device.setting.beeper_enable_tip' },
+      },
+      offlineJobs(machine),
+      resetRow(machine, 'camera', 'device.nl1.camera_calibration'),
+      resetRow(machine, 'blade', 'device.setting.cut_press_title'),
+      exportRow(machine, exportProgram),
+      logRow(machine),
+    ],
+  },
+]
