@@ -1,9 +1,8 @@
 import { join } from 'node:path'
-import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { CellBox } from '../machines/motion/burn-picture'
 import { compareLines } from '../machines/motion/compare'
 import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
+import { readBed } from './ink'
 
 const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
 let app: App
@@ -31,8 +30,12 @@ async function shot(name: string) {
   await app.page.screenshot({ path })
 }
 
+/** Where the blade cuts what lies at 60 mm: its area begins 35 mm beside the bed's edge. */
+const OUTLINE = [95, 40, 125, 40, 125, 60, 95, 60, 95, 40]
+
 test('a shape is framed by the laser and cut by the blade where it lies', { timeout: 180_000 }, async () => {
   const { page } = app
+  await press({ action: 'load', value: 'sheet' })
   await tap('Agree and continue')
   await tap('Connect machine')
   await page.getByRole('dialog').getByRole('button', { name: 'NL1' }).tap()
@@ -44,6 +47,7 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
   await tap('New project')
   await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
   await page.waitForURL(/#\/editor/)
+  await told('Refreshed')
   await page.evaluate(async () => {
     const { dCanvasManager, DE } = globalThis as any
     const { editor } = DE.deviceManager.machine.host
@@ -60,7 +64,7 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
   await tap('Process')
   await tapSheet('Framing')
   await machine('activity').toBe('framing')
-  await machine('outline').toEqual([[95, 40, 125, 40, 125, 60, 95, 60, 95, 40]])
+  await machine('outline').toEqual([OUTLINE])
   await shot('framing')
   await page.getByRole('button', { name: 'Stop', exact: true }).tap()
   await machine('state').toBe('idle')
@@ -74,6 +78,9 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
   await press({ action: 'start' })
   await told('Job complete')
   await shot('finished')
+  const box = { left: 850, top: 300, right: 1350, bottom: 700 }
+  const cut = { box, cells: (await readBed(app.machines[0])).read(box) }
+  expect(compareLines(cut, [OUTLINE])).toEqual({ stray: 0, missing: 0 })
   await machine('complaints').toEqual([])
   expect(app.errors).toEqual([])
 })

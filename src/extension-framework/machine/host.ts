@@ -62,7 +62,7 @@ export interface Host {
     WasmKitService,
     | ('genGCode' | 'killGcodeGenerate' | 'estimatedTime' | 'svgJsonToPng' | 'qcmHandle' | 'kerf')
     | ('bitmap_BytesArrayToImg' | 'bitmap_dataToGray' | 'bitmap_resize' | 'bitmap_calDataWithMode')
-    | ('bitmap_grayDataToImg' | 'correct_hw1')
+    | ('bitmap_grayDataToImg' | 'correct_hw1' | 'correct_NL1')
   >
   readonly native: Pick<OpenNativeService, 'deviceWarning' | 'openWebInApp'>
   /** Of the user who has signed in. */

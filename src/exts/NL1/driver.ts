@@ -1,7 +1,8 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import type { Job, Link, Program } from '@lathmere/framework'
+import { outdateBedPhoto, renewBedPhoto, type Job, type Link, type Program } from '@lathmere/framework'
 import { COMMON_ALARMS } from '../flatbed/alarms'
 import { connect as connectFlatbed } from '../flatbed/driver'
+import type { Flatbed } from '../flatbed/info'
 import { WORD } from '../flatbed/status'
 import { isBladeMode } from './distances'
 import { modeOf, OWN_HTTP } from './http-api'
@@ -13,13 +14,17 @@ const WITHIN_FRAME: readonly string[] = [ROUND.BEGUN, WORD.READY, WORD.PAUSED, '
 
 const UPLOAD = '/cnc/data?action=upload&id=-1'
 
+/** Older machines see too little by themselves: there the user asks for a photo. */
+const seeAnew = (machine: Flatbed) =>
+  machine.info.snCode.startsWith('QBTK404') ? outdateBedPhoto(machine) : renewBedPhoto(machine)
+
 export function connect(machine: Nl1, link: Link): Nl1Driver {
   const { host } = machine
   const calls = link.calls(OWN_HTTP)
   /** Machines with newer firmware know the ids of jobs. */
   const jobAddress = ({ id = '' }: Job) =>
     machine.info.taskId === undefined ? UPLOAD : `${UPLOAD}&taskId=${encodeURIComponent(id)}`
-  const driver = connectFlatbed(machine, link, { alarms: COMMON_ALARMS, lidClosed: () => undefined, jobAddress })
+  const driver = connectFlatbed(machine, link, { alarms: COMMON_ALARMS, lidClosed: seeAnew, jobAddress })
   const useTool = (type: Tool) => calls.useTool({ params: { type } })
 
   /** Shown again and again, until it is ended. */
@@ -108,6 +113,10 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
       await driver.stop()
     },
     secondsUsed: calls.secondsUsed,
+    async photo(request) {
+      await calls.lightUp()
+      return driver.photo(request)
+    },
     async configure(values, key) {
       for (const [name, value] of Object.entries(values))
         await (SETTERS[name]?.(value) ?? driver.configure!({ [name]: value }, key))

@@ -55,6 +55,8 @@ export const OWN_HTTP = {
     ...{ headers: { 'Content-Type': 'text/plain' }, timeout: 0, read: isTaken },
   },
   forgetProgress: say('M88 S0'),
+  /** For a photo. */
+  lightUp: say('M13 S255 S255'),
   secondsUsed: {
     ...{ url: '/cnc/data', params: { query: 'progress' } },
     read: (reply: unknown) => Number(fieldsOf(reply).time) || 0,

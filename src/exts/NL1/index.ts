@@ -1,6 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { machinePictures, SUPPORT_PAGES, type Model } from '@lathmere/framework'
+import { followBed, machinePictures, renewBedPhoto, SUPPORT_PAGES, type Model } from '@lathmere/framework'
 import { FLATBED_INFO } from '../flatbed/info'
+import { CAMERA } from './camera'
 import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS } from './checks'
 import { areaOf, BED, FRAMING } from './config'
@@ -15,6 +16,13 @@ import { marks } from './marks'
 import { SCREENS } from './screens'
 import { settings } from './screens/settings'
 import { TRAITS } from './traits'
+
+const DRAWING: Readonly<Record<string, object | undefined>> = {
+  // The blade cuts no pictures.
+  [MODE.KNIFE_CUT]: { excludeTypes: ['BITMAP'] },
+  // What was printed may reach beyond the area in which it is cut out.
+  [MODE.PRINTER_KNIFE_CUT]: { excludeOutSide: false },
+}
 
 /** An enclosed machine with a laser, a blade beside it and a camera over its bed. */
 export const model: Model<Nl1Info, Nl1Driver> = {
@@ -34,14 +42,14 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   },
   framing: () => FRAMING,
   maxThickness: CLEARANCE,
+  camera: CAMERA,
+  on: { chosen: renewBedPhoto, pageChanged: followBed },
   checks: CHECKS,
   job: JOB,
   bed: BED,
   area: (_info, page) => areaOf(page),
   marks,
-  /** The blade cuts no pictures. What a print shows beside the area was printed elsewhere. */
-  drawing: (mode) =>
-    mode === MODE.KNIFE_CUT ? { excludeTypes: ['BITMAP'] } : { excludeOutSide: mode !== MODE.PRINTER_KNIFE_CUT },
+  drawing: (mode) => DRAWING[mode] ?? {},
   identify: async (link) => ({ name: 'Quorvel NL1', power: 0, ...(await link.calls(OWN_HTTP).about()) }),
   connect,
 }

@@ -1,32 +1,11 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { FieldsMap, Values } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
+import { BESIDE_FORM, CAPTURE, measured } from '../../flatbed/fields'
 import { THICKEST } from '../camera'
 import { GEARS } from '../focus'
 
-const BESIDE_FORM = '.q-form'
-
-const THICKNESS: FormItem = {
-  ...{ name: 'thicknessGroup', label: 'device.common.thickness', type: 'group', inline: true },
-  childs: [
-    {
-      name: 'thickness',
-      widget: 'unitInput',
-      inline: true,
-      widgetAttrs: { min: 0, max: THICKEST, allowEmpty: true, parentEle: BESIDE_FORM },
-    },
-    {
-      name: 'autoMeasureBtn',
-      widget: 'button',
-      widgetAttrs: { icon: 'new-device-auto-measure', title: 'device.common.auto_measure' },
-    },
-  ],
-}
-
-const CAPTURE: FormItem = {
-  ...{ name: 'captureGroup', label: 'device.common.capture_alignment', type: 'group', inline: true },
-  childs: [{ name: 'capture', widget: 'button', widgetAttrs: { label: 'device.common.refresh' } }],
-}
+const THICKNESS = measured('thickness', 'thickness', THICKEST)
 
 const GEAR: FormItem = {
   ...{ name: 'gear', label: 'device.common.gear_mode', widget: 'select' },

@@ -1,9 +1,8 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { FieldsMap, Values } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
+import { CAPTURE, measured } from '../../flatbed/fields'
 import { CLEARANCE } from '../distances'
-
-export const MEASURE = 'measure'
 
 /** Millimetres to the deepest place that the beam reaches. */
 const FARTHEST = 34
@@ -21,21 +20,6 @@ const CUSHION: FormItem = {
   },
 }
 
-/** A length that the machine can measure. */
-const measured = (name: string, label: string, max: number): FormItem => ({
-  ...{ name: `${name}NL1`, label: `device.common.${label}`, type: 'group', inline: true },
-  childs: [
-    {
-      ...{ name, widget: 'unitInput', inline: true },
-      widgetAttrs: { min: 0, max, allowEmpty: true, parentEle: '.q-form' },
-    },
-    {
-      ...{ name: MEASURE, widget: 'button' },
-      widgetAttrs: { icon: 'new-device-auto-measure', title: 'device.common.auto_measure' },
-    },
-  ],
-})
-
 const DISTANCE = measured('focalLength', 'distance', FARTHEST)
 
 /** What the user sets for a page in each mode. Raised material has less room under the head. */
@@ -45,14 +29,15 @@ export function modeFields({ cushion = 0 }: Values): FieldsMap {
     'material',
     measured('thickness', 'thickness', CLEARANCE - cushion),
     CUSHION,
+    CAPTURE,
     'pathPlanningGroup',
   ]
   return {
     [MODE.LASER_PLANE]: plane,
     [MODE.SCREEN_PRINT]: plane,
-    [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', 'material', DISTANCE, 'processPath'],
-    [MODE.PASS_THROUGH]: ['mode', 'material', DISTANCE, 'pathPlanningGroup'],
-    [MODE.KNIFE_CUT]: ['mode', 'material'],
-    [MODE.PRINTER_KNIFE_CUT]: ['mode', 'material'],
+    [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', 'material', DISTANCE, CAPTURE, 'processPath'],
+    [MODE.PASS_THROUGH]: ['mode', 'material', DISTANCE, CAPTURE, 'pathPlanningGroup'],
+    [MODE.KNIFE_CUT]: ['mode', 'material', CAPTURE],
+    [MODE.PRINTER_KNIFE_CUT]: ['mode', 'material', CAPTURE],
   }
 }

@@ -1,7 +1,6 @@
 import {
   buttonRow,
   change,
-  connected,
   exportRow,
   groupRow,
   logRow,
@@ -10,19 +9,9 @@ import {
   type SettingEntry,
 } from '@lathmere/framework'
 import type { SettingItem } from '@lathmere/kit'
+import { ANY_TIME, slider, usage } from '../../flatbed/settings'
 import { OFFLINE_JOBS } from '../http-api'
-import type { Nl1, Nl1Info } from '../info'
-
-/** These can be changed while it works. */
-const ANY_TIME = { checks: [connected] }
-
-const slider = (machine: Nl1, name: keyof Nl1Info, label: string, max: number, suffix: string): SettingItem => ({
-  ...{ id: name, type: 'sliderTips', label: `device.setting.${label}`, value: machine.info[name] ?? 0 },
-  attrs: {
-    ...{ min: 0, max, step: 1, fractionDigits: 0, suffix },
-    onUpdateValue: (value: number) => writeConfig(machine, { [name]: value }, ANY_TIME),
-  },
-})
+import type { Nl1 } from '../info'
 
 function offlineJobs(machine: Nl1): SettingItem {
   const { offlineSelectKeys: chosen = [] } = machine.info
@@ -54,11 +43,12 @@ const resetRow = (machine: Nl1, part: 'blade' | 'camera', label: string): Settin
 
 /** What the user changes on the machine itself. */
 export const settings = (machine: Nl1, exportProgram: () => unknown) => (): readonly SettingEntry[] => [
+  usage(machine.info),
   {
     ...{ id: 'deviceSetting', label: 'device.setting.setting' },
     formData: [
-      slider(machine, 'fillLight', 'fill_light_brightness', 100, '%'),
-      slider(machine, 'purifierTimeout', 'purifier_timeout', 600, 's'),
+      slider(machine, 'fillLight', 'fill_light_brightness', { min: 0, max: 100, suffix: '%' }),
+      slider(machine, 'purifierTimeout', 'purifier_timeout', { min: 5, max: 120, suffix: 's' }),
       {
         ...switchRow('beepEnable', 'device.setting.beeper_enable', machine.info.beepEnable, (beepEnable) =>
           writeConfig(machine, { beepEnable }, ANY_TIME),

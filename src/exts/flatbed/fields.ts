@@ -1,0 +1,24 @@
+import type { FormItem } from '@lathmere/kit'
+
+export const BESIDE_FORM = '.q-form'
+
+/** Renews the photo of the bed. */
+export const CAPTURE: FormItem = {
+  ...{ name: 'captureGroup', label: 'device.common.capture_alignment', type: 'group', inline: true },
+  childs: [{ name: 'capture', widget: 'button', widgetAttrs: { label: 'device.common.refresh' } }],
+}
+
+/** A length that the machine can measure. */
+export const measured = (name: string, label: string, max: number): FormItem => ({
+  ...{ name: `${name}Group`, label: `device.common.${label}`, type: 'group', inline: true },
+  childs: [
+    {
+      ...{ name, widget: 'unitInput', inline: true },
+      widgetAttrs: { min: 0, max, allowEmpty: true, parentEle: BESIDE_FORM },
+    },
+    {
+      ...{ name: 'autoMeasureBtn', widget: 'button' },
+      widgetAttrs: { icon: 'new-device-auto-measure', title: 'device.common.auto_measure' },
+    },
+  ],
+})
