@@ -8,7 +8,7 @@ const sources = import.meta.glob<string>(['/src/**/*.{ts,vue}', '!/src/**/*.test
   eager: true,
 })
 // Looks like a message key, but only names where a message goes.
-const NOT_TEXTS = ['device.status.editor_page', 'preview.png']
+const NOT_TEXTS = ['device.status.editor_page', 'preview.png', 'preview.jpg']
 
 /** Bound to an expression: `:id="device.id"` reads a value, `@click="editor.fit"` names a handler. */
 const BOUND_VALUE = /\s(?::|@|v-)[\w.:-]+="[\w.]+"/g
