@@ -15,7 +15,7 @@ export interface VrInfo extends MachineInfo {
 }
 
 export interface VrDriver extends Driver {
-  /** Whose outline the machine got last. */
+  /** Whose outline it traces over and over. */
   readonly traced?: Job
   frame(program: Program, job: Job): Promise<unknown>
   configure(values: object, key: string): Promise<unknown>

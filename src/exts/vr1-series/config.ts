@@ -16,6 +16,9 @@ export const FRAMING_SPEEDS = { [WalkBorder.RECT]: 12000, [WalkBorder.OUTLINE]: 
 export const framingWays = (mode: string): readonly (keyof typeof FRAMING_SPEEDS)[] =>
   mode === MODE.LASER_CYLINDER ? [WalkBorder.SCAN] : [WalkBorder.RECT, WalkBorder.OUTLINE]
 
+/** Around a cylinder a frame is traced once, and follows nothing. */
+export const isTracedOnce = (mode: string): boolean => mode === MODE.LASER_CYLINDER
+
 export function firstFrame(mode: string): FrameSettings {
   const [way] = framingWays(mode)
   return { power: FRAMING.power.default, speed: FRAMING_SPEEDS[way], mode: way }

@@ -13,7 +13,7 @@ import {
 } from '@lathmere/framework'
 import { sendFile } from '../vr/send-file'
 import { hasJob, nextState, stateOf, WORD } from '../vr/words'
-import { PLATFORM_SPEED } from './config'
+import { isTracedOnce, PLATFORM_SPEED } from './config'
 import { WARNINGS } from './errors'
 import { firmwareCalls } from './firmware'
 import { focusRange } from './focus'
@@ -115,13 +115,14 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
       data: program,
       params: {
         gcodeType: mode === PROCESSING_MODE.LASER_EXTENDER ? 'frameExt' : 'frame',
-        loopPrint: mode === PROCESSING_MODE.LASER_CYLINDER ? '0' : '1',
+        loopPrint: isTracedOnce(mode) ? '0' : '1',
         ...{ ...platform(mode), ...more },
       },
     })
 
   async function trace(program: string, mode: string, job?: Job): Promise<void> {
-    if (isFraming(machine) && traced?.mode === mode) await calls.replaceFrame({ data: program, params: platform(mode) })
+    const isFollowed = isFraming(machine) && traced?.mode === mode && !isTracedOnce(mode)
+    if (isFollowed) await calls.replaceFrame({ data: program, params: platform(mode) })
     else {
       if (isFraming(machine)) await calls.stop()
       await sendFrame(program, mode)
@@ -163,7 +164,7 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
         await calls.replaceFrame({ data: traced.program, params: platform(traced.mode, speed) })
     },
     get traced() {
-      return traced?.job
+      return traced && !isTracedOnce(traced.mode) ? traced.job : undefined
     },
     async frame({ name }: Program, job: Job) {
       await trace(await host.files.read2Str(job.folder + name), job.mode, job)

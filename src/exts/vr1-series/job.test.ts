@@ -151,6 +151,21 @@ test('a frame follows what is selected, and a job takes its place', async () => 
   expect(device.state).toBe('ready')
 })
 
+test('a frame around a cylinder is traced once, whatever the user changes meanwhile', async () => {
+  const page = design('LASER_CYLINDER')
+  const { machine, device } = await connect({ timeFactor: 1 }, page)
+  model.on!.pageChanged!(machine, page)
+  const begin = () => frame(machine, page, frameSettings(machine), forever)
+  await begin()
+  await until(machine, 'FRAME_WORKING')
+  const first = device.frame
+  machine.update({ frame: { ...machine.info.frame, power: 9 } })
+  await retrace(machine)
+  expect(device.frame).toBe(first)
+  await begin()
+  expect([device.frame === first, device.frame!.isLooped]).toEqual([false, false])
+})
+
 test('a job is heated for, paused, cancelled and repeated; until then nothing else may happen', async () => {
   const { machine, device, told } = await connect({ timeFactor: 1 })
   const sent = await burn(machine, design())

@@ -1,7 +1,7 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import { isFraming, stopFraming, type Page, type Reactions } from '@lathmere/framework'
 import { traceElements } from '../vr/framing'
-import { firstFrame, framingWays } from './config'
+import { firstFrame, framingWays, isTracedOnce } from './config'
 import { offerExtenderWizard } from './extender/offer'
 import type { Vr1 } from './info'
 
@@ -16,12 +16,8 @@ function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   machine.host.tell('device.vr1.walk_border_follow_stop')
 }
 
-/** A frame around a cylinder is traced once only. */
-function selected(machine: Vr1, ids: readonly string[]): unknown {
-  return machine.host.editor.pageValues.mode === PROCESSING_MODE.LASER_CYLINDER
-    ? undefined
-    : traceElements(machine, ids)
-}
+const selected = (machine: Vr1, ids: readonly string[]): unknown =>
+  isTracedOnce(machine.host.editor.pageValues.mode) ? undefined : traceElements(machine, ids)
 
 /** It may be a while until the head's place is known, and nobody has to wait for it. */
 async function connected({ driver }: Vr1): Promise<void> {

@@ -1,5 +1,6 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import { change, connected, isFraming, type WizardStep } from '@lathmere/framework'
+import { isPad } from '@lathmere/kit'
 import { computed, onScopeDispose, ref } from 'vue'
 import { jobless } from '../../vr/checks'
 import type { Vr1 } from '../info'
@@ -12,11 +13,11 @@ const step = (name: string, about: string, picture: string, lines: number): Wiza
   lines: Array.from({ length: lines }, (_, i) => text(`${about}_step_${i + 1}`)),
 })
 
-export const EXTENDER_STEPS: readonly WizardStep[] = [
+export const extenderSteps = (onPad: boolean): readonly WizardStep[] => [
   step('counterpoint', 'initial_install', EXTENDER_PICTURES.align, 3),
   step('pre_lock', 'lock_screw', EXTENDER_PICTURES.fix, 2),
   step('calibrate', 'projection', EXTENDER_PICTURES.lineUp, 2),
-  step('completion', 'complete_calibration', EXTENDER_PICTURES.ready, 2),
+  step('completion', 'complete_calibration', EXTENDER_PICTURES.ready, onPad ? 1 : 2),
 ]
 
 /** Along the whole extender. */
@@ -30,6 +31,7 @@ const ACTIONS: Readonly<Record<number, ({ driver }: Vr1) => Promise<unknown>>> =
 
 /** Leads through the installation. Whatever the machine has begun for it ends with the calling scope. */
 export function useExtenderSteps(machine: Vr1, finish: () => void) {
+  const steps = extenderSteps(isPad())
   const active = ref(0)
   let hasBegun = false
   let isOver = false
@@ -54,7 +56,7 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
   /** The next step is shown at once; a machine that refuses its part brings the user back. */
   async function next(): Promise<void> {
     const from = active.value
-    if (from === EXTENDER_STEPS.length - 1) return finish()
+    if (from === steps.length - 1) return finish()
     active.value = from + 1
     if (!(await begin(from + 1))) active.value = Math.min(active.value, from)
   }
@@ -64,5 +66,5 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
     // After a reload it may still project what it was given before.
     if (hasBegun || isFraming(machine)) void stop()
   })
-  return { active, next, isLast: computed(() => active.value === EXTENDER_STEPS.length - 1) }
+  return { steps, active, next, isLast: computed(() => active.value === steps.length - 1) }
 }
