@@ -82,12 +82,22 @@ async function link(name: string) {
   await app.page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 
+/** The machine tells something new, and the page has understood it. */
+async function report() {
+  fan.hasBuzzer = !fan.hasBuzzer
+  fan.report('M9064 S0')
+  await app.page.waitForFunction(`DE.deviceManager.machine.info.fan.hasBuzzer === ${fan.hasBuzzer}`)
+}
+
+/** What is open stays open, and what was chosen in it stays chosen, whatever the machine reports meanwhile. */
 async function pick(setting: string, option: string) {
   await app.page.getByRole('button', { name: setting }).first().tap()
   const sheet = app.page.getByRole('dialog', { name: setting })
   await app.page.locator('.van-popup-slide-bottom-enter-active').waitFor({ state: 'detached' })
   // A click would first scroll to it, and then perhaps confirm it.
   await sheet.getByRole('option', { name: option, exact: true }).dispatchEvent('click')
+  await sheet.getByRole('option', { name: option, exact: true, selected: true }).waitFor()
+  await report()
   await sheet.getByRole('option', { name: option, exact: true, selected: true }).waitFor()
   await sheet.getByRole('button').last().tap()
   await sheet.waitFor({ state: 'detached' })
