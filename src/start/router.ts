@@ -8,7 +8,13 @@ export const router = createRouter({ history: createWebHashHistory(), routes })
 
 // The home page offers what was open before; an editor that starts by itself would put a new project in its place. At the
 // start no machine is connected yet, whose page could be shown.
-const NEVER_FIRST: unknown[] = ['editor', 'device-setting', 'configWifiByHotspot', 'custom-material']
+const NEVER_FIRST: unknown[] = [
+  'editor',
+  'device-setting',
+  'configWifiByHotspot',
+  'modifyHotspotPwd',
+  'custom-material',
+]
 router.beforeEach((to, from) => (from === START_LOCATION && NEVER_FIRST.includes(to.name) ? '/' : true))
 
 router.beforeEach((to) => {
