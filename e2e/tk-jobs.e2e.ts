@@ -58,6 +58,12 @@ const send = () =>
 const DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 50 40" width="50mm" height="40mm" fill="none" stroke="black">
   <path d="M2 2h40v10h-30v20h-10z"/><circle cx="35" cy="26" r="10"/><path d="M14 16h6v6h-6z" fill="black"/></svg>`
 
+/** Else the job would ask for it. */
+const setPower = () =>
+  job(`const { data, canvasId } = DE.deviceManager.dataSource
+    for (const { data: its, processingType } of Object.values(data[canvasId].displays))
+      Object.assign(its[processingType].parameter.customize, { power: 50, speed: 60 })`)
+
 /** Answers the design as it is drawn. */
 async function draw() {
   await app.page.evaluate(async (svg) => {
@@ -66,13 +72,10 @@ async function draw() {
     await dCanvasManager.insertElement({ type: 'file', file: new File([svg], 'drawing.svg') })
   }, DRAWING)
   await app.page.waitForFunction('DE.deviceManager.dataSource.currentDeviceData.displays.size === 3')
-  const picture = await app.page.evaluate(() => {
-    const { DE, dCanvasManager } = globalThis as any
-    const { dataSource } = DE.deviceManager
-    for (const { data, processingType } of Object.values<any>(dataSource.data[dataSource.canvasId].displays))
-      Object.assign(data[processingType].parameter.customize, { power: 50, speed: 60 })
-    return dCanvasManager.currentCanvas.getAllDisplaysShot({ scaleNum: 10 }).toDataURL()
-  })
+  await setPower()
+  const picture: string = await app.page.evaluate(
+    'dCanvasManager.currentCanvas.getAllDisplaysShot({ scaleNum: 10 }).toDataURL()',
+  )
   return inkOf(Buffer.from(picture.split(',')[1], 'base64'))
 }
 
@@ -135,5 +138,37 @@ test.each([
   await status(stateWhenBack)
   await press(machine, { action: 'speed', factor: 1e6 })
   await status(end)
+  expect(app.errors).toEqual([])
+})
+
+/** Millimetres from the start of the bed to the end of the last square, 25.6 mm high, in which something is burnt. */
+async function lengthBurntBy(machine: number) {
+  const reply = await fetch(new URL('tiles', app.machines[machine].panel))
+  const tiles = new DataView(await reply.arrayBuffer(), 8)
+  const size = 8 + 128 * 128 * 4
+  const rows = Array.from({ length: tiles.byteLength / size }, (_, i) => tiles.getInt32(i * size + 4, true))
+  return (Math.max(...rows) + 1) * 25.6
+}
+
+test('a design that is longer than the bed runs around a cylinder', async () => {
+  const machine = 1
+  await connect(machine, false)
+  await press(machine, { action: 'clear' })
+  await job(`await DE.projectStore.createNewTempLmr()
+    await machine.host.editor.changePage('mode', 'LASER_CYLINDER')
+    const upright = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+    dCanvasManager.currentCanvas.importDisplayJSON([
+      { id: 'long', type: 'RECT', x: 10, y: 10, width: 40, height: 700, ...upright },
+      { id: 'beyond', type: 'RECT', x: 10, y: 800, width: 40, height: 50, ...upright }])`)
+  await app.page.waitForFunction('DE.deviceManager.dataSource.currentDeviceData.displays.size === 2')
+  await setPower()
+  await make()
+  await send()
+  await status('BEFORE_START')
+  await press(machine, { action: 'speed', factor: 1e6 })
+  await press(machine, { action: 'start' })
+  await status('FINISH_PROCESS')
+  expect(await lengthBurntBy(machine)).toBeCloseTo(33 * 25.6)
+  expect((await press(machine, { action: 'clear' })).complaints).toEqual([])
   expect(app.errors).toEqual([])
 })
