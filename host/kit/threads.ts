@@ -4,7 +4,10 @@ import type { KitTasks } from './tasks'
 import type { TaskReply } from './worker'
 
 const MOST_THREADS = 4
-/** An idle thread keeps its picture memory; it is let go soon. */
+/**
+ * An idle thread keeps memory, so it is let go soon. The last one stays: a new thread has to load and compile the code
+ * again, and takes three times as long for its first job.
+ */
 const IDLE_TIME = 5000
 
 interface Call {
@@ -76,7 +79,7 @@ export class KitThreads {
     worker.on('message', ({ result, error, isJobError }: TaskReply) => {
       const { call } = thread
       thread.call = undefined
-      thread.idle = setTimeout(() => void this.end(thread, 'idle'), IDLE_TIME)
+      thread.idle = setTimeout(() => this.threads.size > 1 && void this.end(thread, 'idle'), IDLE_TIME)
       thread.idle.unref()
       if (error === undefined) call?.resolve(result)
       else call?.reject(isJobError ? new JobError(error) : new Error(error))
