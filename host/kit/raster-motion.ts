@@ -50,7 +50,7 @@ export class RasterMotion {
   write(sink: MotionSink, pass = 0): void {
     const { processDirection, scanAngle, increaseAngle = 0, crossAngle } = this.sources[0].element
     // Some models tell the same angle in both places.
-    const angle = (processDirection?.angle || scanAngle || 0) + pass * increaseAngle
+    const angle = (processDirection?.angle ?? scanAngle ?? 0) + pass * increaseAngle
     this.scan(sink, angle)
     if (crossAngle) this.scan(sink, angle + 90)
     sink.laserOff()
