@@ -101,12 +101,13 @@ describe('jobs', () => {
     [
       'on a belt',
       'roller',
-      `G100 F9600\nM535U0.7459\nM536U0\nG0 X110\nG21\nG90\n${square(290).replaceAll('X', 'U')}G0 U0\nG101\n`,
+      `G100 F9600\nM535U0.8\nM536U0\nG0 X110\nG21\nG90\n${square(290).replaceAll('X', 'U')}G0 U0\nG101\n`,
       outline(400),
     ],
   ] as const)('burn %s', async (_, attachment, program, lines) => {
     await start()
     device.machine.attachment = attachment
+    device.machine.measureBelt(0.8)
     await burn(HEAD + program + TAIL)
     expect(device.machine.complaints).toEqual([])
     expect(compareLines(markedOn(device.machine.picture), lines as number[][])).toEqual(exact)

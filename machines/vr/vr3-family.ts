@@ -11,9 +11,11 @@ export type Attachment = 'roller' | 'chuck'
 /** What programs meet on the machine. */
 export interface Surroundings {
   attachment: Attachment
+  /** What U must be multiplied by for a millimetre of this machine's belt. */
+  beltScale: number
   /** How far beside its point a source burns (mm). */
   missOf(source: LightSource): Point
-  /** A program has switched this source on. */
+  /** A program burns with this source. */
   onSource(source: LightSource): void
 }
 
@@ -21,10 +23,9 @@ const ROUND_AREA = { width: 220, height: 375 }
 const BELT_AREA = { width: 610, height: 220 }
 /** What U must be multiplied by for a millimetre of the surface; that of a chuck hangs on the piece. */
 const ROLLER_SCALE = 0.59917
-const BELT_SCALE = 0.7459
 
 /** How the large machines with two light sources read one program. */
-export function readVr3Program({ attachment, missOf, onSource }: Surroundings): Family {
+export function readVr3Program({ attachment, beltScale, missOf, onSource }: Surroundings): Family {
   let miss: Point = { x: 0, y: 0 }
   let piece: Piece | undefined
   let scale = 0
@@ -33,11 +34,11 @@ export function readVr3Program({ attachment, missOf, onSource }: Surroundings): 
   function use(program: Interpreter, source: LightSource) {
     program.medium = source === 'red' ? INFRARED : BEAM
     miss = missOf(source)
-    onSource(source)
+    if (!program.pointing) onSource(source)
     lay(program)
   }
 
-  const belt: Piece = { along: 'X', at: (u) => (u * scale) / BELT_SCALE }
+  const belt: Piece = { along: 'X', at: (u) => (u * scale) / beltScale }
   // A roller turns the piece from below.
   const round: Piece = { along: 'Y', at: (u) => (attachment === 'roller' ? (-u * scale) / ROLLER_SCALE : u) }
 

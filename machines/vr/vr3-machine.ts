@@ -199,6 +199,12 @@ export class Vr3Machine extends VrMachine {
     if (this.isAsleep) this.switchMode(IDLE)
   }
 
+  /** Belts differ a little: the machine measures its own. */
+  measureBelt(scale: number) {
+    this.settings.ConveyorURate = String(scale)
+    this.report('CONVEYOR', 'U_RATE', scale)
+  }
+
   setFault(fault: Fault, isThere: boolean) {
     if (!isThere) return void this.faults.delete(fault)
     this.faults.add(fault)
@@ -238,7 +244,7 @@ export class Vr3Machine extends VrMachine {
   // How it runs its programs
 
   protected override createInterpreter(activity: Activity) {
-    this.usedSources.clear()
+    if (activity === 'job') this.usedSources.clear()
     this.lightPower = 0
     const program = super.createInterpreter(activity)
     program.canRise = false
@@ -249,6 +255,7 @@ export class Vr3Machine extends VrMachine {
     const { attachment, misses, settings } = this
     return readVr3Program({
       attachment,
+      beltScale: Number(settings.ConveyorURate),
       missOf(source) {
         const [, x = 0, y = 0] =
           /X(-?[\d.]+)Y(-?[\d.]+)/.exec(String(settings[source === 'red' ? 'laserOffsetRed' : 'laserOffsetBlue'])) ?? []

@@ -43,6 +43,11 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
           get: () => machine.attachment,
           set: (attachment: Attachment) => (machine.attachment = attachment),
         },
+        belt: {
+          label: 'Turns of the belt',
+          get: () => Number(machine.settings.ConveyorURate),
+          set: (scale: number) => scale > 0 && machine.measureBelt(scale),
+        },
       }),
       thickness: {
         ...{ label: 'Material', unit: 'mm' },
