@@ -13,7 +13,7 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
   const each = <Key extends string>(names: Key[], control: (name: Key) => Controls[string]): Controls =>
     Object.fromEntries(names.map((name) => [name, control(name)]))
   const miss = (source: 'blue' | 'red', axis: 'x' | 'y'): Controls[string] => ({
-    ...{ label: `${source === 'red' ? 'Infrared' : 'Blue'} error ${axis.toUpperCase()}`, unit: 'mm' },
+    ...{ label: `${source === 'red' ? 'Infrared' : 'Blue'} off ${axis.toUpperCase()}`, unit: 'mm' },
     get: () => machine.misses[source][axis],
     set: (way: number) => (machine.misses[source][axis] = way),
   })
