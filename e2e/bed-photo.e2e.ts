@@ -8,12 +8,20 @@ beforeAll(async () => {
   await page.evaluate(() => Object.assign(localStorage, { PRIVACY_NEW_KEY: 'true', learningStatus: 'true' }))
   await page.reload()
   await page.waitForFunction("globalThis.DE?.deviceManager && document.querySelector('#app')?.childElementCount")
-  await page.evaluate(async (address) => {
-    const { deviceManager, deviceService } = (globalThis as any).DE
-    const record = { ...(await deviceService.getInfoByIp(address)), from: 'connect' }
-    await deviceManager.choose(await deviceManager.connect(record), { resetsPages: false })
-    void deviceManager.machine.host.router.push('/editor')
-  }, app.machines[0].address)
+  // A single question may get no answer in time.
+  const found = await page.waitForFunction(
+    (address) => (globalThis as any).DE.deviceService.getInfoByIp(address),
+    app.machines[0].address,
+    { timeout: 60_000, polling: 500 },
+  )
+  await page.evaluate(
+    async (device) => {
+      const { deviceManager } = (globalThis as any).DE
+      await deviceManager.choose(await deviceManager.connect({ ...device, from: 'connect' }), { resetsPages: false })
+      void deviceManager.machine.host.router.push('/editor')
+    },
+    await found.jsonValue(),
+  )
   await page.waitForFunction('DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas')
 })
 afterAll(() => app?.close())

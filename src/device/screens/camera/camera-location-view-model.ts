@@ -9,6 +9,7 @@ import { mayUseCamera } from '@/app/services/may-use-camera'
 import { BaseViewModel } from '@/app/view-model'
 import { pass, readPicture, Refused, type Machine } from '@/extension-framework'
 import type { Point } from '@/geometry'
+import type { ToastHandle } from '@/kit'
 import { applyResult, focus, wishes } from './photo-result'
 import { openBed, saveStickers, type Bed } from './photo-settings'
 import { isComplete, mark, NO_STICKERS, redo, refusalOf, undo, type Stickers } from './sticker-points'
@@ -139,13 +140,14 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
   }
 
   private async takePhoto(): Promise<void> {
-    if (this.uiState.isTaking || !(await mayUseCamera())) return
     const bed = openBed()
-    if (!bed?.area) return
+    if (this.uiState.isTaking || !bed?.area) return
     this.updateState({ isTaking: true })
-    const notice = services.modal.showToast({ icon: 'loading', msg: 'device.status.loading', duration: 0 })
+    let notice: ToastHandle | undefined
     let result: PhotoResult | undefined
     try {
+      if (!(await mayUseCamera())) return
+      notice = services.modal.showToast({ icon: 'loading', msg: 'device.status.loading', duration: 0 })
       const { width, height } = bed.area
       const { model, info } = bed.machine
       const { points, lensPosition, intrinsicPath, focalOffset } = bed.settings
@@ -164,7 +166,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
       appLogger.error('the bed was not photographed', error)
       services.modal.showToast({ icon: 'error', msg: 'device.status.take_picture_fail', duration: 3000 })
     } finally {
-      notice.close()
+      notice?.close()
       this.updateState({ isTaking: false })
     }
     if (result) await applyResult(bed.machine, result)
