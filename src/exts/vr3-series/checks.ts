@@ -6,13 +6,13 @@ import { alarmFor } from './errors'
 import type { Fault, Vr3 } from './info'
 
 /** The alarm is told again to who wants to use the part. */
-const intact = (fault: Fault, applies: (mode?: string) => boolean = () => true): Check<Vr3> => ({
+export const intact = (fault: Fault, applies: (mode?: string) => boolean = () => true): Check<Vr3> => ({
   name: fault,
   refuses: ({ info }, { job }) => info.faults.includes(fault) && applies(job?.mode),
   tell: ({ alarms }) => alarms.raise(alarmFor(fault)),
 })
 
-const resting = [
+export const resting = [
   inState(PROCESSING_EVENT.AUTOFOCUS, 'device.qx402.focusing_tip'),
   inState(PROCESSING_EVENT.MEASURE, 'device.qx402.curve.measureing'),
 ]

@@ -1,4 +1,4 @@
-import { PROCESSING_EVENT, PROCESSING_MODE } from '@lathmere/common'
+import { orAborted, PROCESSING_EVENT, PROCESSING_MODE, withTimeout } from '@lathmere/common'
 import {
   accessoriesOf,
   clockText,
@@ -19,6 +19,7 @@ import { usesAttachment } from './config'
 import { beltMultiple, beltRate } from './conveyor'
 import { ALARMS, faultOf, isAlarming, nameOf } from './errors'
 import { firmwareCalls } from './firmware'
+import { brightnessOf, HeadStopped, onReport } from './head'
 import { HTTP, JOB_ADDRESS } from './http-api'
 import type { Vr3, Vr3Driver, Vr3Info } from './info'
 import { packJob } from './package'
@@ -33,9 +34,17 @@ const OWN_STATES: Readonly<Record<string, Status | undefined>> = {
   ...{ MEASURE_START: MEASURE, MEASURE_FINISHED: IDLE },
 }
 
+/** Reports by which the head tells how it goes, and how long it may take for that. */
+const FOCUSED = 'STATUS_CONTROLLER.FOCUS_FINISHED'
+const HOMED = 'LASER_HEAD.MODE_CHANGE'
+const STOPPED: readonly string[] = ['STATUS_CONTROLLER.FOCUS_STOPED', 'STATUS_CONTROLLER.AXIS_HOME_STARTED']
+const FOCUS_LIMIT = 60_000
+const HOMING_LIMIT = 40_000
+
 /** What a report tells besides the state of a job or of a frame. */
 function factsOf({ module, type, info }: Report): Partial<Vr3Info> {
   const record = typeof info === 'string' ? {} : info
+  if (module === 'CAMERA' && record.globalOffsetZ) return { globalOffsetZ: Number(record.globalOffsetZ) || 0 }
   if (info === PURIFIER) return { purifierExist: type === 'CONNECT' }
   if (module === 'GAP') return { isCoverOpen: type === 'OPEN' }
   if (module === 'MACHINE_LOCK') return { hasKey: type === 'CLOSE' }
@@ -52,7 +61,8 @@ function stateAfter(status: Status, report: Report): Status | undefined {
   if (type !== 'MODE_CHANGE') return OWN_STATES[type] ?? nextState(status, report)
   const mode = typeof info === 'string' ? info : info.mode
   if (mode === 'P_SLEEP') return SLEEP
-  return status === SLEEP ? IDLE : undefined
+  const wasResting = status === SLEEP || status === AUTOFOCUS || status === MEASURE
+  return wasResting && mode === 'P_IDLE' ? IDLE : undefined
 }
 
 const SETTING_TEXTS: Readonly<Record<string, ((value: number) => string) | undefined>> = {
@@ -71,6 +81,37 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
   let traced: Job | undefined
   /** An answer to a question must not undo what it has said since. */
   let reports = 0
+
+  /** They wait for what the head does. */
+  const waiting = new Set<(report: Report) => void>()
+
+  /** Listens until the task is over. */
+  async function whileListening<T>(listen: (report: Report) => void, task: () => Promise<T>): Promise<T> {
+    waiting.add(listen)
+    try {
+      return await orAborted(task(), link.closed)
+    } finally {
+      waiting.delete(listen)
+    }
+  }
+
+  function unlessStopped<T>(task: () => Promise<T>): Promise<T> {
+    let stop!: (reason: HeadStopped) => void
+    const stopped = new Promise<never>((_, reject) => (stop = reject))
+    return whileListening(
+      (report) => STOPPED.includes(nameOf(report)) && stop(new HeadStopped(String(report.info))),
+      () => Promise.race([task(), stopped]),
+    )
+  }
+
+  function untilReported(name: string, limit: number, send: () => Promise<unknown>): Promise<unknown> {
+    let arrive!: () => void
+    const arrival = new Promise<void>((resolve) => (arrive = resolve))
+    return whileListening(
+      (report) => nameOf(report) === name && arrive(),
+      () => withTimeout(() => Promise.all([arrival, send()]), limit, new Error('the head did not arrive')),
+    )
+  }
 
   function noteFault(report: Report): void {
     const fault = faultOf(report)
@@ -92,6 +133,8 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     const isOpened = report.module !== 'MACHINE_LOCK' || report.type === 'OPEN'
     if (isOpened && isAlarming(report, status === START_PROCESS, isWorking(machine) || isFraming(machine)))
       machine.alarms.report(nameOf(report), ALARMS)
+    for (const listen of [...waiting]) listen(report)
+    onReport(machine, report)
     const { type, info } = report
     if (typeof info === 'string') accessories.read({ type, info })
   }
@@ -118,6 +161,19 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     loopPrint: usesAttachment(mode) ? '0' : '1',
   })
 
+  const setFillLight = (value: number) =>
+    calls.setLight({ data: { type: 'fill_light', param: { action: 'set_bri', idx: 0, value } } })
+
+  /** The spot is seen in the dark only. */
+  const prepareForSpot = (isSpot: boolean) =>
+    Promise.all(
+      [
+        calls.setExposure({ data: { value: isSpot ? 10 : 0 } }),
+        setFillLight(isSpot ? 0 : (machine.info.fillLightBrightness ?? 0)),
+        calls.setLight({ data: { type: 'ir_led', param: { action: isSpot ? 'off' : 'on', index: 0 } } }),
+      ].map((change) => change.catch((error) => host.log.warn('a light was not set', error))),
+    )
+
   return {
     ...{ read, readState, accessories },
     stop: () => calls.stop(),
@@ -135,6 +191,34 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       const delays = await calls.delays()
       machine.update({ delays })
       return delays
+    },
+    switchMode: (mode) => calls.switchMode({ data: { mode } }),
+    height: () => calls.height(),
+    unlessStopped,
+    async moveHead({ z, F, isHoming }) {
+      const send = (place: object) => () => calls.moveHead({ data: { stopFirst: 1, F, ...place } })
+      if (isHoming) await untilReported(HOMED, HOMING_LIMIT, send({ autoHome: 1, Z: z }))
+      else await unlessStopped(() => untilReported(FOCUSED, FOCUS_LIMIT, send({ z })))
+    },
+    async photo(request, isSpot = false) {
+      if (machine.info.status === SLEEP) await calls.switchMode({ data: { mode: 'P_IDLE' } })
+      if (!isSpot) {
+        await calls.setExposure()
+        return await calls.photo(request)
+      }
+      await prepareForSpot(true)
+      try {
+        return await calls.photo(request)
+      } finally {
+        await prepareForSpot(false)
+      }
+    },
+    photoGrid: (name) => calls.photoGrid({ params: { filename: `${name}.json` } }),
+    async setFillLight(percent) {
+      const fillLightBrightness = brightnessOf(percent)
+      await calls.setConfigs({ data: { kv: { fillLightBrightness } } })
+      await setFillLight(fillLightBrightness)
+      machine.update({ fillLightBrightness })
     },
     async greet() {
       const told = await Promise.allSettled([

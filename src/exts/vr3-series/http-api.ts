@@ -84,6 +84,23 @@ export const HTTP = {
   pause: { ...STATE, params: { action: 'pause' } },
   secondsUsed: SYSTEM_CALLS.secondsUsed,
 
+  switchMode: { url: '/device/mode', method: 'put' },
+  moveHead: { url: '/laser-head/focus/control', method: 'post', params: { action: 'goTo' }, timeout: 60_000 },
+  height: {
+    ...{ url: '/laser-head/focus/parameter', params: { action: 'coord' } },
+    read: (reply: unknown) => Number(fieldsOf(reply).value) || 0,
+  },
+  setExposure: { url: '/camera/exposure', method: 'put', data: { stream: 0, value: 0 } },
+  setLight: { url: '/peripheral/param', method: 'put' },
+  photo: {
+    ...{ url: '/download/bin', params: { binType: '1' }, responseType: 'arraybuffer', timeout: 30_000 },
+    read: (reply: ArrayBuffer) => new Blob([reply]),
+  },
+  photoGrid: {
+    ...{ url: '/download/file', params: { filetype: '3' } },
+    read: (reply: unknown) => (typeof reply === 'string' ? reply : JSON.stringify(reply)),
+  },
+
   listNetworks: { ...SYSTEM_CALLS.listNetworks, url: '/wifi/ap-list' },
   log: { ...SYSTEM_CALLS.log, url: '/device/operate-log' },
   announceFirmware: { ...UPGRADE, params: { mode: 'ready' }, data: { force_upgrade: 1 } },

@@ -1,4 +1,4 @@
-import type { Machine } from '@lathmere/framework'
+import type { Machine, Request } from '@lathmere/framework'
 import { VR_INFO, type VrDriver, type VrInfo } from '../vr/info'
 
 /** Settings have the names under which the machine keeps them. */
@@ -15,14 +15,42 @@ export interface Vr3Info extends VrInfo {
   readonly beepEnable?: boolean
   /** Seconds. */
   readonly purifierTimeout?: number
+  /** What its measurements are off by, in millimetres. */
+  readonly globalOffsetZ?: number
+  /** It looks for the surface of the material, or for its reference position. */
+  readonly isMeasuring?: boolean
+  readonly isHoming?: boolean
+  /** 0 low, 2 high. */
+  readonly flameLevelHLSelect?: number
+  /** From 20 to 255; 0 is off. */
+  readonly fillLightBrightness?: number
+  readonly purifierBeepEnable?: boolean
   /** Parts that the machine has reported as broken since it was connected. */
   readonly faults: readonly Fault[]
 }
 export type Fault = 'height' | 'attachment' | 'fan'
 
-export type Vr3Driver = VrDriver & {
+/** Answers when the head is there; the place is in millimetres, the feed in mm/min. */
+export interface HeadMove {
+  readonly z: number
+  readonly F: number
+  readonly isHoming?: boolean
+}
+
+export interface Vr3Driver extends VrDriver {
   /** Sets its clock and asks which alarms are on. */
   greet(): Promise<unknown>
+  /** Ready for work, for a focus, or asleep. */
+  switchMode(mode: 'P_IDLE' | 'P_AUTOFOCUS'): Promise<unknown>
+  height(): Promise<number>
+  moveHead(move: HeadMove): Promise<unknown>
+  /** Fails with `HeadStopped` when somebody stops the head at the machine before the task is over. */
+  unlessStopped<T>(task: () => Promise<T>): Promise<T>
+  /** Of the whole bed; with the infrared spot alone it can be measured. */
+  photo(request: Request, ofSpot?: boolean): Promise<Blob>
+  /** Texts of the files by which its photos are read. */
+  photoGrid(name: 'global_calib' | 'global_ir'): Promise<string>
+  setFillLight(percent: number): Promise<unknown>
 }
 export type Vr3 = Machine<Vr3Info, Vr3Driver>
 

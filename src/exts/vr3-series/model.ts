@@ -1,31 +1,35 @@
-import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { BITMAP_SCAN_MODE, PROCESSING_MODE as MODE, PROCESSING_TYPE } from '@lathmere/common'
 import {
   accessoryLines,
   machinePictures,
   SUPPORT_PAGES,
   type Area,
+  type ElementParams,
   type Job,
   type Model,
   type Page,
 } from '@lathmere/framework'
 import { writeElement } from '../vr/elements'
-import { laserFields } from '../vr/fields'
 import { traceOutline } from '../vr/framing'
 import { jobParams, turnOf } from '../vr/job-params'
 import { framingPower, jumpFeed } from '../vr/light'
 import { AREAS, BED } from './areas'
+import { CAMERA } from './camera'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { VR3_CHECKS } from './checks'
 import { FRAMING, MOTION, OPEN_SIDES, timeConfig } from './config'
 import { beltMultiple } from './conveyor'
 import { connect } from './driver'
+import { ELEMENT_FIELDS } from './fields'
 import { FIRMWARE } from './firmware'
+import { THICKEST } from './focus'
 import { HTTP } from './http-api'
 import { VR3_INFO, type Vr3Driver, type Vr3Info } from './info'
 import { marks } from './marks'
 import { lightsOf } from './package'
 import { REACTIONS } from './reactions'
 import { VR3_SCREENS } from './screens'
+import { vr3Settings } from './screens/settings'
 import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
 import { VR3_TRAITS, vr3Look } from './traits'
 
@@ -41,9 +45,19 @@ export interface Vr3Options {
   firmwareContentId: string
 }
 
+/** Nanometres. */
+const WAVELENGTHS = [455, 1064]
+const nameOfSource = (watts: number, index: number) => `${WAVELENGTHS[index]}-${watts}W`
+
 const area = (_info: Vr3Info, { mode }: Page): Area => AREAS[mode] ?? BED
 
 const isFrame = ({ purpose }: Job) => purpose === 'frame'
+
+/** Dots would smear where the belt turns back. */
+const onBelt = (element: ElementParams, { mode }: Job): ElementParams =>
+  mode === MODE.CONVEYOR_EXTENSION && element.processingType === PROCESSING_TYPE.BITMAP_ENGRAVING
+    ? { ...element, bitmapScanMode: BITMAP_SCAN_MODE.ONEWAY }
+    : element
 
 function around(job: Job, info: Vr3Info) {
   const { startX: x = 0 } = job.area
@@ -64,13 +78,16 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   traits: VR3_TRAITS,
   pictures: machinePictures(vr3Look(label)),
   // Its heads can't be changed, and are always known.
-  pages: { ...SUPPORT_PAGES, laserFaq: '' },
+  pages: { ...SUPPORT_PAGES, laserFaq: '', autoFocusTip: 'auto-focusing' },
   info: VR3_INFO,
   firmware: FIRMWARE,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
-  elementFields: laserFields({ hasLightSource: true }),
+  elementFields: ELEMENT_FIELDS,
   screens: VR3_SCREENS,
-  maxThickness: 145,
+  settings: vr3Settings,
+  headText: ({ power }) => [power].flat().slice(0, 2).map(nameOfSource).join(' / '),
+  maxThickness: THICKEST,
+  camera: CAMERA,
   modeTips: {
     [MODE.LASER_CYLINDER]: { text: 'device.qx402.laser_cylinder_tip', link: '/doc/vr3/rotary-attachment' },
     [MODE.CONVEYOR_EXTENSION]: { text: 'device.qx402.conveyor_extension_tip', link: '/doc/vr3/conveyor' },
@@ -83,7 +100,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   job: {
     params: (job) => jobParams(job, job.area, MOTION, isFrame(job)),
     around,
-    element: (element, params, job) => writeElement(element, params, isFrame(job), elementHead),
+    element: (given, params, job) => writeElement(onBelt(given, job), params, isFrame(job), elementHead),
     framing: framingPower,
     frame: traceOutline,
     timeProfile: 6,

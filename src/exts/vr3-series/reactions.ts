@@ -1,4 +1,4 @@
-import { isFraming, stopFraming, type Page, type Reactions } from '@lathmere/framework'
+import { followBed, isFraming, renewBedPhoto, stopFraming, type Page, type Reactions } from '@lathmere/framework'
 import { traceElements } from '../vr/framing'
 import { firstFrame, framingWays, usesAttachment } from './config'
 import type { Vr3 } from './info'
@@ -8,12 +8,14 @@ function pageChanged(machine: Vr3, { mode }: Page, before?: Page): void {
   const { frame } = machine.info
   const isOther = !!before && before.mode !== mode
   if (isOther || !framingWays(mode).some((way) => way === frame?.mode)) machine.update({ frame: firstFrame(mode) })
-  if (!isOther || !isFraming(machine)) return
+  if (!isFraming(machine)) return void followBed(machine)
+  if (!isOther) return
   void stopFraming(machine)
   machine.host.tell('device.vr1.walk_border_follow_stop')
 }
 
 export const REACTIONS: Reactions<Vr3> = {
+  chosen: renewBedPhoto,
   connected: ({ driver }) => driver?.greet(),
   pageChanged,
   /** What turns or is fed is traced once only. */

@@ -1,3 +1,4 @@
+export * from './camera-fields'
 export { default as DeviceValuesContainer } from './DeviceValuesContainer.vue'
 export { default as DeviceValuesContainerBase } from './DeviceValuesContainerBase.vue'
 export { default as ElementContainer } from './ElementContainer.vue'

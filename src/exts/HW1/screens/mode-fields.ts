@@ -1,7 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import type { FieldsMap, Values } from '@lathmere/framework'
+import { BESIDE_FORM, CAPTURE, measured, type FieldsMap, type Values } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
-import { BESIDE_FORM, CAPTURE, measured } from '../../flatbed/fields'
 import { THICKEST } from '../camera'
 import { GEARS } from '../focus'
 

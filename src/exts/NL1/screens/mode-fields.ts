@@ -1,7 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import type { FieldsMap, Values } from '@lathmere/framework'
+import { CAPTURE, measured, type FieldsMap, type Values } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
-import { CAPTURE, measured } from '../../flatbed/fields'
 import { CLEARANCE } from '../distances'
 
 /** Millimetres to the deepest place that the beam reaches. */

@@ -1,7 +1,6 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import {
   buttonRow,
-  connected,
   exportRow,
   groupRow,
   logRow,
@@ -11,18 +10,17 @@ import {
   type SettingEntry,
 } from '@lathmere/framework'
 import type { SettingItem } from '@lathmere/kit'
+import { commonRows } from '../../vr/screens/settings-rows'
 import { openExtenderWizard } from '../extender/offer'
 import type { Vr1 } from '../info'
 import { delaySettings } from './delay-settings'
-
-/** These can be changed while it works. */
-const ANY_TIME = [connected]
 
 /** What the user changes on the machine itself. */
 function workSettings(machine: Vr1, exportProgram: () => unknown, coverRows: readonly SettingItem[]): SettingItem[] {
   const { host, info } = machine
   const onOff = (id: string, label: string, name: keyof typeof info): SettingItem =>
     switchRow(id, `device.setting.${label}`, info[name], (isOn) => writeConfig(machine, { [name]: isOn }))
+  const common = commonRows(machine, 0)
   const learnMore = { label: 'device.setting.infrared_light_preheat_info_link', href: pageAbout(machine, 'irPreheat') }
   return [
     onOff('flameAlarmSensitivity', 'flame_alarm', 'flameAlarm'),
@@ -32,33 +30,15 @@ function workSettings(machine: Vr1, exportProgram: () => unknown, coverRows: rea
       ]),
       hidden: host.editor.pageValues.mode !== PROCESSING_MODE.LASER_EXTENDER,
     },
-    switchRow('handHeld', 'device.setting.stop_move', info.workingMode === 'NORMAL', (isOn) =>
-      writeConfig(machine, { workingMode: isOn ? 'NORMAL' : 'HANDLE' }),
-    ),
-    {
-      ...onOff('openGapStop', 'open_gap_stop_work', 'gapCheck'),
-      tips: { content: 'device.setting.open_gap_stop_tips' },
-    },
+    common.handHeld,
+    common.cover,
     ...coverRows,
     {
       ...onOff('irPreHeat', 'infrared_light_preheat', 'enablePreheat'),
       tips: { content: { text: 'device.setting.infrared_light_preheat_info', button: learnMore } },
     },
-    {
-      ...switchRow('beepEnable', 'device.setting.beeper_enable', info.beepEnable, (beepEnable) =>
-        writeConfig(machine, { beepEnable }, { checks: ANY_TIME }),
-      ),
-      tips: { content: 'device.setting.beeper_enable_tip' },
-    },
-    {
-      ...{ id: 'purifierTimeout', type: 'sliderTips', label: 'device.setting.purifier_timeout' },
-      ...{ value: info.purifierTimeout ?? 10, hidden: !info.purifierExist },
-      attrs: {
-        ...{ min: 0, max: 600, fractionDigits: 0, suffix: 's' },
-        onUpdateValue: (purifierTimeout: number) =>
-          writeConfig(machine, { purifierTimeout }, { key: 'setPurifierTimeout', checks: ANY_TIME }),
-      },
-    },
+    common.beeper,
+    common.exhaust,
     exportRow(machine, exportProgram),
     logRow(machine),
   ]

@@ -13,6 +13,7 @@ const framingSettings = framingForm(
 )
 
 export const VR3_SCREENS: Screens = {
+  ProcessingModeForm: defineAsyncComponent(() => import('./ProcessingModeForm.vue')),
   ProcessingDataForm: defineAsyncComponent(() => import('../../vr/screens/ProcessingDataForm.vue')),
   WalkBorderSettings: framingSettings,
   PhoneWalkBorderSettings: framingSettings,

@@ -1,4 +1,4 @@
-import type { FormItem } from '@lathmere/kit'
+import type { FormItem } from '@/kit'
 
 export const BESIDE_FORM = '.q-form'
 

@@ -1,0 +1,81 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { messageServices } from '@lathmere/framework'
+import { measureSpot } from '../../../host/kit/cameras/light-spot'
+import { FocusSearches } from '../../../host/services/kit/focus'
+import { startVr3Device } from '../../../machines/vr/vr3-device'
+import { createTestPage, type TestPage } from '../test-page'
+import { model } from '../VR3'
+import { findHome, focusOn, measureThickness } from './focus'
+
+let app: TestPage
+beforeEach(async () => {
+  messageServices.showAlarms = () => undefined
+  app = await createTestPage()
+})
+afterEach(() => app.close())
+
+async function connect(timeFactor = Infinity) {
+  const { root } = app.context.folders
+  const device = await startVr3Device({ model: 'VR3', address: `${app.block}.2`, timeFactor })
+  app.atEnd(() => device.close())
+  const threads = { run: (_: string, about: any) => measureSpot(about) }
+  const searches = new FocusSearches({ threads, machineAddress: app.context.machineAddress } as any)
+  const kit = {
+    ...app.kit,
+    qx402CoincideMeasure: ({ urlIp, action }: any) => (action ? searches.end(urlIp) : searches.run(urlIp)),
+    async qx402Measure({ measurePath, irJsonPata }: any) {
+      const spots = readFileSync(join(root, irJsonPata), 'utf8')
+      const measured = await measureSpot({ photo: readFileSync(join(root, measurePath)), spots })
+      return measured ? JSON.stringify({ measure_z: measured.z }) : 'NON'
+    },
+  }
+  const files = {
+    ...app.files,
+    write: async (name: string, data: any) =>
+      app.files.write(name, data instanceof Blob ? new Uint8Array(await data.arrayBuffer()) : data),
+  }
+  const told: unknown[] = []
+  const { machine } = app.create(model, {
+    ...{ kit, files, tell: (key: string) => told.push(key) },
+    show({ key }: { key: string }) {
+      told.push(key)
+      return () => undefined
+    },
+  })
+  await app.attach(machine, await app.lineTo(device.machine.address))
+  return { machine, told, device: device.machine }
+}
+
+const SUCCESS = 'device.measure_guide.auto_measurement_success'
+
+test('the machine measures the material and focuses on it, and on a thickness that is typed', async () => {
+  const { machine, told, device } = await connect()
+  device.thickness = 12
+  expect(await measureThickness(machine)).toBe(12)
+  expect([device.height.place, device.lights]).toEqual([
+    expect.closeTo(20, 1),
+    { fill: 200, exposure: 0, hasInfrared: true },
+  ])
+  expect(await focusOn(machine, 5)).toBe(true)
+  expect([device.height.place, machine.info.z, machine.info.status]).toEqual([13, 13, 'IDLE'])
+  await findHome(machine)
+  expect(machine.info).toMatchObject({ z: 8, isHoming: false, isMeasuring: false })
+  expect(told).toEqual(['device.common.Automatic_measurement', SUCCESS, SUCCESS, 'device.qx402.reset_success'])
+})
+
+test('a focus that fails or is stopped leaves a machine that can work', async () => {
+  const { machine, told, device } = await connect(1)
+  const focusing = focusOn(machine, 100)
+  await expect.poll(() => machine.info.status).toBe('AUTOFOCUS')
+  device.pressStart()
+  expect(await focusing).toBe(false)
+  expect(told).toEqual([])
+
+  device.timeFactor = Infinity
+  machine.update({ globalOffsetZ: 50 })
+  expect(await measureThickness(machine)).toBe(undefined)
+  expect(told.slice(1)).toEqual(['device.qx402.focusing_fail'])
+  expect([device.status.mode, machine.info.status, machine.info.isMeasuring]).toEqual(['P_IDLE', 'IDLE', false])
+})

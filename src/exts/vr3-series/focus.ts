@@ -1,0 +1,142 @@
+import { PROCESSING_EVENT, sleep, toFixedNumber } from '@lathmere/common'
+import { busy, change, connected, pageAbout, pass, Refused, takeBedPhoto } from '@lathmere/framework'
+import { intact, resting } from './checks'
+import { HeadStopped } from './head'
+import type { Vr3 } from './info'
+
+/** Height of the head over material without thickness, where it ends up there, and the thickest that fits below it. */
+const REST = 8
+const HIGHEST = 158
+export const THICKEST = 145
+
+const SLOW = 300
+const FAST = 5000
+const WAKING = 300
+
+const READY = [connected, busy, ...resting, intact('height')]
+const SUCCESS = 'device.measure_guide.auto_measurement_success'
+
+/** The material on which a head at this height is in focus. */
+export const thicknessAt = (z: number): number => toFixedNumber(Math.max(0, z - REST), 1)
+
+/** The machine goes back to rest; it may be lost by now. */
+const release = ({ driver, host }: Vr3) =>
+  driver?.switchMode('P_IDLE').catch((error) => host.log.warn('the machine does not rest', error))
+
+function succeed(machine: Vr3): void {
+  const { host } = machine
+  host.tell(SUCCESS, 'success')
+  // The camera moves with the head.
+  if (host.editor.isPhotoShown) void takeBedPhoto(machine)
+}
+
+/** Brings the head into focus on material of this thickness. Answers whether it is there. */
+export function focusOn(machine: Vr3, thickness: number): Promise<boolean> {
+  const z = toFixedNumber(Math.min(Math.max(thickness, 0), THICKEST) + REST, 3)
+  return change(
+    machine,
+    'focus',
+    async () => {
+      const { driver } = machine
+      await driver!.switchMode('P_AUTOFOCUS')
+      try {
+        await driver!.moveHead({ z, F: FAST })
+      } catch (error) {
+        await release(machine)
+        // Who has stopped it knows why it isn't there.
+        if (error instanceof HeadStopped) throw new Refused('focus')
+        throw error
+      }
+      succeed(machine)
+    },
+    READY,
+  )
+}
+
+/** How far the surface is from the focus. */
+async function measureSpot({ host: { files, kit }, driver, info }: Vr3): Promise<number> {
+  const [measurePath, irJsonPata] = ['camera/spot.png', 'camera/spot.json']
+  await files.write(irJsonPata, await driver!.photoGrid('global_ir'))
+  await files.write(measurePath, await driver!.photo({}, true))
+  const answer = await kit.qx402Measure({ measurePath, irJsonPata, floatGX: 110, floatGY: 110 })
+  const { measure_z: measured } = answer === 'NON' ? {} : JSON.parse(answer)
+  if (typeof measured !== 'number') throw new Error('the spot was not seen')
+  return measured - (Number(info.globalOffsetZ) || 0)
+}
+
+function explainFailure(machine: Vr3): void {
+  const { host } = machine
+  const href = pageAbout(machine, 'autoFocusTip')
+  const link = href ? { labelI18nKey: 'canvas.message.learn_more', href } : undefined
+  host.show({ key: 'device.qx402.focusing_fail', type: 'warning', options: { duration: 5000 }, link })
+}
+
+/** Has the machine look for the surface of the material, and focus on it. Answers how thick the material is. */
+export async function measureThickness(machine: Vr3): Promise<number | undefined> {
+  const { host } = machine
+  try {
+    await pass(machine, READY)
+  } catch (error) {
+    if (error instanceof Refused) return undefined
+    throw error
+  }
+  const { driver, info } = machine
+  const wasAsleep = info.status === PROCESSING_EVENT.SLEEP
+  const urlIp = info.connectIdentity || info.ip
+  const endSearch = () => void host.kit.qx402CoincideMeasure({ urlIp, action: 'destroyWorker' }).catch(() => undefined)
+  const hide = host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
+  machine.update({ isMeasuring: true })
+  try {
+    await driver!.switchMode('P_AUTOFOCUS')
+    if (wasAsleep) await sleep(WAKING)
+    await driver!
+      .unlessStopped(() => host.kit.qx402CoincideMeasure({ urlIp }))
+      .catch((error) => {
+        endSearch()
+        throw error
+      })
+    const z = toFixedNumber((await measureSpot(machine)) + (await driver!.height()), 3)
+    // A wrong measurement must not drive the head into the material.
+    if (!(z >= 0 && z < HIGHEST)) throw new Error(`no height for the head: ${z}`)
+    await driver!.moveHead({ z, F: SLOW })
+    succeed(machine)
+    return thicknessAt(z)
+  } catch (error) {
+    host.log.warn('the material was not measured', error)
+    await release(machine)
+    const isWanted = error instanceof HeadStopped && error.reason === 'Button'
+    if (machine.driver && !isWanted) explainFailure(machine)
+    return undefined
+  } finally {
+    machine.update({ isMeasuring: false })
+    hide()
+  }
+}
+
+/** Brings the head back to its reference position, when the user has made sure that it can get there. */
+export async function findHome(machine: Vr3): Promise<void> {
+  const { host } = machine
+  try {
+    await pass(machine, [connected, busy, intact('height')])
+  } catch (error) {
+    if (error instanceof Refused) return
+    throw error
+  }
+  const answer = await host.ask({
+    ...{ title: 'device.qx402.rest_note', content: 'device.qx402.z_reset' },
+    ...{ yes: 'device.qx402.rest_confirm', no: 'device.qx402.rest_cancel' },
+  })
+  if (answer !== 'yes' || !machine.driver) return
+  machine.update({ isHoming: true })
+  try {
+    await machine.driver.moveHead({ z: REST, F: SLOW, isHoming: true })
+    if (Math.round(machine.info.z ?? 0) !== REST) throw new Error(`the head is at ${machine.info.z}`)
+    host.tell('device.qx402.reset_success')
+  } catch (error) {
+    host.log.warn('the head has not found its reference position', error)
+    if (machine.driver) host.tell('device.qx402.z_reset_fail', 'warning')
+  } finally {
+    machine.update({ isHoming: false })
+    await release(machine)
+  }
+}

@@ -1,0 +1,85 @@
+import {
+  busy,
+  buttonRow,
+  change,
+  connected,
+  exportRow,
+  groupRow,
+  logRow,
+  switchRow,
+  writeConfig,
+  type SettingEntry,
+} from '@lathmere/framework'
+import type { SettingItem } from '@lathmere/kit'
+import { openFlameAlarm } from '../../vr/light'
+import { ANY_TIME, commonRows } from '../../vr/screens/settings-rows'
+import { findHome } from '../focus'
+import { percentOf } from '../head'
+import type { Vr3 } from '../info'
+
+const READY = [connected, busy]
+
+async function watchForFlames(machine: Vr3, isOn: boolean): Promise<void> {
+  if (isOn) return void (await change(machine, 'flameAlarm', () => openFlameAlarm(machine), READY))
+  const answer = await machine.host.ask({
+    ...{ title: 'device.modal.closeFlameAlarm', content: 'device.setting.flame_alarm_confirm' },
+    ...{ yes: 'device.common.yes', no: 'device.common.no' },
+  })
+  if (answer === 'yes') await writeConfig(machine, { flameAlarm: false })
+}
+
+const SENSITIVITIES = [
+  { value: 0, label: 'device.hw2.flame_sensitivity_low' },
+  { value: 2, label: 'device.hw2.flame_sensitivity_hight' },
+]
+
+/** What the user changes on the machine itself. */
+function workSettings(machine: Vr3, exportProgram: () => unknown): SettingItem[] {
+  const { info } = machine
+  const common = commonRows(machine, 1)
+  return [
+    switchRow('flameAlarm', 'device.setting.flame_alarm', info.flameAlarm, (isOn) => watchForFlames(machine, isOn)),
+    {
+      ...{ id: 'flameLevelHLSelect', type: 'picker', label: 'device.hw2.flame_sensitivity' },
+      ...{ value: info.flameLevelHLSelect, hidden: !info.flameAlarm },
+      attrs: {
+        options: SENSITIVITIES,
+        onUpdateValue: (level: number) => writeConfig(machine, { flameLevelHLSelect: level, flameAlarm: true }),
+      },
+    },
+    common.handHeld,
+    common.cover,
+    common.beeper,
+    {
+      ...{ id: 'fillLight', type: 'sliderTips', label: 'device.setting.fill_light_brightness' },
+      value: percentOf(info.fillLightBrightness),
+      attrs: {
+        ...{ min: 0, max: 100, fractionDigits: 0, suffix: '%' },
+        onUpdateValue: (percent: number) =>
+          change(machine, 'setFillLight', () => machine.driver!.setFillLight(percent)),
+      },
+    },
+    common.exhaust,
+    {
+      ...groupRow('zReset', 'device.qx402.z_reset_modal', [
+        buttonRow('findHome', 'device.qx402.reset', { loading: info.isHoming, onClick: () => findHome(machine) }),
+      ]),
+      tips: { content: 'device.qx402.z_reset_tip' },
+    },
+    {
+      ...switchRow('purifierBeepEnable', 'device.qx402.purifier_beep_enable', info.purifierBeepEnable, (isOn) =>
+        writeConfig(machine, { purifierBeepEnable: isOn }, { checks: ANY_TIME }),
+      ),
+      hidden: !info.purifierExist,
+    },
+    exportRow(machine, exportProgram),
+    logRow(machine),
+  ]
+}
+
+export const vr3Settings = (machine: Vr3, exportProgram: () => unknown) => (): readonly SettingEntry[] => [
+  {
+    ...{ id: 'deviceSetting', label: 'device.setting.setting' },
+    formData: workSettings(machine, exportProgram),
+  },
+]
