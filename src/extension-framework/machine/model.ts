@@ -210,6 +210,8 @@ export type Verb = Purpose | 'send' | 'resume' | 'change'
 /** All that is particular to a model. */
 export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver = Driver> {
   readonly id: string
+  /** Under which it is sold, where that is not its id. */
+  readonly name?: string
   /** Of the package. */
   readonly version: string
   readonly traits: Traits

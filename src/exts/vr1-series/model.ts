@@ -70,6 +70,7 @@ export const vr1 = ({
   ...options
 }: Vr1Options): Model<Vr1Info, Vr1Driver> => ({
   ...options,
+  name: label,
   traits: VR1_TRAITS,
   pictures: machinePictures(vr1Look(label)),
   // Its heads can't be changed, and are always known.

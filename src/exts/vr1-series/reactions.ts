@@ -1,7 +1,7 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import { isFraming, stopFraming, type Page, type Reactions } from '@lathmere/framework'
 import { traceElements } from '../vr/framing'
-import { firstFrame, framingWays, isTracedOnce } from './config'
+import { firstFrame, framingWays, isTracedOnce, PLATFORM_SPEED } from './config'
 import { offerExtenderWizard } from './extender/offer'
 import type { Vr1 } from './info'
 
@@ -9,7 +9,8 @@ import type { Vr1 } from './info'
 function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   const { frame } = machine.info
   const isOther = !!before && before.mode !== mode
-  if (isOther || !framingWays(mode).some((way) => way === frame?.mode)) machine.update({ frame: firstFrame(mode) })
+  if (isOther || !framingWays(mode).some((way) => way === frame?.mode))
+    machine.update({ frame: firstFrame(mode), platformSpeed: PLATFORM_SPEED.default })
   if (isOther && mode === PROCESSING_MODE.LASER_EXTENDER) void offerExtenderWizard(machine)
   if (!isOther || !isFraming(machine)) return
   void stopFraming(machine)
