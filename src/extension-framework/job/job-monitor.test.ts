@@ -70,6 +70,14 @@ test('after a new start the job that a machine works on is found again', async (
   expect(progressOf(machine)).toMatchObject({ job: { id: 'a' }, status: 'PAUSE_PROCESS', timeUse: 40_000 })
 })
 
+test('a job that has not begun is in no list yet, and is found again by its number', async () => {
+  machine.update({ status: 'HEAT_STARTED', taskId: 'a' })
+  await resumeJob(machine)
+  expect(progressOf(machine)).toMatchObject({ job: { id: 'a' }, status: 'HEAT_STARTED' })
+  report('START_PROCESS')
+  expect(reports).toContainEqual(expect.objectContaining({ id: 'a', currentStatus: 'START_PROCESS' }))
+})
+
 test('a job that is given up on its way stops the machine, which may have it', async () => {
   const given = new AbortController()
   driver.send.mockImplementationOnce(async () => given.abort(new Error('given up')))

@@ -6,7 +6,7 @@ import { raceWithTimeout } from '@/common/timing'
 import { pass, Refused } from '../checks/checks'
 import { instanceIdOf, type Machine } from '../machine/machine'
 import type { Status } from '../machine/model'
-import { readJob, type Job } from './job'
+import { isKept, readJob, type Job } from './job'
 
 /** How the job goes that a machine has got from here. Reactive; screens read it. */
 export interface JobProgress {
@@ -134,10 +134,13 @@ export async function resumeJob(machine: Machine): Promise<void> {
   const { info, host, driver } = machine
   if (!RUNNING.includes(info.status) || progressOf(machine).job) return
   const task = await (info.taskId ? host.tasks.find(info.taskId) : host.tasks.running(info.snCode))
-  if (!task || !RUNNING.includes(machine.info.status) || progressOf(machine).job) return
-  const job = await readJob(machine, task.id)
+  const id = task?.id ?? info.taskId
+  // The list knows a job only once it has begun.
+  if (!id || !(task || (await isKept(machine, id)))) return
+  if (!RUNNING.includes(machine.info.status) || progressOf(machine).job) return
+  const job = await readJob(machine, id)
   const seconds = await driver?.secondsUsed?.()
-  followJob(machine, { seconds: task.totalTime, ...job }, seconds)
+  followJob(machine, { seconds: task?.totalTime, ...job }, seconds)
 }
 
 /** What the list of tasks tells of a job. */

@@ -37,6 +37,9 @@ interface TaskFiles {
 
 const LIST_FILE = 'task/currentAndHistoryTask.json'
 const MAX_ENDED = 20
+const MAY_WAIT = 24 * 60 * 60 * 1000
+/** A task's id ends with its time. */
+const sentAt = (id: string) => Number(id.split('_').at(-1)) || 0
 const isEmpty = (value: unknown) => value === undefined || value === null || value === '' || value === 0
 
 /** A report as it changes what is known: nothing known is forgotten. */
@@ -121,12 +124,16 @@ export class TaskManager {
       .filter((name) => this.isTaskDir(name))
   }
 
-  /** Drops the folders of jobs that the list no longer knows; never when the list could not be read. */
+  /**
+   * Drops the folders of jobs that the list no longer knows; never when the list could not be read. What was sent lately
+   * may still wait at its machine, and is listed when it begins.
+   */
   async removeForgottenTasks(): Promise<void> {
     const list = await this.readStored()
     if (!list) return
     const known = new Set(list.map(({ id }) => id))
     for (const name of await this.getLocalTaskDirs())
-      if (!known.has(name)) await this.files.removeSync(`${this.root()}/task/${name}`)
+      if (!known.has(name) && Date.now() - sentAt(name) > MAY_WAIT)
+        await this.files.removeSync(`${this.root()}/task/${name}`)
   }
 }

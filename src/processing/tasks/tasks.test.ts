@@ -68,13 +68,17 @@ test('a job that cannot be resumed is over, though only the last report says so'
 })
 
 test('folders go when the list no longer names them, but not when it cannot be read', async () => {
-  folders.add('phone_TK2_S1_1').add('phone_TK2_S1_2').add('originalData')
+  const day = 24 * 60 * 60 * 1000
+  vi.setSystemTime(day + 100)
+  // The last one was sent a moment ago, and may wait for its machine's button.
+  const waiting = `phone_TK2_S1_${day}`
+  folders.add('phone_TK2_S1_1').add('phone_TK2_S1_2').add('originalData').add(waiting)
   stored = '{damaged'
   await list.start()
-  expect(folders.size).toBe(3)
+  expect(folders.size).toBe(4)
   stored = JSON.stringify([{ id: 'phone_TK2_S1_1' }])
   await list.start()
-  expect([...folders]).toEqual(['phone_TK2_S1_1', 'originalData'])
+  expect([...folders]).toEqual(['phone_TK2_S1_1', 'originalData', waiting])
 })
 
 test('a list that cannot be read just now is not written over', async () => {
