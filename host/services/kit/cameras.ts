@@ -28,9 +28,10 @@ export function cameraMethods({ threads, paths }: Kit) {
       const grid = readText(gridFile)
       return correct(beside(photo, 'corrected'), { photo, grid, thickness, column, row, ...view })
     },
-    correct_qx402: async (photo, target, gridFile, quality = 80) =>
+    correct_qx402: async (photo, target, gridFile, quality) =>
       correct(target, {
-        ...{ photo, grid: readText(gridFile), quality },
+        // What the page leaves out arrives as null.
+        ...{ photo, grid: readText(gridFile), quality: quality ?? 80 },
         ...{ size: { width: 2200, height: 2200 }, cellPixels: 100 },
       }),
     async apply_second_calib(photo, grid) {
