@@ -97,6 +97,13 @@ test.each<[string, string, Values, number, [x: number, y: number], [x: number, y
   expect(compareLines(markedOn(device.picture), [square(left, top)])).toEqual({ stray: 0, missing: 0 })
 })
 
+test('a machine is known by its number, also when that is all digits', async () => {
+  const { machine } = await connect({ serialNumber: '0012', name: '1011' })
+  expect(machine.info).toMatchObject({ snCode: '0012', name: '1011', version: '40.15.008', power: 40, workTimes: 0 })
+  await machine.driver!.configure!({ purifierTimeout: 60, purifierCheck: false }, '')
+  expect(await model.identify(machine.link!)).toMatchObject({ purifierTimeout: 60, purifierCheck: false })
+})
+
 test('a job is refused as long as nobody knows how high its material lies', async () => {
   const { machine } = app.create(model)
   for (const [mode, form] of [
