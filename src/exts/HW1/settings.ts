@@ -1,11 +1,10 @@
-import { linkRow, logRow, switchRow, writeConfig, type SettingEntry } from '@lathmere/framework'
-import { isPad } from '@lathmere/kit'
+import { logRow, switchRow, writeConfig, type SettingEntry } from '@lathmere/framework'
 import type { Flatbed } from '../flatbed/info'
 import { ANY_TIME, slider, usage } from '../flatbed/settings'
 
 /** What the user sees and changes on the machine itself. */
 export const settings = (machine: Flatbed) => (): readonly SettingEntry[] => {
-  const { info, host } = machine
+  const { info } = machine
   return [
     usage(info),
     {
@@ -14,7 +13,6 @@ export const settings = (machine: Flatbed) => (): readonly SettingEntry[] => {
         switchRow('purifierCheck', 'device.setting.purifier_check', info.purifierCheck, (purifierCheck) =>
           writeConfig(machine, { purifierCheck }, ANY_TIME),
         ),
-        linkRow('importTips', 'device.setting.import_tips', isPad() ? undefined : host.site('/doc/hw1/lightburn')),
         logRow(machine),
       ],
     },
