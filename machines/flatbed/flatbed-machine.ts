@@ -179,6 +179,8 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
     if (!blade || !this.hasBlade) return program
     const contact = BLADE_CONTACT + this.bladeBase - BLADE_BASE
     program.beam = false
+    // Until it is used it rests above the material.
+    program.push('G0 V-5\n')
     program.tool = dragKnife({ medium: 'cut #28313b', depth: 'V', contact, full: 2, trail: 0.5, beside: blade })
     return program
   }

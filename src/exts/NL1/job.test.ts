@@ -78,6 +78,7 @@ test.each<[string, Design, number, [x: number, y: number]]>([
 ])('a job is burnt or cut %s where it was drawn', async (_, page, thickness, [x, y]) => {
   const { machine, device } = await connect()
   device.thickness = thickness
+  device.move('G0 X200 Y50\n')
   const { id } = await send(machine, await prepare(machine, page))
   await until(machine, 'BEFORE_START')
   device.pressStart()
