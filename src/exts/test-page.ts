@@ -43,6 +43,8 @@ export async function createTestPage() {
       await tasks.svgListToPng(path(svgJsonPath), path(pngDir))
       return { code: 0 }
     },
+    sliceImage: (count: number, picture: string, folder: string, id: string) =>
+      tasks.slicePicture({ picture: path(picture), folder: path(folder), id, count }),
     async genGCode({ inputDir, outputFile, manifestName, funcName: routine, toolType, preview_path: preview }: any) {
       const files = { inputDir: path(inputDir), outputFile: path(outputFile), previewFile: preview && path(preview) }
       await tasks.generateGcode({ ...files, manifestName, routine, toolType })

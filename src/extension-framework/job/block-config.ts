@@ -4,7 +4,7 @@ import type { Area, Values } from '../machine/model'
 import { overScanDistance } from './over-scan'
 import { breakPointToTab, type ElementParams } from './values'
 
-const PICTURE_TYPES: readonly string[] = [TYPE.BITMAP_ENGRAVING, TYPE.FILL_VECTOR_ENGRAVING]
+const PICTURE_TYPES: readonly string[] = [TYPE.BITMAP_ENGRAVING, TYPE.FILL_VECTOR_ENGRAVING, TYPE.RELIEF]
 
 export const powerFactor = ({ power }: ElementParams): number => toFixedNumber(power / 1000, 3)
 

@@ -1,5 +1,6 @@
 import {
   BITMAP_ENGRAVE_MODE,
+  BITMAP_SCAN_MODE,
   FILL_PLANNING,
   PATH_PLANNING,
   PROCESSING_MODE as MODE,
@@ -25,16 +26,30 @@ export const MODES: readonly ModeOption[] = [
   modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat'),
   modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
   modeOption(MODE.CONVEYOR_EXTENSION, 'conveyor_extension', 'laser-ext-kit'),
+  modeOption(MODE.RELIEF_PROCESS, 'relief', 'relief'),
 ]
 
-export const TYPES: readonly TypeOption[] = laserTypes(
-  { engraving: [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.CONVEYOR_EXTENSION], cutting: [MODE.LASER_PLANE] },
+const BEAM_MODES = [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.CONVEYOR_EXTENSION]
+
+const laser = laserTypes(
+  { engraving: [...BEAM_MODES, MODE.RELIEF_PROCESS], cutting: [MODE.LASER_PLANE] },
   {
     [TYPE.BITMAP_ENGRAVING]: {
+      modes: BEAM_MODES,
       keyParameter: ['processingLightSource', 'dotDuration', 'power', 'speed', 'powerMinMaxRange', 'dpi'],
     },
   },
-).map((type) => ({ keyParameter: ['processingLightSource', 'power', 'speed', 'repeat'], ...type }))
+)
+const picture = laser.find(({ value }) => value === TYPE.BITMAP_ENGRAVING)!
+const relief: TypeOption = {
+  ...{ ...picture, value: TYPE.RELIEF, label: 'device.processing_type.relief', modes: [MODE.RELIEF_PROCESS] },
+  keyParameter: undefined,
+}
+
+export const TYPES: readonly TypeOption[] = [...laser, relief].map((type) => ({
+  ...type,
+  keyParameter: type.keyParameter ?? ['processingLightSource', 'power', 'speed', 'repeat'],
+}))
 
 const COMMON = { lightSourceMode: 'blue', avoidSmokeModal: false }
 
@@ -45,12 +60,13 @@ export const FORMS: Readonly<Record<string, Values>> = {
   [MODE.CONVEYOR_EXTENSION]: movedForm({
     ...{ ...COMMON, pathPlanning: PATH_PLANNING.CUSTOM, fillPlanning: FILL_PLANNING.GROUP },
   }),
+  [MODE.RELIEF_PROCESS]: movedForm({ ...COMMON, isProcessByLayer: false }),
 }
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
 
 /** Durations of dots are in microseconds, frequencies in kilohertz. */
-export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
+const LASER = laserElements(
   { processingLightSource: 'blue', frequency: 30 },
   {
     [VECTOR_CUTTING]: { ...BREAK_POINTS, ...KERF, wobbleEnable: false, wobbleDiameter: 0.05, wobbleSpacing: 0.1 },
@@ -63,6 +79,15 @@ export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
   },
 )
 
+export const ELEMENTS: Readonly<Record<string, Values>> = {
+  ...LASER,
+  [TYPE.RELIEF]: {
+    ...{ processingLightSource: 'blue', frequency: 30, power: 1, repeat: 1, speed: 80, density: 100 },
+    ...{ bitmapScanMode: BITMAP_SCAN_MODE.Z_MODE, sliceNumber: 256, processAngle: 15 },
+    ...{ zAxisMove: false, zLayers: 1, zDecline: 0.01 },
+  },
+}
+
 const PICTURES_AROUND = { [FILL_VECTOR_ENGRAVING]: [2, 400], [BITMAP_ENGRAVING]: [2, 400] } as const
 
 export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
@@ -74,6 +99,9 @@ export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
     ...speedLimits({ [VECTOR_ENGRAVING]: [2, 25], ...PICTURES_AROUND }, { [ROTATE_MODE.ROLLER]: true }),
     ...speedLimits({ [VECTOR_ENGRAVING]: [2, 120], ...PICTURES_AROUND }, { [ROTATE_MODE.CATCH]: true }),
   ],
+  [MODE.RELIEF_PROCESS]: speedLimits({
+    ...{ [VECTOR_ENGRAVING]: [2, 10000], [FILL_VECTOR_ENGRAVING]: [2, 10000], [TYPE.RELIEF]: [2, 10000] },
+  }),
   [MODE.CONVEYOR_EXTENSION]: speedLimits({
     ...{ [VECTOR_ENGRAVING]: [2, 160], [FILL_VECTOR_ENGRAVING]: [2, 3000], [BITMAP_ENGRAVING]: [2, 8000] },
   }),

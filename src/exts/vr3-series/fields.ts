@@ -1,6 +1,6 @@
 import { PROCESSING_TYPE as TYPE } from '@lathmere/common'
 import type { FieldsMap } from '@lathmere/framework'
-import type { FormItem } from '@lathmere/kit'
+import type { FormItem, FormValues } from '@lathmere/kit'
 import { laserFields } from '../vr/fields'
 
 const LIMITS: Readonly<Record<string, object>> = { repeat: { min: 1, max: 10000 } }
@@ -12,6 +12,21 @@ const common = laserFields({
   dotDuration: { name: 'dotDuration', widgetAttrs: { min: 40, max: 3000 } },
 })
 
+const number = (name: string, label: string, min: number, max: number, more: Partial<FormItem> = {}): FormItem => ({
+  ...{ name, label: `device.qx402.${label}`, widget: 'unitInput', inline: true },
+  widgetAttrs: { min, max },
+  ...more,
+})
+const whileSinking = { visible: ({ zAxisMove }: FormValues) => !!zAxisMove }
+
+const RELIEF = [
+  number('sliceNumber', 'slice_number', 1, 256),
+  number('processAngle', 'scan_angle', 0, 360),
+  { name: 'zAxisMove', label: 'device.qx402.z_axis_move', widget: 'switch', inline: true },
+  number('zLayers', 'z_layers', 1, 256, whileSinking),
+  number('zDecline', 'z_decline', 0.01, 150, whileSinking),
+]
+
 /** What the user sets for an element in each processing type. */
 export const ELEMENT_FIELDS: FieldsMap = Object.fromEntries(
   Object.entries(common).map(([type, fields]) => {
@@ -20,3 +35,5 @@ export const ELEMENT_FIELDS: FieldsMap = Object.fromEntries(
     return [type, type === TYPE.VECTOR_CUTTING ? own : [...own, 'frequency']]
   }),
 )
+const filled = ELEMENT_FIELDS[TYPE.FILL_VECTOR_ENGRAVING]!
+ELEMENT_FIELDS[TYPE.RELIEF] = [...filled.filter((field) => field !== 'bitmapScanMode'), ...RELIEF]

@@ -1,3 +1,5 @@
+import { join } from 'node:path'
+import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   followJob,
@@ -11,7 +13,8 @@ import {
   type Design,
   type Values,
 } from '@lathmere/framework'
-import { compareLines, markedOn } from '../../../machines/motion/compare'
+import type { CellBox } from '../../../machines/motion/burn-picture'
+import { compareLines, comparePicture, markedOn } from '../../../machines/motion/compare'
 import { BEAM } from '../../../machines/motion/marks'
 import { INFRARED } from '../../../machines/vr/family'
 import { startVr3Device, type Vr3DeviceOptions } from '../../../machines/vr/vr3-device'
@@ -55,6 +58,32 @@ const design = (mode = 'LASER_PLANE', form: Values = {}, x = 20, y = 130): Desig
   layerOrder: [],
 })
 
+/** A dark field on the left of a bright one. */
+async function reliefPage(): Promise<Design> {
+  const create = { width: 20, height: 10, channels: 3 as const, background: '#fff' }
+  const dark = await sharp({ create: { ...create, width: 10, background: '#000' } })
+    .png()
+    .toBuffer()
+  const imgData = await sharp({ create })
+    .composite([{ input: dark, left: 0, top: 0 }])
+    .png()
+    .toBuffer()
+  const customize = { ...model.elements.RELIEF, power: 50, speed: 2000, sliceNumber: 3, zAxisMove: true, zDecline: 0.5 }
+  return {
+    ...design('RELIEF_PROCESS'),
+    items: [{ id: 'depths', type: 'BITMAP', x: 20, y: 30, width: 20, height: 10, imgData }],
+    displays: new Map([
+      [
+        'depths',
+        {
+          ...{ processingType: 'RELIEF', processIgnore: false },
+          data: { RELIEF: { materialType: 'customize', parameter: { customize } } },
+        },
+      ],
+    ]),
+  }
+}
+
 async function connect(options: Partial<Vr3DeviceOptions> = {}, page = design()) {
   const device = await startVr3Device({ model: 'VR3', address: `${app.block}.2`, timeFactor: Infinity, ...options })
   app.atEnd(() => device.close())
@@ -65,6 +94,13 @@ async function connect(options: Partial<Vr3DeviceOptions> = {}, page = design())
     }),
     editor: { pageValues: { mode: page.mode }, outline: async () => '' },
     form: { materials: [] },
+    kit: {
+      ...app.kit,
+      async qcmHandle(_: string, { src, dst, width, height }: any) {
+        const { root } = app.context.folders
+        await sharp(join(root, src)).resize(width, height, { fit: 'fill' }).png().toFile(join(root, dst))
+      },
+    },
   })
   await app.attach(machine, await app.lineTo(device.machine.address))
   return { machine, told, device: device.machine }
@@ -158,4 +194,20 @@ test('a machine that is met at work tells what it does and what is broken; a fla
   device.seeFlame()
   await until(other, 'PAUSE_PROCESS')
   expect(other.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.err_flame_check'])
+})
+
+test('a relief is burnt layer by layer where it is dark, and the head comes back from its depth', async () => {
+  const page = await reliefPage()
+  const { machine, device } = await connect({}, page)
+  const { folder } = await burn(machine, page)
+  await until(machine, 'BEFORE_START')
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  const program = await app.files.read2Str(`${folder}gcode.txt`)
+  expect(program.match(/G0Z.*/g)).toEqual(['G0Z-0.5F600', 'G0Z-0.5F600', 'G0Z1F600'])
+  const around = { left: 15, top: 25, right: 45, bottom: 45 }
+  const isDark = (x: number, y: number) => x > 20 && x < 30 && y > 30 && y < 40
+  const marked = { read: (box: CellBox) => device.picture.read(box).map((depth) => (depth ? 255 : 0)) }
+  expect(comparePicture(marked, around, (x, y) => (isDark(x, y) ? 255 : 0))).toBeLessThan(0.03)
 })

@@ -28,6 +28,7 @@ import { VR3_INFO, type Vr3Driver, type Vr3Info } from './info'
 import { marks } from './marks'
 import { lightsOf } from './package'
 import { REACTIONS } from './reactions'
+import { reliefLayers } from './relief'
 import { VR3_SCREENS } from './screens'
 import { vr3Settings } from './screens/settings'
 import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
@@ -91,6 +92,9 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   modeTips: {
     [MODE.LASER_CYLINDER]: { text: 'device.qx402.laser_cylinder_tip', link: '/doc/vr3/rotary-attachment' },
     [MODE.CONVEYOR_EXTENSION]: { text: 'device.qx402.conveyor_extension_tip', link: '/doc/vr3/conveyor' },
+    [MODE.RELIEF_PROCESS]: {
+      ...{ text: 'device.qx402.relief_tip', linkText: 'device.qx402.relief_tip_link', link: '/doc/vr3/relief' },
+    },
   },
   framing: () => FRAMING,
   jobPage: { sendsWhileFraming: true, finishedTip: 'ipad.process.process_burned_tip_vr3' },
@@ -101,6 +105,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
     params: (job) => jobParams(job, job.area, MOTION, isFrame(job)),
     around,
     element: (given, params, job) => writeElement(onBelt(given, job), params, isFrame(job), elementHead),
+    layers: (element, layerId, info) => reliefLayers(element, layerId, jumpFeed(info)),
     framing: framingPower,
     frame: traceOutline,
     timeProfile: 6,

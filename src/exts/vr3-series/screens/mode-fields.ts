@@ -10,4 +10,5 @@ export const MODE_FIELDS: FieldsMap = {
   [MODE.LASER_PLANE]: ['mode', ...SURFACE, 'pathPlanningGroup'],
   [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', ...SURFACE, 'processPath'],
   [MODE.CONVEYOR_EXTENSION]: ['mode', ...SURFACE],
+  [MODE.RELIEF_PROCESS]: ['mode', ...SURFACE, 'processPath'],
 }
