@@ -27,7 +27,7 @@ const DRAWING: Readonly<Record<string, object | undefined>> = {
 /** An enclosed machine with a laser, a blade beside it and a camera over its bed. */
 export const model: Model<Nl1Info, Nl1Driver> = {
   ...{ id: 'NL1', version, traits: TRAITS, productID: 'QBT' },
-  ...{ extContentId: 'lmr-nl1-ext', firmwareContentId: 'lmr-nl1-firmware' },
+  extContentId: 'lmr-nl1-ext',
   info: FLATBED_INFO,
   defaultPower: 5,
   pictures: machinePictures(look),
