@@ -70,21 +70,17 @@ test(
   },
 )
 
-test(
-  'the machine measures the material, focuses on it, and shows its bed under the design',
-  { timeout: 60_000 },
-  async () => {
-    const { page } = app
-    await tap('Done')
-    await page.waitForURL(/#\/editor/)
-    await pressAt(app.machines[0], { action: 'thickness', value: 12 })
-    if (screen === 'phone') await tap('Settings')
-    await shot('form')
-    await tap('Auto measure')
-    await page.getByRole('button', { name: 'Thickness 12' }).waitFor()
-    await shot('measured')
-    await page.evaluate(`DE.deviceManager.machine.host.router.push('/device-setting')`)
-    await shot('settings')
-    expect(app.errors).toEqual([])
-  },
-)
+test('the machine measures the material and focuses on it', { timeout: 60_000 }, async () => {
+  const { page } = app
+  await tap('Done')
+  await page.waitForURL(/#\/editor/)
+  await pressAt(app.machines[0], { action: 'thickness', value: 12 })
+  if (screen === 'phone') await tap('Settings')
+  await shot('form')
+  await tap('Auto measure')
+  await page.getByRole('button', { name: 'Thickness 12' }).waitFor()
+  await shot('measured')
+  await page.evaluate(`DE.deviceManager.machine.host.router.push('/device-setting')`)
+  await shot('settings')
+  expect(app.errors).toEqual([])
+})
