@@ -97,7 +97,11 @@ test('the phone photographs the bed: what lies there is seen where it lies, in t
   await changePage('mode', 'LASER_CYLINDER')
   await isPhotoShown(false)
   await changePage('mode', 'LASER_PLANE')
+  // Only jobs that begin at the machine's origin are burnt where the photo shows them.
+  await changePage('processStartPoint', 'absolute')
   await isPhotoShown(true)
+  await changePage('processStartPoint', 'relative')
+  await isPhotoShown(false)
 
   // The tip has been read.
   await pressAt(app.machines[0], { action: 'clear' })

@@ -176,17 +176,18 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
   private async layLastPhoto(): Promise<void> {
     const bed = openBed()
     if (!bed) return
-    const { area, machine, settings } = bed
+    const { area, isByHead, machine, settings } = bed
     const { model, info } = machine
     const { points, intrinsicPath, focalOffset } = settings
     const own = ++this.newest
     try {
       const path =
         area &&
+        !isByHead &&
         (await DeApi.openNative.correctPicture(
           ...[area.width, area.height, model.id, ...PHOTO_SIZE, points, info.snCode, intrinsicPath, focalOffset],
         ))
-      await this.lay(bed, own, path)
+      await this.lay(bed, own, path || undefined)
     } catch (error) {
       appLogger.warn('the last photo of the bed', error)
       await this.lay(bed, own)

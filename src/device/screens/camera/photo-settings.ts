@@ -1,3 +1,4 @@
+import { PROCESS_START_POINT } from '@/common/enums'
 import { services } from '@/app/services'
 import type { Area, Machine, PhoneCamera } from '@/extension-framework'
 
@@ -47,6 +48,8 @@ export interface Bed {
   camera: PhoneCamera
   /** Nothing where a photo would not show what lies under the design. */
   area?: Area
+  /** The job begins where the head stands: an older photo would show it in a wrong place. */
+  isByHead: boolean
   settings: PhotoSettings
   /** Tells it from others. */
   key: string
@@ -60,6 +63,7 @@ export function openBed(): Bed | undefined {
   if (!machine || !camera || !page.mode || !canvasStore.currentId) return undefined
   const area = camera.modes.includes(page.mode) ? machine.model.area(machine.info, page) : undefined
   const settings = photoSettings(camera, machine.info.snCode, page.form.focalLen)
-  const key = JSON.stringify([currentInstanceId, canvasStore.currentId, page.mode, area, settings])
-  return { machine, camera, area, settings, key }
+  const isByHead = page.form.processStartPoint === PROCESS_START_POINT.RELATIVE
+  const key = JSON.stringify([currentInstanceId, canvasStore.currentId, page.mode, area, isByHead, settings])
+  return { machine, camera, area, isByHead, settings, key }
 }
