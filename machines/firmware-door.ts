@@ -22,12 +22,18 @@ export interface FirmwareDoorOptions {
   reply?(isAccepted: boolean): object
   /** Whose files the machine passes on. */
   accessories?: Accessories
+  /** It takes a package only after the script that installs it. */
+  needsScript?: boolean
 }
 
 /** Takes new firmware: the machine's own at a port of its own, that of accessories among its other requests. */
 export function createFirmwareDoor(
   machine: SimulatedMachine,
-  { accessories, reply = (isAccepted) => ({ result: isAccepted ? 'ok' : 'fail' }) }: FirmwareDoorOptions = {},
+  {
+    accessories,
+    needsScript = false,
+    reply = (isAccepted) => ({ result: isAccepted ? 'ok' : 'fail' }),
+  }: FirmwareDoorOptions = {},
 ) {
   let refuses = false
   let stalls = false
@@ -35,6 +41,7 @@ export function createFirmwareDoor(
   /** What was sent and waits for the command to burn it. */
   let waiting: Buffer | null = null
   let part: Buffer | null = null
+  let hasScript = false
   /** Bytes of an accessory's file. */
   const progress = { written: 0, all: 1 }
 
@@ -71,9 +78,13 @@ export function createFirmwareDoor(
     if (refuses || machine.isBusy) return answer(false)
     switch (`${request.method} ${pathname}`) {
       case 'GET /upgrade_version':
-      case 'POST /script':
+        hasScript = false
         return answer(true)
+      case 'POST /script':
+        hasScript = bytes!.length > 0
+        return answer(hasScript)
       case 'POST /package':
+        if (needsScript && !hasScript) return answer(false)
         answer(bytes!.length > 0)
         if (!bytes!.length) return
         // Some send the command by itself.

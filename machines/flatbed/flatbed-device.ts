@@ -14,7 +14,7 @@ export type FlatbedDevice = Device<FlatbedMachine, LinkName>
 export function startFlatbedDevice(options: FlatbedDeviceOptions): Promise<FlatbedDevice> {
   const machine = new FlatbedMachine(options)
   const photos = new BedPhotos(machine)
-  const firmware = createFirmwareDoor(machine)
+  const firmware = createFirmwareDoor(machine, { needsScript: true })
   const links = {
     http: httpLink(8080, createFlatbedHttpApi(machine, photos)),
     socket: socketLink(8081, machine, { hasHeartbeat: true }),

@@ -40,7 +40,7 @@ export async function downloadFirmware(
       const fetched: { path: string }[] = []
       for (const { url, md5, fileSize = 0 } of each.files) {
         const path = await files.downloadFile(url, {
-          pathToSave: `${folder}/${before}.bin`,
+          pathToSave: `${folder}/${downloads.length}-${fetched.length}.bin`,
           // A failure is reported as negative progress before it rejects.
           onProgress: (share: number) => share >= 0 && onProgress((before + share * fileSize) / total),
         })

@@ -16,7 +16,7 @@ export const knownFields = (fields: Fields): Fields =>
 export const mergeAnswers = (answers: readonly unknown[]): Fields =>
   Object.assign({}, ...answers.map((answer) => knownFields(fieldsOf(answer))))
 
-const versionOf = ({ package_version, master_h3_laserservice }: Fields): string =>
+export const versionOf = ({ package_version, master_h3_laserservice }: Fields): string =>
   package_version || master_h3_laserservice || ''
 
 /** Who it is. */
@@ -62,7 +62,7 @@ function readNetworks(reply: unknown): string[] {
 }
 
 /** Port of the machine's own installer. */
-const INSTALLER = 8087
+export const INSTALLER = 8087
 
 /** What the larger machines, which run a system of their own, are asked alike. */
 export const SYSTEM_CALLS = {

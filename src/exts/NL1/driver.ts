@@ -5,6 +5,7 @@ import { connect as connectFlatbed } from '../flatbed/driver'
 import type { Flatbed } from '../flatbed/info'
 import { WORD } from '../flatbed/status'
 import { isBladeMode } from './distances'
+import { firmwareOf } from './firmware'
 import { modeOf, OWN_HTTP } from './http-api'
 import type { Nl1, Nl1Driver, Tool } from './info'
 
@@ -80,6 +81,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
 
   return {
     ...driver,
+    ...firmwareOf(machine, link),
     read,
     async readState() {
       await driver.readState!()

@@ -8,6 +8,7 @@ import { areaOf, BED, FRAMING } from './config'
 import { CLEARANCE } from './distances'
 import { connect } from './driver'
 import { version } from './ext.json'
+import { FIRMWARE, FIRMWARE_ID } from './firmware'
 import { OWN_HTTP } from './http-api'
 import type { Nl1Driver, Nl1Info } from './info'
 import { JOB } from './job'
@@ -27,7 +28,7 @@ const DRAWING: Readonly<Record<string, object | undefined>> = {
 /** An enclosed machine with a laser, a blade beside it and a camera over its bed. */
 export const model: Model<Nl1Info, Nl1Driver> = {
   ...{ id: 'NL1', version, traits: TRAITS, productID: 'QBT' },
-  extContentId: 'lmr-nl1-ext',
+  ...{ extContentId: 'lmr-nl1-ext', firmwareContentId: FIRMWARE_ID, firmware: FIRMWARE },
   info: FLATBED_INFO,
   defaultPower: 5,
   pictures: machinePictures(look),
