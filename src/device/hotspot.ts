@@ -15,7 +15,7 @@ const COUNT_KEY = 'hotSpotData'
 /** Id of the model whose machines put this word into the names of their networks; empty for none. */
 export function modelOfWord(word: string | undefined): string {
   const cards = Object.values(services.extManager.deviceConnectList)
-  return (word && cards.findLast(({ name }) => name === word)?.id) || ''
+  return (word && cards.findLast(({ name, status }) => name === word && status !== 'disabled')?.id) || ''
 }
 
 /** The last known passwords, by the names of the networks. */

@@ -2,6 +2,7 @@ import { PROCESSING_EVENT } from '@lathmere/common'
 import { connected, inState, type Check, type Model } from '@lathmere/framework'
 import { coverClosed, jobless, keyInserted, VR_CHECKS, watched } from '../vr/checks'
 import { usesAttachment } from './config'
+import { enclosureClosed } from './enclosure'
 import { alarmFor } from './errors'
 import type { Fault, Vr3 } from './info'
 
@@ -22,7 +23,8 @@ export const VR3_CHECKS: Model<any, any>['checks'] = {
   ...VR_CHECKS,
   frame: [...VR_CHECKS.frame, ...resting, attachment],
   send: [
-    ...[connected, watched, keyInserted, coverClosed, ...jobless, ...resting],
+    ...[connected, watched, keyInserted, enclosureClosed, coverClosed, ...jobless, ...resting],
     ...[intact('height'), attachment, intact('fan')],
   ],
+  resume: [connected, enclosureClosed, ...VR_CHECKS.resume],
 }

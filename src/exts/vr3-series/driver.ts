@@ -17,6 +17,7 @@ import { sendFile } from '../vr/send-file'
 import { nextState, stateOf } from '../vr/words'
 import { usesAttachment } from './config'
 import { beltMultiple, beltRate } from './conveyor'
+import { readLid } from './enclosure'
 import { ALARMS, faultOf, isAlarming, nameOf } from './errors'
 import { firmwareCalls } from './firmware'
 import { brightnessOf, HeadStopped, onReport } from './head'
@@ -46,7 +47,6 @@ function factsOf({ module, type, info }: Report): Partial<Vr3Info> {
   const record = typeof info === 'string' ? {} : info
   if (module === 'CAMERA' && record.globalOffsetZ) return { globalOffsetZ: Number(record.globalOffsetZ) || 0 }
   if (info === PURIFIER) return { purifierExist: type === 'CONNECT' }
-  if (module === 'GAP') return { isCoverOpen: type === 'OPEN' }
   if (module === 'MACHINE_LOCK') return { hasKey: type === 'CLOSE' }
   if (module === 'LASER_HEAD' && typeof record.z === 'number') return { z: record.z }
   if (module === 'CONVEYOR' && type === 'U_RATE') return { ConveyorURate: beltRate(info) }
@@ -123,7 +123,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     const report = readReport(line)
     if (!report) return
     const { status } = machine.info
-    machine.update(factsOf(report))
+    machine.update(report.module === 'GAP' ? readLid(machine.info, report) : factsOf(report))
     const next = stateAfter(status, report)
     if (next) {
       reports++
@@ -152,7 +152,8 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       calls.delays().catch(unknown),
     ])
     const state = OWN_STATES[status.mode] ?? stateOf(status)
-    machine.update({ faults: [], ...settings, ...parts, delays, ...(before === reports && { status: state }) })
+    const known = { ...settings, ...parts, delays, openSensors: undefined }
+    machine.update({ faults: [], ...known, ...(before === reports && { status: state }) })
   }
 
   /** A belt is traced in a way of its own; what turns or is fed is traced once. */
@@ -193,6 +194,12 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       return delays
     },
     switchMode: (mode) => calls.switchMode({ data: { mode } }),
+    async startSearch() {
+      // An enclosed machine would look for the surface by itself, too.
+      if (machine.info.lidSensors) await calls.setConfigs({ data: { kv: { halfAutoFocus: false } } })
+      await calls.switchMode({ data: { mode: 'P_AUTOFOCUS' } })
+    },
+    stopHead: () => calls.stopHead(),
     height: () => calls.height(),
     unlessStopped,
     async moveHead({ z, F, isHoming }) {

@@ -1,6 +1,7 @@
 import { PROCESSING_EVENT, sleep, toFixedNumber } from '@lathmere/common'
 import { busy, change, connected, pageAbout, pass, Refused, takeBedPhoto } from '@lathmere/framework'
 import { intact, resting } from './checks'
+import { enclosureClosed } from './enclosure'
 import { HeadStopped } from './head'
 import type { Vr3 } from './info'
 
@@ -75,7 +76,7 @@ function explainFailure(machine: Vr3): void {
 export async function measureThickness(machine: Vr3): Promise<number | undefined> {
   const { host } = machine
   try {
-    await pass(machine, READY)
+    await pass(machine, [connected, enclosureClosed, ...READY])
   } catch (error) {
     if (error instanceof Refused) return undefined
     throw error
@@ -87,12 +88,15 @@ export async function measureThickness(machine: Vr3): Promise<number | undefined
   const hide = host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
   machine.update({ isMeasuring: true })
   try {
-    await driver!.switchMode('P_AUTOFOCUS')
+    await driver!.startSearch()
     if (wasAsleep) await sleep(WAKING)
     await driver!
       .unlessStopped(() => host.kit.qx402CoincideMeasure({ urlIp }))
       .catch((error) => {
         endSearch()
+        // Its last move may still be on the way.
+        if (error instanceof HeadStopped)
+          driver!.stopHead().catch((failure) => host.log.warn('the head was not stopped', failure))
         throw error
       })
     const z = toFixedNumber((await measureSpot(machine)) + (await driver!.height()), 3)
@@ -104,8 +108,9 @@ export async function measureThickness(machine: Vr3): Promise<number | undefined
   } catch (error) {
     host.log.warn('the material was not measured', error)
     await release(machine)
-    const isWanted = error instanceof HeadStopped && error.reason === 'Button'
-    if (machine.driver && !isWanted) explainFailure(machine)
+    const reason = error instanceof HeadStopped ? error.reason : ''
+    if (reason === 'Gap') machine.update({ lidDialog: 'opened' })
+    else if (machine.driver && reason !== 'Button') explainFailure(machine)
     return undefined
   } finally {
     machine.update({ isMeasuring: false })

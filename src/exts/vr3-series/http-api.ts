@@ -86,6 +86,7 @@ export const HTTP = {
 
   switchMode: { url: '/device/mode', method: 'put' },
   moveHead: { url: '/laser-head/focus/control', method: 'post', params: { action: 'goTo' }, timeout: 60_000 },
+  stopHead: { url: '/laser-head/focus/control', method: 'post', params: { action: 'stop' } },
   height: {
     ...{ url: '/laser-head/focus/parameter', params: { action: 'coord' } },
     read: (reply: unknown) => Number(fieldsOf(reply).value) || 0,

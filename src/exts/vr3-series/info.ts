@@ -27,6 +27,12 @@ export interface Vr3Info extends VrInfo {
   readonly purifierBeepEnable?: boolean
   /** Parts that the machine has reported as broken since it was connected. */
   readonly faults: readonly Fault[]
+  /** Of an enclosure that must be closed for whatever uses the laser. Each speaks for itself. */
+  readonly lidSensors?: readonly string[]
+  /** Those that have seen it open, once one of them has spoken. */
+  readonly openSensors?: readonly string[]
+  /** The user is asked to close the enclosure, or told that it was opened. */
+  readonly lidDialog?: 'close' | 'opened'
 }
 export type Fault = 'height' | 'attachment' | 'fan'
 
@@ -42,8 +48,11 @@ export interface Vr3Driver extends VrDriver {
   greet(): Promise<unknown>
   /** Ready for work, for a focus, or asleep. */
   switchMode(mode: 'P_IDLE' | 'P_AUTOFOCUS'): Promise<unknown>
+  /** Gets ready to look for the surface of the material. */
+  startSearch(): Promise<unknown>
   height(): Promise<number>
   moveHead(move: HeadMove): Promise<unknown>
+  stopHead(): Promise<unknown>
   /** Fails with `HeadStopped` when somebody stops the head at the machine before the task is over. */
   unlessStopped<T>(task: () => Promise<T>): Promise<T>
   /** Of the whole bed; with the infrared spot alone it can be measured. */

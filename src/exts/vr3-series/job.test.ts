@@ -17,8 +17,10 @@ import type { CellBox } from '../../../machines/motion/burn-picture'
 import { compareLines, comparePicture, markedOn } from '../../../machines/motion/compare'
 import { BEAM } from '../../../machines/motion/marks'
 import { INFRARED } from '../../../machines/vr/family'
+import type { Vr3ModelName } from '../../../machines/vr/models'
 import { startVr3Device, type Vr3DeviceOptions } from '../../../machines/vr/vr3-device'
 import { createTestPage, type TestPage } from '../test-page'
+import { model as enclosed } from '../QX403'
 import { model } from '../VR3'
 import type { Vr3 } from './info'
 
@@ -84,10 +86,10 @@ async function reliefPage(): Promise<Design> {
   }
 }
 
-async function connect(options: Partial<Vr3DeviceOptions> = {}, page = design()) {
+async function connect(options: Partial<Vr3DeviceOptions> = {}, page = design(), used = model) {
   const device = await startVr3Device({ model: 'VR3', address: `${app.block}.2`, timeFactor: Infinity, ...options })
   app.atEnd(() => device.close())
-  const { machine, told } = app.create(model, {
+  const { machine, told } = app.create(used, {
     page: async (_purpose: string, ids?: string[]) => ({
       ...page,
       items: page.items.filter(({ id }) => !ids || ids.includes(id)),
@@ -119,14 +121,15 @@ async function burn(machine: Vr3, page: Design) {
   return sent
 }
 
-test.each<[string, string, Values, number]>([
+test.each<[string, string, Values, number, Vr3ModelName?]>([
   ['on its bed', 'LASER_PLANE', {}, 20],
   ['around a roller', 'LASER_CYLINDER', { rotaryAttachmentType: 'roller' }, 20],
   ['around a chuck', 'LASER_CYLINDER', { rotaryAttachmentType: 'catch', perimeter: 64 }, 20],
   ['on a belt', 'CONVEYOR_EXTENSION', {}, 400],
-])('a job is framed and burnt %s where it was drawn, with both light sources', async (_, mode, form, x) => {
+  ['in an enclosure', 'LASER_PLANE', {}, 20, 'QX403'],
+])('a job is framed and burnt %s where it was drawn, with both light sources', async (_, mode, form, x, id = 'VR3') => {
   const page = design(mode, form, x)
-  const { machine, device } = await connect({ timeFactor: 1 }, page)
+  const { machine, device } = await connect({ timeFactor: 1, model: id }, page, id === 'VR3' ? model : enclosed)
   device.attachment = form.rotaryAttachmentType === 'catch' ? 'chuck' : 'roller'
   model.on!.pageChanged!(machine, page)
   await frame(machine, page, frameSettings(machine), forever)

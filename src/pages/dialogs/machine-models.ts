@@ -21,8 +21,11 @@ export function listMachineModels(
   cards: Record<string, DeviceConfigCard>,
   onSale = readOnSaleDevices(),
 ): DeviceConfigCard[] {
-  return (onSale.length ? onSale : (Object.values(cards) as OnSaleDevice[]))
-    .filter(({ code = '', status }) => status === 'enabled' && code in cards)
-    .sort((a, b) => (a.sno ?? 0) - (b.sno ?? 0))
-    .map(({ code }) => cards[code!])
+  return (
+    (onSale.length ? onSale : (Object.values(cards) as OnSaleDevice[]))
+      // Two models may be sold as one: only one of them has a card that can be chosen.
+      .filter(({ code = '', status }) => status === 'enabled' && code in cards && cards[code].status !== 'disabled')
+      .sort((a, b) => (a.sno ?? 0) - (b.sno ?? 0))
+      .map(({ code }) => cards[code!])
+  )
 }

@@ -48,7 +48,7 @@ function workSettings(machine: Vr3, exportProgram: () => unknown): SettingItem[]
       },
     },
     common.handHeld,
-    common.cover,
+    { ...common.cover, hidden: !!info.lidSensors },
     common.beeper,
     {
       ...{ id: 'fillLight', type: 'sliderTips', label: 'device.setting.fill_light_brightness' },

@@ -1,0 +1,43 @@
+import { toFixedNumber } from '@lathmere/common'
+import type { Around, Area, Box } from '@lathmere/framework'
+
+/** Millimetres; what is smaller is hard to see, and gets strokes to its sides. */
+const SHORTEST = 30
+/** mm/min. */
+const FEED = { plain: 24000 * 60, strokes: 16000 * 60 }
+/** Thousandths. */
+const POWER = 64
+
+type Place = readonly [x: number, y: number]
+
+const missing = (length: number) => Math.max(0, toFixedNumber((SHORTEST - length) / 2, 3))
+const within = (value: number, limit: number) => Math.min(Math.max(value, 0), limit)
+
+/** Around the box, with a stroke out of the middle of each side that bounds a short way. */
+export function framingPath(
+  { left, top, width, height }: Pick<Box, 'left' | 'top' | 'width' | 'height'>,
+  area: Pick<Area, 'width' | 'height'>,
+  { head, tail }: Around,
+): string {
+  const [x, y] = [missing(width), missing(height)]
+  const [right, bottom] = [left + width, top + height]
+  const [centre, middle] = [left + width / 2, top + height / 2]
+  const stroke = (length: number, from: Place, to: Place): Place[] => (length ? [from, to, from] : [])
+  const places: Place[] = [
+    [left, top],
+    ...stroke(y, [centre, top], [centre, within(top - y, area.height)]),
+    [right, top],
+    ...stroke(x, [right, middle], [within(right + x, area.width), middle]),
+    [right, bottom],
+    ...stroke(y, [centre, bottom], [centre, within(bottom + y, area.height)]),
+    [left, bottom],
+    ...stroke(x, [left, middle], [within(left - x, area.width), middle]),
+    [left, top],
+  ]
+  const manner = `S${POWER}F${x || y ? FEED.strokes : FEED.plain}`
+  const moves = places.map(
+    (place, index) => `G${index ? 1 : 0}X${place[0].toFixed(3)}Y${place[1].toFixed(3)}${index === 1 ? manner : ''}`,
+  )
+  const config = `# blockConfig={"powerFactor": ${POWER / 1000}, "isVector": true}`
+  return [head + 'G21', 'G90', config, '', ...moves, tail].join('\n') + '\n'
+}
