@@ -60,7 +60,8 @@ export interface AppDialogs {
   showConnectDeviceModal(): void
   showCameraSecondCalibTip(options: { onClose(): void }): void
   showImageTipModal(options: { list: { img: string; desc: string }[] }): unknown
-  showManualDistanceModal(options: { onMeasure(): void; onClose(): void }): unknown
+  /** After a failed measurement it first explains what can be done. */
+  showManualDistanceModal(options: { failed?: boolean; onMeasure(): void; onClose(): void }): unknown
 }
 
 export type ServiceName = keyof AppServices

@@ -237,7 +237,11 @@ export function createHost(version: string, router: Router): Host {
 
     measureByHand: () =>
       new Promise((resolve) =>
-        services.modal.showManualDistanceModal?.({ onMeasure: () => resolve(true), onClose: () => resolve(false) }),
+        services.modal.showManualDistanceModal?.({
+          failed: true,
+          onMeasure: () => resolve(true),
+          onClose: () => resolve(false),
+        }),
       ),
     openConnectDialog: () => services.modal.showConnectDeviceModal?.(),
     explainPreview: () => services.modal.showPreviewPathDialog(),

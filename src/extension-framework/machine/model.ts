@@ -169,6 +169,10 @@ export interface Driver {
   markPoints?(onPoint: (point: Point) => void, signal: AbortSignal): Promise<unknown>
   /** Brings the head back to its reference position. */
   findHome?(): Promise<unknown>
+  /** Lets go of the head, so that the user can move it by hand. */
+  freeHead?(): Promise<unknown>
+  /** Whether the head is on its way somewhere. */
+  isHeadMoving?(): Promise<boolean>
   /** Takes hold of the head again that was free to be moved by hand. */
   holdHead?(): Promise<unknown>
   /**

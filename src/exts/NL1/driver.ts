@@ -1,4 +1,4 @@
-import { PROCESSING_EVENT } from '@lathmere/common'
+import { PROCESSING_EVENT, sleep } from '@lathmere/common'
 import { outdateBedPhoto, renewBedPhoto, type Job, type Link, type Program } from '@lathmere/framework'
 import { COMMON_ALARMS } from '../flatbed/alarms'
 import { connect as connectFlatbed } from '../flatbed/driver'
@@ -12,6 +12,8 @@ import type { Nl1, Nl1Driver, Tool } from './info'
 /** While a frame is shown, these tell of one round; the others change nothing. */
 const ROUND = { BEGUN: 'P_WORKING', DONE: 'P_FINISH' }
 const WITHIN_FRAME: readonly string[] = [ROUND.BEGUN, WORD.READY, WORD.PAUSED, 'P_IDLE']
+
+const HOMEWARD = { tries: 100, pause: 200 }
 
 const UPLOAD = '/cnc/data?action=upload&id=-1'
 
@@ -127,7 +129,18 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
       await useTool(tool)
       await driver.handOver(() => calls.program({ data: program }))
     },
-    measureTop: calls.measure,
+    async measureTop() {
+      // On its way home the head sees nothing.
+      for (let i = 0; i < HOMEWARD.tries && (await calls.isHeadMoving().catch(() => false)); i++)
+        await sleep(HOMEWARD.pause)
+      return calls.measure()
+    },
+    freeHead: () => calls.freeHead(),
+    isHeadMoving: () => calls.isHeadMoving(),
+    async holdHead() {
+      await calls.holdHead()
+      await calls.findHome()
+    },
     setBladeBase: (base) => calls.setBladeBase({ params: { cmd: `M105V${base}` } }),
     reset: (part) => (part === 'blade' ? calls.resetBlade() : calls.resetCamera()),
   }

@@ -55,6 +55,13 @@ export const OWN_HTTP = {
     ...{ headers: { 'Content-Type': 'text/plain' }, timeout: 0, read: isTaken },
   },
   forgetProgress: say('M88 S0'),
+  holdHead: { ...say('M110 S15'), read: isObeyed },
+  freeHead: { ...say('M110 S12'), read: isObeyed },
+  findHome: { ...say('$H'), read: isObeyed },
+  isHeadMoving: {
+    ...{ url: '/peripherystatus', params: { action: 'laserhead' }, responseType: 'text' },
+    read: (reply: unknown) => String(reply).trim() !== 'normal',
+  },
   /** For a photo. */
   lightUp: say('M13 S255 S255'),
   secondsUsed: {

@@ -193,6 +193,17 @@ test('what lies on the bed is measured for the open page', async () => {
   ])
 })
 
+test('a head that was free to be moved by hand is home before it measures', async () => {
+  const { machine, device } = await connect({ timeFactor: 10 })
+  const driver = machine.driver!
+  await driver.freeHead!()
+  device.move('G0 X300 Y200 F3000\n')
+  expect(await driver.isHeadMoving!()).toBe(true)
+  await driver.holdHead!()
+  expect(await driver.measureTop()).toMatchObject({ height: expect.any(Number) })
+  expect(await driver.isHeadMoving!()).toBe(false)
+})
+
 test('the programs by which it is set mark the bed as wizards and camera expect it', async () => {
   const { machine, device } = await connect()
   async function run(...about: Parameters<NonNullable<Nl1['driver']>['sendTest']>) {
