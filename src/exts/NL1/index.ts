@@ -32,7 +32,10 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   info: FLATBED_INFO,
   defaultPower: 5,
   pictures: machinePictures(look),
-  pages: { ...SUPPORT_PAGES, measureFaq: 'automatic-measuring', pictureFaq: 'bed-pictures' },
+  pages: {
+    ...{ ...SUPPORT_PAGES, measureFaq: 'automatic-measuring', pictureFaq: 'bed-pictures' },
+    ...{ manualPlaneFaq: 'measuring-by-hand', manualCylinderFaq: 'measuring-cylinders-by-hand' },
+  },
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
   elementFields: FIELDS,
   screens: SCREENS,
