@@ -20,10 +20,11 @@ async function frame({ host, info, model }: Machine, job: Job): Promise<Program>
   return program
 }
 
-const nothing = () => null
+const nothing = { inheritAttrs: false, render: () => null }
 
 export const model: typeof common = {
   ...common,
+  name: 'VR3',
   info: { ...common.info, lidSensors: ['MCU', 'H3'] },
   modes: common.modes.filter(({ value }) => OFFERED.includes(value)),
   screens: {
