@@ -1,33 +1,16 @@
-import { join } from 'node:path'
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
-import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
+import { placeOf } from './harness'
 import { readBed } from './ink'
+import { machineRoad } from './machine-road'
 
-const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
-let app: App
-beforeAll(async () => {
-  app = await startApp({ machines: ['HW1'], screen, speed: 5 })
-})
-afterAll(() => app?.close())
-
-const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first().tap()
-const press = (action: object) => pressAt(app.machines[0], action)
-const machine = (part: string) => expect.poll(async () => (await stateOf(app.machines[0]))[part])
-
-let shots = 0
-/** For whoever wants to look at the road: SHOTS names a folder. */
-async function shot(name: string) {
-  if (!process.env.SHOTS) return
-  await app.page.waitForTimeout(600)
-  const path = join(process.env.SHOTS, `${screen}-${String(++shots).padStart(2, '0')}-${name}.png`)
-  await app.page.screenshot({ path })
-}
+const road = machineRoad('HW1')
+const { screen, tap, told, press, machine, shot } = road
 
 /** Between which places (mm) something bright is seen under the canvas, along a line across or down. */
 async function brightSpan(at: number, isDown: boolean): Promise<number[]> {
-  const { page } = app
+  const { page } = road.app
   const box = await placeOf(page.locator('canvas').first())
   const places = await page.evaluate(
     ([at, isDown]) => {
@@ -52,10 +35,8 @@ async function brightSpan(at: number, isDown: boolean): Promise<number[]> {
   return [isBright.indexOf(true) + start, isBright.lastIndexOf(true) + start]
 }
 
-const told = (text: string) => app.page.getByText(text, { exact: true }).first().waitFor()
-
 const draw = ([x, y, width, height]: number[]) =>
-  app.page.evaluate(
+  road.app.page.evaluate(
     async (place) => {
       const { dCanvasManager, DE } = globalThis as any
       const shape = { id: 'shape', type: 'RECT', ...place, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
@@ -70,19 +51,9 @@ const draw = ([x, y, width, height]: number[]) =>
   )
 
 test('a shape that is put on a thing in the photo is burnt on that thing', { timeout: 180_000 }, async () => {
-  const { page } = app
+  const { page } = road.app
   await press({ action: 'thickness', value: 9 })
-  await tap('Agree and continue')
-  await tap('Connect machine')
-  await page.getByRole('dialog').getByRole('button', { name: 'HW1' }).tap()
-  await tap('Done')
-  // The safety training can wait.
-  if (screen === 'phone') await tap('Cancel')
-  else await page.locator('.dv-toast, [role=alert], [role=status]').getByRole('button').last().tap()
-  await shot('home')
-  await tap('New project')
-  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
-  await page.waitForURL(/#\/editor/)
+  await road.openEditor()
   await shot('editor')
   await told('Refreshed')
   await shot('photo')
@@ -115,9 +86,9 @@ test('a shape that is put on a thing in the photo is burnt on that thing', { tim
   await shot('finished')
   const [x, y] = [left + 20, 190]
   const box = { left: 1000, top: 1600, right: 1800, bottom: 2400 }
-  const burnt = { box, cells: (await readBed(app.machines[0])).read(box) }
+  const burnt = { box, cells: (await readBed(road.app.machines[0])).read(box) }
   const outline = [x, y, x + 20, y, x + 20, y + 20, x, y + 20, x, y]
   expect(compareLines(burnt, [outline])).toEqual({ stray: 0, missing: 0 })
   await machine('complaints').toEqual([])
-  expect(app.errors).toEqual([])
+  expect(road.app.errors).toEqual([])
 })

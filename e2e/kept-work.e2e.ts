@@ -93,7 +93,7 @@ test('a project in a mode that the machine lacks falls back to the plain one, an
   const element = { type: 'RECT', processingType: 'VECTOR_CUTTING', processIgnore: true, data }
   const openIn = async (mode: string) => {
     const page = { ...PLAIN, mode, displays: map([['good', element]]) }
-    await open({ extId: 'VR3', canvas: [{ id: 'p', displays: [good] }], device: { data: map([['p', page]]) } })
+    await open({ extId: 'XX1', canvas: [{ id: 'p', displays: [good] }], device: { data: map([['p', page]]) } })
     return run(`const { dataSource } = DE.deviceManager
       const [{ processIgnore }] = Object.values(dataSource.data[dataSource.canvasId].displays)
       return [dataSource.mode, processIgnore]`)

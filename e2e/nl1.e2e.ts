@@ -1,52 +1,18 @@
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
-import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
 import { readBed } from './ink'
+import { machineRoad } from './machine-road'
 
-const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
-let app: App
-beforeAll(async () => {
-  app = await startApp({ machines: ['NL1'], screen, speed: 10 })
-})
-afterAll(() => app?.close())
-
-const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first().tap()
-async function tapSheet(name: string) {
-  const button = app.page.locator('.common-modal').getByRole('button', { name, exact: true })
-  await placeOf(button)
-  await button.tap()
-}
-const told = (text: string) => app.page.getByText(text, { exact: true }).first().waitFor()
-const press = (action: object) => pressAt(app.machines[0], action)
-const machine = (part: string) => expect.poll(async () => (await stateOf(app.machines[0]))[part])
-
-let shots = 0
-/** For whoever wants to look at the road: SHOTS names a folder. */
-async function shot(name: string) {
-  if (!process.env.SHOTS) return
-  await app.page.waitForTimeout(600)
-  const path = join(process.env.SHOTS, `nl1-${screen}-${String(++shots).padStart(2, '0')}-${name}.png`)
-  await app.page.screenshot({ path })
-}
+const road = machineRoad('NL1', 10)
+const { screen, tap, tapSheet, told, press, machine, shot } = road
 
 /** Where the blade cuts what lies at 60 mm: its area begins 35 mm beside the bed's edge. */
 const OUTLINE = [95, 40, 125, 40, 125, 60, 95, 60, 95, 40]
 
 test('a shape is framed by the laser and cut by the blade where it lies', { timeout: 180_000 }, async () => {
-  const { page } = app
+  const { page } = road.app
   await press({ action: 'load', value: 'sheet' })
-  await tap('Agree and continue')
-  await tap('Connect machine')
-  await page.getByRole('dialog').getByRole('button', { name: 'NL1' }).tap()
-  await tap('Done')
-  await shot('connected')
-  // The safety training can wait.
-  if (screen === 'phone') await tap('Cancel')
-  else await page.locator('.dv-toast, [role=alert], [role=status]').getByRole('button').last().tap()
-  await tap('New project')
-  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
-  await page.waitForURL(/#\/editor/)
+  await road.openEditor()
   await told('Refreshed')
   await page.evaluate(async () => {
     const { dCanvasManager, DE } = globalThis as any
@@ -79,8 +45,8 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
   await told('Job complete')
   await shot('finished')
   const box = { left: 850, top: 300, right: 1350, bottom: 700 }
-  const cut = { box, cells: (await readBed(app.machines[0])).read(box) }
+  const cut = { box, cells: (await readBed(road.app.machines[0])).read(box) }
   expect(compareLines(cut, [OUTLINE])).toEqual({ stray: 0, missing: 0 })
   await machine('complaints').toEqual([])
-  expect(app.errors).toEqual([])
+  expect(road.app.errors).toEqual([])
 })

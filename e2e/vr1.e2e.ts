@@ -1,49 +1,17 @@
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { placeOf, pressAt, startApp, stateOf, untilStarted, type App } from './harness'
+import { expect, test } from 'vitest'
+import { stateOf, untilStarted } from './harness'
+import { machineRoad } from './machine-road'
 import { compareBed, drawForTwoLights, FILL, outlineOf, WHOLE } from './two-lights'
 
-const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
-let app: App
-beforeAll(async () => {
-  app = await startApp({ machines: ['VR1'], screen, speed: 5 })
-})
-afterAll(() => app?.close())
-
-const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first().tap()
-async function tapSheet(name: string) {
-  const button = app.page.locator('.common-modal').getByRole('button', { name, exact: true })
-  await placeOf(button)
-  await button.tap()
-}
-const told = (text: string) => app.page.getByText(text, { exact: true }).first().waitFor()
-const press = (action: object) => pressAt(app.machines[0], action)
-const machine = (part: string) => expect.poll(async () => (await stateOf(app.machines[0]))[part])
-
-let shots = 0
-/** For whoever wants to look at the road: SHOTS names a folder. */
-async function shot(name: string) {
-  if (!process.env.SHOTS) return
-  await app.page.waitForTimeout(600)
-  const path = join(process.env.SHOTS, `${screen}-${String(++shots).padStart(2, '0')}-${name}.png`)
-  await app.page.screenshot({ path })
-}
+const road = machineRoad('VR1')
+const { screen, tap, tapSheet, told, press, machine, shot } = road
 
 test(
   'a drawing for both light sources is framed as it is selected, and burnt where it lies',
   { timeout: 180_000 },
   async () => {
-    const { page } = app
-    await tap('Agree and continue')
-    await tap('Connect machine')
-    await page.getByRole('dialog').getByRole('button', { name: 'VR1' }).tap()
-    await tap('Done')
-    // The safety training can wait.
-    if (screen === 'phone') await tap('Cancel')
-    else await page.locator('.dv-toast, [role=alert], [role=status]').getByRole('button').last().tap()
-    await tap('New project')
-    await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
-    await page.waitForURL(/#\/editor/)
+    const { page } = road.app
+    await road.openEditor()
     await drawForTwoLights(page)
 
     await tap('Process')
@@ -76,7 +44,7 @@ test(
     // Its page comes by itself.
     await told('Job complete')
     await shot('finished')
-    await compareBed(app.machines[0])
+    await compareBed(road.app.machines[0])
 
     await press({ action: 'speed', factor: 5 })
     await tap('Process again')
@@ -88,14 +56,14 @@ test(
     await tap('OK')
     await machine('state').toBe('idle')
     await machine('complaints').toEqual([])
-    expect(app.errors).toEqual([])
+    expect(road.app.errors).toEqual([])
   },
 )
 
 test.runIf(screen === 'phone')(
   'the extender is lined up before its first job, and the head is brought into focus',
   async () => {
-    const { page } = app
+    const { page } = road.app
     await page.waitForURL(/#\/editor/)
     await tap('Settings')
     await page.evaluate("DE.deviceManager.machine.host.editor.changePage('mode', 'LASER_EXTENDER')")
@@ -115,8 +83,8 @@ test.runIf(screen === 'phone')(
     await tap('Confirm')
     await tap(/^Thickness/)
     for (const key of ['5', 'Confirm']) await tap(key)
-    await expect.poll(async () => (await stateOf(app.machines[0])).values['Head height']).toBe('87.6 mm')
+    await expect.poll(async () => (await stateOf(road.app.machines[0])).values['Head height']).toBe('87.6 mm')
     await page.getByRole('button', { name: 'Thickness 5' }).waitFor()
-    expect(app.errors).toEqual([])
+    expect(road.app.errors).toEqual([])
   },
 )

@@ -1,0 +1,54 @@
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect } from 'vitest'
+import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
+
+/** What every test of a machine model taps, waits for and looks at. SCREEN=pad takes the road on a pad. */
+export function machineRoad(model: string, speed = 5) {
+  const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
+  let app: App
+  let shots = 0
+  beforeAll(async () => {
+    app = await startApp({ machines: [model], screen, speed })
+  })
+  afterAll(() => app?.close())
+
+  const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first().tap()
+
+  return {
+    get app() {
+      return app
+    },
+    screen,
+    tap,
+    async tapSheet(name: string) {
+      const button = app.page.locator('.common-modal').getByRole('button', { name, exact: true })
+      await placeOf(button)
+      await button.tap()
+    },
+    told: (text: string) => app.page.getByText(text, { exact: true }).first().waitFor(),
+    /** At the machine itself. */
+    press: (action: object) => pressAt(app.machines[0], action),
+    machine: (part: string) => expect.poll(async () => (await stateOf(app.machines[0]))[part]),
+    /** For whoever wants to look at the road: SHOTS names a folder. */
+    async shot(name: string) {
+      if (!process.env.SHOTS) return
+      await app.page.waitForTimeout(600)
+      const file = `${model.toLowerCase()}-${screen}-${String(++shots).padStart(2, '0')}-${name}.png`
+      await app.page.screenshot({ path: join(process.env.SHOTS, file) })
+    },
+    /** From the first start to a new project, with the machine connected. */
+    async openEditor() {
+      const { page } = app
+      await tap('Agree and continue')
+      await tap('Connect machine')
+      await page.getByRole('dialog').getByRole('button', { name: model }).tap()
+      await tap('Done')
+      // The safety training can wait.
+      if (screen === 'phone') await tap('Cancel')
+      else await page.locator('.dv-toast, [role=alert], [role=status]').getByRole('button').last().tap()
+      await tap('New project')
+      await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+      await page.waitForURL(/#\/editor/)
+    },
+  }
+}
