@@ -75,12 +75,7 @@ test('a shape that is put on a thing in the photo is burnt on that thing', { tim
   await shot('straight')
 
   await tap('Process')
-  await page.waitForURL(/#\/process/)
-  await tap('Got it')
-  await shot('preview')
-  await tap(screen === 'phone' ? 'Send to machine' : 'Start')
-  await machine('state').toBe('ready')
-  await shot('ready')
+  await road.sendJob()
   await press({ action: 'start' })
   await told('Job complete')
   await shot('finished')

@@ -12,6 +12,14 @@ export function machineRoad(model: string, speed = 5) {
   })
   afterAll(() => app?.close())
 
+  const machine = (part: string) => expect.poll(async () => (await stateOf(app.machines[0]))[part])
+  /** For whoever wants to look at the road: SHOTS names a folder. */
+  async function shot(name: string) {
+    if (!process.env.SHOTS) return
+    await app.page.waitForTimeout(600)
+    const file = `${model.toLowerCase()}-${screen}-${String(++shots).padStart(2, '0')}-${name}.png`
+    await app.page.screenshot({ path: join(process.env.SHOTS, file) })
+  }
   const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first().tap()
 
   return {
@@ -28,14 +36,8 @@ export function machineRoad(model: string, speed = 5) {
     told: (text: string) => app.page.getByText(text, { exact: true }).first().waitFor(),
     /** At the machine itself. */
     press: (action: object) => pressAt(app.machines[0], action),
-    machine: (part: string) => expect.poll(async () => (await stateOf(app.machines[0]))[part]),
-    /** For whoever wants to look at the road: SHOTS names a folder. */
-    async shot(name: string) {
-      if (!process.env.SHOTS) return
-      await app.page.waitForTimeout(600)
-      const file = `${model.toLowerCase()}-${screen}-${String(++shots).padStart(2, '0')}-${name}.png`
-      await app.page.screenshot({ path: join(process.env.SHOTS, file) })
-    },
+    machine,
+    shot,
     /** From the first start to a new project, with the machine connected. */
     async openEditor() {
       const { page } = app
@@ -49,6 +51,15 @@ export function machineRoad(model: string, speed = 5) {
       await tap('New project')
       await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
       await page.waitForURL(/#\/editor/)
+    },
+    /** From the preview until the machine waits for its button. */
+    async sendJob() {
+      await app.page.waitForURL(/#\/process/)
+      await tap('Got it')
+      await shot('preview')
+      await tap(screen === 'phone' ? 'Send to machine' : 'Start')
+      await machine('state').toBe('ready')
+      await shot('ready')
     },
   }
 }

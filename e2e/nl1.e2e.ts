@@ -4,7 +4,7 @@ import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('NL1', 10)
-const { screen, tap, tapSheet, told, press, machine, shot } = road
+const { tap, tapSheet, told, press, machine, shot } = road
 
 /** Where the blade cuts what lies at 60 mm: its area begins 35 mm beside the bed's edge. */
 const OUTLINE = [95, 40, 125, 40, 125, 60, 95, 60, 95, 40]
@@ -35,12 +35,7 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
   await page.getByRole('button', { name: 'Stop', exact: true }).tap()
   await machine('state').toBe('idle')
   await tapSheet('Process')
-  await page.waitForURL(/#\/process/)
-  await tap('Got it')
-  await shot('preview')
-  await tap(screen === 'phone' ? 'Send to machine' : 'Start')
-  await machine('state').toBe('ready')
-  await shot('ready')
+  await road.sendJob()
   await press({ action: 'start' })
   await told('Job complete')
   await shot('finished')

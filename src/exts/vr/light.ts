@@ -20,6 +20,32 @@ export function readDelays(answer: unknown): DelayTables {
   return { red: of('red'), blue: of('blue') }
 }
 
+interface DelayCalls {
+  delays(): Promise<DelayTables>
+  setDelays(request: { data: object }): Promise<unknown>
+}
+
+/** A machine that does not tell its delays works all the same. */
+export const askDelays = ({ host, info }: Vr<any, any>, calls: DelayCalls): Promise<DelayTables> =>
+  calls.delays().catch((error) => {
+    host.log.error('the delays are not known', error)
+    return info.delays
+  })
+
+/** Without values the machine returns to those that it was made with. Answers what it has then. */
+export async function changeDelays(
+  machine: Vr<any, any>,
+  calls: DelayCalls,
+  type: LightSource,
+  params?: DelayTables[LightSource],
+): Promise<DelayTables> {
+  const data = params ? { action: 'infoSet', data: [{ type, params }] } : { action: 'reset', data: [{ type }] }
+  await calls.setDelays({ data })
+  const delays = await calls.delays()
+  machine.update({ delays })
+  return delays
+}
+
 const JUMP_SPEED = 3000
 
 /** From one line to the next, in mm/min. */

@@ -11,6 +11,7 @@ import {
   type Status,
   type Transfer,
 } from '@lathmere/framework'
+import { askDelays, changeDelays } from '../vr/light'
 import { sendFile } from '../vr/send-file'
 import { hasJob, nextState, stateOf, WORD } from '../vr/words'
 import { isTracedOnce, PLATFORM_SPEED } from './config'
@@ -80,15 +81,11 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
 
   async function readState(): Promise<void> {
     const before = reports
-    const unknown = (error: unknown) => {
-      host.log.error('the delays are not known', error)
-      return machine.info.delays
-    }
     const [status, settings, parts, delays] = await Promise.all([
       calls.status(),
       calls.getConfigs({ data: { kv: [...SETTINGS, ...ownSettings] } }),
       calls.parts(),
-      calls.delays().catch(unknown),
+      askDelays(machine, calls),
     ])
     machine.update({ ...settings, ...parts, delays, ...(before === reports && { status: stateOf(status) }) })
   }
@@ -145,13 +142,7 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
     firmware: firmwareCalls(calls),
     rename: (deviceName) => calls.rename({ data: { deviceName } }),
     configure: (kv) => calls.setConfigs({ data: { kv } }),
-    async setDelays(type, params) {
-      const data = params ? { action: 'infoSet', data: [{ type, params }] } : { action: 'reset', data: [{ type }] }
-      await calls.setDelays({ data })
-      const delays = await calls.delays()
-      machine.update({ delays })
-      return delays
-    },
+    setDelays: (type, params) => changeDelays(machine, calls, type, params),
     async readHeight() {
       const isHomed = await calls.isHomed()
       machine.update({ isHomed, ...(isHomed && { z: await calls.height() }) })

@@ -21,6 +21,7 @@ import { INFRARED } from '../../../machines/vr/family'
 import { startVr1Device, type Vr1DeviceOptions } from '../../../machines/vr/vr1-device'
 import { createTestPage, type TestPage } from '../test-page'
 import { retrace } from '../vr/framing'
+import { outline, twoSquares } from '../vr/test-design'
 import { model } from '../VR1'
 import type { Vr1 } from './info'
 
@@ -33,32 +34,7 @@ beforeEach(async () => {
 afterEach(() => app.close())
 
 const forever = new AbortController().signal
-const square = (id: string, x: number, y: number, size = 10) => ({
-  ...{ id, x, y, width: size, height: size, type: 'PATH', layerTag: 'a' },
-  path: `M${x} ${y}L${x + size} ${y}L${x + size} ${y + size}L${x} ${y + size}Z`,
-})
-const outline = (x: number, y: number, size = 10) => [x, y, x + size, y, x + size, y + size, x, y + size, x, y]
-const line = (processingLightSource: string, more: object = {}) => ({
-  ...{ processingType: 'VECTOR_ENGRAVING', processIgnore: false, ...more },
-  data: {
-    VECTOR_ENGRAVING: {
-      materialType: 'customize',
-      parameter: { customize: { power: 50, speed: 100, repeat: 1, processingLightSource } },
-    },
-  },
-})
-
-/** A blue square, and one for the infrared source on its right. */
-const design = (mode = 'LASER_PLANE', form: Values = {}, place = 20): Design => ({
-  mode,
-  form: { ...model.forms[mode], ...form },
-  items: [square('blue', place, 30), square('red', place + 20, 30)],
-  displays: new Map([
-    ['blue', line('blue')],
-    ['red', line('red')],
-  ]),
-  layerOrder: [],
-})
+const design = (mode?: string, form?: Values, x = 20): Design => twoSquares(model, { mode, form, x, y: 30 })
 
 async function connect(options: Partial<Vr1DeviceOptions> = {}, page = design()) {
   const device = await startVr1Device({ model: 'VR1', address: `${app.block}.2`, timeFactor: Infinity, ...options })

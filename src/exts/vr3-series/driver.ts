@@ -13,6 +13,7 @@ import {
   type Status,
   type Transfer,
 } from '@lathmere/framework'
+import { askDelays, changeDelays } from '../vr/light'
 import { sendFile } from '../vr/send-file'
 import { nextState, stateOf } from '../vr/words'
 import { usesAttachment } from './config'
@@ -141,15 +142,11 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
 
   async function readState(): Promise<void> {
     const before = reports
-    const unknown = (error: unknown) => {
-      host.log.error('the delays are not known', error)
-      return machine.info.delays
-    }
     const [status, settings, parts, delays] = await Promise.all([
       calls.status(),
       calls.getConfigs(),
       calls.parts(),
-      calls.delays().catch(unknown),
+      askDelays(machine, calls),
     ])
     const state = OWN_STATES[status.mode] ?? stateOf(status)
     const known = { ...settings, ...parts, delays, openSensors: undefined }
@@ -186,13 +183,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     firmware: firmwareCalls(calls),
     rename: (deviceName) => calls.changeMachine({ data: { deviceName } }),
     configure: (values) => calls.setConfigs({ data: { kv: written(values) } }),
-    async setDelays(type, params) {
-      const data = params ? { action: 'infoSet', data: [{ type, params }] } : { action: 'reset', data: [{ type }] }
-      await calls.setDelays({ data })
-      const delays = await calls.delays()
-      machine.update({ delays })
-      return delays
-    },
+    setDelays: (type, params) => changeDelays(machine, calls, type, params),
     switchMode: (mode) => calls.switchMode({ data: { mode } }),
     async startSearch() {
       // An enclosed machine would look for the surface by itself, too.
@@ -238,7 +229,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       await accessories.refresh()
     },
     get traced() {
-      return traced
+      return traced && !usesAttachment(traced.mode) ? traced : undefined
     },
     async frame({ name }: Program, job: Job) {
       const data = await host.files.read2Str(job.folder + name)

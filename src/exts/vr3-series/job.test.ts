@@ -22,6 +22,7 @@ import { startVr3Device, type Vr3DeviceOptions } from '../../../machines/vr/vr3-
 import { createTestPage, type TestPage } from '../test-page'
 import { model as enclosed } from '../QX403'
 import { model } from '../VR3'
+import { outline, twoSquares } from '../vr/test-design'
 import type { Vr3 } from './info'
 
 let app: TestPage
@@ -33,32 +34,7 @@ beforeEach(async () => {
 afterEach(() => app.close())
 
 const forever = new AbortController().signal
-const square = (id: string, x: number, y: number, size = 10) => ({
-  ...{ id, x, y, width: size, height: size, type: 'PATH', layerTag: 'a' },
-  path: `M${x} ${y}L${x + size} ${y}L${x + size} ${y + size}L${x} ${y + size}Z`,
-})
-const outline = (x: number, y: number, size = 10) => [x, y, x + size, y, x + size, y + size, x, y + size, x, y]
-const line = (processingLightSource: string) => ({
-  ...{ processingType: 'VECTOR_ENGRAVING', processIgnore: false },
-  data: {
-    VECTOR_ENGRAVING: {
-      materialType: 'customize',
-      parameter: { customize: { power: 50, speed: 100, repeat: 1, processingLightSource } },
-    },
-  },
-})
-
-/** A blue square, and one for the infrared source on its right. */
-const design = (mode = 'LASER_PLANE', form: Values = {}, x = 20, y = 130): Design => ({
-  mode,
-  form: { ...model.forms[mode], ...form },
-  items: [square('blue', x, y), square('red', x + 20, y)],
-  displays: new Map([
-    ['blue', line('blue')],
-    ['red', line('red')],
-  ]),
-  layerOrder: [],
-})
+const design = (mode?: string, form?: Values, x = 20): Design => twoSquares(model, { mode, form, x, y: 130 })
 
 /** A dark field on the left of a bright one. */
 async function reliefPage(): Promise<Design> {
