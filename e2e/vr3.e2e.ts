@@ -34,7 +34,7 @@ test(
 
 test('the machine measures the material and focuses on it', { timeout: 60_000 }, async () => {
   const { page } = road.app
-  await tap('Done')
+  await tap(screen === 'phone' ? 'Done' : 'Confirm')
   await page.waitForURL(/#\/editor/)
   await press({ action: 'thickness', value: 12 })
   if (screen === 'phone') await tap('Settings')
