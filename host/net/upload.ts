@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import type { OutgoingHttpHeaders } from 'node:http'
+import type { IncomingHttpHeaders, OutgoingHttpHeaders } from 'node:http'
 import { pipeline } from 'node:stream/promises'
 import { openRequest, readText, responseOf, type MachineAddressOf } from './outgoing'
 
-export type Piece = string | { file: string }
+/** Of a file all, or the bytes from `start` to before `end`. */
+export type Piece = string | { file: string; start?: number; end?: number }
 
 export interface FormField {
   name: string
@@ -18,19 +19,48 @@ export interface FormField {
 export interface UploadOptions {
   machineAddress: MachineAddressOf
   signal: AbortSignal
+  method?: string
   headers?: OutgoingHttpHeaders
-  onProgress(part: number): void
+  onProgress?(part: number): void
 }
+
+export interface Answer {
+  status: number
+  headers: IncomingHttpHeaders
+  text: string
+}
+
+const isAccepted = ({ status }: Answer) => status >= 200 && status <= 299
 
 /** Posts texts and files one after the other as one body of known length, and answers the server's text. */
 export async function upload(address: string, pieces: Piece[], options: UploadOptions): Promise<string> {
-  const sizes = await Promise.all(
-    pieces.map(async (piece) => (typeof piece === 'string' ? Buffer.byteLength(piece) : (await stat(piece.file)).size)),
-  )
+  const answer = await send(address, pieces, options)
+  if (!isAccepted(answer)) throw new Error(`The server answered ${answer.status}: ${answer.text.slice(0, 200)}`)
+  return answer.text
+}
+
+/** For storages: what they say of a refusal may repeat the key. */
+export async function store(address: string, pieces: Piece[], options: UploadOptions): Promise<Answer> {
+  const answer = await send(address, pieces, options)
+  if (!isAccepted(answer)) throw new Error(`upload error status ${answer.status}`)
+  return answer
+}
+
+async function sizeOf(piece: Piece) {
+  if (typeof piece === 'string') return Buffer.byteLength(piece)
+  return (piece.end ?? (await stat(piece.file)).size) - (piece.start ?? 0)
+}
+
+async function send(address: string, pieces: Piece[], options: UploadOptions): Promise<Answer> {
+  const sizes = await Promise.all(pieces.map(sizeOf))
   const size = sizes.reduce((sum, each) => sum + each, 0)
   const request = openRequest(
     new URL(address),
-    { method: 'POST', signal: options.signal, headers: { ...options.headers, 'content-length': size } },
+    {
+      method: options.method ?? 'POST',
+      signal: options.signal,
+      headers: { ...options.headers, 'content-length': size },
+    },
     options.machineAddress,
   )
   const response = responseOf(request)
@@ -39,23 +69,24 @@ export async function upload(address: string, pieces: Piece[], options: UploadOp
     for await (const chunk of contentOf(pieces)) {
       yield chunk
       sent += chunk.length
-      options.onProgress(sent / size)
+      options.onProgress?.(sent / size)
     }
   }, request)
   // A server may refuse before it has read all: its answer counts, not the broken pipe.
   body.catch(() => undefined)
   const answer = await response
-  const text = await readText(answer)
-  const status = answer.statusCode ?? 0
-  if (status < 200 || status > 299) throw new Error(`The server answered ${status}: ${text.slice(0, 200)}`)
-  return text
+  return { status: answer.statusCode ?? 0, headers: answer.headers, text: await readText(answer) }
 }
 
 async function* contentOf(pieces: Piece[]) {
   for (const piece of pieces) {
-    if (typeof piece !== 'string') yield* createReadStream(piece.file) as AsyncIterable<Buffer>
+    if (typeof piece !== 'string') yield* readPart(piece)
     else if (piece) yield Buffer.from(piece)
   }
+}
+
+function readPart({ file, start, end = Infinity }: Exclude<Piece, string>): AsyncIterable<Buffer> {
+  return createReadStream(file, { start, end: end - 1 })
 }
 
 /** The same fields as one multipart form. */

@@ -7,6 +7,7 @@ import { Accounts } from './accounts'
 import { communityRoutes } from './community'
 import { Contents } from './contents'
 import { materialRoutes } from './materials'
+import { photoRoutes } from './photos'
 import { projectRoutes } from './projects'
 import { Records } from './records'
 import { findRoute, Refusal, type Routes } from './routes'
@@ -41,6 +42,7 @@ export class Cloud {
       ...this.contents.routes,
       ...materialRoutes(records, baseUrl),
       ...projectRoutes(records, baseUrl),
+      ...photoRoutes(records, baseUrl),
       ...communityRoutes(baseUrl),
     }
     this.server = createServer((request, response) => void this.answer(request, response))

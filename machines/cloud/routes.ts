@@ -35,14 +35,16 @@ export const asUser =
     return handler(call as Call & { user: StoredUser })
   }
 
-/** "GET /v1/file/*": a star stands for one part of the path. */
+/** "GET /v1/file/*": a star stands for one part of the path, two for all the rest. */
 export type Routes = Record<string, Handler>
 
 export function findRoute(routes: Routes, method: string, pathname: string) {
   for (const [route, handler] of Object.entries(routes)) {
     const [wanted, pattern] = route.split(' ')
     if (wanted !== method) continue
-    const found = new RegExp(`^${pattern.replaceAll('*', '([^/]+)')}$`).exec(pathname)
+    const found = new RegExp(`^${pattern.replace(/\*\*?/g, (star) => (star === '*' ? '([^/]+)' : '(.+)'))}$`).exec(
+      pathname,
+    )
     if (found) return { handler, path: found.slice(1).map(decodeURIComponent) }
   }
   return null

@@ -56,6 +56,12 @@ type Partially<T> = { [K in keyof T]?: T[K] extends string ? string : Partially<
  */
 export type CloudConfig =
   | string
-  | ({ base?: string; area?: CloudArea; links?: Partially<CloudLinks> } & {
+  | ({
+      base?: string
+      area?: CloudArea
+      links?: Partially<CloudLinks>
+      /** Opens the public part of the photo storage. */
+      photoKey?: string
+    } & {
       [environment in CloudEnvironment]?: string | ({ base?: string } & Partially<CloudHosts>)
     })

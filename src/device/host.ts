@@ -6,6 +6,7 @@ import { gtmDeviceException } from '@/app/analytics/identities'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appManager } from '@/app/app-manager'
 import { getDomain } from '@/app/cloud/domains'
+import { photoStorage } from '@/app/cloud/photo-storage'
 import { saveFileWithFetch } from '@/app/files/file-server'
 import { request } from '@/app/http/api-request'
 import { appLogger } from '@/app/log/app-logger'
@@ -146,6 +147,7 @@ export function createHost(version: string, router: Router): Host {
     kit: DeApi.wasmKit,
     native: DeApi.openNative,
     request: (options) => request({ baseURL: getDomain()?.domain.commonApi, ...options }),
+    photos: photoStorage,
     site(path) {
       const address = getDomain()?.domain.url
       return address && address + path

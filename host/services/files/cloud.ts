@@ -2,13 +2,16 @@ import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import type { PhotoUpload } from '@/common/photo-upload'
 import type { HostContext, HostMethod } from '../../bridge/service'
 import { uniqueStamp } from '../../files/unique-name'
+import { dataOf } from '../../net/cloud-answer'
 import { download } from '../../net/download'
 import { failureCode, Replaced, type Jobs } from '../../net/jobs'
+import { storePhoto } from '../../net/photo-storage'
 import { asForm, upload } from '../../net/upload'
 import type { Projects } from './projects'
-import { steps } from './transfers'
+import { reporter, steps } from './transfers'
 
 const STORAGE_PATH = '/v1/web/storage/file'
 const PROJECTS_PATH = '/v1/web/my/file'
@@ -18,6 +21,7 @@ type Report = (progress: number) => void
 /** The user's projects and photos in the cloud space. The page says where the services are and who asks. */
 export function cloudMethods(context: HostContext, jobs: Jobs, projects: Projects): Record<string, HostMethod> {
   const { emit, folders, machineAddress, pagePath, resolvePath } = context
+  const run = reporter(context, jobs)
 
   /** Runs a transfer whose progress ends with 1 only once everything is done. */
   async function transfer<T>(name: string, work: (signal: AbortSignal, report: Report) => Promise<T>): Promise<T> {
@@ -137,6 +141,14 @@ export function cloudMethods(context: HostContext, jobs: Jobs, projects: Project
       }
     },
 
+    /** Answers at once; the rest comes as events. */
+    storePhoto(about: PhotoUpload, taskId: string) {
+      const photo = { ...about, file: resolvePath(about.file) }
+      void run('storePhoto', taskId, (signal, onProgress) => storePhoto(photo, { machineAddress, signal, onProgress }))
+      return true
+    },
+    cancelStorePhoto: (taskId: string) => jobs.cancel(`storePhoto ${taskId}`),
+
     cancelUploadLmr: () => jobs.cancel('uploadLmr'),
     cancelUploadLmrFromSystem: () => jobs.cancel('uploadLmrFromSystem'),
     cancelUploadLmrPhoto: () => jobs.cancel('uploadLmrPhoto'),
@@ -152,11 +164,4 @@ export function cloudMethods(context: HostContext, jobs: Jobs, projects: Project
     const type = bytes[0] === 0xff ? 'jpeg' : 'png'
     await writeFile(target, `data:image/${type};base64,${bytes.toString('base64')}`)
   }
-}
-
-/** Takes the content out of the services' common envelope. */
-function dataOf(text: string): any {
-  const { code, data, message } = JSON.parse(text)
-  if (code !== 0) throw new Error(message || `The cloud service refused with ${code}`)
-  return data ?? {}
 }

@@ -4,36 +4,47 @@ import { download, isTrustedSource } from '../../net/download'
 import { failureCode, Replaced, type Jobs } from '../../net/jobs'
 import { asForm, upload } from '../../net/upload'
 
-/** Files that come from the network by address, and programs that go to a machine. */
-export function transferMethods(context: HostContext, jobs: Jobs): Record<string, HostMethod> {
-  const { emit, log, machineAddress, pagePath, resolvePath } = context
-
-  async function runDownload(url: string, target: string, taskId: string) {
-    const report = (event: object) => emit('qfile', 'downloadFile', { taskId, ...event })
+/** Runs transfers of which the page may have any number: each has an id, and reports its way and its end as events. */
+export function reporter({ emit, log }: HostContext, jobs: Jobs) {
+  return async function run(
+    event: 'downloadFile' | 'storePhoto',
+    taskId: string,
+    work: (signal: AbortSignal, onProgress: (part: number) => void) => Promise<string>,
+  ) {
+    const report = (about: object) => emit('qfile', event, { taskId, ...about })
     try {
-      await jobs.run(`download ${taskId}`, (signal) =>
-        download(url, target, {
-          machineAddress,
+      const path = await jobs.run(`${event} ${taskId}`, (signal) =>
+        work(
           signal,
-          onProgress: steps((progressValue) => report({ code: 0, progressValue })),
-        }),
+          steps((progressValue) => report({ code: 0, progressValue })),
+        ),
       )
-      report({ code: 1, progressValue: 1, path: pagePath(target) })
+      report({ code: 1, progressValue: 1, path })
     } catch (error) {
-      log('warn', 'download failed:', (error as Error).message)
+      log('warn', `${event} failed:`, (error as Error).message)
       report({ code: failureCode(error) })
     }
   }
+}
+
+/** Files that come from the network by address, and programs that go to a machine. */
+export function transferMethods(context: HostContext, jobs: Jobs): Record<string, HostMethod> {
+  const { emit, log, machineAddress, pagePath, resolvePath } = context
+  const run = reporter(context, jobs)
 
   return {
     /** Answers whether the download has started; the rest comes as events. */
     downloadFile(url: string, path: string, taskId: string) {
       const address = URL.parse(url)
       if (!address || !isTrustedSource(address)) return false
-      void runDownload(url, resolvePath(path, 'write'), taskId)
+      const target = resolvePath(path, 'write')
+      void run('downloadFile', taskId, async (signal, onProgress) => {
+        await download(url, target, { machineAddress, signal, onProgress })
+        return pagePath(target)
+      })
       return true
     },
-    cancelDownloadFile: (taskId: string) => jobs.cancel(`download ${taskId}`),
+    cancelDownloadFile: (taskId: string) => jobs.cancel(`downloadFile ${taskId}`),
 
     /** Ends with an event that holds the machine's own answer. */
     uploadGcode(url: string, head: string, tail: string, path: string, useFormData: boolean, contentType?: string) {

@@ -58,3 +58,6 @@ export function getCloudLinks(): CloudLinks {
 export function getConfiguredArea(): CloudArea {
   return readConfig().area ?? DEFAULT_AREA
 }
+
+/** By which the maker's photo storage knows the application. */
+export const getPhotoKey = (): string => readConfig().photoKey ?? 'Rk7mPz2VnT9c'

@@ -1,4 +1,5 @@
 import { readAsDataUrl } from '@/common/data-url'
+import type { PhotoUpload } from '@/common/photo-upload'
 import type { BridgeEvent } from '../bridge/broker'
 import { hostGlobals } from '../bridge/platform'
 import { readFile, readdirSync, saveFileWithFetch, type FileBody, type SavedFile } from './file-server'
@@ -274,9 +275,19 @@ export class FileHelper extends ProjectFiles {
   ): Promise<string> {
     const taskId = this.stamp()
     options.onCancel?.(() => this.tell('cancelDownloadFile', [taskId]))
-    return this.jobs.download(taskId, options.onProgress, () =>
+    return this.jobs.startNumbered(taskId, options.onProgress, () =>
       this.request<boolean>('downloadFile', [url, options.pathToSave, taskId], 5000),
     )
+  }
+
+  /** Answers where the photo is found. */
+  storePhoto(
+    about: PhotoUpload,
+    { onProgress, signal }: { onProgress?: Progress; signal?: AbortSignal } = {},
+  ): Promise<string> {
+    const taskId = this.stamp()
+    signal?.addEventListener('abort', () => this.tell('cancelStorePhoto', [taskId]), { once: true })
+    return this.jobs.startNumbered(taskId, onProgress, () => this.ask('storePhoto', about, taskId))
   }
 
   uploadLmr = (storage: string, domain: string, fileId: string, token: string, uid: unknown, onProgress?: Progress) =>

@@ -30,18 +30,18 @@ test('a replaced job and a download that never began are told so', async () => {
   await expect(first).rejects.toThrow('replaced')
   await expect(second).resolves.toBe(true)
 
-  const one = jobs.download('1', undefined, started)
-  const two = jobs.download('2', undefined, async () => false)
-  const three = jobs.download('3', undefined, () => Promise.reject(new Error('time-out')))
+  const one = jobs.startNumbered('1', undefined, started)
+  const two = jobs.startNumbered('2', undefined, async () => false)
+  const three = jobs.startNumbered('3', undefined, () => Promise.reject(new Error('time-out')))
   jobs.take('downloadFile', { taskId: '1', code: 1, path: '/p' })
   await expect(one).resolves.toBe('/p')
-  await expect(two).rejects.toThrow('download error')
+  await expect(two).rejects.toThrow('transfer error')
   await expect(three).rejects.toThrow('time-out')
 })
 
 test('a host that has ended ends what it was doing', async () => {
   const jobs = new LongJobs()
-  const running = [jobs.start('uploadGcode', undefined, started), jobs.download('1', undefined, started)]
+  const running = [jobs.start('uploadGcode', undefined, started), jobs.startNumbered('1', undefined, started)]
   jobs.take('hostLost', undefined)
   for (const job of running) await expect(job).rejects.toThrow('networkError')
 })

@@ -12,17 +12,20 @@ export type LongJob =
 /** These two end by an event that is no number; the others by the answer to their request. */
 const ENDS_BY_EVENT = ['uploadGcode', 'openCloudLmr']
 
-export interface DownloadEvent {
+/** Of these any number runs at a time. */
+const NUMBERED = ['downloadFile', 'storePhoto']
+
+interface NumberedEvent {
   code: number
   taskId: string
   progressValue?: number
   path?: string
 }
 
-/** The host's long transfers: one of each kind at a time, and any number of downloads. */
+/** The host's long transfers: one of each kind at a time, and any number of those that have ids. */
 export class LongJobs {
   private readonly jobs = new Map<string, Job>()
-  private readonly downloads = new Map<string, Job>()
+  private readonly numbered = new Map<string, Job>()
 
   /** A new job of a kind takes the place of the running one. */
   start<T>(kind: LongJob, onProgress: Progress | undefined, send: () => Promise<unknown>): Promise<T> {
@@ -46,20 +49,20 @@ export class LongJobs {
     })
   }
 
-  download(taskId: string, onProgress: Progress | undefined, send: () => Promise<boolean>): Promise<string> {
+  startNumbered(taskId: string, onProgress: Progress | undefined, send: () => Promise<boolean>): Promise<string> {
     return new Promise<string>((resolve, reject) => {
-      this.downloads.set(taskId, { resolve, reject, onProgress })
+      this.numbered.set(taskId, { resolve, reject, onProgress })
       const fail = (reason: unknown) => {
-        if (this.downloads.delete(taskId)) reject(reason)
+        if (this.numbered.delete(taskId)) reject(reason)
       }
-      send().then((started) => started || fail(new Error('download error')), fail)
+      send().then((started) => started || fail(new Error('transfer error')), fail)
     })
   }
 
   /** Takes the host's events; those of other names are none of ours. */
   take(eventName: string, data: any): void {
     if (eventName === 'hostLost') return this.failAll()
-    if (eventName === 'downloadFile') return this.takeDownload(data)
+    if (NUMBERED.includes(eventName)) return this.takeNumbered(data)
     const job = this.jobs.get(eventName)
     if (!job) return
     if (eventName === 'uploadLmrPhoto') return this.takePhoto(job, data)
@@ -75,9 +78,9 @@ export class LongJobs {
   }
 
   private failAll(): void {
-    const lost = [...this.jobs.values(), ...this.downloads.values()]
+    const lost = [...this.jobs.values(), ...this.numbered.values()]
     this.jobs.clear()
-    this.downloads.clear()
+    this.numbered.clear()
     for (const { reject } of lost) reject(new Error('networkError'))
   }
 
@@ -98,13 +101,13 @@ export class LongJobs {
     job.reject(new Error(code === -3 ? 'Cancel' : 'Network Error'))
   }
 
-  private takeDownload({ code, taskId, progressValue = 0, path }: DownloadEvent): void {
-    const job = this.downloads.get(taskId)
+  private takeNumbered({ code, taskId, progressValue = 0, path }: NumberedEvent): void {
+    const job = this.numbered.get(taskId)
     if (!job) return
     if (code === 0) return job.onProgress?.(progressValue)
-    this.downloads.delete(taskId)
+    this.numbered.delete(taskId)
     if (code === 1) return job.resolve(path)
     job.onProgress?.(code)
-    job.reject(new Error({ '-2': 'networkError', '-3': 'cancel' }[String(code)] ?? 'downloadFile error'))
+    job.reject(new Error({ '-2': 'networkError', '-3': 'cancel' }[String(code)] ?? 'transfer error'))
   }
 }

@@ -1,4 +1,5 @@
 import type { Router } from 'vue-router'
+import type { photoStorage } from '@/app/cloud/photo-storage'
 import type { FileHelper } from '@/app/files/file-helper'
 import type { OpenNativeService } from '@/app/services/open-native'
 import type { WasmKitService } from '@/app/services/wasm-kit'
@@ -72,6 +73,8 @@ export interface Host {
   signIn(): Promise<void>
   /** Asks the maker's cloud. */
   request(options: object): Promise<Answer>
+  /** Sends photos and records to the maker's storage. */
+  readonly photos: typeof photoStorage
   /** An address on the maker's site; nothing without a site. */
   site(path: string): string | undefined
 
