@@ -53,7 +53,7 @@ export function answerSystem(machine: SimulatedMachine, query: URLSearchParams):
     case 'version':
       return { version, sn: serialNumber }
     case 'version_v2':
-      return { package_version: version, machine_type: serialNumber }
+      return { package_version: version, machine_type: serialNumber, version: machine.boards }
     case 'get_dev_name':
       return { name }
     case 'set_dev_name':

@@ -111,6 +111,11 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     if (this.runner) this.runner.timeFactor = factor
   }
 
+  /** Versions of its boards, where each has one of its own. */
+  get boards(): Record<string, string> | undefined {
+    return undefined
+  }
+
   get isBusy() {
     return this.state === 'working' || this.state === 'paused'
   }

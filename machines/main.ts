@@ -32,7 +32,7 @@ const accessories = new Accessories()
 const devices = await Promise.all(
   models.map((model, index) =>
     MODELS[model].start({
-      serialNumber: `${model}-SIM-000${models.slice(0, index + 1).filter((other) => other === model).length}`,
+      serialNumber: `${MODELS[model].serial ?? `${model}-SIM-`}000${models.slice(0, index + 1).filter((other) => other === model).length}`,
       address: `${values.block}.${index + 2}`,
       timeFactor,
       discovery: true,

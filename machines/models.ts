@@ -2,6 +2,8 @@ import type { Accessories } from './accessories/accessories'
 import type { Device, DeviceOptions } from './device'
 import { startFlatbedDevice } from './flatbed/flatbed-device'
 import type { FlatbedModelName } from './flatbed/models'
+import { startHwDevice } from './hw/hw-device'
+import { HW_MODELS, type HwModelName } from './hw/models'
 import type { MachineOptions } from './machine'
 import type { TkModelName } from './tk/models'
 import { startTkDevice } from './tk/tk-device'
@@ -22,6 +24,10 @@ export interface SimulatedModel {
   productId: string
   /** Watts of its light sources where people choose between them; else it takes the laser heads of the others. */
   lightSources?: { blue: number; red?: number }
+  /** Of the one laser that it is built with. */
+  watts?: number
+  /** With what its serial numbers begin; else with its name. */
+  serial?: string
   /** Accessories can be linked to it. */
   hasAccessories?: boolean
   start(options: StartOptions): Promise<StartedDevice>
@@ -49,6 +55,13 @@ const flatbed = (model: FlatbedModelName, cloudId: number, productId: string): S
   start: (options) => startFlatbedDevice({ ...options, model }),
 })
 
+const hw = (model: HwModelName, about: Omit<SimulatedModel, 'start'>): SimulatedModel => ({
+  ...about,
+  watts: HW_MODELS[model].watts,
+  serial: HW_MODELS[model].serial,
+  start: (options) => startHwDevice({ ...options, model }),
+})
+
 /** Every model that can be simulated. */
 export const MODELS: Record<string, SimulatedModel> = {
   TK1: tk('TK1', 101, 'PDX1'),
@@ -60,4 +73,6 @@ export const MODELS: Record<string, SimulatedModel> = {
   QX403: vr3('QX403', 109, 'QX403'),
   NL1: flatbed('NL1', 106, 'QBT'),
   HW1: flatbed('HW1', 107, 'HVX1'),
+  HW2: hw('HW2', { cloudId: 110, productId: 'PWX2' }),
+  HW3: hw('HW3', { cloudId: 111, productId: 'RW527', hasAccessories: true }),
 }

@@ -14,13 +14,23 @@ const NO_MATERIAL = 71403
 
 const entry = (id: number, name: string, code: string | number) => ({ id, name, code, status: 'enabled' })
 
-const LASER_POWERS = [2, 5, 10, 20, 40].map((watts, index) => entry(201 + index, `${watts} W`, watts))
+/** Laser heads that people exchange, and after them what is built in. */
+const HEADS = [2, 5, 10, 20, 40]
+const LASER_POWERS = [...HEADS, 55].map((watts, index) => entry(201 + index, `${watts} W`, watts))
 const LASER_SOURCES = [entry(301, 'Blue', 'blue'), entry(302, 'Infrared', 'red')]
 const DEVICES = Object.entries(MODELS).map(([name, { cloudId, productId }]) =>
   entry(cloudId, `Quorvel ${name}`, productId),
 )
-const lightSourcesOf = (device?: { code: unknown }) =>
-  Object.values(MODELS).find(({ productId }) => productId === device?.code)?.lightSources
+const modelOf = (device?: { code: unknown }) =>
+  Object.values(MODELS).find(({ productId }) => productId === device?.code)
+const lightSourcesOf = (device?: { code: unknown }) => modelOf(device)?.lightSources
+
+/** Watts of all lasers that a model can have. */
+function lasersOf(device: { code: unknown }): number[] {
+  const { lightSources, watts } = modelOf(device) ?? {}
+  if (lightSources) return Object.values(lightSources)
+  return watts ? [watts] : HEADS
+}
 const PROCESSING_TYPES = ['VECTOR_ENGRAVING', 'FILL_VECTOR_ENGRAVING', 'VECTOR_CUTTING', 'BITMAP_ENGRAVING'].map(
   (code, index) => ({ id: 401 + index, code }),
 )
@@ -35,7 +45,7 @@ type Values = Record<string, number[]>
 function plansFor({ heads, infrared }: Material, device: { code: unknown }) {
   const sources = lightSourcesOf(device)
   const byWatts = heads as Record<string, Values>
-  if (!sources) return Object.entries(byWatts).map(([watts, values]) => ({ planType: 'official', watts, values }))
+  if (!sources) return lasersOf(device).map((watts) => ({ planType: 'official', watts, values: byWatts[watts] }))
   const { blue, red } = sources
   return [
     { planType: 'blue', watts: blue, values: byWatts[blue] },
@@ -175,8 +185,8 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
     })),
     'GET /v1/public/data/types/items': () => ({
       device_mode: DEVICES.map((device) => {
-        const own: unknown[] = Object.values(lightSourcesOf(device) ?? {})
-        const heads = own.length ? LASER_POWERS.filter(({ code }) => own.includes(code)) : LASER_POWERS
+        const own: unknown[] = lasersOf(device)
+        const heads = LASER_POWERS.filter(({ code }) => own.includes(code))
         return { ...device, associatedItems: { laser_power: heads } }
       }),
       laser_power: LASER_POWERS,

@@ -1,7 +1,7 @@
 import { BedCamera } from '../cameras/bed-camera'
 import type { CellBox } from '../motion/burn-picture'
 import type { FlatbedMachine } from './flatbed-machine'
-import { drawBed } from './pieces'
+import { drawBed } from '../cameras/pieces'
 
 const PHOTO = { width: 2592, height: 1944 }
 

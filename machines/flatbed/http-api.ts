@@ -33,7 +33,9 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
         online_unfinished_number: 0,
       }
     const about = answerSystem(machine, query)
-    return action === 'version_v2' ? { ...about, version: { motion: machine.version }, sub_version: '' } : (about ?? false)
+    return action === 'version_v2'
+      ? { ...about, version: { motion: machine.version }, sub_version: '' }
+      : (about ?? false)
   }
 
   /** A frame starts by itself; what else is sent waits for the button. */

@@ -1,4 +1,5 @@
 import sharp from 'sharp'
+import type { Outline } from '../cameras/pieces'
 import type { SimulatedMachine } from '../machine'
 import { type Action, type Controls, describeControls, useControl } from './controls'
 import { createPanel, json, readBody } from './panel'
@@ -11,7 +12,7 @@ export interface MachinePanel {
   start?(): { label: string; isEnabled: boolean } | undefined
   values?(): Record<string, string>
   /** What lies on the bare bed; without any a sheet covers it all. */
-  pieces?(): { x: number; y: number; width: number; height: number; radius: number }[]
+  pieces?(): readonly Outline[]
   /** Words that a sensor says, and what has happened then. */
   faults?: Record<string, string>
   /** Other ways to make trouble. */
@@ -64,7 +65,7 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
     position: machine.position,
     bed: machine.bed,
     outline: machine.outline,
-    pieces: panel.pieces?.() ?? [],
+    pieces: (panel.pieces?.() ?? []).map(pathOf),
     lightPower: machine.lightPower,
     revision: machine.picture.revision,
     sheet: machine.picture.sheet,
@@ -105,6 +106,8 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
     },
   })
 }
+
+const pathOf = (outline: Outline) => `M${outline.map(({ x, y }) => `${x.toFixed(2)} ${y.toFixed(2)}`).join('L')}Z`
 
 /** A report without its punctuation. */
 function inShort(word: string): string {

@@ -1,9 +1,9 @@
 import { Axis } from '../axis'
-import { type Activity, type Change, type MachineOptions, SimulatedMachine } from '../machine'
+import type { Activity, MachineOptions } from '../machine'
 import type { Family } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
-import type { Program } from '../motion/program'
 import { ownNetwork } from '../networks'
+import { ReportingMachine } from '../reporting-machine'
 import { VR_MODELS, type VrModel, type VrModelName } from './models'
 
 export interface VrMachineOptions extends MachineOptions {
@@ -25,20 +25,10 @@ const UNKNOWN = 60
 const HOMING_FEED = 600
 const HEATING = 10
 
-const WORDS: Record<Change, string> = {
-  started: 'WORK_STARTED',
-  resumed: 'WORK_STARTED',
-  paused: 'WORK_PAUSED',
-  finished: 'WORK_FINISHED',
-  stopped: 'WORK_STOPED',
-  failed: 'WORK_STOPED',
-}
-
 /** An enclosed machine with two light sources: its sensors, its settings, and the reports that it sends. */
-export class VrMachine extends SimulatedMachine<VrModel> {
+export class VrMachine extends ReportingMachine<VrModel> {
   readonly hotspot: { name: string; password: string }
-  /** What users and screens have stored on it. */
-  readonly settings: Record<string, unknown> = {
+  override readonly settings: Record<string, unknown> = {
     enablePreheat: true,
     workingMode: 'NORMAL',
     homeAfterPowerOn: false,
@@ -49,7 +39,6 @@ export class VrMachine extends SimulatedMachine<VrModel> {
     beepEnable: true,
     taskId: '',
   }
-  readonly usage = { jobs: 0, seconds: 0, since: performance.now() }
   /** Height of the head, and the platform under it. */
   readonly height = new Axis(this, UNKNOWN)
   readonly platform = new Axis(this)
@@ -69,9 +58,12 @@ export class VrMachine extends SimulatedMachine<VrModel> {
     this.hotspot = ownNetwork(this.model.soldAs, this.serialNumber)
   }
 
-  /** Says what has happened, as its socket carries it. */
-  report(module: string, type: string, info: unknown = '', level = this.model.words.note) {
-    this.say(JSON.stringify({ level, module, type, info }))
+  override get power() {
+    return this.model.powers
+  }
+
+  protected override get noteLevel() {
+    return this.model.words.note
   }
 
   /** One waits for the button, even while the machine shows where it will lie. */
@@ -79,13 +71,12 @@ export class VrMachine extends SimulatedMachine<VrModel> {
     return !!this.storedJob
   }
 
-  /** What it does, in the words of its status record. */
   get status() {
     const { activity, state, frame } = this
     const isFraming = activity === 'framing'
     const des = ((isFraming || state === 'idle') && frame?.kind) || ''
-    const subMode = isFraming ? 'working' : activity === 'heating' ? 'HEAT_STARTED' : SUB_MODES[state]
-    return { mode: subMode ? 'Work' : 'P_IDLE', subMode: subMode ?? '', des }
+    const subMode = isFraming ? 'working' : activity === 'heating' ? 'HEAT_STARTED' : this.workStage
+    return { mode: subMode ? 'Work' : 'P_IDLE', subMode, des }
   }
 
   // What the links ask for
@@ -107,14 +98,6 @@ export class VrMachine extends SimulatedMachine<VrModel> {
     this.settle()
     this.frame = frame
     this.showFrame(frame)
-    return true
-  }
-
-  override storeJob(open: () => Program, taskId = ''): boolean {
-    if (this.state === 'ready' || !super.storeJob(open)) return false
-    this.settings.taskId = taskId
-    this.report('STATUS_CONTROLLER', 'MODE_CHANGE', { mode: 'P_WORK', taskId })
-    this.report('STATUS_CONTROLLER', 'WORK_PREPARED', 'working')
     return true
   }
 
@@ -241,9 +224,7 @@ export class VrMachine extends SimulatedMachine<VrModel> {
 
   override stop() {
     if (this.activity === 'framing') return this.stopFrame()
-    const wasWaiting = this.state === 'ready'
     super.stop()
-    if (wasWaiting) this.tell('stopped', 'job')
   }
 
   protected override startJob() {
@@ -259,10 +240,6 @@ export class VrMachine extends SimulatedMachine<VrModel> {
       this.settle()
       super.startJob()
       return this.holdWhenOpen()
-    }
-    if (activity === 'job') {
-      this.usage.jobs++
-      this.usage.seconds += this.seconds
     }
     super.finish(activity, program)
   }
@@ -284,10 +261,4 @@ export class VrMachine extends SimulatedMachine<VrModel> {
     }
     return { ...family, words: { ...family.words, G22 } }
   }
-
-  protected tell(change: Change, activity: Activity) {
-    this.report('STATUS_CONTROLLER', WORDS[change], activity === 'framing' ? activity : 'working')
-  }
 }
-
-const SUB_MODES: Partial<Record<string, string>> = { ready: 'workReady', working: 'working', paused: 'workPause' }

@@ -1,15 +1,13 @@
 import { readFileSync, rmSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
-import { gzipSync } from 'node:zlib'
 import { type Accessories, passOn } from '../accessories/accessories'
-import { answerSystem } from '../discovery'
 import { answerRoutes, Refusal, type Route } from '../envelope'
 import type { createFirmwareDoor } from '../firmware-door'
-import { httpHandler, readText, receiveFile, send } from '../http'
+import { receiveFile, send } from '../http'
 import type { Controls } from '../panel/controls'
 import { takeNetwork, tellNetwork } from '../networks'
+import { aboutMachine, besideSearches, complaintsLog, NETWORKS, onOrOff, readRecord } from '../system-api'
 import { MarkingDelays } from './marking-delays'
-import { aboutMachine, NETWORKS } from './vr1-http-api'
 import type { Frame } from './vr-machine'
 import type { Vr3Machine } from './vr3-machine'
 import { unpackJob } from './vr3-package'
@@ -21,12 +19,6 @@ const PACKED_JOB = 'tmp.qf'
 const BARE_JOB = 'tmp.gcode'
 const FILES = [FRAME, NEXT_FRAME, PACKED_JOB, BARE_JOB]
 const FIRMWARE = '2'
-
-async function readRecord(request: IncomingMessage): Promise<Record<string, any>> {
-  const record = JSON.parse((await readText(request)) || '{}')
-  if (!record || typeof record !== 'object') throw new Error('the body is no record')
-  return record
-}
 
 /** The HTTP interface of the second generation. */
 export function createVr3HttpApi(
@@ -76,10 +68,9 @@ export function createVr3HttpApi(
   }
 
   function tellPart({ type }: Record<string, any>) {
-    const state = (isOn: boolean) => ({ state: isOn ? 'on' : 'off' })
     if (type === 'ext_purifier') return { exist: machine.hasPurifier }
-    if (type === 'gap') return state(machine.isLidOpen)
-    return type === 'machine_lock' && state(machine.hasKey)
+    if (type === 'gap') return onOrOff(machine.isLidOpen)
+    return type === 'machine_lock' && onOrOff(machine.hasKey)
   }
 
   function setPart({ type, param = {} }: Record<string, any>) {
@@ -126,8 +117,7 @@ export function createVr3HttpApi(
     },
     'PUT /device/mode': async (request) => machine.switchMode((await readRecord(request)).mode),
     'GET /device/alarms': () => ({ alarm: machine.alarms }),
-    'GET /device/operate-log': () =>
-      gzipSync(machine.complaints.map((text) => `The job ${text}\n`).join('') || 'No complaints\n'),
+    'GET /device/operate-log': () => complaintsLog(machine),
     async 'PUT /device/upgrade-mode'(_, query) {
       waitsForFirmware = query.get('mode') === 'ready' && !machine.isBusy
       return waitsForFirmware || (query.get('mode') === 'upgrade' && firmware.own.burn())
@@ -193,11 +183,7 @@ export function createVr3HttpApi(
   }
 
   const answer = answerRoutes(routes)
-  const handler = httpHandler((request, response) => {
-    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://machine')
-    // Searches ask every model alike, and read the answer as it is.
-    const about = pathname === '/system' && answerSystem(machine, searchParams)
-    if (about) return send(response, 200, about)
+  const handler = besideSearches(machine, (request, response) => {
     if (!refusesNext) return answer(request, response)
     refusesNext = false
     request.resume()

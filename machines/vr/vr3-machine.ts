@@ -212,8 +212,7 @@ export class Vr3Machine extends VrMachine {
     this.report(module, type, '', level)
   }
 
-  /** What is wrong right now, as it was reported. */
-  get alarms() {
+  override get alarms() {
     return [...this.faults].map((fault) => {
       const { level, module, type } = FAULTS[fault]
       return { level, module, type }

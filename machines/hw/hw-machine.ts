@@ -1,0 +1,269 @@
+import type { Point } from '@/geometry/points'
+import type { Activity, Change, MachineOptions } from '../machine'
+import type { Family } from '../motion/family'
+import type { Interpreter } from '../motion/interpreter'
+import type { Program } from '../motion/program'
+import { ownNetwork } from '../networks'
+import { type AlarmRecord, ReportingMachine } from '../reporting-machine'
+import { type Attachment, ATTACHMENTS, AXIS, type LoadName, LOADS } from './bed'
+import { FIRE } from './faults'
+import { HW_MODELS, type HwModel, type HwModelName } from './models'
+
+export interface HwMachineOptions extends MachineOptions {
+  model: HwModelName
+}
+
+/** What it can do while it has no job. */
+const RESTS = ['P_IDLE', 'P_SLEEP', 'P_MEASURE', 'P_WORK_BUSY', 'P_WORK_DONE'] as const
+export type Rest = (typeof RESTS)[number]
+
+/** How far the head drives without a job (mm). */
+const REACH: Point = { x: 620, y: 308 }
+/** Place of the Z axis at which the beam is sharp on the slats (mm). */
+const FOCUS = 25
+/** Farther off, it misses the surface (mm). */
+const BLUR = 2
+const SHEET = 3
+
+/** Older heads measure with their camera, newer ones have a probe: where each looks, from the laser spot (mm). */
+const OLD_HEAD = /^KVQJ30[1-6]/
+const GAUGES = { camera: { x: 55, y: -30 }, probe: { x: 68.4, y: -0.9 } }
+
+/** An enclosed machine with a camera over its bed and one at its head. */
+export class HwMachine extends ReportingMachine<HwModel> {
+  readonly hotspot: { name: string; password: string }
+  load: LoadName = 'sheet'
+  /** Height of its highest place over the slats (mm). */
+  top = SHEET
+  attachment: Attachment = 'none'
+  isLidOpen = false
+  isLidLocked = false
+  isDrawerOpen = false
+  hasKey = true
+  /** Brightness from 0 to 255, and which infrared lights are on. */
+  light = 0
+  readonly infrared = { head: false, bed: false }
+  /** What it has kept of a flame. */
+  fireRecords = ''
+  rest: Rest = 'P_IDLE'
+  private readonly lasting: AlarmRecord[] = []
+  private arrive: ((isThere: boolean) => void) | undefined
+
+  constructor(options: HwMachineOptions) {
+    const model = HW_MODELS[options.model]
+    super(options.model, model, { serialNumber: `${model.serial}0001`, ...options })
+    this.hotspot = ownNetwork(options.model, this.serialNumber)
+    const { x, y } = GAUGES.probe
+    Object.assign(this.settings, {
+      ...{ offlineProtoModeEnable: false, offlineProtoProModeEnable: false, offlineOptionModeEnable: false },
+      ...{ flameAlarm: true, flameSensitivity: 1, flameLevelHLSelect: 3, fillLightBrightness: 255 },
+      ...{ purifierEnable: true, purifierTimeout: 10, beepEnable: true },
+      ...(this.hasProbe && { laserMeasureOffset: `X${x}Y${y}Z0` }),
+      ...(model.hasKey
+        ? { motionMinPowerCarve: 0, motionMinPowerCutting: 0, smokeFanSpeed: 100 }
+        : { motionPowerCut: '' }),
+    })
+  }
+
+  get power() {
+    return this.model.watts
+  }
+
+  override get alarms() {
+    return this.lasting
+  }
+
+  override get boards() {
+    return { motion_gd450: this.version, ui_gd330: this.version }
+  }
+
+  get hasProbe() {
+    return !OLD_HEAD.test(this.serialNumber)
+  }
+
+  get status() {
+    const subMode = this.activity === 'jog' ? '' : this.workStage
+    return { mode: subMode ? 'Work' : this.rest, subMode }
+  }
+
+  /** Height of the surface under a place of the bed, over the slats (mm). */
+  heightAt(place: Point): number {
+    const { heightAt } = LOADS[this.load]
+    return heightAt ? heightAt(place, this.top) : this.top
+  }
+
+  // What the links ask for
+
+  switchMode(mode: string) {
+    if (this.status.subMode || this.state === 'off' || !RESTS.includes(mode as Rest)) return false
+    this.rest = mode as Rest
+    return true
+  }
+
+  override storeJob(open: () => Program, taskId = '') {
+    if (this.rest === 'P_MEASURE' || this.rest === 'P_WORK_BUSY') return false
+    this.endMove()
+    if (!super.storeJob(open, taskId)) return false
+    this.rest = 'P_IDLE'
+    return true
+  }
+
+  /** Drives the head without a job; answers whether it has come there. */
+  drive({ x, y }: Point, feed: number): Promise<boolean> {
+    this.endMove()
+    const place = (value: number, end: number) => Math.min(Math.max(value, 0), end).toFixed(3)
+    const line = `G0 X${place(x, REACH.x)} Y${place(y, REACH.y)} F${feed}\n`
+    if (this.state !== 'idle' || !this.runText(line, 'jog')) return Promise.resolve(false)
+    if (this.rest === 'P_SLEEP') this.rest = 'P_IDLE'
+    return new Promise((resolve) => (this.arrive = resolve))
+  }
+
+  /** What the probe at the head says: the height under it, if its light is on. */
+  probe(): number | undefined {
+    if (!this.hasProbe || !this.infrared.head) return undefined
+    const { x, y } = this.position
+    return this.heightAt({ x: x + GAUGES.probe.x, y: y + GAUGES.probe.y })
+  }
+
+  /** The lid obeys its lock only when it is closed. */
+  lockLid(isLocked: boolean) {
+    if (isLocked && this.isLidOpen) return false
+    this.isLidLocked = isLocked
+    return true
+  }
+
+  /** Begins without a hand at the button: nobody may reach in. */
+  startFromAfar() {
+    if (this.state !== 'ready' || this.isLidOpen || !this.isLidLocked) return false
+    this.pressStart()
+    return this.status.subMode === 'working'
+  }
+
+  // What people do at the machine
+
+  override pressStart() {
+    if (this.activity === 'jog' || this.state === 'off') return
+    if (this.state === 'idle') return this.rouse()
+    if (this.state === 'working' || this.mayBurn()) super.pressStart()
+  }
+
+  lay(load: LoadName) {
+    this.load = load
+    this.picture.clear()
+    this.attachment = load === 'cylinder' ? 'roller' : 'none'
+  }
+
+  moveLid(isOpen: boolean) {
+    if (this.state === 'off' || isOpen === this.isLidOpen || (isOpen && this.isLidLocked)) return
+    this.isLidOpen = isOpen
+    this.report('GAP', isOpen ? 'OPEN' : 'CLOSE')
+    if (isOpen) this.pause()
+  }
+
+  moveDrawer(isOpen: boolean) {
+    this.isDrawerOpen = isOpen
+    this.report('DRAWER', isOpen ? 'OPEN' : 'CLOSE')
+  }
+
+  turnKey(isIn: boolean) {
+    this.hasKey = isIn
+    this.report('USB_KEY', isIn ? 'CONNECT' : 'DISCONNECT')
+    if (!isIn) this.pause()
+  }
+
+  fallAsleep() {
+    if (this.state === 'idle') this.rest = 'P_SLEEP'
+  }
+
+  /** Says what is wrong. A fatal fault ends the job and lasts until it is mended. */
+  fail(fault: string, isFatal: boolean) {
+    const [module, type, info] = fault.split('.')
+    const level = isFatal ? 'fatal' : 'warning'
+    if (fault === FIRE) this.fireRecords += `${new Date().toISOString()} ${level}\n`
+    this.report(module, type, info, level)
+    if (isFatal) {
+      this.lasting.push({ module, type, info, level })
+      if (this.status.subMode) this.stop()
+    } else if (fault === FIRE) this.pause()
+  }
+
+  mend() {
+    this.lasting.length = 0
+  }
+
+  override pause() {
+    if (this.activity === 'job') super.pause()
+  }
+
+  override switchPower(on: boolean) {
+    if (on === (this.state !== 'off')) return
+    this.rest = 'P_IDLE'
+    this.isLidLocked = this.infrared.head = this.infrared.bed = false
+    super.switchPower(on)
+  }
+
+  private mayBurn() {
+    const missing = this.isLidOpen ? 'while the lid is open' : !this.hasKey ? 'without the safety key' : ''
+    if (missing) this.complaints.push(`cannot burn ${missing}`)
+    return !missing
+  }
+
+  /** A finished job is looked at, a sleeping machine woken. */
+  private rouse() {
+    if (this.rest !== 'P_WORK_DONE' && this.rest !== 'P_SLEEP') return
+    this.rest = 'P_IDLE'
+    this.report('STATUS_CONTROLLER', 'IDLE')
+  }
+
+  private endMove() {
+    if (this.activity === 'jog') this.settle()
+  }
+
+  // How it runs its programs
+
+  protected override createInterpreter(activity: Activity) {
+    const program = super.createInterpreter(activity)
+    if (activity !== 'job') return program
+    const { piece } = ATTACHMENTS[this.attachment]
+    if (piece) {
+      program.lay(0, 0, piece)
+      program.endless = piece.along
+    }
+    if (LOADS[this.load].heightAt) program.material = (x, y) => this.heightAt({ x, y: piece ? AXIS : y })
+    return program
+  }
+
+  protected override get family(): Family {
+    let isBlurred = false
+    const tell = () => {
+      if (!isBlurred) this.complaints.push(`burns more than ${BLUR} mm out of focus`)
+      isBlurred = true
+    }
+    // Over a sheet the program is told no heights.
+    const sharpAt = (height: number) => FOCUS - (LOADS[this.load].heightAt ? height : this.top)
+    return { ...this.model.family, focus: { sharpAt, depth: 4, blur: { from: BLUR, tell } } }
+  }
+
+  protected override finish(activity: Activity, program: Interpreter) {
+    const { arrive } = this
+    this.arrive = undefined
+    if (activity === 'job') {
+      if (!program.ended) this.complaints.push('has no end')
+      this.rest = 'P_WORK_DONE'
+    }
+    super.finish(activity, program)
+    arrive?.(true)
+  }
+
+  protected override settle() {
+    super.settle()
+    this.arrive?.(false)
+    this.arrive = undefined
+  }
+
+  protected override tell(change: Change, activity: Activity) {
+    if (activity === 'jog') return
+    super.tell(change, activity)
+    if (change === 'stopped' || change === 'failed') this.report('STATUS_CONTROLLER', 'IDLE')
+  }
+}

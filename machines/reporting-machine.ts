@@ -1,0 +1,80 @@
+import { type Activity, type Change, type MachineModel, type MachineState, SimulatedMachine } from './machine'
+import type { Interpreter } from './motion/interpreter'
+import type { Program } from './motion/program'
+
+const WORDS: Record<Change, string> = {
+  started: 'WORK_STARTED',
+  resumed: 'WORK_STARTED',
+  paused: 'WORK_PAUSED',
+  finished: 'WORK_FINISHED',
+  stopped: 'WORK_STOPED',
+  failed: 'WORK_STOPED',
+}
+
+const STAGES: Partial<Record<MachineState, string>> = { ready: 'workReady', working: 'working', paused: 'workPause' }
+
+/** What a machine says of itself where its alarms are asked for. */
+export interface AlarmRecord {
+  module: string
+  type: string
+  info?: string
+  level: string
+}
+
+/** A larger machine, which runs a system of its own: it tells what happens in records, and keeps settings by name. */
+export abstract class ReportingMachine<Model extends MachineModel = MachineModel> extends SimulatedMachine<Model> {
+  /** What users and screens have stored on it. */
+  readonly settings: Record<string, unknown> = { taskId: '' }
+  readonly usage = { jobs: 0, seconds: 0, since: performance.now() }
+
+  /** What it does, in the words of its status record. */
+  abstract get status(): { mode: string; subMode: string }
+  /** Watts, one number for each light source. */
+  abstract get power(): number | number[]
+
+  /** How far it is with a job; the empty text without one. */
+  protected get workStage(): string {
+    return STAGES[this.state] ?? ''
+  }
+
+  /** What is wrong right now, as it was reported. */
+  get alarms(): readonly AlarmRecord[] {
+    return []
+  }
+
+  /** The level of a report that is no warning. */
+  protected get noteLevel() {
+    return 'info'
+  }
+
+  /** Says what has happened, as its socket carries it. */
+  report(module: string, type: string, info: unknown = '', level = this.noteLevel) {
+    this.say(JSON.stringify({ level, module, type, info }))
+  }
+
+  override storeJob(open: () => Program, taskId = ''): boolean {
+    if (this.state === 'ready' || !super.storeJob(open)) return false
+    this.settings.taskId = taskId
+    this.report('STATUS_CONTROLLER', 'MODE_CHANGE', { mode: 'P_WORK', taskId })
+    this.report('STATUS_CONTROLLER', 'WORK_PREPARED', 'working')
+    return true
+  }
+
+  override stop() {
+    const wasWaiting = this.state === 'ready'
+    super.stop()
+    if (wasWaiting) this.tell('stopped', 'job')
+  }
+
+  protected override finish(activity: Activity, program: Interpreter) {
+    if (activity === 'job') {
+      this.usage.jobs++
+      this.usage.seconds += this.seconds
+    }
+    super.finish(activity, program)
+  }
+
+  protected tell(change: Change, activity: Activity) {
+    this.report('STATUS_CONTROLLER', WORDS[change], activity === 'framing' ? activity : 'working')
+  }
+}
