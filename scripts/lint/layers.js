@@ -32,7 +32,11 @@ const MAY_IMPORT = {
 const PACKAGES = [
   { name: /^vant(\/|$)/, only: ['src/kit'], why: 'the control library is wrapped by the kit' },
   { name: /^pixi/, only: ['src/canvas'], why: 'the renderer is reached through the canvas' },
-  { name: /^three(\/|$)/, only: ['src/processing/preview'], why: 'the 3-D library loads with the preview only' },
+  {
+    name: /^three(\/|$)/,
+    only: ['src/kit/stage', 'src/processing/preview', 'src/extension-framework/surface/preview'],
+    why: 'the 3-D library loads with the previews only',
+  },
   { name: /^node:/, not: ['src'], why: 'the page has no Node' },
   {
     name: /^(vue-router|pinia|vue-i18n)$/,

@@ -206,6 +206,9 @@ export function createHost(version: string, router: Router): Host {
       get data() {
         return findService('dataSourceManage')?.dataSource
       },
+      get page() {
+        return editor()?.page ?? { mode: '', form: {} }
+      },
       get pageValues() {
         return editor()?.deviceValues ?? {}
       },

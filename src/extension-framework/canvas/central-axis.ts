@@ -2,6 +2,7 @@ import type { AxisMark } from '@/common/canvas-marks'
 import type { Page } from '../job/job'
 import type { Machine } from '../machine/machine'
 import type { Area } from '../machine/model'
+import { markedPlace } from './marked-area'
 
 const GRIP = { color: 0x3394ff, lineColor: 0xeeeeee }
 /** For lines that are moved sideways, up and down, or not at all. */
@@ -24,9 +25,14 @@ export function showMarks({ model, info, host: { editor } }: Machine, page: Page
   editor.canvas?.showMarks(model.marks?.(info, page) ?? [], (axis) => editor.keepWithPage({ axis }))
 }
 
-/** What a job can use of the bed: around a turned object it begins at the axis. */
+/** What a job can use of the bed: around a turned object it begins at the axis, and a surface ends where it was measured. */
 export function areaOfJob({ model, info }: Machine, page: Page): Area {
   const area = model.area(info, page)
+  const marked = markedPlace(info, page, area)
+  if (marked) {
+    const { x, y, width, height } = marked
+    return { ...area, startX: x, startY: y, endX: x + width, endY: y + height }
+  }
   const axis = model.marks?.(info, page).find((mark) => mark.kind === 'axis')
   return axis ? { ...area, [axis.isFlat ? 'startY' : 'startX']: axis.position } : area
 }

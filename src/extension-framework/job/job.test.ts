@@ -3,12 +3,14 @@ import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { tasks } from '../../../host/kit/tasks'
+import { JOB_CHECKS } from '../checks/checks'
 import { createMachine, MACHINE_INFO } from '../machine/machine'
 import type { Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
+import { probeGrid } from '../surface/probe-grid'
 import type { CanvasDataItem, DisplayEntry } from './grouping'
 import { makePrograms, prepareJob } from './job'
-import { Surfaces } from './surfaces'
+import { addSurface } from './surfaces'
 import { toImageComposite, mergeIdFields, pixelCount, priorityOf, resolveDensity } from './values'
 
 const root = mkdtempSync(join(tmpdir(), 'lathmere-job-'))
@@ -145,21 +147,38 @@ test('small rules of a job', () => {
   ])
 })
 
-test('measured points become the surface of a curved job', async () => {
-  const grid = [0, 1].map((row) => [0, 1].map((column) => ({ x: column, y: row, z: 0 })))
+test('a curved job gets the surface that was measured for its page, and none without one', async () => {
   const asked: any[] = []
-  const written = new Map<string, string>()
-  const surfaces = new Surfaces({
-    files: {
-      emptyAppDirSync: async () => undefined,
-      write: async (path: string, text: string) => written.set(path, text),
-    },
-    kit: { qcmHandle: async (...question: any[]) => (asked.push(question), { ResultJson: JSON.stringify(grid) }) },
-  } as never)
-  const densityPoints = [1, 0, 1].map((colIndex, i) => ({ x: i, y: 0, z: i, colIndex }))
-  const { points, range } = await surfaces.genSurface({ densityPoints, tension: 5, smoothness: 2 })
-  expect([points[0], points[3], range]).toEqual([grid[1][1], grid[0][0], { col: 40, row: 40 }])
+  const gauged = { ...model, info: { ...MACHINE_INFO, snCode: 'A1' }, checks: { burn: JOB_CHECKS } } as unknown as Model
+  const { host, told } = createTestHost({
+    files,
+    kit: { ...kit, qcmHandle: async (...question: any[]) => (asked.push(question), { ResultJson: '[[]]' }) },
+  })
+  const machine = createMachine(gauged, host)
+  const points = probeGrid({ x: 0, y: 0, width: 20, height: 10 }, { columns: 3, rows: 2 }).map((point) => ({
+    ...point,
+    place: { ...point.head, z: 1 },
+  }))
+  const area = { x: 60, y: 5, width: 20, height: 10 }
+  const surface = { snCode: 'A1', area, points, smoothness: 2, tension: 5 }
+  const prepare = (snCode: string) => {
+    const customData = { surfaces: { CURVE_PROCESS: { ...surface, snCode } } }
+    const page = { mode: 'CURVE_PROCESS', form: {}, customData, items: [item('a', 62, {})], layerOrder: [] }
+    const displays = new Map([['a', entry('VECTOR_ENGRAVING', {})]])
+    return prepareJob(machine, { ...page, displays }, 'burn', new AbortController().signal)
+  }
+  await expect(prepare('B2')).rejects.toThrow('curveModel')
+  expect(told).toEqual(['device.measure.curve_process_mode_data_tip'])
+  // The item ends below the surface.
+  await expect(prepare('A1')).rejects.toThrow('boundary')
+
+  const job = { mode: 'CURVE_PROCESS', form: {}, customData: { surfaces: { CURVE_PROCESS: surface } } }
+  await addSurface(machine, job, 'task/')
+  expect(readFileSync(join(root, 'task/surface.txt'), 'utf8')).toBe('[[]]')
   expect(asked).toEqual([['GenSurfaceSync', { measureJson: expect.any(String), divX: 40, divY: 40, tension: 0.5 }]])
-  expect(JSON.parse(asked[0][1].measureJson).map((column: any[]) => column.map(({ x }) => x))).toEqual([[1], [0, 2]])
-  expect(written.get('curve/surface.txt')).toBe(JSON.stringify(grid))
+  // By columns, each from its first row to its last.
+  expect(JSON.parse(asked[0][1].measureJson)[2]).toEqual([
+    { x: 20, y: 0, z: 1 },
+    { x: 20, y: 10, z: 1 },
+  ])
 })

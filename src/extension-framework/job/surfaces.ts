@@ -1,75 +1,51 @@
-import { CYL_CURVE_VIEW_FILES } from '@/common/enums'
+import { PROCESSING_MODE as MODE } from '@/common/enums'
+import type { Rect } from '@/geometry'
 import type { Host } from '../machine/host'
+import type { Machine } from '../machine/machine'
+import type { MachineInfo } from '../machine/model'
+import { fitCylinder } from '../surface/cylinder'
+import { columnsText, type ProbePoint } from '../surface/probe-grid'
+import type { Page } from './job'
 
-/** A point that the machine has measured, in millimetres. */
-export interface MeasuredPoint {
-  x: number
-  y: number
-  z: number
-  colIndex: number
-}
-type Point = Omit<MeasuredPoint, 'colIndex'>
-
-export interface Surface {
-  points: Point[]
-  range: { col: number; row: number }
-}
-
-/** Under the data folder: the surface of the last measurement, from where jobs take it. */
-export const SURFACE_FILE = 'curve/surface.txt'
-export const CYLINDER_FILE = 'cyl_curve/cyl_json.txt'
-
-function columnsOf(points: MeasuredPoint[]): Point[][] {
-  const columns: Point[][] = []
-  for (const { x, y, z, colIndex } of points) (columns[colIndex] ??= []).push({ x, y, z })
-  return columns
+/** A surface as its machine has measured it. It is kept with the page, for each mode. */
+export interface MeasuredSurface {
+  /** Serial number of that machine: another one has other measures. */
+  readonly snCode: string
+  /** Where it lies on the bed, in millimetres. */
+  readonly area: Rect
+  readonly points: readonly ProbePoint[]
+  /** From 1 to 5. */
+  readonly smoothness: number
+  readonly tension: number
+  /** The design keeps its length around a piece also where that is thinner. */
+  readonly useSameArc?: boolean
 }
 
-/** The grid's points from its last corner to its first, as the preview takes them. */
-const backwards = (grid: Point[][]): Point[] => grid.toReversed().flatMap((row) => row.toReversed())
+/** Modes in which the beam follows a measured surface. */
+export const isCurved = (mode: string): boolean =>
+  mode === MODE.CURVE_PROCESS || mode === MODE.LASER_CYLINDER_CURVED_SURFACE
 
-/** Turns measured points into the surfaces on which curved jobs are burnt. */
-export class Surfaces {
-  constructor(private readonly host: Pick<Host, 'files' | 'kit'>) {}
+export function surfaceOf({ snCode }: MachineInfo, { mode, customData }: Page): MeasuredSurface | undefined {
+  const surface: MeasuredSurface | undefined = customData?.surfaces?.[mode]
+  return surface?.snCode === snCode ? surface : undefined
+}
 
-  async genSurface(request: { densityPoints: MeasuredPoint[]; tension: number; smoothness: number }): Promise<Surface> {
-    const { files, kit } = this.host
-    await files.emptyAppDirSync('curve')
-    const size = request.smoothness * 20
-    const reply = await kit.qcmHandle('GenSurfaceSync', {
-      measureJson: JSON.stringify(columnsOf(request.densityPoints)),
-      divX: size,
-      divY: size,
-      tension: request.tension / 10,
-    })
-    if (!reply?.ResultJson) throw new Error('no surface was found in the measured points')
-    await files.write(SURFACE_FILE, reply.ResultJson)
-    return { points: backwards(JSON.parse(reply.ResultJson)), range: { col: size, row: size } }
-  }
+/** A fine grid through the measured points, by x and then by y. */
+export async function surfaceText(
+  { kit }: Pick<Host, 'kit'>,
+  { points, smoothness, tension }: Pick<MeasuredSurface, 'points' | 'smoothness' | 'tension'>,
+): Promise<string> {
+  const size = smoothness * 20
+  const request = { measureJson: columnsText(points), divX: size, divY: size, tension: tension / 10 }
+  const reply = await kit.qcmHandle('GenSurfaceSync', request)
+  if (!reply?.ResultJson) throw new Error('no surface was found in the measured points')
+  return reply.ResultJson
+}
 
-  async genCylSurfaceSync({ densityPoints }: { densityPoints: MeasuredPoint[] }): Promise<Surface> {
-    const { files, kit } = this.host
-    const [measureJson, surfJson, cylJson] = [
-      'cyl_curve/measure.txt',
-      'cyl_curve/cyl_surf_json.txt',
-      CYLINDER_FILE,
-    ].map(files.getPath)
-    await files.emptyAppDirSync('cyl_curve')
-    await files.write(measureJson, JSON.stringify(columnsOf(densityPoints)))
-    await kit.qcmHandle('GenCylSurfaceSync', { measureJson, surfJson, cylJson })
-    const grid: Point[][] = JSON.parse(await files.read2Str(surfJson))
-    await this.genUnfoldedViewSync()
-    return { points: backwards(grid), range: { col: grid[0].length, row: grid.length } }
-  }
-
-  async genUnfoldedViewSync(): Promise<void> {
-    const { files, kit } = this.host
-    const [top_view_file, unfolded_view_file, border_box_file] = CYL_CURVE_VIEW_FILES.map(files.getPath)
-    await kit.qcmHandle('GenerateUnfoldedViewSync', {
-      dst_cyl_file: files.getPath(CYLINDER_FILE),
-      top_view_file,
-      unfolded_view_file,
-      border_box_file,
-    })
-  }
+/** Puts the page's surface beside the elements of its job, where the kit looks for it. */
+export async function addSurface({ host, info }: Machine, page: Page, folder: string): Promise<void> {
+  const surface = isCurved(page.mode) && surfaceOf(info, page)
+  if (!surface) return
+  if (page.mode === MODE.CURVE_PROCESS) await host.files.write(`${folder}surface.txt`, await surfaceText(host, surface))
+  else await fitCylinder(host, folder, surface.points)
 }

@@ -14,6 +14,7 @@ import type { SettingEntry } from '../screens/device/entries'
 import type { JobStep } from '../screens/job/steps'
 import type { FieldsMap } from '../screens/parameters/field-groups'
 import type { ElementParams } from '../job/values'
+import type { SurfaceGauge } from '../surface/surface-model'
 import type { Host } from './host'
 import type { Answer, Link, Transfer } from './link'
 import type { Machine } from './machine'
@@ -261,6 +262,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly phoneCamera?: PhoneCamera
   /** Its picture of the bed lies under the design. */
   readonly camera?: BedCamera<Machine<Info, D>>
+  /** It measures what is not flat, so that the beam can follow it. */
+  readonly surface?: SurfaceGauge<Machine<Info, D>>
   /** A lost machine has lost its job. */
   readonly losesJob?: boolean
   readonly screens?: Screens

@@ -1,0 +1,16 @@
+import type { Host } from '../machine/host'
+import { columnsText, type ProbePoint } from './probe-grid'
+
+/** Fits a round piece to measured points. Leaves its sections and its whole surface in the folder. */
+export async function fitCylinder(
+  { files, kit }: Pick<Host, 'files' | 'kit'>,
+  folder: string,
+  points: readonly ProbePoint[],
+): Promise<void> {
+  const [measureJson, surfJson, cylJson] = ['measure.txt', 'cyl_surf_json.txt', 'cyl_json.txt'].map((name) =>
+    files.getPath(folder + name),
+  )
+  await files.write(measureJson, columnsText(points))
+  const { code, msg } = await kit.qcmHandle('GenCylSurfaceSync', { measureJson, surfJson, cylJson })
+  if (code) throw new Error(msg)
+}

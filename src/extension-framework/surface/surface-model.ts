@@ -1,0 +1,82 @@
+import { shallowRef } from 'vue'
+import type { Point, Rect } from '@/geometry'
+import { showMarks } from '../canvas/central-axis'
+import { Refused, type Check } from '../checks/checks'
+import type { MeasuredSurface } from '../job/surfaces'
+import type { Machine } from '../machine/machine'
+import { Measurement } from './measuring-run'
+import type { Corner, GridSize, SurfacePoint } from './probe-grid'
+
+export interface SurfaceLimits {
+  readonly most: GridSize
+  /** So many more columns and rows are recommended than the area needs. */
+  readonly spare?: number
+  /** Heights that can be right, if not all are. */
+  readonly heights?: readonly [lowest: number, highest: number]
+  /** The part of the bed in which an area may lie, where the head reaches farther. */
+  readonly within?: Rect
+}
+
+/** How a model's machines measure the surface of what lies on their bed. They get one call at a time. */
+export interface SurfaceGauge<M extends Machine = Machine> {
+  /** Before the machine does anything for it. */
+  readonly checks: readonly Check<M>[]
+  limits(info: M['info'], mode: string): SurfaceLimits
+  /** The user is about to bring the head to the corners of the area. */
+  open?(machine: M): Promise<unknown>
+  /** Answers whether the head has come to the end of what it can measure. */
+  jog(machine: M, direction: string, distance: number): Promise<boolean>
+  driveHome(machine: M): Promise<unknown>
+  /** Measures the place to which the user has brought the head. */
+  probeCorner(machine: M): Promise<Corner>
+  /** Points will follow. */
+  begin(machine: M, signal: AbortSignal): Promise<unknown>
+  /** Drives the head there and measures. Requests that can't be taken back may outlast the signal. */
+  probe(machine: M, head: Point, signal: AbortSignal): Promise<SurfacePoint>
+  /** Leaves the machine as it was before; `first` is the first point of a run, if there was one. */
+  end(machine: M, first?: Point): Promise<unknown>
+}
+
+export interface SurfaceTask {
+  readonly machine: Machine
+  readonly measurement: Measurement
+  /** A surface that is there already is looked at. */
+  readonly isPreview: boolean
+}
+
+const task = shallowRef<SurfaceTask>()
+
+/** What the wizard above all pages works on. Reactive. */
+export const surfaceTask = (): SurfaceTask | undefined => task.value
+
+/** Opens the wizard, as soon as the machine is ready. */
+export async function measureSurface(machine: Machine): Promise<void> {
+  const measurement = new Measurement(machine)
+  try {
+    await measurement.open()
+    task.value = { machine, measurement, isPreview: false }
+  } catch (error) {
+    void measurement.close()
+    if (error instanceof Refused) return
+    machine.host.log.error('no surface can be measured', error)
+    machine.host.tell('device.measure.measure_fail', 'error')
+  }
+}
+
+export function previewSurface(machine: Machine): void {
+  task.value = { machine, measurement: new Measurement(machine), isPreview: true }
+}
+
+/** The machine ends what it is doing, and goes home. */
+export function closeSurface(): void {
+  void task.value?.measurement.close()
+  task.value = undefined
+}
+
+/** With the open page and its mode; without a surface the page forgets the one that it had. */
+export function keepSurface(machine: Machine, surface?: MeasuredSurface): void {
+  const { editor } = machine.host
+  const { mode, customData } = editor.page
+  editor.keepWithPage({ surfaces: { ...customData?.surfaces, [mode]: surface } })
+  showMarks(machine, editor.page)
+}
