@@ -88,10 +88,13 @@ export async function measureThickness(machine: Vr3): Promise<number | undefined
   const hide = host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
   machine.update({ isMeasuring: true })
   try {
-    await driver!.startSearch()
-    if (wasAsleep) await sleep(WAKING)
+    // It can be stopped as soon as it begins.
     await driver!
-      .unlessStopped(() => host.kit.qx402CoincideMeasure({ urlIp }))
+      .unlessStopped(async () => {
+        await driver!.startSearch()
+        if (wasAsleep) await sleep(WAKING)
+        await host.kit.qx402CoincideMeasure({ urlIp })
+      })
       .catch((error) => {
         endSearch()
         // Its last move may still be on the way.
