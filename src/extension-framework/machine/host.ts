@@ -56,7 +56,7 @@ export interface Host {
     FileHelper,
     | ('exists' | 'read2Str' | 'read2Blob' | 'write' | 'copy' | 'emptyAppDirSync' | 'getPath')
     | ('readLineByLine' | 'writeGCode')
-    | ('saveLargeFile' | 'shareGCode' | 'downloadFile' | 'calculateMd5' | 'removeSync')
+    | ('saveLargeFile' | 'shareFile' | 'shareGCode' | 'downloadFile' | 'calculateMd5' | 'removeSync')
     | ('createTarFile' | 'copyFileToNewFile' | 'getFileSize')
   >
   readonly kit: Pick<

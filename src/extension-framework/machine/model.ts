@@ -10,7 +10,7 @@ import type { FirmwareCalls, FirmwareDownload, FirmwareRules, FirmwareVersion } 
 import type { Side } from '../job/areas'
 import type { FrameSettings } from '../job/elements'
 import type { JobRules, Job, Page, Program, Purpose, Run } from '../job/job'
-import type { SettingEntry } from '../screens/device/entries'
+import type { ExportPage, SettingEntry } from '../screens/device/entries'
 import type { JobStep } from '../screens/job/steps'
 import type { FieldsMap } from '../screens/parameters/field-groups'
 import type { ElementParams } from '../job/values'
@@ -271,7 +271,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
    * What the user sees and changes on the machine besides the common settings, in sections; the one named "base" joins
    * the common ones. Called once for each opened page, inside a component; what it answers is read with every change.
    */
-  settings?(machine: Machine<Info, D>, exportProgram: () => unknown): () => readonly SettingEntry[]
+  settings?(machine: Machine<Info, D>, exportPage: ExportPage): () => readonly SettingEntry[]
   /** Its laser as users know it; its watts without this. */
   headText?(info: Info): string
   readonly jobPage?: JobPageOptions<Info>

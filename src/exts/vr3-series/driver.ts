@@ -25,6 +25,7 @@ import { brightnessOf, HeadStopped, onReport } from './head'
 import { HTTP, JOB_ADDRESS } from './http-api'
 import type { Vr3, Vr3Driver, Vr3Info } from './info'
 import { packJob } from './package'
+import { askForLostJob, recordFlame } from './safety'
 
 const { IDLE, SLEEP, AUTOFOCUS, MEASURE, START_PROCESS } = PROCESSING_EVENT
 const PURIFIER = 'purifier_gd330'
@@ -132,8 +133,10 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     }
     noteFault(report)
     const isOpened = report.module !== 'MACHINE_LOCK' || report.type === 'OPEN'
-    if (isOpened && isAlarming(report, status === START_PROCESS, isWorking(machine) || isFraming(machine)))
+    if (isOpened && isAlarming(report, status === START_PROCESS, isWorking(machine) || isFraming(machine))) {
       machine.alarms.report(nameOf(report), ALARMS)
+      if (report.module === 'FIRE_RECOGNITION') void recordFlame(machine, calls, report)
+    }
     for (const listen of [...waiting]) listen(report)
     onReport(machine, report)
     const { type, info } = report
@@ -226,7 +229,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       for (const answer of told)
         if (answer.status === 'rejected') host.log.warn('after the connection', answer.reason)
         else if (Array.isArray(answer.value)) answer.value.forEach(noteFault)
-      await accessories.refresh()
+      await Promise.all([accessories.refresh(), askForLostJob(machine, calls, link.closed)])
     },
     get traced() {
       return traced && !usesAttachment(traced.mode) ? traced : undefined

@@ -102,6 +102,15 @@ export const HTTP = {
     read: (reply: unknown) => (typeof reply === 'string' ? reply : JSON.stringify(reply)),
   },
 
+  flameName: { url: '/camera/fire-record', read: (reply: unknown) => String(fieldsOf(reply).filename ?? '') },
+  flamePhoto: {
+    ...{ url: '/download/file', params: { filetype: '1' }, responseType: 'arraybuffer', timeout: 30_000 },
+    read: (reply: ArrayBuffer) => reply,
+  },
+  forgetFlame: { url: '/camera/fire-record', method: 'post' },
+  hasLostJob: { url: '/processing/powerResume', read: (reply: unknown) => fieldsOf(reply).status === true },
+  settleLostJob: { url: '/processing/powerResume', method: 'put' },
+
   listNetworks: { ...SYSTEM_CALLS.listNetworks, url: '/wifi/ap-list' },
   log: { ...SYSTEM_CALLS.log, url: '/device/operate-log' },
   announceFirmware: { ...UPGRADE, params: { mode: 'ready' }, data: { force_upgrade: 1 } },

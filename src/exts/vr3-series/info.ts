@@ -15,6 +15,8 @@ export interface Vr3Info extends VrInfo {
   readonly beepEnable?: boolean
   /** Seconds. */
   readonly purifierTimeout?: number
+  /** False until both light sources were brought to meet in one point. */
+  readonly secondOffsetFlag?: boolean
   /** What its measurements are off by, in millimetres. */
   readonly globalOffsetZ?: number
   /** It looks for the surface of the material, or for its reference position. */
@@ -44,7 +46,7 @@ export interface HeadMove {
 }
 
 export interface Vr3Driver extends VrDriver {
-  /** Sets its clock and asks which alarms are on. */
+  /** Sets its clock, and asks which alarms are on and whether a power cut has ended its job. */
   greet(): Promise<unknown>
   /** Ready for work, for a focus, or asleep. */
   switchMode(mode: 'P_IDLE' | 'P_AUTOFOCUS'): Promise<unknown>

@@ -62,6 +62,10 @@ async function reliefPage(): Promise<Design> {
   }
 }
 
+/** Where photos of flames went. */
+const photos: string[] = []
+beforeEach(() => void (photos.length = 0))
+
 async function connect(options: Partial<Vr3DeviceOptions> = {}, page = design(), used = model) {
   const device = await startVr3Device({ model: 'VR3', address: `${app.block}.2`, timeFactor: Infinity, ...options })
   app.atEnd(() => device.close())
@@ -72,6 +76,11 @@ async function connect(options: Partial<Vr3DeviceOptions> = {}, page = design(),
     }),
     editor: { pageValues: { mode: page.mode }, outline: async () => '' },
     form: { materials: [] },
+    photos: {
+      async uploadToPublic({ name, size }: File, path: string) {
+        photos.push(`${path.replace(/\w+$/, '')}${size > 0 && name}`)
+      },
+    },
     kit: {
       ...app.kit,
       async qcmHandle(_: string, { src, dst, width, height }: any) {
@@ -171,8 +180,28 @@ test('a machine that is met at work tells what it does and what is broken; a fla
   // It is known already.
   expect(other.alarms.list).toEqual([])
   device.seeFlame()
+  const photo = `lmr/public/uid/${device.firePhoto}`
   await until(other, 'PAUSE_PROCESS')
   expect(other.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.err_flame_check'])
+  await expect.poll(() => [photos[0], device.firePhoto]).toEqual([photo, ''])
+})
+
+test('a job that a power cut has ended goes on from the button of the machine', async () => {
+  const { machine, device } = await connect({ timeFactor: 0.1 })
+  await burn(machine, design())
+  device.pressStart()
+  await until(machine, 'START_PROCESS')
+  // It soon has power again.
+  device.timeFactor = 50
+  device.cutPower()
+  await until(machine, 'DISCONNECT')
+  await expect.poll(() => device.state).toBe('idle')
+  await app.attach(machine, await app.lineTo(device.address))
+  await until(machine, 'PAUSE_PROCESS')
+  device.timeFactor = Infinity
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(compareLines(markedOn(device.picture.of(BEAM)), [outline(20, 130)])).toEqual({ stray: 0, missing: 0 })
 })
 
 test('a relief is burnt layer by layer where it is dark, and the head comes back from its depth', async () => {

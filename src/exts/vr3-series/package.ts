@@ -1,5 +1,16 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { clockText, type Host, type Job, type Run } from '@lathmere/framework'
+import {
+  clockText,
+  estimate,
+  FOLDERS,
+  frameSettings,
+  makePrograms,
+  prepareJob,
+  type Host,
+  type Job,
+  type Machine,
+  type Run,
+} from '@lathmere/framework'
 import { usesAttachment } from './config'
 
 const PREVIEW_SIZE = { width: 200, height: 200 }
@@ -54,4 +65,14 @@ export async function packJob(host: Host, job: Job, { programs: [program] }: Run
   const archive = `${job.folder}quorvel.qf`
   await files.createTarFile(members, folder, archive)
   return archive
+}
+
+/** Hands out the open page's job as the machine takes it. */
+export async function sharePackage(machine: Machine, signal: AbortSignal): Promise<void> {
+  const { host } = machine
+  const prepared = await prepareJob(machine, await host.page('burn'), 'burn', signal, machine.model.checks.export)
+  // The job that is being sent lies in the folder of its own.
+  const apart = { ...prepared, folder: FOLDERS.export }
+  const job = await estimate(machine, await makePrograms(machine, apart, frameSettings(machine), signal))
+  await host.files.shareFile(await packJob(host, job, job.runs[0]))
 }

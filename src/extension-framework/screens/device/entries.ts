@@ -1,5 +1,6 @@
 import { groupBy } from 'es-toolkit'
 import { SettingSection, type SettingItem } from '@/kit'
+import type { Machine } from '../../machine/machine'
 
 /** One section of a machine's settings. */
 export interface SettingEntry {
@@ -12,6 +13,9 @@ export interface SettingEntry {
   isWhole?: boolean
   formData?: SettingItem[]
 }
+
+/** Makes something of the open page for the user to keep: its program, or what the model makes of it. */
+export type ExportPage = (make?: (machine: Machine, signal: AbortSignal) => Promise<unknown>) => unknown
 
 /** What the overview tells of the machine, in two cards. */
 const BASE_CARDS = [

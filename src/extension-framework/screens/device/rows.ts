@@ -30,7 +30,7 @@ export const switchRow = (
 /** Hands out the program of the open page. */
 export const exportRow = ({ host }: Machine, onClick: () => unknown): SettingItem => ({
   ...groupRow('exportGcodeGroup', 'device.setting.export_gcode', [
-    buttonRow('exportGcode', 'device.common.export', { onClick }),
+    buttonRow('exportGcode', 'device.common.export', { onClick: () => onClick() }),
   ]),
   // Without a canvas there is no job.
   hidden: !host.editor.canvasId,

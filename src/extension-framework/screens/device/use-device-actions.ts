@@ -6,6 +6,11 @@ import type { Machine } from '../../machine/machine'
 import { frameSettings } from '../../machine/offers'
 import { modal } from '../../messages/modal'
 
+async function exportProgram(machine: Machine, signal: AbortSignal): Promise<unknown> {
+  const prepared = await prepareJob(machine, await machine.host.page('export'), 'export', signal)
+  return exportJob(machine, await makePrograms(machine, prepared, frameSettings(machine), signal))
+}
+
 /** What every model's settings may ask of the application. */
 export function useDeviceActions(machine: Machine) {
   const { host } = machine
@@ -37,15 +42,11 @@ export function useDeviceActions(machine: Machine) {
     )
   }
 
-  async function exportGcode(): Promise<void> {
+  async function exportGcode(make = exportProgram): Promise<void> {
     if (isExporting) return
     isExporting = true
     try {
-      const job = await making.export.run(async (signal) => {
-        const prepared = await prepareJob(machine, await host.page('export'), 'export', signal)
-        return makePrograms(machine, prepared, frameSettings(machine), signal)
-      })
-      await exportJob(machine, job)
+      await making.export.run((signal) => make(machine, signal))
     } catch (error) {
       // Asked about parameters that are not set yet, the user wants to set them.
       if (error instanceof Refused) return void (error.check === parametersSet.name && host.router.back())

@@ -8,6 +8,7 @@ import {
   logRow,
   switchRow,
   writeConfig,
+  type ExportPage,
   type SettingEntry,
 } from '@lathmere/framework'
 import type { SettingItem } from '@lathmere/kit'
@@ -16,6 +17,7 @@ import { ANY_TIME, commonRows } from '../../vr/screens/settings-rows'
 import { findHome } from '../focus'
 import { percentOf } from '../head'
 import type { Vr3 } from '../info'
+import { sharePackage } from '../package'
 
 const READY = [connected, busy]
 
@@ -34,7 +36,7 @@ const SENSITIVITIES = [
 ]
 
 /** What the user changes on the machine itself. */
-function workSettings(machine: Vr3, exportProgram: () => unknown): SettingItem[] {
+function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
   const { info } = machine
   const common = commonRows(machine, 1)
   return [
@@ -72,14 +74,20 @@ function workSettings(machine: Vr3, exportProgram: () => unknown): SettingItem[]
       ),
       hidden: !info.purifierExist,
     },
-    exportRow(machine, exportProgram),
+    exportRow(machine, exportPage),
+    {
+      ...groupRow('exportQfGroup', 'device.qx402.export_qf', [
+        buttonRow('exportQf', 'device.common.export', { onClick: () => exportPage(sharePackage) }),
+      ]),
+      hidden: !machine.host.editor.canvasId,
+    },
     logRow(machine),
   ]
 }
 
-export const vr3Settings = (machine: Vr3, exportProgram: () => unknown) => (): readonly SettingEntry[] => [
+export const vr3Settings = (machine: Vr3, exportPage: ExportPage) => (): readonly SettingEntry[] => [
   {
     ...{ id: 'deviceSetting', label: 'device.setting.setting' },
-    formData: workSettings(machine, exportProgram),
+    formData: workSettings(machine, exportPage),
   },
 ]

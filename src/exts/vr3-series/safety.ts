@@ -1,0 +1,38 @@
+import { newId } from '@lathmere/common'
+import type { Calls, Report } from '@lathmere/framework'
+import type { HTTP } from './http-api'
+import type { Vr3 } from './info'
+
+/** Machines of which a photo is on its way: another flame meanwhile is the same one. */
+const recording = new WeakSet<Vr3>()
+
+/** The maker learns of a flame, and sees the machine's photo of it. */
+export async function recordFlame(machine: Vr3, calls: Calls<typeof HTTP>, { level }: Report): Promise<void> {
+  const { host } = machine
+  host.track('getFireLevel', { x: level === 'fatal' ? 2 : 1 })
+  if (recording.has(machine)) return
+  recording.add(machine)
+  try {
+    const filename = await calls.flameName()
+    const photo = new File([await calls.flamePhoto({ params: { filename } })], filename)
+    const path = `lmr/public/${host.userId ?? 'uid'}/${Date.now()}${newId().slice(0, 8)}`
+    host.track('getMechineFire', { msg: await host.photos.uploadToPublic(photo, path), type: 'SC' })
+    await calls.forgetFlame()
+  } catch (error) {
+    host.log.warn('the photo of a flame was not sent', error)
+  } finally {
+    recording.delete(machine)
+  }
+}
+
+/** The machine waits for its button again when the user wants the job that a power cut has ended. */
+export async function askForLostJob({ host, info }: Vr3, calls: Calls<typeof HTTP>, signal: AbortSignal) {
+  // Its light sources must meet first.
+  if (info.secondOffsetFlag === false || !(await calls.hasLostJob())) return
+  const question = {
+    ...{ title: 'device.qx402.power_resume', content: 'device.qx402.power_resume_content' },
+    ...{ yes: 'device.process.continue', no: 'device.qx402.give_up' },
+  }
+  const answer = await host.ask(question, signal)
+  if (answer) await calls.settleLostJob({ params: { action: answer === 'yes' ? 'start' : 'cancel' } })
+}
