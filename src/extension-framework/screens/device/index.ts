@@ -1,6 +1,6 @@
 export { change, writeConfig } from './change'
 export * from './rows'
 export { exportLog } from './export-log'
-export type { SettingEntry } from './entries'
+export type { ExportPage, SettingEntry } from './entries'
 export { default as DeviceDetail } from './DeviceDetail.vue'
 export { default as MachineSettings } from './MachineSettings.vue'
