@@ -13,18 +13,18 @@ const common = laserFields({
 })
 
 const number = (name: string, label: string, min: number, max: number, more: Partial<FormItem> = {}): FormItem => ({
-  ...{ name, label: `device.qx402.${label}`, widget: 'unitInput', inline: true },
-  widgetAttrs: { min, max },
+  ...{ name, label: `device.qx402.${label}`, widget: 'number', inline: true },
+  widgetAttrs: { min, max, digits: 0 },
   ...more,
 })
 const whileSinking = { visible: ({ zAxisMove }: FormValues) => !!zAxisMove }
 
 const RELIEF = [
   number('sliceNumber', 'slice_number', 1, 256),
-  number('processAngle', 'scan_angle', 0, 360),
+  number('processAngle', 'scan_angle', 0, 360, { unitExtra: '(°)' }),
   { name: 'zAxisMove', label: 'device.qx402.z_axis_move', widget: 'switch', inline: true },
   number('zLayers', 'z_layers', 1, 256, whileSinking),
-  number('zDecline', 'z_decline', 0.01, 150, whileSinking),
+  number('zDecline', 'z_decline', 0.01, 150, { ...whileSinking, widget: 'unitInput' }),
 ]
 
 /** What the user sets for an element in each processing type. */

@@ -183,7 +183,8 @@ test('a machine that is met at work tells what it does and what is broken; a fla
   const photo = `lmr/public/uid/${device.firePhoto}`
   await until(other, 'PAUSE_PROCESS')
   expect(other.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.err_flame_check'])
-  await expect.poll(() => [photos[0], device.firePhoto]).toEqual([photo, ''])
+  // The machine takes its time for a photo.
+  await expect.poll(() => [photos[0], device.firePhoto], { timeout: 20_000 }).toEqual([photo, ''])
 })
 
 test('a job that a power cut has ended goes on from the button of the machine', async () => {
