@@ -30,6 +30,16 @@ export interface BedCameraOptions {
   lens?: CameraLens
 }
 
+/** Height of the surface under a place of the view: everywhere the same, or as it lies (mm). */
+type Surface = number | ((place: Point) => number)
+
+/** Where the infrared light meets something. */
+interface Spot {
+  height: number
+  /** It falls as a line along Y, and is brightest on what lies highest; else that is the middle. */
+  y?: number
+}
+
 /** A camera that looks at the bed through a bent lens; its grid file undoes that. */
 export class BedCamera {
   private readonly middle: Point
@@ -68,13 +78,13 @@ export class BedCamera {
   }
 
   /** A JPEG of what was marked on material of this height; `light` is the share of the full brightness. */
-  photo(marks: { read(box: CellBox): Uint8Array }, height = PLATE, light = 1): Promise<Buffer> {
+  photo(marks: { read(box: CellBox): Uint8Array }, surface: Surface = PLATE, light = 1, spot?: Spot): Promise<Buffer> {
     const { photo, view } = this.options
     const cells = (length: number) => Math.round((length * 1000) / CELL)
     const [left, top, width, rows] = [view.x, view.y, view.width, view.height].map(cells)
     const burnt = marks.read({ left, top, right: left + width, bottom: top + rows })
     const pixels = new Uint8Array(photo.width * photo.height)
-    this.eachPixel(height, (index, x, y) => {
+    this.eachPixel(surface, (index, x, y) => {
       const [column, row] = [Math.floor((x * 1000) / CELL), Math.floor((y * 1000) / CELL)]
       const isOnBed = column >= 0 && column < width && row >= 0 && row < rows
       if (!isOnBed) return (pixels[index] = BENCH * light)
@@ -84,6 +94,7 @@ export class BedCamera {
       const shade = Math.max(burnt[cell], burnt[cell + beside], burnt[cell + below], burnt[cell + beside + below])
       pixels[index] = PAPER * light * (1 - shade / 255)
     })
+    if (spot) this.drawSpot(pixels, spot)
     return this.encode(pixels)
   }
 
@@ -96,7 +107,7 @@ export class BedCamera {
   spots(from: number, to: number): [number, number, number][] {
     return Array.from({ length: Math.floor((to - from) / 5) + 1 }, (_, i) => {
       const height = from + 5 * i
-      const { x, y } = this.seenSpot(height)
+      const { x, y } = this.seenSpot({ height })
       return [height, x, y]
     })
   }
@@ -105,18 +116,20 @@ export class BedCamera {
   spotPhoto(height?: number): Promise<Buffer> {
     const { photo } = this.options
     const pixels = new Uint8Array(photo.width * photo.height).fill(NIGHT)
-    if (height !== undefined) {
-      const spot = this.seenSpot(height)
-      for (let y = Math.ceil(spot.y - SPOT_RADIUS); y <= spot.y + SPOT_RADIUS; y++)
-        for (let x = Math.ceil(spot.x - SPOT_RADIUS); x <= spot.x + SPOT_RADIUS; x++)
-          if (Math.hypot(x - spot.x, y - spot.y) <= SPOT_RADIUS) pixels[y * photo.width + x] = 255
-    }
+    if (height !== undefined) this.drawSpot(pixels, { height })
     return this.encode(pixels)
   }
 
-  private seenSpot(height: number): Point {
-    const { x, y } = this.spotAt(height)
-    return this.seen(x, y, height)
+  private seenSpot({ height, y }: Spot): Point {
+    const { x, y: middle } = this.spotAt(height)
+    return this.seen(x, y ?? middle, height)
+  }
+
+  private drawSpot(pixels: Uint8Array, lit: Spot) {
+    const spot = this.seenSpot(lit)
+    for (let y = Math.ceil(spot.y - SPOT_RADIUS); y <= spot.y + SPOT_RADIUS; y++)
+      for (let x = Math.ceil(spot.x - SPOT_RADIUS); x <= spot.x + SPOT_RADIUS; x++)
+        if (Math.hypot(x - spot.x, y - spot.y) <= SPOT_RADIUS) pixels[y * this.options.photo.width + x] = 255
   }
 
   private encode(grey: Uint8Array): Promise<Buffer> {
@@ -125,11 +138,12 @@ export class BedCamera {
   }
 
   /** Tells for each pixel of a photo which point of the view it shows. */
-  private eachPixel(height: number, show: (index: number, x: number, y: number) => void): void {
+  private eachPixel(surface: Surface, show: (index: number, x: number, y: number) => void): void {
     const { photo } = this.options
     const columns = Math.ceil(photo.width / MESH) + 1
     const mesh = Array.from({ length: columns * (Math.ceil(photo.height / MESH) + 1) }, (_, i) =>
-      this.pointAt((i % columns) * MESH, Math.floor(i / columns) * MESH, height),
+      // A pixel shows what its middle sees.
+      this.pointAt((i % columns) * MESH + 0.5, Math.floor(i / columns) * MESH + 0.5, surface),
     )
     for (let row = 0, index = 0; row < photo.height; row++) {
       const down = (row % MESH) / MESH
@@ -146,14 +160,14 @@ export class BedCamera {
   }
 
   /** The point of the view that is seen at a pixel: guessed, looked at, and moved by what is missing. */
-  private pointAt(x: number, y: number, height: number): Point {
+  private pointAt(x: number, y: number, surface: Surface): Point {
     const { photo } = this.options
     const point = {
       x: this.middle.x + (x - photo.width / 2) / this.scale,
       y: this.middle.y + (y - photo.height / 2) / this.scale,
     }
     for (let i = 0; i < 12; i++) {
-      const seen = this.seen(point.x, point.y, height)
+      const seen = this.seen(point.x, point.y, typeof surface === 'number' ? surface : surface(point))
       point.x += (x - seen.x) / this.scale
       point.y += (y - seen.y) / this.scale
     }

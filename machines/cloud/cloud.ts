@@ -11,6 +11,7 @@ import { photoRoutes } from './photos'
 import { projectRoutes } from './projects'
 import { Records } from './records'
 import { findRoute, Refusal, type Routes } from './routes'
+import { smartFillRoutes } from './smart-fill'
 import signInPage from './sign-in.html?raw'
 
 export interface CloudOptions {
@@ -43,6 +44,7 @@ export class Cloud {
       ...materialRoutes(records, baseUrl),
       ...projectRoutes(records, baseUrl),
       ...photoRoutes(records, baseUrl),
+      ...smartFillRoutes(records, baseUrl),
       ...communityRoutes(baseUrl),
     }
     this.server = createServer((request, response) => void this.answer(request, response))

@@ -10,6 +10,10 @@ const NOT_FOUND = 404
 const LARGEST_PART = 64 * 1024 ** 2
 const REGION = 'here'
 
+/** Where a photo lies; its name is the end of its address. */
+export const photoFile = (records: Records, name: string) =>
+  records.filePath(createHash('sha1').update(name).digest('hex'))
+
 const secret = () => randomBytes(18).toString('base64url')
 
 /** Storage of photos: users' go part by part to an object storage, public ones in one piece to a blob storage. */
@@ -20,7 +24,7 @@ export function photoRoutes(records: Records, baseUrl: () => string): Routes {
   const uploads = new Map<string, Buffer[]>()
 
   const storage = () => `${baseUrl()}/photos`
-  const fileOf = (name: string) => records.filePath(createHash('sha1').update(name).digest('hex'))
+  const fileOf = (name: string) => photoFile(records, name)
 
   function lend(ossType: 0 | 2, bucket: string) {
     const [accessKeyId, token] = [secret(), secret()]

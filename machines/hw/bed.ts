@@ -8,6 +8,10 @@ export interface Load {
   pieces: readonly Outline[]
   /** Height of the surface under a place when its highest one lies at `top`; without it that is everywhere. */
   heightAt?(place: Point, top: number): number
+  /** What lies on it is seen from above at different heights. */
+  isUneven?: boolean
+  /** Its highest line, along X. */
+  ridge?: number
 }
 
 /** Over this line a cylinder lies, whatever turns it. */
@@ -24,7 +28,7 @@ const TAG: Outline = [
   { x: -26, y: 15 },
 ]
 /** Where the eight lie, and how they are turned (degrees). */
-const TAGS: [x: number, y: number, turn: number][] = [
+export const TAGS: [x: number, y: number, turn: number][] = [
   [165, 60, 0],
   [245, 75, 23],
   [330, 55, -37],
@@ -66,14 +70,16 @@ export const LOADS: Record<LoadName, Load> = {
   hill: {
     label: 'A hill',
     pieces: [hill],
+    isUneven: true,
     heightAt({ x, y }, top) {
-      const out = Math.hypot((2 * (x - HILL.x)) / HILL.width, (2 * (y - HILL.y)) / HILL.height)
-      return out > 1 ? 0 : top - (HILL.rise * (1 - Math.cos(out * Math.PI))) / 2
+      const out = Math.min(Math.hypot((2 * (x - HILL.x)) / HILL.width, (2 * (y - HILL.y)) / HILL.height), 1)
+      return top - (HILL.rise * (1 - Math.cos(out * Math.PI))) / 2
     },
   },
   cylinder: {
-    label: 'A tapered cylinder',
+    label: 'A cylinder',
     pieces: [cylinder],
+    ridge: AXIS,
     heightAt({ x, y }, top) {
       const radius = radiusAt(x)
       const isBeside = x < CYLINDER.left || x > CYLINDER.right || Math.abs(y - AXIS) > radius

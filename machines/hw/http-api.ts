@@ -109,6 +109,6 @@ export function createHwHttpApi(
 /** The cameras answer at a port of their own. */
 export const createHwCameraApi = (photos: HwPhotos) =>
   answerRoutes({
-    'GET /camera/snap': (_, query) => query.get('stream') === '0' && photos.takeOverview(),
+    'GET /camera/snap': (_, query) => (query.get('stream') === '1' ? photos.takeCloseUp() : photos.takeOverview()),
     'POST /camera/exposure': async (request) => void (await readRecord(request)),
   })

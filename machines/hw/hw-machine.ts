@@ -1,4 +1,4 @@
-import type { Point } from '@/geometry/points'
+import { addPoints, type Point } from '@/geometry/points'
 import type { Activity, Change, MachineOptions } from '../machine'
 import type { Family } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
@@ -118,11 +118,14 @@ export class HwMachine extends ReportingMachine<HwModel> {
     return new Promise((resolve) => (this.arrive = resolve))
   }
 
+  /** The place that the head measures. */
+  get gauge(): Point {
+    return addPoints(this.position, GAUGES[this.hasProbe ? 'probe' : 'camera'])
+  }
+
   /** What the probe at the head says: the height under it, if its light is on. */
   probe(): number | undefined {
-    if (!this.hasProbe || !this.infrared.head) return undefined
-    const { x, y } = this.position
-    return this.heightAt({ x: x + GAUGES.probe.x, y: y + GAUGES.probe.y })
+    return this.hasProbe && this.infrared.head ? this.heightAt(this.gauge) : undefined
   }
 
   /** The lid obeys its lock only when it is closed. */

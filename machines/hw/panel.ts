@@ -27,7 +27,7 @@ export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePane
         set: (load: LoadName) => machine.lay(load),
       },
       top: {
-        ...{ label: 'Its top over the slats', unit: 'mm' },
+        ...{ label: 'Its height', unit: 'mm' },
         get: () => machine.top,
         set: (top) => (machine.top = top),
       },
@@ -38,7 +38,7 @@ export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePane
       },
       lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
       drawer: {
-        label: 'Drawer closed',
+        label: 'Drawer in',
         get: () => !machine.isDrawerOpen,
         set: (isClosed) => machine.moveDrawer(!isClosed),
       },

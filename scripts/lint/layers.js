@@ -25,7 +25,8 @@ const MAY_IMPORT = {
   'src/start': [...above, 'project', 'processing', 'device', 'pages'],
   'src/exts': ['common', 'kit', 'extension-framework', 'exts'],
   host: ['common', 'geometry', 'workers/algorithms'],
-  machines: ['common', 'geometry'],
+  // The simulated cloud finds like pieces as the kit does.
+  machines: ['common', 'geometry', 'workers/algorithms/like-pieces'],
 }
 
 // Packages that only some folders may touch.
