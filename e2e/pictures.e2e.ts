@@ -56,6 +56,31 @@ test('of a masked picture only what the mask leaves is burnt, hit and framed', a
   expect(canvas.errors).toEqual([])
 })
 
+test('a mask beside its picture becomes a shape again, and every step of its editing goes back', async () => {
+  const picture = 'BITMAP 100 70 200 160'
+  const cut = 'BITMAP 118 78 62 62'
+  await canvas.call('start', 100, 80)
+  await canvas.call('addCircle', 120, 80, 60)
+  expect(await canvas.call('pageState')).toBe(`can-build, ${picture}, CIRCLE 120 80 60 60`)
+  await canvas.call('editMask')
+  await canvas.call('finishMask')
+  expect(await canvas.call('pageState')).toBe(`can-modify, ${cut}`)
+  await canvas.call('editMask')
+  await canvas.call('moveMask', 300, 0)
+  await canvas.call('finishMask')
+  const steps = [await canvas.call('pageState')]
+  for (const _ of Array(6)) steps.push(await canvas.call('undo'))
+  expect(steps).toEqual([
+    `-, ${picture}, CIRCLE 420 80 60 60`,
+    'update, BITMAP 420 80 60 60',
+    `update, ${cut}`,
+    `-, ${cut}`,
+    `create, ${cut}`,
+    `-, ${picture}, CIRCLE 120 80 60 60`,
+    `-, ${picture}`,
+  ])
+})
+
 const svg = (content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">${content}</svg>`
 const PIXEL =

@@ -2,6 +2,8 @@ import { DCanvas } from '@/canvas/core/d-canvas'
 import type { BitmapDisplay } from '@/canvas/scene/display/bitmap'
 import type { DisplayAttributes, DisplayJSON } from '@/canvas/scene/display/types'
 import { createCanvas } from '@/canvas/scene/image/convert'
+import { createDisplay } from '@/canvas/scene/json/factory'
+import { editSelectedMask, registerMaskEditing } from '@/canvas/tools/mask'
 
 const host = document.createElement('div')
 host.style.cssText = 'width: 800px; height: 600px'
@@ -15,6 +17,7 @@ const canvas = new DCanvas({
 host.append(canvas.view)
 canvas.resizeCanvasTo(host)
 canvas.start()
+registerMaskEditing(canvas)
 Object.assign(window, { canvas })
 
 /** Puts a file on the page and answers its records. */
@@ -114,4 +117,39 @@ export function shot(...points: [number, number][]) {
     return [...context.getImageData(x, y, 1, 1).data].join()
   })
   return { scale: [picture.width / width, picture.height / height], colors }
+}
+
+// Masks
+
+/** A circle on the page, selected together with the picture. */
+export function addCircle(x: number, y: number, size: number): void {
+  const circle = createDisplay('CIRCLE', { x, y, width: size, height: size, isFill: false } as never)!
+  circle.setSize(size, size)
+  canvas.addToDisplayLayer(circle, { autoSelected: false })
+  canvas.recordOperationLog(circle)
+  canvas.executeSelect(canvas.getInteractiveElements())
+}
+
+export const editMask = (): void => editSelectedMask(canvas)
+export const finishMask = (): void => void canvas.updateSubEditMode(null)
+
+export function undo(): string {
+  canvas.undo()
+  return pageState()
+}
+
+export function moveMask(x: number, y: number): void {
+  canvas.executeSelect([canvas.getSelectionActiveTargets()[1]])
+  canvas.translateSelected({ x, y })
+}
+
+/** What is edited, and each element of the page with the box of what shows of it. */
+export function pageState(): string {
+  const { curSubEditModeName } = canvas.modeManager
+  const round = (value: number) => Math.round(value)
+  const elements = canvas.getInteractiveElements().map((display) => {
+    const { x, y, width, height } = canvas.getDisplaysBounds([display.id])
+    return `${display.type} ${[x, y, width, height].map(round).join(' ')}`
+  })
+  return [canvas.getSelectedData().bitmapMask || curSubEditModeName || '-', ...elements].join(', ')
 }

@@ -205,11 +205,10 @@ export class CanvasAttributes extends CanvasSelection {
     this.emit(CANVAS_EVENT.SELECTED_TRANSFORM_COMMIT, this.selectionReport())
   }
 
-  /** An open tool has steps of its own. */
   get canUndo(): boolean {
-    return this.imageProcess ? this.imageProcess.canUndo : !this.imageTracing && this.stack.canUndo
+    return this.stack.canUndo
   }
   get canRedo(): boolean {
-    return this.imageProcess ? this.imageProcess.canRedo : !this.imageTracing && this.stack.canRedo
+    return this.stack.canRedo
   }
 }

@@ -33,15 +33,6 @@ export interface CanvasOptions {
   shortcutKeyConfig?: { multiSelectKey?: string }
 }
 
-/** A tool that keeps its own steps, such as the editor of a picture. */
-export interface OwnHistoryTool {
-  readonly canUndo: boolean
-  readonly canRedo: boolean
-  undo(): void
-  redo(): void
-  close?(): void
-}
-
 const MAX_FRAMES = 30
 
 /** One canvas: its renderer, the world with the page's displays, the selection, and the page's records. */
@@ -60,8 +51,6 @@ export class CanvasContext extends EventEmitter<string> {
 
   /** What is being drawn or edited. */
   curDisplayObject: any
-  imageProcess: OwnHistoryTool | undefined
-  imageTracing: { close?(): void } | undefined
   enableSelectElements = true
   isMultiSelectMode = false
   /** Groups that are selected as wholes. */

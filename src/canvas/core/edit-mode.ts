@@ -89,8 +89,6 @@ export class CanvasEditMode extends CanvasAttributes {
   /** Ends whatever is under way, and goes back to selecting. */
   finishCurMode({ resetEditMode = true } = {}): void {
     this.curDisplayObject?.done?.()
-    this.imageProcess?.close?.()
-    this.imageTracing?.close?.()
     if (this.modeManager.curSubEditMode) this.updateSubEditMode(null)
     const { curMode } = this.modeManager
     if (resetEditMode && curMode && curMode !== EDIT_MODE.SELECT) this.updateEditMode(EDIT_MODE.SELECT)

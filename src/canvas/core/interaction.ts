@@ -3,6 +3,7 @@ import {
   CLICK_BLANK_CONFIG,
   doubleClickDelay,
   EDIT_MODE,
+  isPartsMode,
   MODE_EVENT,
   MULTI_SELECT_KEY,
   SUB_EDIT_MODE,
@@ -31,7 +32,7 @@ const DRAW_MODE_DISPLAY_TYPE: Partial<Record<EditMode, DisplayType>> = {
   CIRCLE: DISPLAY_TYPE.CIRCLE,
   LINE: DISPLAY_TYPE.LINE,
 }
-const SELECTING: (EditMode | undefined)[] = [undefined, EDIT_MODE.SELECT, EDIT_MODE.BITMAP_MASK]
+const SELECTING: (EditMode | undefined)[] = [undefined, EDIT_MODE.SELECT]
 
 interface Press {
   pointer: number
@@ -162,7 +163,7 @@ export class CanvasInteraction extends CanvasElementTree {
         this.removeElements(invalidDisplays)
       }
     }
-    const picks = !subMode || subMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT
+    const picks = !subMode || isPartsMode(subMode)
     press.isBlank = picks ? !this.pierceSelect(event) : !task?.meets?.(event)
     if (!press.isBlank) return
     // A finger may still become a pinch: it clears when it is lifted.
@@ -372,7 +373,7 @@ export class CanvasInteraction extends CanvasElementTree {
   private openSelection(globalPoint: Point, isShift: boolean): void {
     const { curMode, curSubEditModeName } = this.modeManager
     const [element, ...others] = this.selected
-    const isFree = curMode === EDIT_MODE.SELECT && curSubEditModeName !== SUB_EDIT_MODE.COMPOUND_PATH_EDIT
+    const isFree = curMode === EDIT_MODE.SELECT && !isPartsMode(curSubEditModeName)
     if (isShift || !this.transformer.enableDBClick || !isFree || !element?.enableTransform || others.length) return
     if (element.type === DISPLAY_TYPE.TEXT) {
       reparentKeepTransform(element, this.viewport.displayLayer)
@@ -380,9 +381,8 @@ export class CanvasInteraction extends CanvasElementTree {
       return
     }
     const { enable, lifeCycleConfig } = this.canvasOptions.vectorEditorConfig ?? {}
-    if (element.type === DISPLAY_TYPE.BITMAP) {
-      if (element.mask) this.emit('editMask', element)
-    } else if (enable && element.toPathData().toPathEditData().contours.length) {
+    if (element.type === DISPLAY_TYPE.BITMAP) return
+    if (enable && element.toPathData().toPathEditData().contours.length) {
       this.transformer.selected = []
       this.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { display: element.id })
       lifeCycleConfig?.onStart?.()

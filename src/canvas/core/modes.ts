@@ -1,6 +1,7 @@
 import EventEmitter from 'eventemitter3'
 import type { CanvasPointerEvent } from '@/canvas/renderer'
 import type { Point } from '@/geometry'
+import type { DisplayJSON } from '../scene/display/types'
 import { MODE_EVENT, SUB_EDIT_MODE, type EditMode, type SubEditModeName } from './constants'
 
 type Options = Record<string, any>
@@ -10,6 +11,8 @@ export interface SubEditMode {
   readonly name: SubEditModeName
   readonly modeConfig?: Options
   readonly curPlugin?: any
+  /** Whether the mask that is edited is a new one. */
+  readonly maskState?: 'create' | 'update'
   /** Where elements can be selected meanwhile. */
   readonly selectScope?: unknown
   startMode?(options?: Options): void
@@ -31,6 +34,8 @@ export interface SubEditMode {
   onCopy?(): string | undefined
   onCut?(): string | undefined
   onPaste?(content: string): void
+  /** Copies of elements join what is edited; without this they end it. */
+  addCopies?(records: readonly DisplayJSON[]): DisplayJSON[]
   onDelete?(): void
 }
 

@@ -2,7 +2,7 @@ import { newId } from '@/common/ids'
 import type { Display } from '../scene/display/display'
 import { splitInvalidForImport } from '../scene/display/groups'
 import { isGroupTag, type DisplayJSON } from '../scene/display/types'
-import { CHANGE_LAYER_TYPE, type ChangeLayerType } from './constants'
+import { CHANGE_LAYER_TYPE, isPartsMode, type ChangeLayerType } from './constants'
 import { CanvasEditMode } from './edit-mode'
 import { byZOrder, renumber, stackAbove, type GroupRecord } from './z-order'
 
@@ -49,6 +49,9 @@ export class CanvasOrder extends CanvasEditMode {
 
   importCopyPasteData(records: readonly DisplayJSON[], options: PasteOptions = {}): DisplayJSON[] {
     if (!Array.isArray(records) || !records.length) return []
+    const { curSubEditMode: task } = this.modeManager
+    if (task?.addCopies) return task.addCopies(records)
+    if (isPartsMode(task?.name)) this.finishCurMode()
     const { needRecord = true, autoSelected = true } = options
     const before = new Set(Object.keys(this.groupMap))
     const { validDisplays } = splitInvalidForImport(this.addCopies(records, options))

@@ -152,6 +152,8 @@ export class CanvasSelection extends CanvasDisplays {
   /** What can be done with a picture and a shape that are selected. */
   protected get bitmapMaskState(): string {
     const { selected } = this
+    const { maskState } = this.modeManager.curSubEditMode ?? {}
+    if (maskState) return maskState
     const bitmaps = selected.filter(({ type }) => type === DISPLAY_TYPE.BITMAP)
     if (selected.length === 1 && bitmaps[0]?.mask) return 'can-modify'
     const isPair = selected.length === 2 && bitmaps.length === 1 && !bitmaps[0].mask

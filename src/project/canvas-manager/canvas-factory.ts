@@ -9,6 +9,7 @@ import { VIEWPORT_ALIGN } from '@/canvas/core/viewport/placement'
 import { BitmapLimits } from '@/canvas/scene/image/convert'
 import { DEFAULT_TEXT_STYLE } from '@/canvas/scene/text/style'
 import { registerTextEditing } from '@/canvas/tools/text'
+import { registerMaskEditing } from '@/canvas/tools/mask'
 import { registerVectorEditing } from '@/canvas/tools/vector'
 import { GRAPHICS_CURVES_QUALITY, setCurveSegmentation } from '@/geometry'
 import { DEFAULT_LAYER_COLOR } from './layer-colors'
@@ -56,7 +57,7 @@ export function applyCurveQuality(quality: keyof typeof MIN_SEGMENTS): void {
   setCurveSegmentation({ maxLength: 10, minSegments: MIN_SEGMENTS[quality] ?? 30, maxSegments: 2048 })
 }
 
-function canvasOptions(isTool: boolean): CanvasOptions {
+function canvasOptions(): CanvasOptions {
   const { value: isPrecise } = services.settingManager.accurate_hit_area
   return {
     appConfig: { width: 800, height: 600, backgroundColor: 0xe3e4e4 },
@@ -68,9 +69,10 @@ function canvasOptions(isTool: boolean): CanvasOptions {
       fitOffsetRatio: 0,
       maxScale: 50,
       grid: { lineColor: LINES, lineAlpha: 0.12, lineColor2: LINES, lineAlpha2: 0.3 },
-      ...(isTool
-        ? { align: VIEWPORT_ALIGN.AUTO }
-        : { align: VIEWPORT_ALIGN.TOP_LEFT, offsetX: 20, offsetY: 20, offsetBottom: 25 }),
+      align: VIEWPORT_ALIGN.TOP_LEFT,
+      offsetX: 20,
+      offsetY: 20,
+      offsetBottom: 25,
     },
     selectorConfig: { fillColor: 0x00c715, fillAlpha: 0.16 },
     displayConfig: { hoverColor: 0x2dff00, enableFill: true },
@@ -90,11 +92,12 @@ export function createCanvas(element: HTMLElement | undefined): DCanvas {
   BitmapLimits.maxSize = LARGEST_PICTURE
   DEFAULT_TEXT_STYLE.curveX = CURVE_HANDLE_OFFSET
   applyCurveQuality(services.settingManager.quality.value)
-  const canvas = new DCanvas(canvasOptions(false))
+  const canvas = new DCanvas(canvasOptions())
   const layer = { layerTag: DEFAULT_LAYER_COLOR, layerColor: DEFAULT_LAYER_COLOR }
   canvas.updateDisplayConfig({ ...layer, visible: true, updateCanvasDisplay: false })
   registerTextEditing(canvas)
   registerVectorEditing(canvas)
+  registerMaskEditing(canvas)
   if (element) bindCanvas(canvas, element)
   else {
     const holder = document.createElement('div')
@@ -105,9 +108,6 @@ export function createCanvas(element: HTMLElement | undefined): DCanvas {
   followSettings(canvas)
   return canvas
 }
-
-/** Works unseen. */
-export const createToolCanvas = (): DCanvas => new DCanvas(canvasOptions(true))
 
 const unitOptions = () => {
   const { current, scale, fractionDigits } = services.settingManager.unit.value

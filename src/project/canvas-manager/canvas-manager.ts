@@ -85,7 +85,7 @@ export class CanvasManager extends InsertPaste {
   }
 
   disabledImportToCanvas(): boolean {
-    return this.isCovered || !!this.currentCanvas?.imageProcess || !!this.currentCanvas?.imageTracing
+    return this.isCovered
   }
 
   isImportTest(): boolean {

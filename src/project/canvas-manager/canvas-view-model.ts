@@ -48,8 +48,6 @@ const createState = () => ({
   currentLayer: DEFAULT_LAYER_COLOR,
   canvasScale: 1,
   canvasOffset: { x: 0, y: 0 } as Point,
-  onImageTracing: false,
-  onImageEditor: false,
   /** Fingers that are on the canvas. */
   touches: 0,
   isTransformTouch: false,
@@ -148,8 +146,6 @@ export class DCanvasViewModel extends BaseViewModel<State, Effect> {
     on(CANVAS_EVENT.DISPLAYS_REMOVED, () => this.refreshLayers())
     on(CANVAS_EVENT.HISTORY_CHANG, () => this.refreshLayers())
     on(CANVAS_EVENT.SELECTED_TRANSFORM_COMMIT, () => dCanvasManager.noticeCoverDelay())
-    on(CANVAS_EVENT.UPDATE_IMAGE_TRACING_VISIBLE, (onImageTracing) => this.updateState({ onImageTracing }))
-    on(CANVAS_EVENT.UPDATE_IMAGE_PROCESS_VISIBLE, (onImageEditor) => this.updateState({ onImageEditor }))
   }
 
   private onViewportChange({ x, y, scaled }: CanvasViewport): void {

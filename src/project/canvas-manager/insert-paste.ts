@@ -4,10 +4,11 @@ import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { makeBarcodeImage, makeQrCodeImage } from '@/app/files/code-image'
 import { appLogger } from '@/app/log/app-logger'
 import { findService, services } from '@/app/services'
-import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/core/constants'
+import { SUB_EDIT_MODE } from '@/canvas/core/constants'
 import type { PlacementOptions } from '@/canvas/core/import-display'
 import { DISPLAY_TYPE, type DisplayJSON } from '@/canvas/scene/display/types'
 import { DEFAULT_TEXT_STYLE } from '@/canvas/scene/text/style'
+import { editSelectedMask, releaseSelectedMask } from '@/canvas/tools/mask'
 import type { Point } from '@/geometry'
 import type { ToastHandle } from '@/kit'
 import { BAR_CODE_SIZE, IMPORT_CONFIG, INSERT_CONFIG, QR_CODE_SIZE } from './canvas-factory'
@@ -214,18 +215,10 @@ export class InsertPaste extends CanvasLoad {
   // Masks
 
   bitMaskOpt(operation: BitMaskOpt): void {
-    const canvas = this.requireCanvas() as any
-    if (operation === BitMaskOpt.CREATE) canvas.selectedBuildAndStartEditMaskAction()
-    if (operation === BitMaskOpt.MODIFY) canvas.selectedStartEditMaskAction()
-    if (operation === BitMaskOpt.RELEASE) canvas.selectedReleaseMaskAction()
-    if (operation === BitMaskOpt.FINISH) canvas.endEditMaskAction()
-    const isEditing = operation === BitMaskOpt.CREATE || operation === BitMaskOpt.MODIFY
-    if (operation !== BitMaskOpt.none) this.currentEditorMode = isEditing ? EDIT_MODE.BITMAP_MASK : EDIT_MODE.SELECT
-  }
-
-  resetEditorMode(): void {
-    if (this.currentEditorMode === EDIT_MODE.BITMAP_MASK) this.bitMaskOpt(BitMaskOpt.FINISH)
-    this.currentEditorMode = EDIT_MODE.SELECT
+    const canvas = this.requireCanvas()
+    if (operation === BitMaskOpt.CREATE || operation === BitMaskOpt.MODIFY) editSelectedMask(canvas)
+    if (operation === BitMaskOpt.RELEASE) releaseSelectedMask(canvas)
+    if (operation === BitMaskOpt.FINISH) canvas.updateSubEditMode(null)
   }
 }
 

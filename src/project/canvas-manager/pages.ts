@@ -1,6 +1,6 @@
 import { computed, ref, shallowReactive, shallowRef, triggerRef } from 'vue'
 import { newId } from '@/common/ids'
-import { CANVAS_EVENT, EDIT_MODE, type EditMode } from '@/canvas/core/constants'
+import { CANVAS_EVENT, EDIT_MODE } from '@/canvas/core/constants'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import type { DisplayJSON } from '@/canvas/scene/display/types'
 import { DEFAULT_LAYER_COLOR } from './layer-colors'
@@ -17,8 +17,6 @@ const EDITING_EVENTS = [
     CANVAS_EVENT.DISPLAYS_REMOVED,
     CANVAS_EVENT.HISTORY_CHANG,
     CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED,
-    CANVAS_EVENT.UPDATE_IMAGE_TRACING_VISIBLE,
-    CANVAS_EVENT.UPDATE_IMAGE_PROCESS_VISIBLE,
     CANVAS_EVENT.BEFORE_HISTORY_CHANG,
     CANVAS_EVENT.UPDATE_BACKDROP_RESULT,
     CANVAS_EVENT.ZOOMED,
@@ -41,7 +39,6 @@ export class CanvasPages {
   private readonly isEmptyRef = computed(() => this.canvasMap.size === 0)
   /** The page whose content the canvas is taking in. */
   immediatelyCurrentId = ''
-  currentEditorMode: EditMode = EDIT_MODE.SELECT
 
   get isEmpty(): boolean {
     return this.isEmptyRef.value

@@ -2,7 +2,7 @@ import type { Display } from '../../scene/display/display'
 import { isGroupTag, type DisplayAttributes, type DisplayJSON } from '../../scene/display/types'
 import { applyDisplayJSON } from '../../scene/json/apply'
 import { CanvasBatch } from '../batch'
-import { CANVAS_EVENT, CONTAINER_TYPE, EDIT_MODE, SUB_EDIT_MODE } from '../constants'
+import { CANVAS_EVENT, CONTAINER_TYPE, EDIT_MODE, isPartsMode } from '../constants'
 import { byZOrder } from '../z-order'
 import type { OperationLogEntry } from './log'
 
@@ -19,9 +19,8 @@ export class CanvasHistory extends CanvasBatch {
   }
 
   private goBack(isRedo: boolean): void {
-    const { stack, modeManager, imageProcess } = this
+    const { stack, modeManager } = this
     if (!(isRedo ? this.canRedo : this.canUndo)) return
-    if (imageProcess) return isRedo ? imageProcess.redo() : imageProcess.undo()
     const direction = isRedo ? 'redo' : 'undo'
     const step = (isRedo ? stack.redoStack[stack.redoStack.length - 1] : stack.top)!
     const about = { otherData: step.otherData }
@@ -34,7 +33,7 @@ export class CanvasHistory extends CanvasBatch {
     const subMode = stack.top?.subMode
     if (!hook && subMode !== modeManager.curSubEditModeName)
       this.updateSubEditMode(subMode ?? null, step.data ?? { willRecord: false })
-    if (!result?.skipRedraw && step.curIDs) this.redraw(step.curIDs, isRedo, step)
+    if (!result?.skipRedraw && step.curIDs) this.redraw(step.curIDs, isRedo)
     modeManager.curSubEditMode?.[isRedo ? 'afterRedo' : 'afterUndo']?.(stack, step)
     this.emit(CANVAS_EVENT.HISTORY_CHANG, direction, about)
   }
@@ -52,7 +51,7 @@ export class CanvasHistory extends CanvasBatch {
     return entry?.curAttributes?.get(id)
   }
 
-  redraw(changedIds: ReadonlySet<string>, isRedo: boolean, step: OperationLogEntry): void {
+  redraw(changedIds: ReadonlySet<string>, isRedo: boolean): void {
     const target = this.targetState
     const present = this.presentDisplays
     if (!target) {
@@ -80,7 +79,7 @@ export class CanvasHistory extends CanvasBatch {
       if (same.length > 1) console.error('find redundant elements', id)
       else if (same.length) this.restore(same[0], isRedo)
     }
-    const container = step.subMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT ? CONTAINER_TYPE.TEMP_LAYER : undefined
+    const container = isPartsMode(this.modeManager.curSubEditModeName) ? CONTAINER_TYPE.TEMP_LAYER : undefined
     const records: DisplayJSON[] = []
     for (const id of missing) {
       const record = this.lookUp(id)

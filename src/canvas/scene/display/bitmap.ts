@@ -137,8 +137,8 @@ export class BitmapDisplay extends PictureDisplay {
     else {
       const { offsetX: x = record.x, offsetY: y = record.y } = record
       const placed = { ...record, x, y }
-      if (!mask) this.addMask(createDisplay(record.type!, placed))
-      else if (this.isMaskEmbed) mask.parseJSON(placed)
+      if (mask?.type === record.type && this.isMaskEmbed) mask!.parseJSON(placed)
+      else this.addMask(createDisplay(record.type!, placed))
     }
     this.updateMaskedCache()
   }
@@ -225,13 +225,18 @@ export class BitmapDisplay extends PictureDisplay {
 
   // Copies and records
 
-  /** The same picture once more, large enough for all its pixels. It shares them: it is for a moment only. */
-  cloneWithoutCompress(container: Container | null = this.parent): BitmapDisplay {
+  /** The same picture once more, without its mask. It shares the pixels: it is for a while only. */
+  createTwin(changes: DisplayAttributes = {}, container: Container | null = this.parent): BitmapDisplay {
     const copy = new BitmapDisplay()
-    const { mask, base64: _none, ...record } = this.toJSON(container ?? this)
+    const { mask: _mask, base64: _none, ...record } = this.toJSON(container ?? this)
     copy.sharePicture(this)
-    copy.parseJSON({ ...record, x: record.offsetX, y: record.offsetY, visible: true })
-    if (mask) copy.importMaskJSON(mask)
+    copy.parseJSON({ ...record, x: record.offsetX, y: record.offsetY, visible: true, ...changes })
+    return copy
+  }
+
+  /** Large enough for all its pixels. */
+  cloneWithoutCompress(container: Container | null = this.parent): BitmapDisplay {
+    const copy = this.createTwin({ mask: this.exportMaskJSON() }, container)
     copy.edges = this.edges
     const { originWidth, originHeight } = this
     const ratio = copy.width / copy.height

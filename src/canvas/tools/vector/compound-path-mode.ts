@@ -1,13 +1,11 @@
 import { chainMatrices, getMatrixRelativeTo, invertMatrix, PathData } from '@/geometry'
 import { SUB_EDIT_MODE } from '../../core/constants'
-import type { DCanvas } from '../../core/d-canvas'
 import type { DisplaySnapshot } from '../../core/history/log'
-import type { SubEditMode } from '../../core/modes'
-import type { CanvasPlugin } from '../../core/plugins/plugin'
 import type { Display } from '../../scene/display/display'
 import { PathDisplay } from '../../scene/display/path'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayJSON } from '../../scene/display/types'
 import { createDisplay } from '../../scene/json/factory'
+import { PartsMode } from '../parts-mode'
 
 interface StartOptions {
   /** A path, or the id of one. */
@@ -28,13 +26,9 @@ interface EndOptions {
 const MAX_LIVE_POINTS = 5000
 
 /** The contours of one path are selected, moved and deleted as if each were an element. */
-export class CompoundPathMode implements SubEditMode, CanvasPlugin {
+export class CompoundPathMode extends PartsMode<PathDisplay> {
   readonly name = SUB_EDIT_MODE.COMPOUND_PATH_EDIT
-  /** The contours: nothing else can be selected meanwhile. */
-  selectScope: PathDisplay[] = []
   private target: PathDisplay | undefined
-
-  constructor(private readonly canvas: DCanvas) {}
 
   startMode({ target, willRecord = true, pathIds = [], targetJSON }: StartOptions = {}): void {
     const { canvas } = this
@@ -42,35 +36,27 @@ export class CompoundPathMode implements SubEditMode, CanvasPlugin {
     this.target = found instanceof PathDisplay ? found : this.createTarget(target, targetJSON)
     if (!this.target) return void canvas.updateSubEditMode(null)
     canvas.transformer.selected = []
-    const contours = this.splitTarget(this.target, pathIds)
+    const contours = this.readContours(this.target, pathIds)
+    this.addContours(contours)
     if (willRecord) {
       const data = { target: this.target.id, pathIds: contours.map(({ id }) => id), willRecord: false }
       canvas.recordOperationLogWithProps([this.target, ...contours], { data })
     }
-    // The path itself stays where it is, so that the page can be saved at any time.
-    canvas.viewport.displayLayer.alpha = 0.3
     this.target.alpha = this.showsFill ? 1 : 0
-    canvas.registerPlugin(this)
+    this.open(0.3)
   }
 
   endMode({ willRecord = true, autoSelected = true }: EndOptions = {}): void {
     const { canvas, target } = this
     if (!target) return
-    this.join()
-    const contours = this.selectScope
-    this.selectScope = []
+    const pathIds = this.close()
     this.target = undefined
-    canvas.unRegisterPlugin(this)
-    canvas.transformer.selected = []
-    for (const contour of contours) contour.destroy({ children: true })
-    canvas.viewport.displayLayer.alpha = 1
     if (target.destroyed) return
     target.alpha = 1
     const { id, isFill, layerColor, layerTag } = target
     const isKept = target.isVaild()
     if (!isKept) canvas.removeElements([target])
     if (willRecord) {
-      const pathIds = contours.map((contour) => contour.id)
       const data = { target: id, targetJSON: { isFill, layerColor, layerTag }, pathIds, willRecord: false }
       canvas.recordOperationLogWithProps(isKept ? [target] : [], { data })
     }
@@ -84,26 +70,22 @@ export class CompoundPathMode implements SubEditMode, CanvasPlugin {
     return path
   }
 
-  private splitTarget(target: PathDisplay, ids: readonly string[]): PathDisplay[] {
-    const { layerTag, layerColor, isFill } = target
-    const matrix = getMatrixRelativeTo(target, this.canvas.viewport)
-    const outlines = [...target.toPathData().iterateContoursAsPathData({ unArc: true })]
-    const contours = outlines.flatMap((outline, i) => {
-      const attributes = { layerTag, layerColor, isFill, zOrder: i + 1, ...(ids[i] && { id: ids[i] }) }
+  private readContours(source: Display, ids: readonly string[] = []): PathDisplay[] {
+    const { layerTag, layerColor, isFill } = this.target!
+    const below = this.selectScope.length
+    const matrix = getMatrixRelativeTo(source, this.canvas.viewport)
+    const outlines = [...source.toPathData().iterateContoursAsPathData({ unArc: true })]
+    return outlines.flatMap((outline, i) => {
+      const attributes = { layerTag, layerColor, isFill, zOrder: below + i + 1, ...(ids[i] && { id: ids[i] }) }
       const contour = createDisplay(DISPLAY_TYPE.PATH, { ...attributes, dPath: outline.toString() })
       contour?.setFromMatrix(matrix)
       return contour ?? []
     })
-    this.addContours(contours)
-    return contours
   }
 
   private addContours(contours: readonly PathDisplay[]): void {
-    for (const contour of contours) {
-      contour.parseJSON({ name: `Contour ${contour.id.slice(0, 8)}`, enableFill: false })
-      this.canvas.viewport.tempLayer.addChild(contour)
-    }
-    this.selectScope = [...this.selectScope, ...contours]
+    for (const contour of contours) contour.parseJSON({ name: `Contour ${contour.id.slice(0, 8)}`, enableFill: false })
+    this.addParts(contours)
   }
 
   // The path follows its contours
@@ -118,11 +100,7 @@ export class CompoundPathMode implements SubEditMode, CanvasPlugin {
     if (points < MAX_LIVE_POINTS) this.join()
   }
 
-  onTransformerCommit(): void {
-    this.join()
-  }
-
-  private join(): void {
+  protected join(): void {
     const { target, canvas, selectScope } = this
     if (!target || target.destroyed) return
     const toTarget = invertMatrix(getMatrixRelativeTo(target, canvas.viewport))
@@ -144,9 +122,40 @@ export class CompoundPathMode implements SubEditMode, CanvasPlugin {
     const order = this.selectScope.map(({ id }) => id)
     this.takeOut(removed)
     this.join()
-    const current = () => canvas.modeManager.curSubEditMode as CompoundPathMode
-    const steps = { onUndo: () => current().bringBack(removed, order), onRedo: () => current().takeOut(removed) }
-    canvas.recordOperationLogWithProps([], steps)
+    this.recordStep(removed, order, false)
+  }
+
+  /** Shapes and texts join the path by their outlines; pictures have none. */
+  addCopies(records: readonly DisplayJSON[]): DisplayJSON[] {
+    const { canvas } = this
+    const added = records
+      .filter(({ type }) => type !== DISPLAY_TYPE.BITMAP)
+      .flatMap((record) => canvas.createDisplayByJSON([record], true, false))
+      .flatMap((copy) => {
+        canvas.viewport.tempLayer.addChild(copy)
+        const contours = this.readContours(copy)
+        copy.destroy({ children: true })
+        return contours
+      })
+    if (!added.length) return []
+    this.addContours(added)
+    this.join()
+    const snapshot = canvas.snapshotDisplays(added)
+    this.recordStep(
+      snapshot,
+      this.selectScope.map(({ id }) => id),
+      true,
+    )
+    this.setSelected(added)
+    return canvas.getMultiDisplayJSON(added)
+  }
+
+  /** The names tell the order in which the contours lie with those that came or went. */
+  private recordStep(snapshot: DisplaySnapshot, order: readonly string[], isAdded: boolean): void {
+    const current = () => this.canvas.modeManager.curSubEditMode as CompoundPathMode
+    const [add, remove] = [() => current().bringBack(snapshot, order), () => current().takeOut(snapshot)]
+    const steps = isAdded ? { onUndo: remove, onRedo: add } : { onUndo: add, onRedo: remove }
+    this.canvas.recordOperationLogWithProps([], steps)
   }
 
   private bringBack({ curAttributes }: DisplaySnapshot, order: readonly string[]) {
@@ -166,25 +175,5 @@ export class CompoundPathMode implements SubEditMode, CanvasPlugin {
 
   onDelete(): void {
     this.removeSelected()
-  }
-
-  setSelected(displays: Display[]): void {
-    this.canvas.transformer.selected = displays
-  }
-
-  selectAll(): void {
-    this.setSelected(this.selectScope)
-  }
-
-  afterUndo(): void {
-    this.join()
-  }
-
-  afterRedo(): void {
-    this.afterUndo()
-  }
-
-  onEsc(): void {
-    this.canvas.updateSubEditMode(null)
   }
 }

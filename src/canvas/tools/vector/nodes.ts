@@ -46,7 +46,7 @@ export function readContours(path: PathData, toWorld: Matrix2D): Contour[] {
       id: newId(),
       position: map(position)!,
       controlPoints: controlPoints?.map(map),
-      cpType,
+      cpType: cpType || 'STRAIGHT',
     }))
     return { isClosed, nodes }
   })

@@ -7,9 +7,11 @@ import { CHANGE_LAYER_TYPE, type ChangeLayerType } from '@/canvas/core/constants
 import { BOOL_OP, type BoolOp } from '@/canvas/core/path-ops'
 import { ALIGN_TYPE, type AlignType } from '@/canvas/scene/pick/align-offsets'
 import { DCanvasViewModel } from '@/project/canvas-manager/canvas-view-model'
+import { NodeViewModel } from '@/project/canvas-manager/node-view-model'
 import { pictureActions } from '../image-adjust/picture-actions'
 import LayerPalette from '../layers/LayerPalette.vue'
 import OutlinePanel from '../outline/OutlinePanel.vue'
+import { taskActions } from '../task-strip/task-actions'
 import { textActions } from '../text/text-actions'
 import AnglePanel from './AnglePanel.vue'
 import PositionPanel from './PositionPanel.vue'
@@ -44,7 +46,7 @@ const ALIGNMENTS: [type: AlignType, icon: string, name: string, least?: number][
   [ALIGN_TYPE.VERTICAL_DISTRIBUTE, 'distribute-vertical', 'distributed_vertical', 3],
 ]
 
-const alignments = (count: number): DesignAction[] =>
+export const alignments = (count: number): DesignAction[] =>
   ALIGNMENTS.map(([type, icon, name, least = 1]) => ({
     id: type,
     icon,
@@ -108,6 +110,7 @@ const combinations = COMBINATIONS.map(([type, icon, name]): DesignAction => ({
 /** What can be done with the selection. */
 export function useDesignActions() {
   const { uiState } = useViewModel(DCanvasViewModel)
+  const nodes = useViewModel(NodeViewModel)
   const { canvasStore } = services
 
   const quickActions = computed((): DesignAction[] => {
@@ -161,6 +164,7 @@ export function useDesignActions() {
     return [
       ...textActions(),
       ...(imageSelected ? pictureActions : []),
+      ...taskActions(uiState.bitmapMask, nodes),
       { id: 'position', icon: 'move', name: 'editor.display.position', panel: PositionPanel },
       { id: 'size', icon: 'size', name: 'editor.display.size', panel: SizePanel },
       { id: 'angle', icon: 'rotate', name: 'mobile.editor.modify_rotation', panel: AnglePanel },

@@ -1,0 +1,125 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type App } from './harness'
+
+let app: App
+
+beforeAll(async () => {
+  app = await startApp({ screen: process.env.SCREEN === 'pad' ? 'pad' : 'phone' })
+  const { page } = app
+  await tap('Agree and continue')
+  await tap('New project')
+  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await tap('TK2')
+  await page.waitForURL(/#\/editor/)
+})
+
+afterAll(() => app?.close())
+
+const button = (name: string) => app.page.getByRole('button', { name, exact: true }).first()
+const tap = (name: string) => button(name).tap()
+
+/** Millimetres of the canvas as a place on the screen. */
+const placeAt = ([x, y]: [number, number]) =>
+  app.page.evaluate(
+    (point) => {
+      const { view, viewport } = (globalThis as any).dCanvasManager.currentCanvas
+      const { left, top } = view.getBoundingClientRect()
+      const at = viewport.toGlobal(point)
+      return { x: left + at.x, y: top + at.y }
+    },
+    { x, y },
+  )
+
+/** A finger's way in steps, as a screen reports it. */
+async function drag(from: [number, number], to: [number, number]) {
+  const finger = await app.page.context().newCDPSession(app.page)
+  const [begin, end] = [await placeAt(from), await placeAt(to)]
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [begin] })
+  for (const share of [0.02, 0.3, 0.6, 1]) {
+    const [x, y] = [begin.x + (end.x - begin.x) * share, begin.y + (end.y - begin.y) * share]
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x, y }] })
+  }
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+const touch = async (...at: [number, number]) => {
+  const { x, y } = await placeAt(at)
+  await app.page.touchscreen.tap(x, y)
+}
+
+const load = (loader: string, source: string, width?: number) =>
+  app.page.evaluate(
+    async ([type, text, size]) => {
+      const { currentCanvas: canvas } = (globalThis as any).dCanvasManager
+      if (canvas.getInteractiveElements().length) canvas.removeElements('all')
+      await canvas.loadResToViewport(type, { source: text, width: size }, { offsetX: 100, offsetY: 100 })
+      canvas.clearSelected()
+    },
+    [loader, source, width] as const,
+  )
+/** Type and box of each element as it is burnt, to 5 mm: fingers are no tools of precision. */
+const elements = () =>
+  app.page.evaluate(() => {
+    const { currentCanvas: canvas } = (globalThis as any).dCanvasManager
+    return canvas.getInteractiveElements().map(({ id, type }: any) => {
+      const { x, y, width, height } = canvas.getDisplaysBounds([id])
+      return [type, ...[x, y, width, height].map((size) => 5 * Math.round(size / 5))].join(' ')
+    })
+  })
+const svg = (path: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg"><path fill="none" stroke="#000" d="${path}"/></svg>`
+
+test('a point of a line is dragged, and a side cut away', async () => {
+  await load('svg', svg('M0 0H100V100H0Z'))
+  await touch(150, 100)
+  await tap('Edit points')
+  await drag([200, 200], [250, 250])
+  await tap('Scissors')
+  await touch(150, 100)
+  await tap('Done')
+  expect(await elements()).toEqual(['PATH 100 100 150 150'])
+  await tap('Edit points')
+  await touch(150, 100)
+  await tap('Done')
+  expect(await elements()).toEqual(['PATH 100 100 150 150'])
+})
+
+test('a hole is duplicated and deleted, and the shape stays one', async () => {
+  await load('svg', svg('M0 0H100V100H0Z M30 30H60V60H30Z'))
+  await touch(100, 150)
+  await tap('Edit parts')
+  await touch(130, 150)
+  await tap('Duplicate')
+  await tap('Delete')
+  await drag([130, 150], [230, 150])
+  await tap('Done')
+  expect(await elements()).toEqual(['PATH 100 100 160 100'])
+})
+
+test('a photo is cut to a shape, which is moved, edited again and released', async () => {
+  const photo = await app.page.evaluate(() => {
+    const picture = Object.assign(document.createElement('canvas'), { width: 200, height: 100 })
+    picture.getContext('2d')!.fillRect(0, 0, 200, 100)
+    return picture.toDataURL()
+  })
+  await load('bitmap', photo, 200)
+  await tap('Shapes')
+  await app.page.locator('.shapes-popup button img').first().tap()
+  await button('Close').tap()
+  await drag([20, 20], [390, 390])
+  await tap('Cut to shape')
+  await drag([212, 190], [162, 150])
+  await tap('Done')
+  const cut = await elements()
+  expect(cut).toEqual([expect.stringMatching(/^BITMAP 1[45]0 1[34]0 40 /)])
+  await tap('Edit mask')
+  // Out of the editing, back into the one before, and to where the shape had been.
+  for (const now of [cut, cut, expect.not.arrayContaining(cut)]) {
+    await tap('Undo')
+    expect(await elements()).toEqual(now)
+  }
+  await tap('Redo')
+  await tap('Done')
+  await tap('Release mask')
+  expect(await elements()).toEqual(['BITMAP 100 100 200 100', expect.stringMatching('^RECT .* 40 40')])
+  expect(app.errors).toEqual([])
+})

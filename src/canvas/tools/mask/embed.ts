@@ -1,0 +1,45 @@
+import { getMatrixRelativeTo, relativeMatrix } from '@/geometry'
+import type { DCanvas } from '../../core/d-canvas'
+import type { BitmapDisplay } from '../../scene/display/bitmap'
+import type { Display } from '../../scene/display/display'
+import { getMaskObject } from '../../scene/display/mask'
+import { isGroupTag, type DisplayJSON } from '../../scene/display/types'
+
+/** Where a shape stood on the page before it became a mask. */
+export type ShapePlace = Pick<Display, 'groupTag' | 'zOrder'>
+
+/** The shape leaves the page: from now on it shows only what lies within it of the picture. */
+export function embedMask(canvas: DCanvas, picture: BitmapDisplay, shape: Display): void {
+  setMask(picture, shape, getMatrixRelativeTo(picture, canvas.viewport), getMatrixRelativeTo(shape, canvas.viewport))
+  canvas.removeElements([shape])
+}
+
+/** The picture gets a mask like the shape, whose place and the picture's own are given. */
+export function setMask(
+  picture: BitmapDisplay,
+  shape: Display,
+  pictureMatrix = getMatrixRelativeTo(picture, picture.parent!),
+  shapeMatrix = getMatrixRelativeTo(shape, shape.parent!),
+): void {
+  picture.importMaskJSON(shape.toJSON(shape.parent!))
+  getMaskObject(picture)?.setFromMatrix(relativeMatrix(shapeMatrix, pictureMatrix))
+  picture.updateMaskedCache()
+}
+
+/** The picture is whole again, and the shape lies on the page where the mask was. */
+export function releaseMask(canvas: DCanvas, picture: BitmapDisplay, place?: ShapePlace | null): Display[] {
+  const mask = getMaskObject(picture)
+  if (!mask) return []
+  const { groupTag, zOrder } = picture
+  const own = place ?? { groupTag: isGroupTag(groupTag) ? groupTag : '', zOrder }
+  const isTaken = canvas.getInteractiveElements({ ids: [mask.id] }).length > 0
+  const record = { ...canvas.getDisplayJSON(mask), ...own } as DisplayJSON
+  const matrix = getMatrixRelativeTo(mask, canvas.viewport)
+  picture.importMaskJSON(null)
+  const shapes = canvas.addDisplayToContainerByJSON([record], isTaken, false, undefined, [], true)
+  for (const shape of shapes)
+    shape.setFromMatrix(relativeMatrix(matrix, getMatrixRelativeTo(shape.parent!, canvas.viewport)))
+  canvas.refreshDisplayListZOrder()
+  canvas.refreshDisplaysAttr(shapes)
+  return shapes
+}

@@ -1,0 +1,172 @@
+import { newId } from '@/common/ids'
+import {
+  createMatrix,
+  FILL_RULE,
+  getMatrixRelativeTo,
+  relativeMatrix,
+  setTransformFromMatrix,
+  type Transform,
+} from '@/geometry'
+import { asOwnView, createFill, createHairlines, type ShapeView } from '../../renderer'
+import { SUB_EDIT_MODE } from '../../core/constants'
+import { BitmapDisplay } from '../../scene/display/bitmap'
+import type { Display } from '../../scene/display/display'
+import { getMaskObject } from '../../scene/display/mask'
+import { rectOutline } from '../../scene/display/outlines'
+import { createDisplay } from '../../scene/json/factory'
+import { PartsMode } from '../parts-mode'
+import { embedMask, releaseMask, setMask, type ShapePlace } from './embed'
+
+interface StartOptions {
+  /** The id of the picture. */
+  target?: string
+  /** The id of what cuts it: of a shape of the page, or the name that its mask has in the history. */
+  shape?: string
+  /** Steps back and forth give the picture's part the name that it had. */
+  part?: string
+  /** Where the shape stood; null for a mask that the picture had before. */
+  place?: ShapePlace | null
+  willRecord?: boolean
+}
+
+interface EndOptions {
+  willRecord?: boolean
+  autoSelected?: boolean
+}
+
+interface Editing extends Required<Omit<StartOptions, 'willRecord'>> {
+  picture: BitmapDisplay
+  result: BitmapDisplay
+  outline: ShapeView
+}
+
+const MASK_COLOR = 0x8177
+
+/** A picture and its mask are moved apart; the page has the picture as the mask cuts it. */
+export class MaskEditMode extends PartsMode {
+  readonly name = SUB_EDIT_MODE.BITMAP_MASK
+  private editing: Editing | undefined
+
+  get maskState(): 'create' | 'update' {
+    return this.editing?.place ? 'create' : 'update'
+  }
+
+  startMode({ target = '', shape = '', part = newId(), place, willRecord = true }: StartOptions = {}): void {
+    const { canvas } = this
+    const [picture] = canvas.getInteractiveElements({ ids: [target] })
+    const [found] = canvas.getInteractiveElements({ ids: [shape] })
+    canvas.transformer.selected = []
+    if (picture instanceof BitmapDisplay && found) {
+      const { groupTag, zOrder } = found
+      if (place === undefined) place = { groupTag, zOrder }
+      embedMask(canvas, picture, found)
+    }
+    const mask = picture && getMaskObject(picture)
+    if (!(picture instanceof BitmapDisplay) || !mask) return void canvas.updateSubEditMode(null)
+    const names = { target, part, shape: shape || this.freeName(mask) }
+    this.editing = { ...names, place: place ?? null, picture, ...this.takeApart(picture, mask, names) }
+    if (willRecord) canvas.recordOperationLogWithProps([picture, ...this.selectScope], { data: this.stepData })
+    this.open(0.05)
+  }
+
+  /** Copies of a picture have masks of the same name. */
+  private freeName({ id }: Display): string {
+    return this.canvas.getInteractiveElements({ ids: [id] }).length ? newId() : id
+  }
+
+  private get stepData() {
+    const { target, shape, part, place } = this.editing!
+    return { target, shape, part, place, willRecord: false }
+  }
+
+  private takeApart(picture: BitmapDisplay, mask: Display, { part, shape }: { part: string; shape: string }) {
+    const { viewport } = this.canvas
+    const whole = picture.createTwin({ id: part, zOrder: 1, groupTag: '' })
+    const result = asOwnView(picture.createTwin({ mask: picture.exportMaskJSON(), zOrder: 0 }))
+    const cutter = createDisplay(mask.type, {
+      ...mask.toJSON(picture),
+      id: shape,
+      zOrder: 2,
+      groupTag: '',
+      visible: true,
+    })!
+    // It is touched within its outline, and seen by what it leaves of the picture.
+    cutter.alpha = 0
+    this.addParts([whole, cutter])
+    whole.setFromMatrix(getMatrixRelativeTo(picture, viewport))
+    cutter.setFromMatrix(getMatrixRelativeTo(mask, viewport))
+
+    const { originWidth: width, originHeight: height } = picture
+    const box = { minX: 0, minY: 0, maxX: width, maxY: height }
+    const frame = rectOutline(width, height).getContours()
+    const veil = createFill(frame, FILL_RULE.NONZERO, box)
+    if (veil) whole.addChild(Object.assign(veil, { alpha: 0.7 }))
+    result.setFromMatrix(createMatrix())
+    const outline = createHairlines(cutter.toPathData().getContours(), box)
+    outline.tint = MASK_COLOR
+    whole.addChild(Object.assign(createHairlines(frame, box), { tint: MASK_COLOR }), result, outline)
+    this.follow(whole, cutter, result, outline)
+    return { result, outline }
+  }
+
+  /** No pixel is made anew: the graphics processor cuts the picture. */
+  private follow(whole: Display, cutter: Display, result: BitmapDisplay, outline: ShapeView): void {
+    const { viewport } = this.canvas
+    const place = relativeMatrix(getMatrixRelativeTo(cutter, viewport), getMatrixRelativeTo(whole, viewport))
+    getMaskObject(result)?.setFromMatrix(place)
+    setTransformFromMatrix<Transform>(outline, place)
+  }
+
+  onTransformerChange(): void {
+    const [whole, cutter] = this.selectScope
+    if (this.editing) this.follow(whole, cutter, this.editing.result, this.editing.outline)
+  }
+
+  protected join(): void {
+    const { editing, canvas } = this
+    if (!editing || editing.picture.destroyed) return
+    const [whole, cutter] = this.selectScope
+    const { picture } = editing
+    picture.setFromMatrix(
+      relativeMatrix(
+        getMatrixRelativeTo(whole, canvas.viewport),
+        getMatrixRelativeTo(picture.parent!, canvas.viewport),
+      ),
+    )
+    setMask(picture, cutter)
+    this.onTransformerChange()
+  }
+
+  /** A mask that leaves nothing of the picture becomes a shape of the page again. */
+  endMode({ willRecord = true, autoSelected = true }: EndOptions = {}): void {
+    const { canvas, editing } = this
+    if (!editing) return
+    this.close()
+    const data = this.stepData
+    this.editing = undefined
+    const { picture, place } = editing
+    if (picture.destroyed || !willRecord) return
+    const shapes = picture.isMaskOverlap ? [] : releaseMask(canvas, picture, place)
+    canvas.recordOperationLogWithProps([picture, ...shapes], { data })
+    if (autoSelected) canvas.executeSelect([picture])
+  }
+
+  /** Without its mask the picture is whole; without the picture there is nothing to be cut. */
+  removeSelected(): void {
+    const { canvas, editing } = this
+    const [whole] = this.selectScope
+    const { selected } = canvas
+    if (!editing || !selected.length) return
+    const { picture, shape } = editing
+    canvas.updateSubEditMode(null)
+    if (selected.includes(whole)) return canvas.removeElements([picture], true)
+    const released = canvas.getInteractiveElements({ ids: [shape] })
+    if (released.length) return canvas.removeElements(released, true)
+    picture.importMaskJSON(null)
+    canvas.recordOperationLog(picture)
+  }
+
+  onDelete(): void {
+    this.removeSelected()
+  }
+}

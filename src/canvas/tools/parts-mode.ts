@@ -1,0 +1,66 @@
+import type { SubEditModeName } from '../core/constants'
+import type { DCanvas } from '../core/d-canvas'
+import type { SubEditMode } from '../core/modes'
+import type { CanvasPlugin } from '../core/plugins/plugin'
+import type { Display } from '../scene/display/display'
+
+/**
+ * The parts of one element are selected and moved as if each were an element; nothing else can be selected. The element
+ * itself stays on the page and follows them, so that the page can be saved and burnt at any time.
+ */
+export abstract class PartsMode<Part extends Display = Display> implements SubEditMode, CanvasPlugin {
+  abstract readonly name: SubEditModeName
+  selectScope: Part[] = []
+
+  constructor(protected readonly canvas: DCanvas) {}
+
+  /** Makes the element what its parts are now. */
+  protected abstract join(): void
+
+  protected addParts(parts: readonly Part[]): void {
+    for (const part of parts) this.canvas.viewport.tempLayer.addChild(part)
+    this.selectScope = [...this.selectScope, ...parts]
+  }
+
+  protected open(pageAlpha: number): void {
+    this.canvas.viewport.displayLayer.alpha = pageAlpha
+    this.canvas.registerPlugin(this)
+  }
+
+  /** Answers the names of the parts, for steps back into the editing. */
+  protected close(): string[] {
+    const { canvas, selectScope } = this
+    this.join()
+    this.selectScope = []
+    canvas.unRegisterPlugin(this)
+    canvas.transformer.selected = []
+    canvas.viewport.displayLayer.alpha = 1
+    const ids = selectScope.map(({ id }) => id)
+    for (const part of selectScope) part.destroy({ children: true })
+    return ids
+  }
+
+  onTransformerCommit(): void {
+    this.join()
+  }
+
+  setSelected(displays: Display[]): void {
+    this.canvas.transformer.selected = displays
+  }
+
+  selectAll(): void {
+    this.setSelected(this.selectScope)
+  }
+
+  afterUndo(): void {
+    this.join()
+  }
+
+  afterRedo(): void {
+    this.join()
+  }
+
+  onEsc(): void {
+    this.canvas.updateSubEditMode(null)
+  }
+}
