@@ -45,6 +45,9 @@ export function createFirmwareDoor(
   /** Bytes of an accessory's file. */
   const progress = { written: 0, all: 1 }
 
+  /** A head on its way home is no hindrance. */
+  const isAtWork = () => machine.isBusy && machine.activity !== 'jog'
+
   /** Nothing is read any more, nor answered, until the trouble is over. */
   async function receive(request: IncomingMessage) {
     while (stalls && !request.destroyed) await wait(100)
@@ -60,12 +63,12 @@ export function createFirmwareDoor(
   const own = {
     async take(request: IncomingMessage) {
       const bytes = await receive(request)
-      if (refuses || machine.isBusy || !bytes.length) return false
+      if (refuses || isAtWork() || !bytes.length) return false
       waiting = bytes
       return true
     },
     burn() {
-      if (refuses || machine.isBusy || !waiting) return false
+      if (refuses || isAtWork() || !waiting) return false
       burn(waiting)
       return true
     },
@@ -75,7 +78,7 @@ export function createFirmwareDoor(
     const { pathname, searchParams: query } = new URL(request.url ?? '/', 'http://machine')
     const answer = (isAccepted: boolean) => send(response, 200, reply(isAccepted))
     const bytes = request.method === 'POST' ? await receive(request) : null
-    if (refuses || machine.isBusy) return answer(false)
+    if (refuses || isAtWork()) return answer(false)
     switch (`${request.method} ${pathname}`) {
       case 'GET /upgrade_version':
         hasScript = false

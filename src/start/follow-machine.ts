@@ -2,7 +2,7 @@ import { isEqual } from 'es-toolkit'
 import { watch, watchEffect } from 'vue'
 import { appLogger } from '@/app/log/app-logger'
 import { findService, services } from '@/app/services'
-import { showMarks } from '@/extension-framework'
+import { isWorking, showMarks } from '@/extension-framework'
 
 /** What a change of the machine, or of the machine that a project is made for, brings with it elsewhere. */
 export function followMachine(): void {
@@ -39,6 +39,11 @@ export function followMachine(): void {
     const { page } = services.dataSourceStore
     if (machine.machine && page.mode) showMarks(machine.machine, page)
   })
+  // Only then can it photograph its bed.
+  watch(
+    () => !!machine.machine && isWorking(machine.machine),
+    (works) => works || services.dataSourceStore.tellPage(),
+  )
   watch(
     () => machine.machine?.info.power,
     () => machine.dataSource?.checkProcessingType(),

@@ -113,13 +113,22 @@ test('a newer photo ends the one before without a word; a failure is told once, 
 test('nobody photographs the bed of a machine at work, or for a page that is not open', async () => {
   const machine = await connect()
   machine.update({ status: 'START_PROCESS' })
-  await followBed(machine)
-  expect(told).toEqual([])
-  await renewBedPhoto(machine)
-  expect(told).toEqual(['device.process.device_is_working'])
+  await Promise.all([followBed(machine), renewBedPhoto(machine)])
   machine.update({ status: 'IDLE' })
   page = 'home'
   await Promise.all([followBed(machine), renewBedPhoto(machine)])
   outdateBedPhoto(machine)
-  expect([photos.length, told.length, laid]).toEqual([0, 1, []])
+  expect([photos, told, laid]).toEqual([[], [], []])
+
+  page = 'editor'
+  const taking = followBed(machine)
+  await vi.waitFor(() => expect(photos).toHaveLength(1))
+  photos[0].answer()
+  await taking
+  // Something was changed on the bed meanwhile.
+  page = 'process'
+  await renewBedPhoto(machine)
+  page = 'editor'
+  void followBed(machine)
+  await vi.waitFor(() => expect(photos).toHaveLength(2))
 })

@@ -149,17 +149,23 @@ export async function followBed(machine: Machine): Promise<void> {
   await layBedPhoto(machine).catch((error) => machine.host.log.error('the photo does not follow', error))
 }
 
-/** The user has turned to the machine: what lay there before may be gone. */
+/** The next page gets a new one. */
+function forgetPhoto(machine: Machine): void {
+  photos.delete(machine)
+  tried.delete(machine)
+}
+
+/** What lay there before may be gone. A machine at work is asked when it has ended. */
 export async function renewBedPhoto(machine: Machine): Promise<void> {
   if (current === machine) return
-  if (canvasOf(machine)) await takeBedPhoto(machine)
-  else photos.delete(machine)
+  if (canvasOf(machine) && !isWorking(machine)) await takeBedPhoto(machine)
+  else forgetPhoto(machine)
 }
 
 /** Something else may lie on the bed: the user is asked for a new photo, or gets one with the next page. */
 export function outdateBedPhoto(machine: Machine): void {
   const { host } = machine
-  if (!canvasOf(machine)) return void photos.delete(machine)
+  if (!canvasOf(machine)) return forgetPhoto(machine)
   const link = { labelI18nKey: 'device.status.immediately_refresh', onClick: () => void takeBedPhoto(machine) }
   host.show({ key: 'device.status.manual_picture', options: { duration: 5000 }, link, pages: EDITOR })
 }

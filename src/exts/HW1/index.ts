@@ -55,5 +55,8 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
     return { name: 'Quorvel HW1', ...about, power: WATTS }
   },
   connect: (machine, link) =>
-    connect(machine, link, { alarms: [...COMMON_ALARMS, ...COOLED_ALARMS], lidClosed: outdateBedPhoto }),
+    connect(machine, link, {
+      ...{ alarms: [...COMMON_ALARMS, ...COOLED_ALARMS], alarmsEndJobs: true },
+      lidClosed: outdateBedPhoto,
+    }),
 }

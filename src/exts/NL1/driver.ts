@@ -75,6 +75,11 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
     driver.read(line)
   }
 
+  async function holdHead(): Promise<void> {
+    await calls.holdHead()
+    await calls.findHome()
+  }
+
   const SETTERS: Readonly<Record<string, (value: any) => Promise<unknown>>> = {
     fillLight: (brightness) => calls.setFillLight({ params: { brightness } }),
     beepEnable: (isOn) => calls.setBeep({ params: { beepEnable: isOn ? '1' : '0' } }),
@@ -86,8 +91,13 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
     ...firmwareOf(machine, link),
     read,
     async readState() {
+      // Asleep it answers, but nothing moves.
+      await calls.wake().catch((error) => host.log.warn('the machine was not woken', error))
       await driver.readState!()
       machine.update({ taskId: await calls.taskId() })
+      // Someone may have pushed the head about.
+      if (machine.info.status === PROCESSING_EVENT.IDLE)
+        holdHead().catch((error) => host.log.warn('the head was not brought home', error))
     },
     async send(job, run, transfer) {
       await useTool(isBladeMode(job.mode) ? 'Knife' : 'Laser')
@@ -137,10 +147,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
     },
     freeHead: () => calls.freeHead(),
     isHeadMoving: () => calls.isHeadMoving(),
-    async holdHead() {
-      await calls.holdHead()
-      await calls.findHome()
-    },
+    holdHead,
     setBladeBase: (base) => calls.setBladeBase({ params: { cmd: `M105V${base}` } }),
     reset: (part) => (part === 'blade' ? calls.resetBlade() : calls.resetCamera()),
   }

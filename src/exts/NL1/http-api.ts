@@ -47,6 +47,7 @@ export const OWN_HTTP = {
     ],
     read: mergeAnswers,
   },
+  wake: { url: '/sleepwakeup' },
   taskId: { url: '/cnc/status', read: (reply: unknown): string | undefined => fieldsOf(reply).taskId },
   useTool: { url: '/setprintToolType', method: 'post', read: isObeyed },
   /** A short program as the request's body. */

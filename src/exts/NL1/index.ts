@@ -33,7 +33,12 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   defaultPower: 5,
   pictures: machinePictures(look),
   pages: {
-    ...{ ...SUPPORT_PAGES, measureFaq: 'automatic-measuring', pictureFaq: 'bed-pictures' },
+    ...{
+      ...SUPPORT_PAGES,
+      measureFaq: 'automatic-measuring',
+      pictureFaq: 'bed-pictures',
+      cutPressFaq: 'blade-pressure',
+    },
     ...{ manualPlaneFaq: 'measuring-by-hand', manualCylinderFaq: 'measuring-cylinders-by-hand' },
   },
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },

@@ -202,6 +202,11 @@ test('a head that was free to be moved by hand is home before it measures', asyn
   await driver.holdHead!()
   expect(await driver.measureTop()).toMatchObject({ height: expect.any(Number) })
   expect(await driver.isHeadMoving!()).toBe(false)
+
+  // One that has stood about while nobody was connected, too.
+  device.moveHead(300, 200)
+  await app.attach(machine, await app.lineTo(device.address))
+  await expect.poll(() => [device.x, device.y]).toEqual([0, 0])
 })
 
 test('the programs by which it is set mark the bed as wizards and camera expect it', async () => {

@@ -7,6 +7,8 @@ import { followWord, isFree, WORD, type Course } from './status'
 /** What is one model's own in the way it is spoken to. */
 export interface FlatbedSpeech {
   readonly alarms: readonly Alarm[]
+  /** It does not say by itself that its job is over then. */
+  readonly alarmsEndJobs?: boolean
   /** Something else may lie on the bed now. */
   lidClosed(machine: Flatbed): unknown
   /** Where jobs are sent, if not to the common place. */
@@ -18,7 +20,7 @@ const UPLOAD = '/cnc/data?action=upload&zip=false&id=-1'
 export function connect(
   machine: Flatbed,
   link: Link,
-  { alarms, lidClosed, jobAddress = () => UPLOAD }: FlatbedSpeech,
+  { alarms, alarmsEndJobs, lidClosed, jobAddress = () => UPLOAD }: FlatbedSpeech,
 ): FlatbedDriver {
   const { host } = machine
   const calls = link.calls(HTTP)
@@ -35,7 +37,8 @@ export function connect(
       machine.update({ status })
     }
     if (word === WORD.LID_CLOSED) lidClosed(machine)
-    if (machine.alarms.report(word, alarms)) machine.update({ status: PROCESSING_EVENT.CANCEL_PROCESS })
+    if (machine.alarms.report(word, alarms) && alarmsEndJobs)
+      machine.update({ status: PROCESSING_EVENT.CANCEL_PROCESS })
   }
 
   /** A quick machine has said the word by the time the request is over. */

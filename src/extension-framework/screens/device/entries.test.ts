@@ -7,7 +7,7 @@ const ids = (cards: SettingItem[][]) => cards.map((card) => card.map(({ id }) =>
 
 test('settings stand sorted in their cards; a single pump gives way to its own settings', () => {
   const pump = item('airPump', { children: [item('gear', { group: 'air' })] })
-  const formData = [item('beep', { sort: 2 }), item('cover', { group: 'air', sort: 1 }), item('backlash'), pump]
+  const formData = [item('beep', { sort: 2 }), item('cover', { group: 'air', sort: 1 }), item('2wTips1'), pump]
   expect(ids(sectionCards({ id: 'deviceSetting', label: '', formData }))).toEqual(['gear cover', 'beep'])
   expect(ids(sectionCards({ id: 'deviceSetting', label: '', formData: [...formData, pump] }))).toEqual([
     'cover',

@@ -28,10 +28,7 @@ const BASE_CARDS = [
 
 const NOT_SHOWN: Record<string, string[] | undefined> = {
   workInfo: ['taskTotal', 'workLogsGroup'],
-  deviceSetting: [
-    ...['airPumpV2Firmware', '2wTips1', 'cutAirAssistV2', 'airPump', 'cutPressureCorrect', 'backlash'],
-    'offlineSelectKeys',
-  ],
+  deviceSetting: ['airPumpV2Firmware', '2wTips1', 'cutAirAssistV2', 'airPump'],
 }
 
 /** The machine's own name stands above the cards, so its row names the model. */

@@ -6,4 +6,6 @@ export interface WizardStep {
   readonly summary?: string
   /** What he does, one thing after the other. */
   readonly lines?: readonly string[]
+  /** What he has to look after. */
+  readonly note?: string
 }

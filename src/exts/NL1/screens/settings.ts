@@ -8,23 +8,28 @@ import {
   writeConfig,
   type SettingEntry,
 } from '@lathmere/framework'
-import type { SettingItem } from '@lathmere/kit'
+import { isPad, type SettingItem } from '@lathmere/kit'
+import { defineAsyncComponent, type Component } from 'vue'
 import { ANY_TIME, slider, usage } from '../../flatbed/settings'
 import { OFFLINE_JOBS } from '../http-api'
 import type { Nl1 } from '../info'
+import { openWizard } from '../wizards/open'
 
-function offlineJobs(machine: Nl1): SettingItem {
+const BladeWizard = defineAsyncComponent(() => import('../wizards/BladeWizard.vue'))
+const BacklashWizard = defineAsyncComponent(() => import('../wizards/BacklashWizard.vue'))
+
+/** Which drawings on paper the machine finds and works on by itself. */
+function offlineJobs(machine: Nl1): SettingEntry {
   const { offlineSelectKeys: chosen = [] } = machine.info
-  return groupRow(
-    'offlineSelectKeys',
-    'device.nl1.offline_jobs',
-    OFFLINE_JOBS.map(({ key, label }) =>
+  return {
+    ...{ id: 'offlineSelectKeys', label: 'device.nl1.offline_jobs', hidden: !isPad() },
+    formData: OFFLINE_JOBS.map(({ key, label }) =>
       switchRow(key, label, chosen.includes(key), (isOn) => {
         const others = chosen.filter((other) => other !== key)
         return writeConfig(machine, { offlineSelectKeys: isOn ? [...others, key] : others }, ANY_TIME)
       }),
     ),
-  )
+  }
 }
 
 /** Back to how the machine has left the factory; the user is asked before. */
@@ -36,10 +41,12 @@ async function reset(machine: Nl1, part: 'blade' | 'camera'): Promise<void> {
     host.tell('device.common.reset_success')
 }
 
-const resetRow = (machine: Nl1, part: 'blade' | 'camera', label: string): SettingItem =>
-  groupRow(`${part}ResetGroup`, label, [
-    buttonRow(`${part}Reset`, 'device.common.reset', { onClick: () => reset(machine, part) }),
-  ])
+const resetButton = (machine: Nl1, part: 'blade' | 'camera'): SettingItem =>
+  buttonRow(`${part}Reset`, 'device.common.reset', { onClick: () => reset(machine, part) })
+
+/** Opens a wizard, for which phones have no room. */
+const wizardButton = (machine: Nl1, id: string, wizard: Component): SettingItem =>
+  buttonRow(id, 'device.laser_extend.calibrate', { onClick: () => openWizard(machine, wizard) }, !isPad())
 
 /** What the user changes on the machine itself. */
 export const settings = (machine: Nl1, exportProgram: () => unknown) => (): readonly SettingEntry[] => [
@@ -55,11 +62,15 @@ export const settings = (machine: Nl1, exportProgram: () => unknown) => (): read
         ),
         tips: { content: 'device.setting.beeper_enable_tip' },
       },
-      offlineJobs(machine),
-      resetRow(machine, 'camera', 'device.nl1.camera_calibration'),
-      resetRow(machine, 'blade', 'device.setting.cut_press_title'),
+      groupRow('camera', 'device.nl1.camera_calibration', [resetButton(machine, 'camera')]),
+      groupRow('blade', 'device.setting.cut_press_title', [
+        wizardButton(machine, 'cutPressureCorrect', BladeWizard),
+        resetButton(machine, 'blade'),
+      ]),
+      groupRow('backlash', 'device.setting.backlash_title', [wizardButton(machine, 'backlashTest', BacklashWizard)]),
       exportRow(machine, exportProgram),
       logRow(machine),
     ],
   },
+  offlineJobs(machine),
 ]

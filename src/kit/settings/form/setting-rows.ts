@@ -21,6 +21,7 @@ const NOT_ON_PHONES = [
   'import',
   'gcode',
   'importTips',
+  'backlash',
 ]
 
 export function settingRows(items: readonly SettingItem[], layout: Layout): SettingRow[] {
