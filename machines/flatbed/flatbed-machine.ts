@@ -152,6 +152,11 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
     } else if (word) this.say(word)
   }
 
+  override switchPower(on: boolean) {
+    if (!on) this.taskId = ''
+    super.switchPower(on)
+  }
+
   override stop() {
     const wasWaiting = this.state === 'ready'
     super.stop()

@@ -61,6 +61,23 @@ test('a job outlives its lost machine, and its clock goes on where the machine i
   expect(progressOf(machine)).toMatchObject({ job, status: 'PAUSE_PROCESS' })
 })
 
+test.each([
+  ['a', 'FINISH_PROCESS'],
+  ['', 'CANCEL_PROCESS'],
+  // Nobody knows.
+  [undefined, 'IDLE'],
+])(
+  'a machine that comes back idle tells by the number that it holds (%s) how its job has ended',
+  async (taskId, end) => {
+    followJob(machine, job)
+    report('START_PROCESS')
+    link.abort()
+    machine.update({ taskId })
+    await connect('IDLE')
+    expect(progressOf(machine).status).toBe(end)
+  },
+)
+
 test('after a new start the job that a machine works on is found again', async () => {
   report('PAUSE_PROCESS')
   await resumeJob(machine)

@@ -88,11 +88,17 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
     secondsUsed = 0
   }
 
+  /** A machine that is idle has finished the job whose number it still holds. One that was switched off holds none. */
+  function stateOf(status: Status): Status {
+    const { taskId } = machine.info
+    if (status !== IDLE || taskId === undefined) return status
+    return taskId ? FINISH_PROCESS : CANCEL_PROCESS
+  }
+
   function take(status: Status): void {
     isHere ||= RUNNING.includes(status)
     if (!isHere && status !== DISCONNECT) return
-    // A machine that is idle has finished the job whose number it still holds.
-    const state = status === IDLE && machine.info.taskId ? FINISH_PROCESS : status
+    const state = stateOf(status)
     if (![...RUNNING, ...TOLD].includes(state)) return
     progress.asksForButton = state === BEFORE_START
     if (state === START_PROCESS) runTimer()

@@ -18,6 +18,9 @@ export interface MessageServices {
   offerFirmware(machine: Machine): void
   showKeepAlive(record: KeepAliveRecord): void
   closeKeepAlive(): void
+  /** It belongs to the editor, and is there again when the user comes back. */
+  hideKeepAlive(): void
+  showLastKeepAlive(): void
 }
 
 export const messageServices: Partial<MessageServices> = {}

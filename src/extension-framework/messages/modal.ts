@@ -19,4 +19,6 @@ provideMessageServices({
   showAlarms: (alarms) => modal.showDeviceErrorModal(alarms),
   showKeepAlive: (record) => keepAlive.showKeepAliveMessage(record),
   closeKeepAlive: keepAlive.cleanKeepAliveMessage,
+  hideKeepAlive: keepAlive.hide,
+  showLastKeepAlive: keepAlive.showlastKeepAliveMessageIfExist,
 })

@@ -12,7 +12,7 @@ import {
   type Page,
 } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
-import { CLEARANCE, isBladeMode } from './distances'
+import { CLEARANCE, hasThickness, isBladeMode } from './distances'
 import type { Nl1, Nl1Driver, Nl1Info } from './info'
 
 const holds = (job: Job | undefined, type: string) =>
@@ -58,8 +58,11 @@ const thickness: Check = {
   tell: inform('device.measure_guide.materials_over_max_thick'),
 }
 
-const MEASURED: readonly string[] = [MODE.LASER_CYLINDER, MODE.PASS_THROUGH]
-const distance = needed('focalLength', 'device.process.focal_length_is_empty', (_form, mode) => MEASURED.includes(mode))
+const distance = needed(
+  'focalLength',
+  'device.process.focal_length_is_empty',
+  (_form, mode) => !hasThickness(mode) && !isBladeMode(mode),
+)
 
 const TOO_LARGE = 200 * 2 ** 20
 const fileSize: Check<Nl1> = {
@@ -72,7 +75,7 @@ const fileSize: Check<Nl1> = {
 const printed = PRINT_CHECKS.map((check) => inMode(PRINTED, check))
 const burn: readonly Check[] = [
   ...[lines, ...JOB_CHECKS, ...printed, inMode(PRINTED, sheet), distance],
-  ...[inMode(({ mode }) => !isBladeMode(mode) && !MEASURED.includes(mode), thickness), parametersSet],
+  ...[inMode(({ mode }) => hasThickness(mode), thickness), parametersSet],
 ]
 
 export const CHECKS: Model<Nl1Info, Nl1Driver>['checks'] = {

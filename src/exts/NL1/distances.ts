@@ -21,11 +21,14 @@ export interface Distances {
 
 export const isBladeMode = (mode: string): boolean => mode === MODE.KNIFE_CUT || mode === MODE.PRINTER_KNIFE_CUT
 
+/** Whether the page tells how thick its material is, or how far away. */
+export const hasThickness = (mode: string): boolean => mode === MODE.LASER_PLANE || mode === MODE.SCREEN_PRINT
+
 const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
 
 export function distancesOf({ mode, form }: Pick<Page, 'mode' | 'form'>): Distances {
   if (isBladeMode(mode)) return { surface: SHEET }
-  if (mode !== MODE.LASER_PLANE) {
+  if (!hasThickness(mode)) {
     const distance = Number(form.focalLength ?? 0)
     const head = isEmpty(form.focalLength) ? undefined : FOCUS - CLEARANCE + distance
     return { surface: CLEARANCE - distance, distance, head }

@@ -93,8 +93,9 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
     async readState() {
       // Asleep it answers, but nothing moves.
       await calls.wake().catch((error) => host.log.warn('the machine was not woken', error))
-      await driver.readState!()
+      // An idle machine has ended the job that it names; one that was off knows of none.
       machine.update({ taskId: await calls.taskId() })
+      await driver.readState!()
       // Someone may have pushed the head about.
       if (machine.info.status === PROCESSING_EVENT.IDLE)
         holdHead().catch((error) => host.log.warn('the head was not brought home', error))

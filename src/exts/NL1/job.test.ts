@@ -74,6 +74,13 @@ test.each<[string, Design, number, [x: number, y: number]]>([
   ['farther down on what is pushed through', design('PASS_THROUGH', { focalLength: 6 }), 10, [160, 120]],
   // The canvas shows the bed turned.
   ['round a roller', design('LASER_CYLINDER', { focalLength: 10 }), 6, [90, 130]],
+  [
+    'in a chuck',
+    design('LASER_CYLINDER', { focalLength: 10, rotaryAttachmentType: 'catch', perimeter: 157 }),
+    6,
+    [90, 130],
+  ],
+  ['under a screen', design('SCREEN_PRINT', { thickness: 5 }), 5, [160, 120]],
   ['with the blade', bladeDesign(), 3, [195, 90]],
 ])('a job is burnt or cut %s where it was drawn', async (_, page, thickness, [x, y]) => {
   const { machine, device } = await connect()

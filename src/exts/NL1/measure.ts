@@ -2,7 +2,7 @@ import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { pageAbout, pass, Refused, type Page, type Values } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
 import { BED } from './config'
-import { CLEARANCE } from './distances'
+import { CLEARANCE, hasThickness } from './distances'
 import type { Nl1, Nl1Driver } from './info'
 
 /** Deeper under the bed nothing can lie. */
@@ -10,9 +10,6 @@ const DEEPEST = -18
 
 /** There is nothing that could be worked on; the reason is the end of a text's name. */
 export class OutOfRange extends Error {}
-
-/** Whether the page tells how thick its material is, or how far away. */
-export const hasThickness = (mode: string): boolean => mode === MODE.LASER_PLANE || mode === MODE.SCREEN_PRINT
 
 /** What the page's form takes over, and for a cylinder the place of its axis. */
 export function measuredValues(

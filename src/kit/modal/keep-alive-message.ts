@@ -27,8 +27,15 @@ export class KeepAliveMessage {
     this.toast = this.request = undefined
   }
 
-  showlastKeepAliveMessageIfExist(): void {
-    if (this.request) this.toast = this.modal.showToast(this.request)
+  /** The user turns to another screen. */
+  hide = (): void => {
+    if (!isPad()) return this.cleanKeepAliveMessage()
+    this.toast?.close()
+    this.toast = undefined
+  }
+
+  showlastKeepAliveMessageIfExist = (): void => {
+    if (this.request && !this.toast) this.toast = this.modal.showToast(this.request)
   }
 
   /** On pads the hint stays until it is closed. */

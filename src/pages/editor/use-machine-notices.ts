@@ -1,5 +1,6 @@
 import { onMounted, onUnmounted, watch } from 'vue'
 import { services } from '@/app/services'
+import { messageServices } from '@/extension-framework'
 import { translate, useMessage, type MessageCallback, type ToastHandle } from '@/kit'
 import { DATA_SOURCE_EVENTS } from '@/processing/data-source/types'
 
@@ -32,10 +33,12 @@ export function useMachineNotices(): void {
   }
   const { KNIFE_COMBINE_MATERIAL_TOAST } = DATA_SOURCE_EVENTS
   onMounted(() => {
+    messageServices.showLastKeepAlive?.()
     deviceManager.dataSource?.on(KNIFE_COMBINE_MATERIAL_TOAST, tellHeadChange)
   })
   onUnmounted(() => {
     closePhoto()
+    messageServices.hideKeepAlive?.()
     deviceManager.dataSource?.off(KNIFE_COMBINE_MATERIAL_TOAST, tellHeadChange)
   })
 
