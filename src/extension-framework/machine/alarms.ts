@@ -28,7 +28,7 @@ export class Alarms {
 
   raise(alarm: Alarm): void {
     const { host } = this.machine()
-    host.reportAlarm(this.machine(), alarm)
+    if (alarm.isCounted !== false) host.reportAlarm(this.machine(), alarm)
     if (!alarm.code || this.ignored.includes(alarm.code)) return
     Object.assign(this.last, { msg: alarm.msg, code: alarm.code })
     const queued = this.list.findIndex(({ code }) => code === alarm.code)

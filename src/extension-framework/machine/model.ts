@@ -96,6 +96,8 @@ export interface Alarm {
   readonly faqLabelKey?: string
   readonly faqUrl?: string
   confirmAction?(): void
+  /** False for what happens all the time. */
+  readonly isCounted?: boolean
   /** The fault is only noted. */
   isNeedless?(info: MachineInfo): boolean
 }
@@ -104,6 +106,8 @@ export interface ModeOption {
   readonly value: string
   readonly label: string
   readonly icon?: string
+  /** Only some machines of the model have it. */
+  isFor?(info: MachineInfo): boolean
 }
 
 export interface TypeOption {

@@ -11,9 +11,11 @@ export function modeFieldAttrs(field: string | undefined, machine: Machine, mode
   const { model, info } = machine
   if (field === 'mode')
     return {
-      options: model.modes.map((option) =>
-        isModeAvailable(model.id, option.value) ? option : { ...option, status: 'disable', disabled: true },
-      ),
+      options: model.modes
+        .filter(({ isFor }) => !isFor || isFor(info))
+        .map((option) =>
+          isModeAvailable(model.id, option.value) ? option : { ...option, status: 'disable', disabled: true },
+        ),
     }
   if (field !== 'material') return {}
   return { power: info.power, processTypes: typesOf(machine, { mode }).map(({ value }) => value) }

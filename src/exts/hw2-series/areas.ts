@@ -1,0 +1,35 @@
+import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
+import type { Area } from '@lathmere/framework'
+
+/** In millimetres. */
+export const BED: Area = { width: 610, height: 305, angle: 0 }
+const SLATS: Area = { ...BED, width: 600 }
+
+/** Without its slats the machine reaches less. */
+const OPEN: Area = { width: 500, height: 250, angle: 0, offsetX: -50 }
+
+/** What the canvas shows of a cylinder, and where its axis begins. */
+export const CYLINDER_VIEW = { width: 250, axis: 125 }
+
+/** From the top down to where material comes out of the feeder. */
+export const FEEDER_START = 192
+
+export const AREAS: Readonly<Record<string, Area | undefined>> = {
+  [MODE.LASER_PLANE]: SLATS,
+  [MODE.HONEYCOMB_PANEL]: SLATS,
+  // Round the cylinder, and along it.
+  [MODE.LASER_CYLINDER]: {
+    ...{ width: 627, height: 500, angle: 90, offsetX: -55, offsetY: -50, startX: CYLINDER_VIEW.axis },
+    endlessSides: [DIRECTION.RIGHT],
+  },
+  [MODE.LASER_CONVEYOR_FEEDER]: {
+    ...{ width: 500, height: 3197, offsetX: -50, startY: FEEDER_START, scaleMode: 'width' },
+    ...{ bgMaskSize: { width: 500, height: 250 }, endlessSides: [DIRECTION.BOTTOM] },
+  },
+  [MODE.FREE_PLANE]: OPEN,
+  [MODE.PASS_THROUGH]: { ...OPEN, height: 190, endlessSides: [DIRECTION.BOTTOM] },
+  [MODE.CURVE_PROCESS]: OPEN,
+  [MODE.SCREEN_PRINT]: OPEN,
+}
+
+export const areaOf = ({ mode }: { mode: string }): Area => AREAS[mode] ?? BED

@@ -1,0 +1,101 @@
+import {
+  BITMAP_MODE,
+  FILL_PLANNING,
+  PATH_PLANNING,
+  PROCESSING_MODE as MODE,
+  PROCESSING_TYPE as TYPE,
+  ROTATE_MODE,
+} from '@lathmere/common'
+import {
+  BREAK_POINTS,
+  laserElements,
+  laserTypes,
+  modeOption,
+  movedForm,
+  planeForm,
+  speedLimits,
+  type ModeOption,
+  type SpeedLimit,
+  type TypeOption,
+  type Values,
+} from '@lathmere/framework'
+import { subTypeOf } from './kinds'
+
+export const COMMON_MODES: readonly ModeOption[] = [
+  modeOption(MODE.LASER_PLANE, 'slats_flat', 'baseplate-flat'),
+  modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
+  modeOption(MODE.FREE_PLANE, 'open_plane', 'plane'),
+  {
+    ...modeOption(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor-feeder'),
+    isFor: ({ snCode }) => subTypeOf(snCode) === '004',
+  },
+]
+
+export const HONEYCOMB: ModeOption = {
+  ...modeOption(MODE.HONEYCOMB_PANEL, 'honeycomb_panel', 'screen-print'),
+  label: 'device.hw3.honeycomb_panel',
+}
+
+export const MODES: readonly ModeOption[] = [
+  ...COMMON_MODES,
+  modeOption(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
+  modeOption(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
+  HONEYCOMB,
+]
+
+export const CUTTING_MODES = [
+  ...[MODE.LASER_PLANE, MODE.FREE_PLANE, MODE.PASS_THROUGH, MODE.SUPER_LASER_PLANE, MODE.LASER_CONVEYOR_FEEDER],
+]
+const PICTURE_MODES = [...CUTTING_MODES, MODE.LASER_CYLINDER, MODE.CURVE_PROCESS]
+
+export const TYPES: readonly TypeOption[] = laserTypes(
+  { cutting: CUTTING_MODES, engraving: [...PICTURE_MODES, MODE.SCREEN_PRINT] },
+  { [TYPE.BITMAP_ENGRAVING]: { modes: PICTURE_MODES } },
+)
+
+/** How alike pieces must be that are filled with one design. */
+const LIKENESS = { matchThresh: 0.7 }
+const DISTANCE = { focalLength: null }
+const OPEN_PLANE = planeForm({ ...DISTANCE, ...LIKENESS })
+
+/** Values that each mode's form starts with. */
+export const FORMS: Readonly<Record<string, Values>> = {
+  [MODE.LASER_PLANE]: planeForm(LIKENESS),
+  [MODE.LASER_CYLINDER]: movedForm({ ...DISTANCE, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
+  [MODE.LASER_CONVEYOR_FEEDER]: movedForm(DISTANCE),
+  [MODE.FREE_PLANE]: OPEN_PLANE,
+  [MODE.CURVE_PROCESS]: movedForm(),
+  [MODE.SCREEN_PRINT]: planeForm({
+    ...{ ...DISTANCE, isProcessByLayer: true, segmentedProcessing: true },
+    ...{ pathPlanning: PATH_PLANNING.CUSTOM, fillPlanning: FILL_PLANNING.GROUP },
+  }),
+  [MODE.HONEYCOMB_PANEL]: OPEN_PLANE,
+}
+
+const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
+
+const JARVIS = { bitmapMode: BITMAP_MODE.Jarvis }
+export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
+  {},
+  { [VECTOR_CUTTING]: BREAK_POINTS, [BITMAP_ENGRAVING]: JARVIS },
+)
+
+const PICTURES = { [FILL_VECTOR_ENGRAVING]: 600, [BITMAP_ENGRAVING]: 600 }
+const FLAT = speedLimits({ [VECTOR_ENGRAVING]: 250, [VECTOR_CUTTING]: 250, ...PICTURES })
+const PICTURES_AROUND = { [FILL_VECTOR_ENGRAVING]: 250, [BITMAP_ENGRAVING]: 250 }
+
+export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
+  [MODE.LASER_PLANE]: FLAT,
+  [MODE.LASER_CYLINDER]: [
+    ...speedLimits({ [VECTOR_ENGRAVING]: 25, ...PICTURES_AROUND }, { [ROTATE_MODE.ROLLER]: true }),
+    ...speedLimits({ [VECTOR_ENGRAVING]: 120, ...PICTURES_AROUND }, { [ROTATE_MODE.CATCH]: true }),
+  ],
+  [MODE.FREE_PLANE]: FLAT,
+  [MODE.LASER_CONVEYOR_FEEDER]: speedLimits({ [VECTOR_ENGRAVING]: 160, [VECTOR_CUTTING]: 160, ...PICTURES }),
+  [MODE.PASS_THROUGH]: FLAT,
+  [MODE.CURVE_PROCESS]: speedLimits({
+    ...{ [VECTOR_ENGRAVING]: 100, [FILL_VECTOR_ENGRAVING]: 100, [VECTOR_CUTTING]: 250, [BITMAP_ENGRAVING]: 100 },
+  }),
+  [MODE.SCREEN_PRINT]: FLAT,
+  [MODE.HONEYCOMB_PANEL]: FLAT,
+}

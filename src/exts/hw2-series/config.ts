@@ -1,0 +1,39 @@
+import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
+import type { Gauge, SubType } from './kinds'
+
+/** Watts of a machine that doesn't tell them. */
+export const WATTS = 55
+
+/** Millimetres that the head drives, and the feed with which it does so without a job, in mm/min. */
+export const HEAD = { reach: { x: 620, y: 308 }, feed: 9600 }
+
+/** For the kit: mm/s² and degrees. */
+export const MOTION = {
+  ...{ delta: 0.1, neg_sign: 0, swap_xy: 0, enableRelative: false },
+  ...{ accel: 3200, vectorAccel: 800, bitmapAccel: 3600, thresholdAngle: 175 },
+}
+/** Turns of the roller's axis for a millimetre around the object, and moves of the feeder's for one of the material. */
+export const ROLLER = 0.59917
+export const FEEDER = -3.02
+
+/** For readers of programs: how it gets up to speed. */
+export function timeConfig(mode: string) {
+  if (mode === MODE.CURVE_PROCESS) return { vectorAccel: 380, bitmapAccel: 380, thresholdAngle: 175 }
+  return { vectorAccel: mode === MODE.LASER_CYLINDER ? 100 : 420, bitmapAccel: 3200, thresholdAngle: 174 }
+}
+
+/** Rotary jobs are as long as their design. */
+export const OPEN_SIDES = { [MODE.LASER_CYLINDER]: DIRECTION.RIGHT }
+
+/** From the laser spot to where the head measures, in millimetres. */
+export const GAUGE_OFFSETS: Readonly<Record<Gauge, { x: number; y: number }>> = {
+  camera: { x: 55, y: -30 },
+  probe: { x: 68, y: -0.6 },
+}
+
+/** Where surfaces can be measured, in millimetres. */
+export const SURFACES = {
+  reach: { camera: { x: 415, y: 232 }, probe: { x: 432, y: 241.4 } } satisfies Record<Gauge, object>,
+  highest: 25,
+  lowest: { '001': -42, '004': -60 } satisfies Record<SubType, number>,
+}

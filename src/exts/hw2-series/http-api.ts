@@ -1,0 +1,100 @@
+import {
+  ABOUT_MACHINE,
+  ABOUT_WORK,
+  fieldsOf,
+  INSTALLER,
+  isOn,
+  mergeAnswers,
+  SYSTEM_CALLS,
+  versionOf,
+  type CallTable,
+} from '@lathmere/framework'
+
+/** Ports of the cameras, and of what came later than the rest. */
+const CAMERA = 8329
+const LATER = 8080
+
+const PHOTO_LIMIT = 60_000
+/** Of a drive across the bed. */
+const DRIVE_LIMIT = 30_000
+const FLASH_LIMIT = 600_000
+
+const photo = (stream: string) =>
+  ({
+    ...{ url: '/camera/snap', port: CAMERA, params: { stream }, responseType: 'blob', timeout: PHOTO_LIMIT },
+    read: (reply: Blob) => reply,
+  }) as const
+const exposure = (stream: string) =>
+  ({ url: '/camera/exposure', port: CAMERA, method: 'post', params: { stream } }) as const
+
+const HEAD = { url: '/peripheral/laser_head', method: 'post', timeout: DRIVE_LIMIT } as const
+const RECORDS = { url: '/dev/operateRecord', method: 'post' } as const
+
+/** The machine's HTTP interface. */
+export const HTTP = {
+  ...SYSTEM_CALLS,
+  about: { list: [ABOUT_MACHINE, ABOUT_WORK], read: mergeAnswers },
+  parts: { list: [isOn('gap', 'isLidOpen'), isOn('drawer', 'isDrawerOpen')], read: mergeAnswers },
+  /** What it is busy with. */
+  mode: { url: '/processing/print_type', read: (reply: unknown) => String(fieldsOf(reply).mode ?? '') },
+  /** Takes `state`, one of these. */
+  switchMode: { url: '/device/modeSwitch', port: LATER, method: 'post' },
+
+  photo: photo('0'),
+  closeUp: photo('1'),
+  setExposure: exposure('0'),
+  setCloseUpExposure: exposure('1'),
+  /** Takes the name of a file by which photos are read. */
+  cameraFile: {
+    ...{ url: '/file', params: { action: 'download' }, responseType: 'text', timeout: DRIVE_LIMIT },
+    read: (reply: unknown) => String(reply),
+  },
+  /** Takes its brightness, from 0 to 255. */
+  setLight: { url: '/peripheral/fill_light', method: 'post', data: { action: 'set_bri', idx: 0 } },
+  /** Takes `action` and `index`: 1 on the head, 2 beside the camera over the bed. */
+  setInfrared: { url: '/peripheral/ir_led', method: 'post' },
+  distance: {
+    ...{ url: '/peripheral/ir_measure_distance', port: LATER, method: 'post' },
+    data: { action: 'get_distance', type: 'single' },
+    read(reply: unknown) {
+      const { z } = fieldsOf(reply)
+      return typeof z === 'number' ? z : NaN
+    },
+  },
+
+  driveHead: { ...HEAD, data: { action: 'go_to', waitTime: DRIVE_LIMIT } },
+  driveHome: { ...HEAD, data: { action: 'go_to', waitTime: 0, x: 0, y: 0 } },
+  headPlace: {
+    ...{ ...HEAD, data: { action: 'get_coord', waitTime: 0 } },
+    read(reply: unknown) {
+      const { x, y } = fieldsOf(reply)
+      return { x: Number(x) || 0, y: Number(y) || 0 }
+    },
+  },
+
+  /** What it has kept of a flame. */
+  fireRecords: {
+    ...{ ...RECORDS, port: LATER, data: { action: 'getFireMsg' }, responseType: 'blob', timeout: 0 },
+    read: (reply: Blob) => reply,
+  },
+  removeFireRecords: { ...RECORDS, data: { action: 'delFireMsg' } },
+
+  /** Each board of the machine has a version of its own. */
+  version: {
+    ...SYSTEM_CALLS.version,
+    read(reply: unknown) {
+      const { version, ...answer } = fieldsOf(reply)
+      return { contentVersion: versionOf(answer), parts: fieldsOf(version) as Record<string, string> }
+    },
+  },
+  announceFirmware: {
+    ...{ url: '/upgrade_version', port: INSTALLER },
+    params: { force_upgrade: '1', machine_type: 'KVQ' },
+  },
+  takeAccessoryFirmware: {
+    ...{ url: '/upload', port: LATER, method: 'post', timeout: 0 },
+    headers: { 'Content-Type': 'multipart/form-data' },
+  },
+  passFirmwareOn: { url: '/parts', port: LATER, timeout: FLASH_LIMIT },
+  firmwareProgress: { url: '/partsProgress', port: LATER, timeout: 3000 },
+} satisfies CallTable

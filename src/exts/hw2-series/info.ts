@@ -1,0 +1,54 @@
+import { MACHINE_INFO, type Driver, type Machine, type MachineInfo } from '@lathmere/framework'
+import { WATTS } from './config'
+
+/** Percent of the air pump's strength. */
+export interface AirAssist {
+  readonly engrave: number
+  readonly cut: number
+}
+
+/** Settings have the names under which the machine keeps them. */
+export interface Hw2Info extends MachineInfo {
+  /** Hours, and jobs. */
+  readonly workTime?: number
+  readonly standByTime?: number
+  readonly workTimes?: number
+  readonly isLidOpen?: boolean
+  readonly isDrawerOpen?: boolean
+  /** 0 off, 1 low, 3 high. */
+  readonly flameLevelHLSelect?: number
+  /** The exhaust fan runs, and for how many seconds after a job. */
+  readonly purifierEnable?: boolean
+  readonly purifierTimeout?: number
+  /** From 0 to 255. */
+  readonly fillLightBrightness?: number
+  /** "M37S" and a number from 1 to 10. */
+  readonly motionPowerCut?: string
+  readonly beepEnable?: boolean
+  /** Where it measures from the laser spot, as "X68Y-0.6Z0". */
+  readonly laserMeasureOffset?: string
+  /** Jobs that it offers without the application. */
+  readonly offlineProtoModeEnable?: boolean
+  readonly offlineProtoProModeEnable?: boolean
+  readonly offlineOptionModeEnable?: boolean
+
+  // These the application keeps for each machine.
+
+  readonly isCheckDrawer: boolean
+  /** The feeder drives back after a job. */
+  readonly isFinishReset: boolean
+  readonly airPumpConfig: AirAssist
+}
+
+export interface Hw2Driver extends Driver {
+  configure(values: object, key: string): Promise<unknown>
+  /** "P_IDLE", "P_MEASURE" and so on. */
+  mode(): Promise<string>
+  isLidOpen(): Promise<boolean>
+}
+export type Hw2<Info extends Hw2Info = Hw2Info, D extends Hw2Driver = Hw2Driver> = Machine<Info, D>
+
+export const HW2_INFO: Hw2Info = {
+  ...{ ...MACHINE_INFO, power: WATTS },
+  ...{ isCheckDrawer: true, isFinishReset: true, airPumpConfig: { engrave: 100, cut: 100 } },
+}
