@@ -7,6 +7,7 @@ import {
   mergeAnswers,
   SYSTEM_CALLS,
   versionOf,
+  type Call,
   type CallTable,
 } from '@lathmere/framework'
 
@@ -21,9 +22,10 @@ const FLASH_LIMIT = 600_000
 
 const photo = (stream: string) =>
   ({
-    ...{ url: '/camera/snap', port: CAMERA, params: { stream }, responseType: 'blob', timeout: PHOTO_LIMIT },
+    ...{ url: '/camera/snap', port: CAMERA, params: { stream }, timeout: PHOTO_LIMIT },
+    responseType: 'blob',
     read: (reply: Blob) => reply,
-  }) as const
+  }) satisfies Call
 const exposure = (stream: string) =>
   ({ url: '/camera/exposure', port: CAMERA, method: 'post', params: { stream } }) as const
 

@@ -38,17 +38,29 @@ export interface Hw2Info extends MachineInfo {
   /** The feeder drives back after a job. */
   readonly isFinishReset: boolean
   readonly airPumpConfig: AirAssist
+  /** Photos of dark material are brighter. */
+  readonly isExposureIncrease: boolean
+  /** Of newer models: they speed up twice as fast along the bed. */
+  readonly isXAxisAccelBoost?: boolean
 }
+/** Settings that the application keeps, for machines that don't. */
+export type Kept = Pick<
+  Hw2Info,
+  'isCheckDrawer' | 'isFinishReset' | 'airPumpConfig' | 'isExposureIncrease' | 'isXAxisAccelBoost'
+>
 
 export interface Hw2Driver extends Driver {
   configure(values: object, key: string): Promise<unknown>
-  /** "P_IDLE", "P_MEASURE" and so on. */
-  mode(): Promise<string>
+  /** Neither works nor measures. */
+  isFree(): Promise<boolean>
   isLidOpen(): Promise<boolean>
+  /** Gets a machine that rests ready for its user. */
+  greet(): Promise<unknown>
 }
 export type Hw2<Info extends Hw2Info = Hw2Info, D extends Hw2Driver = Hw2Driver> = Machine<Info, D>
 
 export const HW2_INFO: Hw2Info = {
   ...{ ...MACHINE_INFO, power: WATTS },
-  ...{ isCheckDrawer: true, isFinishReset: true, airPumpConfig: { engrave: 100, cut: 100 } },
+  ...{ isCheckDrawer: true, isFinishReset: true, isExposureIncrease: false },
+  airPumpConfig: { engrave: 100, cut: 100 },
 }

@@ -1,6 +1,8 @@
 import { FILL_PLANNING, PROCESSING_TYPE as TYPE, SCAN_ORDER } from '@lathmere/common'
 import { completeElement, type ElementParams, type Values } from '@lathmere/framework'
 
+export const FASTEST = 'F180000'
+
 /** What the lines before an element tell. */
 export interface ElementHead {
   readonly isPicture: boolean

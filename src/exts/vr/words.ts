@@ -1,33 +1,18 @@
 import { isJobState, PROCESSING_EVENT } from '@lathmere/common'
-import type { Report, Status } from '@lathmere/framework'
+import { JOB_WORDS, WORK_MODES, type Report, type Status } from '@lathmere/framework'
 
-const { IDLE, FRAME_WORKING, BEFORE_START, HEAT_STARTED } = PROCESSING_EVENT
-const { START_PROCESS, PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT
+const { IDLE, FRAME_WORKING, HEAT_STARTED, START_PROCESS } = PROCESSING_EVENT
 
 /** What the machines call the warnings and the accessories that come and go. All of it is spelled as they spell it. */
 export const WORD = { WARNING: 'warnning', CONNECTED: 'CONNNECT' } as const
 
-/** The life of a job, and of a frame. */
-const JOB_WORDS: Readonly<Record<string, Status | undefined>> = {
-  WORK_PREPARED: BEFORE_START,
-  HEAT_STARTED,
-  WORK_STARTED: START_PROCESS,
-  WORK_PAUSED: PAUSE_PROCESS,
-  WORK_STOPED: CANCEL_PROCESS,
-  WORK_FINISHED: FINISH_PROCESS,
-}
 const FRAME_WORDS: Readonly<Record<string, Status | undefined>> = {
   WORK_STARTED: FRAME_WORKING,
   WORK_STOPED: IDLE,
   WORK_FINISHED: IDLE,
 }
 /** What a machine that is asked is busy with. */
-const SUB_MODES: Readonly<Record<string, Status | undefined>> = {
-  ...JOB_WORDS,
-  workReady: BEFORE_START,
-  working: START_PROCESS,
-  workPause: PAUSE_PROCESS,
-}
+const SUB_MODES = { ...JOB_WORDS, ...WORK_MODES }
 
 /** One waits, runs or is paused. */
 export const hasJob = (status: Status): boolean => isJobState(status) || status === HEAT_STARTED

@@ -3,6 +3,7 @@ import {
   isFraming,
   jobAddress,
   readReport,
+  sendJob,
   type Job,
   type Link,
   type Program,
@@ -12,7 +13,6 @@ import {
   type Transfer,
 } from '@lathmere/framework'
 import { askDelays, changeDelays } from '../vr/light'
-import { sendFile } from '../vr/send-file'
 import { hasJob, nextState, stateOf, WORD } from '../vr/words'
 import { isTracedOnce, PLATFORM_SPEED } from './config'
 import { WARNINGS } from './errors'
@@ -169,7 +169,7 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
       const outline = frame && (await host.files.read2Str(folder + frame.name))
       if (outline) await sendFrame(outline, mode, { operate: 'upload' })
       const url = jobAddress(machine.info.taskId === undefined ? undefined : id)
-      await sendFile(link, folder + name, transfer, url)
+      await sendJob(link, folder + name, transfer, url)
     },
   }
 }

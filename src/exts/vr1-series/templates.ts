@@ -1,5 +1,5 @@
-import type { ElementHead } from '../vr/elements'
-import { FASTEST, lines } from '../vr/lines'
+import { lines } from '@lathmere/framework'
+import { FASTEST, type ElementHead } from '../vr/elements'
 
 export interface ProgramAbout {
   isFrame: boolean

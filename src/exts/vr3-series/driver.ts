@@ -5,6 +5,7 @@ import {
   isFraming,
   isWorking,
   readReport,
+  sendJob,
   type Job,
   type Link,
   type Program,
@@ -14,7 +15,6 @@ import {
   type Transfer,
 } from '@lathmere/framework'
 import { askDelays, changeDelays } from '../vr/light'
-import { sendFile } from '../vr/send-file'
 import { nextState, stateOf } from '../vr/words'
 import { usesAttachment } from './config'
 import { beltMultiple, beltRate } from './conveyor'
@@ -253,7 +253,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       // The user can have the machine show the job's outline while it waits for its button.
       await calls.storeFrame({ data: await host.files.read2Str(job.folder + job.frame!.name) })
       await calls.frame({ data: { ...aboutFrame(job.mode), operate: 'upload' } })
-      await sendFile(link, archive, transfer, JOB_ADDRESS)
+      await sendJob(link, archive, transfer, JOB_ADDRESS)
       await calls.takeJob({ data: { taskId: job.id } })
     },
   }

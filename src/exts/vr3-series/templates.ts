@@ -1,7 +1,6 @@
 import { PROCESSING_TYPE } from '@lathmere/common'
-import type { ElementParams } from '@lathmere/framework'
-import type { ElementHead } from '../vr/elements'
-import { FASTEST, lines } from '../vr/lines'
+import { lines, type ElementParams } from '@lathmere/framework'
+import { FASTEST, type ElementHead } from '../vr/elements'
 
 export interface ProgramAbout {
   isFrame: boolean

@@ -1,8 +1,6 @@
 /** Of a program; what isn't there leaves no empty line. */
-export const lines = (...texts: (string | false | undefined)[]) =>
+export const lines = (...texts: (string | false | undefined)[]): string =>
   texts
     .filter((text) => typeof text === 'string')
     .map((text) => text + '\n')
     .join('')
-
-export const FASTEST = 'F180000'

@@ -1,7 +1,7 @@
-import type { Link, Transfer } from '@lathmere/framework'
+import type { Link, Transfer } from '../machine/link'
 
 /** Bare, and without an end until the machine has taken it. */
-export async function sendFile(link: Link, path: string, transfer: Transfer, url: string): Promise<void> {
+export async function sendJob(link: Link, path: string, transfer: Transfer, url: string): Promise<void> {
   const reply = await link.upload(path, transfer, { url, isBare: true })
   if ((reply?.data?.code ?? reply?.code) !== 0) throw new Error('the machine refused the job')
 }

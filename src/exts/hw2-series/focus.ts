@@ -1,0 +1,43 @@
+import { PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
+import type { Page } from '@lathmere/framework'
+import { subTypeOf } from './kinds'
+
+/** Over the slats, where the head is in focus when it stands at its lowest; millimetres. */
+export const HIGHEST = 25
+/** Of the honeycomb panel. */
+const PANEL = -3
+/** How deep under the slats something can lie. */
+const FLOOR = { '001': -40, '004': -50 }
+
+type PageForm = Pick<Page, 'mode' | 'form'>
+
+/** Material on the slats is told by its thickness, all other by how far away it lies. */
+export const lengthField = (mode: string) => (mode === MODE.LASER_PLANE ? 'thickness' : 'focalLength')
+
+/** Of the beam's target over the slats; nothing before the user has told its place. */
+export function surfaceHeight({ mode, form }: PageForm): number | undefined {
+  const length = form[lengthField(mode)]
+  if (length === undefined || length === null || length === '') return undefined
+  return mode === MODE.LASER_PLANE ? Number(length) : HIGHEST - Number(length)
+}
+
+/** Where the head has to be. */
+export function focalLength(page: PageForm): number | undefined {
+  const height = surfaceHeight(page)
+  return height === undefined ? undefined : toFixedNumber(HIGHEST - height, 3)
+}
+
+/** The deepest place that can be worked on. */
+export function lowestSurface(mode: string, snCode: string): number {
+  if (mode === MODE.LASER_PLANE || mode === MODE.LASER_CYLINDER) return 0
+  return mode === MODE.HONEYCOMB_PANEL ? PANEL : FLOOR[subTypeOf(snCode)]
+}
+
+/** What the page's form takes over from a measurement, or why it can't. */
+export function measuredLength(mode: string, height: number, snCode: string): { value: number } | { reason: string } {
+  const isThick = mode === MODE.LASER_PLANE
+  const refusal = (end: string) => ({ reason: `device.measure_guide.measure_${end}` })
+  if (height > HIGHEST) return refusal(isThick ? 'over_thick' : 'under_distance')
+  if (height < lowestSurface(mode, snCode)) return refusal(isThick ? 'under_thick' : 'over_distance')
+  return { value: toFixedNumber(isThick ? height : HIGHEST - height, 1) }
+}

@@ -1,0 +1,66 @@
+import { PROCESSING_MODE as MODE, SCAN_ORDER } from '@lathmere/common'
+import { axisRow, rotateMultipleOf, type Job, type Values } from '@lathmere/framework'
+import { BED } from './areas'
+import { FEEDER, MOTION, ROLLER } from './config'
+import { focalLength, HIGHEST } from './focus'
+
+/** What the roller's axis turns for a millimetre around the object, as other machines have it. */
+const COMMON_ROLLER = -0.6
+/** Millimetres that the head keeps to the highest place of a surface. */
+const SURFACE = { z_base: HIGHEST, z_max: HIGHEST - 4 }
+
+/** A cylinder turns under the dragged line; the head goes along it. */
+function rotary(job: Job): Values {
+  const { startX = 0, offsetX = 0, offsetY = 0 } = job.area
+  const multiple = rotateMultipleOf(job, ROLLER)
+  const rotateMultiple = multiple === undefined ? undefined : multiple / COMMON_ROLLER
+  return {
+    ...{ swap_xy: 1, rotateMultiple },
+    start: { x: 0, y: Math.abs(startX + Math.abs(offsetX) - BED.height), z: 0 },
+    offset: { x: 0, y: Math.abs(offsetY) },
+    processDirection: { direct: SCAN_ORDER.TOP_TO_BOTTOM, angle: 0 },
+    transform: [axisRow('P1', 'U', startX, rotateMultiple), axisRow('P2', 'X', offsetY)],
+  }
+}
+
+/** The feeder moves the material under the head, which stays on one line. */
+function fed({ area: { startX = 0, startY = 0, offsetX = 0, offsetY = 0 } }: Job): Values {
+  const start = startY + Math.abs(offsetY)
+  return {
+    rotateMultiple: FEEDER,
+    start: { x: startX, y: startY, z: 0 },
+    offset: { x: Math.abs(offsetX), y: -start },
+    transform: [axisRow('P1', 'X', offsetX), axisRow('P2', 'U', start, FEEDER)],
+  }
+}
+
+function round({ area: { offsetX = 0, offsetY = 0 }, customData }: Job): Values {
+  return {
+    ...{ ...SURFACE, rotateMultiple: -1, useSameArc: !!customData?.cylCurve?.useSameArc },
+    offset: { x: Math.abs(offsetX), y: -Math.abs(offsetY) },
+    transform: [axisRow('P1', 'X', offsetX), axisRow('P2', 'U', offsetY)],
+  }
+}
+
+const OWN: Readonly<Record<string, ((job: Job) => Values) | undefined>> = {
+  [MODE.LASER_CYLINDER]: rotary,
+  [MODE.LASER_CONVEYOR_FEEDER]: fed,
+  [MODE.CURVE_PROCESS]: () => SURFACE,
+  [MODE.LASER_CYLINDER_CURVED_SURFACE]: round,
+}
+
+/** How the machine moves for a job. */
+export function jobParams(job: Job): Values {
+  const { mode, form, area } = job
+  const { width, height, offsetX = 0, offsetY = 0, startX = 0 } = area
+  const isUpwards = form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP
+  return {
+    ...{ ...MOTION, focalLen: focalLength(job) },
+    size: { w: width, h: height },
+    offset: { x: Math.abs(offsetX), y: Math.abs(offsetY) },
+    start: { x: startX, y: 0, z: 0 },
+    processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
+    transform: [axisRow('P1', 'X', offsetX), axisRow('P2', 'Y', offsetY)],
+    ...OWN[mode]?.(job),
+  }
+}

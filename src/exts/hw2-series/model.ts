@@ -1,0 +1,56 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { machinePictures, SUPPORT_PAGES, type Model } from '@lathmere/framework'
+import { areaOf, BED } from './areas'
+import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { CHECKS } from './checks'
+import { WATTS } from './config'
+import { connect } from './driver'
+import { FIRMWARE } from './firmware'
+import { HIGHEST } from './focus'
+import { HTTP } from './http-api'
+import { HW2_INFO, type Hw2Driver, type Hw2Info } from './info'
+import { hw2Job } from './job'
+import { marks } from './marks'
+import { REACTIONS } from './reactions'
+import { HW2_TRAITS, hw2Look } from './traits'
+import { HW2_WORDING, type Wording } from './wordings'
+
+/** What is one machine's own within the family. */
+export interface Hw2Options extends Partial<Model<Hw2Info, Hw2Driver>> {
+  readonly id: string
+  /** Of the package. */
+  readonly version: string
+  readonly wording?: Wording
+}
+
+/** An enclosed cutter with a camera over its bed and one on its head. */
+export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Info, Hw2Driver> => ({
+  traits: HW2_TRAITS,
+  info: HW2_INFO,
+  firmware: FIRMWARE,
+  pictures: machinePictures(hw2Look(own.id)),
+  // Its laser can't be changed.
+  pages: { ...SUPPORT_PAGES, laserFaq: '', measureFaq: 'measuring', curveHelp: 'curved-surfaces' },
+  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  modeTips: {
+    [MODE.LASER_CYLINDER]: { text: 'device.hw2.cylinder_alive_tip', link: '/doc/hw2/rotary-attachment-tips' },
+    [MODE.LASER_CONVEYOR_FEEDER]: { text: 'device.hw2.remove_slat_tip' },
+    [MODE.FREE_PLANE]: { text: 'device.hw2.remove_slat_tip' },
+    [MODE.CURVE_PROCESS]: { text: 'device.measure.curve_mode_tip' },
+  },
+  maxThickness: HIGHEST,
+  jobPage: { finishedTip: 'device.hw2.clean_baseplate' },
+  on: REACTIONS,
+
+  checks: CHECKS,
+  job: hw2Job(wording),
+  bed: BED,
+  area: (_info, page) => areaOf(page),
+  marks,
+  async identify(link) {
+    const about = await link.calls(HTTP).about()
+    return { ...about, power: about.power || WATTS }
+  },
+  connect,
+  ...own,
+})

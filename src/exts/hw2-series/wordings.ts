@@ -1,0 +1,41 @@
+import { PROCESSING_TYPE as TYPE } from '@lathmere/common'
+import { accessoryLines, powerFactor, type ElementParams } from '@lathmere/framework'
+import type { Hw2Info } from './info'
+
+/** The lines of programs in which the models differ. */
+export interface Wording {
+  /** Of the machine, in comments. */
+  readonly name: string
+  /** In the head of a program. */
+  own(info: Hw2Info, accel: number): readonly string[]
+  /** Around a job on a measured surface; a round piece turns on an axis. */
+  curve(info: Hw2Info, isRound: boolean): Readonly<Record<'own' | 'endMark' | 'ownEnd', readonly string[]>>
+  /** What readers learn of an element, after its head. */
+  config(config: string, isPicture: boolean, element: ElementParams): string
+}
+
+export const HW2_WORDING: Wording = {
+  name: 'HW2',
+  own: () => [],
+  curve: () => ({ own: [], endMark: ['', '# END'], ownEnd: [] }),
+  config: (config, isPicture) => (isPicture ? config : `\n${config}\n`),
+}
+
+const pictureConfig = (element: ElementParams) => {
+  const { dpi, powerMinMaxRange: power, bitmapMode } = element
+  const density = (dpi[0] / 25.4).toFixed(2)
+  return `# blockConfig=${JSON.stringify({ powerFactor: powerFactor(element), density, power, bitmapMode })}\n`
+}
+
+export const HW3_WORDING: Wording = {
+  name: 'Hw3',
+  own: (info, accel) => [accessoryLines(info).head, `M32X${accel}`],
+  curve(info, isRound) {
+    const reset = ['# LASER_CYLINDER_CURVED_SURFACE must reset U', ...(isRound ? ['G0 U0'] : [])]
+    return { own: [accessoryLines(info).head, ...reset], endMark: ['# END', '# Hw3 CURVE'], ownEnd: reset }
+  },
+  config(config, isPicture, element) {
+    const isCut = element.processingType === TYPE.VECTOR_CUTTING
+    return `${isPicture ? pictureConfig(element) : `\n${config}`}\nM117S${isCut ? 3 : 1}\n`
+  },
+}
