@@ -228,6 +228,7 @@ export function createHost(version: string, router: Router): Host {
         canvases()?.updateCanvasBackdrop({ angle, width, height, offsetX, offsetY, bgMaskSize }, picture)
         if (isNew) canvases()?.switchBackgroundVisible(true)
       },
+      layCloseUp: (picture, place = {}) => canvases()?.updateLocalImg(picture, place),
       outline: async (ids) => (await canvases()?.canvasManager?.extractContours([...ids])) ?? '',
       markPlace,
       get isPagePanelOpen() {

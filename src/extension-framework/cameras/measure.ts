@@ -11,13 +11,34 @@ export interface Measurement<M extends Machine> {
   measure(machine: M, place: Record<'x' | 'y' | 'width' | 'height', number>): Promise<number>
 }
 
-/** Has the machine measure the material under the design. The user is told how it went. */
-export async function measureMaterial<M extends Machine>(
-  machine: M,
-  { checks, range: [lowest, highest], measure }: Measurement<M>,
-): Promise<number | undefined> {
+/** There is nothing that could be worked on; the reason is a message key. */
+export class Unworkable extends Error {}
+
+/** Has the machine measure something, and tells the user how it went. Nothing when it failed, or was given up. */
+export async function tellMeasured<T>(machine: Machine, measure: () => Promise<T | undefined>): Promise<T | undefined> {
   const { host } = machine
   try {
+    const measured = await measure()
+    if (measured !== undefined) host.tell('device.measure_guide.auto_measurement_success', 'success')
+    return measured
+  } catch (error) {
+    if (error instanceof Refused) return undefined
+    host.log.warn('the material was not measured', error)
+    const key = error instanceof Unworkable ? error.message : 'device.measure_guide.failed'
+    const href = pageAbout(machine, 'measureFaq')
+    const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
+    host.show({ key, type: 'error', options: { duration: 5000 }, link })
+    return undefined
+  }
+}
+
+/** Has the machine measure the material under the design. The user is told how it went. */
+export const measureMaterial = <M extends Machine>(
+  machine: M,
+  { checks, range: [lowest, highest], measure }: Measurement<M>,
+): Promise<number | undefined> =>
+  tellMeasured(machine, async () => {
+    const { host } = machine
     await pass(machine, checks)
     const { items, displays } = await host.page('frame')
     const burnt = items.filter(({ id }) => !displays.get(id)?.processIgnore)
@@ -28,14 +49,5 @@ export async function measureMaterial<M extends Machine>(
     const { x, y, width, height } = burnt.reduce((box, item) => box.addRect(item), new BoundsBox()).rect
     const value = await measure(machine, { x: toFixedNumber(x, 3), y: toFixedNumber(y, 3), width, height })
     if (!(value >= lowest && value <= highest)) throw new Error(`measured ${value}`)
-    host.tell('device.measure_guide.auto_measurement_success', 'success')
     return value
-  } catch (error) {
-    if (error instanceof Refused) return undefined
-    host.log.warn('the material was not measured', error)
-    const href = pageAbout(machine, 'measureFaq')
-    const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
-    host.show({ key: 'device.measure_guide.failed', type: 'error', options: { duration: 5000 }, link })
-    return undefined
-  }
-}
+  })

@@ -4,6 +4,7 @@ import type { FileHelper } from '@/app/files/file-helper'
 import type { OpenNativeService } from '@/app/services/open-native'
 import type { WasmKitService } from '@/app/services/wasm-kit'
 import type { DCanvas } from '@/canvas/core/d-canvas'
+import type { LocalBackgroundOptions } from '@/canvas/core/viewport/backdrop'
 import type { PositionPickerOptions } from '@/canvas/core/viewport/position-picker'
 import type { FormHost, FormValues } from '@/kit'
 import type { DataSource } from '@/processing/data-source/data-source'
@@ -66,7 +67,7 @@ export interface Host {
     WasmKitService,
     | ('genGCode' | 'killGcodeGenerate' | 'estimatedTime' | 'svgJsonToPng' | 'qcmHandle' | 'kerf')
     | ('bitmap_BytesArrayToImg' | 'bitmap_dataToGray' | 'bitmap_resize' | 'bitmap_calDataWithMode')
-    | ('bitmap_grayDataToImg' | 'correct_hw1' | 'correct_NL1')
+    | ('bitmap_grayDataToImg' | 'correct_hw1' | 'correct_NL1' | 'correct_HW2' | 'measurement')
     | ('sliceImage' | 'correctImage' | 'qx402Measure' | 'qx402CoincideMeasure')
   >
   readonly native: Pick<OpenNativeService, 'deviceWarning' | 'openWebInApp'>
@@ -132,6 +133,8 @@ export interface Host {
     removePhoto(): void
     /** All of the bed under the open page, which uses this area of it. A new photo is shown also where none was wanted. */
     layPhoto(picture: HTMLImageElement, area: Area, isNew: boolean): void
+    /** A sharper photo of a place on it, in millimetres; nothing takes the last one away. */
+    layCloseUp(picture?: HTMLImageElement, place?: LocalBackgroundOptions): void
     /** A closed line around elements; nothing when there is none. */
     outline(ids: readonly string[]): Promise<string>
     /**

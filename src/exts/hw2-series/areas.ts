@@ -1,5 +1,6 @@
 import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Area } from '@lathmere/framework'
+import type { Point } from './info'
 
 /** In millimetres. */
 export const BED: Area = { width: 610, height: 305, angle: 0 }
@@ -33,3 +34,11 @@ export const AREAS: Readonly<Record<string, Area | undefined>> = {
 }
 
 export const areaOf = ({ mode }: { mode: string }): Area => AREAS[mode] ?? BED
+
+/** The place on the bed of one on the page: a cylinder's page lies across. */
+export function toBed({ mode }: { mode: string }, { x, y }: Point): Point {
+  const { offsetX = 0, offsetY = 0 } = areaOf({ mode })
+  return mode === MODE.LASER_CYLINDER
+    ? { x: y - offsetY, y: CYLINDER_VIEW.width - x }
+    : { x: x - offsetX, y: y - offsetY }
+}

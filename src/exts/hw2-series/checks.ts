@@ -32,15 +32,15 @@ const lidClosed: Check<Hw2> = {
 /** 0 is off. */
 export const FLAME_ALARM = { low: 1, high: 3 }
 
-const watched = flames<Hw2>(
-  ({ info }) => !!info.flameLevelHLSelect,
-  async (machine) => {
-    const values = { flameLevelHLSelect: FLAME_ALARM.low }
-    await machine.driver!.configure(values, 'flameLevelHLSelect')
-    machine.update(values)
-    machine.host.tell('app_v2_2.fire_detection_enabled', 'success')
-  },
-)
+/** Fails when the machine does not take it over: nobody may believe then that it watches. */
+export async function watchForFlames(machine: Hw2): Promise<void> {
+  const values = { flameLevelHLSelect: FLAME_ALARM.low }
+  await machine.driver!.configure(values, 'flameLevelHLSelect')
+  machine.update(values)
+  machine.host.tell('app_v2_2.fire_detection_enabled', 'success')
+}
+
+const watched = flames<Hw2>(({ info }) => !!info.flameLevelHLSelect, watchForFlames)
 
 /** Whatever watches: who burns such a job is reminded to stay with it. */
 const attended: Check<Hw2> = {

@@ -1,5 +1,6 @@
 import { MACHINE_INFO, type Driver, type Machine, type MachineInfo } from '@lathmere/framework'
 import { WATTS } from './config'
+import type { Sight } from './sight'
 
 /** Percent of the air pump's strength. */
 export interface AirAssist {
@@ -49,14 +50,26 @@ export type Kept = Pick<
   'isCheckDrawer' | 'isFinishReset' | 'airPumpConfig' | 'isExposureIncrease' | 'isXAxisAccelBoost'
 >
 
-export interface Hw2Driver extends Driver {
+export interface Hw2Driver extends Driver, Sight {
   configure(values: object, key: string): Promise<unknown>
   /** Neither works nor measures. */
   isFree(): Promise<boolean>
   isLidOpen(): Promise<boolean>
   /** Gets a machine that rests ready for its user. */
   greet(): Promise<unknown>
+  /** Ends when it is there; the place is in millimetres of the bed. */
+  driveHead(place: Point): Promise<unknown>
+  driveHome(): Promise<unknown>
+  headPlace(): Promise<Point>
+  /** What it has kept of a flame. */
+  fireRecords(): Promise<Blob>
+  removeFireRecords(): Promise<unknown>
 }
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
+
 export type Hw2<Info extends Hw2Info = Hw2Info, D extends Hw2Driver = Hw2Driver> = Machine<Info, D>
 
 export const HW2_INFO: Hw2Info = {

@@ -1,6 +1,8 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type Model } from '@lathmere/framework'
+import { defineAsyncComponent } from 'vue'
 import { areaOf, BED } from './areas'
+import { CAMERA } from './camera'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS } from './checks'
 import { WATTS } from './config'
@@ -12,6 +14,7 @@ import { HW2_INFO, type Hw2Driver, type Hw2Info } from './info'
 import { hw2Job } from './job'
 import { marks } from './marks'
 import { REACTIONS } from './reactions'
+import { settings } from './screens/settings'
 import { HW2_TRAITS, hw2Look } from './traits'
 import { HW2_WORDING, type Wording } from './wordings'
 
@@ -39,6 +42,9 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
     [MODE.CURVE_PROCESS]: { text: 'device.measure.curve_mode_tip' },
   },
   maxThickness: HIGHEST,
+  camera: CAMERA,
+  screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
+  settings,
   jobPage: { finishedTip: 'device.hw2.clean_baseplate' },
   on: REACTIONS,
 

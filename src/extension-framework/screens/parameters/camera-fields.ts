@@ -8,17 +8,24 @@ export const CAPTURE: FormItem = {
   childs: [{ name: 'capture', widget: 'button', widgetAttrs: { label: 'device.common.refresh' } }],
 }
 
-/** A length that the machine can measure. */
-export const measured = (name: string, label: string, max: number): FormItem => ({
+const MEASURE: FormItem = {
+  ...{ name: 'autoMeasureBtn', widget: 'button' },
+  widgetAttrs: { icon: 'new-device-auto-measure', title: 'device.common.auto_measure' },
+}
+
+/** A length that the machine can measure; some have several ways to do it. */
+export const measured = (
+  name: string,
+  label: string,
+  max: number,
+  buttons: readonly FormItem[] = [MEASURE],
+): FormItem => ({
   ...{ name: `${name}Group`, label: `device.common.${label}`, type: 'group', inline: true },
   childs: [
     {
       ...{ name, widget: 'unitInput', inline: true },
       widgetAttrs: { min: 0, max, allowEmpty: true, parentEle: BESIDE_FORM },
     },
-    {
-      ...{ name: 'autoMeasureBtn', widget: 'button' },
-      widgetAttrs: { icon: 'new-device-auto-measure', title: 'device.common.auto_measure' },
-    },
+    ...buttons,
   ],
 })

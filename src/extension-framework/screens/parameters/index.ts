@@ -1,4 +1,5 @@
 export * from './camera-fields'
+export { modesOf } from './mode-fields'
 export { default as DeviceValuesContainer } from './DeviceValuesContainer.vue'
 export { default as DeviceValuesContainerBase } from './DeviceValuesContainerBase.vue'
 export { default as ElementContainer } from './ElementContainer.vue'

@@ -1,4 +1,4 @@
-import { isPad, type FieldTip, type FormValues } from '@/kit'
+import { isPad, type FieldOption, type FieldTip, type FormValues } from '@/kit'
 import type { Machine } from '../../machine/machine'
 import { typesOf } from '../../machine/offers'
 import { isModeAvailable } from './mode-availability'
@@ -6,19 +6,19 @@ import { isModeAvailable } from './mode-availability'
 /** Pictures of the bed are taken beside the form, for which phones have no room. */
 export const isOffered = (field?: string): boolean => field !== 'captureGroup' || isPad()
 
+/** The modes of the machine; those that can't be chosen here are named all the same. */
+export const modesOf = ({ model, info }: Machine): FieldOption[] =>
+  model.modes
+    .filter(({ isFor }) => !isFor || isFor(info))
+    .map((option) =>
+      isModeAvailable(model.id, option.value) ? { ...option } : { ...option, status: 'disable', disabled: true },
+    )
+
 /** What the fields of a mode's form learn of the machine, by their names. */
 export function modeFieldAttrs(field: string | undefined, machine: Machine, mode: string): Record<string, unknown> {
-  const { model, info } = machine
-  if (field === 'mode')
-    return {
-      options: model.modes
-        .filter(({ isFor }) => !isFor || isFor(info))
-        .map((option) =>
-          isModeAvailable(model.id, option.value) ? option : { ...option, status: 'disable', disabled: true },
-        ),
-    }
+  if (field === 'mode') return { options: modesOf(machine) }
   if (field !== 'material') return {}
-  return { power: info.power, processTypes: typesOf(machine, { mode }).map(({ value }) => value) }
+  return { power: machine.info.power, processTypes: typesOf(machine, { mode }).map(({ value }) => value) }
 }
 
 /** What the user has to look after in a mode, and with a material. */

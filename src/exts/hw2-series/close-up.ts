@@ -1,0 +1,94 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { pass, readPicture, Refused, type Machine, type Page } from '@lathmere/framework'
+import { toBed } from './areas'
+import { heightOnPhoto, straighten } from './camera'
+import { ready } from './checks'
+import type { Hw2, Point } from './info'
+import { CLOSE_UP, closeUpMarker } from './markers'
+
+/** From the laser to the middle of what the camera on the head sees, in millimetres. */
+const CAMERA = { x: 125, y: 20 }
+
+/** Of a place on the page, by the corner of its frame. */
+interface CloseUp {
+  readonly canvas: unknown
+  readonly mode: string
+  readonly corner: Point
+  readonly photo: string
+  readonly grid: string
+}
+/** The last one of each machine. */
+const closeUps = new WeakMap<Machine, CloseUp>()
+
+function openPage({ host: { editor } }: Hw2): Page {
+  const { pageValues: form } = editor
+  return { mode: form.mode, form }
+}
+
+/** The close-up on the open page, if there is one. */
+export function closeUpOf(machine: Hw2): CloseUp | undefined {
+  const closeUp = closeUps.get(machine)
+  const isHere = closeUp?.canvas === machine.host.editor.canvas && closeUp?.mode === openPage(machine).mode
+  return isHere ? closeUp : undefined
+}
+
+/** Where the head stands when its camera sees what lies in a frame at this corner. */
+export function headOver(mode: string, corner: Point): Point {
+  const { width = 0, height = 0 } = closeUpMarker(mode)
+  const { x, y } = toBed({ mode }, { x: corner.x + width / 2, y: corner.y + height / 2 })
+  return { x: x - CAMERA.x, y: y - CAMERA.y }
+}
+
+async function photograph(machine: Hw2, corner: Point): Promise<void> {
+  const { driver, host, model } = machine
+  const { canvas } = host.editor
+  const { mode } = openPage(machine)
+  const photo = `camera/${model.id}-close-up.jpg`
+  try {
+    await driver!.driveHead(headOver(mode, corner))
+    await host.files.write(photo, await driver!.photo('head'))
+  } finally {
+    void driver!.driveHome().catch((error) => host.log.warn('the head did not drive home', error))
+  }
+  closeUps.set(machine, { canvas, mode, corner, photo, grid: await driver!.cameraFile('local_calib.json') })
+  await layCloseUp(machine)
+}
+
+/** Lays the close-up over the photo of the bed, as high as its material lies now. */
+export async function layCloseUp(machine: Hw2): Promise<void> {
+  const { host } = machine
+  const closeUp = closeUpOf(machine)
+  if (!closeUp) return
+  const { mode, corner, photo, grid } = closeUp
+  const path = await straighten(host, host.files.getPath(photo), grid, heightOnPhoto(openPage(machine)), true)
+  const picture = await readPicture(await host.files.read2Blob(path))
+  if (closeUpOf(machine) !== closeUp) return
+  const turned = mode === MODE.LASER_CYLINDER && { x: corner.x + CLOSE_UP.height, angle: 90 }
+  host.editor.layCloseUp(picture, { ...CLOSE_UP, ...corner, ...turned })
+}
+
+export function dropCloseUp(machine: Hw2): void {
+  if (closeUps.delete(machine)) machine.host.editor.layCloseUp()
+}
+
+/** At a place that the user chooses, or at the last one. The user is told what came of it. */
+export async function takeCloseUp(machine: Hw2, isRenewal = false): Promise<void> {
+  const { host, link, driver } = machine
+  const { corner: last } = closeUpOf(machine) ?? {}
+  if (isRenewal && !last) return
+  try {
+    await pass(machine, ready)
+    const marker = closeUpMarker(openPage(machine).mode)
+    const hint = 'ipad.editor.select_take_local_img'
+    const corner = isRenewal ? last : await host.editor.markPlace(hint, link!.closed, marker)
+    if (!corner) return
+    await photograph(machine, corner)
+    host.show({ key: 'device.status.take_picture_success', type: 'success', pages: ['editor'] })
+  } catch (error) {
+    if (error instanceof Refused) return
+    host.log.error('no close-up was taken', error)
+    // A machine that is lost meanwhile is told anyway.
+    if (machine.driver === driver)
+      host.show({ key: 'device.status.take_picture_fail', type: 'error', pages: ['editor'] })
+  }
+}

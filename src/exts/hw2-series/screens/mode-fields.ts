@@ -1,0 +1,54 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { CAPTURE, measured, type FieldsMap } from '@lathmere/framework'
+import { isPad, type FormItem } from '@lathmere/kit'
+import { HIGHEST, lowestSurface } from '../focus'
+import type { Hw2Info } from '../info'
+import { knownSubType } from '../kinds'
+
+const button = (
+  name: string,
+  icon: string,
+  title: string,
+  isBusy: boolean,
+  more: Partial<FormItem> = {},
+): FormItem => ({
+  ...{ name, widget: 'button', disabled: isBusy, widgetAttrs: { icon, title: `device.common.${title}` } },
+  ...more,
+})
+
+/** What the user sets for a page in each mode. While the machine looks at something, nothing else can be looked at. */
+export function modeFields({ snCode }: Hw2Info, isBusy: boolean): FieldsMap {
+  const quick = (mode: string) =>
+    button('quickMeasure', 'new-device-auto-measure', 'quick_measure', isBusy, {
+      visible: isPad() || mode !== MODE.FREE_PLANE,
+      disabled: isBusy || (mode !== MODE.LASER_PLANE && mode !== MODE.LASER_CYLINDER),
+    })
+  const precise = (mode: string) =>
+    button('preciseMeasure', 'new-device-measure', 'precise_measure', isBusy, {
+      ...{ visible: isPad(), disabled: isBusy || mode === MODE.LASER_CYLINDER },
+    })
+  const ways = (mode: string) => [precise(mode), quick(mode)]
+  const distance = (mode: string) =>
+    measured('focalLength', 'distance', HIGHEST - lowestSurface(mode, snCode), ways(mode))
+  const closeUp = button('closeUp', 'new-device-camera-close', 'local_pic', isBusy)
+  const capture: FormItem = {
+    ...CAPTURE,
+    childs: [...CAPTURE.childs!.map((each) => ({ ...each, disabled: isBusy })), closeUp],
+  }
+  // Only the longer build has room for a chuck; a machine that isn't known yet may be one.
+  const attachment = knownSubType(snCode) === '001' ? [] : ['rotaryAttachmentType', 'catchMode']
+
+  const open = (mode: string) => ['mode', 'material', distance(mode), capture]
+  return {
+    [MODE.LASER_PLANE]: [
+      ...['mode', 'material', measured('thickness', 'thickness', HIGHEST, ways(MODE.LASER_PLANE))],
+      ...[capture, 'pathPlanningGroup'],
+    ],
+    [MODE.LASER_CYLINDER]: ['mode', ...attachment, 'material', distance(MODE.LASER_CYLINDER), capture, 'processPath'],
+    [MODE.FREE_PLANE]: [...open(MODE.FREE_PLANE), 'pathPlanningGroup'],
+    [MODE.LASER_CONVEYOR_FEEDER]: [...open(MODE.LASER_CONVEYOR_FEEDER), 'processPath'],
+    [MODE.CURVE_PROCESS]: ['mode', 'material', 'processPath'],
+    [MODE.SCREEN_PRINT]: open(MODE.SCREEN_PRINT),
+    [MODE.HONEYCOMB_PANEL]: [...open(MODE.HONEYCOMB_PANEL), 'pathPlanningGroup'],
+  }
+}

@@ -1,0 +1,155 @@
+import { change, exportRow, logRow, switchRow, textRow, writeConfig, type SettingEntry } from '@lathmere/framework'
+import { translate, type SettingItem } from '@lathmere/kit'
+import { slider, usage } from '../../flatbed/settings'
+import { FLAME_ALARM, watchForFlames } from '../checks'
+import type { AirAssist, Hw2 } from '../info'
+import { keep } from '../kept-settings'
+import { knownSubType } from '../kinds'
+
+const SUB_TYPES = { '001': 'one', '004': 'four' }
+
+/** Settings came with the machine's software: the third number of its version. */
+const softwareOf = ({ info }: Hw2) => Number(info.version.split('.')[2]) || 0
+const SINCE = { FAN: 16, BUZZER: 18 }
+
+/** Seconds that the exhaust goes on after a job; without its own switch the shortest means off. */
+const EXHAUST = { on: 5, off: 1 }
+
+async function switchFlameAlarm(machine: Hw2, isOn: boolean): Promise<void> {
+  const { host } = machine
+  if (isOn) {
+    await change(machine, 'flameLevelHLSelect', () => watchForFlames(machine))
+    return
+  }
+  const answer = await host.ask({
+    ...{ title: 'device.modal.tip', content: 'device.setting.flame_alarm_confirm' },
+    ...{ yes: 'device.common.yes', no: 'device.common.no' },
+  })
+  if (answer === 'yes') await writeConfig(machine, { flameLevelHLSelect: 0 })
+}
+
+/** In percent. */
+const percentRow = (
+  id: string,
+  label: string,
+  value: number,
+  [min, max]: readonly [number, number],
+  onUpdateValue: (percent: number) => unknown,
+): SettingItem => ({
+  ...{ id, label, value, type: 'sliderTips' },
+  attrs: { min, max, step: 1, fractionDigits: 0, suffix: '%', onUpdateValue },
+})
+
+function airRow(machine: Hw2, work: keyof AirAssist): SettingItem {
+  const { airPumpConfig } = machine.info
+  const label = ['device.setting.air_pump_title', `device.processing_type.${work}`].map((key) => translate(key))
+  return percentRow(`airPump-${work}`, label.join(' – '), airPumpConfig[work], [30, 100], (percent) =>
+    keep(machine, { airPumpConfig: { ...machine.info.airPumpConfig, [work]: percent } }),
+  )
+}
+
+function exhaustRows(machine: Hw2): SettingItem[] {
+  const { purifierEnable, purifierTimeout } = machine.info
+  const setTimeout = (seconds: number) => writeConfig(machine, { purifierTimeout: seconds })
+  if (softwareOf(machine) < SINCE.FAN)
+    return [
+      switchRow('exhaustSwitch', 'device.hw2.exhaust', purifierTimeout !== EXHAUST.off, (isOn) =>
+        setTimeout(isOn ? EXHAUST.on : EXHAUST.off),
+      ),
+    ]
+  return [
+    switchRow('smokingFanSwitch', 'device.hw2.smoking_fan', purifierEnable, async (isOn) => {
+      if ((await writeConfig(machine, { purifierEnable: isOn })) && isOn) await setTimeout(EXHAUST.on)
+    }),
+    {
+      ...slider(machine, 'purifierTimeout', 'exhaust_time', { min: 1, max: 60, suffix: 's' }),
+      ...{ label: 'device.hw2.exhaust_time', hidden: !purifierEnable },
+    },
+  ]
+}
+
+function flameRows(machine: Hw2): SettingItem[] {
+  const { flameLevelHLSelect: level } = machine.info
+  if (softwareOf(machine) < SINCE.FAN) return []
+  return [
+    switchRow('flameSensitivity', 'device.setting.flame_alarm', level, (isOn) => switchFlameAlarm(machine, isOn)),
+    {
+      ...{ id: 'flameLevelHLSelect', type: 'picker', label: 'device.hw2.flame_sensitivity' },
+      ...{ value: level, hidden: !level },
+      attrs: {
+        options: [
+          { value: FLAME_ALARM.low, label: 'device.hw2.flame_sensitivity_low' },
+          { value: FLAME_ALARM.high, label: 'device.hw2.flame_sensitivity_hight' },
+        ],
+        onUpdateValue: (flameLevelHLSelect: number) => writeConfig(machine, { flameLevelHLSelect }),
+      },
+    },
+  ]
+}
+
+const POWER_CUT = 'M37S'
+
+/** What the user changes on the machine, and in the way it is used. */
+function workSettings(machine: Hw2, exportProgram: () => unknown): SettingItem[] {
+  const { info } = machine
+  const { snCode, isCheckDrawer, isFinishReset, isExposureIncrease, fillLightBrightness = 0, motionPowerCut } = info
+  const hasFeeder = knownSubType(snCode) === '004'
+  return [
+    {
+      ...switchRow('checkDrawer', 'device.setting.check_drawer', isCheckDrawer, (isOn) =>
+        keep(machine, { isCheckDrawer: isOn }),
+      ),
+      hidden: !hasFeeder,
+    },
+    {
+      ...switchRow('finishReset', 'device.hw2.finish_reset', isFinishReset, (isOn) =>
+        keep(machine, { isFinishReset: isOn }),
+      ),
+      hidden: !hasFeeder,
+    },
+    ...exhaustRows(machine),
+    {
+      ...switchRow('exposureIncrease', 'device.hw2.exposure_increase', isExposureIncrease, (isOn) =>
+        keep(machine, { isExposureIncrease: isOn }),
+      ),
+      tips: { content: 'device.hw2.exposure_increase_tip' },
+    },
+    {
+      ...switchRow('beepSwitch', 'device.hw2.buzzer', info.beepEnable, (beepEnable) =>
+        writeConfig(machine, { beepEnable }),
+      ),
+      hidden: softwareOf(machine) < SINCE.BUZZER,
+    },
+    ...flameRows(machine),
+    percentRow(
+      'fillLight',
+      'device.setting.fill_light_brightness',
+      Math.round((fillLightBrightness / 255) * 100),
+      [0, 100],
+      (percent) => writeConfig(machine, { fillLightBrightness: Math.round((percent * 255) / 100) }),
+    ),
+    ...[airRow(machine, 'engrave'), airRow(machine, 'cut')],
+    percentRow(
+      'motionPowerCut',
+      'device.hw2.low_power',
+      Number(motionPowerCut?.replace(POWER_CUT, '')) || 5,
+      [1, 10],
+      (percent) => writeConfig(machine, { motionPowerCut: POWER_CUT + percent }),
+    ),
+    exportRow(machine, exportProgram),
+    logRow(machine),
+  ]
+}
+
+export const settings = (machine: Hw2, exportProgram: () => unknown) => (): readonly SettingEntry[] => {
+  const subType = knownSubType(machine.info.snCode)
+  const build = translate(`device.hw2.sub_type_${subType ? SUB_TYPES[subType] : 'undefined'}`)
+  return [
+    {
+      ...{ id: 'base', label: 'device.setting.basic' },
+      formData: [textRow('subType', build, 'device.hw2.sub_type_lable')],
+    },
+    usage(machine.info),
+    { id: 'deviceSetting', label: 'device.setting.setting', formData: workSettings(machine, exportProgram) },
+  ]
+}

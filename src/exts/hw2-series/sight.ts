@@ -1,0 +1,75 @@
+import { sleep } from '@lathmere/common'
+import type { Calls, Request } from '@lathmere/framework'
+import type { HTTP } from './http-api'
+import type { Hw2 } from './info'
+
+/** Over the bed, and on the head. */
+export type CameraName = 'bed' | 'head'
+
+/** How a connected machine sees what lies in it. Afterwards its lights are as they were, whatever came of it. */
+export interface Sight {
+  photo(camera: CameraName, request?: Request): Promise<Blob>
+  /** In the dark, with the infrared spot by which a distance can be read. */
+  spotPhoto(camera: CameraName): Promise<Blob>
+  /** Texts by which photos are read; the machine is asked once for each. */
+  cameraFile(name: string): Promise<string>
+  /** How high lies what is under the probe on the head, in millimetres over the slats. */
+  probe(): Promise<number>
+}
+
+/** Of the infrared lights. */
+const INDEX = { head: 1, bed: 2 }
+const BRIGHTEST = 255
+/** Milliseconds until the probe's light is steady. */
+const SETTLING = 100
+
+const EXPOSURES = { bed: { spot: 80, usual: 100, bright: 1000 }, head: { spot: 100, usual: 150, bright: 500 } }
+
+export function createSight(machine: Hw2, calls: Calls<typeof HTTP>): Sight {
+  const requests = {
+    bed: { photo: calls.photo, setExposure: calls.setExposure },
+    head: { photo: calls.closeUp, setExposure: calls.setCloseUpExposure },
+  }
+  const setLight = (value: number) => calls.setLight({ data: { value } })
+  const setInfrared = (camera: CameraName, isOn: boolean) =>
+    calls.setInfrared({ data: { action: isOn ? 'on' : 'off', index: INDEX[camera] } })
+
+  async function lit<T>(light: number, infrared: CameraName | undefined, task: () => Promise<T>): Promise<T> {
+    try {
+      await Promise.all([setLight(light), infrared && setInfrared(infrared, true)])
+      return await task()
+    } finally {
+      const { info, host } = machine
+      const changes = [setLight(info.fillLightBrightness ?? 0), infrared && setInfrared(infrared, false)]
+      for (const change of await Promise.allSettled(changes))
+        if (change.status === 'rejected') host.log.warn('a light was not set back', change.reason)
+    }
+  }
+
+  async function take(camera: CameraName, exposure: number, request?: Request): Promise<Blob> {
+    const { photo, setExposure } = requests[camera]
+    await setExposure({ data: { value: exposure } })
+    return photo(request)
+  }
+
+  const files = new Map<string, Promise<string>>()
+
+  return {
+    photo(camera, request) {
+      const { usual, bright } = EXPOSURES[camera]
+      return lit(BRIGHTEST, undefined, () => take(camera, machine.info.isExposureIncrease ? bright : usual, request))
+    },
+    spotPhoto: (camera) => lit(0, camera, () => take(camera, EXPOSURES[camera].spot)),
+    cameraFile(name) {
+      const asked = files.get(name) ?? calls.cameraFile({ params: { filename: name } })
+      files.set(name, asked)
+      asked.catch(() => files.delete(name))
+      return asked
+    },
+    probe: () =>
+      lit(0, 'head', async () => {
+        await sleep(SETTLING)
+        return calls.distance()
+      }),
+  }
+}
