@@ -6,7 +6,7 @@ import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('HW1')
-const { screen, tap, told, press, machine, shot } = road
+const { screen, tap, told, press, machine, shot, draw } = road
 
 /** Between which places (mm) something bright is seen under the canvas, along a line across or down. */
 async function brightSpan(at: number, isDown: boolean): Promise<number[]> {
@@ -34,21 +34,6 @@ async function brightSpan(at: number, isDown: boolean): Promise<number[]> {
   const start = isDown ? 140 : 80
   return [isBright.indexOf(true) + start, isBright.lastIndexOf(true) + start]
 }
-
-const draw = ([x, y, width, height]: number[]) =>
-  road.app.page.evaluate(
-    async (place) => {
-      const { dCanvasManager, DE } = globalThis as any
-      const shape = { id: 'shape', type: 'RECT', ...place, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-      dCanvasManager.currentCanvas.importDisplayJSON([{ ...shape, scale: { x: 1, y: 1 } }])
-      dCanvasManager.selectSpecDisplays(['shape'])
-      while (DE.deviceManager.dataSource.elements[0]?.id !== 'shape') await new Promise((go) => setTimeout(go, 20))
-      const { editor } = DE.deviceManager.machine.host
-      editor.changeElements('power', 50)
-      dCanvasManager.currentCanvas.clearSelected()
-    },
-    { x, y, width, height },
-  )
 
 test('a shape that is put on a thing in the photo is burnt on that thing', { timeout: 180_000 }, async () => {
   const { page } = road.app

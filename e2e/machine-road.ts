@@ -52,6 +52,21 @@ export function machineRoad(model: string, speed = 5) {
       await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
       await page.waitForURL(/#\/editor/)
     },
+    /** A shape with lines of half the power, in millimetres. */
+    draw: ([x, y, width, height]: readonly number[]) =>
+      app.page.evaluate(
+        async (place) => {
+          const { dCanvasManager, DE } = globalThis as any
+          const shape = { id: 'shape', type: 'RECT', ...place, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+          dCanvasManager.currentCanvas.importDisplayJSON([{ ...shape, scale: { x: 1, y: 1 } }])
+          dCanvasManager.selectSpecDisplays(['shape'])
+          while (DE.deviceManager.dataSource.elements[0]?.id !== 'shape') await new Promise((go) => setTimeout(go, 20))
+          const { editor } = DE.deviceManager.machine.host
+          editor.changeElements('power', 50)
+          dCanvasManager.currentCanvas.clearSelected()
+        },
+        { x, y, width, height },
+      ),
     /** From the preview until the machine waits for its button. */
     async sendJob() {
       await app.page.waitForURL(/#\/process/)

@@ -39,6 +39,8 @@ export async function createTestPage() {
   }
   const kit = {
     killGcodeGenerate: async () => undefined,
+    qcmHandle: async (name: string, request: any) =>
+      name === 'GenSurfaceSync' ? { code: 0, ResultJson: await tasks.surfaceGrid(request) } : undefined,
     async svgJsonToPng({ svgJsonPath, pngDir }: any) {
       await tasks.svgListToPng(path(svgJsonPath), path(pngDir))
       return { code: 0 }

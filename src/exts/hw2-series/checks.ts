@@ -3,6 +3,7 @@ import {
   connected,
   flames,
   inform,
+  isCurved,
   isFireRisk,
   JOB_CHECKS,
   needed,
@@ -12,7 +13,6 @@ import {
 } from '@lathmere/framework'
 import { drawerInPlace } from './drawer'
 import type { Hw2, Hw2Driver, Hw2Info } from './info'
-import { isCurved } from './job'
 
 const free: Check<Hw2> = {
   name: 'idle',

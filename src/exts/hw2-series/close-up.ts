@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { pass, readPicture, Refused, type Machine, type Page } from '@lathmere/framework'
+import { pass, readPicture, Refused, type Machine } from '@lathmere/framework'
 import { toBed } from './areas'
 import { heightOnPhoto, straighten } from './camera'
 import { ready } from './checks'
@@ -20,15 +20,10 @@ interface CloseUp {
 /** The last one of each machine. */
 const closeUps = new WeakMap<Machine, CloseUp>()
 
-function openPage({ host: { editor } }: Hw2): Page {
-  const { pageValues: form } = editor
-  return { mode: form.mode, form }
-}
-
 /** The close-up on the open page, if there is one. */
 export function closeUpOf(machine: Hw2): CloseUp | undefined {
   const closeUp = closeUps.get(machine)
-  const isHere = closeUp?.canvas === machine.host.editor.canvas && closeUp?.mode === openPage(machine).mode
+  const isHere = closeUp?.canvas === machine.host.editor.canvas && closeUp?.mode === machine.host.editor.page.mode
   return isHere ? closeUp : undefined
 }
 
@@ -42,7 +37,7 @@ export function headOver(mode: string, corner: Point): Point {
 async function photograph(machine: Hw2, corner: Point): Promise<void> {
   const { driver, host, model } = machine
   const { canvas } = host.editor
-  const { mode } = openPage(machine)
+  const { mode } = host.editor.page
   const photo = `camera/${model.id}-close-up.jpg`
   try {
     await driver!.driveHead(headOver(mode, corner))
@@ -60,7 +55,7 @@ export async function layCloseUp(machine: Hw2): Promise<void> {
   const closeUp = closeUpOf(machine)
   if (!closeUp) return
   const { mode, corner, photo, grid } = closeUp
-  const path = await straighten(host, host.files.getPath(photo), grid, heightOnPhoto(openPage(machine)), true)
+  const path = await straighten(host, host.files.getPath(photo), grid, heightOnPhoto(host.editor.page), true)
   const picture = await readPicture(await host.files.read2Blob(path))
   if (closeUpOf(machine) !== closeUp) return
   const turned = mode === MODE.LASER_CYLINDER && { x: corner.x + CLOSE_UP.height, angle: 90 }
@@ -78,7 +73,7 @@ export async function takeCloseUp(machine: Hw2, isRenewal = false): Promise<void
   if (isRenewal && !last) return
   try {
     await pass(machine, ready)
-    const marker = closeUpMarker(openPage(machine).mode)
+    const marker = closeUpMarker(machine.host.editor.page.mode)
     const hint = 'ipad.editor.select_take_local_img'
     const corner = isRenewal ? last : await host.editor.markPlace(hint, link!.closed, marker)
     if (!corner) return

@@ -1,5 +1,5 @@
 import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
-import type { Gauge, SubType } from './kinds'
+import type { Gauge } from './kinds'
 
 /** Watts of a machine that doesn't tell them. */
 export const WATTS = 55
@@ -29,11 +29,4 @@ export const OPEN_SIDES = { [MODE.LASER_CYLINDER]: DIRECTION.RIGHT }
 export const GAUGE_OFFSETS: Readonly<Record<Gauge, { x: number; y: number }>> = {
   camera: { x: 55, y: -30 },
   probe: { x: 68, y: -0.6 },
-}
-
-/** Where surfaces can be measured, in millimetres. */
-export const SURFACES = {
-  reach: { camera: { x: 415, y: 232 }, probe: { x: 432, y: 241.4 } } satisfies Record<Gauge, object>,
-  highest: 25,
-  lowest: { '001': -42, '004': -60 } satisfies Record<SubType, number>,
 }

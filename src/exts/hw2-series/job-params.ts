@@ -1,8 +1,9 @@
 import { PROCESSING_MODE as MODE, SCAN_ORDER } from '@lathmere/common'
-import { axisRow, rotateMultipleOf, type Job, type Values } from '@lathmere/framework'
+import { axisRow, rotateMultipleOf, surfaceOf, type Job, type Values } from '@lathmere/framework'
 import { BED } from './areas'
 import { FEEDER, MOTION, ROLLER } from './config'
 import { focalLength, HIGHEST } from './focus'
+import type { Hw2Info } from './info'
 
 /** What the roller's axis turns for a millimetre around the object, as other machines have it. */
 const COMMON_ROLLER = -0.6
@@ -34,15 +35,17 @@ function fed({ area: { startX = 0, startY = 0, offsetX = 0, offsetY = 0 } }: Job
   }
 }
 
-function round({ area: { offsetX = 0, offsetY = 0 }, customData }: Job): Values {
+/** A piece that was measured all along turns under the head. */
+function round(job: Job, info: Hw2Info): Values {
+  const { offsetX = 0, offsetY = 0 } = job.area
   return {
-    ...{ ...SURFACE, rotateMultiple: -1, useSameArc: !!customData?.cylCurve?.useSameArc },
+    ...{ ...SURFACE, rotateMultiple: -1, useSameArc: !!surfaceOf(info, job)?.useSameArc },
     offset: { x: Math.abs(offsetX), y: -Math.abs(offsetY) },
     transform: [axisRow('P1', 'X', offsetX), axisRow('P2', 'U', offsetY)],
   }
 }
 
-const OWN: Readonly<Record<string, ((job: Job) => Values) | undefined>> = {
+const OWN: Readonly<Record<string, ((job: Job, info: Hw2Info) => Values) | undefined>> = {
   [MODE.LASER_CYLINDER]: rotary,
   [MODE.LASER_CONVEYOR_FEEDER]: fed,
   [MODE.CURVE_PROCESS]: () => SURFACE,
@@ -50,7 +53,7 @@ const OWN: Readonly<Record<string, ((job: Job) => Values) | undefined>> = {
 }
 
 /** How the machine moves for a job. */
-export function jobParams(job: Job): Values {
+export function jobParams(job: Job, info: Hw2Info): Values {
   const { mode, form, area } = job
   const { width, height, offsetX = 0, offsetY = 0, startX = 0 } = area
   const isUpwards = form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP
@@ -61,6 +64,6 @@ export function jobParams(job: Job): Values {
     start: { x: startX, y: 0, z: 0 },
     processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
     transform: [axisRow('P1', 'X', offsetX), axisRow('P2', 'Y', offsetY)],
-    ...OWN[mode]?.(job),
+    ...OWN[mode]?.(job, info),
   }
 }

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
-import { completeElement, type Job, type JobRules } from '@lathmere/framework'
+import { completeElement, isCurved, type Job, type JobRules } from '@lathmere/framework'
 import { TYPES } from './catalogues'
 import { MOTION, OPEN_SIDES, timeConfig } from './config'
 import { focalLength } from './focus'
@@ -7,10 +7,6 @@ import type { AirAssist, Hw2Info } from './info'
 import { jobParams } from './job-params'
 import { curveAround, elementTail, lineHead, pictureHead, programAround } from './templates'
 import type { Wording } from './wordings'
-
-/** On a surface that was measured. */
-export const isCurved = (mode: string): boolean =>
-  mode === MODE.CURVE_PROCESS || mode === MODE.LASER_CYLINDER_CURVED_SURFACE
 
 /** From percent to the machine's own scale. */
 const airOf = ({ engrave, cut }: AirAssist, type: string = TYPE.VECTOR_ENGRAVING) =>
@@ -30,7 +26,7 @@ function workOf(job: Job) {
 export const hw2Job = (wording: Wording): JobRules<Hw2Info> => {
   const { name } = wording
   return {
-    params: (job, info) => ({ ...jobParams(job), accel: accelOf(info) }),
+    params: (job, info) => ({ ...jobParams(job, info), accel: accelOf(info) }),
     around(job, info) {
       const { mode, area } = job
       if (isCurved(mode)) {

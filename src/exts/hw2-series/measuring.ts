@@ -43,7 +43,7 @@ export async function measureQuickly(machine: Hw2, { mode }: Pick<Page, 'mode'>)
 }
 
 /** From the laser spot to where the head measures; newer machines tell it of themselves. */
-function gaugeOffset({ info: { snCode, laserMeasureOffset } }: Hw2): Point {
+export function gaugeOffset({ info: { snCode, laserMeasureOffset } }: Hw2): Point {
   const told = /^X(-?[\d.]+)Y(-?[\d.]+)/.exec(laserMeasureOffset ?? '')
   return told ? { x: Number(told[1]), y: Number(told[2]) } : GAUGE_OFFSETS[gaugeOf(snCode)]
 }

@@ -15,6 +15,7 @@ import { hw2Job } from './job'
 import { marks } from './marks'
 import { REACTIONS } from './reactions'
 import { settings } from './screens/settings'
+import { SURFACE } from './surface'
 import { HW2_TRAITS, hw2Look } from './traits'
 import { HW2_WORDING, type Wording } from './wordings'
 
@@ -43,6 +44,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   },
   maxThickness: HIGHEST,
   camera: CAMERA,
+  surface: SURFACE,
   screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
   settings,
   jobPage: { finishedTip: 'device.hw2.clean_baseplate' },

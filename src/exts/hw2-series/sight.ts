@@ -6,8 +6,13 @@ import type { Hw2 } from './info'
 /** Over the bed, and on the head. */
 export type CameraName = 'bed' | 'head'
 
+/** As the user likes it, with the spot that shows where the head measures, or with that spot alone. */
+export type Shine = 'usual' | 'pointing' | 'dark'
+
 /** How a connected machine sees what lies in it. Afterwards its lights are as they were, whatever came of it. */
 export interface Sight {
+  /** From now on, while it looks at nothing. */
+  shine(shine: Shine): Promise<unknown>
   photo(camera: CameraName, request?: Request): Promise<Blob>
   /** In the dark, with the infrared spot by which a distance can be read. */
   spotPhoto(camera: CameraName): Promise<Blob>
@@ -34,15 +39,23 @@ export function createSight(machine: Hw2, calls: Calls<typeof HTTP>): Sight {
   const setInfrared = (camera: CameraName, isOn: boolean) =>
     calls.setInfrared({ data: { action: isOn ? 'on' : 'off', index: INDEX[camera] } })
 
+  let resting: Shine = 'usual'
+  async function rest(): Promise<void> {
+    const { info, host } = machine
+    const light = resting === 'dark' ? 0 : (info.fillLightBrightness ?? 0)
+    const changes = [setLight(light), setInfrared('head', resting !== 'usual'), setInfrared('bed', false)]
+    for (const change of await Promise.allSettled(changes))
+      if (change.status === 'rejected') host.log.warn('a light was not set back', change.reason)
+  }
+
   async function lit<T>(light: number, infrared: CameraName | undefined, task: () => Promise<T>): Promise<T> {
+    // Between the points of a surface it would only flicker.
+    if (resting === 'dark' && infrared === 'head') return task()
     try {
       await Promise.all([setLight(light), infrared && setInfrared(infrared, true)])
       return await task()
     } finally {
-      const { info, host } = machine
-      const changes = [setLight(info.fillLightBrightness ?? 0), infrared && setInfrared(infrared, false)]
-      for (const change of await Promise.allSettled(changes))
-        if (change.status === 'rejected') host.log.warn('a light was not set back', change.reason)
+      await rest()
     }
   }
 
@@ -55,6 +68,10 @@ export function createSight(machine: Hw2, calls: Calls<typeof HTTP>): Sight {
   const files = new Map<string, Promise<string>>()
 
   return {
+    shine(shine) {
+      resting = shine
+      return rest()
+    },
     photo(camera, request) {
       const { usual, bright } = EXPOSURES[camera]
       return lit(BRIGHTEST, undefined, () => take(camera, machine.info.isExposureIncrease ? bright : usual, request))

@@ -30,7 +30,7 @@ export function modeFields({ snCode }: Hw2Info, isBusy: boolean): FieldsMap {
   const ways = (mode: string) => [precise(mode), quick(mode)]
   const distance = (mode: string) =>
     measured('focalLength', 'distance', HIGHEST - lowestSurface(mode, snCode), ways(mode))
-  const closeUp = button('closeUp', 'new-device-camera-close', 'local_pic', isBusy)
+  const closeUp = button('closeUp', 'zoom-in', 'local_pic', isBusy)
   const capture: FormItem = {
     ...CAPTURE,
     childs: [...CAPTURE.childs!.map((each) => ({ ...each, disabled: isBusy })), closeUp],

@@ -1,0 +1,197 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  cancelJob,
+  followJob,
+  makePrograms,
+  messageServices,
+  pauseJob,
+  prepareJob,
+  progressOf,
+  sendRun,
+  type Design,
+  type FrameSettings,
+  type Values,
+} from '@lathmere/framework'
+import { probeGrid, span, type ProbePoint } from '@/extension-framework/surface/probe-grid'
+import { startHwDevice, type HwDeviceOptions } from '../../../machines/hw/hw-device'
+import { compareLines, markedOn } from '../../../machines/motion/compare'
+import { model } from '../HW2'
+import { createTestPage, type TestPage } from '../test-page'
+import type { Hw2 } from './info'
+import { hw2 } from './model'
+import { HW3_WORDING } from './wordings'
+
+let app: TestPage
+beforeEach(async () => {
+  messageServices.showAlarms = () => undefined
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => undefined })
+  app = await createTestPage()
+})
+afterEach(async () => {
+  await app.close()
+  vi.unstubAllGlobals()
+})
+
+const forever = new AbortController().signal
+const AXIS = 118
+
+const newer = hw2({ id: 'HW3', version: '', wording: HW3_WORDING })
+
+const design = (mode: string, form: Values, x: number, y: number, type = 'VECTOR_ENGRAVING'): Design => ({
+  ...{ mode, form: { ...model.forms[mode], ...form }, customData: { axis: AXIS }, layerOrder: [] },
+  items: [
+    {
+      ...{ id: 'square', x, y, width: 10, height: 10, type: 'PATH', layerTag: 'a' },
+      path: `M${x} ${y}H${x + 10}V${y + 10}H${x}Z`,
+    },
+  ] as Design['items'],
+  displays: new Map([
+    [
+      'square',
+      {
+        ...{ processingType: type, processIgnore: false },
+        data: { [type]: { materialType: 'customize', parameter: { customize: { power: 50, speed: 80, repeat: 1 } } } },
+      },
+    ],
+  ]) as Design['displays'],
+})
+
+async function connect(options: Partial<HwDeviceOptions> = {}) {
+  const device = await startHwDevice({
+    ...{ model: 'HW2', address: `${app.block}.2`, timeFactor: Infinity },
+    ...options,
+  })
+  app.atEnd(() => device.close())
+  const { machine, told } = app.create(options.model === 'HW3' ? newer : model)
+  const link = await app.attach(machine, await app.lineTo(device.machine.address))
+  return { machine, told, link, device: device.machine }
+}
+
+async function burn(machine: Hw2, page: Design) {
+  const prepared = await prepareJob(machine, page, 'burn', forever)
+  const job = await makePrograms(machine, prepared, {} as FrameSettings, forever)
+  followJob(machine, await sendRun(machine, job, 0, { signal: forever, onProgress: () => undefined }))
+}
+const until = (machine: Hw2, state: string) => expect.poll(() => machine.info.status).toBe(state)
+const square = (left: number, top: number) => [
+  left,
+  top,
+  left + 10,
+  top,
+  left + 10,
+  top + 10,
+  left,
+  top + 10,
+  left,
+  top,
+]
+
+type Place = [x: number, y: number]
+test.each<[string, string, Values, Place, Place]>([
+  ['on the slats', 'LASER_PLANE', { thickness: 8 }, [70, 50], [70, 50]],
+  // The page begins where the machine reaches without its slats.
+  ['below them', 'FREE_PLANE', { focalLength: 30 }, [70, 50], [120, 50]],
+  // The page lies across, and the cylinder's top below the dragged line.
+  ['round a cylinder', 'LASER_CYLINDER', { focalLength: 5 }, [120, 50], [100, 120]],
+])('a job is burnt %s where it was drawn, and in focus', async (_, mode, form, [x, y], [left, top]) => {
+  const { machine, device } = await connect()
+  device.lay(mode === 'LASER_CYLINDER' ? 'cylinder' : 'sheet')
+  device.top = form.thickness ?? 25 - form.focalLength
+  device.moveDrawer(mode === 'FREE_PLANE')
+  await expect.poll(() => machine.info.isDrawerOpen).toBe(mode === 'FREE_PLANE')
+  await burn(machine, design(mode, form, x, y))
+  await until(machine, 'BEFORE_START')
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  expect(compareLines(markedOn(device.picture), [square(left, top)])).toEqual({ stray: 0, missing: 0 })
+})
+
+test('a job needs a free machine with everything closed, and is paused, cancelled and ended by a fault', async () => {
+  const { machine, device, told } = await connect({ timeFactor: 0.1 })
+  const page = design('LASER_PLANE', { thickness: 3 }, 20, 20)
+  device.moveLid(true)
+  await expect(burn(machine, page)).rejects.toThrow('refused by gapClose')
+  device.moveLid(false)
+  device.moveDrawer(true)
+  await expect.poll(() => machine.info.isDrawerOpen).toBe(true)
+  await expect(burn(machine, page)).rejects.toThrow('refused by drawerClose')
+  device.moveDrawer(false)
+  await expect.poll(() => machine.info.isDrawerOpen).toBe(false)
+
+  await burn(machine, page)
+  await expect(burn(machine, page)).rejects.toThrow('refused by idle')
+  device.pressStart()
+  await until(machine, 'START_PROCESS')
+  await pauseJob(machine)
+  await until(machine, 'PAUSE_PROCESS')
+  await cancelJob(machine)
+  await until(machine, 'IDLE')
+  expect([device.state, progressOf(machine).status]).toEqual(['idle', 'CANCEL_PROCESS'])
+
+  await burn(machine, page)
+  device.pressStart()
+  await until(machine, 'START_PROCESS')
+  device.fail('MOTOR_LIMIT.OPERATION_FAILED.M23 S148', true)
+  await expect.poll(() => progressOf(machine).status).toBe('CANCEL_PROCESS')
+  expect(machine.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.qx30_5'])
+  expect(told).toEqual(
+    ['hw2.close_gap_process', 'process.drawer_is_open', 'measure.busy_tip'].map((end) => `device.${end}`),
+  )
+})
+
+test('a job on a hill stays in focus, once the machine has measured it', async () => {
+  const { machine, device } = await connect()
+  device.lay('hill')
+  device.top = 15
+  const gauge = model.surface!
+  await gauge.begin(machine, forever)
+  const points: ProbePoint[] = []
+  for (const point of probeGrid({ x: 100, y: 70, width: 150, height: 110 }, { columns: 6, rows: 5 }))
+    points.push({ ...point, place: await gauge.probe(machine, point.head, forever) })
+  await gauge.end(machine)
+  const area = span(points[0].place!, points.at(-1)!.place!)
+  const surface = { ...{ snCode: machine.info.snCode, area, points }, ...{ smoothness: 3, tension: 3 } }
+  const page = { ...design('CURVE_PROCESS', {}, 160, 90), customData: { surfaces: { CURVE_PROCESS: surface } } }
+  await burn(machine, page)
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  expect(compareLines(markedOn(device.picture), [square(210, 90)])).toEqual({ stray: 0, missing: 0 })
+})
+
+test('the newer machine takes the lines of its own programs', async () => {
+  const { machine, device } = await connect({ model: 'HW3' })
+  device.lay('sheet')
+  await burn(machine, design('LASER_PLANE', { thickness: 3 }, 20, 20, 'VECTOR_CUTTING'))
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+  expect(compareLines(markedOn(device.picture), [square(20, 20)])).toEqual({ stray: 0, missing: 0 })
+})
+
+test('a machine that is met at work tells what it does, and one that rests what is broken', async () => {
+  const { machine, device } = await connect({ timeFactor: 0.1 })
+  async function meet(): Promise<Hw2> {
+    const { machine } = app.create(model)
+    await app.attach(machine, await app.lineTo(device.address))
+    return machine
+  }
+  await burn(machine, design('LASER_PLANE', { thickness: 3 }, 20, 20))
+  expect((await meet()).info).toMatchObject({ status: 'BEFORE_START', taskId: device.settings.taskId, power: 55 })
+
+  // One alarm may be about several boards.
+  device.fail('BOARDS.ELEMENT_NOT_FOUND.motion_gd450:ui_gd330', true)
+  const { alarms, info } = await meet()
+  expect(alarms.list.map(({ msg }) => msg)).toEqual(['device.error.qx30_1_2', 'device.error.qx30_1_1'])
+  expect(info.status).toBe('IDLE')
+})
+
+test('a job is refused as long as nobody knows how far away its material lies', async () => {
+  const { machine } = app.create(model)
+  for (const [mode, field] of [
+    ['LASER_PLANE', 'thickness'],
+    ['FREE_PLANE', 'focalLength'],
+  ])
+    await expect(prepareJob(machine, design(mode, {}, 20, 20), 'burn', forever)).rejects.toThrow(`by ${field}`)
+})

@@ -1,0 +1,73 @@
+import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
+import type { SurfaceGauge, SurfacePoint } from '@lathmere/framework'
+import { ready } from './checks'
+import { HIGHEST } from './focus'
+import type { Hw2, Point } from './info'
+import { gaugeOf, subTypeOf } from './kinds'
+import { gaugeOffset, measureUnderHead } from './measuring'
+
+/** Where the head can stand to measure, in millimetres; beside a round piece there is less room. */
+const REACH = { camera: { x: 415, y: 232 }, probe: { x: 432, y: 241.4 } }
+const ROUND_REACH = { x: 410, y: 240 }
+/** Millimetres between the points of the finest grid. */
+const PITCH = 10
+/** Deeper under the slats nothing is measured. */
+const LOWEST = { '001': -42, '004': -60 }
+
+const STEPS: Readonly<Record<string, Point | undefined>> = {
+  [DIRECTION.TOP]: { x: 0, y: -1 },
+  [DIRECTION.BOTTOM]: { x: 0, y: 1 },
+  [DIRECTION.LEFT]: { x: -1, y: 0 },
+  [DIRECTION.RIGHT]: { x: 1, y: 0 },
+}
+const clamp = (value: number, highest: number) => Math.min(Math.max(value, 0), highest)
+/** Less than that is rounding. */
+const BEYOND = 0.1
+
+const reachOf = (snCode: string, mode: string): Point =>
+  mode === MODE.LASER_CYLINDER_CURVED_SURFACE ? ROUND_REACH : REACH[gaugeOf(snCode)]
+
+/** What lies beside the head, where it measures. */
+async function probeBeside(machine: Hw2, head: Point): Promise<SurfacePoint> {
+  const { x, y } = gaugeOffset(machine)
+  return { x: head.x + x, y: head.y + y, z: await measureUnderHead(machine) }
+}
+
+export const SURFACE: SurfaceGauge<Hw2> = {
+  checks: ready,
+  limits({ snCode }, mode) {
+    const { x, y } = reachOf(snCode, mode)
+    const most = { columns: Math.ceil(x / PITCH), rows: Math.ceil(y / PITCH) }
+    return { most, heights: [LOWEST[subTypeOf(snCode)], HIGHEST] }
+  },
+  async open({ driver }) {
+    await driver!.switchMode('P_IDLE')
+    await driver!.shine('pointing')
+  },
+  async jog({ driver, info, host }, direction, distance) {
+    const from = await driver!.headPlace()
+    const step = STEPS[direction] ?? { x: 0, y: 0 }
+    const wanted = { x: from.x + step.x * distance, y: from.y + step.y * distance }
+    const end = reachOf(info.snCode, host.editor.page.mode)
+    const place = { x: clamp(wanted.x, end.x), y: clamp(wanted.y, end.y) }
+    await driver!.driveHead(place)
+    return wanted.x - place.x >= BEYOND || wanted.y - place.y >= BEYOND
+  },
+  driveHome: ({ driver }) => driver!.driveHome(),
+  async probeCorner(machine) {
+    const head = await machine.driver!.headPlace()
+    return { head, place: await probeBeside(machine, head) }
+  },
+  async begin({ driver }) {
+    await driver!.switchMode('P_MEASURE')
+    await driver!.shine('dark')
+  },
+  async probe(machine, head) {
+    await machine.driver!.driveHead(head)
+    return probeBeside(machine, head)
+  },
+  async end({ driver }) {
+    await Promise.all([driver!.driveHome(), driver!.shine('usual')])
+    await driver!.switchMode('P_IDLE')
+  },
+}
