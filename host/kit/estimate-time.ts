@@ -81,8 +81,10 @@ class MotionClock implements ProgramListener {
     return this.seconds
   }
 
-  private endRun(exit: number): void {
+  private endRun(wanted: number): void {
     const { length, speed, entry, acceleration } = this
+    // A short run does not get up to speed.
+    const exit = Math.min(wanted, Math.sqrt(entry ** 2 + 2 * acceleration * length))
     if (length) {
       const peak = Math.min(speed, Math.sqrt(acceleration * length + (entry ** 2 + exit ** 2) / 2))
       if (peak < Math.max(entry, exit)) this.seconds += (2 * length) / (entry + exit)

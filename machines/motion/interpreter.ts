@@ -465,11 +465,13 @@ export class Interpreter {
     }
   }
 
-  private release(exitSpeed: number) {
+  private release(wantedSpeed: number) {
     const run = this.pending
     if (!run) return
     const acceleration = this.raster ? this.limits.rasterAcceleration : this.limits.vectorAcceleration
-    run.duration = travelTime(run.length / 1000, run.speed, this.entrySpeed, exitSpeed, acceleration)
+    const length = run.length / 1000
+    const exitSpeed = Math.min(wantedSpeed, Math.sqrt(this.entrySpeed ** 2 + 2 * acceleration * length))
+    run.duration = travelTime(length, run.speed, this.entrySpeed, exitSpeed, acceleration)
     this.motions.push(run)
     this.pending = null
     this.entrySpeed = exitSpeed

@@ -37,7 +37,9 @@ export function pictureMethods({ resolvePath }: HostContext): Record<string, Hos
       return true
     },
     async resizeAndSaveImage(from: string, to: string, width: number, height: number) {
-      const picture = (await open(from)).resize({ width, height, fit: 'fill' }).jpeg({ quality: 95 })
+      const background = '#fff'
+      const whole = (await open(from)).flatten({ background }).resize({ width, height, fit: 'contain', background })
+      const picture = whole.jpeg({ quality: 95 })
       await replaceWith(resolvePath(to, 'write'), (part) => picture.toFile(part))
       return true
     },

@@ -268,6 +268,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly camera?: BedCamera<Machine<Info, D>>
   /** It measures what is not flat, so that the beam can follow it. */
   readonly surface?: SurfaceGauge<Machine<Info, D>>
+  /** It shows a test card before it burns it, in the middle of a square with sides of so many millimetres. */
+  readonly testCardFrame?: number
   /** A lost machine has lost its job. */
   readonly losesJob?: boolean
   readonly screens?: Screens

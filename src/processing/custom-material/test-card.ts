@@ -3,12 +3,13 @@ import { newId } from '@/common/ids'
 import { boundsToRectangle } from '@/geometry'
 import { DISPLAY_TYPE, type DisplayJSON } from '@/canvas/scene/display/types'
 import { batchCreateByJSON } from '@/canvas/scene/json/batch'
-import { BATCH_CREATE_TYPE } from '@/canvas/scene/json/batch-creator'
+import { BATCH_CREATE_TYPE, type BatchLabelLayout } from '@/canvas/scene/json/batch-creator'
 import { getCanvasDataByJSON, type JSONJobItem } from '@/canvas/scene/json/job-data'
 import { calcJSONGroupBounds } from '@/canvas/scene/json/outline'
 import { calcFitAndAlignCenterMatrix, transformJSON } from '@/canvas/scene/json/place'
 import { TextLayout } from '@/canvas/scene/text/layout'
 import { completeTextStyle } from '@/canvas/scene/text/style'
+import { fillPathSvg, strokePathSvg, svgDocument } from '@/extension-framework/job/svg-text'
 import { spread } from '@/extension-framework/screens/parameters/matrix/matrix'
 import type { MatrixParams } from '../materials/config-lists'
 import type { Square } from './placement'
@@ -25,6 +26,23 @@ export interface TestCard {
   /** By columns, and by rows from the top. */
   powers: number[]
   speeds: number[]
+  /** From what it was made. */
+  order: [MatrixParams, CardAbout]
+}
+
+/** `machine` and `power` stand in the card's title. */
+interface CardAbout {
+  processingType: string
+  machine: string
+  power: string
+}
+
+/** Lengths are in millimetres. */
+interface CardLook {
+  gap: number
+  label: BatchLabelLayout
+  /** Least length of the frame's sides. */
+  frame: number
 }
 
 export const DEFAULT_MATRIX_PARAMS: Omit<MatrixParams, 'speedRange'> = {
@@ -35,7 +53,6 @@ export const DEFAULT_MATRIX_PARAMS: Omit<MatrixParams, 'speedRange'> = {
 
 /** Millimetres, before the card is fitted into its place. */
 const CELL = 10
-const GAP = 5
 /** The card's share of its frame. */
 const INNER = 0.85
 
@@ -48,14 +65,35 @@ const square = (x: number, y: number, size: number, isFill: boolean) =>
     ...{ x, y, offsetX: x, offsetY: y, width: size, height: size },
   }) as DisplayJSON
 
-/** `machine` and `power` stand in the card's title. */
+/** Fills its place on the bed, so that its texts grow with the number of its squares. */
+function lookOnBed({ row, col }: MatrixParams): CardLook {
+  const textScale = 0.4 + 0.26 * (Math.max(row, col, 4) - 1)
+  const label = {
+    ...{ subTitleScale: 0, fontSizeScale: 0, coordinateSpace: 4, coordinateLabelSpace: 4 },
+    minFontSize: 1.5 * textScale,
+    minSubTitleSize: (row * col === 1 ? 3 : 3.9) * textScale,
+  }
+  return { gap: 5, label, frame: 0 }
+}
+
+/** A small one is not enlarged, and its texts are for the screen of a machine. */
+const lookOnMachine = (frame: number): CardLook => ({
+  label: {
+    ...{ subTitleScale: 0, fontSizeScale: 0.2, coordinateSpace: 5, coordinateLabelSpace: 5 },
+    ...{ minFontSize: 3.95, minSubTitleSize: 5.5 },
+  },
+  ...{ gap: 4, frame },
+})
+
 export async function createTestCard(
-  { row, col, powerRange, speedRange }: MatrixParams,
-  { processingType, machine, power }: { processingType: string; machine: string; power: string },
+  matrix: MatrixParams,
+  about: CardAbout,
+  look = lookOnBed(matrix),
 ): Promise<TestCard> {
+  const { row, col, powerRange, speedRange } = matrix
+  const { processingType, machine, power } = about
   const powers = col > 1 ? spread(powerRange.min, powerRange.max, col) : [powerRange.max]
   const speeds = spread(speedRange.min, speedRange.max, row).reverse()
-  const textScale = 0.4 + 0.26 * (Math.max(row, col, 4) - 1)
   const isFill = processingType === PROCESSING_TYPE.FILL_VECTOR_ENGRAVING
   const title = `${KINDS[processingType] ?? 'Score'} Test-Quorvel ${machine}${power && `-${power}`}`
   await TextLayout.preloadFontAndGlyphs([title, AXIS_TITLES.join(''), '0123456789'], completeTextStyle())
@@ -63,26 +101,23 @@ export async function createTestCard(
     jsons: [square(0, 0, CELL, isFill)],
     type: BATCH_CREATE_TYPE.LINER,
     params: {
-      ...{ rowNum: row, colNum: col, rowSpace: GAP, colSpace: GAP },
+      ...{ rowNum: row, colNum: col, rowSpace: look.gap, colSpace: look.gap },
       title,
       xCoordinate: { direction: 1, label: powers, title: AXIS_TITLES[0] },
       yCoordinate: { direction: 0, label: speeds, title: AXIS_TITLES[1] },
-      label: {
-        ...{ subTitleScale: 0, fontSizeScale: 0, coordinateSpace: 4, coordinateLabelSpace: 4 },
-        minFontSize: 1.5 * textScale,
-        minSubTitleSize: (row * col === 1 ? 3 : 3.9) * textScale,
-      },
+      label: look.label,
     },
   })
   for (const display of card.displayJSONs) if (display.type === DISPLAY_TYPE.TEXT) display.isFill = true
   const { x, y, width, height } = boundsToRectangle(calcJSONGroupBounds(card.displayJSONs))
-  const side = Math.max(width, height) / INNER
+  const side = Math.max(look.frame, Math.max(width, height) / INNER)
   const frame = square(x - (side - width) / 2, y - (side - height) / 2, side, false)
   return {
     ...{ processingType, powers, speeds, frame: frame.id },
     displays: [...card.displayJSONs, frame],
     cells: card.matrixResult,
     texts: card.descriptionResult,
+    order: [matrix, about],
   }
 }
 
@@ -95,4 +130,11 @@ export function placeTestCard({ displays }: TestCard, { x, y, size }: Square): P
     vectorAsNoFill: true,
     pathOptions: { optimizePathInterpolation: true, keepCurve: true },
   })
+}
+
+/** The address of a picture, for machines that show what they are about to burn in a frame of this length. */
+export async function drawTestCard({ order }: TestCard, frame: number): Promise<string> {
+  const items = await placeTestCard(await createTestCard(...order, lookOnMachine(frame)), { x: 0, y: 0, size: frame })
+  const lines = items.map(({ path = '', isFill, fillRule }) => (isFill ? fillPathSvg : strokePathSvg)(path, fillRule))
+  return `data:image/svg+xml,${encodeURIComponent(svgDocument([0, 0, frame, frame], lines.join('\n')))}`
 }

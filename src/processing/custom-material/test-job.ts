@@ -23,7 +23,7 @@ import {
 } from '@/extension-framework'
 import { DataSource } from '../data-source/data-source'
 import { providersOf } from '../data-source/holder'
-import { placeTestCard, type TestCard } from './test-card'
+import { drawTestCard, placeTestCard, type TestCard } from './test-card'
 import type { Square } from './placement'
 
 const PAGE = 'test-card'
@@ -75,7 +75,9 @@ export function useTestJob() {
 
   const burn = (card: TestCard, place: Square) =>
     whilePreparing(async (machine) => {
-      const design = await designOf(machine, card, place)
+      const { testCardFrame } = machine.model
+      const picture = testCardFrame ? await drawTestCard(card, testCardFrame) : undefined
+      const design = { ...(await designOf(machine, card, place)), picture }
       await making.burn.run(async (signal) => {
         // A card has no values that somebody forgot.
         const prepared = await prepareJob(machine, design, 'burn', signal, [connected, elementCount])
