@@ -27,7 +27,7 @@ import type { Vr3, Vr3Driver, Vr3Info } from './info'
 import { packJob } from './package'
 import { askForLostJob, recordFlame } from './safety'
 
-const { IDLE, SLEEP, AUTOFOCUS, MEASURE, START_PROCESS } = PROCESSING_EVENT
+const { IDLE, SLEEP, AUTOFOCUS, MEASURE, START_PROCESS, PAUSE_PROCESS } = PROCESSING_EVENT
 const PURIFIER = 'purifier_gd330'
 
 /** What the machine is busy with besides jobs and frames. */
@@ -145,14 +145,17 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
 
   async function readState(): Promise<void> {
     const before = reports
-    const [status, settings, parts, delays] = await Promise.all([
+    const [status, settings, parts, delays, isCut] = await Promise.all([
       calls.status(),
       calls.getConfigs(),
       calls.parts(),
       askDelays(machine, calls),
+      calls.hasLostJob().catch(() => false),
     ])
-    const state = OWN_STATES[status.mode] ?? stateOf(status)
-    const known = { ...settings, ...parts, delays, openSensors: undefined }
+    // It does not go on before both light sources meet.
+    const hasLostJob = isCut && settings.secondOffsetFlag !== false
+    const state = hasLostJob ? PAUSE_PROCESS : (OWN_STATES[status.mode] ?? stateOf(status))
+    const known = { ...settings, ...parts, delays, hasLostJob, openSensors: undefined }
     machine.update({ faults: [], ...known, ...(before === reports && { status: state }) })
   }
 

@@ -17,6 +17,8 @@ export interface Vr3Info extends VrInfo {
   readonly purifierTimeout?: number
   /** False until both light sources were brought to meet in one point. */
   readonly secondOffsetFlag?: boolean
+  /** A power cut has ended its job, which can go on. */
+  readonly hasLostJob?: boolean
   /** What its measurements are off by, in millimetres. */
   readonly globalOffsetZ?: number
   /** It looks for the surface of the material, or for its reference position. */

@@ -9,6 +9,7 @@ import {
   messageServices,
   pass,
   prepareJob,
+  progressOf,
   sendRun,
   type Design,
   type Values,
@@ -198,7 +199,8 @@ test('a job that a power cut has ended goes on from the button of the machine', 
   await until(machine, 'DISCONNECT')
   await expect.poll(() => device.state).toBe('idle')
   await app.attach(machine, await app.lineTo(device.address))
-  await until(machine, 'PAUSE_PROCESS')
+  await expect.poll(() => device.state).toBe('paused')
+  expect(progressOf(machine).status).toBe('PAUSE_PROCESS')
   device.timeFactor = Infinity
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')

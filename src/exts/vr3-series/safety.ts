@@ -1,4 +1,4 @@
-import { newId } from '@lathmere/common'
+import { newId, PROCESSING_EVENT } from '@lathmere/common'
 import type { Calls, Report } from '@lathmere/framework'
 import type { HTTP } from './http-api'
 import type { Vr3 } from './info'
@@ -26,13 +26,14 @@ export async function recordFlame(machine: Vr3, calls: Calls<typeof HTTP>, { lev
 }
 
 /** The machine waits for its button again when the user wants the job that a power cut has ended. */
-export async function askForLostJob({ host, info }: Vr3, calls: Calls<typeof HTTP>, signal: AbortSignal) {
-  // Its light sources must meet first.
-  if (info.secondOffsetFlag === false || !(await calls.hasLostJob())) return
+export async function askForLostJob(machine: Vr3, calls: Calls<typeof HTTP>, signal: AbortSignal): Promise<void> {
+  if (!machine.info.hasLostJob) return
   const question = {
     ...{ title: 'device.qx402.power_resume', content: 'device.qx402.power_resume_content' },
-    ...{ yes: 'device.process.continue', no: 'device.qx402.give_up' },
+    ...{ yes: 'device.qx402.continue', no: 'device.qx402.give_up' },
   }
-  const answer = await host.ask(question, signal)
-  if (answer) await calls.settleLostJob({ params: { action: answer === 'yes' ? 'start' : 'cancel' } })
+  const answer = await machine.host.ask(question, signal)
+  if (!answer) return
+  await calls.settleLostJob({ params: { action: answer === 'yes' ? 'start' : 'cancel' } })
+  machine.update({ hasLostJob: false, ...(answer === 'no' && { status: PROCESSING_EVENT.CANCEL_PROCESS }) })
 }
