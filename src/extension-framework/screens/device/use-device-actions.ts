@@ -45,8 +45,6 @@ export function useDeviceActions(machine: Machine) {
   async function exportGcode(make = exportProgram): Promise<void> {
     if (isExporting) return
     isExporting = true
-    const look = { layout: 'vertical', overlay: true, duration: 0, icon: 'loading' } as const
-    const loading = modal.showToast({ msg: 'device.status.loading', ...look })
     try {
       await making.export.run((signal) => make(machine, signal))
     } catch (error) {
@@ -55,7 +53,6 @@ export function useDeviceActions(machine: Machine) {
       host.log.error('the program was not exported', error)
       modal.showToast({ msg: 'device.setting.export_fail', icon: 'error' })
     } finally {
-      loading.close()
       isExporting = false
     }
   }
