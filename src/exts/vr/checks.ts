@@ -37,7 +37,7 @@ export const keyInserted: Check<AnyVr> = {
   tell: inform('device.process.no_key_lock'),
 }
 
-export const watched = flames<AnyVr>(({ info }) => !!info.flameAlarm, openFlameAlarm)
+const watched = flames<AnyVr>(({ info }) => !!info.flameAlarm, openFlameAlarm)
 
 const paused: Check = {
   name: 'isPausing',

@@ -1,6 +1,7 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import { connected, inState, type Check, type Model } from '@lathmere/framework'
-import { coverClosed, jobless, keyInserted, VR_CHECKS, watched } from '../vr/checks'
+import { connected, flames, inState, type Check, type Model } from '@lathmere/framework'
+import { coverClosed, jobless, keyInserted, VR_CHECKS } from '../vr/checks'
+import { openFlameAlarm } from '../vr/light'
 import { usesAttachment } from './config'
 import { enclosureClosed } from './enclosure'
 import { alarmFor } from './errors'
@@ -17,6 +18,11 @@ export const resting = [
   inState(PROCESSING_EVENT.AUTOFOCUS, 'device.qx402.focusing_tip'),
   inState(PROCESSING_EVENT.MEASURE, 'device.qx402.curve.measureing'),
 ]
+/** It begins with the sensitivity that seldom errs. */
+const watched = flames<Vr3>(
+  ({ info }) => !!info.flameAlarm,
+  (machine) => openFlameAlarm(machine, { flameLevelHLSelect: 0 }),
+)
 const attachment = intact('attachment', (mode) => !!mode && usesAttachment(mode))
 
 export const VR3_CHECKS: Model<any, any>['checks'] = {
