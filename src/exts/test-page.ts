@@ -4,7 +4,9 @@ import { dirname, join } from 'node:path'
 import { WebSocket } from 'ws'
 import { hostGlobals } from '@/app/bridge/platform'
 import { apiParserNext } from '@/app/http/api-parser'
+import { commandRunner } from '@/device/links/command-runner'
 import { connectionOf, type Connection, type MachineLink } from '@/device/links/machine-link'
+import { SocketProtocol, type MachineSocket } from '@/device/links/socket-protocol'
 import { createMachine, type Driver, type Machine, type MachineInfo, type Model } from '@lathmere/framework'
 import { createTestHost } from '@/extension-framework/machine/test-host'
 import { tasks } from '../../host/kit/tasks'
@@ -62,20 +64,29 @@ export async function createTestPage() {
 
   /** Over the network. */
   async function lineTo(address: string): Promise<MachineLink> {
-    const words = new WebSocket(`ws://${address}:8081`)
-    await new Promise((resolve) => words.once('open', resolve))
-    closers.push(() => words.terminate())
+    let receive: (text: string) => void = () => undefined
+    let lose = () => undefined as unknown
+    const words = new SocketProtocol({
+      open: (url) => new WebSocket(url) as MachineSocket,
+      report({ type, data }) {
+        if (type === 'message') receive(data)
+        else if (type === 'close') lose()
+      },
+      log: () => undefined,
+    })
+    await words.createSocket({ url: `ws://${address}:8081`, isHeartbeat: false })
+    closers.push(words.closeSocket)
     const line: Partial<MachineLink> = {
       kind: 'WIFI',
-      apisOf: (table) => apiParserNext(table, address),
+      apisOf: (table) => apiParserNext(table, address, commandRunner(words.execCmd)),
       async upload(name, { signal, onProgress }, { url, around, isBare } = {}) {
         const pieces = [around?.head ?? '', { file: path(name) }, around?.tail ?? '']
         const form = isBare ? { pieces, headers: {} } : asForm([{ name: 'file', fileName: 'tmp.gcode', pieces }])
         const about = { machineAddress: context.machineAddress, signal, headers: form.headers, onProgress }
         return JSON.parse(await upload(`http://${address}:8080${url}`, form.pieces, about))
       },
-      setMsgCallback: (callback) => void words.on('message', (text) => callback(String(text))),
-      setDisconnectCallback: (callback) => void words.on('close', callback),
+      setMsgCallback: (callback) => void (receive = callback),
+      setDisconnectCallback: (callback) => void (lose = callback),
     }
     return line as MachineLink
   }

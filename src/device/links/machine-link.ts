@@ -45,13 +45,16 @@ const requestOf = ({ method: type, read, write, line: _line, list, ...request }:
   ...(read && { transformResult: read }),
 })
 
-function commandOf({ line, read, timeout }: Call): Partial<ProtocolEntry> {
+function commandOf({ line, address: startCmd, read, timeout }: Call): Partial<ProtocolEntry> {
   const cmd = (line ?? ((text: string) => text)) as ProtocolEntry['cmd']
-  return { type: read ? 'get' : 'set', cmd, options: { dataTransform: read, ...(timeout && { timeout }) } }
+  const options = { dataTransform: read, ...(startCmd && { startCmd }), ...(timeout && { timeout }) }
+  return { type: read ? 'get' : 'set', cmd, options }
 }
 
+const isRequest = ({ url, list }: Call) => !!(url || list)
+
 const entriesOf = (table: CallTable): ProtocolEntry[] =>
-  Object.entries(table).map(([name, row]) => ({ name, ...(row.url || row.list ? requestOf(row) : commandOf(row)) }))
+  Object.entries(table).map(([name, row]) => ({ name, ...(isRequest(row) ? requestOf(row) : commandOf(row)) }))
 
 export function connectionOf(line: MachineLink): Connection {
   const over = new AbortController()
@@ -78,7 +81,7 @@ export function connectionOf(line: MachineLink): Connection {
         name,
         async (request: { text?: string } = {}) => {
           closed.throwIfAborted()
-          return orAborted(call(kind === 'SERIAL' ? request.text : request), closed)
+          return orAborted(call(isRequest(table[name]) ? request : request.text), closed)
         },
       ])
       return Object.fromEntries(calls)

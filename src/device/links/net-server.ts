@@ -1,10 +1,11 @@
 import EventEmitter from 'eventemitter3'
-import { getDeviceBaseUrl, type CommandRunner, type ProtocolEntry } from '@/common/protocol'
+import { getDeviceBaseUrl, type ProtocolEntry } from '@/common/protocol'
 import { createTimeout } from '@/common/timing'
 import { apiParserNext } from '@/app/http/api-parser'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
 import type { DiscoveredDevice } from '../types'
+import { commandRunner } from './command-runner'
 import { InlineSocketWorker } from './inline-socket-worker'
 import { DEVICE_LINK_EVENT, type MachineApis, type MachineLink } from './machine-link'
 import type { SocketReport } from './socket-protocol'
@@ -85,7 +86,13 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
     DeApi.ping.isIgnorePingResult(true, this.ip)
     try {
       return await DeApi.uploadGcode(getDeviceBaseUrl(this.ip) + url, path, {
-        ...{ headCode: around?.head, tailCode: around?.tail, useFormData: !isBare, contentType: 'text/plain', onProgress },
+        ...{
+          headCode: around?.head,
+          tailCode: around?.tail,
+          useFormData: !isBare,
+          contentType: 'text/plain',
+          onProgress,
+        },
         onCancel: (stop) => (cancel = stop),
       })
     } finally {
@@ -168,17 +175,8 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
     })
   }
 
-  private readonly runCommand: CommandRunner = async (command, argument, { type, options = {} }) => {
-    const { dataTransform, ...settings } = options
-    const isBuilt = typeof command === 'function'
-    const lines = isBuilt ? command(argument) : command
-    const run = async (cmd: string) => {
-      if (!this.socketWorker) throw new Error(`no socket to ${this.ip}`)
-      // A built command holds its argument already.
-      const data = { cmd, args: isBuilt ? undefined : argument, type, ...settings }
-      return this.socketWorker.request({ type: 'execCmd', data })
-    }
-    const answer = await (Array.isArray(lines) ? Promise.all(lines.map(run)) : run(lines))
-    return dataTransform ? dataTransform(answer) : answer
-  }
+  private readonly runCommand = commandRunner(async (data) => {
+    if (!this.socketWorker) throw new Error(`no socket to ${this.ip}`)
+    return this.socketWorker.request({ type: 'execCmd', data })
+  })
 }

@@ -25,6 +25,8 @@ export interface Call {
 
   /** For links that speak in lines; the request's text follows it. Several are sent at the same time. */
   readonly line?: string | readonly string[]
+  /** Of an accessory behind the machine, which is told the line in a frame. */
+  readonly address?: readonly number[]
 
   /** What the answer means. */
   read?(answer: Answer): unknown
