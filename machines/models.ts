@@ -1,4 +1,5 @@
 import type { Accessories } from './accessories/accessories'
+import { startBz1Device } from './bz1/bz1-device'
 import type { Device, DeviceOptions } from './device'
 import { startFlatbedDevice } from './flatbed/flatbed-device'
 import type { FlatbedModelName } from './flatbed/models'
@@ -72,6 +73,7 @@ export const MODELS: Record<string, SimulatedModel> = {
   VR3: vr3('VR3', 108, 'QX402'),
   QX403: vr3('QX403', 109, 'QX403'),
   NL1: flatbed('NL1', 106, 'QBT'),
+  BZ1: { cloudId: 112, productId: 'BZ1', hasAccessories: true, start: startBz1Device },
   HW1: flatbed('HW1', 107, 'HVX1'),
   HW2: hw('HW2', { cloudId: 110, productId: 'PWX2' }),
   HW3: hw('HW3', { cloudId: 111, productId: 'RW527', hasAccessories: true }),

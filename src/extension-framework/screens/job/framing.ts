@@ -1,4 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
+import { PROCESSING_EVENT } from '@/common/enums'
 import { raceWithTimeout } from '@/common/timing'
 import { Refused } from '../../checks/checks'
 import { frame, making, traceJob, type Job, type Page } from '../../job/job'
@@ -39,6 +40,10 @@ export async function toggleFraming(machine: Machine, job?: Job): Promise<void> 
   }
 }
 
+/** What goes on at the machine, or what it waits for. */
+export const frameTip = ({ info }: Machine): string =>
+  info.status === PROCESSING_EVENT.FRAME_READY ? 'device.process.walk_border_button' : 'device.process.walk_border'
+
 const HOLD_TIME = 3000
 
 /** What a framing machine asks of the user. */
@@ -50,9 +55,7 @@ export function useFramingTip(machine: Machine, page: () => Page | undefined) {
     (isWanted) => (isVisible.value = isWanted),
   )
   const isByHand = computed(() => !!page() && !!machine.model.jobPage?.framesByHand?.(machine.info, page()!))
-  const content = computed(() =>
-    isByHand.value ? 'device.tk2.walk_border_forward_back_origin' : 'device.process.walk_border',
-  )
+  const content = computed(() => (isByHand.value ? 'device.tk2.walk_border_forward_back_origin' : frameTip(machine)))
 
   /** A head that drives to its origin cannot be stopped yet. */
   async function toggle(job?: Job): Promise<void> {

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { compareLines } from '../machines/motion/compare'
+import { readBed } from './ink'
+import { machineRoad } from './machine-road'
+
+const road = machineRoad('BZ1')
+const { screen, tap, tapSheet, told, press, machine, shot } = road
+
+const OUTLINE = [120, 80, 150, 80, 150, 100, 120, 100, 120, 80]
+
+test('a shape is burnt where the cross and the light spot have framed it', { timeout: 180_000 }, async () => {
+  const { page } = road.app
+  await road.openEditor()
+  await page.evaluate(async () => {
+    const { dCanvasManager, DE } = globalThis as any
+    const { editor } = DE.deviceManager.machine.host
+    const place = { x: 120, y: 80, width: 30, height: 20 }
+    const plain = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+    dCanvasManager.currentCanvas.importDisplayJSON([{ id: 'shape', type: 'RECT', ...place, ...plain }])
+    dCanvasManager.selectSpecDisplays(['shape'])
+    while (DE.deviceManager.dataSource.elements[0]?.id !== 'shape') await new Promise((go) => setTimeout(go, 20))
+    editor.changeElements('power', 50)
+    dCanvasManager.currentCanvas.clearSelected()
+  })
+  await shot('editor')
+  await tap('Process')
+  await told('Measure or enter the distance to the material first.')
+  await shot('asked-for-distance')
+  await page.getByRole('button', { name: /^Distance/ }).tap()
+  for (const key of ['2', '2', 'Confirm']) await tap(key)
+  await shot('distance')
+  if (screen === 'phone') await page.locator('.common-modal').getByRole('button', { name: 'Close' }).tap()
+
+  await tap('Process')
+  for (const pointer of [0, 1]) {
+    await page.evaluate((mode) => (globalThis as any).DE.deviceManager.machine.driver.locateBy(mode), pointer)
+    await tapSheet('Framing')
+    await machine('start').toEqual({ label: 'Start framing', isEnabled: true })
+    await shot(`frame-ready-${pointer}`)
+    await press({ action: 'start' })
+    await machine('outline').toEqual([OUTLINE.map((place) => expect.closeTo(place, 1))])
+    await shot(`framing-${pointer}`)
+    await page.getByRole('button', { name: 'Stop', exact: true }).tap()
+    await machine('activity').toBe(null)
+  }
+
+  await tapSheet('Process')
+  await road.sendJob()
+  await press({ action: 'speed', factor: 1 })
+  await press({ action: 'start' })
+  await told('Processing')
+  await tap('Pause')
+  await told('Paused')
+  await press({ action: 'start' })
+  await told('Processing')
+  await shot('processing')
+  await press({ action: 'speed', factor: 1e6 })
+  await told('Job complete')
+  await shot('finished')
+  const box = { left: 1100, top: 700, right: 1600, bottom: 1100 }
+  const burnt = { box, cells: (await readBed(road.app.machines[0])).read(box) }
+  expect(compareLines(burnt, [OUTLINE], 0.1)).toEqual({ stray: 0, missing: 0 })
+
+  await press({ action: 'speed', factor: 1 })
+  await tap('Process again')
+  await tap(screen === 'phone' ? 'Send to machine' : 'Start')
+  await machine('state').toBe('ready')
+  await press({ action: 'start' })
+  await told('Processing')
+  await tap('Cancel')
+  await tap('OK')
+  await machine('state').toBe('idle')
+  await machine('complaints').toEqual([])
+  expect(road.app.errors).toEqual([])
+})

@@ -1,0 +1,281 @@
+import { type Activity, type Change, type MachineModel, type MachineOptions, SimulatedMachine } from '../machine'
+import type { Family } from '../motion/family'
+import type { Interpreter } from '../motion/interpreter'
+import { FileProgram, type Program } from '../motion/program'
+import { ownNetwork } from '../networks'
+import { BZ1_FAMILY } from './family'
+import { Settings } from './settings'
+
+export interface Bz1MachineOptions extends MachineOptions {
+  /** Watts of the fitted laser head; 0 is one that the machine does not recognise. */
+  power?: number
+}
+
+/** Its own numbers for what it does. */
+const DOES = {
+  ...{ rest: 3, marking: 5, upgrade: 6, frameReady: 11, framing: 12 },
+  ...{ ready: 13, working: 14, paused: 15, cancelled: 17, finished: 18 },
+} as const
+type Doing = (typeof DOES)[keyof typeof DOES]
+
+const AFTER: Record<Change, Doing[]> = {
+  ...{ started: [DOES.working], resumed: [DOES.working], paused: [DOES.paused] },
+  ...{
+    finished: [DOES.finished, DOES.rest],
+    stopped: [DOES.cancelled, DOES.rest],
+    failed: [DOES.cancelled, DOES.rest],
+  },
+}
+
+const MODEL: MachineModel = {
+  version: '40.32.013.2025',
+  area: { width: 430, height: 390 },
+  limits: { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 91 },
+  family: BZ1_FAMILY,
+}
+
+/** The cross comes from beside: from the beam to it on material in focus, and `depth` millimetres lower. */
+const CROSS = { bottom: { x: 0, y: 21.8 }, top: { x: 0.6, y: 23 }, depth: 55 }
+/** Millimetres to the bare bed for a head that has risen all the way: on the machine's feet, and on risers. */
+const DISTANCE = { bare: 25, risen: 55 }
+/** Farther out of focus, the beam leaves a wide and pale line. */
+const BLUR = 2
+/** Stronger, the beam that shows a frame burns it (thousandths). */
+const FRAME_POWER = 10
+/** With these it goes on: whoever hears them decides. */
+const WARNINGS = ['M53 F5', 'M53 W0', 'M53 L1']
+
+/** An open frame with a red cross beside its beam, which tells what it does by numbers. */
+export class Bz1Machine extends SimulatedMachine {
+  readonly hotspot: { name: string; password: string }
+  readonly settings = new Settings()
+  does: Doing = DOES.rest
+  power: number
+  hasKey = true
+  hasCard = true
+  isLidOpen = false
+  /** The riser that it stands on, and whether all four are there. */
+  riser = 0
+  hasRisers = false
+  temperature = 30
+  isBlinded = false
+  /** Phones and computers that are connected. */
+  clients = 1
+  taskId = ''
+  /** Of what lies on the bed, in millimetres. */
+  thickness = 3
+  /** How far the head has sunk, in millimetres. */
+  z = 0
+  /** Versions of its other boards, and of the air pumps that are plugged in. */
+  readonly boards = { laser: '40.32.013.2122', network: '40.32.013.2224' }
+  readonly pumps = { old: '', new: '' }
+  private frame = ''
+  /** A job that was sent, before it is said to be whole. */
+  private job = ''
+  private readonly moves: string[] = []
+  private isBlurred = false
+
+  constructor(options: Bz1MachineOptions) {
+    super('BZ1', MODEL, options)
+    this.power = options.power ?? 10
+    this.hotspot = ownNetwork('BZ1', this.serialNumber)
+    this.hotspot.name = `Quorvel_BZ1_${this.serialNumber.replace(/\W/g, '').slice(-6)}`
+  }
+
+  /** Until what lies on the bed is in focus. */
+  get distance() {
+    return (this.hasRisers ? DISTANCE.risen : DISTANCE.bare) - this.thickness
+  }
+
+  get showsCross() {
+    return this.settings.get('M97', 'S') === 0
+  }
+
+  get isFrameReady() {
+    return this.does === DOES.frameReady
+  }
+
+  get hasPump() {
+    return !!(this.pumps.old || this.pumps.new)
+  }
+
+  /** How it was calibrated in the factory. */
+  get crossText() {
+    const { bottom, top, depth } = CROSS
+    return `A${bottom.x} B${bottom.y} C${top.x} D${top.y} E${depth}`
+  }
+
+  // What the links ask for
+
+  keepJob(path: string): boolean {
+    if (!this.hasCard || this.activity === 'job') return false
+    this.job = path
+    return true
+  }
+
+  takeJob() {
+    if (this.job) this.storeJob(() => new FileProgram(this.job))
+  }
+
+  override storeJob(open: () => Program): boolean {
+    this.endMoves()
+    if (!this.hasCard || !super.storeJob(open)) return false
+    this.tellState(DOES.ready)
+    return true
+  }
+
+  storeFrame(text: string) {
+    this.frame = text
+    if ([...text.matchAll(/^[^#\n]*S(\d+)/gm)].some(([line, power]) => !line.startsWith('M') && +power > FRAME_POWER))
+      this.complaints.push('is framed with a beam that burns')
+  }
+
+  /** The frame waits for the button, too. */
+  readyFrame() {
+    this.endMoves()
+    if (this.state === 'idle' && this.frame) this.tellState(DOES.frameReady)
+  }
+
+  startFrame() {
+    if (this.does !== DOES.frameReady || !this.runText(this.frame, 'framing', true)) return
+    const [, sunk = 0] = /^G0?0 ?Z([\d.]+)/m.exec(this.frame) ?? []
+    const { x, y } = this.crossOffset(Number(sunk))
+    if (this.showsCross)
+      this.outline = this.outline.map((line) => line.map((place, index) => place + (index % 2 ? y : x)))
+    this.tellState(DOES.framing)
+  }
+
+  endFrame() {
+    if (this.activity === 'framing') super.stop()
+    this.tellState(DOES.rest)
+  }
+
+  /** Moves wait for each other; the last one is told. */
+  move(text: string) {
+    this.moves.push(text)
+    this.moveOn()
+  }
+
+  override stop() {
+    const wasWaiting = this.state === 'ready'
+    this.endMoves()
+    super.stop()
+    if (wasWaiting) this.tell('stopped', 'job')
+    else if (!this.isBusy) this.tellState(DOES.rest)
+  }
+
+  // What people do at the machine
+
+  override pressStart() {
+    if (this.does === DOES.frameReady) this.startFrame()
+    else if (this.activity === 'framing') this.restFrame()
+    else if (this.hasKey && !this.isLidOpen) super.pressStart()
+  }
+
+  override pressCancel() {
+    if (this.does === DOES.frameReady || this.activity === 'framing') this.endFrame()
+    else super.pressCancel()
+  }
+
+  override raise(word?: string) {
+    if (this.state === 'off') return
+    const isWarning = word && WARNINGS.includes(word)
+    if (isWarning || !(this.isBusy || this.state === 'ready')) return void (word && this.say(word))
+    this.forgetJob()
+    super.raise(word)
+  }
+
+  turnKey(isIn: boolean) {
+    if (this.hasKey === isIn) return
+    this.hasKey = isIn
+    if (isIn) this.say('M53 S1')
+    else this.raise('M53 S0')
+  }
+
+  plugCard(isIn: boolean) {
+    this.hasCard = isIn
+    this.say(`M53 T${Number(isIn)}`)
+  }
+
+  moveLid(isOpen: boolean) {
+    this.isLidOpen = isOpen
+    this.say(`M53 B${Number(isOpen)}`)
+    if (isOpen) this.pause()
+  }
+
+  raiseOn(riser: number) {
+    this.riser = riser
+    this.say(`M53 C${riser}`)
+  }
+
+  heat(temperature: number) {
+    this.temperature = temperature
+    this.say(`M1104 T${temperature}`)
+  }
+
+  protected override startJob() {
+    this.isBlurred = false
+    super.startJob()
+  }
+
+  protected override createInterpreter(activity: Activity) {
+    const program = super.createInterpreter(activity)
+    // It begins where the last program has left the head.
+    program.push(`G0 Z${this.z}\n`)
+    program.flush()
+    program.motions.length = 0
+    return program
+  }
+
+  protected override get family(): Family {
+    const tell = () => {
+      if (!this.isBlurred) this.complaints.push('burns out of focus')
+      this.isBlurred = true
+    }
+    return { ...BZ1_FAMILY, focus: { sharpAt: () => this.distance, depth: 4, blur: { from: BLUR, tell } } }
+  }
+
+  protected override settle() {
+    this.z = this.interpreter?.height ?? this.z
+    super.settle()
+  }
+
+  protected override finish(activity: Activity, program: Interpreter) {
+    super.finish(activity, program)
+    if (activity === 'jog' && !this.moveOn()) this.say('M22')
+  }
+
+  protected tell(change: Change, activity: Activity) {
+    if (activity === 'framing') this.tellState(DOES.rest)
+    else if (activity === 'job') AFTER[change].forEach((doing) => this.tellState(doing))
+  }
+
+  private crossOffset(sunk: number) {
+    const { bottom, top, depth } = CROSS
+    const share = (this.distance - sunk) / depth
+    return { x: bottom.x + (top.x - bottom.x) * share, y: bottom.y + (top.y - bottom.y) * share }
+  }
+
+  /** The light stops, and waits for the button again. */
+  private restFrame() {
+    super.stop()
+    this.tellState(DOES.frameReady)
+  }
+
+  private moveOn(): boolean {
+    if (this.isBusy || this.state !== 'idle') return false
+    const text = this.moves.shift()
+    return !!text && this.runText(`M17 S1\n${text}\nM18\n`, 'jog')
+  }
+
+  private endMoves() {
+    this.moves.length = 0
+    if (this.activity === 'jog') this.settle()
+  }
+
+  private tellState(doing: Doing) {
+    if (this.does === doing) return
+    this.does = doing
+    this.say(`M222 S${doing}`)
+  }
+}

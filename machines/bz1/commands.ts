@@ -1,0 +1,95 @@
+import type { Accessories } from '../accessories/accessories'
+import type { Bz1Machine } from './bz1-machine'
+
+/** Words that move the head, or get it ready for that. */
+const MOVE = /^(G\d|M11[01]\b)/
+const HOMES: Record<string, string> = { S2: 'G0 Z0', S3: 'G0 X0 Y0', S7: 'G0 Z0\nG0 X0 Y0' }
+
+const quotedIn = (text: string) => [...text.matchAll(/"([^"]*)"/g)].map(([, inner]) => inner)
+
+/** The large record that tells most of what it is. */
+function describe(machine: Bz1Machine, wired: readonly string[]): string {
+  const { settings, position, serialNumber } = machine
+  const record = {
+    ...{ M100: machine.name, M310: serialNumber, M222: `S${machine.does}` },
+    ...{ M99: machine.version, M1199: machine.boards.laser, M2099: machine.boards.network },
+    ...{ M97: settings.text('M97'), M13: settings.text('M13'), M116: `X1 Y${machine.power} B0` },
+    ...{ M321: `S${Number(!machine.hasCard)}`, M345: `S${Number(machine.hasKey)}` },
+    ...{ M27: `X${position.x} Y${position.y} Z${machine.z} U0`, M98: 'X0 Y0' },
+    ...{ M54: `T${machine.hasRisers ? 2 : 0}`, M1098: wired },
+  }
+  // Keys stand without quotes, and texts in single ones.
+  const fields = Object.entries(record).map(([key, value]) => `${key}:${JSON.stringify(value).replaceAll('"', "'")}`)
+  return `{${fields.join(',')}}`
+}
+
+/** Obeys what comes in one message; answers the line for whoever has asked. */
+export function createCommands(machine: Bz1Machine, accessories: Accessories) {
+  const { settings } = machine
+  const wired = () => ['', '', machine.pumps.old, machine.pumps.new, '', accessories.hasDongle ? 'V40.214.001' : '']
+
+  const ANSWERS: Record<string, (argument: string) => string | undefined | void> = {
+    M2003: () => describe(machine, wired()),
+    M2002: () => JSON.stringify(machine.address),
+    M222: () => `S${machine.does}`,
+    M303: () => `X${machine.position.x} Y${machine.position.y} Z${machine.z} U0`,
+    M15: () => `A${Number(machine.hasPump)}`,
+    M25: () => `X0 Y1 Z0 T${Number(machine.isLidOpen)} B${machine.riser}`,
+    M99: () => machine.version,
+    M321: () => `S${Number(!machine.hasCard)}`,
+    M343: () => 'S5',
+    M345: () => `S${Number(machine.hasKey)}`,
+    M362: () => 'S1',
+    M366: () => 'X420 Y20',
+    M815: () => `T${Math.round(machine.seconds)}`,
+    M1109: () => machine.crossText,
+    M1113: () => 'X20.66 Y-26.15',
+    M2008: () => 'A12 B34 C56',
+    M2240: () => `I${Number(machine.isBlinded)}`,
+    M9077: () => '',
+    M322: () => (machine.hasCard ? 'R0' : 'R1'),
+    M810(argument) {
+      if (!argument) return machine.taskId ? `"${machine.taskId}"` : '"NULL"'
+      machine.taskId = quotedIn(argument)[0] ?? ''
+    },
+    M100(argument) {
+      machine.name = quotedIn(argument)[0] ?? machine.name
+    },
+    M2001(argument) {
+      const [name = '', password = ''] = quotedIn(argument)
+      machine.wifi = { name, password }
+    },
+    M22(argument) {
+      if (argument === 'S0') machine.resume()
+      else if (argument === 'S1') machine.pause()
+    },
+    M108() {
+      machine.stop()
+      return ''
+    },
+    M206(argument) {
+      if (argument === 'S0') machine.readyFrame()
+      else if (argument === 'S1') machine.startFrame()
+      else machine.endFrame()
+      return argument
+    },
+    /** What was sent is whole. */
+    M323: (argument) => void (argument === 'S1' && machine.takeJob()),
+  }
+
+  function obey(line: string): string | undefined {
+    const [, word, argument] = /^(\S*)\s*(.*?)\s*$/.exec(line)!
+    if (settings.has(word) && argument) return void settings.change(word, argument)
+    const answer = settings.has(word) ? settings.text(word) : ANSWERS[word]?.(argument)
+    return answer === undefined ? undefined : `${word} ${answer}`.trim()
+  }
+
+  return (message: string): string | undefined => {
+    const lines = message.split('\n').map((line) => line.trim())
+    if (lines.some((line) => MOVE.test(line))) {
+      const [, home] = /M111 (S\d)/.exec(message) ?? []
+      return void machine.move(home ? `G90\n${HOMES[home]}` : lines.join('\n'))
+    }
+    return lines.map((line) => (line ? obey(line) : undefined)).find((answer) => answer !== undefined)
+  }
+}

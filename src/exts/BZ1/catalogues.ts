@@ -1,0 +1,65 @@
+import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE, ROTATE_MODE } from '@lathmere/common'
+import {
+  BREAK_POINTS,
+  KERF,
+  LASER_POWER,
+  laserElements,
+  laserTypes,
+  MESH_SIZE,
+  modeOption,
+  movedForm,
+  planeForm,
+  speedLimits,
+  type ModeOption,
+  type SpeedLimit,
+  type TypeOption,
+  type Values,
+} from '@lathmere/framework'
+
+export const MODES: readonly ModeOption[] = [
+  modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat'),
+  modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
+  modeOption(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor'),
+  modeOption(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
+]
+
+const CUTTING = [MODE.LASER_PLANE, MODE.LASER_CONVEYOR_FEEDER]
+
+export const TYPES: readonly TypeOption[] = laserTypes(
+  { cutting: CUTTING, engraving: [...CUTTING, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT] },
+  { [TYPE.VECTOR_CUTTING]: { ignorePower: [LASER_POWER.TWO] } },
+)
+
+/** Millimetres for which the head sinks: nobody knows them before they are measured. */
+const DISTANCE = { focalLength: null }
+
+/** Values that each mode's form starts with. */
+export const FORMS: Readonly<Record<string, Values>> = {
+  [MODE.LASER_PLANE]: planeForm(DISTANCE),
+  [MODE.LASER_CYLINDER]: movedForm({ ...DISTANCE, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
+  [MODE.LASER_CONVEYOR_FEEDER]: movedForm(DISTANCE),
+  [MODE.SCREEN_PRINT]: planeForm({ ...DISTANCE, meshSize: MESH_SIZE.MESH_SIZE_BIG }),
+}
+
+const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
+
+export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
+  { processingLightSource: 'blue' },
+  {
+    [VECTOR_CUTTING]: { cuttingDrop: false, cuttingDropValue: 1, ...BREAK_POINTS, ...KERF },
+    [VECTOR_ENGRAVING]: KERF,
+  },
+)
+
+const PICTURES = { [FILL_VECTOR_ENGRAVING]: 400, [BITMAP_ENGRAVING]: 400 }
+const FLAT = speedLimits({ [VECTOR_ENGRAVING]: 160, [VECTOR_CUTTING]: 100, ...PICTURES })
+
+export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
+  [MODE.LASER_PLANE]: FLAT,
+  [MODE.SCREEN_PRINT]: FLAT,
+  [MODE.LASER_CONVEYOR_FEEDER]: FLAT,
+  [MODE.LASER_CYLINDER]: [
+    ...speedLimits({ [VECTOR_ENGRAVING]: 25, ...PICTURES }, { [ROTATE_MODE.ROLLER]: true }),
+    ...speedLimits({ [VECTOR_ENGRAVING]: 120, ...PICTURES }, { [ROTATE_MODE.CATCH]: true }),
+  ],
+}

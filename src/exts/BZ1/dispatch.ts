@@ -1,0 +1,116 @@
+import { PROCESSING_EVENT, PROCESSING_MODE } from '@lathmere/common'
+import { numberAfter, type Accessories } from '@lathmere/framework'
+import { ERRORS, pumpAlarm } from './errors'
+import { type Point } from './head'
+import type { Bz1, Bz1Info } from './info'
+import { pumpFaults, readMark, readTaskId, readWired } from './reports'
+import { STATE, statusOf } from './status'
+
+/** Who acts on what a machine says. */
+export interface Reader {
+  readonly machine: Bz1
+  readonly accessories: Accessories
+  pause(): unknown
+  /** The user has marked a point on the bed; where the head was. */
+  onMark(point: Point): void
+  /** An alarm that the user sees: whatever goes on with the machine has come to an end. */
+  onAlarm(code: string): void
+}
+
+type Action = (reader: Reader, argument: string, line: string) => void
+
+const NO_DONGLE_LENGTH = 5
+const DONGLE = 'bluetooth_dongle_gr5513'
+/** Degrees from which the user is told that the laser gets hot; from the second on no job starts. */
+const WARM = [38, 40]
+
+/** What the parts of the machine tell of themselves. */
+const FACTS: Readonly<Record<string, Partial<Bz1Info> | undefined>> = {
+  ...{ S0: { usbKey: false, canMeasure: false }, S1: { usbKey: true } },
+  ...{ T0: { sdCard: false }, T1: { sdCard: true } },
+  ...{ B0: { coverIsClose: true }, B1: { coverIsClose: false } },
+  ...{ C0: { floor: 0 }, C1: { floor: 1 }, C2: { floor: 2 } },
+}
+/** States of the probe in which it cannot measure. */
+const PROBE_FAULTS = ['S0', 'S2', 'S3']
+
+/** By the first word of a report. */
+const ACTIONS: Readonly<Record<string, Action | undefined>> = {
+  M53: ({ machine }, argument) => machine.update(FACTS[argument] ?? {}),
+  M363: ({ machine }, argument) => PROBE_FAULTS.includes(argument) && machine.update({ canMeasure: false }),
+  M810: ({ machine }, _argument, line) => machine.update({ taskId: readTaskId(line.slice('M810'.length)) }),
+  M372({ onMark }, argument) {
+    const mark = readMark(argument)
+    if (mark) onMark(mark)
+  },
+  M1104(reader, argument) {
+    const temperature = numberAfter('T', argument)
+    if (temperature === undefined) return
+    const { machine } = reader
+    machine.update({ temperature })
+    const isWarm = temperature >= WARM[0] && temperature < WARM[1]
+    if (isWarm && machine.info.state === STATE.WORKING) alarm(reader, 'M53 W0')
+  },
+  M9006({ machine, pause }, argument) {
+    const faults = pumpFaults(numberAfter('B', argument) ?? 0)
+    if (!faults.length) return
+    pause()
+    machine.alarms.raise(pumpAlarm(faults))
+  },
+  M1098({ machine, accessories }, _argument, line) {
+    const parts = line.slice('M1098'.length).replaceAll('"', '').split(',')
+    machine.update(readWired(parts.map((part) => part.trim())))
+    const hasDongle = (parts[5]?.trim().length ?? 0) >= NO_DONGLE_LENGTH
+    accessories.read({ type: hasDongle ? 'CONNECT' : 'DISCONNECT', info: DONGLE })
+  },
+  ...Object.fromEntries(
+    ['M9064', 'M9039', 'M9098'].map((word) => [
+      word,
+      (({ accessories }, _argument, line) => accessories.read({ type: '', info: line })) satisfies Action,
+    ]),
+  ),
+}
+
+/** What else follows an alarm. */
+const AFTER: Readonly<Record<string, ((reader: Reader) => unknown) | undefined>> = {
+  'M53 F5'({ machine: { host }, pause }) {
+    pause()
+    host.track('flameAlarm', { value: 5, name: 'flameRisk' })
+  },
+  async 'M222 S9'({ machine: { host, driver } }) {
+    host.track('flameAlarm', { level: await driver?.fireLevel() })
+  },
+}
+
+function alarm(reader: Reader, code: string): void {
+  const { machine, onAlarm } = reader
+  const found = ERRORS.find((each) => each.code === code)
+  if (!found) return
+  machine.alarms.report(code, ERRORS)
+  if (found.isNeedless?.(machine.info)) return
+  onAlarm(code)
+  Promise.resolve(AFTER[code]?.(reader)).catch((error) => machine.host.log.error('after the alarm', code, error))
+}
+
+/** The feeder lies on risers: there they are no fault. */
+const isExpected = ({ host }: Bz1, line: string) =>
+  host.editor.pageValues.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER && /^M53 C[12]$/.test(line)
+
+/** Takes a line of the machine's; answers to questions are among them. */
+export function readLine(reader: Reader, given: string): void {
+  const { machine } = reader
+  const line = given.replace(/[\r\n]/g, '')
+  if (isExpected(machine, line)) return
+  alarm(reader, line)
+  // Other signs may stand before it.
+  const [, state] = /M222 S(\d+)$/.exec(line) ?? []
+  if (state !== undefined) return takeState(machine, Number(state))
+  const [word, argument = ''] = line.split(' ', 2)
+  ACTIONS[word]?.(reader, argument, line)
+}
+
+export function takeState(machine: Bz1, state: number): void {
+  const status = statusOf(state)
+  const isCancelled = status === PROCESSING_EVENT.CANCEL_PROCESS
+  machine.update({ state, ...(status && { status }), ...(isCancelled && { hasFrameTip: false }) })
+}

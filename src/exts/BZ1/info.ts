@@ -1,0 +1,71 @@
+import { LOCATE_MODE, MACHINE_INFO, type Machine, type MachineInfo } from '@lathmere/framework'
+import { AIR_GEARS, type AirGears } from './air'
+import type { Bz1Driver } from './driver'
+import { CROSS, type Point, type PointerWay } from './head'
+
+/** Millimetres; an axis that the machine does not tell is absent. */
+export interface Place {
+  readonly x?: number
+  readonly y?: number
+  readonly z?: number
+  readonly u?: number
+}
+
+/** What is known of a BZ1. */
+export interface Bz1Info extends MachineInfo {
+  /** Its own number for what it does, which is finer than the common status. */
+  readonly state: number
+  /** How a job is placed on the material: by the red cross or the weak beam. */
+  readonly gMode: number
+  /** Where the head stands, as it was read last. */
+  readonly place: Readonly<Point>
+  /** From the beam to the red cross, and to the measuring probe. */
+  readonly cross: Readonly<Point>
+  readonly probe: Readonly<Point>
+  /** How the cross wanders as the head sinks; absent when the machine was not calibrated. */
+  readonly crossWay?: PointerWay
+  /** Where the probe is reset. */
+  readonly probeRest?: Readonly<Point>
+  /** False while the probe has to be reset, or is broken. */
+  readonly canMeasure: boolean
+
+  readonly usbKey: boolean
+  readonly sdCard: boolean
+  readonly coverIsClose: boolean
+  /** Which riser the machine stands on, 0 for none; and the set of risers that it reports, 2 for one of four. */
+  readonly floor: number
+  readonly hasRiseUp?: number
+  /** Of the laser, in degrees Celsius. */
+  readonly temperature?: number
+
+  /** Its settings. */
+  readonly flameAlarm?: number
+  readonly moveStop?: boolean
+  readonly beeperEnable?: boolean
+  readonly fillLight?: number
+  readonly smokingFan?: boolean
+  /** Seconds for which the air assist goes on after a job. */
+  readonly airAssistCloseDelay?: number
+
+  /** Wired accessories. */
+  readonly hasAirAssist?: boolean
+  readonly airPump?: boolean
+  readonly airPumpV2?: boolean
+  readonly fireExtinguishingBox?: boolean
+  /** Of the older pump, as the user has set it. */
+  readonly airGears: AirGears
+  /** Of the newer pump while it cuts, in percent. */
+  readonly airflow?: number
+
+  /** Hours and jobs. */
+  readonly workTime?: number
+  readonly workTimes?: number
+  readonly standByTime?: number
+}
+export type Bz1 = Machine<Bz1Info, Bz1Driver>
+
+export const BZ1_INFO: Bz1Info = {
+  ...MACHINE_INFO,
+  ...{ state: 0, gMode: LOCATE_MODE.RED_CROSS, place: { x: 0, y: 0 }, cross: CROSS, probe: { x: 0, y: 0 } },
+  ...{ canMeasure: true, usbKey: true, sdCard: true, coverIsClose: true, floor: 0, airGears: AIR_GEARS },
+}

@@ -1,0 +1,122 @@
+import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE, ROTATE_MODE, SCAN_ORDER } from '@lathmere/common'
+import {
+  accessoryLines,
+  axisRow,
+  completeElement,
+  makeFrame,
+  makeProgram,
+  rotateMultipleOf,
+  type Around,
+  type Job,
+  type JobRules,
+  type Page,
+  type Values,
+} from '@lathmere/framework'
+import { airGears, WEAK_HEADS } from './air'
+import { areaOf } from './areas'
+import { frameOffset, pointerOffset, showsCross } from './head'
+import type { Bz1, Bz1Info } from './info'
+import { elementHead, programHead, programTail, travelHead, type ProgramAbout } from './templates'
+
+const isFrame = ({ purpose }: Job) => purpose === 'frame'
+
+const ACCELERATION = 2500
+const ROLLER_MULTIPLE = 0.6
+/** What the feeder's axis moves for a millimetre of the material. */
+const FEEDER_MULTIPLE = 1.8044
+/** Percent, for the weak beam that shows a frame. */
+const SPOT_POWER = 0.8
+
+/** What turns or feeds the material. */
+function turnOf(page: Page): number | undefined {
+  if (page.mode === MODE.LASER_CONVEYOR_FEEDER) return FEEDER_MULTIPLE
+  const multiple = rotateMultipleOf(page, ROLLER_MULTIPLE)
+  return multiple === undefined ? undefined : Math.abs(multiple)
+}
+
+/** The head stays over the top of what turns: where the pointer was when the job was made. */
+function onCylinder({ form }: Page, info: Bz1Info, shift: { x: number; y: number }): Values {
+  const isRoller = (form.rotaryAttachmentType ?? ROTATE_MODE.ROLLER) === ROTATE_MODE.ROLLER
+  const top = info.place.y + pointerOffset(info).y
+  const rotateMultiple = isRoller ? -1 : 1
+  return {
+    rotateMultiple,
+    start: { x: 0, y: top - shift.y, z: 0 },
+    transform: [axisRow('P1', 'X', shift.x), axisRow('P2', 'U', top, rotateMultiple)],
+  }
+}
+
+/** How the machine shall move. A frame is moved by the cross's way from the beam: the cross shows it. */
+function params(job: Job, info: Bz1Info): Values {
+  const { mode, form } = job
+  const { width, height, startX = 0, startY = 0 } = areaOf(mode)
+  const shift = isFrame(job) ? frameOffset(info) : { x: 0, y: 0 }
+  const common = {
+    accel: ACCELERATION,
+    size: { w: width, h: height },
+    offset: { x: -shift.x || 0, y: -shift.y || 0 },
+    start: { x: startX, y: 0, z: 0 },
+    processDirection: {
+      direct: form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT,
+      angle: 0,
+    },
+  }
+  if (mode === MODE.LASER_CYLINDER) return { ...common, ...onCylinder(job, info, shift) }
+  if (mode !== MODE.LASER_CONVEYOR_FEEDER)
+    return { ...common, transform: [axisRow('P1', 'X', shift.x), axisRow('P2', 'Y', shift.y)] }
+  return {
+    ...{ ...common, rotateMultiple: 1 },
+    start: { x: startX, y: startY - shift.y, z: 0 },
+    transform: [axisRow('P1', 'X', shift.x), axisRow('P2', 'U', startY)],
+  }
+}
+
+function about(job: Job, info: Bz1Info): ProgramAbout {
+  const { width, height } = areaOf(job.mode)
+  const isFraming = isFrame(job)
+  return {
+    ...{ isFraming, isCrossOn: isFraming && showsCross(info), width, height, origin: info.place },
+    ...{ turn: turnOf(job), turnsBack: turnOf(job) !== undefined },
+    accessories: isFraming ? undefined : accessoryLines(info),
+  }
+}
+
+export function around(job: Job, info: Bz1Info): Around {
+  const values = about(job, info)
+  return { head: programHead(values), tail: programTail(values) }
+}
+
+/** A job depends on where the head is now. Who cannot tell leaves what was known. */
+async function readHead({ driver, host }: Bz1): Promise<void> {
+  await driver?.readHead().catch((error) => host.log.error('the place of the head was not read', error))
+}
+
+export const JOB_RULES: JobRules<Bz1Info> = {
+  params,
+  around,
+  isAroundSent: true,
+  head: travelHead,
+  element(element, values, job, info) {
+    const { focalLength } = job.form
+    const isCut = element.processingType === TYPE.VECTOR_CUTTING
+    const gears = isFrame(job) ? undefined : airGears(info)
+    const isSteady = isCut && !WEAK_HEADS.includes(Number(info.power))
+    const complete = completeElement(element, values, {
+      area: areaOf(job.mode),
+      head: (config, isPicture) =>
+        elementHead({ isPicture, isSteady, gear: gears?.[isCut ? 'cut' : 'engrave'] }) + config,
+    })
+    const drop = element.cuttingDrop ? (element.cuttingDropValue ?? 0) : 0
+    return { ...complete, z: (Number(focalLength) || 0) + drop }
+  },
+  framing: (settings, info) => ({ ...settings, power: showsCross(info) ? 0 : SPOT_POWER }),
+  async program(machine, ...job) {
+    await readHead(machine as Bz1)
+    return makeProgram(machine, ...job)
+  },
+  async frame(machine, ...job) {
+    await readHead(machine as Bz1)
+    return makeFrame(machine, ...job)
+  },
+  timeProfile: 2,
+}

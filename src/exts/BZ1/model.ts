@@ -1,0 +1,57 @@
+import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model, type Reactions } from '@lathmere/framework'
+import { areaOf, BED } from './areas'
+import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { CHECKS, distance } from './checks'
+import { COMMANDS } from './commands'
+import { connect, type Bz1Driver } from './driver'
+import { version } from './ext.json'
+import { BZ1_INFO, type Bz1, type Bz1Info } from './info'
+import { JOB_RULES } from './job'
+import { look, traits } from './look'
+import { marks } from './marks'
+import { BZ1_SCREENS } from './screens'
+import { settings } from './screens/settings'
+
+const HEAD = 10
+
+/** Percent, which only the weak beam needs, and mm/s. */
+const FRAMING: FrameLimits = {
+  power: { min: 0, max: 1, default: 0.8 },
+  speed: { min: 80, max: 300, default: 160 },
+}
+
+const FRIENDS = 3
+const ACCESSORY_BUILD = 13
+/** Older main boards know nothing of accessories. */
+const knowsAccessories = ({ version: firmware }: Bz1Info) => Number(firmware.split('.')[2]) >= ACCESSORY_BUILD
+
+const on: Reactions<Bz1> = {
+  async connected({ driver, info, link, host, update }) {
+    update({ canMeasure: true })
+    if (knowsAccessories(info)) void driver?.accessories?.refresh()
+    if (link?.kind === 'WIFI' && (await driver!.listeners()) > FRIENDS) host.tell('device.bz1.many_device_tip')
+  },
+}
+
+/** An open frame with changeable heads, a cross that shows the place, and a probe that measures how far it is. */
+export const model: Model<Bz1Info, Bz1Driver> = {
+  ...{ id: 'BZ1', version, traits, productID: 'BZ1', extContentId: 'lmr-tk5-ext' },
+  info: BZ1_INFO,
+  defaultPower: HEAD,
+  pictures: machinePictures(look),
+  pages: SUPPORT_PAGES,
+  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  framing: () => FRAMING,
+  screens: BZ1_SCREENS,
+  settings,
+  on,
+
+  entry: [distance],
+  checks: CHECKS,
+  job: JOB_RULES,
+  bed: BED,
+  area: (_info, { mode }) => areaOf(mode),
+  marks,
+  identify: (link) => link.calls(COMMANDS).about(),
+  connect,
+}

@@ -1,0 +1,24 @@
+import { flowOf } from './air'
+import type { Bz1Info } from './info'
+
+/** Seconds for which the fan goes on where nobody has set it. */
+export const EXHAUST_TIME = 30
+
+type Values = Partial<Bz1Info>
+
+const fanLine = (isOn: boolean | undefined, seconds = EXHAUST_TIME) => (isOn ? `M7 N1 D${seconds}` : 'M7 N0')
+
+/** How the machine is told each of its settings, by their names in what is known of it. */
+const LINES: { readonly [Name in keyof Bz1Info]?: (value: any, info: Bz1Info) => string } = {
+  flameAlarm: (level) => `M340 S1 A${level}`,
+  fillLight: (level) => `M13 A${level}B${level}`,
+  moveStop: (isOn) => `M318 N${Number(isOn)}`,
+  beeperEnable: (isOn) => `M21 S${Number(isOn)}`,
+  airAssistCloseDelay: (seconds) => `M1099 T${seconds}`,
+  airflow: (percent) => `M9009 S${flowOf(percent)}`,
+  smokingFan: (isOn, { purifierTimeout }) => fanLine(isOn, purifierTimeout),
+  purifierTimeout: (seconds, { smokingFan }) => fanLine(smokingFan, seconds),
+}
+
+export const settingLines = (info: Bz1Info, values: Values): string[] =>
+  Object.entries(values).flatMap(([name, value]) => LINES[name as keyof Bz1Info]?.(value, info) ?? [])

@@ -1,0 +1,61 @@
+import type { Point } from './head'
+
+const lines = (...texts: (string | false | undefined)[]): string =>
+  texts.flatMap((text) => (text ? `${text}\n` : [])).join('')
+
+const place = ({ x, y }: Readonly<Point>) => `X${x} Y${y}`
+
+const TRAVEL = 'G0 F9600'
+
+export interface ProgramAbout {
+  isFraming: boolean
+  isCrossOn: boolean
+  width: number
+  height: number
+  /** Where the head stands when the program begins, and where it comes back to. */
+  origin: Readonly<Point>
+  /** What the further axis moves for a millimetre of the material. */
+  turn?: number
+  /** It goes back to where it began. */
+  turnsBack?: boolean
+  accessories?: Readonly<Record<'head' | 'tail', string>>
+}
+
+export const programHead = ({ isFraming, isCrossOn, width, height, origin, turn, accessories }: ProgramAbout): string =>
+  lines(
+    '# BZ1 HEAD',
+    'M17 S1',
+    `M207 S${Number(!isFraming)}`,
+    `M106 S${Number(isCrossOn)}`,
+    `M205 X${width} Y${height}`,
+    turn ? 'M102' : 'M101',
+    `G92 ${place(origin)}`,
+    turn !== undefined && `M535U${turn}`,
+    accessories?.head,
+    TRAVEL,
+    'G1 F1000',
+  )
+
+/** The head rises before it travels. */
+export const programTail = ({ origin, turnsBack, accessories }: ProgramAbout): string =>
+  lines('# END', '# BZ1 TAIL', 'G90', 'G0 Z0', turnsBack && 'G0 U0', `G0 ${place(origin)}`, 'M18', accessories?.tail)
+
+/** After the program's note, which sets a speed that suits every machine. */
+export const travelHead = (): string => lines(TRAVEL)
+
+export interface ElementHead {
+  isPicture: boolean
+  /** The power follows the speed of the head; lines that cut through keep all of it. */
+  isSteady: boolean
+  /** Of the air that blows. */
+  gear?: number
+}
+
+export const elementHead = ({ isPicture, isSteady, gear }: ElementHead): string =>
+  lines(
+    `# BZ1 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,
+    gear !== undefined && `M15 S${gear}`,
+    isSteady ? 'M3' : 'M4',
+    '# motion_start',
+    !isPicture && 'G90',
+  )
