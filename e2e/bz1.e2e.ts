@@ -27,7 +27,7 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
   await told('Measure or enter the distance to the material first.')
   await shot('asked-for-distance')
   await page.getByRole('button', { name: /^Distance/ }).tap()
-  for (const key of ['2', '2', 'Confirm']) await tap(key)
+  for (const key of ['2', '2', /^(Confirm|OK)$/]) await tap(key)
   await shot('distance')
   if (screen === 'phone') await page.locator('.common-modal').getByRole('button', { name: 'Close' }).tap()
 
