@@ -67,7 +67,7 @@ export class Bz1Machine extends SimulatedMachine {
   /** How far the head has sunk, in millimetres. */
   z = 0
   /** Versions of its other boards, and of the air pumps that are plugged in. */
-  readonly boards = { laser: '40.32.013.2122', network: '40.32.013.2224' }
+  readonly otherBoards = { laser: '40.32.013.2122', network: '40.32.013.2224' }
   readonly pumps = { old: '', new: '' }
   private frame = ''
   /** A job that was sent, before it is said to be whole. */

@@ -12,7 +12,7 @@ function describe(machine: Bz1Machine, wired: readonly string[]): string {
   const { settings, position, serialNumber } = machine
   const record = {
     ...{ M100: machine.name, M310: serialNumber, M222: `S${machine.does}` },
-    ...{ M99: machine.version, M1199: machine.boards.laser, M2099: machine.boards.network },
+    ...{ M99: machine.version, M1199: machine.otherBoards.laser, M2099: machine.otherBoards.network },
     ...{ M97: settings.text('M97'), M13: settings.text('M13'), M116: `X1 Y${machine.power} B0` },
     ...{ M321: `S${Number(!machine.hasCard)}`, M345: `S${Number(machine.hasKey)}` },
     ...{ M27: `X${position.x} Y${position.y} Z${machine.z} U0`, M98: 'X0 Y0' },

@@ -19,6 +19,7 @@ import type { Bz1Driver } from './driver'
 import { ERRORS, probeAlarm } from './errors'
 import { pointerOffset } from './head'
 import type { Bz1, Bz1Info } from './info'
+import { FLAME_ALARM } from './setting-lines'
 import { STATE } from './status'
 
 /** Refuses with an alarm of the machine's. */
@@ -73,7 +74,6 @@ const cool = alarming('tempter', ({ info: { temperature = 0, power } }) =>
   temperature >= HOT && WEAK_HEADS.includes(Number(power)) ? 'M53 W1' : undefined,
 )
 
-const FLAME_ALARM = { HIGH: 0, OFF: 2 }
 const HARMLESS_HEADS = [0, ...WEAK_HEADS]
 const isHarmless = ({ power, isHeadUnknown }: Bz1Info) => HARMLESS_HEADS.includes(Number(power)) || !!isHeadUnknown
 

@@ -1,7 +1,7 @@
 import { PROCESSING_EVENT, PROCESSING_MODE } from '@lathmere/common'
 import { numberAfter, type Accessories } from '@lathmere/framework'
 import { ERRORS, pumpAlarm } from './errors'
-import { type Point } from './head'
+import type { Point } from './head'
 import type { Bz1, Bz1Info } from './info'
 import { pumpFaults, readMark, readTaskId, readWired } from './reports'
 import { STATE, statusOf } from './status'
@@ -9,7 +9,8 @@ import { STATE, statusOf } from './status'
 /** Who acts on what a machine says. */
 export interface Reader {
   readonly machine: Bz1
-  readonly accessories: Accessories
+  /** Of machines that know of them. */
+  readonly accessories?: Accessories
   pause(): unknown
   /** The user has marked a point on the bed; where the head was. */
   onMark(point: Point): void
@@ -61,12 +62,12 @@ const ACTIONS: Readonly<Record<string, Action | undefined>> = {
     const parts = line.slice('M1098'.length).replaceAll('"', '').split(',')
     machine.update(readWired(parts.map((part) => part.trim())))
     const hasDongle = (parts[5]?.trim().length ?? 0) >= NO_DONGLE_LENGTH
-    accessories.read({ type: hasDongle ? 'CONNECT' : 'DISCONNECT', info: DONGLE })
+    accessories?.read({ type: hasDongle ? 'CONNECT' : 'DISCONNECT', info: DONGLE })
   },
   ...Object.fromEntries(
     ['M9064', 'M9039', 'M9098'].map((word) => [
       word,
-      (({ accessories }, _argument, line) => accessories.read({ type: '', info: line })) satisfies Action,
+      (({ accessories }, _argument, line) => accessories?.read({ type: '', info: line })) satisfies Action,
     ]),
   ),
 }

@@ -1,4 +1,5 @@
 import type { Alarm } from '@lathmere/framework'
+import type { Bz1Info } from './info'
 
 const alarm = (code: string, more: Partial<Alarm> = {}): Alarm => ({
   ...{ code, msg: `device.bz1.error.${code.toLowerCase().replaceAll(' ', '_')}`, canBeIgnored: false },
@@ -16,7 +17,7 @@ export const ERRORS: readonly Alarm[] = [
   alarm('M363 S3', { canBeClosed: true }),
   alarm('M222 S9', { type: 'fire' }),
   alarm('M53 F5', { type: 'fire' }),
-  alarm('M53 L1', { canBeIgnored: true }),
+  alarm('M53 L1', { canBeIgnored: true, isNeedless: (info) => !(info as Bz1Info).remindsOfCleaning }),
 ]
 
 /** Of the older air pump, by the numbers of what is wrong with it. */

@@ -52,10 +52,14 @@ export interface Bz1Info extends MachineInfo {
   readonly airPump?: boolean
   readonly airPumpV2?: boolean
   readonly fireExtinguishingBox?: boolean
-  /** Of the older pump, as the user has set it. */
-  readonly airGears: AirGears
   /** Of the newer pump while it cuts, in percent. */
   readonly airflow?: number
+
+  /** What the phone keeps for it: gears of the older pump, and whether the feeder goes back after a job. */
+  readonly airGears: AirGears
+  readonly feederReturns: boolean
+  /** The user wants to be told when the laser head needs cleaning. */
+  readonly remindsOfCleaning: boolean
 
   /** Hours and jobs. */
   readonly workTime?: number
@@ -67,5 +71,6 @@ export type Bz1 = Machine<Bz1Info, Bz1Driver>
 export const BZ1_INFO: Bz1Info = {
   ...MACHINE_INFO,
   ...{ state: 0, gMode: LOCATE_MODE.RED_CROSS, place: { x: 0, y: 0 }, cross: CROSS, probe: { x: 0, y: 0 } },
-  ...{ canMeasure: true, usbKey: true, sdCard: true, coverIsClose: true, floor: 0, airGears: AIR_GEARS },
+  ...{ canMeasure: true, usbKey: true, sdCard: true, coverIsClose: true, floor: 0 },
+  ...{ airGears: AIR_GEARS, feederReturns: true, remindsOfCleaning: true },
 }

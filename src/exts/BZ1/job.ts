@@ -74,9 +74,10 @@ function params(job: Job, info: Bz1Info): Values {
 function about(job: Job, info: Bz1Info): ProgramAbout {
   const { width, height } = areaOf(job.mode)
   const isFraming = isFrame(job)
+  const returns = job.mode !== MODE.LASER_CONVEYOR_FEEDER || info.feederReturns
   return {
     ...{ isFraming, isCrossOn: isFraming && showsCross(info), width, height, origin: info.place },
-    ...{ turn: turnOf(job), turnsBack: turnOf(job) !== undefined },
+    ...{ turn: turnOf(job), turnsBack: turnOf(job) !== undefined && returns },
     accessories: isFraming ? undefined : accessoryLines(info),
   }
 }

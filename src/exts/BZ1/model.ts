@@ -7,6 +7,7 @@ import { connect, type Bz1Driver } from './driver'
 import { version } from './ext.json'
 import { BZ1_INFO, type Bz1, type Bz1Info } from './info'
 import { JOB_RULES } from './job'
+import { recall } from './kept'
 import { look, traits } from './look'
 import { marks } from './marks'
 import { BZ1_SCREENS } from './screens'
@@ -21,14 +22,12 @@ const FRAMING: FrameLimits = {
 }
 
 const FRIENDS = 3
-const ACCESSORY_BUILD = 13
-/** Older main boards know nothing of accessories. */
-const knowsAccessories = ({ version: firmware }: Bz1Info) => Number(firmware.split('.')[2]) >= ACCESSORY_BUILD
-
 const on: Reactions<Bz1> = {
-  async connected({ driver, info, link, host, update }) {
-    update({ canMeasure: true })
-    if (knowsAccessories(info)) void driver?.accessories?.refresh()
+  async connected(machine) {
+    const { driver, link, host } = machine
+    recall(machine)
+    machine.update({ canMeasure: true })
+    void driver?.accessories?.refresh()
     if (link?.kind === 'WIFI' && (await driver!.listeners()) > FRIENDS) host.tell('device.bz1.many_device_tip')
   },
 }

@@ -1,12 +1,12 @@
-import { logRow, switchRow, writeConfig, type SettingEntry } from '@lathmere/framework'
+import { logRow, switchRow, usageSection, writeConfig, type SettingEntry } from '@lathmere/framework'
 import type { Flatbed } from '../flatbed/info'
-import { ANY_TIME, slider, usage } from '../flatbed/settings'
+import { ANY_TIME, slider } from '../flatbed/settings'
 
 /** What the user sees and changes on the machine itself. */
 export const settings = (machine: Flatbed) => (): readonly SettingEntry[] => {
   const { info } = machine
   return [
-    usage(info),
+    usageSection(info),
     {
       ...{ id: 'deviceSetting', label: 'device.setting.setting' },
       formData: [

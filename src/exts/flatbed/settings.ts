@@ -1,5 +1,5 @@
-import { connected, textRow, writeConfig, type Machine, type SettingEntry } from '@lathmere/framework'
-import { translate, type SettingItem } from '@lathmere/kit'
+import { connected, writeConfig, type Machine } from '@lathmere/framework'
+import type { SettingItem } from '@lathmere/kit'
 import type { FlatbedInfo } from './info'
 
 /** These can be changed while the machine works. */
@@ -18,17 +18,3 @@ export const slider = <Info extends FlatbedInfo>(
     onUpdateValue: (value: number) => writeConfig(machine, { [name]: value }, ANY_TIME),
   },
 })
-
-/** How much it has worked. */
-export function usage({ workTime, workTimes, standByTime }: FlatbedInfo): SettingEntry {
-  const row = (id: string, label: string, unit: string, value = 0) =>
-    textRow(id, `${value} ${translate(`device.setting.${unit}`)}`, `device.setting.${label}`)
-  return {
-    ...{ id: 'workInfo', label: 'device.setting.work_info' },
-    formData: [
-      row('workTime', 'working_time', 'hour', workTime),
-      row('workTimes', 'operating_times', 'time', workTimes),
-      row('standbyTime', 'standby_time', 'hour', standByTime),
-    ],
-  }
-}

@@ -1,5 +1,6 @@
-import type { SettingItem } from '@/kit'
+import { translate, type SettingItem } from '@/kit'
 import type { Machine } from '../../machine/machine'
+import type { SettingEntry } from './entries'
 import { exportLog } from './export-log'
 
 /** What settings are made of. Labels are message keys. */
@@ -37,11 +38,25 @@ export const exportRow = ({ host }: Machine, onClick: () => unknown): SettingIte
 })
 
 /** Hands out what the machine has noted of its work. */
-export const logRow = (machine: Machine): SettingItem => ({
+export const logRow = (machine: Machine, type = 'gz'): SettingItem => ({
   ...groupRow('workLogsGroup', 'device.setting.work_log', [
     buttonRow('workLogs', 'device.common.export', {
-      onClick: () => exportLog(machine, `lmr_${machine.model.id.toLowerCase()}_log.gz`),
+      onClick: () => exportLog(machine, `lmr_${machine.model.id.toLowerCase()}_log.${type}`),
     }),
   ]),
   hidden: !machine.driver?.readLog,
 })
+
+/** How much the machine has worked. */
+export function usageSection(info: Partial<Record<'workTime' | 'workTimes' | 'standByTime', number>>): SettingEntry {
+  const row = (id: string, label: string, unit: string, value = 0) =>
+    textRow(id, `${value} ${translate(`device.setting.${unit}`)}`, `device.setting.${label}`)
+  return {
+    ...{ id: 'workInfo', label: 'device.setting.work_info' },
+    formData: [
+      row('workTime', 'working_time', 'hour', info.workTime),
+      row('workTimes', 'operating_times', 'time', info.workTimes),
+      row('standbyTime', 'standby_time', 'hour', info.standByTime),
+    ],
+  }
+}

@@ -5,12 +5,13 @@ import {
   groupRow,
   logRow,
   switchRow,
+  usageSection,
   writeConfig,
   type SettingEntry,
 } from '@lathmere/framework'
 import { isPad, type SettingItem } from '@lathmere/kit'
 import { defineAsyncComponent, type Component } from 'vue'
-import { ANY_TIME, slider, usage } from '../../flatbed/settings'
+import { ANY_TIME, slider } from '../../flatbed/settings'
 import { OFFLINE_JOBS } from '../http-api'
 import type { Nl1 } from '../info'
 import { openWizard } from '../wizards/open'
@@ -50,7 +51,7 @@ const wizardButton = (machine: Nl1, id: string, wizard: Component): SettingItem 
 
 /** What the user changes on the machine itself. */
 export const settings = (machine: Nl1, exportProgram: () => unknown) => (): readonly SettingEntry[] => [
-  usage(machine.info),
+  usageSection(machine.info),
   {
     ...{ id: 'deviceSetting', label: 'device.setting.setting' },
     formData: [

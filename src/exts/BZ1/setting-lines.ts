@@ -3,10 +3,9 @@ import type { Bz1Info } from './info'
 
 /** Seconds for which the fan goes on where nobody has set it. */
 export const EXHAUST_TIME = 30
+export const FLAME_ALARM = { HIGH: 0, OFF: 2 }
 
 type Values = Partial<Bz1Info>
-
-const fanLine = (isOn: boolean | undefined, seconds = EXHAUST_TIME) => (isOn ? `M7 N1 D${seconds}` : 'M7 N0')
 
 /** How the machine is told each of its settings, by their names in what is known of it. */
 const LINES: { readonly [Name in keyof Bz1Info]?: (value: any, info: Bz1Info) => string } = {
@@ -16,8 +15,8 @@ const LINES: { readonly [Name in keyof Bz1Info]?: (value: any, info: Bz1Info) =>
   beeperEnable: (isOn) => `M21 S${Number(isOn)}`,
   airAssistCloseDelay: (seconds) => `M1099 T${seconds}`,
   airflow: (percent) => `M9009 S${flowOf(percent)}`,
-  smokingFan: (isOn, { purifierTimeout }) => fanLine(isOn, purifierTimeout),
-  purifierTimeout: (seconds, { smokingFan }) => fanLine(smokingFan, seconds),
+  smokingFan: (isOn, { purifierTimeout = EXHAUST_TIME }) => (isOn ? `M7 N1 D${purifierTimeout}` : 'M7 N0'),
+  purifierTimeout: (seconds) => `M7 D${seconds}`,
 }
 
 export const settingLines = (info: Bz1Info, values: Values): string[] =>

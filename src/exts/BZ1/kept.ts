@@ -1,0 +1,22 @@
+import type { Bz1, Bz1Info } from './info'
+
+/** What the machine itself does not keep. */
+export type Kept = Pick<Bz1Info, 'airGears' | 'feederReturns' | 'remindsOfCleaning'>
+
+const keyOf = ({ snCode }: Bz1Info) => `BZ1_SETTINGS_${snCode}`
+
+function read(info: Bz1Info): Partial<Kept> {
+  try {
+    return JSON.parse(localStorage.getItem(keyOf(info)) ?? '{}')
+  } catch {
+    return {}
+  }
+}
+
+export const recall = (machine: Bz1): void => machine.update(read(machine.info))
+
+/** For this machine, until the phone forgets it. */
+export function keep(machine: Bz1, fields: Partial<Kept>): void {
+  machine.update(fields)
+  localStorage.setItem(keyOf(machine.info), JSON.stringify({ ...read(machine.info), ...fields }))
+}
