@@ -64,6 +64,7 @@ export const routes: RouteRecordRaw[] = [
   machineScreen('laser-calibration', 'PhoneCalibrate'),
   machineScreen('brush-manage', 'PhoneBrushManager', 'device.nl2.pen_manger'),
   machineScreen('extender-wizard', 'ExtenderWizard'),
+  machineScreen('light-calibration', 'LightCalibration'),
   { path: '/process', name: 'process', component: () => import('@/processing/preview/ProcessPage.vue') },
   // Every control of the kit in its states, while developing.
   ...(import.meta.env.DEV ? [{ path: '/kit', component: () => import('@/kit/gallery/Gallery.vue') }] : []),

@@ -1,4 +1,4 @@
-import { orAborted, PROCESSING_EVENT, PROCESSING_MODE, withTimeout } from '@lathmere/common'
+import { orAborted, PROCESSING_EVENT, PROCESSING_MODE, sleep, withTimeout } from '@lathmere/common'
 import {
   accessoriesOf,
   clockText,
@@ -22,7 +22,7 @@ import { readLid } from './enclosure'
 import { ALARMS, faultOf, isAlarming, nameOf } from './errors'
 import { firmwareCalls } from './firmware'
 import { brightnessOf, HeadStopped, onReport } from './head'
-import { HTTP, JOB_ADDRESS } from './http-api'
+import { HTTP, JOB_ADDRESS, PROGRAM_ADDRESS } from './http-api'
 import type { Vr3, Vr3Driver, Vr3Info } from './info'
 import { packJob } from './package'
 import { askForLostJob, recordFlame } from './safety'
@@ -43,6 +43,8 @@ const HOMED = 'LASER_HEAD.MODE_CHANGE'
 const STOPPED: readonly string[] = ['STATUS_CONTROLLER.FOCUS_STOPED', 'STATUS_CONTROLLER.AXIS_HOME_STARTED']
 const FOCUS_LIMIT = 60_000
 const HOMING_LIMIT = 40_000
+/** Milliseconds in which a pointing beam has settled. */
+const SETTLING = 300
 
 /** What a report tells besides the state of a job or of a frame. */
 function factsOf({ module, type, info }: Report): Partial<Vr3Info> {
@@ -223,6 +225,18 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       await calls.setConfigs({ data: { kv: { fillLightBrightness } } })
       await setFillLight(fillLightBrightness)
       machine.update({ fillLightBrightness })
+    },
+    async pointAt({ x, y }) {
+      for (const cmd of [`G0X${x}Y${y}F60000`, `M3S${machine.info.focusPower}`]) {
+        await calls.command({ data: { cmd } })
+        await sleep(SETTLING)
+      }
+    },
+    async takeProgram(program) {
+      const path = 'task/program.txt'
+      await host.files.write(path, program)
+      await sendFile(link, path, { signal: link.closed, onProgress() {} }, PROGRAM_ADDRESS)
+      await calls.takeJob({ data: { fileType: 'txt' } })
     },
     async greet() {
       const told = await Promise.allSettled([

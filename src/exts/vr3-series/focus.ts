@@ -6,15 +6,16 @@ import { HeadStopped } from './head'
 import type { Vr3 } from './info'
 
 /** Height of the head over material without thickness, where it ends up there, and the thickest that fits below it. */
-const REST = 8
+export const REST = 8
 const HIGHEST = 158
 export const THICKEST = 145
 
-const SLOW = 300
+export const SLOW = 300
 const FAST = 5000
 const WAKING = 300
 
-const READY = [connected, busy, ...resting, intact('height')]
+/** Before the head moves. */
+export const READY = [connected, busy, ...resting, intact('height')]
 const SUCCESS = 'device.measure_guide.auto_measurement_success'
 
 /** The material on which a head at this height is in focus. */

@@ -91,6 +91,7 @@ export const HTTP = {
     ...{ url: '/laser-head/focus/parameter', params: { action: 'coord' } },
     read: (reply: unknown) => Number(fieldsOf(reply).value) || 0,
   },
+  command: { url: '/cnc/cmd', method: 'post' },
   setExposure: { url: '/camera/exposure', method: 'put', data: { stream: 0, value: 0 } },
   setLight: { url: '/peripheral/param', method: 'put' },
   photo: {
@@ -120,3 +121,5 @@ export const HTTP = {
 
 /** Where the packed job is sent. */
 export const JOB_ADDRESS = '/upload/file?filename=tmp.qf&fileType=1'
+/** And a bare program. */
+export const PROGRAM_ADDRESS = '/upload/file?filename=tmp.gcode&fileType=1'

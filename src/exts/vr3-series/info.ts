@@ -29,6 +29,10 @@ export interface Vr3Info extends VrInfo {
   /** From 20 to 255; 0 is off. */
   readonly fillLightBrightness?: number
   readonly purifierBeepEnable?: boolean
+  /** Its two light sources were lined up; false until then. */
+  readonly secondOffsetFlag?: boolean
+  /** Of the beams that only point. */
+  readonly focusPower: number
   /** Parts that the machine has reported as broken since it was connected. */
   readonly faults: readonly Fault[]
   /** Of an enclosure that must be closed for whatever uses the laser. Each speaks for itself. */
@@ -64,10 +68,14 @@ export interface Vr3Driver extends VrDriver {
   /** Texts of the files by which its photos are read. */
   photoGrid(name: 'global_calib' | 'global_ir'): Promise<string>
   setFillLight(percent: number): Promise<unknown>
+  /** Shows a place on the bed, in millimetres. */
+  pointAt(place: Readonly<Record<'x' | 'y', number>>): Promise<unknown>
+  /** Takes a program that is no job's, and waits for its button. */
+  takeProgram(program: string): Promise<unknown>
 }
 export type Vr3 = Machine<Vr3Info, Vr3Driver>
 
 export const VR3_INFO: Vr3Info = {
   ...{ ...VR_INFO, power: [20, 20] },
-  ...{ ConveyorURate: 100, ConveyorAngleCompensate: 0, faults: [] },
+  ...{ ConveyorURate: 100, ConveyorAngleCompensate: 0, focusPower: 20, faults: [] },
 }

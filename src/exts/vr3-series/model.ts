@@ -80,7 +80,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   traits: VR3_TRAITS,
   pictures: machinePictures(vr3Look(label)),
   // Its heads can't be changed, and are always known.
-  pages: { ...SUPPORT_PAGES, laserFaq: '', autoFocusTip: 'auto-focusing' },
+  pages: { ...SUPPORT_PAGES, laserFaq: '', autoFocusTip: 'auto-focusing', calibration: 'light-calibration' },
   info: VR3_INFO,
   firmware: FIRMWARE,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },

@@ -2,6 +2,7 @@ import { followBed, isFraming, renewBedPhoto, stopFraming, type Page, type React
 import { traceElements } from '../vr/framing'
 import { firstFrame, framingWays, usesAttachment } from './config'
 import type { Vr3 } from './info'
+import { openCalibration } from './screens/calibration/open-calibration'
 
 /** Each mode has its own ways to trace a frame. */
 function pageChanged(machine: Vr3, { mode }: Page, before?: Page): void {
@@ -16,7 +17,10 @@ function pageChanged(machine: Vr3, { mode }: Page, before?: Page): void {
 
 export const REACTIONS: Reactions<Vr3> = {
   chosen: renewBedPhoto,
-  connected: ({ driver }) => driver?.greet(),
+  connected(machine) {
+    if (machine.info.secondOffsetFlag === false) openCalibration(machine)
+    return machine.driver?.greet()
+  },
   pageChanged,
   /** What turns or is fed is traced once only. */
   selected: (machine, ids) =>

@@ -2,14 +2,15 @@ import { pass, Refused, type Check } from '../../checks/checks'
 import type { Machine } from '../../machine/machine'
 
 /**
- * Has the machine take over a setting; the user is told when it does not. Answers whether it did: only then may the new
- * value be shown.
+ * Has the machine take over a setting; the user is told when it does not, in the words of `failure`. Answers whether it
+ * did: only then may the new value be shown.
  */
 export async function change<M extends Machine>(
   machine: M,
   name: string,
   send: () => unknown,
   checks: readonly Check[] = machine.model.checks.change,
+  failure = 'device.process.request_status_fail',
 ): Promise<boolean> {
   const { host } = machine
   try {
@@ -20,16 +21,22 @@ export async function change<M extends Machine>(
     if (error instanceof Refused) return false
     host.log.error(name, error)
     // A connection that is lost meanwhile is told anyway.
-    if (machine.driver) host.tell('device.process.request_status_fail', 'error')
+    if (machine.driver) host.tell(failure, 'error')
     return false
   }
+}
+
+interface ConfigOptions {
+  key?: string
+  checks?: readonly Check[]
+  failure?: string
 }
 
 /** Changes settings that the machine keeps under names of its own, which are also those in its info. */
 export const writeConfig = (
   machine: Machine,
   values: Readonly<Record<string, unknown>>,
-  { key = Object.keys(values)[0], checks }: { key?: string; checks?: readonly Check[] } = {},
+  { key = Object.keys(values)[0], checks, failure }: ConfigOptions = {},
 ): Promise<boolean> =>
   change(
     machine,
@@ -39,4 +46,5 @@ export const writeConfig = (
       machine.update(values)
     },
     checks,
+    failure,
   )

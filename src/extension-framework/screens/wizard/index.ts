@@ -1,2 +1,3 @@
-export { default as Wizard } from './Wizard.vue'
+export { openWizard } from './open-wizard'
 export type { WizardStep } from './step'
+export { default as Wizard } from './Wizard.vue'

@@ -1,7 +1,7 @@
 /** What the user is told, and shown, at a step. Texts are message keys. */
 export interface WizardStep {
-  /** A word or two, for the bar above the steps. */
-  readonly name: string
+  /** A word or two, for the bar above the steps. Many steps are only counted. */
+  readonly name?: string
   readonly picture?: string
   readonly summary?: string
   /** What he does, one thing after the other. */

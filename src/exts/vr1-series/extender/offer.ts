@@ -1,19 +1,15 @@
-import { change, messageServices } from '@lathmere/framework'
-import { isPad, mountDialog } from '@lathmere/kit'
+import { change, messageServices, openWizard } from '@lathmere/framework'
+import { isPad } from '@lathmere/kit'
 import { defineAsyncComponent } from 'vue'
 import type { Vr1 } from '../info'
 
 const wizard = defineAsyncComponent(() => import('./ExtenderWizard.vue'))
-let isOpen = false
 
 /** Whoever leaves the installation stops the machine, so it must be free. */
 export const openExtenderWizard = (machine: Vr1): Promise<boolean> =>
   change(machine, 'extenderWizard', () => {
     messageServices.closeKeepAlive?.()
-    if (!isPad()) return machine.host.router.push('/extender-wizard')
-    if (isOpen) return
-    isOpen = true
-    mountDialog(wizard, { machine, isDialog: true, onClose: () => (isOpen = false) })
+    return openWizard(machine, wizard, '/extender-wizard')
   })
 
 /** An extender that was never lined up burns beside the design. */

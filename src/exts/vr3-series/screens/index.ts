@@ -3,6 +3,7 @@ import { defineAsyncComponent } from 'vue'
 import { changeFrame } from '../../vr/screens/change-frame'
 import { FRAMING_SPEEDS, framingWays } from '../config'
 import type { Vr3 } from '../info'
+import { CalibrationWizard } from './calibration/open-calibration'
 
 const framingSettings = framingForm(
   (machine: Vr3) => [
@@ -17,4 +18,5 @@ export const VR3_SCREENS: Screens = {
   ProcessingDataForm: defineAsyncComponent(() => import('../../vr/screens/ProcessingDataForm.vue')),
   WalkBorderSettings: framingSettings,
   PhoneWalkBorderSettings: framingSettings,
+  LightCalibration: CalibrationWizard,
 }

@@ -18,6 +18,7 @@ import { findHome } from '../focus'
 import { percentOf } from '../head'
 import type { Vr3 } from '../info'
 import { sharePackage } from '../package'
+import { openCalibration } from './calibration/open-calibration'
 
 const READY = [connected, busy]
 
@@ -68,6 +69,11 @@ function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
       ]),
       tips: { content: 'device.qx402.z_reset_tip' },
     },
+    groupRow('calibration', 'device.qx402.red_blue_text.calibration', [
+      buttonRow('startCalibration', 'device.qx402.start_calibration', {
+        onClick: () => change(machine, 'calibration', () => openCalibration(machine)),
+      }),
+    ]),
     {
       ...switchRow('purifierBeepEnable', 'device.qx402.purifier_beep_enable', info.purifierBeepEnable, (isOn) =>
         writeConfig(machine, { purifierBeepEnable: isOn }, { checks: ANY_TIME }),

@@ -1,0 +1,13 @@
+import type { Component } from 'vue'
+import { isPad, mountDialog } from '@/kit'
+import type { Machine } from '../../machine/machine'
+
+const open = new Set<Component>()
+
+/** Over what is shown on pads; phones have a page for it. A wizard learns by `isDialog` which of them it is. */
+export function openWizard(machine: Machine, wizard: Component, page: string): unknown {
+  if (!isPad()) return machine.host.router.push(page)
+  if (open.has(wizard)) return undefined
+  open.add(wizard)
+  return mountDialog(wizard, { machine, isDialog: true, onClose: () => open.delete(wizard) })
+}

@@ -1,0 +1,97 @@
+import { sleep } from '@lathmere/common'
+import { change, connected, writeConfig } from '@lathmere/framework'
+import type { LightSource } from '../vr/light'
+import { patternProgram, type Place } from './calibration-pattern'
+import { CAMERA } from './camera'
+import { VR3_CHECKS } from './checks'
+import { READY, REST, SLOW } from './focus'
+import type { Vr3 } from './info'
+
+/** How far beside its cross's place each light source has burnt it, in millimetres; y points away from the user. */
+export type Offsets = Readonly<Record<LightSource, Place>>
+/** The largest that the machine takes. */
+export const LARGEST_OFFSET = 5
+
+/** Heights of the head, and how near it has to be: over the paper that the pattern is burnt on, and over the bare bed. */
+const OVER_PAPER = { z: 8.3, near: 0.1 }
+const OVER_BED = { z: REST, near: 0.5 }
+/** Milliseconds until other offsets hold. */
+const TAKING_OVER = 1000
+const MIDDLE = { x: 110, y: 110 }
+
+const text = (name: string) => `device.qx402.red_blue_text.${name}`
+const FAILED = text('operation_failed')
+
+const offsetText = (offset?: Place) => (offset ? `X${-offset.x || 0}Y${offset.y.toFixed(1)}` : 'X0Y0')
+
+/** Without offsets the light sources burn as they were built in. */
+const setOffsets = ({ driver }: Vr3, offsets?: Offsets): Promise<unknown> =>
+  driver!.configure(
+    { laserOffsetRed: `M531${offsetText(offsets?.red)}R`, laserOffsetBlue: `M531${offsetText(offsets?.blue)}B` },
+    'laserOffset',
+  )
+
+/** Sets the offsets, and shows with both beams where they meet. */
+const setUp = (machine: Vr3, { z, near }: typeof OVER_BED, offsets?: Offsets): Promise<boolean> =>
+  change(
+    machine,
+    'laserOffset',
+    async () => {
+      await setOffsets(machine, offsets)
+      await machine.driver!.moveHead({ z, F: SLOW, isHoming: true })
+      if (Math.abs(machine.info.z! - z) > near) throw new Error(`the head is at ${machine.info.z}`)
+      await machine.driver!.pointAt(MIDDLE)
+    },
+    READY,
+    FAILED,
+  )
+
+/** Gets ready to burn the pattern as the light sources were built in. */
+export const prepareForPattern = (machine: Vr3): Promise<boolean> => setUp(machine, OVER_PAPER)
+
+export const applyOffsets = (machine: Vr3, offsets: Offsets): Promise<boolean> => setUp(machine, OVER_BED, offsets)
+
+/** Before the pattern is burnt again. */
+export const clearOffsets = (machine: Vr3): Promise<boolean> =>
+  change(
+    machine,
+    'laserOffset',
+    async () => {
+      await setOffsets(machine)
+      await sleep(TAKING_OVER)
+      await machine.driver!.pointAt(MIDDLE)
+    },
+    READY,
+    FAILED,
+  )
+
+/** The machine then waits for its button. */
+export const sendPattern = (machine: Vr3): Promise<boolean> =>
+  change(machine, 'pattern', () => machine.driver!.takeProgram(patternProgram(machine.info)), VR3_CHECKS.send)
+
+/** The bed from above, ten pixels a millimetre; nothing when the user was told that it failed. */
+export async function photographPattern(machine: Vr3): Promise<Blob | undefined> {
+  const { host } = machine
+  let straight: Blob | undefined
+  await change(
+    machine,
+    'photo',
+    async () => {
+      const { photo, grid } = await CAMERA.take(machine, {})
+      const path = 'camera/pattern.jpg'
+      await host.files.write(path, photo)
+      straight = await host.files.read2Blob(await CAMERA.straighten(host, host.files.getPath(path), grid, 0))
+    },
+    [connected],
+    'device.status.take_picture_fail',
+  )
+  return straight
+}
+
+/** From now on the machine does not ask for a calibration any more. */
+export async function finishCalibration(machine: Vr3): Promise<boolean> {
+  const failure = 'device.setting.cut_press_fail'
+  const isDone = await writeConfig(machine, { secondOffsetFlag: true }, { checks: [connected], failure })
+  if (isDone) machine.host.tell(text('calibration_finish'))
+  return isDone
+}
