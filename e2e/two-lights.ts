@@ -57,3 +57,27 @@ export async function compareBed(machine: Machine) {
     expect(comparePicture(bed, around, (px, py) => (isInside(px, py) ? 255 : 0))).toBeLessThan(0.01)
   }
 }
+
+/** How far from its place, in millimetres, the photo under the design shows the burnt line. */
+export const missOnPhoto = (page: Page) =>
+  page.evaluate(([x, y, width, height]) => {
+    const { sprite } = (globalThis as any).dCanvasManager.currentCanvas.viewport.bgLayer
+    const picture = sprite.texture.source.resource
+    const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
+    context.drawImage(picture, 0, 0)
+    const pixels = picture.width / sprite.width
+    const [left, top] = [sprite.x - sprite.width / 2, sprite.y - sprite.height / 2]
+    const margin = 5
+    const columns = Math.round((width + 2 * margin) * pixels)
+    const rows = Math.round((height + 2 * margin) * pixels)
+    const { data } = context.getImageData((x - left - margin) * pixels, (y - top - margin) * pixels, columns, rows)
+    let least = [Infinity, Infinity]
+    let most = least.map((value) => -value)
+    for (let i = 0; i < columns * rows; i++) {
+      if (data[4 * i] > 150) continue
+      const place = [(i % columns) + 0.5, Math.floor(i / columns) + 0.5].map((pixel) => pixel / pixels - margin)
+      least = least.map((value, axis) => Math.min(value, place[axis]))
+      most = most.map((value, axis) => Math.max(value, place[axis]))
+    }
+    return Math.max(...least.map(Math.abs), Math.abs(most[0] - width), Math.abs(most[1] - height))
+  }, LINE)

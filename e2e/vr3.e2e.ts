@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { machineRoad } from './machine-road'
-import { compareBed, drawForTwoLights, FILL, outlineOf, WHOLE } from './two-lights'
+import { compareBed, drawForTwoLights, FILL, missOnPhoto, outlineOf, WHOLE } from './two-lights'
 
 const road = machineRoad('VR3')
 const { screen, tap, tapSheet, told, press, machine, shot } = road
@@ -32,7 +32,7 @@ test(
   },
 )
 
-test('the machine measures the material and focuses on it', { timeout: 60_000 }, async () => {
+test('the machine measures the material, and its photo lies under the design', { timeout: 60_000 }, async () => {
   const { page } = road.app
   await tap(screen === 'phone' ? 'Done' : 'Confirm')
   await page.waitForURL(/#\/editor/)
@@ -41,6 +41,7 @@ test('the machine measures the material and focuses on it', { timeout: 60_000 },
   await shot('form')
   await tap('Auto measure')
   await page.getByRole('button', { name: 'Thickness 12' }).waitFor()
+  await expect.poll(() => missOnPhoto(page), { timeout: 20_000 }).toBeLessThan(0.3)
   await shot('measured')
   await page.evaluate(`DE.deviceManager.machine.host.router.push('/device-setting')`)
   await shot('settings')

@@ -1,6 +1,15 @@
-import { change, exportRow, logRow, switchRow, textRow, writeConfig, type SettingEntry } from '@lathmere/framework'
+import {
+  change,
+  exportRow,
+  logRow,
+  switchRow,
+  textRow,
+  usageSection,
+  writeConfig,
+  type SettingEntry,
+} from '@lathmere/framework'
 import { translate, type SettingItem } from '@lathmere/kit'
-import { slider, usage } from '../../flatbed/settings'
+import { slider } from '../../flatbed/settings'
 import { FLAME_ALARM, watchForFlames } from '../checks'
 import type { AirAssist, Hw2 } from '../info'
 import { keep } from '../kept-settings'
@@ -149,7 +158,7 @@ export const settings = (machine: Hw2, exportProgram: () => unknown) => (): read
       ...{ id: 'base', label: 'device.setting.basic' },
       formData: [textRow('subType', build, 'device.hw2.sub_type_lable')],
     },
-    usage(machine.info),
+    usageSection(machine.info),
     { id: 'deviceSetting', label: 'device.setting.setting', formData: workSettings(machine, exportProgram) },
   ]
 }
