@@ -28,6 +28,23 @@ export function orderContours(contours: Contour[], insideFirst: boolean, from: [
   return ordered
 }
 
+/** Smoke is drawn off at the back of the bed: whoever begins there has it over what is done already. */
+export function orderAgainstSmoke(contours: readonly Contour[], from: [number, number]): Contour[] {
+  const backOf = new Map(
+    contours.map((contour) => [
+      contour,
+      contour.points.reduce((y, value, i) => (i % 2 ? Math.min(y, value) : y), Infinity),
+    ]),
+  )
+  const ordered = contours.toSorted((a, b) => backOf.get(a)! - backOf.get(b)!)
+  let [x, y] = from
+  for (const contour of ordered) {
+    enterNear(contour, x, y)
+    ;[x, y] = contour.points.slice(-2)
+  }
+  return ordered
+}
+
 function enterNear({ points, closed }: Contour, x: number, y: number): void {
   const end = points.length - 2
   let best = 0

@@ -15,7 +15,7 @@ export const laser: Planner<LaserElement> = {
       const [element] = together
       const motion = isPicture(element)
         ? await RasterMotion.load(together, folder, axes, manifest.head)
-        : new VectorMotion(element, contours ?? readLines(element, folder), axes, place())
+        : new VectorMotion(element, contours ?? readLines(element, folder), axes, place(), params.enableAvoidSmoke)
       yield { element, write: (pass) => motion.write(sink, pass) }
     }
   },

@@ -23,6 +23,8 @@ export interface JobParams {
   openLaserStr?: string
   /** A blade beside the laser's head does the work: it has a depth axis of its own, and lies this far away. */
   isKnifeCut?: boolean
+  /** Lines are burnt where no smoke lies over them. */
+  enableAvoidSmoke?: boolean
   offset?: { x: number; y: number }
   /** Work on a measured surface: its file in the job's folder, and the heights at which the head works. */
   surfacePath?: string

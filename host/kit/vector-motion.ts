@@ -1,6 +1,6 @@
 import type { Axes } from './axes'
 import type { Contour } from './contours'
-import { orderContours } from './contour-order'
+import { orderAgainstSmoke, orderContours } from './contour-order'
 import type { LaserElement } from './manifest'
 import type { MotionSink } from './motion-sink'
 import { tabGaps, type Gap } from './tabs'
@@ -14,8 +14,10 @@ export class VectorMotion {
     contours: Contour[],
     private readonly axes: Axes,
     from: [number, number],
+    avoidsSmoke = false,
   ) {
-    this.contours = orderContours(contours, element.planningMode === 'InsideFirst', from)
+    const isCut = element.planningMode === 'InsideFirst'
+    this.contours = avoidsSmoke && !isCut ? orderAgainstSmoke(contours, from) : orderContours(contours, isCut, from)
   }
 
   write(sink: MotionSink): void {

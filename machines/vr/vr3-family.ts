@@ -13,6 +13,8 @@ export interface Surroundings {
   attachment: Attachment
   /** What U must be multiplied by for a millimetre of this machine's belt. */
   beltScale: number
+  /** How far the belt runs askew, as the machine has measured it. */
+  beltAngle: number
   /** How far beside its point a source burns (mm). */
   missOf(source: LightSource): Point
   /** A program burns with this source. */
@@ -25,7 +27,7 @@ const BELT_AREA = { width: 610, height: 220 }
 const ROLLER_SCALE = 0.59917
 
 /** How the large machines with two light sources read one program. */
-export function readVr3Program({ attachment, beltScale, missOf, onSource }: Surroundings): Family {
+export function readVr3Program({ attachment, beltScale, beltAngle, missOf, onSource }: Surroundings): Family {
   let miss: Point = { x: 0, y: 0 }
   let piece: Piece | undefined
   let scale = 0
@@ -49,6 +51,9 @@ export function readVr3Program({ attachment, beltScale, missOf, onSource }: Surr
       /** Until its end the program only shows the way. */
       M114: (program, { S }) => (program.pointing = S === 1),
       M535: (_, { U = 0 }) => (scale = U),
+      M536(program, { U = 0 }) {
+        if (piece === belt && U !== beltAngle) program.refuse(`takes the belt as ${U} askew, which is ${beltAngle}`)
+      },
       /** Only a belt has a feed of its own. */
       G100(program, { F }) {
         if (!F && !scale) return program.refuse('turns the U axis without its scale')

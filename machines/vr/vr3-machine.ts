@@ -205,6 +205,22 @@ export class Vr3Machine extends VrMachine {
     this.report('CONVEYOR', 'U_RATE', scale)
   }
 
+  measureBeltAngle(angle: number) {
+    this.settings.ConveyorAngleCompensate = String(angle)
+    this.report('CONVEYOR', 'U_ANGLE', angle)
+  }
+
+  /** Its measurements are off by this much (mm), and it knows. */
+  shiftCamera(offset: number) {
+    this.settings.globalOffsetZ = offset
+    this.report('CAMERA', 'VALUE_CHANGE', { globalOffsetZ: offset })
+  }
+
+  /** Something of the extinguisher is used up. */
+  wearExtinguisher() {
+    this.report('FIREBOX_V1_5', 'NEED_MAINTAIN', '2')
+  }
+
   setFault(fault: Fault, isThere: boolean) {
     if (!isThere) return void this.faults.delete(fault)
     this.faults.add(fault)
@@ -255,6 +271,7 @@ export class Vr3Machine extends VrMachine {
     return readVr3Program({
       attachment,
       beltScale: Number(settings.ConveyorURate),
+      beltAngle: Number(settings.ConveyorAngleCompensate),
       missOf(source) {
         const [, x = 0, y = 0] =
           /X(-?[\d.]+)Y(-?[\d.]+)/.exec(String(settings[source === 'red' ? 'laserOffsetRed' : 'laserOffsetBlue'])) ?? []

@@ -48,17 +48,28 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
           get: () => Number(machine.settings.ConveyorURate),
           set: (scale: number) => scale > 0 && machine.measureBelt(scale),
         },
+        askew: {
+          label: 'Belt runs askew',
+          get: () => Number(machine.settings.ConveyorAngleCompensate),
+          set: (angle: number) => machine.measureBeltAngle(angle),
+        },
       }),
       thickness: {
         ...{ label: 'Material', unit: 'mm' },
         get: () => machine.thickness,
         set: (thickness) => (machine.thickness = thickness),
       },
+      camera: {
+        ...{ label: 'Camera too high', unit: 'mm' },
+        get: () => Number(machine.settings.globalOffsetZ),
+        set: (offset: number) => machine.shiftCamera(offset),
+      },
       purifier,
     },
     troubles: {
       ...troubles,
       fire: { label: 'Fire seen', press: () => machine.seeFlame(true) },
+      extinguisher: { label: 'Extinguisher is worn', press: () => machine.wearExtinguisher() },
       sleep: { label: 'Fall asleep', press: () => machine.fallAsleep(), isEnabled: () => machine.state === 'idle' },
       cut: { label: 'Power cut', press: () => machine.cutPower() },
       ...each(Object.keys(FAULTS) as Fault[], (fault) => ({

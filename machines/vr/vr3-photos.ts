@@ -24,11 +24,12 @@ export class Vr3Photos {
   }
 
   take(): Promise<Buffer> {
-    const { picture, lights, thickness, height, model } = this.machine
+    const { picture, lights, thickness, height, model, settings } = this.machine
     /** How far the head has to rise to be sharp. */
     const way = thickness + model.head.rest - height.place
     const isDark = !lights.fill && lights.exposure > 0 && !lights.hasInfrared
-    if (isDark) return this.camera.spotPhoto(Math.abs(way) <= REACH ? way : undefined)
+    const seen = way + Number(settings.globalOffsetZ)
+    if (isDark) return this.camera.spotPhoto(Math.abs(seen) <= REACH ? seen : undefined)
     return this.camera.photo(picture, PLATE + way, DAYLIGHT + (1 - DAYLIGHT) * (lights.fill / BRIGHTEST))
   }
 }

@@ -37,3 +37,9 @@ export const ELEMENT_FIELDS: FieldsMap = Object.fromEntries(
 )
 const filled = ELEMENT_FIELDS[TYPE.FILL_VECTOR_ENGRAVING]!
 ELEMENT_FIELDS[TYPE.RELIEF] = [...filled.filter((field) => field !== 'bitmapScanMode'), ...RELIEF]
+
+/** Pictures on a belt are scanned in one way only. */
+export const BELT_FIELDS: FieldsMap = {
+  ...ELEMENT_FIELDS,
+  [TYPE.BITMAP_ENGRAVING]: ELEMENT_FIELDS[TYPE.BITMAP_ENGRAVING]!.filter((field) => field !== 'bitmapScanMode'),
+}

@@ -53,6 +53,9 @@ const SUCCESS = 'device.measure_guide.auto_measurement_success'
 test('the machine measures the material and focuses on it, and on a thickness that is typed', async () => {
   const { machine, told, device } = await connect()
   device.thickness = 12
+  // Its camera sees all of it nearer than it is, and the machine knows by how much.
+  device.shiftCamera(0.7)
+  await expect.poll(() => machine.info.globalOffsetZ).toBe(0.7)
   expect(await measureThickness(machine)).toBe(12)
   expect([device.height.place, device.lights]).toEqual([
     expect.closeTo(20, 1),

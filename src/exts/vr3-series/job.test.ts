@@ -116,6 +116,8 @@ test.each<[string, string, Values, number, Vr3ModelName?]>([
 ])('a job is framed and burnt %s where it was drawn, with both light sources', async (_, mode, form, x, id = 'VR3') => {
   const page = design(mode, form, x)
   const { machine, device } = await connect({ timeFactor: 1, model: id }, page, id === 'VR3' ? model : enclosed)
+  device.measureBeltAngle(0.4)
+  await expect.poll(() => machine.info.ConveyorAngleCompensate).toBe(0.4)
   device.attachment = form.rotaryAttachmentType === 'catch' ? 'chuck' : 'roller'
   model.on!.pageChanged!(machine, page)
   await frame(machine, page, frameSettings(machine), forever)

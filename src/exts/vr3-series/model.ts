@@ -103,7 +103,10 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
 
   checks: VR3_CHECKS,
   job: {
-    params: (job) => jobParams(job, job.area, MOTION, isFrame(job)),
+    params: (job) => ({
+      ...jobParams(job, job.area, MOTION, isFrame(job)),
+      enableAvoidSmoke: !isFrame(job) && !!job.form.avoidSmokeModal,
+    }),
     around,
     element: (given, params, job) => writeElement(onBelt(given, job), params, isFrame(job), elementHead),
     layers: (element, layerId, info) => reliefLayers(element, layerId, jumpFeed(info)),
