@@ -9,7 +9,7 @@ import { FileProgram } from '../../machines/motion/program'
 
 const MODEL = {
   version: '40.99.001',
-  area: { width: 200, height: 200 },
+  area: { width: 300, height: 300 },
   limits: { vectorAcceleration: 2000, rasterAcceleration: 2000, stopAngle: 90 },
   /** M4 only shows the way. */
   family: {

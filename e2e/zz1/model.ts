@@ -54,7 +54,7 @@ const look: MachineLook = { label: 'ZZ1', accent: '#12a5a0', lights: ['white', '
 const traits: Traits = {
   ...{ placing: 'frame', headIsIdentity: false, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
 }
-const bed = { width: 200, height: 200 }
+const bed = { width: 300, height: 300 }
 const modes = [MODE.LASER_PLANE]
 const speeds = { VECTOR_ENGRAVING: 200, FILL_VECTOR_ENGRAVING: 200, VECTOR_CUTTING: 50, BITMAP_ENGRAVING: 200 }
 

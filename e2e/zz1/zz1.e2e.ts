@@ -62,7 +62,7 @@ test('a model that nobody knew is found, frames, burns, is paused and cancelled,
 
   await page.evaluate(() => {
     const upright = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    const tooLong = { id: 'long', type: 'RECT', x: 10, y: 10, width: 250, height: 10, ...upright }
+    const tooLong = { id: 'long', type: 'RECT', x: 10, y: 10, width: 350, height: 10, ...upright }
     ;(globalThis as any).dCanvasManager.currentCanvas.importDisplayJSON([tooLong])
   })
   await tap('Process')

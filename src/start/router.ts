@@ -14,6 +14,7 @@ const NEVER_FIRST: unknown[] = [
   'configWifiByHotspot',
   'modifyHotspotPwd',
   'custom-material',
+  'secondary-calibration',
 ]
 router.beforeEach((to, from) => (from === START_LOCATION && NEVER_FIRST.includes(to.name) ? '/' : true))
 

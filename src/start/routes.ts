@@ -61,6 +61,11 @@ export const routes: RouteRecordRaw[] = [
     name: 'modifyHotspotPwd',
     component: () => import('@/device/screens/network/HotspotPasswordPage.vue'),
   },
+  {
+    path: '/secondary-calibration',
+    name: 'secondary-calibration',
+    component: () => import('@/device/screens/calibration/CalibrationPage.vue'),
+  },
   machineScreen('laser-calibration', 'PhoneCalibrate'),
   machineScreen('brush-manage', 'PhoneBrushManager', 'device.nl2.pen_manger'),
   machineScreen('extender-wizard', 'ExtenderWizard'),

@@ -5,6 +5,7 @@ import type { Point } from '@/geometry'
 import type { AccessoryInfo } from '../accessories/records'
 import type { Accessories } from '../accessories/reports'
 import type { BedCamera } from '../cameras/bed-photo'
+import type { MarkBurner } from '../cameras/phone-calibration'
 import type { Check } from '../checks/checks'
 import type { FirmwareCalls, FirmwareDownload, FirmwareRules, FirmwareVersion } from '../firmware/rules'
 import type { Side } from '../job/areas'
@@ -74,6 +75,8 @@ export interface MachineInfo extends AccessoryInfo {
   readonly ip?: string
   /** Its head was not brought back to its reference position: the user is asked for it, and told why. */
   readonly lostHome?: { readonly reason: string; readonly isReturning?: boolean }
+  /** The user wants to calibrate its new head: the model's own screen for it is open. */
+  readonly isCalibrating?: boolean
   /** False when the user has let go of it: nothing then tries to connect it again. */
   readonly shouldTryConnect?: boolean
   /** When the user last put off newer firmware. */
@@ -172,6 +175,7 @@ export interface Driver {
    * machine turns to something else.
    */
   markPoints?(onPoint: (point: Point) => void, signal: AbortSignal): Promise<unknown>
+  readonly markBurner?: MarkBurner
   /** Brings the head back to its reference position. */
   findHome?(): Promise<unknown>
   /** Lets go of the head, so that the user can move it by hand. */

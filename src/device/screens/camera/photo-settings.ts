@@ -28,12 +28,26 @@ export const readStickers = (snCode: string) => readRecord<Pair[]>(stickerKey(sn
 export const saveStickers = (snCode: string, points: readonly { x: number; y: number }[]): void =>
   localStorage.setItem(stickerKey(snCode), JSON.stringify(points.map(({ x, y }) => [x, y])))
 
+/** What the phone has learnt from the marks that a machine has burnt. */
+interface Calibration {
+  /** Where they lie in a photo: "x,y;x,y;x,y;x,y" in pixels. */
+  pointString?: string
+  lensPosition?: number | string
+  /** Of a file about the lens. */
+  intrinsicPath?: string
+  /** The height at which they were burnt. */
+  correctFocalLen?: number
+}
+const calibrationKey = (snCode: string) => `second-correct-params-${snCode}`
+export const saveCalibration = (snCode: string, calibration: Calibration): void =>
+  localStorage.setItem(calibrationKey(snCode), JSON.stringify(calibration))
+
 export function photoSettings({ stickers, corners }: PhoneCamera, snCode: string, focalLen?: unknown): PhotoSettings {
   if (stickers) return { ...PLAIN, points: readStickers(snCode) ?? [] }
   if (!corners) return PLAIN
-  const record = readRecord<Record<string, any>>(`second-correct-params-${snCode}`) ?? {}
-  const { pointString, lensPosition, intrinsicPath = '', correctFocalLen } = record
-  const text: string = pointString || corners
+  const calibration = readRecord<Calibration>(calibrationKey(snCode)) ?? {}
+  const { pointString, lensPosition, intrinsicPath = '', correctFocalLen } = calibration
+  const text = pointString || corners
   return {
     points: text.split(';').map((pair) => pair.split(',').map(Number) as Pair),
     lensPosition: Number(lensPosition) || 0,

@@ -1,0 +1,56 @@
+import { connected, pass, type Check, type MarkBurner, type Model } from '@lathmere/framework'
+import { Button, Popup } from '@lathmere/kit'
+import { h, type FunctionalComponent } from 'vue'
+import { deviceConfig as plainConfig, model as plain } from './model'
+
+/** The made-up machine as one whose marks calibrate the phone's camera, which then takes pictures of its bed. */
+
+const CALLS = {
+  lid: { url: '/lid', read: ({ isOpen }: { isOpen: boolean }) => isOpen },
+  head: { url: '/head', method: 'post' },
+  height: { url: '/height', read: ({ height }: { height: number }) => height },
+  room: { url: '/room' },
+} as const
+
+/** What users of this machine look at before it burns. */
+const CheckPanel: FunctionalComponent<object, { passed(): void; close(): void }> = (_props, { emit }) =>
+  h(Popup, { show: true, position: 'bottom', teleport: 'body', 'onUpdate:show': () => emit('close') }, () =>
+    h(Button, { type: 'primary', block: true, onClick: () => emit('passed') }, () => 'All heads fit'),
+  )
+CheckPanel.emits = ['passed', 'close']
+CheckPanel.inheritAttrs = false
+
+export const model: Model = {
+  ...plain,
+  phoneCamera: { modes: ['LASER_PLANE'], help: '', corners: '0,0;1200,0;0,1200;1200,1200' },
+  screens: { CheckPanel },
+  connect(machine, link) {
+    const calls = link.calls(CALLS)
+    const lid: Check = {
+      name: 'lid',
+      refuses: () => calls.lid(),
+      tell: ({ host }) => host.tell('tool.hw2.Tips_close_lid'),
+    }
+    const ready = () => pass(machine, [connected, lid])
+    const markBurner: MarkBurner = {
+      async moveTo(place) {
+        await ready()
+        await calls.head({ data: place })
+      },
+      async measure() {
+        await ready()
+        return calls.height()
+      },
+      readPower: async () => Number(machine.info.power),
+      offsetAt: () => ({ x: 0, y: 0 }),
+      async send(path, transfer) {
+        await ready()
+        await calls.room()
+        await link.upload(path, transfer, { url: '/job', around: { head: 'M3\n', tail: '' } })
+      },
+    }
+    return { ...plain.connect(machine, link), markBurner }
+  },
+}
+
+export const deviceConfig = plainConfig

@@ -1,0 +1,156 @@
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { readText } from '../../machines/http'
+import { pressAt, stateOf } from '../harness'
+import { startWithZz1 } from './app'
+import { startZz1 } from './machine'
+
+/** With a lid, a probe, and a card that may be full. */
+function startWithProbe(address: string) {
+  const sensors = { isOpen: false, isFull: false }
+  const flag = (label: string, name: keyof typeof sensors) => ({
+    ...{ label, get: () => sensors[name] },
+    set: (on: boolean) => void (sensors[name] = on),
+  })
+  return startZz1(address, (machine) => ({
+    links: {},
+    panel: { controls: { lid: flag('Lid open', 'isOpen'), full: flag('Card full', 'isFull') } },
+    routes: {
+      'GET /lid': () => sensors,
+      'GET /height': () => ({ height: 18 }),
+      'GET /room': () => !sensors.isFull,
+      async 'POST /head'(request) {
+        const { x, y } = JSON.parse(await readText(request))
+        machine.moveHead(x, y)
+      },
+    },
+  }))
+}
+
+describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
+  let app: Awaited<ReturnType<typeof startWithZz1>>
+  let shots = 0
+  beforeAll(async () => {
+    app = await startWithZz1(startWithProbe, { model: 'calibration-model.ts', screen })
+    await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
+    await tap('Agree and continue')
+    await tap('Connect machine')
+    await app.page.getByRole('dialog').getByRole('button', { name: 'ZZ1' }).tap()
+    await tap('Done')
+  })
+  afterAll(() => app?.close())
+
+  const tap = (name: string) => app.page.getByRole('button', { name, exact: true }).last().tap()
+  const tick = (name: string) => app.page.getByText(name, { exact: true }).tap()
+  const leave = () => tap(screen === 'phone' ? 'Back' : 'Close')
+  const told = (text: string) => app.page.getByText(text).first().waitFor()
+  const press = (action: object) => pressAt(app.atMachine, action)
+  const machineIs = (state: string) => expect.poll(async () => (await stateOf(app.atMachine)).state).toBe(state)
+  /** For whoever wants to look at the road: SHOTS names a folder. */
+  async function shot(name: string) {
+    if (!process.env.SHOTS) return
+    await app.page.waitForTimeout(600)
+    const file = `calibration-${screen}-${String(++shots).padStart(2, '0')}-${name}.png`
+    await app.page.screenshot({ path: join(process.env.SHOTS, file) })
+  }
+
+  const show = async (page: string) => {
+    await app.page.evaluate((path) => void (globalThis as any).DE.deviceManager.machine.host.router.push(path), page)
+    await app.page.waitForURL(`**${page}*`)
+  }
+  const open = async () => {
+    await show('/secondary-calibration')
+    await told('The laser head moves out of the way first')
+  }
+  const clearBed = async () => {
+    await tap('Start')
+    await tap('Next')
+    await told('Place a sheet')
+  }
+  const send = async () => {
+    await tick('The material is in place')
+    await tap('Next')
+    await tap('All heads fit')
+  }
+  const begin = async () => {
+    await send()
+    await machineIs('ready')
+    await tap('OK')
+    await press({ action: 'start' })
+    await told('Wait until the machine has finished')
+  }
+  const giveUp = async () => {
+    await leave()
+    await tap('Stop')
+    await app.page.waitForURL(/#\/main/)
+  }
+
+  test('marks are burnt, filmed and kept; whoever gives up leaves an idle machine', async () => {
+    const { page } = app
+    await open()
+    await shot('clear')
+    await press({ action: 'lid', on: true })
+    await tap('Start')
+    await told('Close the lid')
+    await press({ action: 'lid', on: false })
+    await leave()
+    await shot('leave')
+    await tap('Keep calibrating')
+    await giveUp()
+
+    await open()
+    await clearBed()
+    await shot('burn')
+    await press({ action: 'full', on: true })
+    await send()
+    await told("The job wasn't sent")
+    await press({ action: 'full', on: false })
+    await tap('Next')
+    await tap('All heads fit')
+    await machineIs('ready')
+    await shot('button')
+    await tap('OK')
+    await giveUp()
+    await machineIs('idle')
+
+    await open()
+    await clearBed()
+    await begin()
+    await shot('finish')
+    await press({ action: 'cancel' })
+    await told('Job canceled')
+    await begin()
+    await giveUp()
+    await machineIs('idle')
+
+    await open()
+    await clearBed()
+    await begin()
+    await tick('The pattern is finished')
+    await tap('Next')
+    await shot('film')
+    await tick("I've watched the guide")
+    await tap('Start')
+    await told("The marks weren't recognized")
+    await press({ action: 'speed', factor: 1e6 })
+    await machineIs('idle')
+    await tap('Start')
+    await told('Camera calibrated')
+    await page.waitForURL(/#\/main/)
+    const kept = await page.evaluate(
+      "JSON.parse(localStorage.getItem('second-correct-params-' + DE.deviceManager.machine.info.snCode))",
+    )
+    expect(kept).toMatchObject({ pointString: '200,200;1000,200;200,1000;1000,1000', correctFocalLen: 18 })
+
+    await show('/device-setting')
+    await open()
+    await leave()
+    await press({ action: 'drop' })
+    await page.waitForURL(/#\/main/)
+    await page.getByText('Stop calibrating?').waitFor({ state: 'detached' })
+
+    await page.evaluate('DE.deviceManager.machine.update({ isCalibrating: true })')
+    await page.waitForURL(/#\/laser-calibration/)
+    expect(app.errors).toEqual([])
+  })
+})
