@@ -86,6 +86,8 @@ export interface KitCalls {
   QX404CorrectImageSync(photo: string, target: string, gridFile: string, quality: number): KitAnswer
   /** The photo and the grid as if the camera had not moved; `points` is the grid's text. */
   apply_second_calib(photo: string, grid: string): { newFilePath: string; points: string }
+  /** Looks for the marks around a print: JSON text {angle, cx, cy}, in pixels. The host has no such command yet. */
+  printCutJson(picture: string, outputFile: string): KitAnswer<{ outputJson: string }>
   /** JSON text {z, y}. */
   measurement(photo: string, gridFile: string, spotFile: string, isLocal: boolean): string
   /** JSON text {measure_z}, or "NON". */

@@ -24,14 +24,15 @@ export async function createTestPage() {
   const path = (name: string) => (name.startsWith('/') ? name : join(context.folders.root, name))
 
   const files = {
-    async write(name: string, data: string | Uint8Array) {
+    async write(name: string, data: string | Uint8Array | Blob) {
       mkdirSync(dirname(path(name)), { recursive: true })
-      writeFileSync(path(name), data)
+      writeFileSync(path(name), data instanceof Blob ? new Uint8Array(await data.arrayBuffer()) : data)
     },
     async copy(from: string, to: string) {
       mkdirSync(dirname(path(to)), { recursive: true })
       copyFileSync(path(from), path(to))
     },
+    getPath: path,
     exists: async (name: string) => existsSync(path(name)),
     read2Str: async (name: string) => readFileSync(path(name), 'utf8'),
     getFileSize: async (name: string) => statSync(path(name)).size,

@@ -141,6 +141,9 @@ export class WasmKitService extends DFService {
   measurement = (...args: Parameters<KitCalls['measurement']>) => this.call('measurement', args, 15 * SECONDS)
   apply_second_calib = (photo: string, grid: string) => this.call('apply_second_calib', [photo, grid], 30 * SECONDS)
 
+  printCutJson = ({ inputDir, outputFile }: Record<'inputDir' | 'outputFile', string>) =>
+    this.call('printCutJson', [full(inputDir), full(outputFile)], 30 * SECONDS)
+
   /** `calibPath` is the corrected picture, `jsonPath` the calibration. */
   correctImage = (request: { imagePath: string; jsonPath: string; calibPath: string; QUALITY?: number }) => {
     const { imagePath, jsonPath, calibPath, QUALITY } = request

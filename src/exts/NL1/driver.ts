@@ -4,6 +4,7 @@ import { COMMON_ALARMS } from '../flatbed/alarms'
 import { connect as connectFlatbed } from '../flatbed/driver'
 import type { Flatbed } from '../flatbed/info'
 import { WORD } from '../flatbed/status'
+import { cameraCalibrationOf } from './camera-calibration'
 import { isBladeMode } from './distances'
 import { firmwareOf } from './firmware'
 import { modeOf, OWN_HTTP } from './http-api'
@@ -89,6 +90,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
   return {
     ...driver,
     ...firmwareOf(machine, link),
+    ...cameraCalibrationOf(machine, link),
     read,
     async readState() {
       // Asleep it answers, but nothing moves.

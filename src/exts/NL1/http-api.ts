@@ -55,6 +55,10 @@ export const OWN_HTTP = {
     ...{ url: '/cnc/data', method: 'post', params: { action: 'upload', id: '-1', zip: 'false' } },
     ...{ headers: { 'Content-Type': 'text/plain' }, timeout: 0, read: isTaken },
   },
+  keepGrid: {
+    ...{ url: '/file', method: 'post', params: { action: 'upload', filename: 'points.json' } },
+    ...{ headers: { 'Content-Type': 'text/plain' }, timeout: 60_000, read: isTaken },
+  },
   forgetProgress: say('M88 S0'),
   holdHead: { ...say('M110 S15'), read: isObeyed },
   freeHead: { ...say('M110 S12'), read: isObeyed },

@@ -15,7 +15,19 @@ export interface Nl1Info extends FlatbedInfo {
 /** What works in the head's place. */
 export type Tool = 'Laser' | 'Knife'
 
-export interface Nl1Driver extends FlatbedDriver {
+/** Its camera learns anew how it sees the bed: marks are burnt, found on a photo, and what they tell is kept. */
+export interface CameraCalibration {
+  /** They wait for the button. */
+  burnCameraMarks(): Promise<void>
+  /** The path of a photo as the camera would have taken it before it was pushed, and the grid that now holds. */
+  findCameraMarks(): Promise<{ picture: string; grid: string }>
+  /** By it all later photos are laid straight. */
+  keepGrid(grid: string): Promise<unknown>
+  /** Where the blade's area has to begin for a print of this size that lies on the bed, and how askew it lies. */
+  findPrint(size: { width: number; height: number }): Promise<{ angle: number; x: number; y: number }>
+}
+
+export interface Nl1Driver extends FlatbedDriver, CameraCalibration {
   /** A program by which the machine is set; it waits for the button. */
   sendTest(program: string, tool: Tool): Promise<void>
   /** How high lies what is on the bed, and where along the bed the top of a cylinder is; millimetres. */
