@@ -8,13 +8,15 @@ import { startZz1 } from './machine'
 /** With a lid, a probe, and a card that may be full. */
 function startWithProbe(address: string) {
   const sensors = { isOpen: false, isFull: false }
+  let material = ''
   const flag = (label: string, name: keyof typeof sensors) => ({
     ...{ label, get: () => sensors[name] },
     set: (on: boolean) => void (sensors[name] = on),
   })
+  const sheet = { label: 'Material', get: () => material, set: (id: string) => void (material = id) }
   return startZz1(address, (machine) => ({
     links: {},
-    panel: { controls: { lid: flag('Lid open', 'isOpen'), full: flag('Card full', 'isFull') } },
+    panel: { controls: { lid: flag('Lid open', 'isOpen'), full: flag('Card full', 'isFull'), material: sheet } },
     routes: {
       'GET /lid': () => sensors,
       'GET /height': () => ({ height: 18 }),
@@ -148,6 +150,17 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await press({ action: 'drop' })
     await page.waitForURL(/#\/main/)
     await page.getByText('Stop calibrating?').waitFor({ state: 'detached' })
+
+    await press({ action: 'material', value: '1234' })
+    await show('/editor')
+    await page.waitForFunction('DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas')
+    await page.getByRole('navigation').getByRole('button', { name: 'Camera' }).tap()
+    await page.locator('.action-sheet').getByRole('button', { name: 'Camera' }).tap()
+    await tap('Got it')
+    await told('recognized a different material')
+    await shot('photo')
+    await tap('Use it')
+    await told('no parameters for the recognized material')
 
     await page.evaluate('DE.deviceManager.machine.update({ isCalibrating: true })')
     await page.waitForURL(/#\/laser-calibration/)

@@ -13,6 +13,8 @@ const LONGEST_SHOT = 30_000
 interface BedPhoto {
   readonly picture: Buffer
   readonly bed: Readonly<Record<'width' | 'height', number>>
+  /** Which the phone recognizes. */
+  readonly materialId?: string
 }
 
 /**
@@ -33,9 +35,10 @@ export async function findMachineInView(
   return serialNumber ? machines.find((each) => each.serialNumber === serialNumber) : machines[0]
 }
 
-async function photograph(context: HostContext, { address, bed }: SimulatedMachine): Promise<BedPhoto> {
+async function photograph(context: HostContext, { address, bed, controls }: SimulatedMachine): Promise<BedPhoto> {
   const answer = await askPanel(context, address, 'picture.png', undefined, LONGEST_SHOT)
-  return { picture: Buffer.from(await answer.arrayBuffer()), bed }
+  const material = controls.find(({ id }) => id === 'material')?.value
+  return { picture: Buffer.from(await answer.arrayBuffer()), bed, materialId: material ? String(material) : undefined }
 }
 
 export const viewOfBed = async (context: HostContext, machine: SimulatedMachine): Promise<Sharp> =>

@@ -17,7 +17,8 @@ export const createNativeService: CreateService = (context) => {
         const photo = await photographBed(context, serial)
         photos.set(serial, photo)
         const area = { width, height }
-        return { imagePath: pagePath(await savePhoto(context, photo, area)), ...(await findFreePlace(photo, area)) }
+        const imagePath = pagePath(await savePhoto(context, photo, area))
+        return { imagePath, materialId: photo.materialId, ...(await findFreePlace(photo, area)) }
       },
       async correctPicture(
         width: number,

@@ -10,6 +10,8 @@ export interface SimulatedMachine {
   state: string
   hotspot: { name: string; hasPassword: boolean }
   bed: { width: number; height: number }
+  /** Its page has one named "material" where users can say what lies on the bed. */
+  controls: { id: string; value?: unknown }[]
 }
 
 /** One of each model has room, and some more. */

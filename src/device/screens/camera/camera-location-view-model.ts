@@ -169,7 +169,8 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
       notice?.close()
       this.updateState({ isTaking: false })
     }
-    if (result) await applyResult(bed.machine, result)
+    // A photo that no marks have laid straight shows neither places nor colours well enough.
+    if (result && (bed.camera.stickers || bed.camera.corners)) await applyResult(bed.machine, result)
   }
 
   /** As the open page needs it; a page that it doesn't fit gets none. */
