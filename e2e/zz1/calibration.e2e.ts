@@ -78,6 +78,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await send()
     await machineIs('ready')
     await tap('OK')
+    await tap('Next')
     await press({ action: 'start' })
     await told('Wait until the machine has finished')
   }

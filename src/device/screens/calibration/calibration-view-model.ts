@@ -22,8 +22,9 @@ export class ShowStepEvent {
   static readonly eventName = 'ShowStepEvent'
   constructor(readonly step: CalibrationStep) {}
 }
-export class ButtonTipReadEvent {
-  static readonly eventName = 'ButtonTipReadEvent'
+export class ShowButtonTipEvent {
+  static readonly eventName = 'ShowButtonTipEvent'
+  constructor(readonly isShown: boolean) {}
 }
 
 /** The head leaves the bed, marks are burnt, the machine finishes them, and the phone films them. */
@@ -66,7 +67,7 @@ export class CalibrationViewModel extends BaseViewModel<State, Effects> {
     this.registerEventHandler(BurnMarksEvent, () => this.whileBusy('device.process.gcode_upload_fail', this.burnMarks))
     this.registerEventHandler(FilmMarksEvent, () => this.whileBusy('device.status.take_picture_fail', this.filmMarks))
     this.registerEventHandler(ShowStepEvent, ({ step }) => this.updateState({ step }))
-    this.registerEventHandler(ButtonTipReadEvent, () => this.updateState({ asksForButton: false }))
+    this.registerEventHandler(ShowButtonTipEvent, ({ isShown }) => this.updateState({ asksForButton: isShown }))
   }
 
   protected override initWatch(): void {
