@@ -1,6 +1,6 @@
 import { connected, pass, type Check, type MarkBurner, type Model } from '@lathmere/framework'
 import { Button, Popup } from '@lathmere/kit'
-import { h, type FunctionalComponent } from 'vue'
+import { defineComponent, h } from 'vue'
 import { deviceConfig as plainConfig, model as plain } from './model'
 
 /** The made-up machine as one whose marks calibrate the phone's camera, which then takes pictures of its bed. */
@@ -13,12 +13,16 @@ const CALLS = {
 } as const
 
 /** What users of this machine look at before it burns. */
-const CheckPanel: FunctionalComponent<object, { passed(): void; close(): void }> = (_props, { emit }) =>
-  h(Popup, { show: true, position: 'bottom', teleport: 'body', 'onUpdate:show': () => emit('close') }, () =>
-    h(Button, { type: 'primary', block: true, onClick: () => emit('passed') }, () => 'All heads fit'),
-  )
-CheckPanel.emits = ['passed', 'close']
-CheckPanel.inheritAttrs = false
+const CheckPanel = defineComponent({
+  props: ['machine', 'isForCamera'],
+  emits: ['passed', 'close'],
+  setup: (_props, { emit }) => {
+    const content = () =>
+      h(Button, { type: 'primary', block: true, onClick: () => emit('passed') }, () => 'All heads fit')
+    return () =>
+      h(Popup, { show: true, position: 'bottom', teleport: 'body', 'onUpdate:show': () => emit('close') }, content)
+  },
+})
 
 export const model: Model = {
   ...plain,
