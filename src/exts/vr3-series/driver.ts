@@ -235,7 +235,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     async takeProgram(program) {
       const path = 'task/program.txt'
       await host.files.write(path, program)
-      await sendFile(link, path, { signal: link.closed, onProgress() {} }, PROGRAM_ADDRESS)
+      await sendJob(link, path, { signal: link.closed, onProgress() {} }, PROGRAM_ADDRESS)
       await calls.takeJob({ data: { fileType: 'txt' } })
     },
     async greet() {

@@ -9,6 +9,7 @@ import {
 } from '@lathmere/framework'
 import { ALL_DELAYS, readDelays } from '../vr/light'
 import { beltRate } from './conveyor'
+import type { Vr3Info } from './info'
 
 /** The settings that the machine keeps for its user. */
 export const SETTINGS = [
@@ -19,7 +20,7 @@ export const SETTINGS = [
 ]
 
 /** What it keeps in a form of its own. */
-function readSettings(reply: unknown) {
+function readSettings(reply: unknown): Partial<Vr3Info> {
   const { ConveyorURate, ConveyorAngleCompensate, ...settings } = fieldsOf(reply)
   return {
     ...settings,
