@@ -35,9 +35,9 @@ export function calibrateAgain(
   const before = rgba.slice()
   for (let y = 0, p = 0; y < height; y++)
     for (let x = 0; x < width; x++, p += 4) {
-      const from = move({ x, y })
-      const column = Math.min(Math.max(Math.round(from.x), 0), width - 1)
-      const row = Math.min(Math.max(Math.round(from.y), 0), height - 1)
+      const from = move({ x: x + 0.5, y: y + 0.5 })
+      const column = Math.min(Math.max(Math.floor(from.x), 0), width - 1)
+      const row = Math.min(Math.max(Math.floor(from.y), 0), height - 1)
       const source = 4 * (row * width + column)
       for (let i = 0; i < 4; i++) rgba[p + i] = before[source + i]
     }
@@ -74,7 +74,8 @@ function findMark(rgba: Uint8ClampedArray, width: number, height: number, { x, y
       sum.x += column
       sum.y += row
     }
-  return { x: sum.x / count, y: sum.y / count }
+  // A pixel lies around its middle.
+  return { x: sum.x / count + 0.5, y: sum.y / count + 0.5 }
 }
 
 /** Least squares of value = a x + b y + c. */
