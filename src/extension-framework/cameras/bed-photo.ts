@@ -2,7 +2,7 @@ import { pass, Refused, type Check } from '../checks/checks'
 import { latest, type Page } from '../job/job'
 import type { Host } from '../machine/host'
 import type { Request } from '../machine/link'
-import { isWorking, type Machine } from '../machine/machine'
+import { isFraming, isWorking, type Machine } from '../machine/machine'
 
 /** How a model's machines see their bed. */
 export interface BedCamera<M extends Machine = Machine> {
@@ -45,6 +45,8 @@ const canvasOf = (machine: Machine) => {
   const { editor, router } = machine.host
   return editor.machine === machine && router.currentRoute.value.name === EDITOR[0] ? editor.canvas : undefined
 }
+
+const isAtWork = (machine: Machine) => isWorking(machine) || isFraming(machine)
 
 function openPage({ host: { editor } }: Machine): Page {
   const { pageValues: form } = editor
@@ -143,7 +145,7 @@ export async function followBed(machine: Machine): Promise<void> {
   const canvas = canvasOf(machine)
   if (!canvas) return
   if (!photos.has(machine)) {
-    if (machine.driver && !isWorking(machine) && tried.get(machine) !== canvas) await takeBedPhoto(machine)
+    if (machine.driver && !isAtWork(machine) && tried.get(machine) !== canvas) await takeBedPhoto(machine)
     return
   }
   await layBedPhoto(machine).catch((error) => machine.host.log.error('the photo does not follow', error))
@@ -158,7 +160,7 @@ function forgetPhoto(machine: Machine): void {
 /** What lay there before may be gone. A machine at work is asked when it has ended. */
 export async function renewBedPhoto(machine: Machine): Promise<void> {
   if (current === machine) return
-  if (canvasOf(machine) && !isWorking(machine)) await takeBedPhoto(machine)
+  if (canvasOf(machine) && !isAtWork(machine)) await takeBedPhoto(machine)
   else forgetPhoto(machine)
 }
 

@@ -88,11 +88,12 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
     secondsUsed = 0
   }
 
-  /** A machine that is idle has finished the job whose number it still holds. One that was switched off holds none. */
+  /** A machine that is idle has finished the job whose number it still holds. One that was off meanwhile holds none. */
   function stateOf(status: Status): Status {
     const { taskId } = machine.info
-    if (status !== IDLE || taskId === undefined) return status
-    return taskId ? FINISH_PROCESS : CANCEL_PROCESS
+    if (status !== IDLE) return status
+    if (taskId) return FINISH_PROCESS
+    return taskId === '' && progress.status === DISCONNECT ? CANCEL_PROCESS : IDLE
   }
 
   function take(status: Status): void {

@@ -35,6 +35,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
   let frame: string | undefined
   /** The next round is on its way: what ends it must come after it. */
   let round: Promise<unknown> = Promise.resolve()
+  let isTracing = false
 
   async function showOnce(program: string): Promise<void> {
     const unheard = new AbortController()
@@ -55,12 +56,17 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
   }
   link.closed.addEventListener('abort', endFrame)
 
+  /** The machine does not go on with it. */
+  function loseFrame(): void {
+    endFrame()
+    machine.update({ status: PROCESSING_EVENT.IDLE })
+  }
+
   function showAgain(program: string): void {
     round = showOnce(program).catch((error) => {
       if (frame !== program) return
       host.log.error('the frame was not shown again', error)
-      endFrame()
-      machine.update({ status: PROCESSING_EVENT.IDLE })
+      loseFrame()
     })
   }
 
@@ -69,6 +75,9 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
     const [, id] = /^taskId:(phone_NL1_.*)/.exec(word) ?? []
     if (id) machine.update({ taskId: id })
     if (frame !== undefined) {
+      if (word === ROUND.BEGUN || word === ROUND.DONE) isTracing = word === ROUND.BEGUN
+      // With an open lid no round begins; one that has begun only rests.
+      if (word === WORD.LID_OPENED && !isTracing) loseFrame()
       if (WITHIN_FRAME.includes(word)) return
       if (word === ROUND.DONE) return showAgain(frame)
       if (word === WORD.STOPPED) endFrame()

@@ -68,7 +68,12 @@ export const settings = (machine: Nl1, exportProgram: () => unknown) => (): read
         wizardButton(machine, 'cutPressureCorrect', BladeWizard),
         resetButton(machine, 'blade'),
       ]),
-      groupRow('backlash', 'device.setting.backlash_title', [wizardButton(machine, 'backlashTest', BacklashWizard)]),
+      {
+        ...groupRow('backlash', 'device.setting.backlash_title', [
+          wizardButton(machine, 'backlashTest', BacklashWizard),
+        ]),
+        hidden: !isPad(),
+      },
       exportRow(machine, exportProgram),
       logRow(machine),
     ],

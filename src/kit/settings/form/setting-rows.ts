@@ -21,7 +21,6 @@ const NOT_ON_PHONES = [
   'import',
   'gcode',
   'importTips',
-  'backlash',
 ]
 
 export function settingRows(items: readonly SettingItem[], layout: Layout): SettingRow[] {
