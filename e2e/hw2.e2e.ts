@@ -1,25 +1,52 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
+import { placeOf } from './harness'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('HW2')
-const { tap, told, press, machine, shot, draw } = road
+const { screen, tap, told, press, machine, shot, draw } = road
 
 /** On the first of the tags that lie there (mm). */
 const [x, y] = [155, 52]
 const SIDE = 16
 
+async function tapOnPage(...place: [x: number, y: number]) {
+  const { page } = road.app
+  const canvas = await placeOf(page.locator('canvas').first())
+  const at = await page.evaluate(
+    (place) => (globalThis as any).dCanvasManager.currentCanvas.viewport.toScreen(...place),
+    place,
+  )
+  await page.touchscreen.tap(at.x + canvas.x, at.y + canvas.y)
+}
+
 test('a shape that is put on a thing in the photo is burnt on that thing', { timeout: 180_000 }, async () => {
-  await press({ action: 'load', value: 'tags' })
+  const { page } = road.app
+  // On phones the machine can only be told to measure in the middle of its bed.
+  await press({ action: 'load', value: screen === 'pad' ? 'tags' : 'sheet' })
   await press({ action: 'top', value: 9 })
   await road.openEditor()
-  await shot('editor')
   await told('Refreshed')
   await shot('photo')
   await draw([x, y, SIDE, SIDE])
-  await road.app.page.evaluate("DE.deviceManager.machine.host.editor.changePage('thickness', 9)")
-  await shot('straight')
+  await tap('Settings')
+  await shot('settings')
+  if (screen === 'pad') {
+    await tap('Precise measuring')
+    await told('Tap the point on the canvas where the machine should measure.')
+    await shot('marking')
+    await tapOnPage(330, 55)
+  } else await tap('Quick measuring')
+  await told('Measured')
+  await page.waitForFunction('Math.round(DE.deviceManager.machine.host.editor.pageValues.thickness) === 9')
+  if (screen === 'pad') {
+    await tap('Take close-up photo')
+    await told('Tap the spot on the canvas that the camera should take close up.')
+    await tapOnPage(x + SIDE, y + SIDE)
+    await told('Refreshed')
+  } else await page.locator('.common-modal').getByRole('button', { name: 'Close' }).tap()
+  await shot('measured')
 
   await tap('Process')
   await road.sendJob()

@@ -60,6 +60,7 @@ async function connect(): Promise<Machine> {
   const machine = createMachine(model, created.host)
   editor = { machine, canvas: { id: 'first' }, pageValues: { mode: 'LASER_PLANE' } }
   editor.layPhoto = () => laid.push([editor.canvas.id, editor.pageValues.mode, editor.pageValues.thickness].join())
+  editor.removePhoto = () => laid.push('none')
   Object.assign(created.host, { editor })
   await machine.connect({ closed: new AbortController().signal, onLine() {} } as never, {})
   return machine
@@ -81,6 +82,13 @@ test('one photo is enough for every height and page, and lies under the page tha
   editor.pageValues = { mode: 'LASER_CYLINDER', thickness: 6 }
   await Promise.all([overtaken, followBed(machine)])
   expect(laid.splice(0)).toEqual(['second,LASER_PLANE,', 'second,LASER_PLANE,5', 'second,LASER_CYLINDER,6'])
+
+  // Under a surface that isn't flat it would lie wrong.
+  for (const mode of ['CURVE_PROCESS', 'LASER_CYLINDER']) {
+    editor.pageValues = { mode, thickness: 6 }
+    await followBed(machine)
+  }
+  expect(laid.splice(0)).toEqual(['none', 'second,LASER_CYLINDER,6'])
 
   // Who turns to another page at once finds the photo when he comes back.
   editor.canvas = { id: 'third' }

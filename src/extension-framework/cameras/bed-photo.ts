@@ -1,3 +1,4 @@
+import { PROCESSING_MODE } from '@/common/enums'
 import { pass, Refused, type Check } from '../checks/checks'
 import { latest, type Page } from '../job/job'
 import type { Host } from '../machine/host'
@@ -120,6 +121,11 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
   const canvas = canvasOf(machine)
   if (!camera || !photo || !canvas) return
   const page = openPage(machine)
+  // What isn't flat has no height at which the photo would be right.
+  if (page.mode === PROCESSING_MODE.CURVE_PROCESS) {
+    laid.delete(canvas)
+    return host.editor.removePhoto()
+  }
   const height = camera.height(page)
   const about = [host.editor.canvasId, photo.number, page.mode, height].join()
   if (laid.get(canvas) === about) return

@@ -3,12 +3,14 @@ import { pass, Refused, type Check } from '../checks/checks'
 import { BoundsBox } from '../job/bounds-box'
 import { pageAbout, type Machine } from '../machine/machine'
 
+type Place = Record<'x' | 'y' | 'width' | 'height', number>
+
 export interface Measurement<M extends Machine> {
   readonly checks: readonly Check<M>[]
   /** Millimetres that can be right. */
   readonly range: readonly [lowest: number, highest: number]
   /** Looks where the design lies. */
-  measure(machine: M, place: Record<'x' | 'y' | 'width' | 'height', number>): Promise<number>
+  measure(machine: M, place: Place): Promise<number>
 }
 
 /** There is nothing that could be worked on; the reason is a message key. */
@@ -32,21 +34,26 @@ export async function tellMeasured<T>(machine: Machine, measure: () => Promise<T
   }
 }
 
-/** Has the machine measure the material under the design. The user is told how it went. */
+/** Where the design lies that is burnt. */
+async function placeOfDesign({ host }: Machine): Promise<Place | undefined> {
+  const { items, displays } = await host.page('frame')
+  const burnt = items.filter(({ id }) => !displays.get(id)?.processIgnore)
+  if (burnt.length) return burnt.reduce((box, item) => box.addRect(item), new BoundsBox()).rect
+  host.tell('device.process.no_elements')
+  return undefined
+}
+
+/** Has the machine measure the material at a place, or under the design. The user is told how it went. */
 export const measureMaterial = <M extends Machine>(
   machine: M,
   { checks, range: [lowest, highest], measure }: Measurement<M>,
+  place?: Place,
 ): Promise<number | undefined> =>
   tellMeasured(machine, async () => {
-    const { host } = machine
     await pass(machine, checks)
-    const { items, displays } = await host.page('frame')
-    const burnt = items.filter(({ id }) => !displays.get(id)?.processIgnore)
-    if (!burnt.length) {
-      host.tell('device.process.no_elements')
-      return undefined
-    }
-    const { x, y, width, height } = burnt.reduce((box, item) => box.addRect(item), new BoundsBox()).rect
+    const where = place ?? (await placeOfDesign(machine))
+    if (!where) return undefined
+    const { x, y, width, height } = where
     const value = await measure(machine, { x: toFixedNumber(x, 3), y: toFixedNumber(y, 3), width, height })
     if (!(value >= lowest && value <= highest)) throw new Error(`measured ${value}`)
     return value

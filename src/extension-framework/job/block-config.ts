@@ -23,6 +23,10 @@ const pictureConfig = (element: ElementParams): string => {
 const lineConfig = (element: ElementParams): string =>
   `# blockConfig={"powerFactor": ${powerFactor(element)}, "isVector": true} \n`
 
+/** How high the head works, where the page tells how far away its material lies: a cut can go deeper. */
+export const workingHeight = (element: ElementParams, focalLen?: number): Values =>
+  focalLen === undefined ? {} : { z: focalLen + ((element.cuttingDrop && element.cuttingDropValue) || 0) }
+
 export interface ElementAbout {
   /** The model's lines before an element, around the one that tells how the laser follows it. */
   head(config: string, isPicture: boolean, element: ElementParams): string

@@ -270,6 +270,14 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly phoneCamera?: PhoneCamera
   /** Its picture of the bed lies under the design. */
   readonly camera?: BedCamera<Machine<Info, D>>
+  /**
+   * Has the machine measure flat material before a test card is burnt on it. Answers what the page's form takes over;
+   * nothing when that failed. The user is told how it went.
+   */
+  measureForCard?(
+    machine: Machine<Info, D>,
+    place: Record<'x' | 'y' | 'width' | 'height', number>,
+  ): Promise<Values | undefined>
   /** It measures what is not flat, so that the beam can follow it. */
   readonly surface?: SurfaceGauge<Machine<Info, D>>
   /** It shows a test card before it burns it, in the middle of a square with sides of so many millimetres. */

@@ -4,6 +4,7 @@ import {
   centralAxis,
   followBed,
   machinePictures,
+  measureMaterial,
   outdateBedPhoto,
   renewBedPhoto,
   type Model,
@@ -15,7 +16,7 @@ import { HTTP } from '../flatbed/http-api'
 import { FLATBED_INFO, type FlatbedDriver, type FlatbedInfo } from '../flatbed/info'
 import { FLATBED_TRAITS } from '../flatbed/traits'
 import { areaOf, BED } from './areas'
-import { CAMERA, THICKEST } from './camera'
+import { CAMERA, MEASUREMENT, THICKEST } from './camera'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS } from './checks'
 import { version } from './ext.json'
@@ -35,6 +36,10 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
   maxThickness: THICKEST,
   camera: CAMERA,
+  async measureForCard(machine, place) {
+    const thickness = await measureMaterial(machine, MEASUREMENT, place)
+    return thickness === undefined ? undefined : { thickness }
+  },
   on: { chosen: renewBedPhoto, pageChanged: followBed },
   screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
   settings,

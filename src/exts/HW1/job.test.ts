@@ -1,20 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import {
-  cancelJob,
-  followJob,
-  makePrograms,
-  messageServices,
-  pauseJob,
-  prepareJob,
-  progressOf,
-  sendRun,
-  type Design,
-  type FrameSettings,
-  type Values,
-} from '@lathmere/framework'
+import { cancelJob, messageServices, pauseJob, prepareJob, progressOf, type Values } from '@lathmere/framework'
 import { startFlatbedDevice, type FlatbedDeviceOptions } from '../../../machines/flatbed/flatbed-device'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
 import type { Flatbed } from '../flatbed/info'
+import { forever, sendDesign, squareDesign, squareOutline } from '../test-job'
 import { createTestPage, type TestPage } from '../test-page'
 import { model } from '.'
 
@@ -25,27 +14,8 @@ beforeEach(async () => {
 })
 afterEach(() => app.close())
 
-const forever = new AbortController().signal
-const values = { power: 50, speed: 80, repeat: 1 }
-
-const design = (mode: string, form: Values, x: number, y: number): Design => ({
-  ...{ mode, form: { ...model.forms[mode], ...form }, customData: { axis: 170 }, layerOrder: [] },
-  items: [
-    {
-      ...{ id: 'square', x, y, width: 10, height: 10, type: 'PATH', layerTag: 'a' },
-      path: `M${x} ${y}H${x + 10}V${y + 10}H${x}Z`,
-    },
-  ] as Design['items'],
-  displays: new Map([
-    [
-      'square',
-      {
-        ...{ processingType: 'VECTOR_ENGRAVING', processIgnore: false },
-        data: { VECTOR_ENGRAVING: { materialType: 'customize', parameter: { customize: values } } },
-      },
-    ],
-  ]) as Design['displays'],
-})
+const design = (mode: string, form: Values, x: number, y: number) =>
+  squareDesign(model, { mode, form, x, y, customData: { axis: 170 } })
 
 async function connect(options: Partial<FlatbedDeviceOptions> = {}) {
   const device = await startFlatbedDevice({
@@ -58,29 +28,7 @@ async function connect(options: Partial<FlatbedDeviceOptions> = {}) {
   return { machine, told, link, device: device.machine }
 }
 
-async function burn(machine: Flatbed, page: Design) {
-  const job = await makePrograms(
-    machine,
-    await prepareJob(machine, page, 'burn', forever),
-    {} as FrameSettings,
-    forever,
-  )
-  const sent = await sendRun(machine, job, 0, { signal: forever, onProgress: () => undefined })
-  followJob(machine, sent)
-}
 const until = (machine: Flatbed, state: string) => expect.poll(() => machine.info.status).toBe(state)
-const square = (left: number, top: number) => [
-  left,
-  top,
-  left + 10,
-  top,
-  left + 10,
-  top + 10,
-  left,
-  top + 10,
-  left,
-  top,
-]
 
 test.each<[string, string, Values, number, [x: number, y: number], [x: number, y: number]]>([
   ['on the bed', 'LASER_PLANE', { thickness: 8 }, 8, [70, 50], [70, 50]],
@@ -89,12 +37,12 @@ test.each<[string, string, Values, number, [x: number, y: number], [x: number, y
 ])('a job is burnt %s where it was drawn, and in focus', async (_, mode, form, height, [x, y], [left, top]) => {
   const { machine, device } = await connect()
   device.thickness = height
-  await burn(machine, design(mode, form, x, y))
+  await sendDesign(machine, design(mode, form, x, y))
   await until(machine, 'BEFORE_START')
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
-  expect(compareLines(markedOn(device.picture), [square(left, top)])).toEqual({ stray: 0, missing: 0 })
+  expect(compareLines(markedOn(device.picture), [squareOutline(left, top)])).toEqual({ stray: 0, missing: 0 })
 })
 
 test('a machine is known by its number, also when that is all digits', async () => {
@@ -118,8 +66,8 @@ test('a job is refused as long as nobody knows how high its material lies', asyn
 test('a job needs a free machine, and is paused, cancelled, dropped with the lid and ended by an alarm', async () => {
   const { machine, device, told } = await connect({ timeFactor: 0.1 })
   const page = design('LASER_PLANE', { thickness: 3 }, 20, 20)
-  await burn(machine, page)
-  await expect(burn(machine, page)).rejects.toThrow('refused by isFree')
+  await sendDesign(machine, page)
+  await expect(sendDesign(machine, page)).rejects.toThrow('refused by isFree')
   expect(told).toEqual(['device.measure.busy_tip'])
   device.pressStart()
   await until(machine, 'START_PROCESS')
@@ -129,13 +77,13 @@ test('a job needs a free machine, and is paused, cancelled, dropped with the lid
   await until(machine, 'IDLE')
   expect([device.state, progressOf(machine).status]).toEqual(['idle', 'CANCEL_PROCESS'])
 
-  await burn(machine, page)
+  await sendDesign(machine, page)
   device.moveLid(true)
   await until(machine, 'IDLE')
   expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
   device.moveLid(false)
 
-  await burn(machine, page)
+  await sendDesign(machine, page)
   device.pressStart()
   await until(machine, 'START_PROCESS')
   device.raise('Qx14 4')

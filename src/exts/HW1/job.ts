@@ -1,5 +1,12 @@
 import { DIRECTION, PROCESSING_MODE as MODE, SCAN_ORDER, type TransformRow } from '@lathmere/common'
-import { completeElement, type ElementParams, type Job, type JobRules, type Values } from '@lathmere/framework'
+import {
+  completeElement,
+  workingHeight,
+  type ElementParams,
+  type Job,
+  type JobRules,
+  type Values,
+} from '@lathmere/framework'
 import { areaOf, BED } from './areas'
 import { focalLength } from './focus'
 import { LINE_HEAD, LINE_TAIL, PICTURE_TAIL, pictureHead, PROGRAM } from './templates'
@@ -45,9 +52,7 @@ function element(given: ElementParams, jobParams: Values, job: Job): ElementPara
       return pictureHead(start.y) + config
     },
   })
-  const { cuttingDrop, cuttingDropValue } = element
-  const z = focalLen === undefined ? {} : { z: focalLen + (cuttingDrop ? (cuttingDropValue ?? 0) : 0) }
-  return { ...element, ...z, tail }
+  return { ...element, ...workingHeight(element, focalLen), tail }
 }
 
 export const JOB: JobRules = {

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { followBed, machinePictures, renewBedPhoto, SUPPORT_PAGES, type Model } from '@lathmere/framework'
+import { followBed, machinePictures, renewBedPhoto, SUPPORT_PAGES, type Model, type Values } from '@lathmere/framework'
 import { FLATBED_INFO } from '../flatbed/info'
 import { CAMERA } from './camera'
 import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
@@ -14,6 +14,7 @@ import type { Nl1Driver, Nl1Info } from './info'
 import { JOB } from './job'
 import { look } from './look'
 import { marks } from './marks'
+import { measurePage } from './measure'
 import { SCREENS } from './screens'
 import { settings } from './screens/settings'
 import { TRAITS } from './traits'
@@ -52,6 +53,11 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   framing: () => FRAMING,
   maxThickness: CLEARANCE,
   camera: CAMERA,
+  async measureForCard(machine) {
+    let measured: Values | undefined
+    await measurePage(machine, { mode: MODE.LASER_PLANE, form: {} }, (name, value) => (measured = { [name]: value }))
+    return measured
+  },
   on: { chosen: renewBedPhoto, pageChanged: followBed },
   checks: CHECKS,
   job: JOB,

@@ -2,6 +2,7 @@ import { PROCESSING_TYPE as TYPE } from '@lathmere/common'
 import {
   completeElement,
   makeProgram,
+  workingHeight,
   type ElementParams,
   type Job,
   type JobRules,
@@ -39,9 +40,7 @@ function laserElement(given: ElementParams, params: Values, { area }: Job): Elem
       return pictureHead(color) + config
     },
   })
-  const { cuttingDrop, cuttingDropValue } = element
-  const z = focalLen === undefined ? {} : { z: focalLen + (cuttingDrop ? (cuttingDropValue ?? 0) : 0) }
-  return { ...element, ...z, tail }
+  return { ...element, ...workingHeight(element, focalLen), tail }
 }
 
 export const JOB: JobRules<Nl1Info> = {

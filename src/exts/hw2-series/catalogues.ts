@@ -14,20 +14,25 @@ import {
   movedForm,
   planeForm,
   speedLimits,
+  type MachineInfo,
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
   type Values,
 } from '@lathmere/framework'
-import { subTypeOf } from './kinds'
+import { subTypeOf, type SubType } from './kinds'
+
+const builtAs = (subType: SubType) => (info: MachineInfo) => subTypeOf(info.snCode) === subType
 
 export const COMMON_MODES: readonly ModeOption[] = [
   modeOption(MODE.LASER_PLANE, 'slats_flat', 'baseplate-flat'),
   modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
-  modeOption(MODE.FREE_PLANE, 'open_plane', 'plane'),
+  // Without its slats the one stands open, the other on its floor.
+  { ...modeOption(MODE.FREE_PLANE, 'open_plane', 'plane'), isFor: builtAs('004') },
+  { ...modeOption(MODE.FREE_PLANE, 'floor_plane', 'plane'), isFor: builtAs('001') },
   {
     ...modeOption(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor-feeder'),
-    isFor: ({ snCode }) => subTypeOf(snCode) === '004',
+    isFor: builtAs('004'),
   },
 ]
 

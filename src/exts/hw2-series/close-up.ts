@@ -9,6 +9,9 @@ import { CLOSE_UP, closeUpMarker } from './markers'
 /** From the laser to the middle of what the camera on the head sees, in millimetres. */
 const CAMERA = { x: 125, y: 20 }
 
+/** Over the rest of the bed. */
+const VEIL = { boundColor: 0, boundAlpha: 0.35 }
+
 /** Of a place on the page, by the corner of its frame. */
 interface CloseUp {
   readonly canvas: unknown
@@ -59,7 +62,7 @@ export async function layCloseUp(machine: Hw2): Promise<void> {
   const picture = await readPicture(await host.files.read2Blob(path))
   if (closeUpOf(machine) !== closeUp) return
   const turned = mode === MODE.LASER_CYLINDER && { x: corner.x + CLOSE_UP.height, angle: 90 }
-  host.editor.layCloseUp(picture, { ...CLOSE_UP, ...corner, ...turned })
+  host.editor.layCloseUp(picture, { ...CLOSE_UP, ...corner, ...turned, ...VEIL })
 }
 
 export function dropCloseUp(machine: Hw2): void {

@@ -1,21 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import {
-  cancelJob,
-  followJob,
-  makePrograms,
-  messageServices,
-  pauseJob,
-  prepareJob,
-  progressOf,
-  sendRun,
-  type Design,
-  type FrameSettings,
-  type Values,
-} from '@lathmere/framework'
+import { cancelJob, messageServices, pauseJob, prepareJob, progressOf, type Values } from '@lathmere/framework'
 import { probeGrid, span, type ProbePoint } from '@/extension-framework/surface/probe-grid'
 import { startHwDevice, type HwDeviceOptions } from '../../../machines/hw/hw-device'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
 import { model } from '../HW2'
+import { forever, sendDesign, squareDesign, squareOutline } from '../test-job'
 import { createTestPage, type TestPage } from '../test-page'
 import type { Hw2 } from './info'
 import { hw2 } from './model'
@@ -32,29 +21,12 @@ afterEach(async () => {
   vi.unstubAllGlobals()
 })
 
-const forever = new AbortController().signal
 const AXIS = 118
 
 const newer = hw2({ id: 'HW3', version: '', wording: HW3_WORDING })
 
-const design = (mode: string, form: Values, x: number, y: number, type = 'VECTOR_ENGRAVING'): Design => ({
-  ...{ mode, form: { ...model.forms[mode], ...form }, customData: { axis: AXIS }, layerOrder: [] },
-  items: [
-    {
-      ...{ id: 'square', x, y, width: 10, height: 10, type: 'PATH', layerTag: 'a' },
-      path: `M${x} ${y}H${x + 10}V${y + 10}H${x}Z`,
-    },
-  ] as Design['items'],
-  displays: new Map([
-    [
-      'square',
-      {
-        ...{ processingType: type, processIgnore: false },
-        data: { [type]: { materialType: 'customize', parameter: { customize: { power: 50, speed: 80, repeat: 1 } } } },
-      },
-    ],
-  ]) as Design['displays'],
-})
+const design = (mode: string, form: Values, x: number, y: number, type?: string) =>
+  squareDesign(model, { mode, form, x, y, type, customData: { axis: AXIS } })
 
 async function connect(options: Partial<HwDeviceOptions> = {}) {
   const device = await startHwDevice({
@@ -67,24 +39,7 @@ async function connect(options: Partial<HwDeviceOptions> = {}) {
   return { machine, told, link, device: device.machine }
 }
 
-async function burn(machine: Hw2, page: Design) {
-  const prepared = await prepareJob(machine, page, 'burn', forever)
-  const job = await makePrograms(machine, prepared, {} as FrameSettings, forever)
-  followJob(machine, await sendRun(machine, job, 0, { signal: forever, onProgress: () => undefined }))
-}
 const until = (machine: Hw2, state: string) => expect.poll(() => machine.info.status).toBe(state)
-const square = (left: number, top: number) => [
-  left,
-  top,
-  left + 10,
-  top,
-  left + 10,
-  top + 10,
-  left,
-  top + 10,
-  left,
-  top,
-]
 
 type Place = [x: number, y: number]
 test.each<[string, string, Values, Place, Place]>([
@@ -99,28 +54,28 @@ test.each<[string, string, Values, Place, Place]>([
   device.top = form.thickness ?? 25 - form.focalLength
   device.moveDrawer(mode === 'FREE_PLANE')
   await expect.poll(() => machine.info.isDrawerOpen).toBe(mode === 'FREE_PLANE')
-  await burn(machine, design(mode, form, x, y))
+  await sendDesign(machine, design(mode, form, x, y))
   await until(machine, 'BEFORE_START')
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
-  expect(compareLines(markedOn(device.picture), [square(left, top)])).toEqual({ stray: 0, missing: 0 })
+  expect(compareLines(markedOn(device.picture), [squareOutline(left, top)])).toEqual({ stray: 0, missing: 0 })
 })
 
 test('a job needs a free machine with everything closed, and is paused, cancelled and ended by a fault', async () => {
   const { machine, device, told } = await connect({ timeFactor: 0.1 })
   const page = design('LASER_PLANE', { thickness: 3 }, 20, 20)
   device.moveLid(true)
-  await expect(burn(machine, page)).rejects.toThrow('refused by gapClose')
+  await expect(sendDesign(machine, page)).rejects.toThrow('refused by gapClose')
   device.moveLid(false)
   device.moveDrawer(true)
   await expect.poll(() => machine.info.isDrawerOpen).toBe(true)
-  await expect(burn(machine, page)).rejects.toThrow('refused by drawerClose')
+  await expect(sendDesign(machine, page)).rejects.toThrow('refused by drawerClose')
   device.moveDrawer(false)
   await expect.poll(() => machine.info.isDrawerOpen).toBe(false)
 
-  await burn(machine, page)
-  await expect(burn(machine, page)).rejects.toThrow('refused by idle')
+  await sendDesign(machine, page)
+  await expect(sendDesign(machine, page)).rejects.toThrow('refused by idle')
   device.pressStart()
   await until(machine, 'START_PROCESS')
   await pauseJob(machine)
@@ -129,7 +84,7 @@ test('a job needs a free machine with everything closed, and is paused, cancelle
   await until(machine, 'IDLE')
   expect([device.state, progressOf(machine).status]).toEqual(['idle', 'CANCEL_PROCESS'])
 
-  await burn(machine, page)
+  await sendDesign(machine, page)
   device.pressStart()
   await until(machine, 'START_PROCESS')
   device.fail('MOTOR_LIMIT.OPERATION_FAILED.M23 S148', true)
@@ -153,21 +108,21 @@ test('a job on a hill stays in focus, once the machine has measured it', async (
   const area = span(points[0].place!, points.at(-1)!.place!)
   const surface = { ...{ snCode: machine.info.snCode, area, points }, ...{ smoothness: 3, tension: 3 } }
   const page = { ...design('CURVE_PROCESS', {}, 160, 90), customData: { surfaces: { CURVE_PROCESS: surface } } }
-  await burn(machine, page)
+  await sendDesign(machine, page)
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
-  expect(compareLines(markedOn(device.picture), [square(210, 90)])).toEqual({ stray: 0, missing: 0 })
+  expect(compareLines(markedOn(device.picture), [squareOutline(210, 90)])).toEqual({ stray: 0, missing: 0 })
 })
 
 test('the newer machine takes the lines of its own programs', async () => {
   const { machine, device } = await connect({ model: 'HW3' })
   device.lay('sheet')
-  await burn(machine, design('LASER_PLANE', { thickness: 3 }, 20, 20, 'VECTOR_CUTTING'))
+  await sendDesign(machine, design('LASER_PLANE', { thickness: 3 }, 20, 20, 'VECTOR_CUTTING'))
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
-  expect(compareLines(markedOn(device.picture), [square(20, 20)])).toEqual({ stray: 0, missing: 0 })
+  expect(compareLines(markedOn(device.picture), [squareOutline(20, 20)])).toEqual({ stray: 0, missing: 0 })
 })
 
 test('a machine that is met at work tells what it does, and one that rests what is broken', async () => {
@@ -177,7 +132,7 @@ test('a machine that is met at work tells what it does, and one that rests what 
     await app.attach(machine, await app.lineTo(device.address))
     return machine
   }
-  await burn(machine, design('LASER_PLANE', { thickness: 3 }, 20, 20))
+  await sendDesign(machine, design('LASER_PLANE', { thickness: 3 }, 20, 20))
   expect((await meet()).info).toMatchObject({ status: 'BEFORE_START', taskId: device.settings.taskId, power: 55 })
 
   // One alarm may be about several boards.

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
-import { completeElement, isCurved, type Job, type JobRules } from '@lathmere/framework'
+import { completeElement, isCurved, workingHeight, type Job, type JobRules } from '@lathmere/framework'
 import { TYPES } from './catalogues'
 import { MOTION, OPEN_SIDES, timeConfig } from './config'
 import { focalLength } from './focus'
@@ -52,8 +52,7 @@ export const hw2Job = (wording: Wording): JobRules<Hw2Info> => {
         },
       })
       if (isCurved(mode)) return element
-      const { cuttingDrop, cuttingDropValue = 0 } = element
-      return { ...element, tail, z: params.focalLen + (cuttingDrop ? cuttingDropValue : 0) }
+      return { ...element, ...workingHeight(element, params.focalLen), tail }
     },
     timeProfile: 1,
     timeConfig,

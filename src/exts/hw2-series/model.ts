@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { machinePictures, SUPPORT_PAGES, type Model } from '@lathmere/framework'
+import { machinePictures, SUPPORT_PAGES, tellMeasured, type Model } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import { areaOf, BED } from './areas'
 import { CAMERA } from './camera'
@@ -13,6 +13,7 @@ import { HTTP } from './http-api'
 import { HW2_INFO, type Hw2Driver, type Hw2Info } from './info'
 import { hw2Job } from './job'
 import { marks } from './marks'
+import { measureQuickly } from './measuring'
 import { REACTIONS } from './reactions'
 import { settings } from './screens/settings'
 import { SURFACE } from './surface'
@@ -45,6 +46,10 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   maxThickness: HIGHEST,
   camera: CAMERA,
   surface: SURFACE,
+  async measureForCard(machine) {
+    const measured = await tellMeasured(machine, () => measureQuickly(machine, { mode: MODE.LASER_PLANE }))
+    return measured && { thickness: measured.value }
+  },
   screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
   settings,
   jobPage: { finishedTip: 'device.hw2.clean_baseplate' },

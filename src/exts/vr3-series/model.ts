@@ -22,7 +22,7 @@ import { beltMultiple } from './conveyor'
 import { connect } from './driver'
 import { ELEMENT_FIELDS } from './fields'
 import { FIRMWARE } from './firmware'
-import { THICKEST } from './focus'
+import { measureThickness, THICKEST } from './focus'
 import { HTTP } from './http-api'
 import { VR3_INFO, type Vr3Driver, type Vr3Info } from './info'
 import { marks } from './marks'
@@ -90,6 +90,10 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   headText: ({ power }) => [power].flat().slice(0, 2).map(nameOfSource).join(' / '),
   maxThickness: THICKEST,
   camera: CAMERA,
+  async measureForCard(machine) {
+    const thickness = await measureThickness(machine)
+    return thickness === undefined ? undefined : { thickness }
+  },
   modeTips: {
     [MODE.LASER_CYLINDER]: { text: 'device.qx402.laser_cylinder_tip', link: '/doc/vr3/rotary-attachment' },
     [MODE.CONVEYOR_EXTENSION]: { text: 'device.qx402.conveyor_extension_tip', link: '/doc/vr3/conveyor' },

@@ -17,9 +17,11 @@ import {
   sendRun,
   speedsOf,
   cancelJob,
+  Refused,
   stopFraming,
   type Design,
   type Machine,
+  type Values,
 } from '@/extension-framework'
 import { DataSource } from '../data-source/data-source'
 import { providersOf } from '../data-source/holder'
@@ -29,7 +31,7 @@ import type { Square } from './placement'
 const PAGE = 'test-card'
 
 /** Processing data of their own for a card: those of the open project stay as they are. */
-async function designOf(machine: Machine, card: TestCard, place: Square): Promise<Design> {
+async function designOf(machine: Machine, card: TestCard, place: Square, measured?: Values): Promise<Design> {
   const { processingType, cells, texts, frame: border, powers, speeds } = card
   const items = await placeTestCard(card, place)
   const source = new DataSource(providersOf(machine))
@@ -46,7 +48,16 @@ async function designOf(machine: Machine, card: TestCard, place: Square): Promis
     border,
   )
   const { mode = PROCESSING_MODE.LASER_PLANE, data, displays } = source.currentDeviceData
-  return { mode, form: data[mode], items, displays, layerOrder: [] } as Design
+  return { mode, form: { ...data[mode], ...measured }, items, displays, layerOrder: [] } as Design
+}
+
+/** A new card's page doesn't know its material: machines that can, look how high it lies. */
+async function measure(machine: Machine, { x, y, size }: Square): Promise<Values> {
+  const { model } = machine
+  if (!model.measureForCard) return {}
+  const measured = await model.measureForCard(machine, { x, y, width: size, height: size })
+  if (!measured) throw new Refused('measurement')
+  return measured
 }
 
 /** Frames and burns test cards on the current machine, as long as their page is open. */
@@ -77,8 +88,10 @@ export function useTestJob() {
     whilePreparing(async (machine) => {
       const { testCardFrame } = machine.model
       const picture = testCardFrame ? await drawTestCard(card, testCardFrame) : undefined
-      const design = { ...(await designOf(machine, card, place)), picture }
       await making.burn.run(async (signal) => {
+        const measured = await measure(machine, place)
+        signal.throwIfAborted()
+        const design = { ...(await designOf(machine, card, place, measured)), picture }
         // A card has no values that somebody forgot.
         const prepared = await prepareJob(machine, design, 'burn', signal, [connected, elementCount])
         const made = await estimate(machine, await makePrograms(machine, prepared, frameSettings(machine), signal))

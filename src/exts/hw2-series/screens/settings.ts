@@ -1,7 +1,9 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   change,
   exportRow,
   logRow,
+  modesOf,
   switchRow,
   textRow,
   usageSection,
@@ -103,6 +105,7 @@ function workSettings(machine: Hw2, exportProgram: () => unknown): SettingItem[]
   const { info } = machine
   const { snCode, isCheckDrawer, isFinishReset, isExposureIncrease, fillLightBrightness = 0, motionPowerCut } = info
   const hasFeeder = knownSubType(snCode) === '004'
+  const usesFeeder = modesOf(machine).some(({ value, disabled }) => value === MODE.LASER_CONVEYOR_FEEDER && !disabled)
   return [
     {
       ...switchRow('checkDrawer', 'device.setting.check_drawer', isCheckDrawer, (isOn) =>
@@ -114,7 +117,7 @@ function workSettings(machine: Hw2, exportProgram: () => unknown): SettingItem[]
       ...switchRow('finishReset', 'device.hw2.finish_reset', isFinishReset, (isOn) =>
         keep(machine, { isFinishReset: isOn }),
       ),
-      hidden: !hasFeeder,
+      hidden: !usesFeeder,
     },
     ...exhaustRows(machine),
     {
