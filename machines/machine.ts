@@ -53,7 +53,7 @@ const REPLY_TIME = 50
 export abstract class SimulatedMachine<Model extends MachineModel = MachineModel> extends EventEmitter<MachineEvents> {
   /** What lies on its bed. */
   readonly picture = new Marks()
-  readonly serialNumber: string
+  serialNumber: string
   name: string
   version: string
   /** The network that the machine opens for a phone, and the one that it has joined. */

@@ -59,7 +59,7 @@ const flatbed = (model: FlatbedModelName, cloudId: number, productId: string): S
 const hw = (model: HwModelName, about: Omit<SimulatedModel, 'start'>): SimulatedModel => ({
   ...about,
   watts: HW_MODELS[model].watts,
-  serial: HW_MODELS[model].serial,
+  serial: HW_MODELS[model].serials.later,
   start: (options) => startHwDevice({ ...options, model }),
 })
 

@@ -4,7 +4,7 @@ import { type Accessories, passOn } from '../accessories/accessories'
 import { answerRoutes, type Route } from '../envelope'
 import type { createFirmwareDoor } from '../firmware-door'
 import { aboutMachine, besideSearches, onOrOff, readRecord, systemRoutes, takeJob } from '../system-api'
-import type { HwMachine } from './hw-machine'
+import { BRIGHTEST, type HwMachine } from './hw-machine'
 import type { HwPhotos } from './photos'
 
 /** Where the machine packs its camera data, and who may have it do so. */
@@ -72,12 +72,17 @@ export function createHwHttpApi(
       ...aboutMachine(machine),
       ...(hasKey && { usbKey: machine.hasKey ? 'valid' : 'invalid' }),
     }),
+    async 'POST /config/set'(request) {
+      const { kv } = await readRecord(request)
+      Object.assign(machine.settings, kv)
+      machine.light = kv.fillLightBrightness ?? machine.light
+    },
     'POST /device/modeSwitch': async (request) => machine.switchMode((await readRecord(request)).state),
     'GET /peripheral/gap': () => onOrOff(machine.isLidOpen),
     'GET /peripheral/drawer': () => onOrOff(machine.isDrawerOpen),
     async 'POST /peripheral/fill_light'(request) {
       const { action, value } = await readRecord(request)
-      if (action !== 'set_bri' || !(value >= 0 && value <= 255)) return false
+      if (action !== 'set_bri' || !(value >= 0 && value <= BRIGHTEST)) return false
       machine.light = value
     },
     'POST /peripheral/laser_head': moveHead,

@@ -52,19 +52,19 @@ describe('jobs', () => {
     expect(await ask('/processing/print_type')).toEqual({ mode: 'P_WORK_DONE', subMode: '' })
   })
 
+  const taper = '# transform=[{"targetKey":"X","factor":1},{"targetKey":"U","factor":1.25}]'
+
   it.each([
-    [
-      'round a piece on the roller',
-      'G0 Y125\nG0 X150 U-24.9655\nG1 X160 S500\nG1 U-34.9517\n',
-      [150, 100, 160, 100, 160, 90],
-    ],
-    ['on a fed sheet', 'G0 Y192\nG0 X150 U-302\nG1 X160 S500\nG1 U-332.2\n', [150, 292, 160, 292, 160, 302]],
-  ])('lie %s', async (_, program, line) => {
+    ['round a piece', 'roller', 'G0 Y125\nG0 X150 U-24.9655\nG1 X160 S500\nG1 U-34.9517\n', [100, 90]],
+    ['on a sheet', 'feeder', 'G0 Y192\nG0 X150 U-302\nG1 X160 S500\nG1 U-332.2\n', [292, 302]],
+    ['on a measured piece', 'chuck', `M104 X0\n${taper}\nG0 Y132\nG0 X150 U10\nG1 X160 S500\nG1 U25\n`, [140, 152]],
+  ] as const)('lie %s that a %s moves', async (_, attachment, program, [y, toY]) => {
     await start()
     const { machine } = device
-    machine.lay(program.includes('Y125') ? 'cylinder' : 'sheet')
-    if (program.includes('Y192')) machine.attachment = 'feeder'
-    expect(compareLines(await burn(`${HEAD}G0 Z22\nG1 F6000\n${program}G1 S0\n${TAIL}`), [line])).toEqual(exact)
+    machine.lay(attachment === 'feeder' ? 'sheet' : 'cylinder')
+    machine.attachment = attachment
+    const marked = await burn(`${HEAD}G0 Z22\nG1 F6000\n${program}G1 S0\n${TAIL}`)
+    expect(compareLines(marked, [[150, y, 160, y, 160, toY]])).toEqual(exact)
     expect(machine.complaints).toEqual([])
   })
 

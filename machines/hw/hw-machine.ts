@@ -7,7 +7,7 @@ import { ownNetwork } from '../networks'
 import { type AlarmRecord, ReportingMachine } from '../reporting-machine'
 import { type Attachment, ATTACHMENTS, AXIS, type LoadName, LOADS } from './bed'
 import { FIRE } from './faults'
-import { HW_MODELS, type HwModel, type HwModelName } from './models'
+import { type Build, HW_MODELS, type HwModel, type HwModelName } from './models'
 
 export interface HwMachineOptions extends MachineOptions {
   model: HwModelName
@@ -24,6 +24,9 @@ const FOCUS = 25
 /** Farther off, it misses the surface (mm). */
 const BLUR = 2
 const SHEET = 3
+export const BRIGHTEST = 255
+/** What is shown of a sheet that a feeder brings (mm). */
+const FED = 1000
 
 /** Older heads measure with their camera, newer ones have a probe: where each looks, from the laser spot (mm). */
 const OLD_HEAD = /^KVQJ30[1-6]/
@@ -41,7 +44,7 @@ export class HwMachine extends ReportingMachine<HwModel> {
   isDrawerOpen = false
   hasKey = true
   /** Brightness from 0 to 255, and which infrared lights are on. */
-  light = 0
+  light = BRIGHTEST
   readonly infrared = { head: false, bed: false }
   /** What it has kept of a flame. */
   fireRecords = ''
@@ -51,18 +54,17 @@ export class HwMachine extends ReportingMachine<HwModel> {
 
   constructor(options: HwMachineOptions) {
     const model = HW_MODELS[options.model]
-    super(options.model, model, { serialNumber: `${model.serial}0001`, ...options })
+    super(options.model, model, { serialNumber: `${model.serials.later}0001`, ...options })
     this.hotspot = ownNetwork(options.model, this.serialNumber)
-    const { x, y } = GAUGES.probe
     Object.assign(this.settings, {
       ...{ offlineProtoModeEnable: false, offlineProtoProModeEnable: false, offlineOptionModeEnable: false },
-      ...{ flameAlarm: true, flameSensitivity: 1, flameLevelHLSelect: 3, fillLightBrightness: 255 },
+      ...{ flameAlarm: true, flameSensitivity: 1, flameLevelHLSelect: 3, fillLightBrightness: BRIGHTEST },
       ...{ purifierEnable: true, purifierTimeout: 10, beepEnable: true },
-      ...(this.hasProbe && { laserMeasureOffset: `X${x}Y${y}Z0` }),
       ...(model.hasKey
         ? { motionMinPowerCarve: 0, motionMinPowerCutting: 0, smokeFanSpeed: 100 }
         : { motionPowerCut: '' }),
     })
+    this.tellGauge()
   }
 
   get power() {
@@ -90,6 +92,10 @@ export class HwMachine extends ReportingMachine<HwModel> {
   heightAt(place: Point): number {
     const { heightAt } = LOADS[this.load]
     return heightAt ? heightAt(place, this.top) : this.top
+  }
+
+  get build(): Build {
+    return this.serialNumber.startsWith(this.model.serials.first) ? 'first' : 'later'
   }
 
   // What the links ask for
@@ -148,6 +154,14 @@ export class HwMachine extends ReportingMachine<HwModel> {
     if (this.activity === 'jog' || this.state === 'off') return
     if (this.state === 'idle') return this.rouse()
     if (this.state === 'working' || this.mayBurn()) super.pressStart()
+  }
+
+  /** Another build stands there when it comes back. */
+  exchange(build: Build) {
+    this.restart(() => {
+      this.serialNumber = this.model.serials[build] + this.serialNumber.slice(-4)
+      this.tellGauge()
+    })
   }
 
   lay(load: LoadName) {
@@ -211,6 +225,12 @@ export class HwMachine extends ReportingMachine<HwModel> {
     return !missing
   }
 
+  /** Each probe sits a little elsewhere. */
+  private tellGauge() {
+    const { x, y } = GAUGES.probe
+    this.settings.laserMeasureOffset = this.hasProbe ? `X${x}Y${y}Z0` : undefined
+  }
+
   /** A finished job is looked at, a sleeping machine woken. */
   private rouse() {
     if (this.rest !== 'P_WORK_DONE' && this.rest !== 'P_SLEEP') return
@@ -231,6 +251,7 @@ export class HwMachine extends ReportingMachine<HwModel> {
     if (piece) {
       program.lay(0, 0, piece)
       program.endless = piece.along
+      if (this.attachment === 'feeder') program.area = { ...program.area, height: FED }
     }
     if (LOADS[this.load].heightAt) program.material = (x, y) => this.heightAt({ x, y: piece ? AXIS : y })
     return program

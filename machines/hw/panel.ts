@@ -2,10 +2,12 @@ import type { Controls } from '../panel/controls'
 import type { MachinePanel } from '../panel/machine-panel'
 import { type Attachment, ATTACHMENTS, type LoadName, LOADS } from './bed'
 import type { HwMachine } from './hw-machine'
+import type { Build } from './models'
 
 const labels = (choices: Record<string, { label: string }>) =>
   Object.fromEntries(Object.entries(choices).map(([name, { label }]) => [name, label]))
 
+const BUILDS: Record<Build, string> = { later: 'With a probe', first: 'Without' }
 const NOTHING = { '': 'Nothing' }
 
 export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePanel {
@@ -57,6 +59,11 @@ export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePane
         },
       },
       fatal: { label: 'Faults are fatal', get: () => isFatal, set: (on) => (isFatal = on) },
+      build: {
+        ...{ label: 'Build', options: BUILDS },
+        get: () => machine.build,
+        set: (build: Build) => machine.exchange(build),
+      },
       sleep: { label: 'Fall asleep', press: () => machine.fallAsleep(), isEnabled: () => machine.state === 'idle' },
       ...doorTroubles,
     },

@@ -4,7 +4,7 @@ import { BedCamera } from '../cameras/bed-camera'
 import { drawBed } from '../cameras/pieces'
 import { CELL, type CellBox } from '../motion/burn-picture'
 import { LOADS } from './bed'
-import type { HwMachine } from './hw-machine'
+import { BRIGHTEST, type HwMachine } from './hw-machine'
 
 /** Pixels of the photos. */
 const OVERVIEW = { width: 2592, height: 1944 }
@@ -16,7 +16,6 @@ const VIEW = { x: 0, y: 0, width: 140, height: 100 }
 const CLOSE_UP_OFFSET = { x: 125, y: 20 }
 /** Heights over the slats between which the infrared lights are known (mm). */
 const REACH = { low: -60, high: 40 }
-const BRIGHTEST = 255
 /** What comes in by an open lid. */
 const DAYLIGHT = 0.5
 
