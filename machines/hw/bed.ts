@@ -6,6 +6,8 @@ import type { Piece } from '../motion/family'
 export interface Load {
   label: string
   pieces: readonly Outline[]
+  /** Its usual height. */
+  top: number
   /** Height of the surface under a place when its highest one lies at `top`; without it that is everywhere. */
   heightAt?(place: Point, top: number): number
   /** What lies on it is seen from above at different heights. */
@@ -13,6 +15,8 @@ export interface Load {
   /** Its highest line, along X. */
   ridge?: number
 }
+
+const SHEET = 3
 
 /** Over this line a cylinder lies, whatever turns it. */
 export const AXIS = 132
@@ -53,23 +57,28 @@ const cylinder: Outline = [CYLINDER.left, CYLINDER.right].flatMap((x, end) =>
   [end ? 1 : -1, end ? -1 : 1].map((side) => ({ x, y: AXIS - side * radiusAt(x) })),
 )
 
-const hill: Outline = Array.from({ length: 72 }, (_, step) => ({
-  x: HILL.x + (HILL.width / 2) * Math.cos((step * Math.PI) / 36),
-  y: HILL.y + (HILL.height / 2) * Math.sin((step * Math.PI) / 36),
-}))
+/** Its edge, and within it lines of the same height. */
+const hill: Outline[] = [1, 0.8, 0.6, 0.4, 0.2].map((size) =>
+  Array.from({ length: 72 }, (_, step) => ({
+    x: HILL.x + (size * HILL.width * Math.cos((step * Math.PI) / 36)) / 2,
+    y: HILL.y + (size * HILL.height * Math.sin((step * Math.PI) / 36)) / 2,
+  })),
+)
 
 export type LoadName = 'sheet' | 'tags' | 'hill' | 'cylinder'
 
 export const LOADS: Record<LoadName, Load> = {
-  sheet: { label: 'A sheet', pieces: [roundedBox(6, 6, 598, 293, 2)] },
+  sheet: { label: 'A sheet', pieces: [roundedBox(6, 6, 598, 293, 2)], top: SHEET },
   tags: {
     label: 'Eight tags',
     pieces: tags,
+    top: SHEET,
     heightAt: (place, top) => (tags.some((tag) => isInside(tag, place)) ? top : 0),
   },
   hill: {
     label: 'A hill',
-    pieces: [hill],
+    pieces: hill,
+    top: 18,
     isUneven: true,
     heightAt({ x, y }, top) {
       const out = Math.min(Math.hypot((2 * (x - HILL.x)) / HILL.width, (2 * (y - HILL.y)) / HILL.height), 1)
@@ -79,6 +88,7 @@ export const LOADS: Record<LoadName, Load> = {
   cylinder: {
     label: 'A cylinder',
     pieces: [cylinder],
+    top: 20,
     ridge: AXIS,
     heightAt({ x, y }, top) {
       const radius = radiusAt(x)

@@ -63,6 +63,7 @@ describe('jobs', () => {
     const { machine } = device
     machine.lay(attachment === 'feeder' ? 'sheet' : 'cylinder')
     machine.attachment = attachment
+    machine.top = 3
     const marked = await burn(`${HEAD}G0 Z22\nG1 F6000\n${program}G1 S0\n${TAIL}`)
     expect(compareLines(marked, [[150, y, 160, y, 160, toY]])).toEqual(exact)
     expect(machine.complaints).toEqual([])

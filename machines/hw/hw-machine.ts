@@ -23,7 +23,6 @@ const REACH: Point = { x: 620, y: 308 }
 const FOCUS = 25
 /** Farther off, it misses the surface (mm). */
 const BLUR = 2
-const SHEET = 3
 export const BRIGHTEST = 255
 /** What is shown of a sheet that a feeder brings (mm). */
 const FED = 1000
@@ -37,7 +36,7 @@ export class HwMachine extends ReportingMachine<HwModel> {
   readonly hotspot: { name: string; password: string }
   load: LoadName = 'sheet'
   /** Height of its highest place over the slats (mm). */
-  top = SHEET
+  top = LOADS[this.load].top
   attachment: Attachment = 'none'
   isLidOpen = false
   isLidLocked = false
@@ -166,6 +165,7 @@ export class HwMachine extends ReportingMachine<HwModel> {
 
   lay(load: LoadName) {
     this.load = load
+    this.top = LOADS[load].top
     this.picture.clear()
     this.attachment = load === 'cylinder' ? 'roller' : 'none'
   }

@@ -7,7 +7,7 @@ import type { Build } from './models'
 const labels = (choices: Record<string, { label: string }>) =>
   Object.fromEntries(Object.entries(choices).map(([name, { label }]) => [name, label]))
 
-const BUILDS: Record<Build, string> = { later: 'With a probe', first: 'Without' }
+const BUILDS: Record<Build, string> = { later: 'A later one', first: 'A first one' }
 const NOTHING = { '': 'Nothing' }
 
 export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePanel {
@@ -58,12 +58,12 @@ export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePane
           else machine.mend()
         },
       },
-      fatal: { label: 'Faults are fatal', get: () => isFatal, set: (on) => (isFatal = on) },
       build: {
         ...{ label: 'Build', options: BUILDS },
         get: () => machine.build,
         set: (build: Build) => machine.exchange(build),
       },
+      fatal: { label: 'Faults are fatal', get: () => isFatal, set: (on) => (isFatal = on) },
       sleep: { label: 'Fall asleep', press: () => machine.fallAsleep(), isEnabled: () => machine.state === 'idle' },
       ...doorTroubles,
     },
