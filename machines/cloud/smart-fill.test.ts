@@ -18,7 +18,7 @@ it('finds on a stitched photo where each tag has what one of them is marked with
     return (await reply.json()) as any
   }
   try {
-    const box = { left: 1100, top: 200, right: 4700, bottom: 2200 }
+    const box = { left: 1100, top: 200, right: 5000, bottom: 2200 }
     const [width, height] = [box.right - box.left, box.bottom - box.top]
     const seen = drawBed(new Uint8Array(width * height), box, LOADS.tags.pieces)
     await sharp(seen, { raw: { width, height, channels: 1 } })

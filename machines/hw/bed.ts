@@ -31,16 +31,16 @@ const TAG: Outline = [
   { x: 14, y: 15 },
   { x: -26, y: 15 },
 ]
-/** Where the eight lie, and how they are turned (degrees). */
+/** Where the eight lie, and how they are turned (degrees). One lies where the machine measures. */
 export const TAGS: [x: number, y: number, turn: number][] = [
   [165, 60, 0],
   [245, 75, 23],
   [330, 55, -37],
   [415, 80, 90],
-  [170, 150, 141],
-  [255, 165, -8],
-  [340, 140, 198],
-  [420, 170, 64],
+  [190, 150, 141],
+  [305, 150, -8],
+  [385, 140, 198],
+  [460, 165, 64],
 ]
 
 function turned(outline: Outline, [x, y, turn]: [x: number, y: number, turn: number]): Outline {

@@ -132,7 +132,7 @@ it('drives its head within its reach, tells where it is, and measures what lies 
   const { machine } = device
   const head = (order: object) => ask('/peripheral/laser_head', order)
   const measure = () => ask('/peripheral/ir_measure_distance', { action: 'get_distance', type: 'single' })
-  const [x, y] = [170, 150]
+  const [x, y] = [190, 150]
   machine.lay('tags')
   expect(await head({ action: 'go_to', waitTime: 30000, x: x - 68.4, y: y + 0.9, f: 9600 })).toEqual({})
   expect(await measure()).toBe('refused')

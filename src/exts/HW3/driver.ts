@@ -1,0 +1,72 @@
+import {
+  accessoriesOf,
+  fieldsOf,
+  isWorking,
+  readReport,
+  type CallTable,
+  type Link,
+  type Report,
+} from '@lathmere/framework'
+import { connect as connectHw2, SETTINGS } from '../hw2-series/driver'
+import type { Hw2, Hw2Driver } from '../hw2-series/info'
+import { FAULTS } from './faults'
+
+const HTTP = {
+  hasKey: { url: '/device/machineInfo', read: (reply: unknown) => fieldsOf(reply).usbKey === 'valid' },
+} satisfies CallTable
+
+const OWN_SETTINGS = ['motionMinPowerCarve', 'motionMinPowerCutting', 'smokeFanSpeed']
+
+const KEY_LOST = { code: 'M53 S0', msg: 'device.hw3.error.m53_s0' }
+
+/** What the extinguisher does is counted. */
+const EXTINGUISHER: Readonly<Record<string, string | undefined>> = {
+  ...{ 'FIREBOX_V1_5..AUTO_EXTINGUISH': 'F3', 'FIREBOX_V1_5..MANUAL_EXTINGUISH': 'F4' },
+  // As the machine spells it.
+  'BOARDS.CONNNECT.ext_firebox_esp32V1_5': 'U1',
+}
+
+/** As its predecessor, with a safety key and accessories. */
+export function connect(machine: Hw2, link: Link): Hw2Driver {
+  const { host } = machine
+  const driver = connectHw2(machine, link, { faults: FAULTS, settings: [...SETTINGS, ...OWN_SETTINGS] })
+  const calls = link.calls(HTTP)
+  const accessories = accessoriesOf(machine, link)
+  let upload: AbortController | undefined
+
+  function turnKey({ type }: Report): void {
+    const hasKey = type === 'CONNECT'
+    machine.update({ hasKey })
+    if (hasKey) return
+    if (isWorking(machine)) machine.alarms.raise(KEY_LOST)
+    else host.tell('device.hw3.usb_key_lost', 'warning')
+    upload?.abort(new Error('the safety key is missing'))
+  }
+
+  return {
+    ...{ ...driver, accessories },
+    read(line) {
+      driver.read(line)
+      const report = readReport(line)
+      if (!report) return
+      const { module, type, info, key } = report
+      if (module === 'USB_KEY') turnKey(report)
+      const x = EXTINGUISHER[key]
+      if (x) host.track('getFireBox', { x })
+      if (typeof info === 'string') accessories.read({ type, info })
+    },
+    async readState() {
+      const [hasKey] = await Promise.all([calls.hasKey(), driver.readState?.()])
+      machine.update({ hasKey })
+    },
+    async send(job, run, transfer) {
+      upload = new AbortController()
+      const signal = AbortSignal.any([transfer.signal, upload.signal])
+      await driver.send(job, run, { ...transfer, signal })
+    },
+    async greet() {
+      await driver.greet()
+      await accessories.refresh()
+    },
+  }
+}
