@@ -1,23 +1,36 @@
 import {
   accessoriesOf,
   fieldsOf,
+  inform,
   isWorking,
+  pass,
   readReport,
+  SYSTEM_CALLS,
   type CallTable,
+  type Check,
   type Link,
-  type Report,
 } from '@lathmere/framework'
-import { connect as connectHw2, SETTINGS } from '../hw2-series/driver'
-import type { Hw2, Hw2Driver } from '../hw2-series/info'
+import { connect as connectHw2 } from '../hw2-series/driver'
+import type { Hw2Driver } from '../hw2-series/info'
 import { FAULTS } from './faults'
+import type { Hw3 } from './info'
+import { canBoost } from './settings'
 
 const HTTP = {
   hasKey: { url: '/device/machineInfo', read: (reply: unknown) => fieldsOf(reply).usbKey === 'valid' },
+  getConfigs: SYSTEM_CALLS.getConfigs,
 } satisfies CallTable
 
 const OWN_SETTINGS = ['motionMinPowerCarve', 'motionMinPowerCutting', 'smokeFanSpeed']
 
 const KEY_LOST = { code: 'M53 S0', msg: 'device.hw3.error.m53_s0' }
+
+/** Without its safety key the machine doesn't let its head go. */
+const keyIn: Check<Hw3> = {
+  name: 'usbKey',
+  refuses: ({ info }) => !info.hasKey,
+  tell: inform('device.hw3.usb_key_lost'),
+}
 
 /** What the extinguisher does is counted. */
 const EXTINGUISHER: Readonly<Record<string, string | undefined>> = {
@@ -27,15 +40,14 @@ const EXTINGUISHER: Readonly<Record<string, string | undefined>> = {
 }
 
 /** As its predecessor, with a safety key and accessories. */
-export function connect(machine: Hw2, link: Link): Hw2Driver {
+export function connect(machine: Hw3, link: Link): Hw2Driver {
   const { host } = machine
-  const driver = connectHw2(machine, link, { faults: FAULTS, settings: [...SETTINGS, ...OWN_SETTINGS] })
+  const driver = connectHw2(machine, link, FAULTS)
   const calls = link.calls(HTTP)
   const accessories = accessoriesOf(machine, link)
   let upload: AbortController | undefined
 
-  function turnKey({ type }: Report): void {
-    const hasKey = type === 'CONNECT'
+  function turnKey(hasKey: boolean): void {
     machine.update({ hasKey })
     if (hasKey) return
     if (isWorking(machine)) machine.alarms.raise(KEY_LOST)
@@ -50,15 +62,24 @@ export function connect(machine: Hw2, link: Link): Hw2Driver {
       const report = readReport(line)
       if (!report) return
       const { module, type, info, key } = report
-      if (module === 'USB_KEY') turnKey(report)
+      if (module === 'USB_KEY') turnKey(type === 'CONNECT')
       const x = EXTINGUISHER[key]
       if (x) host.track('getFireBox', { x })
       if (typeof info === 'string') accessories.read({ type, info })
     },
     async readState() {
-      const [hasKey] = await Promise.all([calls.hasKey(), driver.readState?.()])
-      machine.update({ hasKey })
+      const [hasKey, settings] = await Promise.all([
+        calls.hasKey(),
+        calls.getConfigs({ data: { kv: OWN_SETTINGS } }),
+        driver.readState?.(),
+      ])
+      machine.update({ ...settings, hasKey, ...(!canBoost(machine) && { isXAxisAccelBoost: false }) })
     },
+    async driveHead(place) {
+      await pass(machine, [keyIn])
+      return driver.driveHead(place)
+    },
+    driveHome: async () => machine.info.hasKey && driver.driveHome(),
     async send(job, run, transfer) {
       upload = new AbortController()
       const signal = AbortSignal.any([transfer.signal, upload.signal])

@@ -1,15 +1,27 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { hw2 } from '../hw2-series/model'
-import { HW2_INFO } from '../hw2-series/info'
 import { HW3_WORDING } from '../hw2-series/wordings'
 import { ELEMENTS, FORMS, MODES, TYPES } from './catalogues'
 import { connect } from './driver'
 import { version } from './ext.json'
+import { HW3_INFO } from './info'
+import { settings } from './settings'
 
-export const model = hw2({
+const common = hw2({
   ...{ id: 'HW3', version, productID: 'RW527', extContentId: 'lmr-hw3-ext', firmwareContentId: 'lmr-hw3-firmware' },
-  info: { ...HW2_INFO, airPumpConfig: { engrave: 10, cut: 100 } },
+  info: HW3_INFO,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS },
   jobPage: {},
+  settings,
   wording: HW3_WORDING,
   connect,
 })
+
+export const model: typeof common = {
+  ...common,
+  modeTips: {
+    ...common.modeTips,
+    [MODE.HONEYCOMB_PANEL]: { text: 'device.hw3.honeycomb_panel_tip' },
+    [MODE.SCREEN_PRINT]: { text: 'device.hw2.screen_print_alive_tip', link: '/article/1370' },
+  },
+}

@@ -20,8 +20,18 @@ import { knownSubType } from '../kinds'
 const SUB_TYPES = { '001': 'one', '004': 'four' }
 
 /** Settings came with the machine's software: the third number of its version. */
-const softwareOf = ({ info }: Hw2) => Number(info.version.split('.')[2]) || 0
-const SINCE = { FAN: 16, BUZZER: 18 }
+export const softwareOf = ({ info }: Hw2) => Number(info.version.split('.')[2]) || 0
+
+/** In which the models differ. */
+export interface SettingRules {
+  /** Since which software the exhaust fan and the buzzer can be set. */
+  readonly fanSince: number
+  readonly buzzerSince: number
+  /** Percent of the air pump's strength. */
+  readonly leastAir: number
+  /** What each of them has to itself. */
+  own(machine: Hw2): SettingItem[]
+}
 
 /** Seconds that the exhaust goes on after a job; without its own switch the shortest means off. */
 const EXHAUST = { on: 5, off: 1 }
@@ -40,7 +50,7 @@ async function switchFlameAlarm(machine: Hw2, isOn: boolean): Promise<void> {
 }
 
 /** In percent. */
-const percentRow = (
+export const percentRow = (
   id: string,
   label: string,
   value: number,
@@ -51,18 +61,18 @@ const percentRow = (
   attrs: { min, max, step: 1, fractionDigits: 0, suffix: '%', onUpdateValue },
 })
 
-function airRow(machine: Hw2, work: keyof AirAssist): SettingItem {
+function airRow(machine: Hw2, work: keyof AirAssist, least: number): SettingItem {
   const { airPumpConfig } = machine.info
   const label = ['device.setting.air_pump_title', `device.processing_type.${work}`].map((key) => translate(key))
-  return percentRow(`airPump-${work}`, label.join(' – '), airPumpConfig[work], [30, 100], (percent) =>
+  return percentRow(`airPump-${work}`, label.join(' – '), airPumpConfig[work], [least, 100], (percent) =>
     keep(machine, { airPumpConfig: { ...machine.info.airPumpConfig, [work]: percent } }),
   )
 }
 
-function exhaustRows(machine: Hw2): SettingItem[] {
+function exhaustRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
   const { purifierEnable, purifierTimeout } = machine.info
   const setTimeout = (seconds: number) => writeConfig(machine, { purifierTimeout: seconds })
-  if (softwareOf(machine) < SINCE.FAN)
+  if (softwareOf(machine) < fanSince)
     return [
       switchRow('exhaustSwitch', 'device.hw2.exhaust', purifierTimeout !== EXHAUST.off, (isOn) =>
         setTimeout(isOn ? EXHAUST.on : EXHAUST.off),
@@ -79,9 +89,9 @@ function exhaustRows(machine: Hw2): SettingItem[] {
   ]
 }
 
-function flameRows(machine: Hw2): SettingItem[] {
+function flameRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
   const { flameLevelHLSelect: level } = machine.info
-  if (softwareOf(machine) < SINCE.FAN) return []
+  if (softwareOf(machine) < fanSince) return []
   return [
     switchRow('flameSensitivity', 'device.setting.flame_alarm', level, (isOn) => switchFlameAlarm(machine, isOn)),
     {
@@ -100,10 +110,23 @@ function flameRows(machine: Hw2): SettingItem[] {
 
 const POWER_CUT = 'M37S'
 
+const HW2_RULES: SettingRules = {
+  ...{ fanSince: 16, buzzerSince: 18, leastAir: 30 },
+  own: (machine) => [
+    percentRow(
+      'motionPowerCut',
+      'device.hw2.low_power',
+      Number(machine.info.motionPowerCut?.replace(POWER_CUT, '')) || 5,
+      [1, 10],
+      (percent) => writeConfig(machine, { motionPowerCut: POWER_CUT + percent }),
+    ),
+  ],
+}
+
 /** What the user changes on the machine, and in the way it is used. */
-function workSettings(machine: Hw2, exportProgram: () => unknown): SettingItem[] {
+function workSettings(machine: Hw2, exportProgram: () => unknown, rules: SettingRules): SettingItem[] {
   const { info } = machine
-  const { snCode, isCheckDrawer, isFinishReset, isExposureIncrease, fillLightBrightness = 0, motionPowerCut } = info
+  const { snCode, isCheckDrawer, isFinishReset, isExposureIncrease, fillLightBrightness = 0 } = info
   const hasFeeder = knownSubType(snCode) === '004'
   const usesFeeder = modesOf(machine).some(({ value, disabled }) => value === MODE.LASER_CONVEYOR_FEEDER && !disabled)
   return [
@@ -119,7 +142,7 @@ function workSettings(machine: Hw2, exportProgram: () => unknown): SettingItem[]
       ),
       hidden: !usesFeeder,
     },
-    ...exhaustRows(machine),
+    ...exhaustRows(machine, rules),
     {
       ...switchRow('exposureIncrease', 'device.hw2.exposure_increase', isExposureIncrease, (isOn) =>
         keep(machine, { isExposureIncrease: isOn }),
@@ -130,9 +153,9 @@ function workSettings(machine: Hw2, exportProgram: () => unknown): SettingItem[]
       ...switchRow('beepSwitch', 'device.hw2.buzzer', info.beepEnable, (beepEnable) =>
         writeConfig(machine, { beepEnable }),
       ),
-      hidden: softwareOf(machine) < SINCE.BUZZER,
+      hidden: softwareOf(machine) < rules.buzzerSince,
     },
-    ...flameRows(machine),
+    ...flameRows(machine, rules),
     percentRow(
       'fillLight',
       'device.setting.fill_light_brightness',
@@ -140,28 +163,25 @@ function workSettings(machine: Hw2, exportProgram: () => unknown): SettingItem[]
       [0, 100],
       (percent) => writeConfig(machine, { fillLightBrightness: Math.round((percent * 255) / 100) }),
     ),
-    ...[airRow(machine, 'engrave'), airRow(machine, 'cut')],
-    percentRow(
-      'motionPowerCut',
-      'device.hw2.low_power',
-      Number(motionPowerCut?.replace(POWER_CUT, '')) || 5,
-      [1, 10],
-      (percent) => writeConfig(machine, { motionPowerCut: POWER_CUT + percent }),
-    ),
+    ...[airRow(machine, 'engrave', rules.leastAir), airRow(machine, 'cut', rules.leastAir)],
+    ...rules.own(machine),
     exportRow(machine, exportProgram),
     logRow(machine),
   ]
 }
 
-export const settings = (machine: Hw2, exportProgram: () => unknown) => (): readonly SettingEntry[] => {
-  const subType = knownSubType(machine.info.snCode)
-  const build = translate(`device.hw2.sub_type_${subType ? SUB_TYPES[subType] : 'undefined'}`)
-  return [
-    {
-      ...{ id: 'base', label: 'device.setting.basic' },
-      formData: [textRow('subType', build, 'device.hw2.sub_type_lable')],
-    },
-    usageSection(machine.info),
-    { id: 'deviceSetting', label: 'device.setting.setting', formData: workSettings(machine, exportProgram) },
-  ]
-}
+export const settingsBy =
+  (rules: SettingRules) => (machine: Hw2, exportProgram: () => unknown) => (): readonly SettingEntry[] => {
+    const subType = knownSubType(machine.info.snCode)
+    const build = translate(`device.hw2.sub_type_${subType ? SUB_TYPES[subType] : 'undefined'}`)
+    return [
+      {
+        ...{ id: 'base', label: 'device.setting.basic' },
+        formData: [textRow('subType', build, 'device.hw2.sub_type_lable')],
+      },
+      usageSection(machine.info),
+      { id: 'deviceSetting', label: 'device.setting.setting', formData: workSettings(machine, exportProgram, rules) },
+    ]
+  }
+
+export const settings = settingsBy(HW2_RULES)

@@ -1,0 +1,15 @@
+import type { Machine } from '@lathmere/framework'
+import { HW2_INFO, type Hw2Driver, type Hw2Info } from '../hw2-series/info'
+
+/** Settings have the names under which the machine keeps them. */
+export interface Hw3Info extends Hw2Info {
+  /** Its safety key is in. */
+  readonly hasKey?: boolean
+  /** Percent. */
+  readonly motionMinPowerCarve?: number
+  readonly motionMinPowerCutting?: number
+  readonly smokeFanSpeed?: number
+}
+export type Hw3 = Machine<Hw3Info, Hw2Driver>
+
+export const HW3_INFO: Hw3Info = { ...HW2_INFO, airPumpConfig: { engrave: 10, cut: 100 } }
