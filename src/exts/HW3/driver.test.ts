@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { messageServices } from '@lathmere/framework'
+import { startHwDevice } from '../../../machines/hw/hw-device'
+import { keep } from '../hw2-series/kept-settings'
+import { createTestPage, type TestPage } from '../test-page'
+import { model } from '.'
+
+let app: TestPage
+beforeEach(async () => {
+  messageServices.showAlarms = () => undefined
+  const kept = new Map<string, string>()
+  const [getItem, setItem] = [(key: string) => kept.get(key) ?? null, kept.set.bind(kept)]
+  vi.stubGlobal('localStorage', { getItem, setItem })
+  app = await createTestPage()
+})
+afterEach(async () => {
+  await app.close()
+  vi.unstubAllGlobals()
+})
+
+async function connect(version?: string) {
+  const device = await startHwDevice({ model: 'HW3', address: `${app.block}.2`, timeFactor: Infinity, version })
+  app.atEnd(() => device.close())
+  const { machine, told } = app.create(model)
+  await app.attach(machine, await app.lineTo(device.machine.address))
+  return { machine, told, device: device.machine, driver: machine.driver! }
+}
+
+test('without its safety key the head stays where it is, and a job is over', async () => {
+  const { machine, told, device, driver } = await connect()
+  await driver.driveHead({ x: 100, y: 50 })
+  device.turnKey(false)
+  await expect.poll(() => told.flat()).toContain('device.hw3.usb_key_lost')
+  await expect(driver.driveHead({ x: 0, y: 0 })).rejects.toThrow('refused by usbKey')
+  await driver.driveHome()
+  expect(device.position).toEqual({ x: 100, y: 50 })
+  expect(machine.alarms.list).toEqual([])
+
+  device.turnKey(true)
+  device.storeJob(() => ({ read: () => null }))
+  await expect.poll(() => machine.info.status).toBe('BEFORE_START')
+  device.turnKey(false)
+  await expect.poll(() => machine.alarms.list.map(({ code }) => code)).toEqual(['M53 S0'])
+  device.fail('AIRPUMP.ELEMENT_ABNORMAL.CUR_LOW', false)
+  await expect.poll(() => machine.alarms.list[0].msg).toBe('device.hw3.error.qx31_2_2')
+})
+
+test.each([
+  ['40.22.003', 3200],
+  ['40.22.004', 6400],
+])('software %s speeds up with %d mm/s² when it is asked to hurry', async (version, accel) => {
+  const { machine } = await connect(version)
+  keep(machine, { isXAxisAccelBoost: true })
+  await machine.driver!.readState!()
+  const page = { mode: 'LASER_PLANE', form: { ...model.forms.LASER_PLANE, thickness: 3 } }
+  const job: any = { ...page, area: model.area(machine.info, page) }
+  expect(model.job.params(job, machine.info)).toMatchObject({ accel, focalLen: 22 })
+})
