@@ -1,38 +1,63 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
+import { placeOf } from './harness'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
-const road = machineRoad('HW3')
-const { screen, tap, told, press, machine, shot, draw } = road
+const road = machineRoad('HW3', 5, 'pad')
+const { tap, told, press, machine, shot, draw } = road
 
-test('a job is burnt in focus, on the piece that the photo showed under it', { timeout: 180_000 }, async () => {
-  const { app } = road
-  await press({ action: 'load', value: 'tags' })
-  await press({ action: 'top', value: 9 })
-  await road.openEditor()
-  await told('Refreshed')
-  await draw([150, 52, 20, 14])
-  await tap('Settings')
-  await shot('settings')
-  await tap('Quick measuring')
-  await told('Measured')
-  await shot('measured')
-  if (screen === 'phone') await app.page.locator('.common-modal').getByRole('button', { name: 'Close' }).tap()
-  await shot('straight')
+/** On one of the tags that lie there (mm). */
+const TAG = { x: 245, y: 75 }
+const HEIGHT = 9
 
-  await tap('Process')
-  await road.sendJob()
-  await press({ action: 'key', on: false })
-  await shot('without-key')
-  await press({ action: 'key', on: true })
-  await press({ action: 'start' })
-  await told('Job complete')
-  await shot('finished')
-  const box = { left: 1000, top: 200, right: 2400, bottom: 1200 }
-  const burnt = { box, cells: (await readBed(app.machines[0])).read(box) }
-  const outline = [150, 52, 170, 52, 170, 66, 150, 66, 150, 52]
-  expect(compareLines(burnt, [outline])).toEqual({ stray: 0, missing: 0 })
-  await machine('complaints').toEqual([])
-  expect(app.errors).toEqual([])
-})
+async function tapAt({ x, y }: typeof TAG) {
+  const { page } = road.app
+  const box = await placeOf(page.locator('canvas').first())
+  const at = await page.evaluate(
+    ([x, y]) => (globalThis as any).dCanvasManager.currentCanvas.viewport.toScreen(x, y),
+    [x, y],
+  )
+  await page.touchscreen.tap(at.x + box.x, at.y + box.y)
+}
+
+const isFree = (name: string) => expect.poll(() => road.app.page.getByRole('button', { name }).isEnabled()).toBe(true)
+
+test(
+  'what the head measures and sees is where the overview shows it, and so is the job',
+  { timeout: 180_000 },
+  async () => {
+    const { app } = road
+    await press({ action: 'load', value: 'tags' })
+    await press({ action: 'top', value: HEIGHT })
+    await road.openEditor()
+    await told('Refreshed')
+    await tap('Precise measuring')
+    await told('Tap the point on the canvas where the machine should measure.')
+    await tapAt(TAG)
+    await told('Measured')
+    const thickness = () => app.page.evaluate('DE.deviceManager.machine.host.editor.pageValues.thickness')
+    await expect.poll(thickness).toBe(HEIGHT)
+    await isFree('Take close-up photo')
+    await tap('Take close-up photo')
+    await told('Tap the spot on the canvas that the camera should take close up.')
+    await tapAt(TAG)
+    await isFree('Take close-up photo')
+    await shot('close-up')
+
+    const [left, top, side] = [TAG.x - 8, TAG.y - 6, 12]
+    await draw([left, top, side, side])
+    await tap('Process')
+    await road.sendJob()
+    await press({ action: 'start' })
+    await told('Job complete')
+    await shot('finished')
+    const box = { left: 2000, top: 400, right: 2900, bottom: 1100 }
+    const burnt = { box, cells: (await readBed(app.machines[0])).read(box) }
+    const [right, bottom] = [left + side, top + side]
+    const outline = [left, top, right, top, right, bottom, left, bottom, left, top]
+    expect(compareLines(burnt, [outline])).toEqual({ stray: 0, missing: 0 })
+    await machine('complaints').toEqual([])
+    expect(app.errors).toEqual([])
+  },
+)

@@ -3,8 +3,8 @@ import { afterAll, beforeAll, expect } from 'vitest'
 import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
 
 /** What every test of a machine model taps, waits for and looks at. SCREEN=pad takes the road on a pad. */
-export function machineRoad(model: string, speed = 5) {
-  const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
+export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = 'phone') {
+  const screen = (process.env.SCREEN ?? usual) === 'pad' ? 'pad' : 'phone'
   let app: App
   let shots = 0
   beforeAll(async () => {

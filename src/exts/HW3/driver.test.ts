@@ -54,5 +54,5 @@ test.each([
   await machine.driver!.readState!()
   const page = { mode: 'LASER_PLANE', form: { ...model.forms.LASER_PLANE, thickness: 3 } }
   const job: any = { ...page, area: model.area(machine.info, page) }
-  expect(model.job.params(job, machine.info)).toMatchObject({ accel, focalLen: 22 })
+  expect(model.job.params!(job, machine.info)).toMatchObject({ accel, focalLen: 22 })
 })

@@ -12,4 +12,4 @@ export interface Hw3Info extends Hw2Info {
 }
 export type Hw3 = Machine<Hw3Info, Hw2Driver>
 
-export const HW3_INFO: Hw3Info = { ...HW2_INFO, airPumpConfig: { engrave: 10, cut: 100 } }
+export const HW3_INFO: Hw3Info = { ...HW2_INFO, hasProbe: true, airPumpConfig: { engrave: 10, cut: 100 } }

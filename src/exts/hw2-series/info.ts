@@ -26,6 +26,8 @@ export interface Hw2Info extends MachineInfo {
   /** "M37S" and a number from 1 to 10. */
   readonly motionPowerCut?: string
   readonly beepEnable?: boolean
+  /** Of newer models; with others the serial number tells whether the head has a probe. */
+  readonly hasProbe?: boolean
   /** Where it measures from the laser spot, as "X68Y-0.6Z0". */
   readonly laserMeasureOffset?: string
   /** Jobs that it offers without the application. */

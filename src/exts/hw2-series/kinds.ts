@@ -16,5 +16,5 @@ export type Gauge = 'camera' | 'probe'
 
 const WITH_PROBE = ['KVQJ307', 'KVQJ308', 'KVQJ309', 'KVQJ310']
 
-export const gaugeOf = (snCode: string): Gauge =>
-  WITH_PROBE.some((start) => snCode.startsWith(start)) ? 'probe' : 'camera'
+export const gaugeOf = ({ snCode, hasProbe }: { snCode: string; hasProbe?: boolean }): Gauge =>
+  hasProbe || WITH_PROBE.some((start) => snCode.startsWith(start)) ? 'probe' : 'camera'

@@ -1,5 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { drawing, type PlaceMarker } from '@lathmere/framework'
+import type { Hw2Info } from './info'
 import { gaugeOf } from './kinds'
 
 /** Of what the camera on the head sees at once, in millimetres. */
@@ -41,8 +42,8 @@ export function closeUpMarker(mode: string): PlaceMarker {
 }
 
 /** For a measurement. */
-export function spotMarker(mode: string, snCode: string): PlaceMarker {
-  const marker = frame(SPOT, gaugeOf(snCode) === 'camera' ? 55 : 45.5)
+export function spotMarker(mode: string, info: Hw2Info): PlaceMarker {
+  const marker = frame(SPOT, gaugeOf(info) === 'camera' ? 55 : 45.5)
   return mode === MODE.LASER_CONVEYOR_FEEDER
     ? { ...marker, limitBounds: { ...marker.limitBounds, bottomRight: FEEDER_END } }
     : marker

@@ -43,20 +43,20 @@ export async function measureQuickly(machine: Hw2, { mode }: Pick<Page, 'mode'>)
 }
 
 /** From the laser spot to where the head measures; newer machines tell it of themselves. */
-export function gaugeOffset({ info: { snCode, laserMeasureOffset } }: Hw2): Point {
-  const told = /^X(-?[\d.]+)Y(-?[\d.]+)/.exec(laserMeasureOffset ?? '')
-  return told ? { x: Number(told[1]), y: Number(told[2]) } : GAUGE_OFFSETS[gaugeOf(snCode)]
+export function gaugeOffset({ info }: Hw2): Point {
+  const told = /^X(-?[\d.]+)Y(-?[\d.]+)/.exec(info.laserMeasureOffset ?? '')
+  return told ? { x: Number(told[1]), y: Number(told[2]) } : GAUGE_OFFSETS[gaugeOf(info)]
 }
 
 /** Height of the surface under the head's gauge. */
 export const measureUnderHead = async (machine: Hw2): Promise<number> =>
-  gaugeOf(machine.info.snCode) === 'probe' ? machine.driver!.probe() : (await readSpot(machine, 'head')).z
+  gaugeOf(machine.info) === 'probe' ? machine.driver!.probe() : (await readSpot(machine, 'head')).z
 
 /** By the head, at a place that the user chooses. Nothing when he gives up. */
 export async function measurePrecisely(machine: Hw2, page: Pick<Page, 'mode'>): Promise<Measured | undefined> {
   await pass(machine, ready)
   const { host, link, info, driver } = machine
-  const marker = spotMarker(page.mode, info.snCode)
+  const marker = spotMarker(page.mode, info)
   const corner = await host.editor.markPlace('ipad.editor.select_precise_measure', link!.closed, marker)
   if (!corner) return undefined
   const offset = gaugeOffset(machine)

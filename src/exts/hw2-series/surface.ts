@@ -2,7 +2,7 @@ import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { SurfaceGauge, SurfacePoint } from '@lathmere/framework'
 import { ready } from './checks'
 import { HIGHEST } from './focus'
-import type { Hw2, Point } from './info'
+import type { Hw2, Hw2Info, Point } from './info'
 import { gaugeOf, subTypeOf } from './kinds'
 import { gaugeOffset, measureUnderHead } from './measuring'
 
@@ -24,8 +24,8 @@ const clamp = (value: number, highest: number) => Math.min(Math.max(value, 0), h
 /** Less than that is rounding. */
 const BEYOND = 0.1
 
-const reachOf = (snCode: string, mode: string): Point =>
-  mode === MODE.LASER_CYLINDER_CURVED_SURFACE ? ROUND_REACH : REACH[gaugeOf(snCode)]
+const reachOf = (info: Hw2Info, mode: string): Point =>
+  mode === MODE.LASER_CYLINDER_CURVED_SURFACE ? ROUND_REACH : REACH[gaugeOf(info)]
 
 /** What lies beside the head, where it measures. */
 async function probeBeside(machine: Hw2, head: Point): Promise<SurfacePoint> {
@@ -35,10 +35,10 @@ async function probeBeside(machine: Hw2, head: Point): Promise<SurfacePoint> {
 
 export const SURFACE: SurfaceGauge<Hw2> = {
   checks: ready,
-  limits({ snCode }, mode) {
-    const { x, y } = reachOf(snCode, mode)
+  limits(info, mode) {
+    const { x, y } = reachOf(info, mode)
     const most = { columns: Math.ceil(x / PITCH), rows: Math.ceil(y / PITCH) }
-    return { most, heights: [LOWEST[subTypeOf(snCode)], HIGHEST] }
+    return { most, heights: [LOWEST[subTypeOf(info.snCode)], HIGHEST] }
   },
   async open({ driver }) {
     await driver!.switchMode('P_IDLE')
@@ -48,7 +48,7 @@ export const SURFACE: SurfaceGauge<Hw2> = {
     const from = await driver!.headPlace()
     const step = STEPS[direction] ?? { x: 0, y: 0 }
     const wanted = { x: from.x + step.x * distance, y: from.y + step.y * distance }
-    const end = reachOf(info.snCode, host.editor.page.mode)
+    const end = reachOf(info, host.editor.page.mode)
     const place = { x: clamp(wanted.x, end.x), y: clamp(wanted.y, end.y) }
     await driver!.driveHead(place)
     return wanted.x - place.x >= BEYOND || wanted.y - place.y >= BEYOND
