@@ -42,8 +42,11 @@ export async function createTestPage() {
   }
   const kit = {
     killGcodeGenerate: async () => undefined,
-    qcmHandle: async (name: string, request: any) =>
-      name === 'GenSurfaceSync' ? { code: 0, ResultJson: await tasks.surfaceGrid(request) } : undefined,
+    async qcmHandle(name: string, request: any) {
+      if (name === 'GenSurfaceSync') return { code: 0, ResultJson: tasks.surfaceGrid(request) }
+      tasks.fitCylinder(request)
+      return { code: 0 }
+    },
     async svgJsonToPng({ svgJsonPath, pngDir }: any) {
       await tasks.svgListToPng(path(svgJsonPath), path(pngDir))
       return { code: 0 }

@@ -1,24 +1,49 @@
 import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
-import { BREAK_POINTS, KERF, laserElements, laserTypes, type ModeOption, type Values } from '@lathmere/framework'
+import {
+  BREAK_POINTS,
+  isModeAvailable,
+  KERF,
+  laserElements,
+  laserTypes,
+  modeOption,
+  type ModeOption,
+  type Values,
+} from '@lathmere/framework'
 import { COMMON_MODES, CUTTING_MODES, FORMS as HW2_FORMS, HONEYCOMB } from '../hw2-series/catalogues'
 
-export const MODES: readonly ModeOption[] = [...COMMON_MODES, HONEYCOMB]
+/** Work on measured surfaces is shown only while all modes are open. */
+const TRIALS = [
+  modeOption(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
+  modeOption(MODE.LASER_CYLINDER_CURVED_SURFACE, 'curved_cylinder', 'beta'),
+]
+const isOpen = ({ value }: ModeOption) => isModeAvailable('HW3', value)
+
+export const MODES: readonly ModeOption[] = [
+  ...[...COMMON_MODES, HONEYCOMB],
+  ...TRIALS.map((option) => ({ ...option, isFor: () => isOpen(option) })),
+]
 
 export const TYPES = laserTypes({
   cutting: [...CUTTING_MODES, MODE.HONEYCOMB_PANEL],
   engraving: [
     ...[...CUTTING_MODES, MODE.HONEYCOMB_PANEL, MODE.LASER_CYLINDER],
-    ...[MODE.CURVE_PROCESS, MODE.SCREEN_PRINT],
+    ...[MODE.CURVE_PROCESS, MODE.LASER_CYLINDER_CURVED_SURFACE, MODE.SCREEN_PRINT],
   ],
 })
 
 /** Pieces that look alike are looked for on the panel only. */
 const withoutLikeness = ({ matchThresh: _, ...form }: Values): Values => form
 
-export const FORMS: Readonly<Record<string, Values>> = {
+const FORMS: Readonly<Record<string, Values>> = {
   ...Object.fromEntries(COMMON_MODES.map(({ value }) => [value, withoutLikeness(HW2_FORMS[value])])),
   [MODE.HONEYCOMB_PANEL]: HW2_FORMS[MODE.HONEYCOMB_PANEL],
 }
+
+/** A page keeps values for each mode that there is. */
+export const formsOf = (): Readonly<Record<string, Values>> => ({
+  ...FORMS,
+  ...Object.fromEntries(TRIALS.filter(isOpen).map(({ value }) => [value, HW2_FORMS[MODE.CURVE_PROCESS]])),
+})
 
 /** The beam follows a cut into the material. */
 const DROP = { cuttingDrop: false, cuttingDropValue: 1 }

@@ -30,6 +30,7 @@ export const AREAS: Readonly<Record<string, Area | undefined>> = {
   [MODE.FREE_PLANE]: OPEN,
   [MODE.PASS_THROUGH]: { ...OPEN, height: 190, endlessSides: [DIRECTION.BOTTOM] },
   [MODE.CURVE_PROCESS]: OPEN,
+  [MODE.LASER_CYLINDER_CURVED_SURFACE]: OPEN,
   [MODE.SCREEN_PRINT]: OPEN,
 }
 

@@ -4,11 +4,10 @@ import { probeGrid, span, type ProbePoint } from '@/extension-framework/surface/
 import { startHwDevice, type HwDeviceOptions } from '../../../machines/hw/hw-device'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
 import { model } from '../HW2'
+import { model as newer } from '../HW3'
 import { forever, sendDesign, squareDesign, squareOutline } from '../test-job'
 import { createTestPage, type TestPage } from '../test-page'
 import type { Hw2 } from './info'
-import { hw2 } from './model'
-import { HW3_WORDING } from './wordings'
 
 let app: TestPage
 beforeEach(async () => {
@@ -23,8 +22,6 @@ afterEach(async () => {
 
 const AXIS = 118
 
-const newer = hw2({ id: 'HW3', version: '', wording: HW3_WORDING })
-
 const design = (mode: string, form: Values, x: number, y: number, type?: string) =>
   squareDesign(model, { mode, form, x, y, type, customData: { axis: AXIS } })
 
@@ -34,7 +31,7 @@ async function connect(options: Partial<HwDeviceOptions> = {}) {
     ...options,
   })
   app.atEnd(() => device.close())
-  const { machine, told } = app.create(options.model === 'HW3' ? newer : model)
+  const { machine, told } = app.create(options.model === 'HW3' ? newer : model, { form: { materials: [] } })
   const link = await app.attach(machine, await app.lineTo(device.machine.address))
   return { machine, told, link, device: device.machine }
 }
@@ -95,24 +92,28 @@ test('a job needs a free machine with everything closed, and is paused, cancelle
   )
 })
 
-test('a job on a hill stays in focus, once the machine has measured it', async () => {
-  const { machine, device } = await connect()
-  device.lay('hill')
+test.each([
+  ['hill', 'CURVE_PROCESS', { x: 100, y: 70, width: 150, height: 110 }, 90],
+  ['cylinder', 'LASER_CYLINDER_CURVED_SURFACE', { x: 100, y: 112, width: 180, height: 40 }, 87.4],
+] as const)('a job on a %s stays in focus, once the machine has measured it', async (load, mode, place, top) => {
+  const { machine, device } = await connect({ model: 'HW3' })
+  device.lay(load)
   device.top = 15
   const gauge = model.surface!
   await gauge.begin(machine, forever)
   const points: ProbePoint[] = []
-  for (const point of probeGrid({ x: 100, y: 70, width: 150, height: 110 }, { columns: 6, rows: 5 }))
+  for (const point of probeGrid(place, { columns: 6, rows: 5 }))
     points.push({ ...point, place: await gauge.probe(machine, point.head, forever) })
   await gauge.end(machine)
   const area = span(points[0].place!, points.at(-1)!.place!)
   const surface = { ...{ snCode: machine.info.snCode, area, points }, ...{ smoothness: 3, tension: 3 } }
-  const page = { ...design('CURVE_PROCESS', {}, 160, 90), customData: { surfaces: { CURVE_PROCESS: surface } } }
+  const page = { ...design(mode, {}, 160, 90), customData: { surfaces: { [mode]: surface } } }
   await sendDesign(machine, page)
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
-  expect(compareLines(markedOn(device.picture), [squareOutline(210, 90)])).toEqual({ stray: 0, missing: 0 })
+  // Around a piece lengths count from its first measured point.
+  expect(compareLines(markedOn(device.picture), [squareOutline(210, top)])).toEqual({ stray: 0, missing: 0 })
 })
 
 test('the newer machine takes the lines of its own programs', async () => {

@@ -48,6 +48,7 @@ export function modeFields({ snCode }: Hw2Info, isBusy: boolean): FieldsMap {
     [MODE.FREE_PLANE]: [...open(MODE.FREE_PLANE), 'pathPlanningGroup'],
     [MODE.LASER_CONVEYOR_FEEDER]: [...open(MODE.LASER_CONVEYOR_FEEDER), 'processPath'],
     [MODE.CURVE_PROCESS]: ['mode', 'material', 'processPath'],
+    [MODE.LASER_CYLINDER_CURVED_SURFACE]: ['mode', 'material', 'processPath'],
     [MODE.SCREEN_PRINT]: open(MODE.SCREEN_PRINT),
     [MODE.HONEYCOMB_PANEL]: [...open(MODE.HONEYCOMB_PANEL), 'pathPlanningGroup'],
   }
