@@ -12,25 +12,25 @@ const button = (
   isBusy: boolean,
   more: Partial<FormItem> = {},
 ): FormItem => ({
-  ...{ name, widget: 'button', disabled: isBusy, widgetAttrs: { icon, title: `device.${title}` } },
+  ...{ name, widget: 'button', disabled: isBusy, widgetAttrs: { icon, title } },
   ...more,
 })
 
 /** What the user sets for a page in each mode. While the machine looks at something, nothing else can be looked at. */
 export function modeFields({ snCode }: Hw2Info, isBusy: boolean): FieldsMap {
   const quick = (mode: string) =>
-    button('quickMeasure', 'new-device-auto-measure', 'common.quick_measure', isBusy, {
+    button('quickMeasure', 'new-device-auto-measure', 'device.common.quick_measure', isBusy, {
       visible: isPad() || mode !== MODE.FREE_PLANE,
       disabled: isBusy || (mode !== MODE.LASER_PLANE && mode !== MODE.LASER_CYLINDER),
     })
   const precise = (mode: string) =>
-    button('preciseMeasure', 'new-device-measure', 'common.precise_measure', isBusy, {
+    button('preciseMeasure', 'new-device-measure', 'device.common.precise_measure', isBusy, {
       ...{ visible: isPad(), disabled: isBusy || mode === MODE.LASER_CYLINDER },
     })
   const ways = (mode: string) => [precise(mode), quick(mode)]
   const distance = (mode: string) =>
     measured('focalLength', 'distance', HIGHEST - lowestSurface(mode, snCode), ways(mode))
-  const closeUp = button('closeUp', 'zoom-in', 'ext.take_local_pic', isBusy)
+  const closeUp = button('closeUp', 'zoom-in', 'device.ext.take_local_pic', isBusy)
   const capture: FormItem = {
     ...CAPTURE,
     childs: [...CAPTURE.childs!.map((each) => ({ ...each, disabled: isBusy })), closeUp],
