@@ -85,3 +85,17 @@ it.each([
   expect(Math.abs(z - machine.heightAt({ x: 310, y }))).toBeLessThan(0.3)
   expect(Math.abs(place! - y)).toBeLessThan(0.5)
 })
+
+it('lets an older head read its height off a close-up', async () => {
+  const machine = new HwMachine({ model: 'HW2', serialNumber: 'KVQJ3010010001' })
+  machine.lay('tags')
+  const photos = new HwPhotos(machine)
+  Object.assign(machine, { top: 14, light: 0 })
+  machine.infrared.head = true
+  // It looks 55 mm beside the laser and 30 above it.
+  machine.moveHead(MARK.x - 55, MARK.y + 30)
+  const photo = await photos.takeCloseUp()
+  const [spots, grid] = ['local_ir.txt', 'local_calib.json'].map((name) => photos.files[name])
+  expect((await measureSpot({ photo, spots, grid, isCloseUp: true }))!.z).toBeCloseTo(14, 0)
+  expect(machine.probe()).toBeUndefined()
+})
