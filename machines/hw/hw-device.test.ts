@@ -71,6 +71,7 @@ describe('jobs', () => {
 
   it.each([
     ['a beam that is not enabled, and no end', `G0 Z22\n${square(150, 50)}`, ['has no end'], 0],
+    ['an axis with nothing on it', `${HEAD}G0 U20\n${TAIL}`, ['turns an axis on which nothing is'], 0],
     ['a head too high', `${HEAD}G0 Z19\n${square(150, 50)}${TAIL}`, ['burns more than 2 mm out of focus'], 1],
     [
       'a place beside the bed',

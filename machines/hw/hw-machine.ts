@@ -1,6 +1,6 @@
 import { addPoints, type Point } from '@/geometry/points'
 import type { Activity, Change, MachineOptions } from '../machine'
-import type { Family } from '../motion/family'
+import type { Family, Piece } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
 import type { Program } from '../motion/program'
 import { ownNetwork } from '../networks'
@@ -248,13 +248,24 @@ export class HwMachine extends ReportingMachine<HwModel> {
     const program = super.createInterpreter(activity)
     if (activity !== 'job') return program
     const { piece } = ATTACHMENTS[this.attachment]
+    program.lay(0, 0, piece ?? this.emptyAxis())
     if (piece) {
-      program.lay(0, 0, piece)
       program.endless = piece.along
       if (this.attachment === 'feeder') program.area = { ...program.area, height: FED }
     }
     if (LOADS[this.load].heightAt) program.material = (x, y) => this.heightAt({ x, y: piece ? AXIS : y })
     return program
+  }
+
+  /** Nothing comes under the head when it turns. */
+  private emptyAxis(): Piece {
+    let hasTurned = false
+    const at = (u: number) => {
+      if (u && !hasTurned) this.complaints.push('turns an axis on which nothing is')
+      hasTurned ||= u !== 0
+      return 0
+    }
+    return { along: 'Y', at }
   }
 
   protected override get family(): Family {
