@@ -54,6 +54,9 @@ function openPage({ host: { editor } }: Machine): Page {
   return { mode: form.mode, form }
 }
 
+/** No single height is that of a curved surface: a photo would show hardly anything in its place. */
+const isOnHill = ({ host }: Machine) => host.editor.pageValues.mode === PROCESSING_MODE.CURVE_PROCESS
+
 export async function readPicture(blob: Blob): Promise<HTMLImageElement> {
   const picture = new Image()
   picture.src = URL.createObjectURL(blob)
@@ -119,13 +122,14 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
   const { camera } = model
   const photo = photos.get(machine)
   const canvas = canvasOf(machine)
-  if (!camera || !photo || !canvas) return
-  const page = openPage(machine)
-  // What isn't flat has no height at which the photo would be right.
-  if (page.mode === PROCESSING_MODE.CURVE_PROCESS) {
-    laid.delete(canvas)
-    return host.editor.removePhoto()
+  if (!camera || !canvas) return
+  if (isOnHill(machine)) {
+    straightening.end()
+    if (laid.delete(canvas)) host.editor.removePhoto()
+    return
   }
+  if (!photo) return
+  const page = openPage(machine)
   const height = camera.height(page)
   const about = [host.editor.canvasId, photo.number, page.mode, height].join()
   if (laid.get(canvas) === about) return
@@ -150,7 +154,7 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
 export async function followBed(machine: Machine): Promise<void> {
   const canvas = canvasOf(machine)
   if (!canvas) return
-  if (!photos.has(machine)) {
+  if (!photos.has(machine) && !isOnHill(machine)) {
     if (machine.driver && !isAtWork(machine) && tried.get(machine) !== canvas) await takeBedPhoto(machine)
     return
   }
@@ -166,14 +170,14 @@ function forgetPhoto(machine: Machine): void {
 /** What lay there before may be gone. A machine at work is asked when it has ended. */
 export async function renewBedPhoto(machine: Machine): Promise<void> {
   if (current === machine) return
-  if (canvasOf(machine) && !isAtWork(machine)) await takeBedPhoto(machine)
+  if (canvasOf(machine) && !isAtWork(machine) && !isOnHill(machine)) await takeBedPhoto(machine)
   else forgetPhoto(machine)
 }
 
 /** Something else may lie on the bed: the user is asked for a new photo, or gets one with the next page. */
 export function outdateBedPhoto(machine: Machine): void {
   const { host } = machine
-  if (!canvasOf(machine)) return forgetPhoto(machine)
+  if (!canvasOf(machine) || isOnHill(machine)) return forgetPhoto(machine)
   const link = { labelI18nKey: 'device.status.immediately_refresh', onClick: () => void takeBedPhoto(machine) }
   host.show({ key: 'device.status.manual_picture', options: { duration: 5000 }, link, pages: EDITOR })
 }
