@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
+import { untilStarted } from './harness'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
@@ -51,9 +52,12 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
   await told('Processing')
   await tap('Pause')
   await told('Paused')
+  await page.reload()
+  await untilStarted(page)
+  await page.waitForFunction("DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS'")
+  await tap('Continue editing')
+  await shot('reloaded')
   await press({ action: 'start' })
-  await told('Processing')
-  await shot('processing')
   await press({ action: 'speed', factor: 1e6 })
   await told('Job complete')
   await shot('finished')

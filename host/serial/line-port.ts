@@ -1,10 +1,20 @@
 import { stat } from 'node:fs/promises'
+import { setTimeout as wait } from 'node:timers/promises'
+import { decodeAccessoryFrame, frameSubDeviceCommand, stripReplyChars } from '@/common/accessory-frame'
 import { BLOCK, jobBlocks } from './job-blocks'
 import type { SerialConnection } from './transport'
 
 /** How many bytes may be on their way before the machine has taken the first of them. */
 const WINDOW = 2 * BLOCK
 const PROGRESS_INTERVAL = 200
+
+/** Accessories answer in frames, which may hold ends of lines. Whatever is longer was none. */
+const FRAME = { start: '\xf0', end: '\xf7', longest: 4096 }
+
+const FILE_ANSWER = 5000
+/** A machine that hears nothing for so long takes a file for broken off. */
+const SILENCE = 1200
+const STORING = 60_000
 
 /** Words after which the machine wants no more of a program. */
 const ENDING = /^(err:|ok:(ERROR|TMP_ERROR|KEY_LOCK_ERROR)|M314 N3)/
@@ -17,6 +27,8 @@ export interface Job {
 
 interface Question {
   word: string
+  /** The accessory that is asked. */
+  from?: number
   settle(answer: string): void
 }
 
@@ -26,9 +38,11 @@ export class LinePort {
   private readonly questions = new Set<Question>()
   /** Of the job that is being sent. */
   private stream: { unconfirmed: number; stopped: boolean; wake(): void } | null = null
+  /** A file that is sent as it is: a command would become a part of it. */
+  private isSendingFile = false
   /** The last block ended within a line: a command now would be swallowed by it. */
   private isInsideLine = false
-  private held: string[] = []
+  private held: (string | Uint8Array)[] = []
   isOpen = true
 
   constructor(
@@ -50,7 +64,8 @@ export class LinePort {
   write(text: string | Uint8Array) {
     if (!this.isOpen) throw new Error('The serial port is closed')
     const line = typeof text !== 'string' || text.endsWith('\n') ? text : text + '\n'
-    if (this.stream && this.isInsideLine && typeof line === 'string') this.held.push(line)
+    const mustWait = this.isSendingFile || (this.stream && this.isInsideLine && typeof line === 'string')
+    if (mustWait) this.held.push(line)
     else this.connection.stream.write(line)
   }
 
@@ -61,11 +76,18 @@ export class LinePort {
     return answer
   }
 
+  /** The same of an accessory behind the machine, by its address. */
+  askAccessory(address: readonly number[], command: string, timeout: number): Promise<string> {
+    const answer = this.hear(command.trim().split(/\s/, 1)[0], timeout, address[0])
+    this.write(frameSubDeviceCommand([...address, ...Buffer.from(`${command}\n`)]))
+    return answer
+  }
+
   /** The rest of the next line that begins with a word, without asking for it. */
-  hear(word: string, timeout: number): Promise<string> {
+  hear(word: string, timeout: number, from?: number): Promise<string> {
     return new Promise((resolve) => {
       const question: Question = {
-        word,
+        ...{ word, from },
         settle: (answer) => {
           clearTimeout(timer)
           this.questions.delete(question)
@@ -110,6 +132,26 @@ export class LinePort {
     }
   }
 
+  /** The machine keeps the job under a name. */
+  async sendFile(name: string, job: Job, onProgress: (share: number) => void): Promise<boolean> {
+    const size = Buffer.byteLength(job.head + job.tail) + (await stat(job.path)).size
+    if ((await this.ask(`M325 "${name}" S${size}`, FILE_ANSWER)) !== 'ready')
+      throw new Error('The machine takes no file')
+    const stored = this.hear('M325', STORING)
+    this.isSendingFile = true
+    try {
+      if (!(await this.sendJob(job, onProgress))) {
+        await wait(SILENCE)
+        return false
+      }
+      if ((await stored) !== 'done') throw new Error('The machine has not kept the file')
+      return true
+    } finally {
+      this.isSendingFile = false
+      this.releaseHeld()
+    }
+  }
+
   stopJob() {
     if (!this.stream) return
     this.stream.stopped = true
@@ -126,21 +168,38 @@ export class LinePort {
   }
 
   private endLine() {
+    if (this.isSendingFile) return
     if (this.isInsideLine && this.isOpen) this.connection.stream.write('\n')
     this.isInsideLine = false
     this.releaseHeld()
   }
 
   private releaseHeld() {
+    if (this.isSendingFile) return
     const lines = this.held
     this.held = []
     if (this.isOpen) for (const line of lines) this.connection.stream.write(line)
   }
 
   private receive(text: string) {
-    const lines = (this.received + text).split('\n')
-    this.received = lines.pop()!
-    for (const line of lines) this.take(line.replace(/\r$/, ''))
+    this.received += text
+    for (;;) {
+      const { received } = this
+      const isFrame = received.startsWith(FRAME.start) && received.length <= FRAME.longest
+      const end = received.indexOf(isFrame ? FRAME.end : '\n') + 1
+      if (!end) return
+      this.received = received.slice(end)
+      if (isFrame) this.takeFrame(Buffer.from(received.slice(0, end), 'latin1'))
+      else this.take(received.slice(0, end).replace(/\r?\n$/, ''))
+    }
+  }
+
+  private takeFrame(bytes: Buffer) {
+    const reply = decodeAccessoryFrame(bytes)
+    if (!reply) return
+    for (const { word, from, settle } of this.questions)
+      if (from === reply.deviceId && reply.text.startsWith(word)) settle(stripReplyChars(reply.text, word))
+    this.onLine(reply.text.trim())
   }
 
   private take(line: string) {
@@ -151,7 +210,11 @@ export class LinePort {
     }
     if (ENDING.test(line)) this.stopJob()
     for (const question of this.questions)
-      if (line.startsWith(question.word) && !/\d/.test(line.charAt(question.word.length)))
+      if (
+        question.from === undefined &&
+        line.startsWith(question.word) &&
+        !/\d/.test(line.charAt(question.word.length))
+      )
         question.settle(line.slice(question.word.length).trim())
     if (line) this.onLine(line)
   }

@@ -11,6 +11,8 @@ interface UploadOptions {
   name: string
   headCode?: string
   tailCode?: string
+  /** The machine keeps the job under this name, and does not carry it out as it comes. */
+  keepAs?: string
 }
 
 const FIRMWARE_BAUD_RATE = 115200
@@ -87,10 +89,13 @@ export const createSerialService =
           portAt(path).write(argument ? `${command} ${argument}` : command)
           return true
         },
-        uploadFile: (path: string, { name, headCode = '', tailCode = '' }: UploadOptions) =>
-          portAt(path).sendJob({ head: headCode, path: resolvePath(name), tail: tailCode }, (progress) =>
-            emit('qserial', 'uploadFile', { path, progress }),
-          ),
+        askAccessory: (path: string, address: number[], command: string, timeout = 1000) =>
+          portAt(path).askAccessory(address, command, timeout),
+        uploadFile(path: string, { name, headCode: head = '', tailCode: tail = '', keepAs }: UploadOptions) {
+          const job = { head, path: resolvePath(name), tail }
+          const onProgress = (progress: number) => emit('qserial', 'uploadFile', { path, progress })
+          return keepAs ? portAt(path).sendFile(keepAs, job, onProgress) : portAt(path).sendJob(job, onProgress)
+        },
         closeReadFile: (path: string) => ports.get(path)?.stopJob(),
         updateFirmware,
         async downloadFirmware(url: string) {

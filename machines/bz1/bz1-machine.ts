@@ -1,19 +1,21 @@
 import { type Activity, type Change, type MachineModel, type MachineOptions, SimulatedMachine } from '../machine'
 import type { Family } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
-import { FileProgram, type Program } from '../motion/program'
+import type { Program } from '../motion/program'
 import { ownNetwork } from '../networks'
-import { BZ1_FAMILY } from './family'
+import { bz1Family } from './family'
 import { Settings } from './settings'
 
 export interface Bz1MachineOptions extends MachineOptions {
   /** Watts of the fitted laser head; 0 is one that the machine does not recognise. */
   power?: number
+  /** All four risers are there. */
+  hasRisers?: boolean
 }
 
 /** Its own numbers for what it does. */
 const DOES = {
-  ...{ rest: 3, marking: 5, upgrade: 6, frameReady: 11, framing: 12 },
+  ...{ rest: 3, measuring: 1, marking: 5, upgrade: 6, frameReady: 11, framing: 12 },
   ...{ ready: 13, working: 14, paused: 15, cancelled: 17, finished: 18 },
 } as const
 type Doing = (typeof DOES)[keyof typeof DOES]
@@ -31,13 +33,17 @@ const MODEL: MachineModel = {
   version: '40.32.013.2025',
   area: { width: 430, height: 390 },
   limits: { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 91 },
-  family: BZ1_FAMILY,
+  family: bz1Family(false),
 }
 
 /** The cross comes from beside: from the beam to it on material in focus, and `depth` millimetres lower. */
 const CROSS = { bottom: { x: 0, y: 21.8 }, top: { x: 0.6, y: 23 }, depth: 55 }
 /** Millimetres to the bare bed for a head that has risen all the way: on the machine's feet, and on risers. */
 const DISTANCE = { bare: 25, risen: 55 }
+/** From the head to its probe, and what that reaches below the head's focus. */
+export const PROBE = { x: 20.66, y: -26.15, reach: 2 }
+/** By how much a sloping sheet rises to the right. */
+const SLOPE = 0.02
 /** Farther out of focus, the beam leaves a wide and pale line. */
 const BLUR = 2
 /** Stronger, the beam that shows a frame burns it (thousandths). */
@@ -56,12 +62,19 @@ export class Bz1Machine extends SimulatedMachine {
   isLidOpen = false
   /** The riser that it stands on, and whether all four are there. */
   riser = 0
-  hasRisers = false
+  hasRisers: boolean
   temperature = 30
   isBlinded = false
+  /** In which state its probe is: 1 is at rest. */
+  probe = 1
+  hasBrokenProbe = false
+  /** What lies on the bed is higher to the right. */
+  isSloping = false
   /** Phones and computers that are connected. */
   clients = 1
   taskId = ''
+  /** A cylinder lies on the rollers, in place of a sheet on the bed. */
+  hasCylinder = false
   /** Of what lies on the bed, in millimetres. */
   thickness = 3
   /** How far the head has sunk, in millimetres. */
@@ -71,13 +84,16 @@ export class Bz1Machine extends SimulatedMachine {
   readonly pumps = { old: '', new: '' }
   private frame = ''
   /** A job that was sent, before it is said to be whole. */
-  private job = ''
+  private job: (() => Program) | undefined
   private readonly moves: string[] = []
   private isBlurred = false
+  /** How many points were marked. */
+  private marks = 0
 
   constructor(options: Bz1MachineOptions) {
     super('BZ1', MODEL, options)
     this.power = options.power ?? 10
+    this.hasRisers = options.hasRisers ?? false
     this.hotspot = ownNetwork('BZ1', this.serialNumber)
     this.hotspot.name = `Quorvel_BZ1_${this.serialNumber.replace(/\W/g, '').slice(-6)}`
   }
@@ -107,14 +123,14 @@ export class Bz1Machine extends SimulatedMachine {
 
   // What the links ask for
 
-  keepJob(path: string): boolean {
+  keepJob(open: () => Program): boolean {
     if (!this.hasCard || this.activity === 'job') return false
-    this.job = path
+    this.job = open
     return true
   }
 
   takeJob() {
-    if (this.job) this.storeJob(() => new FileProgram(this.job))
+    if (this.job) this.storeJob(this.job)
   }
 
   override storeJob(open: () => Program): boolean {
@@ -143,6 +159,32 @@ export class Bz1Machine extends SimulatedMachine {
     if (this.showsCross)
       this.outline = this.outline.map((line) => line.map((place, index) => place + (index % 2 ? y : x)))
     this.tellState(DOES.framing)
+  }
+
+  /** Only while it measures its probe comes out. */
+  measure(isOn: boolean) {
+    if (this.state === 'idle') this.tellState(isOn ? DOES.measuring : DOES.rest)
+  }
+
+  /** The probe goes down until it touches what is under it, and hangs out until it is put back. */
+  touch() {
+    const { x, y } = this.position
+    const depth = this.distanceAt(x + PROBE.x, y + PROBE.y) - this.z
+    this.probe = 2
+    if (this.hasBrokenProbe) return this.say('M363 S2')
+    this.say(`M313 Z${depth - PROBE.reach}`)
+    this.say('M311 S2')
+  }
+
+  /** How far the head has to sink until what lies at a place is in focus. */
+  distanceAt(x: number, _y: number) {
+    return this.distance - (this.isSloping ? x * SLOPE : 0)
+  }
+
+  /** From now on its button marks the place under the light. */
+  startMarking() {
+    this.marks = 0
+    if (this.state === 'idle') this.tellState(DOES.marking)
   }
 
   endFrame() {
@@ -183,6 +225,14 @@ export class Bz1Machine extends SimulatedMachine {
     if (isWarning || !(this.isBusy || this.state === 'ready')) return void (word && this.say(word))
     this.forgetJob()
     super.raise(word)
+  }
+
+  /** While points are marked, the user brings the light there and presses the button. */
+  override moveHead(x: number, y: number) {
+    if (this.does !== DOES.marking) return super.moveHead(x, y)
+    const cross = this.showsCross ? this.crossOffset(this.z) : { x: 0, y: 0 }
+    super.moveHead(x - cross.x, y - cross.y)
+    this.say(`M372 S${this.marks++}X${this.position.x}Y${this.position.y}`)
   }
 
   turnKey(isIn: boolean) {
@@ -232,7 +282,10 @@ export class Bz1Machine extends SimulatedMachine {
       if (!this.isBlurred) this.complaints.push('burns out of focus')
       this.isBlurred = true
     }
-    return { ...BZ1_FAMILY, focus: { sharpAt: () => this.distance, depth: 4, blur: { from: BLUR, tell } } }
+    return {
+      ...bz1Family(this.hasCylinder),
+      focus: { sharpAt: () => this.distance, depth: 4, blur: { from: BLUR, tell } },
+    }
   }
 
   protected override settle() {
@@ -250,7 +303,8 @@ export class Bz1Machine extends SimulatedMachine {
     else if (activity === 'job') AFTER[change].forEach((doing) => this.tellState(doing))
   }
 
-  private crossOffset(sunk: number) {
+  /** From the head, lowered by so many millimetres, to the cross on the material. */
+  crossOffset(sunk: number) {
     const { bottom, top, depth } = CROSS
     const share = (this.distance - sunk) / depth
     return { x: bottom.x + (top.x - bottom.x) * share, y: bottom.y + (top.y - bottom.y) * share }

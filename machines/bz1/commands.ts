@@ -1,8 +1,8 @@
 import type { Accessories } from '../accessories/accessories'
-import type { Bz1Machine } from './bz1-machine'
+import { PROBE, type Bz1Machine } from './bz1-machine'
 
 /** Words that move the head, or get it ready for that. */
-const MOVE = /^(G\d|M11[01]\b)/
+export const isMove = (line: string) => /^(G\d|M11[01]\b)/.test(line)
 const HOMES: Record<string, string> = { S2: 'G0 Z0', S3: 'G0 X0 Y0', S7: 'G0 Z0\nG0 X0 Y0' }
 
 const quotedIn = (text: string) => [...text.matchAll(/"([^"]*)"/g)].map(([, inner]) => inner)
@@ -23,13 +23,18 @@ function describe(machine: Bz1Machine, wired: readonly string[]): string {
   return `{${fields.join(',')}}`
 }
 
+/** Versions of what is plugged in: purifier, fire box, two air pumps, a newer fire box, and the dongle. */
+export const wiredParts = ({ pumps }: Bz1Machine, { hasDongle }: Accessories) => [
+  ...['', '', pumps.old, pumps.new, ''],
+  hasDongle ? 'V40.214.001' : '',
+]
+
 /** Obeys what comes in one message; answers the line for whoever has asked. */
 export function createCommands(machine: Bz1Machine, accessories: Accessories) {
   const { settings } = machine
-  const wired = () => ['', '', machine.pumps.old, machine.pumps.new, '', accessories.hasDongle ? 'V40.214.001' : '']
 
   const ANSWERS: Record<string, (argument: string) => string | undefined | void> = {
-    M2003: () => describe(machine, wired()),
+    M2003: () => describe(machine, wiredParts(machine, accessories)),
     M2002: () => JSON.stringify(machine.address),
     M222: () => `S${machine.does}`,
     M303: () => `X${machine.position.x} Y${machine.position.y} Z${machine.z} U0`,
@@ -39,11 +44,21 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
     M321: () => `S${Number(!machine.hasCard)}`,
     M343: () => 'S5',
     M345: () => `S${Number(machine.hasKey)}`,
-    M362: () => 'S1',
+    M362: () => `S${machine.probe}`,
     M366: () => 'X420 Y20',
+    M311(argument) {
+      if (argument === 'R0') return void (machine.probe = 1)
+      // The answer comes first.
+      setTimeout(() => machine.touch())
+      return argument
+    },
+    M312(argument) {
+      machine.measure(argument === 'S1')
+      return argument
+    },
     M815: () => `T${Math.round(machine.seconds)}`,
     M1109: () => machine.crossText,
-    M1113: () => 'X20.66 Y-26.15',
+    M1113: () => `X${PROBE.x} Y${PROBE.y}`,
     M2008: () => 'A12 B34 C56',
     M2240: () => `I${Number(machine.isBlinded)}`,
     M9077: () => '',
@@ -53,6 +68,7 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
       machine.taskId = quotedIn(argument)[0] ?? ''
     },
     M100(argument) {
+      if (!argument) return machine.name
       machine.name = quotedIn(argument)[0] ?? machine.name
     },
     M2001(argument) {
@@ -62,6 +78,7 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
     M22(argument) {
       if (argument === 'S0') machine.resume()
       else if (argument === 'S1') machine.pause()
+      else if (argument === 'S4') machine.startMarking()
     },
     M108() {
       machine.stop()
@@ -75,6 +92,11 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
     },
     /** What was sent is whole. */
     M323: (argument) => void (argument === 'S1' && machine.takeJob()),
+    M328(argument) {
+      if (argument === 'S1') machine.takeJob()
+      return argument
+    },
+    M2000: () => "{'Workshop':88,'Studio 2.4':61}",
   }
 
   function obey(line: string): string | undefined {
@@ -86,7 +108,7 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
 
   return (message: string): string | undefined => {
     const lines = message.split('\n').map((line) => line.trim())
-    if (lines.some((line) => MOVE.test(line))) {
+    if (lines.some(isMove)) {
       const [, home] = /M111 (S\d)/.exec(message) ?? []
       return void machine.move(home ? `G90\n${HOMES[home]}` : lines.join('\n'))
     }

@@ -1,10 +1,13 @@
 import { rmSync } from 'node:fs'
 import { answerSystem } from '../discovery'
 import { answerRoutes, bare, type Route } from '../envelope'
-import { readText, receiveFile } from '../http'
+import { readBytes, readText, receiveFile } from '../http'
+import { FileProgram } from '../motion/program'
 import { takeNetwork, tellNetwork } from '../networks'
+import type { BoardUpdates } from './boards'
 import type { Bz1Machine } from './bz1-machine'
 
+const LARGEST_FIRMWARE = 64 * 1024 ** 2
 const NETWORKS = [
   { ssid: 'Studio 2.4', level: 61 },
   { ssid: 'Workshop', level: 88 },
@@ -12,26 +15,29 @@ const NETWORKS = [
 ]
 
 /** The machine's HTTP interface: files come in here, and the search asks who it is. */
-export function createHttpApi(machine: Bz1Machine) {
+export function createHttpApi(machine: Bz1Machine, boards: BoardUpdates) {
   const routes: Record<string, Route> = {
     'GET /system'(_, query) {
       if (query.get('action') === 'socket_conn_num') return String(machine.clients)
+      if (query.get('action') === 'get_upgrade_progress') return boards.progress
       return answerSystem(machine, query) ?? false
     },
     async 'POST /upload'(request, query) {
-      switch (query.get('filename')) {
+      const name = query.get('filename') ?? ''
+      switch (name) {
         case 'frame.gcode':
           return machine.storeFrame(await readText(request))
         case 'tmp.gcode': {
           const path = await receiveFile(request, machine.folder)
-          const isTaken = machine.keepJob(path)
+          const isTaken = machine.keepJob(() => new FileProgram(path))
           if (!isTaken) rmSync(path)
           return isTaken
         }
         default:
-          return false
+          return boards.keep(name, await readBytes(request, LARGEST_FIRMWARE))
       }
     },
+    'GET /burn': (_, query) => boards.burn(query.get('code')),
     'GET /gcode/logs.txt': () => machine.complaints.map((text) => `The job ${text}\n`).join('') || 'No complaints\n',
     'GET /net/get_ap_list': () => NETWORKS,
     'POST /net/wifi_mode': (request) => tellNetwork(machine, request),

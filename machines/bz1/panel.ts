@@ -1,9 +1,11 @@
 import type { MachinePanel } from '../panel/machine-panel'
+import type { BoardUpdates } from './boards'
 import type { Bz1Machine } from './bz1-machine'
 
+const BOARDS = { none: 'None', motion: 'Motion', laser: 'Laser', network: 'Wi-Fi' }
 const RISERS = { 0: 'Its feet', 1: 'One riser', 2: 'Two risers' }
 
-export const bz1Panel = (machine: Bz1Machine): MachinePanel => ({
+export const bz1Panel = (machine: Bz1Machine, boards: BoardUpdates): MachinePanel => ({
   start() {
     if (machine.isFrameReady) return { label: 'Start framing', isEnabled: true }
     return machine.activity === 'framing' ? { label: 'Rest', isEnabled: true } : undefined
@@ -19,6 +21,16 @@ export const bz1Panel = (machine: Bz1Machine): MachinePanel => ({
       ...{ label: 'Height of the material', unit: 'mm' },
       get: () => machine.thickness,
       set: (thickness) => (machine.thickness = thickness),
+    },
+    cylinder: {
+      label: 'Cylinder on rollers',
+      get: () => machine.hasCylinder,
+      set: (isThere) => (machine.hasCylinder = isThere),
+    },
+    sloping: {
+      label: 'It rises to the right',
+      get: () => machine.isSloping,
+      set: (isSloping) => (machine.isSloping = isSloping),
     },
     riser: {
       ...{ label: 'Stands on', options: RISERS },
@@ -36,6 +48,17 @@ export const bz1Panel = (machine: Bz1Machine): MachinePanel => ({
     },
   },
   troubles: {
+    board: {
+      ...{ label: 'Board that refuses firmware', options: BOARDS },
+      get: () => boards.broken,
+      set: (board) => (boards.broken = board),
+    },
+    restart: { label: 'Restart', press: () => machine.restart(() => undefined) },
+    probe: {
+      label: 'Probe works',
+      get: () => !machine.hasBrokenProbe,
+      set: (works) => (machine.hasBrokenProbe = !works),
+    },
     sun: { label: 'Bright light', get: () => machine.isBlinded, set: (is) => (machine.isBlinded = is) },
     clients: {
       label: 'Phones connected',

@@ -12,7 +12,9 @@ import { createTestHost } from '@/extension-framework/machine/test-host'
 import { tasks } from '../../host/kit/tasks'
 import { asForm, upload } from '../../host/net/upload'
 import { proxyRoute } from '../../host/server/proxy-route'
+import { simulatedPorts } from '../../host/serial/transport'
 import { archiveMethods } from '../../host/services/files/archives'
+import { createSerialService } from '../../host/services/serial'
 import { createTestContext } from '../../host/services/test-context'
 
 const FILE_SERVER_PORT = 12332
@@ -95,8 +97,30 @@ export async function createTestPage() {
     return line as MachineLink
   }
 
+  /** The first port that there is, on a cable to a simulated machine. */
+  async function cable(): Promise<MachineLink> {
+    const [{ DeApi }, { SerialPort }, { SerialDevice }] = await Promise.all([
+      import('@/app/services/de-api'),
+      import('@/app/services/serial-port'),
+      import('@/device/links/serial-device'),
+    ])
+    const ports: InstanceType<typeof SerialPort>[] = []
+    const emit = (_service: string, eventName: string, data: any) => ports.forEach((port) => port.take(eventName, data))
+    const serial = createSerialService(simulatedPorts)({ ...context, emit })
+    closers.push(() => serial.close?.())
+    const [{ path: name }] = (await serial.methods.list()) as { path: string }[]
+    const ask = async (method: string, ...values: unknown[]) => serial.methods[method](...values)
+    DeApi.serial.open = async (settings) => {
+      const port = new SerialPort(name, ask as never, async () => '')
+      ports.push(port)
+      await ask('open', settings)
+      return port
+    }
+    return new SerialDevice({ path: name, baudRate: 230400 }).init()
+  }
+
   return {
-    ...{ context, block, files, kit, lineTo },
+    ...{ context, block, files, kit, lineTo, cable },
     /** Whatever is opened for the test ends with it, the last first. */
     atEnd: (close: () => unknown) => void closers.push(close),
     async close() {

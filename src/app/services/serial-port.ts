@@ -12,6 +12,8 @@ export interface SerialUpload {
   data?: { gcode: string; name?: string }
   headCode?: string
   tailCode?: string
+  /** The machine keeps the program under this name, and does not carry it out as it comes. */
+  keepAs?: string
   onProgress?: Progress
   onCancel?: (cancel: () => void) => void
   [option: string]: unknown
@@ -78,11 +80,11 @@ export class SerialPort extends EventEmitter {
   }
 
   /** Streams a program; answers false when it was stopped. */
-  async uploadFile({ name, data, headCode, tailCode, onProgress, onCancel }: SerialUpload): Promise<boolean> {
+  async uploadFile({ name, data, headCode, tailCode, keepAs, onProgress, onCancel }: SerialUpload): Promise<boolean> {
     const path = name ?? (await this.store(data?.gcode ?? ''))
     this.onUpload = onProgress
     onCancel?.(() => void this.closeReadFile().catch(() => undefined))
-    return this.ask('uploadFile', this.connectIdentify, { name: path, headCode, tailCode })
+    return this.ask('uploadFile', this.connectIdentify, { name: path, headCode, tailCode, keepAs })
   }
 
   closeReadFile(): Promise<unknown> {
@@ -107,6 +109,11 @@ export class SerialPort extends EventEmitter {
       return undefined
     }
     const wait = options.timeout as number | undefined
+    const address = options.startCmd as readonly number[] | undefined
+    if (address) {
+      const answer = await this.ask('askAccessory', this.connectIdentify, address, lines, wait ?? DEFAULT_WAIT)
+      return options.dataTransform ? options.dataTransform(answer) : answer
+    }
     const answer = Array.isArray(lines)
       ? await Promise.all(lines.map((line) => this.getData(line, rest, wait)))
       : await this.getData(lines, rest, wait)

@@ -86,15 +86,16 @@ export function connectionOf(line: MachineLink): Connection {
       ])
       return Object.fromEntries(calls)
     },
-    async next(wanted, signal) {
+    async next(wanted, signal, limit = ANSWER_LIMIT) {
+      const isWanted = (line: string) => (typeof wanted === 'string' ? line === wanted : wanted.test(line))
       let listener!: (text: string) => void
       const arrival = new Promise<string>((resolve) => {
-        listener = (text) => text.replace(/[\r\n]/g, '') === wanted && resolve(text)
+        listener = (text) => isWanted(text.replace(/[\r\n]/g, '')) && resolve(text)
         listeners.add(listener)
       })
       const either = signal ? AbortSignal.any([closed, signal]) : closed
       try {
-        return await withTimeout(() => orAborted(arrival, either), ANSWER_LIMIT, new Error(`no "${wanted}" came`))
+        return await withTimeout(() => orAborted(arrival, either), limit, new Error(`no "${wanted}" came`))
       } finally {
         listeners.delete(listener)
       }

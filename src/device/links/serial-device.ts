@@ -61,10 +61,10 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
   }
 
   /** Streams a job to the machine. */
-  readonly upload: MachineLink['upload'] = async (path, { signal, onProgress }, { around } = {}) => {
+  readonly upload: MachineLink['upload'] = async (path, { signal, onProgress }, { around, keepAs } = {}) => {
     const { openPort: port } = this
     const sending = port.uploadFile({
-      ...{ type: 'D', name: path, headCode: around?.head, tailCode: around?.tail, onProgress },
+      ...{ type: 'D', name: path, headCode: around?.head, tailCode: around?.tail, keepAs, onProgress },
     })
     let stopping: Promise<unknown> | undefined
     signal.addEventListener('abort', () => (stopping = port.closeReadFile()), { once: true })

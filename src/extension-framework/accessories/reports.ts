@@ -9,6 +9,7 @@ import {
   FILTERS,
   isWorn,
   numberAfter,
+  readList,
   readPurifierReport,
   WORN,
   type AccessoryInfo,
@@ -52,8 +53,12 @@ export function accessoriesOf(machine: Machine, link: Link, say: Say = throughMa
     if (accessory?.id === id && accessory) set({ [kind]: { ...accessory, ...fields } })
   }
 
+  /** An answer may arrive as a report, too. */
+  let isListing = false
+
   async function load(): Promise<void> {
-    const listed = await commands.list()
+    isListing = true
+    const listed = await commands.list().finally(() => (isListing = false))
     // Who gives no answer has not said that nothing is there.
     if (!listed) return
     const found = KINDS.flatMap((kind) => listed.findLast((one) => one.kind === kind && one.isConnected) ?? [])
@@ -101,6 +106,16 @@ export function accessoriesOf(machine: Machine, link: Link, say: Say = throughMa
     if (isLinked) await refresh()
     if (!isDongle) track(only, isLinked ? 'connect' : 'disconnect')
     if (!isLinked) set(Object.fromEntries(kinds.map((kind) => [kind, undefined])))
+  }
+
+  /** Some machines name all that are linked to them whenever that changes. */
+  function readLinks(line: string): void {
+    if (isListing) return
+    const listed = readList(line.replaceAll('"', '').replace(/^\S+\s*/, ''))
+    for (const kind of KINDS) {
+      const isLinked = listed.some((one) => one.kind === kind && one.isConnected)
+      if (isLinked !== !!held()[kind]?.isConnected) void followLink([kind], isLinked)
+    }
   }
 
   function readFanReport(line: string): void {
@@ -156,6 +171,7 @@ export function accessoriesOf(machine: Machine, link: Link, say: Say = throughMa
       const kinds = BOARD_KINDS[info]
       if (word === 'M9064') readFanReport(info)
       else if (word === 'M9039') readPurifierLine(info)
+      else if (word === 'M9098') readLinks(info)
       else if (kinds && (type === 'CONNECT' || type === 'DISCONNECT')) void followLink(kinds, type === 'CONNECT')
     },
   }

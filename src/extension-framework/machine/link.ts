@@ -55,6 +55,13 @@ export interface Transfer {
   onProgress(fraction: number): void
 }
 
+export interface UploadAbout {
+  readonly url?: string
+  readonly around?: Around
+  readonly isBare?: boolean
+  readonly keepAs?: string
+}
+
 /** A connection to a machine, over the network or a cable. */
 export interface Link {
   readonly kind: 'WIFI' | 'SERIAL'
@@ -63,13 +70,13 @@ export interface Link {
   /** Every line from now on; those that came before are handed on first. */
   onLine(listener: (line: string) => void): void
   calls<Table extends CallTable>(table: Table): Calls<Table>
-  /** Listens from now on, for half a minute: ask first for the line, then send what it answers. */
-  next(line: string, signal?: AbortSignal): Promise<string>
+  /** Listens from now on, for half a minute or longer: ask first for the line, then send what it answers. */
+  next(line: string | RegExp, signal?: AbortSignal, limit?: number): Promise<string>
   /**
    * The host sends the file, and what is to stand around it, in a form or bare. A machine that takes it may be silent
-   * meanwhile.
+   * meanwhile. On a cable it is kept under a name, or without one carried out as it comes.
    */
-  upload(path: string, transfer: Transfer, about?: { url?: string; around?: Around; isBare?: boolean }): Promise<Answer>
+  upload(path: string, transfer: Transfer, about?: UploadAbout): Promise<Answer>
   /** Installs firmware from a file; on cables only. */
   flash?(path: string, size: number, onProgress: (sent: number) => void): Promise<unknown>
 }

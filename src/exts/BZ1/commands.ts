@@ -1,32 +1,66 @@
-import { LOCATE_MODE, numberAfter, type CallTable, type Link, type Say } from '@lathmere/framework'
-import { ABOUT, readInfo, readPlace, readVersions } from './reports'
+import { LOCATE_MODE, numberAfter, SYSTEM_CALLS, type CallTable, type Link, type Say } from '@lathmere/framework'
+import { ABOUT, readInfo, readNetworkNames, readPlace, readVersions } from './reports'
 
 const asText = (answer: string) => answer
 const numberOf = (letter: string) => (answer: string) => numberAfter(letter, answer)
 
+const ANSWER_TIME = 5000
+const ask = <Result>(line: string | readonly string[], read: (answer: any) => Result) => ({
+  ...{ line, read, timeout: ANSWER_TIME },
+})
+
 /**
- * What the machine is asked. Who gets no answer in five seconds gets an empty one. All other commands are said, and
- * nothing comes back.
+ * What the machine is asked, on both ways to it. Who gets no answer in time gets an empty one. All other commands are
+ * said, and nothing comes back.
  */
-export const COMMANDS = {
-  about: { line: ABOUT, read: readInfo },
-  versions: { line: 'M2003', read: readVersions },
-  state: { line: 'M222', read: numberOf('S') },
-  place: { line: 'M303', read: readPlace },
-  hasAirAssist: { line: 'M15', read: (answer: string) => numberAfter('A', answer) === 1 },
-  hasCard: { line: 'M321', read: (answer: string) => numberAfter('S', answer) === 0 },
-  probe: { line: 'M362', read: numberOf('S') },
-  lightInterference: { line: 'M2240', read: numberOf('I') },
-  fireLevel: { line: 'M343', read: numberOf('S') },
+const COMMANDS = {
+  about: ask(ABOUT, readInfo),
+  versions: ask('M2003', readVersions),
+  state: ask('M222', numberOf('S')),
+  place: ask('M303', readPlace),
+  hasAirAssist: ask('M15', (answer) => numberAfter('A', answer) === 1),
+  hasCard: ask('M321', (answer) => numberAfter('S', answer) === 0),
+  probe: ask('M362', numberOf('S')),
+  lightInterference: ask('M2240', numberOf('I')),
+  fireLevel: ask('M343', numberOf('S')),
   /** Of the running job. */
-  seconds: { line: 'M815', read: (answer: string) => Number(answer.slice(1)) || 0 },
-  airflow: { line: 'M9009', read: numberOf('S') },
+  seconds: ask('M815', (answer) => Number(answer.slice(1)) || 0),
+  /** Takes "S1" and "S0": only while it measures the probe comes out. */
+  measuring: ask('M312', asText),
+  touch: { ...ask('M311 S0', asText), timeout: 10_000 },
   /** Takes "S0" when the frame is there, "S1" to trace it, and "S2" to end it. */
-  frame: { line: 'M206', read: asText },
+  frame: ask('M206', asText),
   /** Ends whatever the machine is at, and all of its modes. */
-  stop: { line: 'M108', read: asText },
+  stop: ask('M108', asText),
   say: {},
 } satisfies CallTable
+
+/** In a network. What it is sent there goes by HTTP, and it says whether there is room for it. */
+const IN_NETWORK = {
+  ...COMMANDS,
+  takesFiles: ask('M322', (answer) => answer !== 'R1'),
+  /** What was sent is whole: "S1" is a job, "S0" a frame. */
+  hasFile: { line: 'M323' },
+  listeners: { url: '/system', params: { action: 'socket_conn_num' }, timeout: 3000, read: Number },
+  listNetworks: SYSTEM_CALLS.listNetworks,
+  log: { url: '/gcode/logs.txt', responseType: 'text', timeout: 60_000, read: String },
+} satisfies CallTable
+
+const ON_CABLE = {
+  ...COMMANDS,
+  hasFile: ask('M328', asText),
+  listNetworks: { line: 'M2000 N2', read: readNetworkNames, timeout: 10_000 },
+} satisfies CallTable
+
+/** What can be asked of a machine, whichever way leads to it. */
+export function callsOf(link: Link) {
+  if (link.kind === 'WIFI') return link.calls(IN_NETWORK)
+  const calls = link.calls(ON_CABLE)
+  // A cable leads to one phone only, and the machine takes what comes.
+  return { ...calls, takesFiles: async () => true, listeners: async () => 1, log: undefined }
+}
+
+export type MachineCalls = ReturnType<typeof callsOf>
 
 /** A text of the user's in a command: quotes and line ends would begin another one. */
 export function quoted(text: string): string {

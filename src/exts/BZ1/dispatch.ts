@@ -1,6 +1,6 @@
-import { PROCESSING_EVENT, PROCESSING_MODE } from '@lathmere/common'
+import { isFramingState, PROCESSING_MODE } from '@lathmere/common'
 import { numberAfter, type Accessories } from '@lathmere/framework'
-import { ERRORS, pumpAlarm } from './errors'
+import { pumpAlarm, raise } from './errors'
 import type { Point } from './head'
 import type { Bz1, Bz1Info } from './info'
 import { pumpFaults, readMark, readTaskId, readWired } from './reports'
@@ -12,8 +12,8 @@ export interface Reader {
   /** Of machines that know of them. */
   readonly accessories?: Accessories
   pause(): unknown
-  /** The user has marked a point on the bed; where the head was. */
-  onMark(point: Point): void
+  /** The user has pressed the button to mark a point; where the head was. */
+  onMark: (head: Point) => void
   /** An alarm that the user sees: whatever goes on with the machine has come to an end. */
   onAlarm(code: string): void
 }
@@ -34,6 +34,8 @@ const FACTS: Readonly<Record<string, Partial<Bz1Info> | undefined>> = {
 }
 /** States of the probe in which it cannot measure. */
 const PROBE_FAULTS = ['S0', 'S2', 'S3']
+
+const forAccessories: Action = ({ accessories }, _argument, line) => accessories?.read({ type: '', info: line })
 
 /** By the first word of a report. */
 const ACTIONS: Readonly<Record<string, Action | undefined>> = {
@@ -64,12 +66,7 @@ const ACTIONS: Readonly<Record<string, Action | undefined>> = {
     const hasDongle = (parts[5]?.trim().length ?? 0) >= NO_DONGLE_LENGTH
     accessories?.read({ type: hasDongle ? 'CONNECT' : 'DISCONNECT', info: DONGLE })
   },
-  ...Object.fromEntries(
-    ['M9064', 'M9039', 'M9098'].map((word) => [
-      word,
-      (({ accessories }, _argument, line) => accessories?.read({ type: '', info: line })) satisfies Action,
-    ]),
-  ),
+  ...{ M9064: forAccessories, M9039: forAccessories, M9098: forAccessories },
 }
 
 /** What else follows an alarm. */
@@ -85,10 +82,7 @@ const AFTER: Readonly<Record<string, ((reader: Reader) => unknown) | undefined>>
 
 function alarm(reader: Reader, code: string): void {
   const { machine, onAlarm } = reader
-  const found = ERRORS.find((each) => each.code === code)
-  if (!found) return
-  machine.alarms.report(code, ERRORS)
-  if (found.isNeedless?.(machine.info)) return
+  if (!raise(machine, code)) return
   onAlarm(code)
   Promise.resolve(AFTER[code]?.(reader)).catch((error) => machine.host.log.error('after the alarm', code, error))
 }
@@ -112,6 +106,5 @@ export function readLine(reader: Reader, given: string): void {
 
 export function takeState(machine: Bz1, state: number): void {
   const status = statusOf(state)
-  const isCancelled = status === PROCESSING_EVENT.CANCEL_PROCESS
-  machine.update({ state, ...(status && { status }), ...(isCancelled && { hasFrameTip: false }) })
+  machine.update({ state, ...(status && { status }), ...(!isFramingState(status) && { hasFrameTip: false }) })
 }

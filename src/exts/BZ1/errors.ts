@@ -1,5 +1,5 @@
-import type { Alarm } from '@lathmere/framework'
-import type { Bz1Info } from './info'
+import { Refused, type Alarm } from '@lathmere/framework'
+import type { Bz1, Bz1Info } from './info'
 
 const alarm = (code: string, more: Partial<Alarm> = {}): Alarm => ({
   ...{ code, msg: `device.bz1.error.${code.toLowerCase().replaceAll(' ', '_')}`, canBeIgnored: false },
@@ -8,17 +8,34 @@ const alarm = (code: string, more: Partial<Alarm> = {}): Alarm => ({
 
 const HOW_TO_FIX = { faqLabelKey: 'device.bz1.error.help_btn' }
 
+/** The probe hangs out. */
+const PROBE_OUT = 'M363 S3'
+
 /** What the machine reports when something is wrong, word for word. */
-export const ERRORS: readonly Alarm[] = [
+const ERRORS: readonly Alarm[] = [
   ...['M222 S4', 'M222 S7', 'M222 S20', 'M222 S21', 'M222 S22'].map((code) => alarm(code)),
   ...['M53 S0', 'M53 T0', 'M53 W0', 'M53 W1', 'M8'].map((code) => alarm(code)),
   ...['M53 C1', 'M53 C2', 'M53 W2'].map((code) => alarm(code, HOW_TO_FIX)),
   ...['M363 S0', 'M363 S2', 'M363 S4', 'M363 S5'].map((code) => alarm(code)),
-  alarm('M363 S3', { canBeClosed: true }),
+  alarm(PROBE_OUT, { canBeClosed: true, confirmLabelKey: 'device.bz1.to_reset' }),
   alarm('M222 S9', { type: 'fire' }),
-  alarm('M53 F5', { type: 'fire' }),
+  alarm('M53 F5'),
   alarm('M53 L1', { canBeIgnored: true, isNeedless: (info) => !(info as Bz1Info).remindsOfCleaning }),
 ]
+
+const resetProbe = ({ driver, host }: Bz1) =>
+  driver?.resetProbe().catch((error) => {
+    host.log.error('the probe was not reset', error)
+    if (!(error instanceof Refused)) host.tell('device.process.request_status_fail', 'error')
+  })
+
+/** Answers whether the user is told: other words of the machine are no alarms, and some nobody needs. */
+export function raise(machine: Bz1, code: string): boolean {
+  const found = ERRORS.find((each) => each.code === code)
+  if (!found || found.isNeedless?.(machine.info)) return false
+  machine.alarms.raise({ ...found, ...(code === PROBE_OUT && { confirmAction: () => void resetProbe(machine) }) })
+  return true
+}
 
 /** Of the older air pump, by the numbers of what is wrong with it. */
 export const pumpAlarm = (faults: readonly number[]): Alarm => ({ ...alarm('M53 B1'), code: faults.join(' ') })

@@ -6,41 +6,43 @@ export interface Point {
   y: number
 }
 
-/** From the beam to the red cross of a machine that was not calibrated, in millimetres. */
-export const CROSS: Readonly<Point> = { x: 0, y: 21.8 }
-
-/** The cross comes from beside: from the beam to it on material that is in focus, and `depth` millimetres lower. */
+/** The cross comes from beside: from the beam to it on material in focus, and `depth` millimetres lower. */
 export interface PointerWay {
   readonly bottom: Readonly<Point>
   readonly top: Readonly<Point>
   readonly depth: number
 }
 
-/** By how far the head has to sink until the material is in focus; half the way when nobody has measured it. */
-export function crossAt({ bottom, top, depth }: PointerWay, distance = depth / 2): Point {
-  const between = (from: number, to: number) => from + ((to - from) * distance) / depth
-  return { x: between(bottom.x, top.x), y: between(bottom.y, top.y) }
-}
+/** Of a machine that was not calibrated. */
+const STRAIGHT: PointerWay = { bottom: { x: 0, y: 21.8 }, top: { x: 0, y: 21.8 }, depth: 55 }
 
-type Pointer = Pick<Bz1Info, 'gMode' | 'cross'>
+type Pointer = Pick<Bz1Info, 'gMode' | 'crossWay'>
 
 export const showsCross = ({ gMode }: Pick<Bz1Info, 'gMode'>): boolean => gMode === LOCATE_MODE.RED_CROSS
 
-/** From the head to what the user places a job by: the weak beam falls where the head is. */
-export const pointerOffset = (info: Pointer): Readonly<Point> => (showsCross(info) ? info.cross : { x: 0, y: 0 })
+/**
+ * From the head to what the user places a job by. The distance is that by which the head has to sink until the material
+ * is in focus, half the way when nobody has measured it. The weak beam falls where the head is.
+ */
+export function pointerOffset(info: Pointer, distance?: number | null): Point {
+  if (!showsCross(info)) return { x: 0, y: 0 }
+  const { bottom, top, depth } = info.crossWay ?? STRAIGHT
+  const share = (distance ?? depth / 2) / depth
+  return { x: bottom.x + (top.x - bottom.x) * share, y: bottom.y + (top.y - bottom.y) * share }
+}
 
-/** The same while a frame is traced, with the material in focus. */
-export const frameOffset = (info: Pick<Bz1Info, 'gMode' | 'crossWay'>): Readonly<Point> =>
-  showsCross(info) ? (info.crossWay?.bottom ?? CROSS) : { x: 0, y: 0 }
-
-/** What the pointer shows while the head is at a place. */
-export function pointedBy(info: Pointer, { x, y }: Readonly<Point>): Point {
-  const offset = pointerOffset(info)
+/** What the pointer shows while the head is at a place, and so many millimetres lower than it can be. */
+export function pointedBy(
+  info: Pointer,
+  { x, y, z = 0 }: Readonly<Point> & { z?: number },
+  distance?: number | null,
+): Point {
+  const offset = pointerOffset(info, distance == null ? distance : distance - z)
   return { x: x + offset.x, y: y + offset.y }
 }
 
 /** Where the head has to be for the pointer to show a place. */
-export function headFor(info: Pointer, { x, y }: Readonly<Point>): Point {
-  const offset = pointerOffset(info)
+export function headFor(info: Pointer, { x, y }: Readonly<Point>, distance?: number | null): Point {
+  const offset = pointerOffset(info, distance)
   return { x: x - offset.x, y: y - offset.y }
 }

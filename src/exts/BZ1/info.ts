@@ -1,7 +1,7 @@
 import { LOCATE_MODE, MACHINE_INFO, type Machine, type MachineInfo } from '@lathmere/framework'
 import { AIR_GEARS, type AirGears } from './air'
 import type { Bz1Driver } from './driver'
-import { CROSS, type Point, type PointerWay } from './head'
+import type { Point, PointerWay } from './head'
 
 /** Millimetres; an axis that the machine does not tell is absent. */
 export interface Place {
@@ -17,10 +17,9 @@ export interface Bz1Info extends MachineInfo {
   readonly state: number
   /** How a job is placed on the material: by the red cross or the weak beam. */
   readonly gMode: number
-  /** Where the head stands, as it was read last. */
-  readonly place: Readonly<Point>
-  /** From the beam to the red cross, and to the measuring probe. */
-  readonly cross: Readonly<Point>
+  /** Where the head stands, as it was read last; Z grows downwards. */
+  readonly place: Readonly<Point> & { readonly z?: number }
+  /** From the beam to the measuring probe. */
   readonly probe: Readonly<Point>
   /** How the cross wanders as the head sinks; absent when the machine was not calibrated. */
   readonly crossWay?: PointerWay
@@ -61,6 +60,9 @@ export interface Bz1Info extends MachineInfo {
   /** The user wants to be told when the laser head needs cleaning. */
   readonly remindsOfCleaning: boolean
 
+  /** In which the user moves the head by hand: mm/s and millimetres. */
+  readonly steps: Readonly<Record<'xy_move_speed' | 'xy_move_distance' | 'z_move_distance', number>>
+
   /** Hours and jobs. */
   readonly workTime?: number
   readonly workTimes?: number
@@ -70,7 +72,8 @@ export type Bz1 = Machine<Bz1Info, Bz1Driver>
 
 export const BZ1_INFO: Bz1Info = {
   ...MACHINE_INFO,
-  ...{ state: 0, gMode: LOCATE_MODE.RED_CROSS, place: { x: 0, y: 0 }, cross: CROSS, probe: { x: 0, y: 0 } },
+  ...{ state: 0, gMode: LOCATE_MODE.RED_CROSS, place: { x: 0, y: 0 }, probe: { x: 0, y: 0 } },
   ...{ canMeasure: true, usbKey: true, sdCard: true, coverIsClose: true, floor: 0 },
   ...{ airGears: AIR_GEARS, feederReturns: true, remindsOfCleaning: true },
+  steps: { xy_move_speed: 100, xy_move_distance: 50, z_move_distance: 10 },
 }

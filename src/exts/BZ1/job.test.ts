@@ -10,25 +10,37 @@ import {
   sendRun,
   type Design,
 } from '@lathmere/framework'
+import { Accessories } from '../../../machines/accessories/accessories'
 import { startBz1Device, type Bz1DeviceOptions } from '../../../machines/bz1/bz1-device'
+import type { Bz1Machine } from '../../../machines/bz1/bz1-machine'
+import { CYLINDER_TOP } from '../../../machines/bz1/family'
 import { createTestPage, type TestPage } from '../test-page'
+import { headFor } from './head'
 import type { Bz1 } from './info'
 import { model } from './model'
 
 let app: TestPage
 let told: unknown[]
+let changed: object
+const editor = {
+  pageValues: { mode: 'LASER_PLANE', focalLength: 22 },
+  changePage: (name: string, value: unknown) => (changed = { [name]: value }),
+}
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
   app = await createTestPage()
 })
 afterEach(() => app.close())
 
-async function connect(options: Partial<Bz1DeviceOptions> = {}) {
+async function connect({ isCabled, ...options }: Partial<Bz1DeviceOptions> & { isCabled?: boolean } = {}) {
   const device = await startBz1Device({ address: `${app.block}.2`, timeFactor: Infinity, ...options })
   app.atEnd(() => device.close())
-  const { machine, told: messages } = app.create(model, { form: { materials: [] } })
+  const { machine, told: messages } = app.create(model, {
+    form: { materials: [] },
+    editor,
+  })
   told = messages
-  const link = await app.attach(machine, await app.lineTo(device.machine.address))
+  const link = await app.attach(machine, await (isCabled ? app.cable() : app.lineTo(device.machine.address)))
   return { device: device.machine, machine, link }
 }
 
@@ -58,8 +70,13 @@ const design = (form: object = {}, mode = 'LASER_PLANE'): Design => ({
   layerOrder: [],
 })
 
+/** In tenths of a millimetre. */
+const BURNT = { left: 1200, top: 800, right: 1501, bottom: 1001 }
+
 const forever = new AbortController().signal
-const until = (machine: Bz1, state: string) => expect.poll(() => machine.info.status).toBe(state)
+/** On a busy computer a machine takes its time. */
+const poll = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 })
+const until = (machine: Bz1, state: string) => poll(() => machine.info.status).toBe(state)
 
 async function send(machine: Bz1, given = design()) {
   const prepared = await prepareJob(machine, given, 'burn', forever)
@@ -75,14 +92,14 @@ test('a machine tells who it is', async () => {
     ...{ snCode: 'BZ1-SIM-0001', power: 20, version: '40.32.013.2025', status: 'IDLE', gMode: 0 },
     ...{ usbKey: true, sdCard: true, coverIsClose: true, floor: 0, taskId: '' },
   })
-  expect(machine.info.cross.y).toBeCloseTo(22.4)
 })
 
 test.each([
-  ['the red cross', 0],
-  ['the weak beam', 1],
-])('a job is burnt where %s has framed it', async (_name, gMode) => {
-  const { device, machine } = await connect()
+  ['the red cross', 0, false],
+  ['the weak beam', 1, false],
+  ['the red cross, by cable,', 0, true],
+])('a job is burnt where %s has framed it', async (_name, gMode, isCabled) => {
+  const { device, machine } = await connect({ isCabled })
   await machine.driver!.locateBy(gMode)
   device.moveHead(200, 100)
   await frame(machine, design(), frameSettings(machine), forever)
@@ -105,6 +122,148 @@ test.each([
   await until(machine, 'IDLE')
   expect(progressOf(machine).status).toBe('FINISH_PROCESS')
   expect(device.complaints).toEqual([])
-  expect(device.picture.bounds()).toEqual({ left: 1200, top: 800, right: 1501, bottom: 1001 })
+  expect(device.picture.bounds()).toEqual(BURNT)
   expect(told).toEqual([])
+})
+
+const codes = ({ alarms }: Bz1) => alarms.list.map(({ code }) => code)
+
+test.each([
+  ['the red cross', 0],
+  ['the weak beam', 1],
+])('round an object a job is burnt along its top, which %s shows', async (_name, gMode) => {
+  const { device, machine } = await connect()
+  await machine.driver!.locateBy(gMode)
+  device.hasCylinder = true
+  const { x, y } = headFor(machine.info, { x: 200, y: CYLINDER_TOP }, 22)
+  device.moveHead(x, y)
+  await send(machine, design({ rotaryAttachmentType: 'roller' }, 'LASER_CYLINDER'))
+  device.pressStart()
+  await until(machine, 'IDLE')
+  // It would complain of a beam beside the top.
+  expect(device.complaints).toEqual([])
+  expect(device.picture.bounds()).toEqual(BURNT)
+})
+
+test('material that is fed is burnt where it was drawn, on a machine that stands on risers', async () => {
+  const { device, machine } = await connect({ hasRisers: true })
+  await send(machine, design({ focalLength: 52 }, 'LASER_CONVEYOR_FEEDER'))
+  device.pressStart()
+  await until(machine, 'IDLE')
+  expect([device.complaints, device.picture.bounds()]).toEqual([[], BURNT])
+})
+
+test.each([
+  ['without its key', 'M53 S0', (device: Bz1Machine) => device.turnKey(false)],
+  ['without its card', 'M53 T0', (device: Bz1Machine) => device.plugCard(false)],
+  ['on a riser', 'M53 C1', (device: Bz1Machine) => device.raiseOn(1)],
+  ['with its probe hanging out', 'M363 S3', (device: Bz1Machine) => (device.probe = 2)],
+])('a machine %s takes no job', async (_name, code, disturb) => {
+  const { device, machine } = await connect()
+  disturb(device)
+  await expect(send(machine)).rejects.toThrow('refused')
+  expect(codes(machine)).toEqual([code])
+  expect(device.state).toBe('idle')
+})
+
+test('a job that an alarm meets on its way does not arrive', async () => {
+  const { device, machine } = await connect()
+  const keepJob = device.keepJob.bind(device)
+  device.keepJob = (path) => {
+    device.raise('M222 S9')
+    return keepJob(path)
+  }
+  await expect(send(machine)).rejects.toThrow('M222 S9')
+  expect([codes(machine), device.state]).toEqual([['M222 S9'], 'idle'])
+})
+
+test('a cancelled job has not finished', async () => {
+  const { device, machine } = await connect({ timeFactor: 1 })
+  await send(machine)
+  device.pressStart()
+  await until(machine, 'START_PROCESS')
+  await machine.driver!.pause!()
+  await until(machine, 'PAUSE_PROCESS')
+  await machine.driver!.stop()
+  await until(machine, 'IDLE')
+  expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
+})
+
+test.each([
+  ['X1M222 S14', { state: 14, status: 'START_PROCESS' }],
+  ['M222 S4', { state: 4, status: 'IDLE' }],
+  ['M53 S0', { usbKey: false, canMeasure: false }],
+  ['M53 C2', { floor: 2 }],
+  ['M810 "NULL"', { taskId: '' }],
+  ['M1104 T39', { temperature: 39 }],
+  ['M1098 "","","V1","","",""', { airPump: true, airPumpV2: false }],
+])('%s is understood', async (line, known) => {
+  const { machine } = await connect()
+  machine.driver!.read(line + '\r\n')
+  expect(machine.info).toMatchObject(known)
+})
+
+test.each([
+  ['over the network', false],
+  ['by cable', true],
+])('accessories behind the machine are linked, set and lost %s', async (_name, isCabled) => {
+  const accessories = new Accessories()
+  const { machine } = await connect({ accessories, isCabled })
+  const { link, setFanGear } = machine.driver!.accessories!
+  await link(accessories.fan.id)
+  await poll(() => machine.info.fan?.serialNumber).toBe(accessories.fan.serialNumber)
+  await setFanGear(3)
+  expect(accessories.fan.gear).toBe(3)
+  accessories.hasDongle = false
+  accessories.tellLinks()
+  await poll(() => machine.info.fan).toBeUndefined()
+})
+
+test('points that are marked at the machine are those under its light', async () => {
+  const { device, machine } = await connect()
+  const points: unknown[] = []
+  const over = new AbortController()
+  const marking = machine.driver!.markPoints!((point) => points.push(point), over.signal)
+  await poll(() => device.does).toBe(5)
+  device.moveHead(120, 80)
+  device.moveHead(300, 200)
+  await expect
+    .poll(() => points)
+    .toEqual([
+      { x: 120, y: 80 },
+      { x: 300, y: 200 },
+    ])
+  over.abort()
+  await marking
+  expect(device.does).toBe(3)
+})
+
+test.each([
+  ['the red cross', 0],
+  ['the weak beam', 1],
+])('the distance is measured where %s falls, and the probe is up again', async (_name, gMode) => {
+  const { device, machine } = await connect()
+  device.isSloping = true
+  await machine.driver!.locateBy(gMode)
+  const head = headFor(machine.info, { x: 200, y: 100 }, 22)
+  device.moveHead(head.x, head.y)
+  await machine.driver!.focus!()
+  expect(changed).toEqual({ focalLength: 18 })
+  expect([device.probe, device.does, device.position]).toEqual([1, 3, head])
+
+  device.hasBrokenProbe = true
+  await expect(machine.driver!.focus!({ x: 200, y: 100 })).rejects.toThrow('M363 S2')
+  await poll(() => device.does).toBe(3)
+  expect(codes(machine)).toEqual(['M363 S2'])
+})
+
+test('a probe that hangs out is reset when the user confirms the alarm', async () => {
+  const { device, machine } = await connect()
+  device.moveHead(100, 100)
+  device.probe = 2
+  await expect(machine.driver!.focus!()).rejects.toThrow('refused')
+  machine.alarms.handleConfirmEvent()
+  await poll(() => [device.probe, device.does]).toEqual([1, 3])
+  await machine.driver!.focus!()
+  expect(changed).toEqual({ focalLength: 22 })
 })

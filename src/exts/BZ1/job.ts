@@ -14,7 +14,7 @@ import {
 } from '@lathmere/framework'
 import { airGears, WEAK_HEADS } from './air'
 import { areaOf } from './areas'
-import { frameOffset, pointerOffset, showsCross } from './head'
+import { pointedBy, pointerOffset, showsCross } from './head'
 import type { Bz1, Bz1Info } from './info'
 import { elementHead, programHead, programTail, travelHead, type ProgramAbout } from './templates'
 
@@ -37,7 +37,7 @@ function turnOf(page: Page): number | undefined {
 /** The head stays over the top of what turns: where the pointer was when the job was made. */
 function onCylinder({ form }: Page, info: Bz1Info, shift: { x: number; y: number }): Values {
   const isRoller = (form.rotaryAttachmentType ?? ROTATE_MODE.ROLLER) === ROTATE_MODE.ROLLER
-  const top = info.place.y + pointerOffset(info).y
+  const { y: top } = pointedBy(info, info.place, form.focalLength)
   const rotateMultiple = isRoller ? -1 : 1
   return {
     rotateMultiple,
@@ -46,11 +46,11 @@ function onCylinder({ form }: Page, info: Bz1Info, shift: { x: number; y: number
   }
 }
 
-/** How the machine shall move. A frame is moved by the cross's way from the beam: the cross shows it. */
+/** How the machine shall move. The cross shows a frame, with the material in focus. */
 function params(job: Job, info: Bz1Info): Values {
   const { mode, form } = job
   const { width, height, startX = 0, startY = 0 } = areaOf(mode)
-  const shift = isFrame(job) ? frameOffset(info) : { x: 0, y: 0 }
+  const shift = isFrame(job) ? pointerOffset(info, 0) : { x: 0, y: 0 }
   const common = {
     accel: ACCELERATION,
     size: { w: width, h: height },

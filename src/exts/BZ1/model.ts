@@ -2,9 +2,10 @@ import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model, type Reac
 import { areaOf, BED } from './areas'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS, distance } from './checks'
-import { COMMANDS } from './commands'
+import { callsOf } from './commands'
 import { connect, type Bz1Driver } from './driver'
 import { version } from './ext.json'
+import { FIRMWARE } from './firmware'
 import { BZ1_INFO, type Bz1, type Bz1Info } from './info'
 import { JOB_RULES } from './job'
 import { recall } from './kept'
@@ -24,17 +25,26 @@ const FRAMING: FrameLimits = {
 const FRIENDS = 3
 const on: Reactions<Bz1> = {
   async connected(machine) {
-    const { driver, link, host } = machine
+    const { driver, host } = machine
     recall(machine)
     machine.update({ canMeasure: true })
     void driver?.accessories?.refresh()
-    if (link?.kind === 'WIFI' && (await driver!.listeners()) > FRIENDS) host.tell('device.bz1.many_device_tip')
+    void driver?.followHead()
+    if ((await driver!.listeners()) > FRIENDS) host.tell('device.bz1.many_device_tip')
   },
 }
 
 /** An open frame with changeable heads, a cross that shows the place, and a probe that measures how far it is. */
 export const model: Model<Bz1Info, Bz1Driver> = {
-  ...{ id: 'BZ1', version, traits, productID: 'BZ1', extContentId: 'lmr-tk5-ext' },
+  ...{
+    id: 'BZ1',
+    version,
+    traits,
+    productID: 'BZ1',
+    extContentId: 'lmr-tk5-ext',
+    firmwareContentId: 'lmr-tk5-firmware',
+  },
+  firmware: FIRMWARE,
   info: BZ1_INFO,
   defaultPower: HEAD,
   pictures: machinePictures(look),
@@ -51,6 +61,6 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   bed: BED,
   area: (_info, { mode }) => areaOf(mode),
   marks,
-  identify: (link) => link.calls(COMMANDS).about(),
+  identify: (link) => callsOf(link).about(),
   connect,
 }

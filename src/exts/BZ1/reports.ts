@@ -1,7 +1,7 @@
 import { knownFields, numberAfter, type FirmwareVersion } from '@lathmere/framework'
 import JSON5 from 'json5'
 import { flowPercent } from './air'
-import { crossAt, type Point } from './head'
+import type { Point, PointerWay } from './head'
 import type { Bz1Info, Place } from './info'
 
 /** All that a machine is asked when it is connected. What follows reads the answers by this order. */
@@ -53,6 +53,9 @@ function readRecord(answer: string): Fields {
   }
 }
 
+/** The keys of a record. */
+export const readNetworkNames = (answer: string): string[] => Object.keys(readRecord(answer))
+
 /** Nothing when the machine does not say. */
 export function readVersions(answer: string): FirmwareVersion[] | undefined {
   const record = readRecord(answer)
@@ -67,11 +70,10 @@ function boardVersions({ M99 = '', M1199 = '', M2099 = '' }: Fields): FirmwareVe
 const DEPTH = 55
 
 /** A machine that was not calibrated tells zeros. */
-function readCross(answer: string): Partial<Bz1Info> {
+function readCross(answer: string): PointerWay | undefined {
   const [bottomX, bottomY, topX, topY, depth] = [...'ABCDE'].map((letter) => numberAfter(letter, answer) ?? 0)
-  if (!bottomX && !bottomY && !topX && !topY) return {}
-  const crossWay = { bottom: { x: bottomX, y: bottomY }, top: { x: topX, y: topY }, depth: depth || DEPTH }
-  return { crossWay, cross: crossAt(crossWay) }
+  if (!bottomX && !bottomY && !topX && !topY) return undefined
+  return { bottom: { x: bottomX, y: bottomY }, top: { x: topX, y: topY }, depth: depth || DEPTH }
 }
 
 /** Which wired accessories are there: purifier, fire box, two air pumps, and others. */
@@ -107,7 +109,7 @@ export function readInfo(answers: readonly string[]): Partial<Bz1Info> {
     flameAlarm: numberAfter('A', flames),
     hasAirAssist: flag(numberAfter('A', air)),
     probeRest: rest ? pointIn(rest) : undefined,
-    ...readCross(cross),
+    crossWay: readCross(cross),
     probe: probe ? pointIn(probe) : undefined,
     airAssistCloseDelay: numberAfter('T', delay),
     coverIsClose: flag(numberAfter('T', base), 0),

@@ -2,7 +2,7 @@ import { PROCESSING_EVENT } from '@lathmere/common'
 import type { Status } from '@lathmere/framework'
 
 /** The machine's own numbers for what it does. */
-export const STATE = { START: 0, MEASURING: 1, IDLE: 3, WORKING: 14, PAUSED: 15 } as const
+export const STATE = { START: 0, MEASURING: 1, IDLE: 3, MARKING: 5, WORKING: 14, PAUSED: 15 } as const
 
 const { IDLE, FRAME_READY, FRAME_WORKING, BEFORE_START, START_PROCESS } = PROCESSING_EVENT
 const { PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT

@@ -1,6 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { SerialPort } from '@/app/services/serial-port'
-import { SerialDevice } from '@/device/links/serial-device'
 import {
   cancelJob,
   followJob,
@@ -18,8 +16,6 @@ import {
   type Design,
   type Job,
 } from '@lathmere/framework'
-import { simulatedPorts } from '../../../host/serial/transport'
-import { createSerialService } from '../../../host/services/serial'
 import { startTkDevice, type TkDevice, type TkDeviceOptions } from '../../../machines/tk/tk-device'
 import { TkMachine } from '../../../machines/tk/tk-machine'
 import { model as TK1 } from '../TK1'
@@ -30,9 +26,6 @@ import { areaKey, type Tk } from './info'
 import { headPower, lightPowerOf } from './driver'
 import { TK3_PROCESS } from './process-settings'
 import { originKey, reachedPoint } from './screen-print'
-
-const deApi = vi.hoisted(() => ({ serial: {} as Record<string, unknown> }))
-vi.mock('@/app/services/de-api', () => ({ DeApi: deApi }))
 
 const MODELS = { TK1, TK2, TK3 }
 type Id = keyof typeof MODELS
@@ -97,20 +90,8 @@ async function connectByWifi(id: Id, options?: Partial<TkDeviceOptions>) {
 
 async function connectByCable(id: Id, options?: Partial<TkDeviceOptions>) {
   const { machine: device } = await start(id, options)
-  const ports: SerialPort[] = []
-  const emit = (_service: string, eventName: string, data: any) => ports.forEach((port) => port.take(eventName, data))
-  const serial = createSerialService(simulatedPorts)({ ...app.context, emit })
-  app.atEnd(() => serial.close?.())
-  const [{ path: name }] = (await serial.methods.list()) as { path: string }[]
-  const ask = async (method: string, ...values: unknown[]) => serial.methods[method](...values)
-  deApi.serial.open = async (settings: object) => {
-    const port = new SerialPort(name, ask as never, async () => '')
-    ports.push(port)
-    await ask('open', settings)
-    return port
-  }
   const machine = create(id)
-  const link = await app.attach(machine, await new SerialDevice({ path: name, baudRate: 230400 }).init())
+  const link = await app.attach(machine, await app.cable())
   return { device, machine, link }
 }
 

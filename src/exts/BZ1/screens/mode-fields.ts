@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { MESH_SIZE, type FieldsMap } from '@lathmere/framework'
+import { measured, MESH_SIZE, type FieldsMap } from '@lathmere/framework'
 import { translate, type FormItem } from '@lathmere/kit'
 import { longestDistance } from '../areas'
 import type { Bz1Info } from '../info'
@@ -19,10 +19,7 @@ const screenSize = (unit: string): FormItem => ({
 
 /** What the user sets for a page in each mode. */
 export function modeFields({ hasRiseUp }: Bz1Info, unit: string): FieldsMap {
-  const distance: FormItem = {
-    ...{ name: 'focalLength', label: 'device.common.distance' },
-    widgetAttrs: { min: 0, max: longestDistance(hasRiseUp !== 0), allowNull: true },
-  }
+  const distance = measured('focalLength', 'distance', longestDistance(hasRiseUp !== 0))
   const plane = ['mode', 'material', distance, 'pathPlanningGroup']
   return {
     [MODE.LASER_PLANE]: plane,

@@ -1,0 +1,50 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { upgradedVersion } from '../firmware-door'
+import type { Bz1Machine } from './bz1-machine'
+
+/** By the numbers with which the machine is told to install them. */
+const BOARDS: Record<string, 'motion' | 'laser' | 'network'> = { 1: 'motion', 2: 'laser', 3: 'network' }
+/** Seconds that a board takes for its file. */
+const BURN_TIME = 10
+const STEPS = 10
+
+/** Takes new firmware for each of its boards. */
+export class BoardUpdates {
+  /** The board that does not take what it gets. */
+  broken = 'none'
+  readonly progress = { curr_progress: 0, total_progress: 0 }
+  private readonly files = new Map<string, Buffer>()
+
+  constructor(private readonly machine: Bz1Machine) {}
+
+  /** From "update/motion_firmware/mcu_firmware.bin"; answers false for what is no board's. */
+  keep(name: string, bytes: Buffer): boolean {
+    const board = Object.values(BOARDS).find((each) => name === `update/${each}_firmware/mcu_firmware.bin`)
+    if (board) this.files.set(board, bytes)
+    return !!board && bytes.length > 0
+  }
+
+  burn(code: string | null): boolean {
+    const board = BOARDS[code ?? '']
+    const file = this.files.get(board)
+    if (!file || this.machine.isBusy) return false
+    this.files.delete(board)
+    void this.write(board, file)
+    return true
+  }
+
+  private async write(board: 'motion' | 'laser' | 'network', file: Buffer) {
+    const { machine, progress } = this
+    progress.total_progress = file.length
+    for (let step = 0; step <= STEPS; step++) {
+      progress.curr_progress = Math.round((file.length * step) / STEPS)
+      await wait((BURN_TIME * 1000) / STEPS / machine.timeFactor)
+    }
+    if (this.broken === board) return machine.say(`M811 A3 ${board}`)
+    if (board === 'motion') machine.version = upgradedVersion(file, machine.version)
+    else machine.otherBoards[board] = upgradedVersion(file, machine.otherBoards[board])
+    machine.say(`M811 A1 ${board}`)
+    // With its network the machine is gone for a while.
+    if (board === 'network') machine.restart(() => undefined)
+  }
+}

@@ -1,0 +1,108 @@
+import { createServer, type Socket } from 'node:net'
+import type { Accessories } from '../accessories/accessories'
+import type { Link } from '../device'
+import { STREAM_BLOCK, TextProgram } from '../motion/program'
+import type { BoardUpdates } from './boards'
+import type { Bz1Machine } from './bz1-machine'
+import { isMove } from './commands'
+
+/** Between these stand the words of accessories. */
+const FRAME = { start: 0xf0, end: 0xf7 }
+/** Announces a file and its size; the file follows as it is. */
+const FILE = /^M325 "([^"]+)" S(\d+)$/
+/** Milliseconds of silence after which a file counts as broken off. */
+const SILENCE = 1000
+
+interface Arriving {
+  name: string
+  size: number
+  parts: Buffer[]
+  got: number
+  confirmed: number
+  watch: NodeJS.Timeout
+}
+
+/** The serial line, carried by a TCP connection: the same words as over the network, and files between them. */
+export function cableLink(
+  port: number,
+  machine: Bz1Machine,
+  accessories: Accessories,
+  boards: BoardUpdates,
+  obey: (message: string) => string | undefined,
+): Link {
+  const sockets = new Set<Socket>()
+  const write = (line: string) => sockets.forEach((socket) => socket.write(line + '\n'))
+
+  function keep(name: string, bytes: Buffer): boolean {
+    if (name === 'tmp.gcode') return machine.keepJob(() => new TextProgram(String(bytes)))
+    if (name !== 'frame.gcode') return boards.keep(name, bytes)
+    machine.storeFrame(String(bytes))
+    return true
+  }
+
+  const server = createServer((socket) => {
+    let rest: Buffer = Buffer.alloc(0)
+    let file: Arriving | undefined
+    /** Lines of one move belong together. */
+    const moves: string[] = []
+    sockets.add(socket)
+    socket.setNoDelay(true)
+    socket.on('error', () => socket.destroy())
+    socket.on('close', () => sockets.delete(socket))
+
+    const giveUp = () => (file = undefined)
+
+    function takePart(arriving: Arriving) {
+      const part = rest.subarray(0, arriving.size - arriving.got)
+      rest = rest.subarray(part.length)
+      arriving.parts.push(part)
+      arriving.got += part.length
+      for (; arriving.confirmed + STREAM_BLOCK <= arriving.got; arriving.confirmed += STREAM_BLOCK) write('ok512')
+      clearTimeout(arriving.watch)
+      if (arriving.got < arriving.size) {
+        arriving.watch = setTimeout(giveUp, SILENCE)
+        return
+      }
+      file = undefined
+      write(keep(arriving.name, Buffer.concat(arriving.parts)) ? 'M325 done' : 'M325 fail')
+    }
+
+    const tell = (message: string) => {
+      const answer = obey(message)
+      if (answer !== undefined) write(answer)
+    }
+
+    function takeLine(line: string) {
+      if (isMove(line)) return void moves.push(line)
+      if (moves.length) tell(moves.splice(0).join('\n'))
+      const [, board] = /^M811 S(\d)$/.exec(line) ?? []
+      if (board) return void boards.burn(board)
+      const [, name, size] = FILE.exec(line) ?? []
+      if (!name) return void (line && tell(line))
+      const watch = setTimeout(giveUp, SILENCE)
+      file = { name, size: Number(size), parts: [], got: 0, confirmed: 0, watch }
+      write('M325 ready')
+    }
+
+    socket.on('data', (bytes: Buffer) => {
+      rest = Buffer.concat([rest, bytes])
+      while (rest.length) {
+        if (file) {
+          takePart(file)
+          continue
+        }
+        const isFrame = rest[0] === FRAME.start
+        const end = rest.indexOf(isFrame ? FRAME.end : 0x0a) + 1
+        if (!end) return
+        const piece = rest.subarray(0, end)
+        rest = rest.subarray(end)
+        const reply = isFrame ? accessories.answer(piece) : undefined
+        if (reply) socket.write(reply)
+        else if (!isFrame) takeLine(piece.toString().trim())
+      }
+      takeLine('')
+    })
+  })
+  machine.on('word', (_, word) => write(word))
+  return { port, server, drop: () => sockets.forEach((socket) => socket.destroy()) }
+}

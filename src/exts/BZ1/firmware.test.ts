@@ -1,0 +1,48 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startBz1Device } from '../../../machines/bz1/bz1-device'
+import { createTestPage, type TestPage } from '../test-page'
+import { model } from './model'
+
+let app: TestPage
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', { getItem: () => null })
+  app = await createTestPage()
+})
+afterEach(async () => {
+  vi.unstubAllGlobals()
+  await app.close()
+})
+
+const FILE = 'firmware.bin'
+
+test.each([
+  ['over the network', false],
+  ['by cable', true],
+])('each board is brought its own firmware %s, and one that fails is named', async (_name, isCabled) => {
+  const simulated = await startBz1Device({ address: `${app.block}.2`, timeFactor: Infinity })
+  app.atEnd(() => simulated.close())
+  const { machine: device, panelUrl } = simulated
+  const { machine } = app.create(model)
+  await app.attach(machine, await (isCabled ? app.cable() : app.lineTo(device.address)))
+  await app.files.write(FILE, '{"version": "40.32.020.2025"}')
+  const progress: number[] = []
+  const install = (id: string) =>
+    machine.driver!.install!({ id, files: [{ path: FILE, md5: 'x' }] } as never, {
+      signal: new AbortController().signal,
+      onProgress: (share) => progress.push(share),
+    })
+
+  await install('lmr-tk5-0x20')
+  expect([device.version, progress.at(-1)]).toEqual(['40.32.020.2025', 1])
+  expect(await machine.driver!.readVersion()).toMatchObject([
+    { contentId: 'lmr-tk5-0x20', contentVersion: '40.32.020.2025' },
+    { contentVersion: '40.32.013.2122' },
+    { contentVersion: '40.32.013.2224' },
+  ])
+
+  await fetch(new URL('control', panelUrl), {
+    method: 'POST',
+    body: JSON.stringify({ action: 'board', value: 'laser' }),
+  })
+  await expect(install('lmr-tk5-0x21')).rejects.toThrow('board laser: A3')
+})
