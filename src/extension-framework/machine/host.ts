@@ -65,10 +65,10 @@ export interface Host {
   >
   readonly kit: Pick<
     WasmKitService,
+    | ('apply_second_calib' | 'printCutJson')
     | ('genGCode' | 'killGcodeGenerate' | 'estimatedTime' | 'svgJsonToPng' | 'qcmHandle' | 'kerf')
     | ('bitmap_BytesArrayToImg' | 'bitmap_dataToGray' | 'bitmap_resize' | 'bitmap_calDataWithMode')
     | ('bitmap_grayDataToImg' | 'correct_hw1' | 'correct_NL1' | 'correct_HW2' | 'measurement')
-    | ('apply_second_calib' | 'printCutJson')
     | ('sliceImage' | 'correctImage' | 'qx402Measure' | 'qx402CoincideMeasure')
   >
   readonly native: Pick<OpenNativeService, 'deviceWarning' | 'openWebInApp'>
