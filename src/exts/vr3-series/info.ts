@@ -1,15 +1,8 @@
 import type { Machine, Request } from '@lathmere/framework'
 import { VR_INFO, type VrDriver, type VrInfo } from '../vr/info'
 
-interface LightInfo {
-  /** Both light sources were brought to meet in one point; false until then. */
-  readonly secondOffsetFlag?: boolean
-  /** Of the beams that only point. */
-  readonly focusPower: number
-}
-
 /** Settings have the names under which the machine keeps them. */
-export interface Vr3Info extends VrInfo, LightInfo {
+export interface Vr3Info extends VrInfo {
   /** Height of the head in millimetres, once the machine has told it. */
   readonly z?: number
   /** How long a drawn length comes out on the belt, in percent, and how far it runs askew. */
@@ -36,6 +29,8 @@ export interface Vr3Info extends VrInfo, LightInfo {
   /** From 20 to 255; 0 is off. */
   readonly fillLightBrightness?: number
   readonly purifierBeepEnable?: boolean
+  /** Of the beams that only point. */
+  readonly focusPower: number
   /** Parts that the machine has reported as broken since it was connected. */
   readonly faults: readonly Fault[]
   /** Of an enclosure that must be closed for whatever uses the laser. Each speaks for itself. */
