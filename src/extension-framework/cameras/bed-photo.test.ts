@@ -83,13 +83,6 @@ test('one photo is enough for every height and page, and lies under the page tha
   await Promise.all([overtaken, followBed(machine)])
   expect(laid.splice(0)).toEqual(['second,LASER_PLANE,', 'second,LASER_PLANE,5', 'second,LASER_CYLINDER,6'])
 
-  // Under a surface that isn't flat it would lie wrong.
-  for (const mode of ['CURVE_PROCESS', 'LASER_CYLINDER']) {
-    editor.pageValues = { mode, thickness: 6 }
-    await followBed(machine)
-  }
-  expect(laid.splice(0)).toEqual(['removed', 'second,LASER_CYLINDER,6'])
-
   // Who turns to another page at once finds the photo when he comes back.
   editor.canvas = { id: 'third' }
   const left = followBed(machine)

@@ -18,6 +18,7 @@ import { findHome } from '../focus'
 import { percentOf } from '../head'
 import type { Vr3 } from '../info'
 import { sharePackage } from '../package'
+import { openCalibration } from './calibration/open-calibration'
 
 const READY = [connected, busy]
 
