@@ -4,6 +4,7 @@ import { answerRoutes, type Route } from '../../machines/envelope'
 import { httpHandler, readText, receiveFile, send } from '../../machines/http'
 import type { MachinePanel } from '../../machines/panel/machine-panel'
 import { type Activity, type Change, SimulatedMachine } from '../../machines/machine'
+import type { Family } from '../../machines/motion/family'
 import { FileProgram } from '../../machines/motion/program'
 
 const MODEL = {
@@ -46,12 +47,15 @@ interface More {
   links: Record<string, Link>
   routes: Record<string, Route>
   panel: MachinePanel
+  family: Partial<Family>
 }
 
 /** A bed, a laser, and a button. */
-export function startZz1(address: string, more?: (machine: SimulatedMachine) => More) {
-  const machine = new Zz1('ZZ1', MODEL, { timeFactor: 1 })
-  const { links: others, routes = {}, panel = {} } = more?.(machine) ?? {}
+export function startZz1(address: string, more?: (machine: SimulatedMachine) => Partial<More>) {
+  const model = { ...MODEL, family: { ...MODEL.family } }
+  const machine = new Zz1('ZZ1', model, { timeFactor: 1 })
+  const { links: others, routes = {}, panel = {}, family } = more?.(machine) ?? {}
+  Object.assign(model.family, family)
   const answerOthers = answerRoutes(routes)
   const answer = httpHandler(async (request, response) => {
     const { pathname, searchParams } = new URL(request.url!, 'http://machine')

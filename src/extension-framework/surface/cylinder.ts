@@ -1,5 +1,11 @@
 import type { Host } from '../machine/host'
-import { columnsText, type ProbePoint } from './probe-grid'
+import { columnsText, type ProbePoint, type SurfacePoint } from './probe-grid'
+
+/** Cross-section of a round piece that lies along x: centre and radius, and y of the first measured point. */
+export interface Section extends SurfacePoint {
+  readonly r: number
+  readonly from: number
+}
 
 /** Fits a round piece to measured points. Leaves its sections and its whole surface in the folder. */
 export async function fitCylinder(

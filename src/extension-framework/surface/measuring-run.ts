@@ -14,7 +14,7 @@ export class MachineSilent extends Error {
 }
 const SILENCE = /^(timeout of \d+ms exceeded|Network Error)$/
 
-export type PointState = 'waiting' | 'busy' | 'measured' | 'failed'
+export type PointState = 'busy' | 'measured' | 'failed'
 
 /** A user measures a surface, one action after another. However that ends, the machine is left as it was, once. */
 export class Measurement {
@@ -75,8 +75,12 @@ export class Measurement {
       await gauge.begin(machine, signal)
       const result: ProbePoint[] = []
       for (const [index, point] of points.entries()) {
-        if (!point.place) onState(index, 'busy')
-        const place = point.place ?? (await this.probe(point.head, signal)) ?? (await this.probe(point.head, signal))
+        if (point.place) {
+          result.push(point)
+          continue
+        }
+        onState(index, 'busy')
+        const place = (await this.probe(point.head, signal)) ?? (await this.probe(point.head, signal))
         onState(index, place ? 'measured' : 'failed')
         if (!place) throw new PointFailed()
         result.push({ ...point, place })

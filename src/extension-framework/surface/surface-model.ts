@@ -1,9 +1,10 @@
 import { shallowRef } from 'vue'
-import type { Point, Rect } from '@/geometry'
+import type { Point } from '@/geometry'
 import { showMarks } from '../canvas/central-axis'
 import { Refused, type Check } from '../checks/checks'
 import type { MeasuredSurface } from '../job/surfaces'
 import type { Machine } from '../machine/machine'
+import type { Area } from '../machine/model'
 import { Measurement } from './measuring-run'
 import type { Corner, GridSize, SurfacePoint } from './probe-grid'
 
@@ -14,7 +15,7 @@ export interface SurfaceLimits {
   /** Heights that can be right, if not all are. */
   readonly heights?: readonly [lowest: number, highest: number]
   /** The part of the bed in which an area may lie, where the head reaches farther. */
-  readonly within?: Rect
+  readonly within?: Area
 }
 
 /** How a model's machines measure the surface of what lies on their bed. They get one call at a time. */

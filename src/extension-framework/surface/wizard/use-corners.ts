@@ -1,0 +1,74 @@
+import { computed, ref, shallowRef } from 'vue'
+import { Refused } from '../../checks/checks'
+import { MachineSilent } from '../measuring-run'
+import { isShort, span, type Corner } from '../probe-grid'
+import type { SurfaceTask } from '../surface-model'
+
+interface MarkedCorner {
+  readonly corner?: Corner
+  readonly hasFailed?: boolean
+}
+const UNMARKED: readonly MarkedCorner[] = [{}, {}]
+
+/** The user brings the head to two opposite corners of the area, and marks them. */
+export function useCorners({ machine, measurement }: SurfaceTask) {
+  const { host } = machine
+  const corners = shallowRef(UNMARKED)
+  /** Millimetres that the head moves with one press. */
+  const distance = ref(50)
+  const isMoving = ref(false)
+  /** Index of the corner that is being measured. */
+  const marking = ref<number>()
+  const isBusy = computed(() => isMoving.value || marking.value !== undefined)
+
+  /** By what lies there, and by where the head was. */
+  const area = computed(() => {
+    const [a, b] = corners.value
+    return a.corner && b.corner
+      ? { place: span(a.corner.place, b.corner.place), heads: span(a.corner.head, b.corner.head) }
+      : undefined
+  })
+  const isTooSmall = computed(() => !!area.value && [area.value.place.width, area.value.place.height].some(isShort))
+
+  function explain(error: unknown) {
+    if (error instanceof Refused) return
+    host.log.warn('the head does not measure', error)
+    if (error instanceof MachineSilent) host.tell('device.measure.measure_fail_disconnect', 'error')
+  }
+
+  async function drive(go: () => Promise<unknown>) {
+    if (isBusy.value) return
+    isMoving.value = true
+    try {
+      if ((await go()) === true) host.tell('device.measure.measure_max_distance', 'warning')
+    } catch (error) {
+      explain(error)
+    } finally {
+      isMoving.value = false
+    }
+  }
+
+  async function mark(index: number) {
+    if (isBusy.value) return
+    marking.value = index
+    try {
+      const corner = await measurement.mark()
+      corners.value = corners.value.with(index, { corner, hasFailed: !corner })
+      if (corner) host.tell('v2_2.marked_successfully', 'success')
+      else host.tell('v2_2.change_mark_point', 'warning')
+      const result = corner ? 'success' : 'fail'
+      host.track('operationResult', { name: 'surfaceMarker', type: `point${index + 1}`, result })
+    } catch (error) {
+      explain(error)
+    } finally {
+      marking.value = undefined
+    }
+  }
+
+  return {
+    ...{ corners, distance, isBusy, marking, area, isTooSmall, mark },
+    jog: (direction: string) => drive(() => measurement.jog(direction, distance.value)),
+    driveHome: () => drive(() => measurement.driveHome().then(() => undefined)),
+    forget: () => (corners.value = UNMARKED),
+  }
+}

@@ -1,0 +1,81 @@
+import { ref, shallowRef } from 'vue'
+import type { Rect } from '@/geometry'
+import { Refused } from '../../checks/checks'
+import { surfaceOf, type MeasuredSurface } from '../../job/surfaces'
+import { MachineSilent, PointFailed, type PointState } from '../measuring-run'
+import { probeGrid, type GridSize, type ProbePoint } from '../probe-grid'
+import { closeSurface, keepSurface, surfaceTask, type SurfaceTask } from '../surface-model'
+
+/** How a surface is smoothed until the user changes it. */
+const SMOOTHING = { smoothness: 3, tension: 3 }
+
+/** The points of the area, and how far the machine is with them. */
+export function usePoints({ machine, measurement }: SurfaceTask, goTo: (step: 'corners' | 'preview') => void) {
+  const { host, info } = machine
+  const points = shallowRef<readonly ProbePoint[]>([])
+  const states = shallowRef<readonly (PointState | undefined)[]>([])
+  const isRunning = ref(false)
+  const hasFailed = ref(false)
+  let heads: Rect
+
+  function spread(size: GridSize, over = heads) {
+    heads = over
+    hasFailed.value = false
+    points.value = probeGrid(heads, size)
+    states.value = []
+  }
+
+  async function run(list: readonly ProbePoint[], store: (measured: readonly ProbePoint[]) => MeasuredSurface) {
+    isRunning.value = true
+    points.value = list
+    states.value = []
+    const onState = (index: number, state: PointState) => {
+      const next = [...states.value]
+      next[index] = state
+      states.value = next
+    }
+    try {
+      keepSurface(machine, store(await measurement.measure(list, onState)))
+      host.track('operationResult', { name: 'densityMeasure_surface', result: 'success' })
+      goTo('preview')
+    } finally {
+      isRunning.value = false
+    }
+  }
+
+  /** Nothing more is said to somebody who has closed the wizard, or knows already. */
+  function isSettled(error: unknown) {
+    if (surfaceTask()?.measurement !== measurement || error instanceof Refused) return true
+    host.log.warn('the surface was not measured', error)
+    host.track('operationResult', { name: 'densityMeasure_surface', result: 'fail' })
+    return false
+  }
+
+  async function measure(area: Rect) {
+    const { snCode } = info
+    try {
+      await run(points.value, (measured) => ({ snCode, area, points: measured, ...SMOOTHING }))
+    } catch (error) {
+      if (isSettled(error)) return
+      if (error instanceof PointFailed) return void (hasFailed.value = true)
+      const isSilent = error instanceof MachineSilent
+      host.tell(isSilent ? 'device.measure.measure_fail_disconnect' : 'device.measure.measure_fail', 'error')
+      if (isSilent) closeSurface()
+      else goTo('corners')
+    }
+  }
+
+  /** Some points of a surface that is there. When one fails, the surface stays as it was. */
+  async function measureAgain(chosen: readonly number[]) {
+    const surface = surfaceOf(info, host.editor.page)!
+    const list = surface.points.map((point, index) => (chosen.includes(index) ? { ...point, place: undefined } : point))
+    try {
+      await run(list, (measured) => ({ ...surface, points: measured, ...SMOOTHING }))
+    } catch (error) {
+      if (!isSettled(error)) host.tell('device.measure.measure_fail', 'error')
+      goTo('preview')
+    }
+  }
+
+  return { points, states, isRunning, hasFailed, spread, measure, measureAgain }
+}
