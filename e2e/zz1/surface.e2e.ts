@@ -1,14 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { placeOf, pressAt, stateOf } from '../harness'
-import { startWithZz1 } from './app'
-import { startWithSurface } from './with-surface'
+import { openSurfacePage } from './with-surface'
 
-let app: Awaited<ReturnType<typeof startWithZz1>>
+let app: Awaited<ReturnType<typeof openSurfacePage>>
 beforeAll(async () => {
-  app = await startWithZz1(startWithSurface, { model: 'surface-model.ts' })
-  await app.page.evaluate(() => Object.assign(localStorage, { allModes: 'Reveal', learningStatus: 'true' }))
-  await app.page.reload()
-})
+  app = await openSurfacePage()
+}, 120_000)
 afterAll(() => app?.close())
 
 const button = (name: string) => app.page.getByRole('button', { name, exact: true })
@@ -38,23 +35,6 @@ async function startMeasuring() {
 
 test('a hill is measured, one of its points again, and then the beam follows it', async () => {
   const { page } = app
-  await tap('Agree and continue')
-  await tap('Connect machine')
-  await page.getByRole('dialog').getByRole('button', { name: 'ZZ1' }).tap()
-  await tap('Done')
-  await tap('Create your first project')
-  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
-  await page.waitForURL(/#\/editor/)
-  await page.evaluate(() => {
-    const { dCanvasManager, DE } = globalThis as any
-    const upright = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    dCanvasManager.currentCanvas.importDisplayJSON([
-      { id: 'one', type: 'RECT', x: 60, y: 60, width: 80, height: 30, ...upright },
-    ])
-    DE.deviceManager.machine.host.editor.changePage('mode', 'CURVE_PROCESS')
-  })
-
-  await tap('Settings')
   // Whoever leaves halfway gets the head back, and no surface.
   await startMeasuring()
   await told(/[1-9] \/ 100/)

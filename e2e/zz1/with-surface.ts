@@ -1,12 +1,14 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { AppOptions } from '../harness'
+import { startWithZz1 } from './app'
 import { startZz1 } from './machine'
 
 /** Millimetres to the bed at which the beam is sharp. */
 const FOCUS = 25
-const heightAt = (x: number, y: number) => 15 * Math.exp(-((Math.hypot(x - 100, y - 100) / 45) ** 2))
+export const heightAt = (x: number, y: number) => 15 * Math.exp(-((Math.hypot(x - 100, y - 100) / 45) ** 2))
 
 /** The made-up machine with a hill on its bed, which its head can measure. */
-export const startWithSurface = (address: string) =>
+const startWithSurface = (address: string) =>
   startZz1(address, (machine) => {
     machine.material = heightAt
     const place = () => {
@@ -26,3 +28,33 @@ export const startWithSurface = (address: string) =>
       },
     }
   })
+
+/** The settings of a page in the mode for such work, with a rectangle on the hill. */
+export async function openSurfacePage(options: AppOptions = {}) {
+  const app = await startWithZz1(startWithSurface, { model: 'surface-model.ts', ...options })
+  const { page } = app
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).first().tap()
+  try {
+    await page.evaluate(() => Object.assign(localStorage, { allModes: 'Reveal', learningStatus: 'true' }))
+    await page.reload()
+    await tap('Agree and continue')
+    await tap('Connect machine')
+    await page.getByRole('dialog').getByRole('button', { name: 'ZZ1' }).tap()
+    await tap('Done')
+    await tap(options.screen === 'pad' ? 'New project' : 'Create your first project')
+    await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+    await page.waitForURL(/#\/editor/)
+    await page.evaluate(() => {
+      const { dCanvasManager, DE } = globalThis as any
+      const upright = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+      const rectangle = { id: 'one', type: 'RECT', x: 60, y: 60, width: 80, height: 30, ...upright }
+      dCanvasManager.currentCanvas.importDisplayJSON([rectangle])
+      DE.deviceManager.machine.host.editor.changePage('mode', 'CURVE_PROCESS')
+    })
+    await tap('Settings')
+    return app
+  } catch (error) {
+    await app.close()
+    throw error
+  }
+}
