@@ -35,7 +35,7 @@ void main() {
     color = mix(color, ink.rgb, 1.0 - pow(1.0 - ink.a, 4.0));
   }
   vec3 outward = normalize(upright) * (gl_FrontFacing ? 1.0 : -1.0);
-  gl_FragColor = vec4(color * (0.45 + 0.9 * max(dot(outward, LIGHT), 0.0)), 1.0);
+  gl_FragColor = vec4(color * (0.45 + 0.9 * max(dot(outward, LIGHT), 0.2)), 1.0);
 }
 `
 

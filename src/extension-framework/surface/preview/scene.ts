@@ -88,7 +88,7 @@ export class SurfaceScene {
       .copy(view === 'free' ? ASLANT : ABOVE)
       .setLength(DISTANCE)
       .add(sphere.center)
-    camera.zoom = Math.min(surface.clientWidth, surface.clientHeight) / (2 * sphere.radius)
+    camera.zoom = Math.min(surface.clientWidth, surface.clientHeight) / (2.2 * sphere.radius)
     camera.updateProjectionMatrix()
     controls.update()
     this.stage.invalidate()

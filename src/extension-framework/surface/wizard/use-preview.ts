@@ -1,4 +1,5 @@
 import { onBeforeUnmount, onMounted, ref, shallowRef, type Ref } from 'vue'
+import { PROCESSING_MODE as MODE } from '@/common/enums'
 import { areaOfJob } from '../../canvas/central-axis'
 import { isInside } from '../../job/areas'
 import { BoundsBox } from '../../job/bounds-box'
@@ -60,6 +61,8 @@ export function usePreview(
     })
 
   function pick(index: number) {
+    // Single points of a round piece tell little: it is measured again as a whole.
+    if (mode !== MODE.CURVE_PROCESS) return
     const { value } = chosen
     chosen.value = value.includes(index) ? value.filter((each) => each !== index) : [...value, index]
     scene!.choose(chosen.value)
