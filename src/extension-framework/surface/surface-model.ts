@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { PROCESSING_MODE as MODE } from '@/common/enums'
 import type { Point } from '@/geometry'
 import { showMarks } from '../canvas/central-axis'
 import { Refused, type Check } from '../checks/checks'
@@ -43,6 +44,8 @@ export interface SurfaceTask {
   readonly measurement: Measurement
   /** A surface that is there already is looked at. */
   readonly isPreview: boolean
+  /** Under which the maker counts what users do. */
+  readonly kind: 'surface' | 'rotationSurface'
 }
 
 const task = shallowRef<SurfaceTask>()
@@ -50,12 +53,17 @@ const task = shallowRef<SurfaceTask>()
 /** What the wizard above all pages works on. Reactive. */
 export const surfaceTask = (): SurfaceTask | undefined => task.value
 
+function openWizard(machine: Machine, measurement: Measurement, isPreview: boolean): void {
+  const kind = machine.host.editor.page.mode === MODE.CURVE_PROCESS ? 'surface' : 'rotationSurface'
+  task.value = { machine, measurement, isPreview, kind }
+}
+
 /** Opens the wizard, as soon as the machine is ready. */
 export async function measureSurface(machine: Machine): Promise<void> {
   const measurement = new Measurement(machine)
   try {
     await measurement.open()
-    task.value = { machine, measurement, isPreview: false }
+    openWizard(machine, measurement, false)
   } catch (error) {
     void measurement.close()
     if (error instanceof Refused) return
@@ -64,9 +72,7 @@ export async function measureSurface(machine: Machine): Promise<void> {
   }
 }
 
-export function previewSurface(machine: Machine): void {
-  task.value = { machine, measurement: new Measurement(machine), isPreview: true }
-}
+export const previewSurface = (machine: Machine): void => openWizard(machine, new Measurement(machine), true)
 
 /** The machine ends what it is doing, and goes home. */
 export function closeSurface(): void {
@@ -80,4 +86,9 @@ export function keepSurface(machine: Machine, surface?: MeasuredSurface): void {
   const { mode, customData } = editor.page
   editor.keepWithPage({ surfaces: { ...customData?.surfaces, [mode]: surface } })
   showMarks(machine, editor.page)
+}
+
+/** The work may be moved, or another one laid in, while the page is in a mode that needs no surface. */
+export function forgetSurfaces({ host: { editor } }: Machine): void {
+  if (editor.page.customData?.surfaces) editor.keepWithPage({ surfaces: undefined })
 }

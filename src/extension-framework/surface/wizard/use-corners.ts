@@ -11,7 +11,7 @@ interface MarkedCorner {
 const UNMARKED: readonly MarkedCorner[] = [{}, {}]
 
 /** The user brings the head to two opposite corners of the area, and marks them. */
-export function useCorners({ machine, measurement }: SurfaceTask) {
+export function useCorners({ machine, measurement, kind }: SurfaceTask) {
   const { host } = machine
   const corners = shallowRef(UNMARKED)
   /** Millimetres that the head moves with one press. */
@@ -57,7 +57,7 @@ export function useCorners({ machine, measurement }: SurfaceTask) {
       if (corner) host.tell('v2_2.marked_successfully', 'success')
       else host.tell('v2_2.change_mark_point', 'warning')
       const result = corner ? 'success' : 'fail'
-      host.track('operationResult', { name: 'surfaceMarker', type: `point${index + 1}`, result })
+      host.track('operationResult', { name: `${kind}Marker`, type: `point${index + 1}`, result })
     } catch (error) {
       explain(error)
     } finally {

@@ -10,7 +10,7 @@ import { closeSurface, keepSurface, surfaceTask, type SurfaceTask } from '../sur
 const SMOOTHING = { smoothness: 3, tension: 3 }
 
 /** The points of the area, and how far the machine is with them. */
-export function usePoints({ machine, measurement }: SurfaceTask, goTo: (step: 'corners' | 'preview') => void) {
+export function usePoints({ machine, measurement, kind }: SurfaceTask, goTo: (step: 'corners' | 'preview') => void) {
   const { host, info } = machine
   const points = shallowRef<readonly ProbePoint[]>([])
   const states = shallowRef<readonly (PointState | undefined)[]>([])
@@ -36,7 +36,7 @@ export function usePoints({ machine, measurement }: SurfaceTask, goTo: (step: 'c
     }
     try {
       keepSurface(machine, store(await measurement.measure(list, onState)))
-      host.track('operationResult', { name: 'densityMeasure_surface', result: 'success' })
+      host.track('operationResult', { name: `densityMeasure_${kind}`, result: 'success' })
       goTo('preview')
     } finally {
       isRunning.value = false
@@ -47,7 +47,7 @@ export function usePoints({ machine, measurement }: SurfaceTask, goTo: (step: 'c
   function isSettled(error: unknown) {
     if (surfaceTask()?.measurement !== measurement || error instanceof Refused) return true
     host.log.warn('the surface was not measured', error)
-    host.track('operationResult', { name: 'densityMeasure_surface', result: 'fail' })
+    host.track('operationResult', { name: `densityMeasure_${kind}`, result: 'fail' })
     return false
   }
 
