@@ -221,13 +221,6 @@ export const PROCESS_MESSAGE_KEYS = {
 
 export const FILE_DIALOG_RESULT = names('CANCEL')
 
-/** Pictures of a measured cylinder, below the data folder. */
-export const CYL_CURVE_VIEW_FILES = [
-  'cyl_curve/top_view.svg',
-  'cyl_curve/unfolded_view.svg',
-  'cyl_curve/border_view.svg',
-] as const
-
 /** Path of the laser safety training on the maker's documentation host. */
 export const SAFETY_USE_NORM = '/doc/lso-training'
 

@@ -6,6 +6,7 @@ import { Refused, type Check } from '../checks/checks'
 import type { MeasuredSurface } from '../job/surfaces'
 import type { Machine } from '../machine/machine'
 import type { Area } from '../machine/model'
+import { messageServices } from '../messages/message-services'
 import { Measurement } from './measuring-run'
 import type { Corner, GridSize, SurfacePoint } from './probe-grid'
 
@@ -55,6 +56,8 @@ export const surfaceTask = (): SurfaceTask | undefined => task.value
 
 function openWizard(machine: Machine, measurement: Measurement, isPreview: boolean): void {
   const kind = machine.host.editor.page.mode === MODE.CURVE_PROCESS ? 'surface' : 'rotationSurface'
+  // The hint of the mode has been followed.
+  messageServices.closeKeepAlive?.()
   task.value = { machine, measurement, isPreview, kind }
 }
 
