@@ -60,6 +60,7 @@ async function connect(): Promise<Machine> {
   const machine = createMachine(model, created.host)
   editor = { machine, canvas: { id: 'first' }, pageValues: { mode: 'LASER_PLANE' } }
   editor.layPhoto = () => laid.push([editor.canvas.id, editor.pageValues.mode, editor.pageValues.thickness].join())
+  editor.removePhoto = () => laid.push('removed')
   Object.assign(created.host, { editor })
   await machine.connect({ closed: new AbortController().signal, onLine() {} } as never, {})
   return machine
@@ -90,7 +91,15 @@ test('one photo is enough for every height and page, and lies under the page tha
   await Promise.all([left, followBed(machine)])
   editor.canvas = third
   await followBed(machine)
-  expect(laid).toEqual(['fourth,LASER_CYLINDER,6', 'third,LASER_CYLINDER,6'])
+  expect(laid.splice(0)).toEqual(['fourth,LASER_CYLINDER,6', 'third,LASER_CYLINDER,6'])
+
+  // On a hill nothing would lie where the photo shows it.
+  const { pageValues } = editor
+  editor.pageValues = { mode: 'CURVE_PROCESS' }
+  await followBed(machine)
+  editor.pageValues = pageValues
+  await followBed(machine)
+  expect(laid).toEqual(['removed', 'third,LASER_CYLINDER,6'])
   expect([photos.length, told]).toEqual([1, ['take_picture_success']])
 })
 

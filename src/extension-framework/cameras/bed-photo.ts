@@ -1,3 +1,4 @@
+import { PROCESSING_MODE } from '@/common/enums'
 import { pass, Refused, type Check } from '../checks/checks'
 import { latest, type Page } from '../job/job'
 import type { Host } from '../machine/host'
@@ -50,6 +51,9 @@ function openPage({ host: { editor } }: Machine): Page {
   const { pageValues: form } = editor
   return { mode: form.mode, form }
 }
+
+/** No single height is that of a curved surface: a photo would show hardly anything in its place. */
+const isOnHill = ({ host }: Machine) => host.editor.pageValues.mode === PROCESSING_MODE.CURVE_PROCESS
 
 export async function readPicture(blob: Blob): Promise<HTMLImageElement> {
   const picture = new Image()
@@ -116,7 +120,13 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
   const { camera } = model
   const photo = photos.get(machine)
   const canvas = canvasOf(machine)
-  if (!camera || !photo || !canvas) return
+  if (!camera || !canvas) return
+  if (isOnHill(machine)) {
+    straightening.end()
+    if (laid.delete(canvas)) host.editor.removePhoto()
+    return
+  }
+  if (!photo) return
   const page = openPage(machine)
   const height = camera.height(page)
   const about = [host.editor.canvasId, photo.number, page.mode, height].join()
@@ -142,7 +152,7 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
 export async function followBed(machine: Machine): Promise<void> {
   const canvas = canvasOf(machine)
   if (!canvas) return
-  if (!photos.has(machine)) {
+  if (!photos.has(machine) && !isOnHill(machine)) {
     if (machine.driver && !isWorking(machine) && tried.get(machine) !== canvas) await takeBedPhoto(machine)
     return
   }
@@ -152,14 +162,14 @@ export async function followBed(machine: Machine): Promise<void> {
 /** The user has turned to the machine: what lay there before may be gone. */
 export async function renewBedPhoto(machine: Machine): Promise<void> {
   if (current === machine) return
-  if (canvasOf(machine)) await takeBedPhoto(machine)
+  if (canvasOf(machine) && !isOnHill(machine)) await takeBedPhoto(machine)
   else photos.delete(machine)
 }
 
 /** Something else may lie on the bed: the user is asked for a new photo, or gets one with the next page. */
 export function outdateBedPhoto(machine: Machine): void {
   const { host } = machine
-  if (!canvasOf(machine)) return void photos.delete(machine)
+  if (!canvasOf(machine) || isOnHill(machine)) return void photos.delete(machine)
   const link = { labelI18nKey: 'device.status.immediately_refresh', onClick: () => void takeBedPhoto(machine) }
   host.show({ key: 'device.status.manual_picture', options: { duration: 5000 }, link, pages: EDITOR })
 }
