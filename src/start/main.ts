@@ -43,6 +43,7 @@ reloadWhenOutdated()
 startAnalytics(DeApi.version)
 void replayStoredSensorEvents()
 DeApi.nativeSensorsTrack = sensorsTrack
+if (import.meta.env.DEV) void import('./console')
 openAllModes(readDebugData().allModes === DEBUG_DISPLAY_DEVICE.REVEAL)
 
 const [translator] = await Promise.all([

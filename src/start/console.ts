@@ -1,0 +1,12 @@
+import { services } from '@/app/services'
+import '@/canvas/scene/debug/console-tests'
+
+const canvas = () => services.canvasStore.currentCanvas
+
+/** What a developer works with in the browser's console; the test functions read it too. */
+Object.defineProperties(globalThis, {
+  dcanvas: { get: canvas },
+  Selected: { get: () => canvas()?.selected ?? [] },
+  Current: { get: () => canvas()?.selected[0] },
+  Objs: { get: () => canvas()?.getInteractiveElements() ?? [] },
+})
