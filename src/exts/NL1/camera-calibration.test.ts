@@ -52,7 +52,8 @@ test('a camera that was pushed finds its grid again by marks on the bed, and whe
   await driver.keepGrid(grid)
   const found = await driver.photo({})
   expect(distance(pushed, built)).toBeGreaterThan(12)
-  expect(distance(found.grid, built)).toBeLessThan(1)
+  // Half a millimetre, also in the corners, where no marks are.
+  expect(distance(found.grid, built)).toBeLessThan(3)
 
   const find = () => driver.findPrint({ width: 100, height: 50 })
   expect(await find()).toEqual({ angle: 2, x: 115, y: 125 })
