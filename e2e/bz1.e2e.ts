@@ -77,3 +77,34 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
   await machine('complaints').toEqual([])
   expect(road.app.errors).toEqual([])
 })
+
+test(
+  'four stickers that are marked at the machine lead to photos behind the design',
+  { timeout: 120_000 },
+  async () => {
+    const { page } = road.app
+    const takePhoto = async () => {
+      await tap('Camera')
+      await page.locator('.action-sheet').getByRole('button', { name: 'Camera' }).tap()
+    }
+    const isMeasured = () => told('Focusing…').then(() => page.getByText('Focusing…').waitFor({ state: 'detached' }))
+    await page.waitForURL(/#\/editor/)
+    await press({ action: 'speed', factor: 5 })
+    await press({ action: 'move', x: 200, y: 200 })
+    await takePhoto()
+    await tap('Start')
+    await tap('Next')
+    await told('Step 2: Mark the stickers')
+    await page.waitForFunction('DE.deviceManager.machine.info.state === 5')
+    for (const [x, y] of [60, 330].flatMap((y) => [60, 360].map((x) => [x, y]))) await press({ action: 'move', x, y })
+    for (const name of ['Undo', 'Redo']) await page.getByRole('button', { name }).last().tap()
+    await tap('Done')
+    await isMeasured()
+    await shot('photo')
+    expect(await page.evaluate('DE.deviceManager.machine.host.editor.canvas.hasBackground')).toBe(true)
+    await takePhoto()
+    await isMeasured()
+    await machine('complaints').toEqual([])
+    expect(road.app.errors).toEqual([])
+  },
+)

@@ -1,3 +1,4 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model, type Reactions } from '@lathmere/framework'
 import { areaOf, BED } from './areas'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
@@ -51,6 +52,10 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   pages: SUPPORT_PAGES,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
   framing: () => FRAMING,
+  phoneCamera: {
+    ...{ modes: [MODE.LASER_PLANE], help: '/doc/bz1/shooting-background-tips' },
+    stickers: { help: '/doc/bz1/stickers' },
+  },
   screens: BZ1_SCREENS,
   settings,
   on,
