@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { messageServices } from '@lathmere/framework'
+import { messageServices, pass } from '@lathmere/framework'
 import { startHwDevice } from '../../../machines/hw/hw-device'
 import { keep } from '../hw2-series/kept-settings'
 import { createTestPage, type TestPage } from '../test-page'
@@ -31,7 +31,7 @@ test('without its safety key the head stays where it is, and a job is over', asy
   await driver.driveHead({ x: 100, y: 50 })
   device.turnKey(false)
   await expect.poll(() => told.flat()).toContain('device.hw3.usb_key_lost')
-  await expect(driver.driveHead({ x: 0, y: 0 })).rejects.toThrow('refused by usbKey')
+  await expect(pass(machine, model.surface!.checks)).rejects.toThrow('refused by usbKey')
   await driver.driveHome()
   expect(device.position).toEqual({ x: 100, y: 50 })
   expect(machine.alarms.list).toEqual([])

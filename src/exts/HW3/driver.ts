@@ -1,13 +1,10 @@
 import {
   accessoriesOf,
   fieldsOf,
-  inform,
   isWorking,
-  pass,
   readReport,
   SYSTEM_CALLS,
   type CallTable,
-  type Check,
   type Link,
 } from '@lathmere/framework'
 import { connect as connectHw2 } from '../hw2-series/driver'
@@ -24,13 +21,6 @@ const HTTP = {
 const OWN_SETTINGS = ['motionMinPowerCarve', 'motionMinPowerCutting', 'smokeFanSpeed']
 
 const KEY_LOST = { code: 'M53 S0', msg: 'device.hw3.error.m53_s0' }
-
-/** Without its safety key the machine doesn't let its head go. */
-const keyIn: Check<Hw3> = {
-  name: 'usbKey',
-  refuses: ({ info }) => !info.hasKey,
-  tell: inform('device.hw3.usb_key_lost'),
-}
 
 /** What the extinguisher does is counted. */
 const EXTINGUISHER: Readonly<Record<string, string | undefined>> = {
@@ -74,10 +64,6 @@ export function connect(machine: Hw3, link: Link): Hw2Driver {
         driver.readState?.(),
       ])
       machine.update({ ...settings, hasKey, ...(!canBoost(machine) && { isXAxisAccelBoost: false }) })
-    },
-    async driveHead(place) {
-      await pass(machine, [keyIn])
-      return driver.driveHead(place)
     },
     driveHome: async () => machine.info.hasKey && driver.driveHome(),
     async send(job, run, transfer) {

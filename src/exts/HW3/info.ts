@@ -3,8 +3,6 @@ import { HW2_INFO, type Hw2Driver, type Hw2Info } from '../hw2-series/info'
 
 /** Settings have the names under which the machine keeps them. */
 export interface Hw3Info extends Hw2Info {
-  /** Its safety key is in. */
-  readonly hasKey?: boolean
   /** Percent. */
   readonly motionMinPowerCarve?: number
   readonly motionMinPowerCutting?: number

@@ -22,6 +22,14 @@ const free: Check<Hw2> = {
 /** The machine is there, and does nothing else. */
 export const ready: readonly Check<Hw2>[] = [connected, free]
 
+/** Without its safety key a machine that has one doesn't let its head go. */
+const keyIn: Check<Hw2> = {
+  name: 'usbKey',
+  refuses: ({ info }) => info.hasKey === false,
+  tell: inform('device.hw3.usb_key_lost'),
+}
+export const readyToDrive = [...ready, keyIn]
+
 /** Who doesn't answer has not said that it is closed. */
 const lidClosed: Check<Hw2> = {
   name: 'gapClose',

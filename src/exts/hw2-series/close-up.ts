@@ -2,7 +2,7 @@ import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { pass, readPicture, Refused, type Machine } from '@lathmere/framework'
 import { toBed } from './areas'
 import { heightOnPhoto, straighten } from './camera'
-import { ready } from './checks'
+import { readyToDrive } from './checks'
 import type { Hw2, Point } from './info'
 import { CLOSE_UP, closeUpMarker } from './markers'
 
@@ -75,7 +75,7 @@ export async function takeCloseUp(machine: Hw2, isRenewal = false): Promise<void
   const { corner: last } = closeUpOf(machine) ?? {}
   if (isRenewal && !last) return
   try {
-    await pass(machine, ready)
+    await pass(machine, readyToDrive)
     const marker = closeUpMarker(machine.host.editor.page.mode)
     const hint = 'ipad.editor.select_take_local_img'
     const corner = isRenewal ? last : await host.editor.markPlace(hint, link!.closed, marker)

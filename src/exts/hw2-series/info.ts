@@ -28,6 +28,8 @@ export interface Hw2Info extends MachineInfo {
   readonly beepEnable?: boolean
   /** Of newer models; with others the serial number tells whether the head has a probe. */
   readonly hasProbe?: boolean
+  /** Of newer models: their safety key is in. */
+  readonly hasKey?: boolean
   /** Where it measures from the laser spot, as "X68Y-0.6Z0". */
   readonly laserMeasureOffset?: string
   /** Jobs that it offers without the application. */

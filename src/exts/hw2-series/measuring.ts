@@ -1,11 +1,11 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { pass, Unworkable, type Page } from '@lathmere/framework'
 import { CYLINDER_VIEW, toBed } from './areas'
-import { ready } from './checks'
+import { ready, readyToDrive } from './checks'
 import { GAUGE_OFFSETS } from './config'
 import { measuredLength } from './focus'
 import type { Hw2, Point } from './info'
-import { gaugeOf } from './kinds'
+import { gaugeOf, subTypeOf } from './kinds'
 import { SPOT, spotMarker } from './markers'
 
 /** What the page's form takes over, and for a cylinder the place of its axis. */
@@ -26,19 +26,22 @@ async function readSpot({ driver, host }: Hw2, camera: 'bed' | 'head'): Promise<
   return JSON.parse(await kit.measurement(photo, grid, spots, isCloseUp))
 }
 
-function lengthAt(machine: Hw2, mode: string, height: number): number {
+function lengthAt(machine: Hw2, mode: string, height: number, unlikely?: string): number {
   if (!Number.isFinite(height)) throw new Error('no height was read')
   const measured = measuredLength(mode, height, machine.info.snCode)
-  if ('reason' in measured) throw new Unworkable(measured.reason)
+  if ('reason' in measured) throw new Unworkable(unlikely ?? measured.reason)
   return measured.value
 }
+
+/** Daylight misleads the camera of the shorter of the newer machines. */
+const isDazzled = ({ info }: Hw2) => info.hasProbe && info.isLidOpen && subTypeOf(info.snCode) === '001'
 
 /** By the camera over the bed, in its middle. */
 export async function measureQuickly(machine: Hw2, { mode }: Pick<Page, 'mode'>): Promise<Measured> {
   await pass(machine, ready)
   await machine.driver!.driveHome()
   const { z, y } = await readSpot(machine, 'bed')
-  const value = lengthAt(machine, mode, z)
+  const value = lengthAt(machine, mode, z, isDazzled(machine) ? 'device.hw3.measure_failure_reason' : undefined)
   return { value, axis: mode === MODE.LASER_CYLINDER && y !== undefined ? CYLINDER_VIEW.width - y : undefined }
 }
 
@@ -54,7 +57,7 @@ export const measureUnderHead = async (machine: Hw2): Promise<number> =>
 
 /** By the head, at a place that the user chooses. Nothing when he gives up. */
 export async function measurePrecisely(machine: Hw2, page: Pick<Page, 'mode'>): Promise<Measured | undefined> {
-  await pass(machine, ready)
+  await pass(machine, readyToDrive)
   const { host, link, info, driver } = machine
   const marker = spotMarker(page.mode, info)
   const corner = await host.editor.markPlace('ipad.editor.select_precise_measure', link!.closed, marker)

@@ -1,6 +1,6 @@
 import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { SurfaceGauge, SurfacePoint } from '@lathmere/framework'
-import { ready } from './checks'
+import { readyToDrive } from './checks'
 import { HIGHEST } from './focus'
 import type { Hw2, Hw2Info, Point } from './info'
 import { gaugeOf, subTypeOf } from './kinds'
@@ -34,7 +34,7 @@ async function probeBeside(machine: Hw2, head: Point): Promise<SurfacePoint> {
 }
 
 export const SURFACE: SurfaceGauge<Hw2> = {
-  checks: ready,
+  checks: readyToDrive,
   limits(info, mode) {
     const { x, y } = reachOf(info, mode)
     const most = { columns: Math.ceil(x / PITCH), rows: Math.ceil(y / PITCH) }
