@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { compareLines } from '../machines/motion/compare'
+import { readBed } from './ink'
+import { machineRoad } from './machine-road'
+
+const road = machineRoad('HW2', 20)
+const { tap, told, press, machine, shot, draw } = road
+
+/** On the hill, as the page has it; its zero lies 50 mm beside that of the bed. */
+const [x, y] = [175, 105]
+const SIDE = 30
+
+test('a hill is measured under the head, and a shape burnt on it in focus', { timeout: 240_000 }, async () => {
+  const { page } = road.app
+  await press({ action: 'load', value: 'hill' })
+  await press({ action: 'top', value: 15 })
+  await page.evaluate(() => localStorage.setItem('allModes', 'Reveal'))
+  await page.reload()
+  await road.openEditor()
+  await page.evaluate("DE.deviceManager.machine.host.editor.changePage('mode', 'CURVE_PROCESS')")
+  await tap('Settings')
+  await tap('Measure')
+  for (const [corner, moves] of [
+    { right: 3, bottom: 2 },
+    { right: 1, bottom: 1 },
+  ].entries()) {
+    for (const [direction, count] of Object.entries(moves))
+      for (let move = 0; move < count; move++) {
+        await tap(`Move the laser head: ${direction}`)
+        await page.locator('.jog-pad button:enabled').first().waitFor()
+      }
+    await page.getByRole('button', { name: 'Mark', exact: true }).nth(corner).tap()
+    await page.locator('.corner.marked').nth(corner).waitFor()
+  }
+  await shot('corners')
+  const wizard = page.locator('.surface-wizard')
+  await wizard.getByRole('button', { name: 'Next', exact: true }).tap()
+  await tap('Start measuring')
+  await page.getByText('Adjust the surface').waitFor({ timeout: 60_000 })
+  await wizard.locator('.surface-wizard__picture').getByRole('status').waitFor({ state: 'detached' })
+  await shot('surface')
+  await wizard.getByRole('button', { name: 'Done', exact: true }).tap()
+  if (road.screen === 'phone') await road.tapSheet('Close')
+
+  await draw([x, y, SIDE, SIDE])
+  await shot('design')
+  await tap('Process')
+  await road.sendJob()
+  await press({ action: 'start' })
+  await told('Job complete')
+  const [left, top] = [x + 50, y]
+  const box = { left: 2000, top: 900, right: 2800, bottom: 1600 }
+  const burnt = { box, cells: (await readBed(road.app.machines[0])).read(box) }
+  const outline = [left, top, left + SIDE, top, left + SIDE, top + SIDE, left, top + SIDE, left, top]
+  expect(compareLines(burnt, [outline])).toEqual({ stray: 0, missing: 0 })
+  await machine('complaints').toEqual([])
+  expect(road.app.errors).toEqual([])
+})
