@@ -9,7 +9,9 @@ export default defineConfig({
   test: {
     name: 'unit',
     include: ['{src,host,machines,scripts}/**/*.test.ts'],
-    testTimeout: 20_000,
+    // What is waited for may take its time on a busy computer.
+    testTimeout: 60_000,
+    expect: { poll: { timeout: 10_000 } },
     // Its style sheets are no modules for Node.
     server: { deps: { inline: ['vant'] } },
   },

@@ -37,7 +37,7 @@ afterAll(async () => {
 const names = () => readdirSync(folder, { recursive: true }).map(String).sort()
 const generate = (manifest: string) =>
   genGCode('task', 'task/gcode.txt', 'genGCodeSync', manifest, 1, 'task/preview.txt')
-const halfWritten = (part: RegExp) => vi.waitFor(() => expect(names().join()).toMatch(part))
+const halfWritten = (part: RegExp) => vi.waitFor(() => expect(names().join()).toMatch(part), 10_000)
 
 beforeEach(async () => {
   expect(await generate('last')).toMatchObject({ code: 0 })

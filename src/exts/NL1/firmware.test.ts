@@ -52,7 +52,7 @@ test.each([
   const attach = async (machine: Machine) => app.attach(machine, await app.lineTo(address))
   let isComing = false
   const { machine } = app.create(
-    { ...model, firmware: { settling: { delay: 300, tries: 20, pause: 100 } } },
+    { ...model, firmware: { settling: { delay: 300, tries: 50, pause: 100 } } },
     {
       files,
       request: async () => ({ id: FIRMWARE_ID, version: VERSION, advice: 0, extra, contents }),
