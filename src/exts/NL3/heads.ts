@@ -1,0 +1,61 @@
+import { HEAD_CODE, PROCESSING_MODE as MODE, TOOL_TYPE, type ToolType } from '@lathmere/common'
+
+const { LASER, PRINTER, CUT, PRESS, DISC, KNIFE, PEN } = HEAD_CODE
+export const LASER_CODES: readonly number[] = Object.values(LASER).flat()
+
+/** What elements are worked with, under the names that projects keep. */
+export type HeadName = 'PRINTER' | 'BRUSH' | 'ACTIVE_PRESS' | 'ACTIVE_DISC' | 'ACTIVE_CUT' | 'PASSIVE_KNIFE' | 'LASER'
+
+export interface Head {
+  /** Text key. */
+  readonly label: string
+  /** The machine powers or turns it. */
+  readonly isActive: boolean
+  /** Codes by which the machine tells that it is fitted. */
+  readonly codes: readonly number[]
+  readonly toolType: ToolType
+  /** Of what lies on one layer, the lowest is done first. */
+  readonly order: number
+  /** Its programs end with it. */
+  readonly file: string
+  /** Elements that differ in this value are worked one after the other. */
+  readonly splitBy?: string
+  readonly picture?: string
+}
+
+const head = (label: string, order: number, file: string, codes: readonly number[], toolType: ToolType) => ({
+  ...{ label: `device.nl2.${label}`, order, file, codes, toolType },
+  isActive: true,
+})
+
+export const HEADS: Readonly<Record<HeadName, Head>> = {
+  PRINTER: { ...head('ink_head', 1, 'print', [PRINTER], TOOL_TYPE.PRINTER), picture: 'activePrinter' },
+  BRUSH: { ...head('passive_brush_head', 2, 'brush', [PEN], TOOL_TYPE.BRUSH), isActive: false, splitBy: 'brush' },
+  ACTIVE_PRESS: {
+    ...head('press_head', 3, 'active_press', [PRESS], TOOL_TYPE.KNIFE_DRIVING),
+    ...{ splitBy: 'press', picture: 'activePress' },
+  },
+  ACTIVE_DISC: {
+    ...head('active_disc_knife', 4, 'active_disc', [DISC], TOOL_TYPE.KNIFE_DRIVING),
+    picture: 'activeDiscKnife',
+  },
+  PASSIVE_KNIFE: {
+    ...head('passive_knife_head', 5, 'passive_knife', [KNIFE], TOOL_TYPE.KNIFE_DRIVED),
+    ...{ isActive: false, picture: 'passiveCut' },
+  },
+  ACTIVE_CUT: {
+    ...head('active_knife_head', 6, 'active_cut', [CUT], TOOL_TYPE.KNIFE_DRIVING),
+    picture: 'activeKnife',
+  },
+  LASER: {
+    ...head('laser_head', 7, 'laser', LASER_CODES, TOOL_TYPE.LASER),
+    ...{ splitBy: 'laser', picture: 'activeLaser' },
+  },
+}
+
+/** Of a fitted laser; 0 for all other heads. */
+export const wattsOf = (code: number): number =>
+  Number(Object.entries(LASER).find(([, codes]) => (codes as readonly number[]).includes(code))?.[0] ?? 0)
+
+/** Modes in which nothing but the laser works. */
+export const LASER_MODES: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]

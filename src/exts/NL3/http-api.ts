@@ -1,0 +1,98 @@
+import {
+  ABOUT_MACHINE,
+  ABOUT_WORK,
+  fieldsOf,
+  isOn,
+  mergeAnswers,
+  SYSTEM_CALLS,
+  type Call,
+  type CallTable,
+} from '@lathmere/framework'
+
+/** Where jobs and frames are taken. */
+const LATER = 8080
+/** Of a drive across the bed. */
+const DRIVE_LIMIT = 30_000
+
+/** What a part of the machine is asked for. */
+const ask = (part: string, action: string) =>
+  ({ url: `/peripheral/${part}`, method: 'post', data: { action }, timeout: 6000 }) as const
+
+/** The same for those that are on or off. */
+const state = (part: string, field: string): Call => ({ ...ask(part, 'get'), read: isOn(part, field).read })
+
+/** A reply that refuses comes as a whole here, and tells nothing of the machine. */
+const mergeTaken = (answers: readonly unknown[]) => mergeAnswers(answers.filter((answer) => !fieldsOf(answer).code))
+
+/** The machine's HTTP interface. */
+export const HTTP = {
+  ...SYSTEM_CALLS,
+  about: { list: [ABOUT_MACHINE, ABOUT_WORK], read: mergeTaken },
+  /** What is fitted, closed and plugged in. */
+  parts: {
+    list: [
+      {
+        ...{ url: '/peripheral/heighten', method: 'post', params: { action: 'get' }, timeout: 6000 },
+        read(reply: unknown) {
+          const { state, door } = fieldsOf(reply)
+          return { hasRiser: state === 'on', isRiserClosed: door === 'on' }
+        },
+      },
+      ...[state('gap', 'isCovered'), state('machine_lock', 'hasKey'), state('drawer', 'hasBaseBoard')],
+      { ...ask('smoking_fan', 'get'), read: (reply: unknown) => ({ hasFan: !!fieldsOf(reply).exist }) },
+    ],
+    read: mergeAnswers,
+  },
+  /** Codes of the heads on its carriage, and whether the lever of the active one is closed. */
+  heads: {
+    ...ask('workhead_ID', 'get'),
+    read(reply: unknown) {
+      const { driving, drived, drivingLock } = fieldsOf(reply)
+      return { active: Number(driving) || 0, passive: Number(drived) || 0, isLocked: Number(drivingLock) === 1 }
+    },
+  },
+  /** Which tool the rotating head holds. */
+  rotatingTool: {
+    ...{ ...ask('knife_head', 'get_sync'), timeout: 20_000 },
+    read: (reply: unknown) => Number(fieldsOf(reply).driving) || 0,
+  },
+  isHoming: { ...ask('laser_head', 'is_homeing'), read: (reply: unknown) => Number(fieldsOf(reply).state) === 1 },
+  /** Whether it was kept from finding its reference position. */
+  hasLostHome: {
+    ...ask('laser_head', 'getResetInterrupt'),
+    read: (reply: unknown) => !!Number(fieldsOf(reply).resetinterrupt),
+  },
+  findHome: { ...ask('laser_head', 'go_home'), timeout: 0 },
+  /** Takes a place on the axes, in millimetres. */
+  driveHead: { ...ask('laser_head', 'go_to'), data: { action: 'go_to', waitTime: DRIVE_LIMIT }, timeout: 0 },
+  headPlace: {
+    ...{ url: '/peripheral/position', method: 'post', data: { aix: 'all', datatype: 'absolute' } },
+    read(reply: unknown) {
+      const { X, Y } = fieldsOf(reply)
+      return { x: Number(X) || 0, y: Number(Y) || 0 }
+    },
+  },
+  /** 1 and 2 are a machine that is tilted or moved. */
+  attitude: { ...ask('attitude', 'get'), read: (reply: unknown) => Number(fieldsOf(reply).attitudeState) || 0 },
+  /** Tenths of a millimetre; an error is 4 for too low, 7 for too high, and 6 when the machine broke off. */
+  measure: {
+    ...{ ...ask('workhead_ZHeight', 'get'), timeout: 15_000 },
+    read(reply: unknown) {
+      const { value, error } = fieldsOf(reply)
+      return { value: value === '' || value === null ? NaN : Number(value), error: Number(error) || 0 }
+    },
+  },
+  /** Takes bare text, and traces it at once. */
+  frame: {
+    ...{ url: '/processing/upload', port: LATER, method: 'post', timeout: 0 },
+    params: { gcodeType: 'frame', fileType: 'txt', zip: 'false' },
+    headers: { 'Content-Type': 'text/plain' },
+  },
+} satisfies CallTable
+
+/** Where the zip of a job is sent. */
+export const packageAddress = (taskId?: string): string =>
+  `/processing/upload?${new URLSearchParams({
+    ...(taskId && { taskId }),
+    ...{ gcodeType: 'combine', fileType: 'normal', operate: 'normal' },
+  })}`
