@@ -1,5 +1,5 @@
 import type { Point } from '@/geometry'
-import { pass } from '../checks/checks'
+import { pass, Refused } from '../checks/checks'
 import type { Machine } from '../machine/machine'
 import type { Corner, ProbePoint, SurfacePoint } from './probe-grid'
 
@@ -113,6 +113,7 @@ export class Measurement {
       if (isRight) return found
       host.log.warn('no height of a surface', z)
     } catch (error) {
+      if (error instanceof Refused) throw error
       if (!machine.driver || (error instanceof Error && SILENCE.test(error.message))) throw new MachineSilent()
       host.log.warn('a point was not measured', error)
     }
