@@ -3,7 +3,8 @@ export interface WizardStep {
   /** A word or two, for the bar above the steps. Many steps are only counted. */
   readonly name?: string
   readonly picture?: string
-  readonly summary?: string
+  /** One paragraph, or several. */
+  readonly summary?: string | readonly string[]
   /** What he does, one thing after the other. */
   readonly lines?: readonly string[]
   /** What he has to look after. */

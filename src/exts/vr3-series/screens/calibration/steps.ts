@@ -3,20 +3,15 @@ import { CALIBRATION_PICTURES as PICTURES } from './pictures'
 
 export const text = (name: string): string => `device.qx402.red_blue_text.${name}`
 
-/** Texts are message keys; the note tells what may go wrong. */
-export interface CalibrationStep extends WizardStep {
-  readonly texts: readonly string[]
-  readonly note?: string
-}
-
-const step = (picture: string | undefined, texts: readonly string[], note?: string): CalibrationStep => ({
-  ...{ picture, texts: texts.map((name) => text(`calibration_${name}`)), note: note && text(`calibration_${note}`) },
+const step = (picture: string | undefined, texts: readonly string[], note?: string): WizardStep => ({
+  ...{ picture, summary: texts.map((name) => text(`calibration_${name}`)) },
+  note: note && text(`calibration_${note}`),
 })
 
 /** Steps at which more happens than that the user reads and goes on. */
 export const [PAPER, PATTERN, OFFSETS, SPOTS] = [0, 1, 2, 3]
 
-export const calibrationSteps = (onPad: boolean): readonly CalibrationStep[] => [
+export const calibrationSteps = (onPad: boolean): readonly WizardStep[] => [
   step(PICTURES.paper, ['1_1', '1_2'], '1_note'),
   step(PICTURES.engrave, ['2_1']),
   step(undefined, onPad ? ['3_1', '3_2'] : ['3_2_mobile', '3_3']),
