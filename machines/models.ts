@@ -6,6 +6,7 @@ import type { FlatbedModelName } from './flatbed/models'
 import { startHwDevice } from './hw/hw-device'
 import { HW_MODELS, type HwModelName } from './hw/models'
 import type { MachineOptions } from './machine'
+import { startNl3Device } from './nl3/nl3-device'
 import type { TkModelName } from './tk/models'
 import { startTkDevice } from './tk/tk-device'
 import type { Vr1ModelName, Vr3ModelName } from './vr/models'
@@ -73,6 +74,7 @@ export const MODELS: Record<string, SimulatedModel> = {
   VR3: vr3('VR3', 108, 'QX402'),
   QX403: vr3('QX403', 109, 'QX403'),
   NL1: flatbed('NL1', 106, 'QBT'),
+  NL3: { cloudId: 113, productId: 'YP209', hasAccessories: true, start: startNl3Device },
   BZ1: { cloudId: 112, productId: 'BZ1', hasAccessories: true, start: startBz1Device },
   HW1: flatbed('HW1', 107, 'HVX1'),
   HW2: hw('HW2', { cloudId: 110, productId: 'PWX2' }),

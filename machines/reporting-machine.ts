@@ -26,6 +26,7 @@ export abstract class ReportingMachine<Model extends MachineModel = MachineModel
   /** What users and screens have stored on it. */
   readonly settings: Record<string, unknown> = { taskId: '' }
   readonly usage = { jobs: 0, seconds: 0, since: performance.now() }
+  private arrive: ((isThere: boolean) => void) | undefined
 
   /** What it does, in the words of its status record. */
   abstract get status(): { mode: string; subMode: string }
@@ -66,15 +67,36 @@ export abstract class ReportingMachine<Model extends MachineModel = MachineModel
     if (wasWaiting) this.tell('stopped', 'job')
   }
 
+  /** Drives the head along a line without a job; answers whether it has come to its end. */
+  protected travel(line: string): Promise<boolean> {
+    this.endTravel()
+    if (this.state !== 'idle' || !this.runText(line, 'jog')) return Promise.resolve(false)
+    return new Promise((resolve) => (this.arrive = resolve))
+  }
+
+  protected endTravel() {
+    if (this.activity === 'jog') this.settle()
+  }
+
   protected override finish(activity: Activity, program: Interpreter) {
+    const { arrive } = this
+    this.arrive = undefined
     if (activity === 'job') {
       this.usage.jobs++
       this.usage.seconds += this.seconds
     }
     super.finish(activity, program)
+    arrive?.(true)
+  }
+
+  protected override settle() {
+    super.settle()
+    this.arrive?.(false)
+    this.arrive = undefined
   }
 
   protected tell(change: Change, activity: Activity) {
+    if (activity === 'jog') return
     this.report('STATUS_CONTROLLER', WORDS[change], activity === 'framing' ? activity : 'working')
   }
 }

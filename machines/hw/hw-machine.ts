@@ -49,7 +49,6 @@ export class HwMachine extends ReportingMachine<HwModel> {
   fireRecords = ''
   rest: Rest = 'P_IDLE'
   private readonly lasting: AlarmRecord[] = []
-  private arrive: ((isThere: boolean) => void) | undefined
 
   constructor(options: HwMachineOptions) {
     const model = HW_MODELS[options.model]
@@ -107,7 +106,7 @@ export class HwMachine extends ReportingMachine<HwModel> {
 
   override storeJob(open: () => Program, taskId = '') {
     if (this.rest === 'P_MEASURE' || this.rest === 'P_WORK_BUSY') return false
-    this.endMove()
+    this.endTravel()
     if (!super.storeJob(open, taskId)) return false
     this.rest = 'P_IDLE'
     return true
@@ -115,12 +114,10 @@ export class HwMachine extends ReportingMachine<HwModel> {
 
   /** Drives the head without a job; answers whether it has come there. */
   drive({ x, y }: Point, feed: number): Promise<boolean> {
-    this.endMove()
     const place = (value: number, end: number) => Math.min(Math.max(value, 0), end).toFixed(3)
-    const line = `G0 X${place(x, REACH.x)} Y${place(y, REACH.y)} F${feed}\n`
-    if (this.state !== 'idle' || !this.runText(line, 'jog')) return Promise.resolve(false)
-    if (this.rest === 'P_SLEEP') this.rest = 'P_IDLE'
-    return new Promise((resolve) => (this.arrive = resolve))
+    const arrival = this.travel(`G0 X${place(x, REACH.x)} Y${place(y, REACH.y)} F${feed}\n`)
+    if (this.activity === 'jog' && this.rest === 'P_SLEEP') this.rest = 'P_IDLE'
+    return arrival
   }
 
   /** The place that the head measures. */
@@ -238,10 +235,6 @@ export class HwMachine extends ReportingMachine<HwModel> {
     this.report('STATUS_CONTROLLER', 'IDLE')
   }
 
-  private endMove() {
-    if (this.activity === 'jog') this.settle()
-  }
-
   // How it runs its programs
 
   protected override createInterpreter(activity: Activity) {
@@ -280,25 +273,15 @@ export class HwMachine extends ReportingMachine<HwModel> {
   }
 
   protected override finish(activity: Activity, program: Interpreter) {
-    const { arrive } = this
-    this.arrive = undefined
     if (activity === 'job') {
       if (!program.ended) this.complaints.push('has no end')
       this.rest = 'P_WORK_DONE'
     }
     super.finish(activity, program)
-    arrive?.(true)
-  }
-
-  protected override settle() {
-    super.settle()
-    this.arrive?.(false)
-    this.arrive = undefined
   }
 
   protected override tell(change: Change, activity: Activity) {
-    if (activity === 'jog') return
     super.tell(change, activity)
-    if (change === 'stopped' || change === 'failed') this.report('STATUS_CONTROLLER', 'IDLE')
+    if (activity !== 'jog' && (change === 'stopped' || change === 'failed')) this.report('STATUS_CONTROLLER', 'IDLE')
   }
 }
