@@ -251,7 +251,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly elements: Readonly<Record<string, Values>>
   /** The fields of these forms, where a plain laser's are not enough. What depends on more is a screen. */
   readonly pageFields?: FieldsMap
-  readonly elementFields?: FieldsMap
+  elementFields?(mode: string): FieldsMap
   /** What the user has to look after in a mode. */
   readonly modeTips?: Readonly<Record<string, ModeTip<Machine<Info, D>>>>
   /** Other names for plans of materials, by which several light sources are told apart. */

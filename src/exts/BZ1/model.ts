@@ -13,6 +13,7 @@ import { recall } from './kept'
 import { look, traits } from './look'
 import { marks } from './marks'
 import { BZ1_SCREENS } from './screens'
+import { elementFields } from './screens/element-fields'
 import { settings } from './screens/settings'
 
 const HEAD = 10
@@ -51,6 +52,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   pictures: machinePictures(look),
   pages: SUPPORT_PAGES,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  elementFields,
   framing: () => FRAMING,
   phoneCamera: {
     ...{ modes: [MODE.LASER_PLANE], help: '/doc/bz1/shooting-background-tips' },

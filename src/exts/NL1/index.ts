@@ -43,7 +43,7 @@ export const model: Model<Nl1Info, Nl1Driver> = {
     ...{ manualPlaneFaq: 'measuring-by-hand', manualCylinderFaq: 'measuring-cylinders-by-hand' },
   },
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
-  elementFields: FIELDS,
+  elementFields: () => FIELDS,
   screens: SCREENS,
   settings,
   modeTips: {

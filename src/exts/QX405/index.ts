@@ -18,13 +18,15 @@ const common = vr1({
   coverRows: (machine) => [enclosureRow(machine)],
 })
 
+const FIELDS = laserFields({
+  hasLightSource: false,
+  dotDuration: { ...explained('dotDuration', { text: 'device.qx405.image_dot_dot' }), isLeading: true },
+  scanMode: explained('bitmapScanMode', { text: ['device.common.z_mode', 'device.common.one_way'] }),
+})
+
 /** Its user does not choose between the light sources. */
 export const model: typeof common = {
   ...common,
   types: common.types.map((type) => ({ ...type, planType: ['blue'] })),
-  elementFields: laserFields({
-    hasLightSource: false,
-    dotDuration: { ...explained('dotDuration', { text: 'device.qx405.image_dot_dot' }), isLeading: true },
-    scanMode: explained('bitmapScanMode', { text: ['device.common.z_mode', 'device.common.one_way'] }),
-  }),
+  elementFields: () => FIELDS,
 }

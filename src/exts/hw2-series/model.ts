@@ -7,6 +7,7 @@ import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS } from './checks'
 import { WATTS } from './config'
 import { connect } from './driver'
+import { elementFields } from './element-fields'
 import { FIRMWARE } from './firmware'
 import { HIGHEST } from './focus'
 import { HTTP } from './http-api'
@@ -37,6 +38,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   // Its laser can't be changed.
   pages: { ...SUPPORT_PAGES, laserFaq: '', measureFaq: 'measuring', curveHelp: 'curved-surfaces' },
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  elementFields,
   modeTips: {
     [MODE.LASER_CYLINDER]: { text: 'device.hw2.cylinder_alive_tip', link: '/doc/hw2/rotary-attachment-tips' },
     [MODE.LASER_CONVEYOR_FEEDER]: { text: 'device.hw2.remove_slat_tip' },

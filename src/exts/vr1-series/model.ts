@@ -22,6 +22,8 @@ import { vr1Settings } from './screens/settings'
 import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
 import { VR1_TRAITS, vr1Look } from './traits'
 
+const FIELDS = laserFields({ hasLightSource: true })
+
 /** What is one machine's own within the family. */
 export interface Vr1Options extends OwnRules {
   id: string
@@ -78,7 +80,7 @@ export const vr1 = ({
   info: VR1_INFO,
   firmware: FIRMWARE,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
-  elementFields: laserFields({ hasLightSource: true }),
+  elementFields: () => FIELDS,
   screens: VR1_SCREENS,
   settings: vr1Settings(coverRows),
   headText: ({ power }) => [power].flat().slice(0, 2).map(nameOfSource).join(' / '),

@@ -20,7 +20,7 @@ import { VR3_CHECKS } from './checks'
 import { FRAMING, MOTION, OPEN_SIDES, timeConfig } from './config'
 import { beltMultiple } from './conveyor'
 import { connect } from './driver'
-import { ELEMENT_FIELDS } from './fields'
+import { BELT_FIELDS, ELEMENT_FIELDS } from './fields'
 import { FIRMWARE } from './firmware'
 import { measureThickness, THICKEST } from './focus'
 import { HTTP } from './http-api'
@@ -84,7 +84,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   info: VR3_INFO,
   firmware: FIRMWARE,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
-  elementFields: ELEMENT_FIELDS,
+  elementFields: (mode) => (mode === MODE.CONVEYOR_EXTENSION ? BELT_FIELDS : ELEMENT_FIELDS),
   screens: VR3_SCREENS,
   settings: vr3Settings,
   headText: ({ power }) => [power].flat().slice(0, 2).map(nameOfSource).join(' / '),

@@ -1,6 +1,6 @@
 import { layout, resolveFields, type FormItem, type FormValues } from '@/kit'
 import { PROCESSING_MODE, PROCESSING_TYPE as TYPE } from '@/common/enums'
-import { isEqual } from 'es-toolkit'
+import { isEqual, mapValues } from 'es-toolkit'
 
 export type FieldList = readonly (string | FormItem)[]
 /** What a model offers in each processing type, or in each mode. */
@@ -22,6 +22,18 @@ export const ELEMENT_FIELDS: FieldsMap = {
   [TYPE.FILL_VECTOR_ENGRAVING]: [...LINE, 'density', 'bitmapScanMode'],
   [TYPE.BITMAP_ENGRAVING]: [...LINE, 'bitmapMode', 'density', 'bitmapScanMode'],
 }
+
+/** Bridges that hold a cut part where it lies. */
+export const TAB_FIELDS: FieldList = [
+  ...['enableBreakPoint', 'breakPointMode', 'breakPointCount', 'breakPointDistance'],
+  ...['breakPointSize', 'breakPointPower'],
+]
+
+/** For machines whose material passes under the laser only once. */
+export const passOnce = (fieldsMap: FieldsMap): FieldsMap =>
+  mapValues(fieldsMap, (fields) =>
+    fields?.map((field) => (field === 'repeat' ? { name: 'repeat', disabled: true } : field)),
+  )
 
 /** Of a page that holds these values. */
 export const pageFields = (values: FormValues): FieldList => [

@@ -5,7 +5,6 @@ const framingSettings = defineAsyncComponent(() => import('./FramingSettings.vue
 
 export const BZ1_SCREENS: Screens = {
   ProcessingModeForm: defineAsyncComponent(() => import('./ProcessingModeForm.vue')),
-  ProcessingDataForm: defineAsyncComponent(() => import('./ProcessingDataForm.vue')),
   WalkBorderSettings: framingSettings,
   PhoneWalkBorderSettings: framingSettings,
   PreviewSettingPop: framingSettings,

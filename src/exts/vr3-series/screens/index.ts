@@ -15,7 +15,7 @@ const framingSettings = framingForm(
 
 export const VR3_SCREENS: Screens = {
   ProcessingModeForm: defineAsyncComponent(() => import('./ProcessingModeForm.vue')),
-  ProcessingDataForm: defineAsyncComponent(() => import('./ProcessingDataForm.vue')),
+  ProcessingDataForm: defineAsyncComponent(() => import('../../vr/screens/ProcessingDataForm.vue')),
   WalkBorderSettings: framingSettings,
   PhoneWalkBorderSettings: framingSettings,
   LightCalibration: CalibrationWizard,

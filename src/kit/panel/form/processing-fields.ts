@@ -228,6 +228,7 @@ export const processingFields: Readonly<Record<string, FormItem>> = {
     options(['zMode', 'device.common.z_mode'], ['oneWay', 'device.common.one_way']),
     { inline: true },
   ),
+  enableBreakPoint: onOff('enableBreakPoint', 'device.common.break_points'),
   breakPointSize: number(
     'breakPointSize',
     'device.common.break_point_size',
