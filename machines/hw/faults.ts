@@ -1,11 +1,4 @@
-/** What its sensors complain about, by the words of the report: module, type and info. */
-export type Faults = Record<string, string>
-
-const motors = (type: string, labels: Record<number, string>): Faults =>
-  Object.fromEntries(Object.entries(labels).map(([number, label]) => [`${type}.M23 S${number}`, label]))
-
-const details = (type: string, labels: Record<string, string>): Faults =>
-  Object.fromEntries(Object.entries(labels).map(([info, label]) => [`${type}.${info}`, label]))
+import { details, type Faults, motors } from '../faults'
 
 export const FIRE = 'FIRE_RECOGNITION.FIND_EXCEPTION.'
 

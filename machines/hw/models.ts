@@ -1,6 +1,7 @@
 import type { MachineModel } from '../machine'
 import { HW_FAMILY } from './family'
-import { COMMON_FAULTS, type Faults, LATER_FAULTS } from './faults'
+import type { Faults } from '../faults'
+import { COMMON_FAULTS, LATER_FAULTS } from './faults'
 
 export type HwModelName = 'HW2' | 'HW3'
 

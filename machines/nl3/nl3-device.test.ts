@@ -1,5 +1,6 @@
 import { strToU8, zipSync } from 'fflate'
 import { afterEach, expect, it } from 'vitest'
+import { packDotFile } from '@/common/dot-file'
 import { TOOL_TYPE, type ToolType } from '@/common/nl3-carriage'
 import { compareLines, markedOn } from '../motion/compare'
 import { type Nl3Device, startNl3Device } from './nl3-device'
@@ -41,7 +42,9 @@ const program = (height: number, lines: string) =>
 const line = (beside: number) => `G0 X${100 - beside} Y50\nG1 X${110 - beside} S500 F60000\nG1 S0\n`
 const BURNT = program(30, line(29))
 
-function pack(programs: [ToolType, string][]) {
+type Sent = [tool: ToolType, program: string | Uint8Array]
+
+function pack(programs: Sent[]) {
   const names = programs.map((_, index) => `t_${index}` as const)
   const entries = programs.map(([tool_type], index) => [
     names[index],
@@ -49,12 +52,13 @@ function pack(programs: [ToolType, string][]) {
   ])
   const description = { task_total: names.length, task_list: names, ...Object.fromEntries(entries) }
   return zipSync({
-    ...Object.fromEntries(programs.map(([, text], index) => [`task/${index}.txt`, strToU8(text)])),
+    ...Object.fromEntries(
+      programs.map(([, text], index) => [`task/${index}.txt`, typeof text === 'string' ? strToU8(text) : text]),
+    ),
     'task/describe.json': strToU8(JSON.stringify(description)),
   })
 }
-const send = (...programs: [ToolType, string][]) =>
-  ask('/processing/upload?gcodeType=combine&taskId=t1', pack(programs))
+const send = (...programs: Sent[]) => ask('/processing/upload?gcodeType=combine&taskId=t1', pack(programs))
 const exact = { stray: 0, missing: 0 }
 const LINE = [[100, 50, 110, 50]]
 const words = (...names: string[]) => names.map((name) => `WORK_${name}`)
@@ -70,7 +74,9 @@ it('runs the programs of a job one after the other, each with its head, at one p
   machine.pressStart()
   await expect.poll(() => machine.state).toBe('idle')
   expect(compareLines(markedOn(machine.picture.of('beam')), LINE)).toEqual(exact)
-  expect(compareLines(markedOn(machine.picture.of(`pen ${machine.penColour}`)), [[110, 70, 120, 70]])).toEqual(exact)
+  expect(compareLines(markedOn(machine.picture.of(`pen ${machine.carriage.penColour}`)), [[110, 70, 120, 70]])).toEqual(
+    exact,
+  )
   expect(reports).toEqual(words('PREPARED', 'STARTED', 'FINISHED'))
   expect(machine.complaints).toEqual([])
   expect(await ask('/peripheral/position', {})).toEqual({ X: 0, Y: 0, Z: 0 })
@@ -85,7 +91,7 @@ it.each<[heads: object, tools: ToolType[], wrong: string]>([
 ])('with %j it refuses a job for %j', async (heads, tools, wrong) => {
   const reports = await start()
   device.machine.fit(heads)
-  expect(await send(...tools.map((tool): [ToolType, string] => [tool, '']))).toBe('refused')
+  expect(await send(...tools.map((tool): Sent => [tool, '']))).toBe('refused')
   expect(reports.at(-1)).toBe(`LASER_HEAD VALUE_WARNNING ${wrong}`)
 })
 
@@ -123,4 +129,93 @@ it('waits for what is missing, pauses under an open lid, and stops without its b
     ...['WORK_STARTED', 'GAP OPEN not work', 'WORK_PAUSED', 'GAP OPEN not work', 'GAP CLOSE', 'WORK_STARTED'],
     ...['DRAWER OPEN not work', 'WORK_STOPED', 'WORK_FINISHED'],
   ])
+})
+
+it('measures down to the material from where each head allows it, and says what kept it from doing so', async () => {
+  await start()
+  const { machine } = device
+  const measure = () => ask('/peripheral/workhead_ZHeight', { action: 'get' })
+  machine.thickness = 1.5
+  expect(await measure()).toEqual({ value: 335, error: 0 })
+  machine.fit({ active: 'printer' })
+  expect(await measure()).toEqual({ value: 255, error: 0 })
+  machine.setPart('board', false)
+  expect(await measure()).toEqual({ value: 225, error: 0 })
+  machine.measuring = 'tooHigh'
+  expect(await measure()).toMatchObject({ error: 7 })
+})
+
+it('keeps what a calibration has found of a head; a job that heeds it lies where it should', async () => {
+  await start()
+  const { machine } = device
+  const offset = (action: string, type: string, value = '') =>
+    ask('/peripheral/crossred_Offset', { action, type, value, sn: '' })
+  const kept = async () => (await ask('/config/get', { kv: ['LASER_20W'] })).LASER_20W
+  expect(await offset('getSN', 'LASER')).toEqual({ sn: await kept() })
+  machine.fit()
+  expect((await offset('getSN', 'LASER')).sn).not.toBe(await kept())
+  expect(await offset('getSN', 'PRINTER')).toBe('refused')
+
+  machine.carriage.miss.x = 1
+  await offset('set', 'drivingLaser', 'R1X1Y0Z30')
+  await offset('set', 'drivingLaser', 'R2X1Y0Z28')
+  expect(await offset('get', 'drivingLaser', 'R1')).toEqual({ value: 'R1X1Y0Z30' })
+  await send([TOOL_TYPE.LASER, program(30, line(29 + 1))])
+  machine.pressStart()
+  await expect.poll(() => machine.state).toBe('idle')
+  expect(compareLines(markedOn(machine.picture), LINE)).toEqual(exact)
+})
+
+it('drives in steps until a program says otherwise, and finds home only when it is closed', async () => {
+  const reports = await start()
+  const { machine } = device
+  const place = async () => Object.values(await ask('/peripheral/position', {}))
+  await Promise.all(['G91X10F6000', 'G91Y20F6000', 'G91X10F6000'].map((cmd) => ask(`/cnc/cmd?cmd=${cmd}`)))
+  await expect.poll(place).toEqual([20, 20, 0])
+  expect(await ask('/peripheral/laser_head', { action: 'go_to', waitTime: 1, x: 100 })).toEqual({})
+  expect(await place()).toEqual([100, 20, 0])
+
+  reports.length = 0
+  machine.setPart('lid', false)
+  const home = () => ask('/peripheral/laser_head', { action: 'go_home' })
+  const isLost = async () => (await ask('/peripheral/laser_head', { action: 'getResetInterrupt' })).resetinterrupt
+  expect(await home()).toBe('refused')
+  expect(await isLost()).toBe(1)
+  machine.setPart('lid', true)
+  expect(await home()).toEqual({})
+  expect([await isLost(), await place()]).toEqual([0, [0, 0, 0]])
+  expect(reports.filter((report) => !report.includes('MODE_REPORT'))).toEqual([
+    ...['GAP OPEN', 'MOTOR_HOME FIND_EXCEPTION GAP OPEN', 'GAP CLOSE', 'AXIS_HOME_FINISHED'],
+  ])
+})
+
+it('marks places at its button and where the bed is tapped', async () => {
+  const reports = await start()
+  const { machine } = device
+  await ask('/peripheral/calibrate_area', { action: 'enter' })
+  machine.moveHead(40, 50)
+  machine.pressStart()
+  await ask('/peripheral/calibrate_area', { action: 'exit' })
+  machine.moveHead(60, 50)
+  const [moved, marked] = ['REPORT', 'CHANGE'].map((word) => `LASER_HEAD MODE_${word} {"x":40,"y":50}`)
+  expect(reports.slice(0, -1)).toEqual([moved, marked, marked])
+})
+
+it('prints a picture that comes with its dots, where the nozzles of its head are', async () => {
+  await start()
+  const { machine } = device
+  machine.fit({ active: 'printer' })
+  // A cyan bar: 4 mm long, and 1 mm high.
+  const [columns, rows, pitch] = [40, 10, 0.1]
+  const bits = new Uint8Array(rows * 4 * 5)
+  for (let row = 0; row < rows; row++) bits.fill(0xff, row * 20, row * 20 + 5)
+  const dots = packDotFile({ columns, rows, pitchX: pitch, pitchY: pitch, left: 0.05, top: 0.05, bits })
+  const way = 'M450 S3 D0.mbd\nG0 X64 Y57 F14400\nM450 S5\nG0 X68 Y57 F14400\n'
+  const print = zipSync({ 'print_gcode.txt': strToU8(program(24, way)), '0.mbd': dots })
+  expect(await send([TOOL_TYPE.PRINTER, print])).toEqual({})
+  machine.pressStart()
+  await expect.poll(() => machine.state).toBe('idle')
+  expect(machine.complaints).toEqual([])
+  expect(machine.picture.media).toEqual(['ink #00ffff'])
+  expect(machine.picture.bounds()).toEqual({ left: 1000, top: 500, right: 1040, bottom: 510 })
 })

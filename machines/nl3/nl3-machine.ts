@@ -1,20 +1,13 @@
-import { PROBE, TOOL_TYPE, type ToolType } from '@/common/nl3-carriage'
-import type { Point } from '@/geometry/points'
+import { setTimeout as wait } from 'node:timers/promises'
+import { BED_SIZE as BED, PROBE, TOOL_TYPE, type ToolType } from '@/common/nl3-carriage'
+import { addPoints, type Point } from '@/geometry/points'
 import type { Activity, Change, MachineModel, MachineOptions } from '../machine'
 import type { Family } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
 import { ReportingMachine } from '../reporting-machine'
-import {
-  ACTIVE_HEADS,
-  type ActiveHead,
-  BED,
-  type Fitted,
-  headFor,
-  type Head,
-  missingHead,
-  type PassiveHead,
-} from './carriage'
+import { Carriage, type Fitted } from './carriage'
 import { NL3_FAMILY } from './family'
+import { ACTIVE_HEADS, type ActiveHead, type Head } from './heads'
 import type { Task } from './package'
 import { hasFloor, missingPart, type Part, type PartName, PARTS, type Parts } from './parts'
 
@@ -33,21 +26,24 @@ const REACH = -40
 const FEED = 9600
 /** For how long it shows that a job is done (ms). */
 const SHOWN = 2000
+/** Milliseconds of a measurement. */
+const PROBING = 1500
+/** Length of the print head's rows (mm). */
+const NOZZLES = 3.6
+const INKS = ['#00ffff', '#ff00ff', '#ffff00', '#000000']
+const MEASURE_ERRORS = { tooLow: 4, interrupted: 6, tooHigh: 7 }
+export type Measuring = 'works' | keyof typeof MEASURE_ERRORS
 const NOWHERE: Point = { x: 0, y: 0 }
 
 /** A machine whose carriage holds a laser, an ink-jet head or a turned tool, and beside it a knife or a pen. */
 export class Nl3Machine extends ReportingMachine {
   readonly hotspot: { name: string; password: string }
-  active: ActiveHead = 'laser20'
-  passive: PassiveHead = 'none'
-  /** The lever that holds the active head. */
-  isLocked = true
-  penColour = '#28313b'
+  readonly carriage = new Carriage()
   /** Height of the material on the bed (mm). */
   thickness = SHEET
   readonly parts: Parts = {
     ...{ lid: true, key: true, board: true, riser: false, riserDoor: false },
-    ...{ fan: true, purifier: true },
+    ...{ fan: true, purifier: true, pump: false },
   }
   /** What a single program is for. */
   toolType: ToolType = TOOL_TYPE.LASER
@@ -55,7 +51,18 @@ export class Nl3Machine extends ReportingMachine {
   isHoming = false
   /** It was kept from finding its reference position. */
   hasLostHome = false
+  /** 1 is a machine that stands askew, 2 one that is moved. */
+  attitude = 0
+  /** What the next measurements come to; an error has the machine's number. */
+  measuring: Measuring = 'works'
+  hasInkCable = true
+  isCleaning = false
+  /** What is wrong and not yet mended. */
+  fault = ''
   private height = 0
+  /** It takes places for distances until it is told otherwise. */
+  private isStepping = false
+  private moves: Promise<unknown> = Promise.resolve()
   private tasks: Task[] = []
   private earlierSeconds = 0
   private doneAt = -Infinity
@@ -72,20 +79,21 @@ export class Nl3Machine extends ReportingMachine {
       ...{ workingMode: '', flameLevelHLSelect: 3, purifierBlockAlarm: true, beepEnable: true },
       ...{ airassistCut: 100, airassistGrave: 0 },
     })
-  }
-
-  get head(): Head {
-    return ACTIVE_HEADS[this.active]
+    // All heads that come with it were calibrated.
+    for (const name of Object.keys(ACTIVE_HEADS) as ActiveHead[]) {
+      const { serial }: Head = ACTIVE_HEADS[name]
+      if (serial) this.settings[serial.kept] = this.carriage.serialOf(name)
+    }
   }
 
   get power() {
-    return this.head.watts ?? 0
+    return this.carriage.head.watts ?? 0
   }
 
   get status() {
     const subMode = this.activity === 'jog' ? '' : this.workStage
     const isShown = (performance.now() - this.doneAt) * this.timeFactor < SHOWN
-    return { mode: subMode ? 'Work' : isShown ? 'P_WORK_DONE' : 'P_IDLE', subMode }
+    return { mode: subMode ? 'Work' : this.fault ? 'P_ERROR' : isShown ? 'P_WORK_DONE' : 'P_IDLE', subMode }
   }
 
   /** What the axes tell, in millimetres: there the red cross points. */
@@ -111,7 +119,8 @@ export class Nl3Machine extends ReportingMachine {
   /** Shows at once where a job will lie. */
   frame(text: string): boolean {
     this.endTravel()
-    if (this.state !== 'idle' || !this.parts.lid || !this.runText(text, 'framing')) return false
+    const isHindered = !!missingPart(this.parts, { isOpen: false, burns: false })
+    if (this.state !== 'idle' || isHindered || !this.runText(text, 'framing')) return false
     this.report('STATUS_CONTROLLER', 'WORK_PREPARED')
     this.tell('started', 'framing')
     return true
@@ -124,6 +133,7 @@ export class Nl3Machine extends ReportingMachine {
     const way = `G0 X${within(place.x ?? x, BED.width)} Y${within(place.y ?? y, BED.height)} F${feed}\n`
     if (!(await this.travel(way))) return false
     this.height = place.z ?? this.height
+    this.report('LASER_HEAD', 'MODE_REPORT', this.position)
     return true
   }
 
@@ -137,6 +147,49 @@ export class Nl3Machine extends ReportingMachine {
     if (!isThere) return false
     this.hasLostHome = false
     this.report('STATUS_CONTROLLER', 'AXIS_HOME_FINISHED')
+    return true
+  }
+
+  /** A single line: a move, from where the one before it ends. */
+  obey(line: string) {
+    const words = Object.fromEntries(
+      [...line.matchAll(/([GXYZF])(-?[\d.]+)/g)].map(([, word, value]) => [word, +value]),
+    )
+    if (words.G === 90 || words.G === 91) this.isStepping = words.G === 91
+    this.moves = this.moves.then(() => {
+      const from = this.axes
+      const place = (['x', 'y', 'z'] as const).flatMap((axis) => {
+        const value = words[axis.toUpperCase()]
+        return value === undefined ? [] : [[axis, this.isStepping ? from[axis] + value : value]]
+      })
+      return place.length ? this.drive(Object.fromEntries(place), words.F) : undefined
+    })
+  }
+
+  /** Lowers its probe where it stands: tenths of a millimetre, or what went wrong. */
+  async measure(): Promise<{ value: number; error: number }> {
+    await wait(PROBING / this.timeFactor)
+    const { measuring, thickness, parts } = this
+    const isPrinter = this.carriage.active === 'printer'
+    const { reach, offset } = PROBE[!isPrinter ? 'laser' : parts.board ? 'printer' : 'raisedPrinter']
+    const error = measuring === 'works' ? (parts.lid ? 0 : MEASURE_ERRORS.interrupted) : MEASURE_ERRORS[measuring]
+    return { value: error ? 0 : Math.round((reach - thickness + offset) * 10), error }
+  }
+
+  /** Sprays from all nozzles where the head stands. */
+  spit(): boolean {
+    if (!this.isCleaning || this.carriage.active !== 'printer') return false
+    const { x, y } = addPoints(this.axes, this.carriage.besideActive)
+    INKS.forEach((colour, index) => {
+      const across = (x + index * 0.5) * 1000
+      this.picture.of(`ink ${colour}`).burnLine(across, y * 1000, across, (y + NOZZLES) * 1000, 1000)
+    })
+    return true
+  }
+
+  setMarking(isMarking: boolean): boolean {
+    if (isMarking && this.state !== 'idle') return false
+    this.isMarking = isMarking
     return true
   }
 
@@ -156,19 +209,38 @@ export class Nl3Machine extends ReportingMachine {
     if (this.isMarking) this.markPlace()
   }
 
-  /** Exchanges heads. */
-  fit(heads: Partial<Fitted>) {
-    Object.assign(this, heads)
-    this.report(
-      'LASER_HEAD',
-      'VALUE_CHANGE',
-      heads.passive ? 'drived' : this.isLocked ? 'drivingLock' : 'drivingUnLock',
-    )
+  /** Fits other heads; without any, another one like the active. */
+  fit(heads?: Partial<Fitted>) {
+    const { carriage } = this
+    if (heads) carriage.fit(heads)
+    else carriage.exchange()
+    this.tellHead(heads?.passive && 'drived')
   }
 
   lockHead(isLocked: boolean) {
-    this.isLocked = isLocked
-    this.report('LASER_HEAD', 'VALUE_CHANGE', isLocked ? 'drivingLock' : 'drivingUnLock')
+    this.carriage.isLocked = isLocked
+    this.tellHead()
+  }
+
+  tilt(attitude: number) {
+    this.attitude = attitude
+    if (attitude) this.report('GYRO_SENSOR', attitude === 1 ? 'MACHINE_TILTED' : 'MACHINE_MOVING')
+  }
+
+  /** Something breaks, and stays so until it is mended with an empty text. */
+  fail(fault: string) {
+    this.fault = fault
+    if (!fault) return
+    const [module, type, info] = fault.split('.')
+    this.report(module, type, info, 'fatal')
+    if (this.status.subMode) this.stop()
+  }
+
+  /** Whatever it does, it no longer knows where its head is. */
+  interruptHoming(reason: string) {
+    this.hasLostHome = true
+    this.endTravel()
+    this.report('MOTOR_HOME', 'FIND_EXCEPTION', reason)
   }
 
   setPart(name: PartName, isOn: boolean) {
@@ -195,13 +267,17 @@ export class Nl3Machine extends ReportingMachine {
     super.switchPower(on)
   }
 
+  private tellHead(change = this.carriage.isLocked ? 'drivingLock' : 'drivingUnLock') {
+    this.report('LASER_HEAD', 'VALUE_CHANGE', change)
+  }
+
   private markPlace() {
     this.report('LASER_HEAD', 'MODE_CHANGE', this.position)
   }
 
   /** What keeps the job on the machine from being done. */
   private get missing() {
-    const uses = (tool: ToolType) => this.tasks.some((task) => task.tool === tool)
+    const uses = (tool: ToolType) => this.activity !== 'framing' && this.tasks.some((task) => task.tool === tool)
     return missingPart(this.parts, { isOpen: uses(TOOL_TYPE.BRUSH_CUSTOM), burns: uses(TOOL_TYPE.LASER) })
   }
 
@@ -214,10 +290,7 @@ export class Nl3Machine extends ReportingMachine {
   }
 
   private hasHeadsFor(tasks: readonly Task[]): boolean {
-    const wrong = missingHead(
-      tasks.map(({ tool }) => tool),
-      this,
-    )
+    const wrong = this.carriage.missingFor(tasks.map(({ tool }) => tool))
     if (wrong) this.report('LASER_HEAD', 'VALUE_WARNNING', wrong)
     return !wrong
   }
@@ -227,9 +300,7 @@ export class Nl3Machine extends ReportingMachine {
     const { parts } = this
     const name = !parts.lid ? 'lid' : !parts.key ? 'key' : hasFloor(parts) ? '' : parts.riser ? 'riserDoor' : 'board'
     if (!name) return false
-    this.hasLostHome = true
-    this.endTravel()
-    this.report('MOTOR_HOME', 'FIND_EXCEPTION', PARTS[name].homing)
+    this.interruptHoming(PARTS[name].homing)
     return true
   }
 
@@ -245,13 +316,14 @@ export class Nl3Machine extends ReportingMachine {
     const program = super.createInterpreter(activity)
     program.pointing = activity === 'framing'
     const [task] = this.tasks
+    if (activity !== 'jog' && this.isStepping) program.push('G91\n')
     if (activity !== 'job') return program
-    const { head, touch } = headFor(task.tool, this)
     program.beam = task.tool === TOOL_TYPE.LASER
     program.files = task.files
-    program.tool = head.createTool?.(touch - this.thickness, this.penColour)
-    this.beside = head.beside
-    program.lay(head.beside.x, head.beside.y)
+    const { beside, tool } = this.carriage.use(task.tool, this.thickness)
+    program.tool = tool
+    this.beside = beside
+    program.lay(this.beside.x, this.beside.y)
     return program
   }
 

@@ -20,6 +20,7 @@ export const PARTS = {
   riserDoor: { label: 'Riser door closed', module: 'US_HEIGHT', words: CLOSED, homing: 'HEIGHTENDOOR OPEN' },
   fan: { label: 'Exhaust fan', module: 'SMOKING_FAN', words: PLUGGED },
   purifier: { label: 'Purifier', module: 'BOARDS', words: PLUGGED, info: 'extperifier' },
+  pump: { label: 'Air pump', module: 'BOARDS', words: PLUGGED, info: 'airassistV2_app' },
 } satisfies Record<string, Part>
 
 export type PartName = keyof typeof PARTS
