@@ -274,6 +274,7 @@ export class Bz1Machine extends SimulatedMachine {
     program.push(`G0 Z${this.z}\n`)
     program.flush()
     program.motions.length = 0
+    if (this.isSloping) program.material = (x, y) => this.distance - this.distanceAt(x, y)
     return program
   }
 
@@ -284,7 +285,7 @@ export class Bz1Machine extends SimulatedMachine {
     }
     return {
       ...bz1Family(this.hasCylinder),
-      focus: { sharpAt: () => this.distance, depth: 4, blur: { from: BLUR, tell } },
+      focus: { sharpAt: (height) => this.distance - height, depth: 4, blur: { from: BLUR, tell } },
     }
   }
 

@@ -20,13 +20,14 @@ export const MODES: readonly ModeOption[] = [
   modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat'),
   modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
   modeOption(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor'),
+  modeOption(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
   modeOption(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
 ]
 
 const CUTTING = [MODE.LASER_PLANE, MODE.LASER_CONVEYOR_FEEDER]
 
 export const TYPES: readonly TypeOption[] = laserTypes(
-  { cutting: CUTTING, engraving: [...CUTTING, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT] },
+  { cutting: CUTTING, engraving: [...CUTTING, MODE.LASER_CYLINDER, MODE.CURVE_PROCESS, MODE.SCREEN_PRINT] },
   { [TYPE.VECTOR_CUTTING]: { ignorePower: [LASER_POWER.TWO] } },
 )
 
@@ -38,6 +39,7 @@ export const FORMS: Readonly<Record<string, Values>> = {
   [MODE.LASER_PLANE]: planeForm(DISTANCE),
   [MODE.LASER_CYLINDER]: movedForm({ ...DISTANCE, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
   [MODE.LASER_CONVEYOR_FEEDER]: movedForm(DISTANCE),
+  [MODE.CURVE_PROCESS]: movedForm(),
   [MODE.SCREEN_PRINT]: planeForm({ ...DISTANCE, meshSize: MESH_SIZE.MESH_SIZE_BIG }),
 }
 
@@ -58,6 +60,7 @@ export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
   [MODE.LASER_PLANE]: FLAT,
   [MODE.SCREEN_PRINT]: FLAT,
   [MODE.LASER_CONVEYOR_FEEDER]: FLAT,
+  [MODE.CURVE_PROCESS]: FLAT,
   [MODE.LASER_CYLINDER]: [
     ...speedLimits({ [VECTOR_ENGRAVING]: 25, ...PICTURES }, { [ROTATE_MODE.ROLLER]: true }),
     ...speedLimits({ [VECTOR_ENGRAVING]: 120, ...PICTURES }, { [ROTATE_MODE.CATCH]: true }),

@@ -11,6 +11,7 @@ import {
   needed,
   parametersSet,
   perimeter,
+  surfaceMeasured,
   type Check,
   type Model,
 } from '@lathmere/framework'
@@ -18,7 +19,7 @@ import { WEAK_HEADS } from './air'
 import { BED } from './areas'
 import type { Bz1Driver } from './driver'
 import { probeAlarm, raise } from './errors'
-import { pointerOffset, type Point } from './head'
+import { frameOffset, type Point } from './head'
 import type { Bz1, Bz1Info } from './info'
 import { FLAME_ALARM } from './setting-lines'
 import { STATE } from './status'
@@ -120,7 +121,7 @@ const framedArea: Check<Bz1> = {
   name: 'boundary',
   refuses({ info }, { job }) {
     if (!job) return false
-    const startY = isFeeder(job.mode) ? job.area.startY : Math.max(job.area.startY ?? 0, pointerOffset(info, 0).y)
+    const startY = isFeeder(job.mode) ? job.area.startY : Math.max(job.area.startY ?? 0, frameOffset(info, job).y)
     return !isInside(job.box, { ...job.area, startY })
   },
   tell: inform('device.process.walk_border_out_zoom'),
@@ -136,7 +137,9 @@ const JOB = [...JOB_CHECKS, distance, parametersSet]
 
 /** Before the user moves the head. */
 export const MOVE_CHECKS = [connected, key, free]
-/** Before the probe touches the material from where the head then is. */
+/** Before the probe is used. */
+export const PROBE_CHECKS = [...MOVE_CHECKS, probe]
+/** Before it touches the material from where the head then is. */
 export const measureChecks = ({ x, y }: Point): Check<Bz1>[] => [
   ...MOVE_CHECKS,
   {
@@ -150,7 +153,20 @@ export const measureChecks = ({ x, y }: Point): Check<Bz1>[] => [
 export const CHECKS: Model<Bz1Info, Bz1Driver>['checks'] = {
   burn: JOB,
   export: JOB,
-  frame: [elementCount, framedArea, perimeter, placed, connected, key, free, probeUp, card, room, risers],
+  frame: [
+    surfaceMeasured,
+    elementCount,
+    framedArea,
+    perimeter,
+    placed,
+    connected,
+    key,
+    free,
+    probeUp,
+    card,
+    room,
+    risers,
+  ],
   send: [connected, watched, fireproof, key, free, probeUp, card, base, cool, room, shaded, risers],
   resume: [connected, key, base, cool, covered, inState(STATE.PAUSED)],
   change: [connected, busy],

@@ -20,7 +20,7 @@ import { pointedBy, type Point } from './head'
 import type { Bz1, Bz1Info } from './info'
 import { installer } from './firmware'
 import { around } from './job'
-import { probeOf } from './probe'
+import { probeOf, type Probe } from './probe'
 import { settingLines } from './setting-lines'
 import { isIdle, STATE } from './status'
 
@@ -34,7 +34,8 @@ export interface Bz1Driver extends Driver {
   /** To the zero of its axes. */
   home(axes: keyof typeof HOME): Promise<unknown>
   locateBy(gMode: number): Promise<void>
-  /** The probe hangs out: brings it back to its rest. */
+  readonly probe: Probe
+  /** It hangs out: brings it back to its rest. */
   resetProbe(): Promise<void>
   readVersion(): Promise<readonly FirmwareVersion[] | undefined>
   hasCard(): Promise<boolean>
@@ -126,13 +127,14 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     const { info } = machine
     const head = probe.headOver(point ?? pointedBy(info, info.place, editor.pageValues.focalLength))
     await pass(machine, measureChecks(head))
-    await editor.changePage('focalLength', await probe.measure(head))
+    const distance = await probe.during(info.place, () => probe.distanceFrom(head))
+    await editor.changePage('focalLength', distance)
   }
 
   async function resetProbe(): Promise<void> {
     await pass(machine, MOVE_CHECKS)
     await readHead()
-    await probe.reset()
+    await probe.during(machine.info.place, async () => undefined)
   }
 
   async function markPoints(onPoint: (point: Point) => void, signal: AbortSignal): Promise<void> {
@@ -156,7 +158,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
   }
 
   return {
-    ...{ accessories, focus, resetProbe, markPoints, readHead, followHead, pause, locateBy },
+    ...{ accessories, probe, focus, resetProbe, markPoints, readHead, followHead, pause, locateBy },
     read: (line) => readLine(reader, line),
     async readState() {
       // The answer is a report like any other; who is silent has told it with the rest.

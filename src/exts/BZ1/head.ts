@@ -1,4 +1,4 @@
-import { LOCATE_MODE } from '@lathmere/framework'
+import { isCurved, LOCATE_MODE, surfaceOf, type Page } from '@lathmere/framework'
 import type { Bz1Info } from './info'
 
 export interface Point {
@@ -30,6 +30,16 @@ export function pointerOffset(info: Pointer, distance?: number | null): Point {
   const share = (distance ?? depth / 2) / depth
   return { x: bottom.x + (top.x - bottom.x) * share, y: bottom.y + (top.y - bottom.y) * share }
 }
+
+/** How far the head would have to sink over a page's work; over a surface, where its measuring began. */
+export function distanceOf(info: Bz1Info, page: Page): number | undefined {
+  const height = surfaceOf(info, page)?.points[0].place?.z
+  return height === undefined ? page.form.focalLength : -height
+}
+
+/** While a frame is shown, the head has sunk until the material is in focus; over a surface it stays up. */
+export const frameOffset = (info: Bz1Info, page: Page): Point =>
+  pointerOffset(info, isCurved(page.mode) ? distanceOf(info, page) : 0)
 
 /** What the pointer shows while the head is at a place, and so many millimetres lower than it can be. */
 export function pointedBy(

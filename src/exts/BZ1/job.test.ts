@@ -11,6 +11,7 @@ import {
   type Design,
 } from '@lathmere/framework'
 import { Accessories } from '../../../machines/accessories/accessories'
+import { probeGrid, span, type Corner, type ProbePoint } from '@/extension-framework/surface/probe-grid'
 import { startBz1Device, type Bz1DeviceOptions } from '../../../machines/bz1/bz1-device'
 import type { Bz1Machine } from '../../../machines/bz1/bz1-machine'
 import { CYLINDER_TOP } from '../../../machines/bz1/family'
@@ -94,15 +95,9 @@ test('a machine tells who it is', async () => {
   })
 })
 
-test.each([
-  ['the red cross', 0, false],
-  ['the weak beam', 1, false],
-  ['the red cross, by cable,', 0, true],
-])('a job is burnt where %s has framed it', async (_name, gMode, isCabled) => {
-  const { device, machine } = await connect({ isCabled })
-  await machine.driver!.locateBy(gMode)
-  device.moveHead(200, 100)
-  await frame(machine, design(), frameSettings(machine), forever)
+/** Where its light goes round the design. */
+async function showFrame(device: Bz1Machine, machine: Bz1, given: Design) {
+  await frame(machine, given, frameSettings(machine), forever)
   await until(machine, 'FRAME_READY')
   expect(machine.info.hasFrameTip).toBe(true)
   device.pressStart()
@@ -115,6 +110,17 @@ test.each([
   ])
   await machine.driver!.stop()
   await until(machine, 'IDLE')
+}
+
+test.each([
+  ['the red cross', 0, false],
+  ['the weak beam', 1, false],
+  ['the red cross, by cable,', 0, true],
+])('a job is burnt where %s has framed it', async (_name, gMode, isCabled) => {
+  const { device, machine } = await connect({ isCabled })
+  await machine.driver!.locateBy(gMode)
+  device.moveHead(200, 100)
+  await showFrame(device, machine, design())
 
   await send(machine)
   expect(machine.info.status).toBe('BEFORE_START')
@@ -255,6 +261,44 @@ test.each([
   await expect(machine.driver!.focus!({ x: 200, y: 100 })).rejects.toThrow('M363 S2')
   await poll(() => device.does).toBe(3)
   expect(codes(machine)).toEqual(['M363 S2'])
+})
+
+test('a job on a sloping sheet stays in focus, once its surface is measured', async () => {
+  const { device, machine } = await connect()
+  device.isSloping = true
+  const gauge = model.surface!
+  const corners: Corner[] = []
+  for (const [x, y] of [
+    [210, 130],
+    [100, 60],
+  ]) {
+    const head = headFor(machine.info, { x, y }, device.distanceAt(x, y))
+    device.moveHead(head.x, head.y)
+    const corner = await gauge.probeCorner(machine)
+    expect(corner.place.x).toBeCloseTo(x, 1)
+    expect(corner.place.y).toBeCloseTo(y, 1)
+    expect(device.probe).toBe(1)
+    corners.push(corner)
+  }
+  const [{ head, place }, other] = corners
+  const points: ProbePoint[] = []
+  await gauge.begin(machine, forever)
+  for (const point of probeGrid(span(head, other.head), { columns: 4, rows: 3 }))
+    points.push({ ...point, place: await gauge.probe(machine, point.head, forever) })
+  await gauge.end(machine, points[0].head)
+  expect([device.probe, device.does]).toEqual([1, 3])
+
+  const area = span(place, other.place)
+  const surface = { ...{ snCode: machine.info.snCode, area, points }, ...{ smoothness: 3, tension: 3 } }
+  const page = {
+    ...design({ focalLength: undefined }, 'CURVE_PROCESS'),
+    customData: { surfaces: { CURVE_PROCESS: surface } },
+  }
+  await showFrame(device, machine, page)
+  await send(machine, page)
+  device.pressStart()
+  await until(machine, 'IDLE')
+  expect([device.complaints, device.picture.bounds()]).toEqual([[], BURNT])
 })
 
 test('a probe that hangs out is reset when the user confirms the alarm', async () => {

@@ -3,6 +3,7 @@ import {
   accessoryLines,
   axisRow,
   completeElement,
+  isCurved,
   makeFrame,
   makeProgram,
   rotateMultipleOf,
@@ -14,11 +15,16 @@ import {
 } from '@lathmere/framework'
 import { airGears, WEAK_HEADS } from './air'
 import { areaOf } from './areas'
-import { pointedBy, pointerOffset, showsCross } from './head'
+import { TYPES } from './catalogues'
+import { frameOffset, pointedBy, showsCross } from './head'
 import type { Bz1, Bz1Info } from './info'
 import { elementHead, programHead, programTail, travelHead, type ProgramAbout } from './templates'
 
 const isFrame = ({ purpose }: Job) => purpose === 'frame'
+/** The beam goes up and down with a surface. A frame is shown from above. */
+const isFollowed = (job: Job) => isCurved(job.mode) && !isFrame(job)
+
+const COLOR = TYPES.find(({ value }) => value === TYPE.VECTOR_ENGRAVING)!.color
 
 const ACCELERATION = 2500
 const ROLLER_MULTIPLE = 0.6
@@ -46,11 +52,14 @@ function onCylinder({ form }: Page, info: Bz1Info, shift: { x: number; y: number
   }
 }
 
-/** How the machine shall move. The cross shows a frame, with the material in focus. */
+/** Heights of a surface count down from where a risen head is sharp. */
+const SURFACE = { z_base: 0, z_max: 0 }
+
+/** How the machine shall move. The cross shows a frame. */
 function params(job: Job, info: Bz1Info): Values {
   const { mode, form } = job
   const { width, height, startX = 0, startY = 0 } = areaOf(mode)
-  const shift = isFrame(job) ? pointerOffset(info, 0) : { x: 0, y: 0 }
+  const shift = isFrame(job) ? frameOffset(info, job) : { x: 0, y: 0 }
   const common = {
     accel: ACCELERATION,
     size: { w: width, h: height },
@@ -63,7 +72,10 @@ function params(job: Job, info: Bz1Info): Values {
   }
   if (mode === MODE.LASER_CYLINDER) return { ...common, ...onCylinder(job, info, shift) }
   if (mode !== MODE.LASER_CONVEYOR_FEEDER)
-    return { ...common, transform: [axisRow('P1', 'X', shift.x), axisRow('P2', 'Y', shift.y)] }
+    return {
+      ...{ ...common, ...(isCurved(mode) && SURFACE) },
+      transform: [axisRow('P1', 'X', shift.x), axisRow('P2', 'Y', shift.y)],
+    }
   return {
     ...{ ...common, rotateMultiple: 1 },
     start: { x: startX, y: startY - shift.y, z: 0 },
@@ -79,6 +91,7 @@ function about(job: Job, info: Bz1Info): ProgramAbout {
     ...{ isFraming, isCrossOn: isFraming && showsCross(info), width, height, origin: info.place },
     ...{ turn: turnOf(job), turnsBack: turnOf(job) !== undefined && returns },
     accessories: isFraming ? undefined : accessoryLines(info),
+    curve: isFollowed(job) ? { gear: airGears(info)?.engrave, color: COLOR } : undefined,
   }
 }
 
@@ -105,8 +118,10 @@ export const JOB_RULES: JobRules<Bz1Info> = {
     const complete = completeElement(element, values, {
       area: areaOf(job.mode),
       head: (config, isPicture) =>
-        elementHead({ isPicture, isSteady, gear: gears?.[isCut ? 'cut' : 'engrave'] }) + config,
+        (isFollowed(job) ? '' : elementHead({ isPicture, isSteady, gear: gears?.[isCut ? 'cut' : 'engrave'] })) +
+        config,
     })
+    if (isFollowed(job)) return complete
     const drop = element.cuttingDrop ? (element.cuttingDropValue ?? 0) : 0
     return { ...complete, z: (Number(focalLength) || 0) + drop }
   },

@@ -1,18 +1,30 @@
 import { PROCESSING_EVENT, PROCESSING_MODE as MODE, type CanvasMark } from '@lathmere/common'
-import { areaMask, headPointer, MASK_TONES, MESH_SIZE, PRINTED_SIZE, printFrame, type Page } from '@lathmere/framework'
+import {
+  areaMask,
+  headPointer,
+  markedArea,
+  MASK_TONES,
+  MESH_SIZE,
+  PRINTED_SIZE,
+  printFrame,
+  type Page,
+} from '@lathmere/framework'
 import { areaOf } from './areas'
-import { pointedBy, pointerOffset, showsCross } from './head'
+import { distanceOf, pointedBy, pointerOffset, showsCross } from './head'
 import type { Bz1Info } from './info'
 
-/** What the cross, or the feeder, does not reach; and what of a printing screen prints. */
-export function marks(info: Bz1Info, { mode, form }: Page): readonly CanvasMark[] {
+/** What the cross, or the feeder, does not reach; what is measured of a surface; and what of a screen prints. */
+export function marks(info: Bz1Info, page: Page): readonly CanvasMark[] {
+  const { mode, form } = page
   const { width, startY = 0 } = areaOf(mode)
   const strip = (height: number) => ({ x: 0, y: 0, width, height })
   if (mode === MODE.LASER_CONVEYOR_FEEDER) return startY ? [areaMask([strip(startY)])] : []
-  const pointer = headPointer(pointedBy(info, info.place, form.focalLength), showsCross(info) ? 'cross' : 'spot')
-  const { y: unreached } = pointerOffset(info, form.focalLength)
+  const distance = distanceOf(info, page)
+  const pointer = headPointer(pointedBy(info, info.place, distance), showsCross(info) ? 'cross' : 'spot')
+  const { y: unreached } = pointerOffset(info, distance)
   return [
     ...(unreached > 0 ? [areaMask([strip(unreached)], MASK_TONES.hint)] : []),
+    ...markedArea(info, page, areaOf(mode)),
     ...(mode === MODE.SCREEN_PRINT
       ? printFrame({ x: 0, y: 0 }, PRINTED_SIZE[form.meshSize ?? MESH_SIZE.MESH_SIZE_BIG])
       : []),

@@ -15,6 +15,7 @@ import { marks } from './marks'
 import { BZ1_SCREENS } from './screens'
 import { elementFields } from './screens/element-fields'
 import { settings } from './screens/settings'
+import { SURFACE } from './surface'
 
 const HEAD = 10
 
@@ -62,6 +63,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   settings,
   on,
 
+  surface: SURFACE,
   entry: [distance],
   checks: CHECKS,
   job: JOB_RULES,

@@ -9,29 +9,46 @@ const TOUCH_TO_FOCUS = 2
 /** mm/min. */
 const FEED = 3600
 const LIFTING_FEED = 600
-/** The head rises all the way before the probe is put back. */
-const TOP = -2
+/** The head rises all the way before the probe travels. */
+const LIFT = `G0 Z-2 F${LIFTING_FEED}`
+const SINK_BACK = `G0 Z0 F${LIFTING_FEED}`
 /** Where the probe is put back on machines that do not say it. */
 const REST: Readonly<Point> = { x: 516, y: 0 }
 const TOUCH_LIMIT = 15_000
 
-const place = ({ x, y }: Readonly<Point>) => `X${x.toFixed(3)} Y${y.toFixed(3)}`
+const travelTo = ({ x, y }: Readonly<Point>) => `G0 X${x.toFixed(3)} Y${y.toFixed(3)} F${FEED}`
 
-/** The probe beside the head, which touches the material. Whatever goes wrong, it is up again afterwards. */
-export function probeOf(machine: Bz1, link: Link, calls: MachineCalls, begin: () => AbortSignal) {
+/** The probe beside the head, which touches the material. */
+export interface Probe {
+  /** Where the head has to be for the probe to touch a place. */
+  headOver(place: Readonly<Point>): Point
+  /** What the probe touches while the head is there. */
+  placeUnder(head: Readonly<Point>): Point
+  drive(head: Readonly<Point>): Promise<void>
+  begin(): Promise<void>
+  /** How far the head has to sink until what lies under the probe is in focus. */
+  distanceFrom(head: Readonly<Point>): Promise<number>
+  /** Whatever went wrong, the probe is up again, and the head where it is wanted. */
+  end(head: Readonly<Point>): Promise<void>
+  /** Both around a task. */
+  during<T>(head: Readonly<Point>, task: () => Promise<T>): Promise<T>
+}
+
+export function probeOf(machine: Bz1, link: Link, calls: MachineCalls, start: () => AbortSignal): Probe {
   const { host } = machine
   /** Ends with the next alarm. */
   let running: AbortSignal
 
-  /** The machine says once that all moves are done. */
+  /** The machine says when it has nothing more to move, which may be between two lines. */
   async function move(...lines: string[]): Promise<void> {
-    const arrival = link.next('M22', running)
-    arrival.catch(() => undefined)
-    for (const line of lines) await calls.say({ text: `M110 X1 Y1 Z1\nG90\n${line}` })
-    await arrival
+    for (const line of lines) {
+      const arrival = link.next('M22', running)
+      arrival.catch(() => undefined)
+      await calls.say({ text: `M110 X1 Y1 Z1\nG90\n${line}` })
+      await arrival
+    }
   }
 
-  /** How far the head has to sink until what lies under the probe is in focus. */
   async function touch(): Promise<number> {
     const reading = link.next(/^M313\b/, running, TOUCH_LIMIT)
     // The first answer only says that it has begun.
@@ -48,41 +65,47 @@ export function probeOf(machine: Bz1, link: Link, calls: MachineCalls, begin: ()
   async function putBack(head: Readonly<Point>): Promise<void> {
     // One that hangs out must not be driven anywhere before the user has looked.
     if (!machine.info.canMeasure) return
-    running = begin()
-    await move(`G0 Z${TOP} F${LIFTING_FEED}`, `G0 ${place(machine.info.probeRest ?? REST)} F${FEED}`)
+    running = start()
+    await move(LIFT, travelTo(machine.info.probeRest ?? REST))
     await calls.say({ text: 'M311 R0' })
-    await move(`G0 Z0\nG0 ${place(head)} F${FEED}`)
+    await move(SINK_BACK, travelTo(head))
   }
 
-  async function whileMeasuring<T>(task: () => Promise<T>): Promise<T> {
-    running = begin()
+  async function begin(): Promise<void> {
+    running = start()
     machine.update({ canMeasure: true })
     await calls.stop()
     await calls.measuring({ text: 'S1' })
+  }
+
+  async function end(head: Readonly<Point>): Promise<void> {
     try {
-      return await task()
+      await putBack(head)
     } finally {
       await calls.measuring({ text: 'S0' }).catch((error) => host.log.error('the machine still measures', error))
     }
   }
 
   return {
-    /** Where the head has to be for the probe to touch a place. */
-    headOver: ({ x, y }: Readonly<Point>): Point => ({ x: x - machine.info.probe.x, y: y - machine.info.probe.y }),
-
-    /** Answers the distance of a place, and brings the head back to where it was. */
-    async measure(head: Readonly<Point>): Promise<number> {
-      const { place: before } = machine.info
-      return whileMeasuring(async () => {
-        try {
-          await move(`G0 ${place(head)} F${FEED}`)
-          return await touch()
-        } finally {
-          await putBack(before)
-        }
-      })
+    ...{ begin, end },
+    headOver: ({ x, y }) => ({ x: x - machine.info.probe.x, y: y - machine.info.probe.y }),
+    placeUnder: ({ x, y }) => ({ x: x + machine.info.probe.x, y: y + machine.info.probe.y }),
+    drive(head) {
+      running = start()
+      return move(travelTo(head))
     },
-
-    reset: () => whileMeasuring(() => putBack(machine.info.place)),
+    async distanceFrom(head) {
+      running.throwIfAborted()
+      await move(LIFT, travelTo(head), SINK_BACK)
+      return touch()
+    },
+    async during(head, task) {
+      await begin()
+      try {
+        return await task()
+      } finally {
+        await end(head)
+      }
+    },
   }
 }

@@ -6,6 +6,7 @@ const lines = (...texts: (string | false | undefined)[]): string =>
 const place = ({ x, y }: Readonly<Point>) => `X${x} Y${y}`
 
 const TRAVEL = 'G0 F9600'
+const air = (gear?: number) => gear !== undefined && `M15 S${gear}`
 
 export interface ProgramAbout {
   isFraming: boolean
@@ -19,26 +20,32 @@ export interface ProgramAbout {
   /** It goes back to where it began. */
   turnsBack?: boolean
   accessories?: Readonly<Record<'head' | 'tail', string>>
+  /** On a measured surface all is one motion, and the air blows evenly. */
+  curve?: { gear?: number; color: unknown }
 }
 
-export const programHead = ({ isFraming, isCrossOn, width, height, origin, turn, accessories }: ProgramAbout): string =>
+export const programHead = ({ curve, accessories, origin, turn, ...about }: ProgramAbout): string =>
   lines(
     '# BZ1 HEAD',
     'M17 S1',
-    `M207 S${Number(!isFraming)}`,
-    `M106 S${Number(isCrossOn)}`,
-    `M205 X${width} Y${height}`,
+    `M207 S${Number(!about.isFraming)}`,
+    `M106 S${Number(about.isCrossOn)}`,
+    `M205 X${about.width} Y${about.height}`,
     turn ? 'M102' : 'M101',
     `G92 ${place(origin)}`,
     turn !== undefined && `M535U${turn}`,
     accessories?.head,
     TRAVEL,
     'G1 F1000',
+    ...(curve ? [air(curve.gear), 'M4', '# motion_start', `# motionConfig={"color": ${curve.color}}`] : []),
   )
 
 /** The head rises before it travels. */
-export const programTail = ({ origin, turnsBack, accessories }: ProgramAbout): string =>
-  lines('# END', '# BZ1 TAIL', 'G90', 'G0 Z0', turnsBack && 'G0 U0', `G0 ${place(origin)}`, 'M18', accessories?.tail)
+export const programTail = ({ curve, origin, turnsBack, accessories }: ProgramAbout): string =>
+  lines(
+    curve && '# motion_end',
+    ...['# END', '# BZ1 TAIL', 'G90', 'G0 Z0', turnsBack && 'G0 U0', `G0 ${place(origin)}`, 'M18', accessories?.tail],
+  )
 
 /** After the program's note, which sets a speed that suits every machine. */
 export const travelHead = (): string => lines(TRAVEL)
@@ -54,7 +61,7 @@ export interface ElementHead {
 export const elementHead = ({ isPicture, isSteady, gear }: ElementHead): string =>
   lines(
     `# BZ1 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,
-    gear !== undefined && `M15 S${gear}`,
+    air(gear),
     isSteady ? 'M3' : 'M4',
     '# motion_start',
     !isPicture && 'G90',

@@ -25,6 +25,7 @@ export function modeFields({ hasRiseUp }: Bz1Info, unit: string): FieldsMap {
     [MODE.LASER_PLANE]: plane,
     [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', 'material', distance, 'processPath'],
     [MODE.LASER_CONVEYOR_FEEDER]: ['mode', 'material', distance, 'processPath'],
+    [MODE.CURVE_PROCESS]: ['mode', 'processPath'],
     [MODE.SCREEN_PRINT]: [...plane, screenSize(unit)],
   }
 }
