@@ -117,10 +117,6 @@ export class ResetInsertEvent {
   static readonly eventName = 'ResetInsertEvent'
 }
 
-export class SmartFillEvent {
-  static readonly eventName = 'SmartFillEvent'
-}
-
 export class FinishCurModeEvent {
   static readonly eventName = 'FinishCurModeEvent'
 }

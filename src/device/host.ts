@@ -7,6 +7,7 @@ import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appManager } from '@/app/app-manager'
 import { getDomain } from '@/app/cloud/domains'
 import { photoStorage } from '@/app/cloud/photo-storage'
+import { cloudRequest, userHeaders } from '@/app/cloud/requests'
 import { saveFileWithFetch } from '@/app/files/file-server'
 import { request } from '@/app/http/api-request'
 import { appLogger } from '@/app/log/app-logger'
@@ -14,7 +15,7 @@ import { findService, services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { instanceIdOf, type Design, type Host, type Purpose } from '@/extension-framework'
 import type { FormHost } from '@/kit'
-import { markPlace } from './mark-place'
+import { frameArea, markPlace } from './ask-on-canvas'
 
 /** Reading a page may take no longer. */
 const PAGE_LIMIT = 120_000
@@ -147,6 +148,8 @@ export function createHost(version: string, router: Router): Host {
     kit: DeApi.wasmKit,
     native: DeApi.openNative,
     request: (options) => request({ baseURL: getDomain()?.domain.commonApi, ...options }),
+    requestAsUser: (options) =>
+      cloudRequest({ baseURL: getDomain()?.domain.commonApi, headers: userHeaders(), ...options }),
     photos: photoStorage,
     site(path) {
       const address = getDomain()?.domain.url
@@ -231,6 +234,11 @@ export function createHost(version: string, router: Router): Host {
       layCloseUp: (picture, place = {}) => canvases()?.updateLocalImg(picture, place),
       outline: async (ids) => (await canvases()?.canvasManager?.extractContours([...ids])) ?? '',
       markPlace,
+      frameArea,
+      get motif() {
+        return canvases()?.currentCanvas?.motif
+      },
+      placeMotif: (motif, places) => canvases()?.currentCanvas?.placeMotif(motif, places),
       get isPagePanelOpen() {
         return appManager.isShowProcessingPanel.value
       },

@@ -1,6 +1,13 @@
 import type { Display } from '../scene/display/display'
 import type { DisplayJSON } from '../scene/display/types'
-import { BatchCreator, type BatchParams, type BatchType } from '../scene/json/batch-creator'
+import {
+  BatchCreator,
+  copiesAt,
+  type BatchParams,
+  type BatchType,
+  type Motif,
+  type MotifPlace,
+} from '../scene/json/batch-creator'
 import { CONTAINER_TYPE } from './constants'
 import { CanvasSvgExport } from './svg-export'
 
@@ -52,18 +59,15 @@ export class CanvasBatch extends CanvasSvgExport {
     return { res, matrixResult, descriptionResult }
   }
 
-  /** The selection and the picture of the bed, for finding more places like it. */
-  getShapeMatchData() {
-    if (!this.selected.length) return {}
-    const { x, y } = this.transformer.worldGroupBoundsCenter
-    const { imageData } = this.getDisplayRenderData(this.viewport.bgLayer as never)
-    const { data: bitmap, width: w, height: h } = imageData
-    return { displaysJSON: this.exportSelectedJSON({ texture: true }), options: { x, y, bitmap, w, h } }
+  /** The selection, to be put onto other places. */
+  get motif(): Motif | undefined {
+    if (!this.selected.length) return undefined
+    return { ...this.transformer.worldGroupBoundsCenter, records: this.exportSelectedJSON({ texture: true }) }
   }
 
-  addShapeMatchResult(groups: DisplayJSON[][]): DisplayJSON[] {
-    const added = groups.flatMap((records) => this.addDisplayToContainerByJSON(records, true))
+  /** A copy for each place, in one step. */
+  placeMotif(motif: Motif, places: readonly MotifPlace[]): void {
+    const added = copiesAt(motif, places).flatMap((records) => this.addDisplayToContainerByJSON(records))
     if (added.length) this.recordOperationLog(...added)
-    return this.getMultiDisplayJSON(added)
   }
 }

@@ -1,4 +1,5 @@
 import type { CanvasMark } from '@/common/canvas-marks'
+import type { Bounds } from '@/geometry'
 import type { CanvasOptions } from './context'
 import { CanvasBus } from './plugins/bus'
 import { MachineMarks } from './plugins/machine-marks'
@@ -21,6 +22,10 @@ export class DCanvas extends CanvasBus {
 
   setupAssistantEle(options: PositionPickerOptions): (confirms?: boolean) => void {
     return this.viewport.setupAssistantEle(options)
+  }
+
+  frameArea(bounds: Bounds): () => void {
+    return this.viewport.frameArea(bounds)
   }
 
   /** What the editor shows around the canvas. */

@@ -128,7 +128,7 @@ export class CanvasInteraction extends CanvasElementTree {
   }
 
   private onDown(event: CanvasPointerEvent): void {
-    if (this.viewport.picker.isActive) return
+    if (this.viewport.isAsking) return
     // While a text is written, a phone's keyboard stays open.
     const isWriting = this.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT
     if (!isWriting && document.activeElement instanceof HTMLElement) document.activeElement.blur()

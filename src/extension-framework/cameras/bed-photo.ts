@@ -116,6 +116,15 @@ export async function takeBedPhoto(machine: Machine): Promise<void> {
   }
 }
 
+const straighten = ({ host, model }: Machine, { path, grid }: BedPhoto, height: number) =>
+  model.camera!.straighten(host, host.files.getPath(path), grid, height)
+
+/** The picture of the bed under the open page, as a file; nothing without a photo. */
+export async function bedPicture(machine: Machine): Promise<string | undefined> {
+  const photo = photos.get(machine)
+  return photo && straighten(machine, photo, machine.model.camera!.height(openPage(machine)))
+}
+
 /** Lays the last photo under the open page, as high as its material lies now. */
 export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<void> {
   const { host, model, info } = machine
@@ -136,7 +145,7 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
   laid.set(canvas, about)
   try {
     await straightening.run(async (signal) => {
-      const path = await camera.straighten(host, host.files.getPath(photo.path), photo.grid, height)
+      const path = await straighten(machine, photo, height)
       const picture = await readPicture(await host.files.read2Blob(path))
       signal.throwIfAborted()
       if (canvasOf(machine) !== canvas) throw new Error('the page is not open any more')

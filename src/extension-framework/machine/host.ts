@@ -6,6 +6,8 @@ import type { WasmKitService } from '@/app/services/wasm-kit'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import type { LocalBackgroundOptions } from '@/canvas/core/viewport/backdrop'
 import type { PositionPickerOptions } from '@/canvas/core/viewport/position-picker'
+import type { Motif, MotifPlace } from '@/canvas/scene/json/batch-creator'
+import type { Rect } from '@/geometry'
 import type { FormHost, FormValues } from '@/kit'
 import type { DataSource } from '@/processing/data-source/data-source'
 import type { ProcessingParamPreset } from '@/processing/data-source/types'
@@ -69,7 +71,7 @@ export interface Host {
     | ('genGCode' | 'killGcodeGenerate' | 'estimatedTime' | 'svgJsonToPng' | 'qcmHandle' | 'kerf')
     | ('bitmap_BytesArrayToImg' | 'bitmap_dataToGray' | 'bitmap_resize' | 'bitmap_calDataWithMode')
     | ('bitmap_grayDataToImg' | 'correct_hw1' | 'correct_NL1' | 'correct_HW2' | 'measurement')
-    | ('sliceImage' | 'correctImage' | 'qx402Measure' | 'qx402CoincideMeasure')
+    | ('sliceImage' | 'correctImage' | 'qx402Measure' | 'qx402CoincideMeasure' | 'smartFill')
   >
   readonly native: Pick<OpenNativeService, 'deviceWarning' | 'openWebInApp'>
   /** Of the user who has signed in. */
@@ -78,6 +80,8 @@ export interface Host {
   signIn(): Promise<void>
   /** Asks the maker's cloud. */
   request(options: object): Promise<Answer>
+  /** The same in the name of the user who has signed in. */
+  requestAsUser<Reply>(options: object): Promise<Reply>
   /** Sends photos and records to the maker's storage. */
   readonly photos: typeof photoStorage
   /** An address on the maker's site; nothing without a site. */
@@ -135,7 +139,7 @@ export interface Host {
     /** All of the bed under the open page, which uses this area of it. A new photo is shown also where none was wanted. */
     layPhoto(picture: HTMLImageElement, area: Area, isNew: boolean): void
     /** A sharper photo of a place on it, in millimetres; nothing takes the last one away. */
-    layCloseUp(picture?: HTMLImageElement, place?: LocalBackgroundOptions): void
+    layCloseUp(picture?: HTMLImageElement | HTMLCanvasElement, place?: LocalBackgroundOptions): void
     /** A closed line around elements; nothing when there is none. */
     outline(ids: readonly string[]): Promise<string>
     /**
@@ -143,6 +147,15 @@ export interface Host {
      * gives up, or the signal ends.
      */
     markPlace(hint: string, signal: AbortSignal, frame?: PlaceMarker): Promise<{ x: number; y: number } | undefined>
+    /**
+     * The user brings a frame around something, below this hint, and confirms it with a button. Nothing when he gives
+     * up, or the signal ends.
+     */
+    frameArea(hint: string, confirmText: string, signal: AbortSignal, area: Rect): Promise<Rect | undefined>
+    /** What is selected, to be put onto other places; nothing without a selection. */
+    readonly motif: Motif | undefined
+    /** Of the open page. All copies are one step for who takes them back. */
+    placeMotif(motif: Motif, places: readonly MotifPlace[]): void
     isPagePanelOpen: boolean
     savePreset(preset: ProcessingParamPreset): void
   }

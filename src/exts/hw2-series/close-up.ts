@@ -3,11 +3,9 @@ import { pass, readPicture, Refused, type Machine } from '@lathmere/framework'
 import { toBed } from './areas'
 import { heightOnPhoto, straighten } from './camera'
 import { readyToDrive } from './checks'
+import { HEAD } from './config'
 import type { Hw2, Point } from './info'
 import { CLOSE_UP, closeUpMarker } from './markers'
-
-/** From the laser to the middle of what the camera on the head sees, in millimetres. */
-const CAMERA = { x: 125, y: 20 }
 
 /** Over the rest of the bed. */
 const VEIL = { boundColor: 0, boundAlpha: 0.35 }
@@ -19,6 +17,8 @@ interface CloseUp {
   readonly corner: Point
   readonly photo: string
   readonly grid: string
+  /** How high its material lay when it was laid under the design. */
+  height?: number
 }
 /** The last one of each machine. */
 const closeUps = new WeakMap<Machine, CloseUp>()
@@ -30,20 +30,18 @@ export function closeUpOf(machine: Hw2): CloseUp | undefined {
   return isHere ? closeUp : undefined
 }
 
-/** Where the head stands when its camera sees what lies in a frame at this corner. */
-export function headOver(mode: string, corner: Point): Point {
-  const { width = 0, height = 0 } = closeUpMarker(mode)
-  const { x, y } = toBed({ mode }, { x: corner.x + width / 2, y: corner.y + height / 2 })
-  return { x: x - CAMERA.x, y: y - CAMERA.y }
-}
+/** Where the head stands when its camera looks at this place of the bed. */
+export const headOver = ({ x, y }: Point): Point => ({ x: x - HEAD.camera.x, y: y - HEAD.camera.y })
 
 async function photograph(machine: Hw2, corner: Point): Promise<void> {
   const { driver, host, model } = machine
   const { canvas } = host.editor
   const { mode } = host.editor.page
+  const { width = 0, height = 0 } = closeUpMarker(mode)
+  const middle = { x: corner.x + width / 2, y: corner.y + height / 2 }
   const photo = `camera/${model.id}-close-up.jpg`
   try {
-    await driver!.driveHead(headOver(mode, corner))
+    await driver!.driveHead(headOver(toBed({ mode }, middle)))
     await host.files.write(photo, await driver!.photo('head'))
   } finally {
     void driver!.driveHome().catch((error) => host.log.warn('the head did not drive home', error))
@@ -52,15 +50,21 @@ async function photograph(machine: Hw2, corner: Point): Promise<void> {
   await layCloseUp(machine)
 }
 
-/** Lays the close-up over the photo of the bed, as high as its material lies now. */
+/**
+ * Lays the close-up over the photo of the bed, as high as its material lies now. Until that changes, others may lie in
+ * its place.
+ */
 export async function layCloseUp(machine: Hw2): Promise<void> {
   const { host } = machine
   const closeUp = closeUpOf(machine)
   if (!closeUp) return
+  const height = heightOnPhoto(host.editor.page)
+  if (closeUp.height === height) return
   const { mode, corner, photo, grid } = closeUp
-  const path = await straighten(host, host.files.getPath(photo), grid, heightOnPhoto(host.editor.page), true)
+  const path = await straighten(host, host.files.getPath(photo), grid, height, true)
   const picture = await readPicture(await host.files.read2Blob(path))
-  if (closeUpOf(machine) !== closeUp) return
+  if (closeUpOf(machine) !== closeUp || heightOnPhoto(host.editor.page) !== height) return
+  closeUp.height = height
   const turned = mode === MODE.LASER_CYLINDER && { x: corner.x + CLOSE_UP.height, angle: 90 }
   host.editor.layCloseUp(picture, { ...CLOSE_UP, ...corner, ...turned, ...VEIL })
 }

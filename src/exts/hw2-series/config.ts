@@ -4,8 +4,11 @@ import type { Gauge } from './kinds'
 /** Watts of a machine that doesn't tell them. */
 export const WATTS = 55
 
-/** Millimetres that the head drives, and the feed with which it does so without a job, in mm/min. */
-export const HEAD = { reach: { x: 620, y: 308 }, feed: 9600 }
+/**
+ * Millimetres that the head drives, and from its laser to the middle of what its camera sees; and the feeds with which
+ * it drives without a job, in mm/min.
+ */
+export const HEAD = { reach: { x: 620, y: 308 }, camera: { x: 125, y: 20 }, feed: 9600, fastFeed: 36_000 }
 
 /** For the kit: mm/s² and degrees. */
 export const MOTION = {

@@ -126,7 +126,7 @@ export function connect(machine: Hw2, link: Link, faults: readonly Alarm[] = FAU
     rename: (deviceName) => calls.rename({ data: { deviceName } }),
     configure: (kv) => calls.setConfigs({ data: { kv } }),
     switchMode: (state) => calls.switchMode({ data: { state } }),
-    driveHead: (place) => calls.driveHead({ data: { ...place, s: 0, f: HEAD.feed } }),
+    driveHead: (place, feed = HEAD.feed) => calls.driveHead({ data: { ...place, s: 0, f: feed } }),
     driveHome: () => calls.driveHome(),
     headPlace: () => calls.headPlace(),
     fireRecords: () => calls.fireRecords(),

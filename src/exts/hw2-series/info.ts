@@ -64,7 +64,7 @@ export interface Hw2Driver extends Driver, Sight {
   /** To rest, or to measure one place after another. */
   switchMode(mode: 'P_IDLE' | 'P_MEASURE'): Promise<unknown>
   /** Ends when it is there; the place is in millimetres of the bed. */
-  driveHead(place: Point): Promise<unknown>
+  driveHead(place: Point, feed?: number): Promise<unknown>
   driveHome(): Promise<unknown>
   headPlace(): Promise<Point>
   /** What it has kept of a flame. */

@@ -10,7 +10,6 @@ import { readOutlineSource } from '@/canvas/tools/outline'
 import type { PositionPickerOptions } from '@/canvas/core/viewport/position-picker'
 import { isPad } from '@/kit'
 import { WorkerManager } from '@/workers/framework/worker-manager'
-import { ShapeMatchHelper } from '@/workers/clients/path-clients'
 import type { ProjectData } from '../files/project-file'
 import { InsertPaste } from './insert-paste'
 import { getOutlinePath } from './outline-path'
@@ -129,19 +128,6 @@ export class CanvasManager extends InsertPaste {
     if (!dPath) return void canvas.makeCompoundPath()
     canvas.removeElements([text], false)
     canvas.drawBoolResult(BOOL_OP.UNION, dPath, { ...pathJSON, ...(fillRule && { fillRule }) })
-  }
-
-  /** Puts copies of the selection on all things in the machine's picture that look like the one under it. */
-  async smartFill(): Promise<DisplayJSON[]> {
-    const canvas = this.requireCanvas()
-    const { displaysJSON, options } = canvas.getShapeMatchData()
-    if (!options) return []
-    const worker = new ShapeMatchHelper()
-    try {
-      return canvas.addShapeMatchResult((await worker.shapeMatch(displaysJSON as any, options)) as DisplayJSON[][])
-    } finally {
-      worker.destroy()
-    }
   }
 
   /** A task that is still under way gives way to the new one. */

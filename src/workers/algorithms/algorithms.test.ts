@@ -12,7 +12,6 @@ import { dither, DITHER_MODES } from './dither'
 import { fitCurve } from './fit-curve'
 import { groupOddEven } from './group-paths'
 import { clipShapes, contourArea, offsetContours, outlineOf, unitePaths } from './offset-polygons'
-import { placeOnShapes } from './place-on-shapes'
 import { updateProjectCache } from './project-cache'
 import { posterizeImageData } from './posterize'
 import { resizeBitmap } from './resize'
@@ -171,18 +170,6 @@ describe('paths', () => {
   test('documents give their path text back', () => {
     expect(documentPath(traceDocument('M0 0L1 1', 5, 5))).toBe('M0 0L1 1')
   })
-})
-
-test('copies land on turned shapes of the same kind only', () => {
-  const body = (angle: number, x: number, y: number) =>
-    `<path transform="translate(${x} ${y}) rotate(${angle})" d="M-30 -12H10V-30H30V12H-30Z"/>`
-  const { data } = draw(body(0, 60, 60) + body(90, 180, 60) + '<circle cx="180" cy="180" r="30"/>', 240)
-  const display = { id: 'a', x: 60, y: 60, angle: 0 }
-  const result = placeOnShapes({ displaysJSON: [display], options: { x: 60, y: 60, bitmap: data, w: 240, h: 240 } })
-  expect(result).toHaveLength(1)
-  const [{ x, y, angle }] = result[0]
-  expect(Math.abs(x - 180) + Math.abs(y - 60)).toBeLessThan(2)
-  expect(Math.abs(angle! - 90)).toBeLessThan(3)
 })
 
 test('the newest data of a display wins and is written, whatever lies there already', () => {

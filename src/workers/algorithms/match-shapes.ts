@@ -1,8 +1,6 @@
 import type { Point } from '@/geometry/points'
 
 const RAYS = 360
-/** Outlines that differ by more than this share of their size are other shapes. */
-export const MOST_DIFFERENCE = 0.08
 /** Turns that fit as well as each other, but for the picture's noise: the shape looks the same so often. */
 const SAME_FIT = 0.003
 const INK_DIFFERENCE = 48
@@ -31,8 +29,8 @@ export function shapeAt(shapes: readonly Blob[], x: number, y: number): Blob | u
     .reduce<Blob | undefined>((best, shape) => (best && best.area <= shape.area ? best : shape), undefined)
 }
 
-/** All other shapes that look like this one, turned as they may be. */
-export function findLikeShapes(shapes: readonly Blob[], wanted: Blob, mostDifference = MOST_DIFFERENCE): LikeShape[] {
+/** All other shapes whose outlines, turned as they may be, differ by no more than this share of their size. */
+export function findLikeShapes(shapes: readonly Blob[], wanted: Blob, mostDifference: number): LikeShape[] {
   const found: LikeShape[] = []
   for (const shape of shapes) {
     if (shape === wanted || Math.abs(shape.area / wanted.area - 1) > 2.5 * mostDifference) continue

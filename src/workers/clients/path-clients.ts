@@ -1,5 +1,4 @@
 import type { BooleanResult, PathOpData } from '../algorithms/boolean-paths'
-import type { ShapeMatchRequest } from '../algorithms/place-on-shapes'
 import { IDLE_TIME, WorkerBasic } from '../framework/worker-basic'
 import { WorkerPool, type AddCallback } from '../framework/worker-pool'
 
@@ -63,18 +62,5 @@ export class PathSimplifyHelper extends WorkerPool {
         }),
       ),
     )
-  }
-}
-
-export class ShapeMatchHelper extends WorkerBasic {
-  constructor() {
-    super(() => new Worker(new URL('../scripts/shape-match-worker.ts', import.meta.url), { type: 'module' }))
-  }
-
-  shapeMatch<T extends ShapeMatchRequest['displaysJSON']>(
-    displaysJSON: T,
-    options: ShapeMatchRequest['options'],
-  ): Promise<T[]> {
-    return this.request({ type: 'getShapeMatchResult', data: { displaysJSON, options } })
   }
 }

@@ -6,6 +6,7 @@ import { selectDisplaysInArea } from '../../scene/pick/area-select'
 import type { Bounds, Point, Rect } from '@/geometry'
 import { getInteractiveElements } from '../../scene/display/tree'
 import { displaysBoundsIn } from '../transformer/oriented-rect'
+import { AreaFrame } from './area-frame'
 import { CanvasBackdrop, type BackdropOptions, type BackdropStyle, type LocalBackgroundOptions } from './backdrop'
 import { CanvasGrid, type GridOptions } from './grid'
 import {
@@ -91,6 +92,7 @@ export class CanvasViewport extends Viewport {
   readonly tempLayer = new Container<Display>({ label: 'tempLayer', sortableChildren: true })
   readonly picker = new PositionPicker()
   isDragMode = false
+  private frame: AreaFrame | undefined
   private readonly settings: typeof VIEWPORT_DEFAULTS & ViewportOptions
   private readonly margins: Margins
   /** Sorting mixes the children: this is the order in which they came. */
@@ -272,6 +274,20 @@ export class CanvasViewport extends Viewport {
       if (confirms) confirm()
       clearFn()
     }
+  }
+
+  /** Lets the user bring a frame around something; the bounds follow it. Answers how it is taken away. */
+  frameArea(bounds: Bounds): () => void {
+    const frame = (this.frame = new AreaFrame(this, bounds))
+    return () => {
+      frame.destroy()
+      this.frame = undefined
+    }
+  }
+
+  /** The user answers where something is: presses don't belong to the design. */
+  get isAsking(): boolean {
+    return this.picker.isActive || !!this.frame
   }
 
   // Fingers and wheel

@@ -1,6 +1,6 @@
 import { cloneDeep } from 'es-toolkit'
 import { newId } from '@/common/ids'
-import { mapPoint, rotationAbout, translation, type Matrix2D, type Rect } from '@/geometry'
+import { chainMatrices, mapPoint, rotationAbout, translation, type Matrix2D, type Point, type Rect } from '@/geometry'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayJSON } from '../display/types'
 import { measureTextJSON } from '../text/metrics'
 import { mmToPT } from '../text/units'
@@ -56,6 +56,24 @@ const TEXT_COLOURS = ['layerColor', 'layerTag', 'lineColor', 'fillColor', 'origi
 /** A copy moved by a matrix, a text with its glyphs. A picture's data stay one and the same text. */
 const moved = (source: DisplayJSON, matrix: Matrix2D): DisplayJSON =>
   transformJSON({ ...cloneDeep(source), sourceId: source.id, id: newId() }, matrix)
+
+/** What is put onto other places as it is, and where its middle lies. */
+export interface Motif extends Point {
+  readonly records: readonly DisplayJSON[]
+}
+/** Where its middle comes to lie, and how many degrees it is turned. */
+export interface MotifPlace extends Point {
+  readonly angle: number
+}
+
+/** A list of copies for each place. */
+export function copiesAt({ records, ...middle }: Motif, places: readonly MotifPlace[]): DisplayJSON[][] {
+  return places.map(({ x, y, angle }) => {
+    const turn = rotationAbout(middle, (angle * Math.PI) / 180)
+    const matrix = chainMatrices(turn, translation(x - middle.x, y - middle.y))
+    return records.map((record) => moved(record, matrix))
+  })
+}
 
 /** Multiplies records into grids and rings. */
 export class BatchCreator {

@@ -3,7 +3,7 @@ import { boundsToRectangle, createMatrix } from '@/geometry'
 import type { DisplayJSON } from '../display/types'
 import type { TextStyle } from '../text/types'
 import { batchCreateByJSON } from './batch'
-import { BATCH_CREATE_TYPE } from './batch-creator'
+import { BATCH_CREATE_TYPE, copiesAt } from './batch-creator'
 import { getCanvasDataByJSON } from './job-data'
 import { calcJSONBounds, calcJSONGroupBounds } from './outline'
 import { calcFitAndAlignCenterMatrix, transformJSON } from './place'
@@ -44,6 +44,17 @@ test('a text template gets its size, and glyphs that begin at its place', () => 
   })
   const { x, y } = boundsToRectangle(calcJSONBounds(text))
   expect([x, y]).toEqual([expect.closeTo(5), expect.closeTo(7)])
+})
+
+test('a motif comes to lie on other places as it lies on its own', () => {
+  const record = { id: 'a', type: 'RECT', x: 12, y: 20, width: 10, height: 4, angle: 5 } as DisplayJSON
+  const [[copy], [turned]] = copiesAt({ x: 10, y: 20, records: [record] }, [
+    { x: 50, y: 60, angle: 0 },
+    { x: 50, y: 60, angle: 90 },
+  ])
+  expect(copy).toMatchObject({ sourceId: 'a', x: 52, y: 60, angle: expect.closeTo(5) })
+  expect(turned).toMatchObject({ x: expect.closeTo(50), y: expect.closeTo(62), angle: expect.closeTo(95) })
+  expect(turned.id).not.toBe(copy.id)
 })
 
 test('a grid with its title is fitted into an area, and goes to a job without a canvas', async () => {

@@ -1,7 +1,7 @@
 import EventEmitter from 'eventemitter3'
 import { expect, test, vi } from 'vitest'
 import { registerService } from '@/app/services'
-import { markPlace } from './mark-place'
+import { markPlace } from './ask-on-canvas'
 
 class Canvas extends EventEmitter {
   selected = ['a']
