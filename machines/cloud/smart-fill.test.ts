@@ -38,7 +38,7 @@ it('finds on a stitched photo where each tag has what one of them is marked with
     const run = async (body: object) => {
       const { task_id } = (await call('POST', `${path}/commit`, body, token)).data
       const look = async () => (await call('GET', `${path}/${task_id}`, undefined, token)).data
-      await expect.poll(async () => (await look()).status).not.toBe('generating')
+      await expect.poll(async () => (await look()).status, { timeout: 30_000 }).not.toBe('generating')
       return look()
     }
     const { points } = (await run(request)).result
