@@ -1,6 +1,7 @@
 import { addPoints, type Point } from '@/geometry/points'
 import type { Activity, Change, MachineOptions } from '../machine'
-import type { Family, Piece } from '../motion/family'
+import { emptyAxis } from '../motion/empty-axis'
+import type { Family } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
 import type { Program } from '../motion/program'
 import { ownNetwork } from '../networks'
@@ -241,24 +242,13 @@ export class HwMachine extends ReportingMachine<HwModel> {
     const program = super.createInterpreter(activity)
     if (activity !== 'job') return program
     const { piece } = ATTACHMENTS[this.attachment]
-    program.lay(0, 0, piece ?? this.emptyAxis())
+    program.lay(0, 0, piece ?? emptyAxis((text) => this.complaints.push(text)))
     if (piece) {
       program.endless = piece.along
       if (this.attachment === 'feeder') program.area = { ...program.area, height: FED }
     }
     if (LOADS[this.load].heightAt) program.material = (x, y) => this.heightAt({ x, y: piece ? AXIS : y })
     return program
-  }
-
-  /** Nothing comes under the head when it turns. */
-  private emptyAxis(): Piece {
-    let hasTurned = false
-    const at = (u: number) => {
-      if (u && !hasTurned) this.complaints.push('turns an axis on which nothing is')
-      hasTurned ||= u !== 0
-      return 0
-    }
-    return { along: 'Y', at }
   }
 
   protected override get family(): Family {

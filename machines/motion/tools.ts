@@ -1,4 +1,4 @@
-import type { AxisPlaces, Marking, Tool } from './tool'
+import type { Marking, Tool } from './tool'
 
 /** Blades, pens and presses as they behave on a bed: what a program asks of them wrongly shows in their marks. */
 
@@ -29,8 +29,8 @@ export function dragKnife(options: ToolOptions & { trail: number }): Tool {
   const trail = options.trail * 1000
   let heading = 0
   let point: Place | undefined
-  return marking(options, (x, y, _turn, isDown) => {
-    if (!isDown) {
+  return marking(options, (x, y, _turn, depth) => {
+    if (depth < 0) {
       point = undefined
       return []
     }
@@ -46,10 +46,10 @@ export function turnedKnife(options: ToolOptions & { trail: number }): Tool {
   return marking(options, (x, y, turn) => [[x - trail * Math.cos(turn), y - trail * Math.sin(turn)]])
 }
 
-/** A wheel that the W axis turns: it cuts `reach` millimetres before and behind its axis at once. */
-export function disc(options: ToolOptions & { reach: number }): Tool {
-  const reach = options.reach * 1000
-  return marking(options, (x, y, turn) => {
+/** A wheel that the W axis turns: it cuts before and behind its axis at once, as far as its depth lets it (mm). */
+export function disc(options: ToolOptions & { reachAt(depth: number): number }): Tool {
+  return marking(options, (x, y, turn, depth) => {
+    const reach = options.reachAt(depth) * 1000
     const [dx, dy] = [reach * Math.cos(turn), reach * Math.sin(turn)]
     return [
       [x - dx, y - dy],
@@ -58,13 +58,16 @@ export function disc(options: ToolOptions & { reach: number }): Tool {
   })
 }
 
-/** Follows each move in small steps; `edgeAt` tells where the tool then touches: a point, or the ends of a line. */
+/**
+ * Follows each move in small steps; `edgeAt` tells where the tool then touches: a point, or the ends of a line. Its depth
+ * is in millimetres, and below zero while it is lifted.
+ */
 function marking(
   { medium, depth, contact, full = 0, beside = { x: 0, y: 0 } }: ToolOptions,
-  edgeAt: (x: number, y: number, turn: number, isDown: boolean) => Place[],
+  edgeAt: (x: number, y: number, turn: number, depth: number) => Place[],
 ): Tool {
-  const isDown = (places: AxisPlaces) => places[depth] >= contact * 1000
-  const powerAt = (place: number) => FULL * (full ? Math.min(1, (place / 1000 - contact) / full) : 1)
+  const depthAt = (place: number) => place / 1000 - contact
+  const powerAt = (place: number) => FULL * (full ? Math.min(1, depthAt(place) / full) : 1)
   return {
     move(from, to): Marking | undefined {
       const way = Math.hypot(to.X - from.X, to.Y - from.Y)
@@ -75,8 +78,9 @@ function marking(
         for (const axis of ['X', 'Y', 'W', depth] as const)
           places[axis] = from[axis] + ((to[axis] - from[axis]) * step) / steps
         const turn = (places.W / 1000 / 180) * Math.PI
-        const edge = edgeAt(places.X + beside.x * 1000, places.Y + beside.y * 1000, turn, isDown(places))
-        edges.push(isDown(places) ? edge : [])
+        const deep = depthAt(places[depth])
+        const edge = edgeAt(places.X + beside.x * 1000, places.Y + beside.y * 1000, turn, deep)
+        edges.push(deep < 0 ? [] : edge)
       }
       if (!edges.some((edge) => edge.length)) return undefined
       return (marks, start, end) => {

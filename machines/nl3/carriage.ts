@@ -8,7 +8,8 @@ export interface Fitted {
   passive: PassiveHead
 }
 
-/** Places of the Z axis at which the tools of each holder touch the bare bed (mm). */
+/** Height of what usually lies on the bed, and where on the Z axis the tools of each holder touch it (mm). */
+export const SHEET = 3
 const TOUCH = { active: 25, passive: 24.6 }
 
 const ROTATING: readonly ActiveHead[] = ['knife', 'press', 'disc']
@@ -86,7 +87,7 @@ export class Carriage implements Fitted {
   use(tool: ToolType, thickness: number): { beside: Point; tool?: Tool } {
     const isPassive = !!OF_PASSIVE[tool]
     const head: Head = isPassive ? PASSIVE_HEADS[this.passive] : this.head
-    const contact = TOUCH[isPassive ? 'passive' : 'active'] - thickness
+    const contact = TOUCH[isPassive ? 'passive' : 'active'] + SHEET - thickness
     return { beside: isPassive ? head.beside : this.besideActive, tool: head.createTool?.(contact, this.penColour) }
   }
 

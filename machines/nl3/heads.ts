@@ -37,6 +37,9 @@ const passive = (label: string, code: number, more: Partial<Head> = {}): Head =>
   beside: away(HEAD_OFFSETS.passive_to_redCross),
 })
 
+/** A wheel that is pressed deeper cuts a longer slot at once (mm). */
+const reachAt = (depth: number) => (depth < 5 ? 0 : depth < 6.5 ? 0.8 : depth < 8.5 ? 1 : 1.1)
+
 const CUT = { medium: 'cut #28313b', depth: 'Z' } as const
 
 export const ACTIVE_HEADS = {
@@ -49,7 +52,7 @@ export const ACTIVE_HEADS = {
   },
   knife: rotating('Turned knife', HEAD_CODE.CUT, (contact) => turnedKnife({ ...CUT, contact, trail: 3.1 })),
   press: rotating('Press', HEAD_CODE.PRESS, (contact) => pen({ medium: 'foil #b8892b', depth: 'Z', contact })),
-  disc: rotating('Disc knife', HEAD_CODE.DISC, (contact) => disc({ ...CUT, contact, reach: 0 })),
+  disc: rotating('Disc knife', HEAD_CODE.DISC, (contact) => disc({ ...CUT, contact, reachAt })),
   none: { label: 'Nothing', code: HEAD_CODE.NO_ACTIVE, beside: { x: 0, y: 0 } },
 } satisfies Record<string, Head>
 export type ActiveHead = keyof typeof ACTIVE_HEADS

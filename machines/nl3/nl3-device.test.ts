@@ -201,6 +201,20 @@ it('marks places at its button and where the bed is tapped', async () => {
   expect(reports.slice(0, -1)).toEqual([moved, marked, marked])
 })
 
+it.each([
+  ['roller', 1],
+  ['chuck', -128 / 0.6 / (50 * Math.PI)],
+] as const)('burns round a cylinder that a %s turns', async (attachment, scale) => {
+  await start()
+  const { machine } = device
+  const round = `G0 X71 Y40\nG0 U${10 * scale}\nG1 X81 S500 F60000\nG1 U${25 * scale}\nG1 S0\nG0 U0\n`
+  await send([TOOL_TYPE.LASER, program(30, round)])
+  machine.attachment = attachment
+  machine.pressStart()
+  await expect.poll(() => machine.state).toBe('idle')
+  expect(compareLines(markedOn(machine.picture), [[100, 50, 110, 50, 110, 65]])).toEqual(exact)
+})
+
 it('prints a picture that comes with its dots, where the nozzles of its head are', async () => {
   await start()
   const { machine } = device

@@ -2,10 +2,12 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { BED_SIZE as BED, PROBE, TOOL_TYPE, type ToolType } from '@/common/nl3-carriage'
 import { addPoints, type Point } from '@/geometry/points'
 import type { Activity, Change, MachineModel, MachineOptions } from '../machine'
+import { emptyAxis } from '../motion/empty-axis'
 import type { Family } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
 import { ReportingMachine } from '../reporting-machine'
-import { Carriage, type Fitted } from './carriage'
+import { type Attachment, ATTACHMENTS } from './attachments'
+import { Carriage, type Fitted, SHEET } from './carriage'
 import { NL3_FAMILY } from './family'
 import { ACTIVE_HEADS, type ActiveHead, type Head } from './heads'
 import type { Task } from './package'
@@ -14,11 +16,10 @@ import { hasFloor, missingPart, type Part, type PartName, PARTS, type Parts } fr
 const MODEL: MachineModel = {
   version: '40.41.012',
   area: BED,
-  limits: { vectorAcceleration: 2000, rasterAcceleration: 2000, stopAngle: 91 },
+  limits: { vectorAcceleration: 300, rasterAcceleration: 700, stopAngle: 91 },
   family: NL3_FAMILY,
 }
 
-const SHEET = 3
 /** Deeper cuts are made with the focus in the material; farther off the beam misses it (mm). */
 const BLUR = 3.5
 /** How far the axes drive below zero (mm). */
@@ -41,6 +42,7 @@ export class Nl3Machine extends ReportingMachine {
   readonly carriage = new Carriage()
   /** Height of the material on the bed (mm). */
   thickness = SHEET
+  attachment: Attachment = 'none'
   readonly parts: Parts = {
     ...{ lid: true, key: true, board: true, riser: false, riserDoor: false },
     ...{ fan: true, purifier: true, pump: false },
@@ -315,16 +317,23 @@ export class Nl3Machine extends ReportingMachine {
   protected override createInterpreter(activity: Activity) {
     const program = super.createInterpreter(activity)
     program.pointing = activity === 'framing'
-    const [task] = this.tasks
-    if (activity !== 'jog' && this.isStepping) program.push('G91\n')
-    if (activity !== 'job') return program
-    program.beam = task.tool === TOOL_TYPE.LASER
-    program.files = task.files
-    const { beside, tool } = this.carriage.use(task.tool, this.thickness)
-    program.tool = tool
-    this.beside = beside
-    program.lay(this.beside.x, this.beside.y)
+    if (activity === 'jog') return program
+    if (this.isStepping) program.push('G91\n')
+    this.isStepping = false
+    const piece = ATTACHMENTS[this.attachment].piece ?? emptyAxis((text) => this.complaints.push(text))
+    if (activity === 'job') this.useHead(program)
+    program.lay(this.beside.x, this.beside.y, piece)
+    if (this.attachment !== 'none') program.endless = piece.along
     return program
+  }
+
+  private useHead(program: Interpreter) {
+    const [{ tool, files }] = this.tasks
+    const head = this.carriage.use(tool, this.thickness)
+    program.beam = tool === TOOL_TYPE.LASER
+    program.tool = head.tool
+    program.files = files
+    this.beside = head.beside
   }
 
   protected override get family(): Family {

@@ -1,5 +1,6 @@
 import type { Controls, Setting } from '../panel/controls'
 import type { MachinePanel } from '../panel/machine-panel'
+import { type Attachment, ATTACHMENTS, DIAMETER } from './attachments'
 import { FAULTS } from './faults'
 import { ACTIVE_HEADS, type ActiveHead, PASSIVE_HEADS, type PassiveHead, PEN_COLOURS } from './heads'
 import type { Measuring, Nl3Machine } from './nl3-machine'
@@ -28,6 +29,7 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
   return {
     values: () => ({
       ...(serial() && { 'Active head': serial() }),
+      ...(machine.attachment !== 'none' && { Cylinder: `${DIAMETER} mm across` }),
       ...(machine.isMarking && { Button: 'marks where the head is' }),
       ...(machine.hasLostHome && { 'Reference position': 'lost' }),
     }),
@@ -49,11 +51,16 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
         set: (colour) => (carriage.penColour = colour),
       },
       thickness: {
-        ...{ label: 'Thickness of the material', unit: 'mm' },
+        ...{ label: 'Thickness', unit: 'mm' },
         get: () => machine.thickness,
         set: (thickness) => (machine.thickness = thickness),
       },
-      lock: { label: 'Head locked', get: () => carriage.isLocked, set: (isLocked) => machine.lockHead(isLocked) },
+      attachment: {
+        ...{ label: 'Attachment', options: labels(ATTACHMENTS) },
+        get: () => machine.attachment,
+        set: (attachment: Attachment) => (machine.attachment = attachment),
+      },
+      lock: { label: 'Head lock', get: () => carriage.isLocked, set: (isLocked) => machine.lockHead(isLocked) },
       ...Object.fromEntries(parts),
     },
     troubles: {

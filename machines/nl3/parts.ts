@@ -17,7 +17,7 @@ export const PARTS = {
   key: { label: 'USB key', module: 'MACHINE_LOCK', words: CLOSED, homing: 'MACHINE_LOCK OPEN' },
   board: { label: 'Base board', module: 'DRAWER', words: CLOSED, homing: 'DRAWER OPEN' },
   riser: { label: 'Riser', module: 'US_HEIGHT', words: PLUGGED },
-  riserDoor: { label: 'Riser door closed', module: 'US_HEIGHT', words: CLOSED, homing: 'HEIGHTENDOOR OPEN' },
+  riserDoor: { label: 'Riser closed', module: 'US_HEIGHT', words: CLOSED, homing: 'HEIGHTENDOOR OPEN' },
   fan: { label: 'Exhaust fan', module: 'SMOKING_FAN', words: PLUGGED },
   purifier: { label: 'Purifier', module: 'BOARDS', words: PLUGGED, info: 'extperifier' },
   pump: { label: 'Air pump', module: 'BOARDS', words: PLUGGED, info: 'airassistV2_app' },

@@ -72,7 +72,7 @@ test.each([
   ['press', { toolType: 4, tool: pen(cutter) }, { closeOffset: 5 }],
   [
     'disc',
-    { toolType: 5, tool: disc({ ...cutter, reach: 1.1 }) },
+    { toolType: 5, tool: disc({ ...cutter, reachAt: () => 1.1 }) },
     { angleOffset: -1.1, closeOffset: 2, angleThreshold: 10 },
     // A wheel cannot follow narrow curves.
     square(10, 10, 20) + 'M50 30A10 10 0 1 1 30 30A10 10 0 1 1 50 30Z',

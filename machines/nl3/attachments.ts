@@ -1,0 +1,15 @@
+import type { Piece } from '../motion/family'
+
+/** Of the cylinder that lies or is held there (mm). */
+export const DIAMETER = 50
+/** U for a turn in the chuck. */
+const TURN = 128 / 0.6
+
+export type Attachment = 'none' | 'roller' | 'chuck'
+
+/** What turns a cylinder under the head; a roller takes millimetres of its surface. */
+export const ATTACHMENTS: Record<Attachment, { label: string; piece?: Piece }> = {
+  none: { label: 'None' },
+  roller: { label: 'Roller', piece: { along: 'Y', at: (u) => u } },
+  chuck: { label: 'Chuck', piece: { along: 'Y', at: (u) => (-u * Math.PI * DIAMETER) / TURN } },
+}
