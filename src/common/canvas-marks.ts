@@ -13,6 +13,8 @@ export interface ShapeMark {
   readonly isOutline?: boolean
   /** Behind the design. */
   readonly isBelow?: boolean
+  /** Designs that are moved fall into line with it. */
+  readonly isGuide?: boolean
 }
 
 /** Drawn in a box of 24 pixels, which keeps its size on the screen. */
@@ -29,6 +31,10 @@ export interface SignMark extends Sign {
   readonly kind: 'sign'
   readonly x: number
   readonly y: number
+  /** Where it is stands below it, in the user's unit. */
+  readonly tellsPlace?: boolean
+  /** Designs that are moved fall into line with its middle. */
+  readonly isGuide?: boolean
 }
 
 /** A line across the whole screen: under it lies the middle of a round object that is turned. */

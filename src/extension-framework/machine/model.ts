@@ -12,6 +12,7 @@ import type { Side } from '../job/areas'
 import type { FrameSettings } from '../job/elements'
 import type { JobRules, Job, Page, Program, Purpose, Run } from '../job/job'
 import type { ExportPage, SettingEntry } from '../screens/device/entries'
+import type { MarkingRules } from '../marking/marks'
 import type { JobStep } from '../screens/job/steps'
 import type { FieldsMap } from '../screens/parameters/field-groups'
 import type { ElementParams } from '../job/values'
@@ -280,6 +281,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   ): Promise<Values | undefined>
   /** It measures what is not flat, so that the beam can follow it. */
   readonly surface?: SurfaceGauge<Machine<Info, D>>
+  /** The user marks shapes on the material, which then lie under the design. */
+  readonly marking?: MarkingRules<Machine<Info, D>>
   /** It shows a test card before it burns it, in the middle of a square with sides of so many millimetres. */
   readonly testCardFrame?: number
   /** A lost machine has lost its job. */

@@ -137,6 +137,10 @@ const JOB = [...JOB_CHECKS, distance, parametersSet]
 
 /** Before the user moves the head. */
 export const MOVE_CHECKS = [connected, key, free]
+
+/** Marks are kept in the modes in which the material lies still. */
+export const MARKING = { modes: [MODE.LASER_PLANE, MODE.SCREEN_PRINT], checks: MOVE_CHECKS }
+
 /** Before the probe is used. */
 export const PROBE_CHECKS = [...MOVE_CHECKS, probe]
 /** Before it touches the material from where the head then is. */

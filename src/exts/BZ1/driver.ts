@@ -3,6 +3,7 @@ import {
   accessoriesOf,
   isFraming,
   pass,
+  showsHead,
   type Around,
   type Driver,
   type FirmwareVersion,
@@ -97,7 +98,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
   /** The canvas shows where the pointer is, while nothing else goes on. */
   async function followHead(): Promise<void> {
     while (!link.closed.aborted) {
-      if (host.editor.canvas && isIdle(machine.info.state))
+      if (host.editor.canvas && showsHead(host.editor.page) && isIdle(machine.info.state))
         await readPlace().catch((error) => host.log.warn('the place of the head', error))
       await sleep(PLACE_PAUSE)
     }
@@ -139,12 +140,13 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
 
   async function markPoints(onPoint: (point: Point) => void, signal: AbortSignal): Promise<void> {
     await calls.stop()
+    await readPlace()
     const entered = link.next(`M222 S${STATE.MARKING}`, signal)
     entered.catch(() => undefined)
     await say('M22 S4')
     await entered
     reader.onMark = (head) => {
-      const { x, y } = pointedBy(machine.info, head, host.editor.pageValues.focalLength)
+      const { x, y } = pointedBy(machine.info, { ...machine.info.place, ...head }, host.editor.pageValues.focalLength)
       onPoint({ x: toFixedNumber(x, 1), y: toFixedNumber(y, 1) })
     }
     try {

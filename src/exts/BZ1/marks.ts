@@ -3,10 +3,12 @@ import {
   areaMask,
   headPointer,
   markedArea,
+  markedShapes,
   MASK_TONES,
   MESH_SIZE,
   PRINTED_SIZE,
   printFrame,
+  showsHead,
   type Page,
 } from '@lathmere/framework'
 import { areaOf } from './areas'
@@ -28,6 +30,7 @@ export function marks(info: Bz1Info, page: Page): readonly CanvasMark[] {
     ...(mode === MODE.SCREEN_PRINT
       ? printFrame({ x: 0, y: 0 }, PRINTED_SIZE[form.meshSize ?? MESH_SIZE.MESH_SIZE_BIG])
       : []),
-    ...(info.status !== PROCESSING_EVENT.DISCONNECT ? [pointer] : []),
+    ...markedShapes(page),
+    ...(info.status !== PROCESSING_EVENT.DISCONNECT && showsHead(page) ? [pointer] : []),
   ]
 }

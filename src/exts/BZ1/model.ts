@@ -2,7 +2,7 @@ import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model, type Reactions } from '@lathmere/framework'
 import { areaOf, BED } from './areas'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
-import { CHECKS, distance } from './checks'
+import { CHECKS, distance, MARKING } from './checks'
 import { callsOf } from './commands'
 import { connect, type Bz1Driver } from './driver'
 import { version } from './ext.json'
@@ -70,6 +70,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   bed: BED,
   area: (_info, { mode }) => areaOf(mode),
   marks,
+  marking: MARKING,
   identify: (link) => callsOf(link).about(),
   connect,
 }

@@ -6,6 +6,7 @@ import CanvasPanel from './canvases/CanvasPanel.vue'
 import DrawingBoard from './drawing-board/DrawingBoard.vue'
 import LayerPanel from './layers/LayerPanel.vue'
 import InsertImageSheet from './sheets/InsertImageSheet.vue'
+import MarkPointSheet from './sheets/MarkPointSheet.vue'
 import SnapshotSheet from './sheets/SnapshotSheet.vue'
 import ShapesPopup from './shapes/ShapesPopup.vue'
 
@@ -24,16 +25,23 @@ export interface EditorTool {
   obstacle?(): string | undefined
 }
 
-/** The machine's own, or the phone's above its bed. */
-const cameras = () => services.deviceManager.machine?.model ?? ({} as Partial<Model>)
+const model = (): Partial<Model> => services.deviceManager.machine?.model ?? {}
 
 /** The tools below the canvas. */
 export const editorTools: readonly EditorTool[] = [
   {
     ...{ id: 'snapshot', icon: 'camera', label: 'mobile.editor.panel.main.snapshot_preview', panel: SnapshotSheet },
     countedAs: 'photoAlignment',
-    isShown: () => !!cameras().camera || !!cameras().phoneCamera,
-    obstacle: () => (cameras().camera || openBed()?.area ? undefined : 'mobile.toast.device_not_support_take_picture'),
+    isShown: () => !!model().camera || !!model().phoneCamera,
+    obstacle: () => (model().camera || openBed()?.area ? undefined : 'mobile.toast.device_not_support_take_picture'),
+  },
+  {
+    ...{ id: 'point', icon: 'mark-area', label: 'device.nl2.measure_processing_area', panel: MarkPointSheet },
+    isShown: () => !!model().marking,
+    obstacle: () =>
+      model().marking?.modes.includes(services.dataSourceStore.page.mode)
+        ? undefined
+        : 'app_v2_1_x.switch_lasering_flat',
   },
   { id: 'image', icon: 'image', label: 'mobile.editor.panel.main.image', panel: InsertImageSheet },
   { id: 'text', icon: 'text', label: 'mobile.editor.panel.main.text' },

@@ -242,10 +242,13 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
 
   private getTargets(): Target[] {
     if (this.targets) return this.targets
-    const { transformer, model, extras } = this
+    const { viewport, transformer, model, extras } = this
     const isNormal = model === GUIDE_LINE_MODEL.NORMAL
     const others = isNormal && !this.others.length ? transformer!.unSelected : this.others
-    const measured = [...this.measure(others, isNormal ? edges : middle), ...this.measure(extras, edges)]
+    const measured = [
+      ...this.measure(others, isNormal ? edges : middle),
+      ...this.measure([...extras, ...viewport!.guides], edges),
+    ]
     return (this.targets = [...measured, this.bed])
   }
 

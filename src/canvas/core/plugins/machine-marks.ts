@@ -1,10 +1,12 @@
 import type { Container } from 'pixi.js'
 import type { AxisMark, CanvasMark, ShapeMark, SignMark } from '@/common/canvas-marks'
 import { DEVICE_CANVAS_PLUGIN_TYPE } from '@/common/enums'
+import { getCurrentUnitConfig, transformNumber } from '@/common/units'
 import { PathData } from '@/geometry'
 import { DrawingDisplay } from '../../scene/display/drawing'
+import type { Display } from '../../scene/display/display'
 import { CentralAxis } from '../viewport/central-axis'
-import { drawSign } from '../viewport/sign'
+import { drawLabel, drawSign } from '../viewport/sign'
 import type { CanvasViewport } from '../viewport/viewport'
 import type { CanvasPlugin } from './plugin'
 
@@ -36,6 +38,7 @@ export class MachineMarks implements CanvasPlugin {
     this.views = new Map()
     for (const mark of marks) {
       const key = keyOf(mark)
+      if (this.views.has(key)) continue
       const view = before.get(key) ?? this.draw(mark, onAxisMove)
       before.delete(key)
       if (mark.kind === 'axis') view.moveTo!(mark.position)
@@ -50,14 +53,25 @@ export class MachineMarks implements CanvasPlugin {
     return this.layAxis(mark, onAxisMove)
   }
 
-  private drawShape({ path, color, alpha = 1, isOutline, isBelow }: ShapeMark): View {
+  private drawShape({ path, color, alpha = 1, isOutline, isBelow, isGuide }: ShapeMark): View {
     const shape = new DrawingDisplay()
     shape.eventMode = 'none'
     if (isOutline) shape.lineStyle({ width: 1, color, alpha, native: true })
     else shape.beginFill(color, alpha)
     shape.drawPath(new PathData().addString(path))
     this.viewport.addToContainer(shape, isBelow ? 'bgLayer' : '')
-    return shape
+    return isGuide ? this.guideBy(shape) : shape
+  }
+
+  private guideBy(display: Display): View {
+    const { guides } = this.viewport
+    guides.add(display)
+    return {
+      destroy() {
+        guides.delete(display)
+        display.destroy()
+      },
+    }
   }
 
   private placeSign(mark: SignMark): View {
@@ -65,10 +79,30 @@ export class MachineMarks implements CanvasPlugin {
     const { x: size } = sign.scale
     sign.eventMode = 'none'
     sign.position.set(mark.x, mark.y)
+    if (mark.tellsPlace) sign.addChild(this.labelPlace(mark))
     const scaleTo = (scale: number) => sign.scale.set(size / scale)
     scaleTo(this.viewport.scaled)
     this.viewport.addChild(sign)
-    return { destroy: () => sign.destroy(), scaleTo }
+    const middle = mark.isGuide && this.guideBy(this.placePoint(mark))
+    const destroy = () => {
+      if (middle) middle.destroy()
+      sign.destroy({ children: true })
+    }
+    return { destroy, scaleTo }
+  }
+
+  private labelPlace({ x, y }: SignMark): Container {
+    const [left, top] = [x, y].map((value) => transformNumber(value, getCurrentUnitConfig()))
+    // It stays on the bed.
+    return drawLabel(`X:${left} Y:${top}`, x < this.viewport.worldWidth / 2 ? 'left' : 'right')
+  }
+
+  /** Not seen. */
+  private placePoint({ x, y }: SignMark): Display {
+    const point = new DrawingDisplay()
+    point.position.set(x, y)
+    this.viewport.addToContainer(point, '')
+    return point
   }
 
   private layAxis(mark: AxisMark, onMove: (position: number) => void): View {

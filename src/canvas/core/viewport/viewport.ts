@@ -91,6 +91,8 @@ export class CanvasViewport extends Viewport {
   /** Aids and previews that are no part of the page. */
   readonly tempLayer = new Container<Display>({ label: 'tempLayer', sortableChildren: true })
   readonly picker = new PositionPicker()
+  /** No part of the page, but what is dragged falls into line with them. */
+  readonly guides = new Set<Display>()
   isDragMode = false
   private frame: AreaFrame | undefined
   private readonly settings: typeof VIEWPORT_DEFAULTS & ViewportOptions

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { machineRoad } from './machine-road'
+
+const road = machineRoad('BZ1')
+const { screen, tap, press, machine, shot } = road
+
+/** Millimetres of the bed. */
+const SHAPES = {
+  Rectangle: [
+    [60, 60],
+    [160, 130],
+  ],
+  Circle: [
+    [300, 60],
+    [330, 90],
+    [300, 120],
+  ],
+  Polygon: [
+    [80, 200],
+    [160, 180],
+    [190, 250],
+    [110, 290],
+  ],
+  Line: [
+    [250, 320],
+    [380, 200],
+  ],
+}
+
+const marks = () =>
+  road.app.page.evaluate(() => {
+    const { page } = (globalThis as any).DE.deviceManager.machine.host.editor
+    return page.customData.markedShapes as { type: string; points: { x: number; y: number }[] }[]
+  })
+
+async function drag(...places: [from: number[], to: number[]]) {
+  const { page } = road.app
+  const [from, to] = await page.evaluate((points) => {
+    const { viewport, app } = (globalThis as any).dCanvasManager.currentCanvas
+    const { x: left, y: top } = app.canvas.getBoundingClientRect()
+    return points.map(([x, y]) => viewport.toGlobal({ x, y })).map(({ x, y }) => ({ x: x + left, y: y + top }))
+  }, places)
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(from.x + 1, from.y)
+  await page.mouse.move(to.x, to.y, { steps: 5 })
+  await page.mouse.up()
+}
+
+test('shapes that are marked with the machine lie on the canvas', { timeout: 180_000 }, async () => {
+  const { page } = road.app
+  const dialog = page.locator('.marking')
+  await road.openEditor()
+  await shot('editor')
+  await tap('Mark area')
+  await shot('sheet')
+  await page.locator('.action-sheet').getByRole('button', { name: 'Mark area' }).tap()
+  if (screen === 'phone') {
+    await shot('tip')
+    await dialog.getByRole('button', { name: 'Choose a shape' }).tap()
+  }
+  await dialog.getByRole('radio', { name: 'Rectangle' }).tap()
+  await shot('choice')
+  await dialog.getByRole('button', { name: 'Mark area' }).tap()
+  await machine('words').toContain('M222 S5')
+  await shot('empty')
+
+  for (const [name, points] of Object.entries(SHAPES)) {
+    if (name !== 'Rectangle') {
+      await dialog.getByRole('combobox').tap()
+      await page.getByRole('option', { name }).tap()
+    }
+    for (const [index, [x, y]] of points.entries()) {
+      await press({ action: 'move', x, y })
+      await dialog.locator('.is-marked').nth(index).waitFor()
+    }
+    await shot(`marking-${name}`)
+    await dialog.getByRole('button', { name: 'End this shape' }).tap()
+  }
+  await shot('marked')
+  await dialog.getByRole('button', { name: 'Done' }).tap()
+  await dialog.waitFor({ state: 'detached' })
+  await machine('words').toContain('M222 S3')
+  await shot('canvas')
+
+  // Its left edge comes near the right one of the rectangle.
+  await road.draw([200, 335, 24, 24])
+  await drag([212, 347], [172, 347])
+  const [, corner] = (await marks())[0].points
+  expect(corner).toEqual({ x: expect.closeTo(160, 0), y: expect.closeTo(130, 0) })
+  expect(await page.evaluate('dCanvasManager.currentCanvas.getInteractiveElements()[0].x')).toBeCloseTo(corner.x, 3)
+  await shot('snapped')
+
+  await tap('Mark area')
+  await page.locator('.action-sheet').getByRole('button', { name: 'View marked area' }).tap()
+  await dialog.getByRole('button', { name: 'Circle' }).tap()
+  await dialog.getByRole('button', { name: 'Delete' }).tap()
+  await shot('without-circle')
+  await dialog.getByRole('button', { name: 'Done' }).tap()
+  await dialog.waitFor({ state: 'detached' })
+  expect((await marks()).map(({ type }) => type)).toEqual(['RECT', 'POLYGON', 'LINE'])
+
+  await tap('Mark area')
+  await page.locator('.action-sheet').getByRole('button', { name: 'View marked area' }).tap()
+  await machine('words').toContain('M222 S5')
+  await press({ action: 'drop' })
+  await dialog.waitFor({ state: 'detached' })
+  expect(await marks()).toHaveLength(3)
+
+  await tap('Mark area')
+  await page.locator('.action-sheet').getByRole('button', { name: 'Delete marked area' }).tap()
+  await expect.poll(marks).toEqual([])
+  expect(road.app.errors).toEqual([])
+})

@@ -1,0 +1,35 @@
+import { mountDialog } from '@/kit'
+import { pass, Refused, type Check } from '../checks/checks'
+import type { Page } from '../job/job'
+import type { Machine } from '../machine/machine'
+import MarkingDialog from './MarkingDialog.vue'
+import type { MarkedShape } from './shapes'
+
+/** How a model's machines mark: the user brings the head to a place, and presses their button. */
+export interface MarkingRules<M extends Machine = Machine> {
+  /** What is marked is of use in these, and forgotten in all others. */
+  readonly modes: readonly string[]
+  /** Before the machine listens to its button. */
+  readonly checks: readonly Check<M>[]
+}
+
+export const marksOf = ({ customData }: Page): readonly MarkedShape[] => customData?.markedShapes ?? []
+
+const keepMarks = ({ host: { editor } }: Machine, markedShapes: readonly MarkedShape[]) =>
+  editor.keepWithPage({ markedShapes })
+
+export function forgetMarks(machine: Machine): void {
+  if (marksOf(machine.host.editor.page).length) keepMarks(machine, [])
+}
+
+/** With the marks of the open page, or without any: new ones then take their place. */
+export async function openMarking(machine: Machine, kept: readonly MarkedShape[] = []): Promise<void> {
+  try {
+    await pass(machine, machine.model.marking!.checks)
+  } catch (error) {
+    if (error instanceof Refused) return
+    throw error
+  }
+  const onDone = (shapes: readonly MarkedShape[]) => keepMarks(machine, shapes)
+  mountDialog(MarkingDialog, { machine, kept, onDone })
+}
