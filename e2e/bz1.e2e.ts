@@ -88,6 +88,8 @@ test(
       await page.locator('.action-sheet').getByRole('button', { name: 'Camera' }).tap()
     }
     const isMeasured = () => told('Focusing…').then(() => page.getByText('Focusing…').waitFor({ state: 'detached' }))
+    // A phone leaves a cancelled job by itself.
+    if (screen === 'pad') await page.goBack()
     await page.waitForURL(/#\/editor/)
     await press({ action: 'speed', factor: 5 })
     await press({ action: 'move', x: 200, y: 200 })
