@@ -46,6 +46,8 @@ export async function createTestPage() {
     killGcodeGenerate: async () => undefined,
     async qcmHandle(name: string, request: any) {
       if (name === 'GenSurfaceSync') return { code: 0, ResultJson: tasks.surfaceGrid(request) }
+      if (name === 'CheckUnbreakSync')
+        return { code: 0, Result: tasks.checkTabs(path(request.inputDir), request.JsonName) ? 'OK' : 'NO' }
       tasks.fitCylinder(request)
       return { code: 0 }
     },

@@ -151,8 +151,8 @@ export class ElementFiles {
   private addLines(items: CanvasDataItem[], params: ElementParams): void {
     const { x, y, width, height } = boxOf(items)
     const { id } = items[0]
-    // Who compensates for the beam's width, or leaves tabs, says so in the model's rule.
-    const element: ElementParams = { ...params, enableKerf: false, enableBreakPoint: false }
+    // Who compensates for the beam's width says so in the model's rule.
+    const element: ElementParams = { ...params, enableKerf: false }
     Object.assign(element, { id, x, y, width, height, oWidth: width, oHeight: height, filename: `${id}.svg` })
     if (params.processingType === PROCESSING_TYPE.VECTOR_CUTTING) element.planningMode = 'InsideFirst'
     this.take(element, false)

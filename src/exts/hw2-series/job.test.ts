@@ -59,6 +59,24 @@ test.each<[string, string, Values, Place, Place]>([
   expect(compareLines(markedOn(device.picture), [squareOutline(left, top)])).toEqual({ stray: 0, missing: 0 })
 })
 
+test('tabs hold a cut part at the middle of each side', async () => {
+  const { machine, device } = await connect()
+  device.lay('sheet')
+  device.top = 3
+  const page = design('LASER_PLANE', { thickness: 3 }, 70, 50, 'VECTOR_CUTTING')
+  Object.assign(page.displays.get('square')!.data!.VECTOR_CUTTING.parameter!.customize!, {
+    ...{ enableBreakPoint: true, breakPointMode: 'count', breakPointCount: 4, breakPointSize: 1, breakPointPower: 0 },
+  })
+  await sendDesign(machine, page)
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  // From each corner to the tabs beside it.
+  const corners = [70, 80].flatMap((x) =>
+    [50, 60].map((y) => [x, 55 + Math.sign(y - 55) / 2, x, y, 75 + Math.sign(x - 75) / 2, y]),
+  )
+  expect(compareLines(markedOn(device.picture), corners)).toEqual({ stray: 0, missing: 0 })
+})
+
 test('a job needs a free machine with everything closed, and is paused, cancelled and ended by a fault', async () => {
   const { machine, device, told } = await connect({ timeFactor: 0.1 })
   const page = design('LASER_PLANE', { thickness: 3 }, 20, 20)
