@@ -1,6 +1,7 @@
 import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { dirname, join } from 'node:path'
+import { pick } from 'es-toolkit'
 import { WebSocket } from 'ws'
 import { hostGlobals } from '@/app/bridge/platform'
 import { apiParserNext } from '@/app/http/api-parser'
@@ -39,7 +40,7 @@ export async function createTestPage() {
     read2Str: async (name: string) => readFileSync(path(name), 'utf8'),
     getFileSize: async (name: string) => statSync(path(name)).size,
     emptyAppDirSync: async (name: string) => rmSync(path(name), { recursive: true, force: true }),
-    createTarFile: archiveMethods(context).createTarFile,
+    ...pick(archiveMethods(context), ['createTarFile', 'zipFiles']),
     copyFileToNewFile: async ({ oldFile, newFile }: Record<string, string>) => files.copy(oldFile, newFile),
   }
   const kit = {

@@ -63,7 +63,7 @@ export interface Host {
     | ('exists' | 'read2Str' | 'read2Blob' | 'write' | 'copy' | 'emptyAppDirSync' | 'getPath')
     | ('readLineByLine' | 'writeGCode')
     | ('saveLargeFile' | 'shareFile' | 'shareGCode' | 'downloadFile' | 'calculateMd5' | 'removeSync')
-    | ('createTarFile' | 'copyFileToNewFile' | 'getFileSize')
+    | ('createTarFile' | 'zipFiles' | 'copyFileToNewFile' | 'getFileSize')
   >
   readonly kit: Pick<
     WasmKitService,

@@ -1,0 +1,39 @@
+import { BED_SIZE } from '@lathmere/common'
+import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model } from '@lathmere/framework'
+import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { CHECKS } from './checks'
+import { connect } from './driver'
+import { version } from './ext.json'
+import { HTTP } from './http-api'
+import { NL3_INFO, USUAL_POWER, type Nl3Driver, type Nl3Info } from './info'
+import { JOB } from './job/job'
+import { look, traits } from './look'
+import { SCREENS } from './screens'
+import { settings } from './screens/settings'
+
+/** Percent and mm/s. */
+const FRAMING: FrameLimits = {
+  power: { min: 1, max: 10, default: 3 },
+  speed: { min: 1, max: 200, default: 160 },
+}
+
+/** An enclosed machine whose carriage holds a laser, and in its place or beside it other tools. */
+export const model: Model<Nl3Info, Nl3Driver> = {
+  ...{ id: 'NL3', version, traits, productID: 'YP209', extContentId: 'lmr-nl3-ext' },
+  info: NL3_INFO,
+  ...{ defaultPower: USUAL_POWER, worksWithoutLaser: true },
+  pictures: machinePictures(look),
+  pages: SUPPORT_PAGES,
+  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  elementFields: FIELDS,
+  screens: SCREENS,
+  settings,
+  framing: () => FRAMING,
+  on: { connected: ({ driver }) => driver?.accessories?.refresh() },
+  checks: CHECKS,
+  job: JOB,
+  bed: BED_SIZE,
+  area: () => BED_SIZE,
+  identify: (link) => link.calls(HTTP).about(),
+  connect,
+}

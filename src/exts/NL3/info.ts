@@ -1,0 +1,58 @@
+import { HEAD_CODE } from '@lathmere/common'
+import { MACHINE_INFO, type Driver, type Machine, type MachineInfo } from '@lathmere/framework'
+
+/** What sits on the carriage, by the codes of the machine. */
+export interface FittedHeads {
+  readonly active: number
+  readonly passive: number
+  /** The lever that holds the active head is closed. */
+  readonly isLocked: boolean
+}
+
+/** What is fitted, closed and plugged in; missing until the machine has told it. */
+export interface Parts {
+  readonly isCovered?: boolean
+  readonly hasKey?: boolean
+  /** Material lies on the board, or the machine stands on a riser, whose door has to be closed. */
+  readonly hasBaseBoard?: boolean
+  readonly hasRiser?: boolean
+  readonly isRiserClosed?: boolean
+  readonly hasFan?: boolean
+}
+
+/** Settings have the names under which the machine keeps them. */
+export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
+  /** Hours, and jobs. */
+  readonly workTime?: number
+  readonly standByTime?: number
+  readonly workTimes?: number
+  /** From 0 to 255. */
+  readonly fillLightBrightness?: number
+  /** Seconds that the purifier goes on after a job. */
+  readonly purifierTimeout?: number
+  /** 0 is off. */
+  readonly flameLevelHLSelect?: number
+  readonly beepEnable?: boolean
+}
+
+export interface Nl3Driver extends Driver {
+  configure(values: object, key: string): Promise<unknown>
+  /** What is on the carriage now. */
+  readHeads(): Promise<FittedHeads>
+  /** Neither works nor measures. */
+  isFree(): Promise<boolean>
+  isHoming(): Promise<boolean>
+  /** It was kept from finding its reference position. */
+  hasLostHome(): Promise<boolean>
+  /** The distance from the head to the material below it, in millimetres; the head stays where it is. */
+  measureHere(): Promise<number>
+}
+export type Nl3 = Machine<Nl3Info, Nl3Driver>
+
+/** Watts of the laser that is taken for granted. */
+export const USUAL_POWER = 20
+
+export const NL3_INFO: Nl3Info = {
+  ...{ ...MACHINE_INFO, power: USUAL_POWER },
+  ...{ active: HEAD_CODE.NO_ACTIVE, passive: HEAD_CODE.NO_PASSIVE, isLocked: false },
+}

@@ -1,0 +1,58 @@
+import { HEAD_OFFSETS, PROCESSING_TYPE as TYPE, SCAN_DIRECTION, SCAN_ORDER } from '@lathmere/common'
+import {
+  accessoryLines,
+  axisRow,
+  completeElement,
+  powerFactor,
+  workingHeight,
+  type ElementParams,
+  type Job,
+  type JobRules,
+  type Values,
+} from '@lathmere/framework'
+import type { Nl3Info } from '../info'
+import { runsOf } from './tasks'
+import { laserHead, laserTail, programAround } from './templates'
+
+const isFrame = ({ purpose }: Job) => purpose === 'frame'
+
+/** The axes tell where the red cross is. It shows frames; the laser works beside it. */
+function jobParams(job: Job): Values {
+  const { form, area } = job
+  const { x, y } = isFrame(job) ? { x: 0, y: 0 } : HEAD_OFFSETS.laser_to_redCross
+  const isUpwards = form.scanDirection === SCAN_DIRECTION.BOTTOM_TO_TOP
+  return {
+    ...{ delta: 0.1, neg_sign: 0, swap_xy: 0, accel: 2000 },
+    size: { w: area.width, h: area.height },
+    ...{ start: { x: 0, y: 0, z: 0 }, offset: { x, y } },
+    transform: [axisRow('P1', 'X', -x || 0), axisRow('P2', 'Y', -y || 0)],
+    processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
+    focalLen: isFrame(job) ? 0 : Number(form.focalLen) || 0,
+  }
+}
+
+function laserElement(given: ElementParams, params: Values, { area }: Job): ElementParams {
+  const height = workingHeight(given, params.focalLen)
+  let tail = ''
+  const element = completeElement(given, params, {
+    area,
+    head(config, isPicture, taken) {
+      tail = laserTail(isPicture)
+      const [{ offset: x }, { offset: y }] = params.transform
+      const laser = { powerFactor: powerFactor(taken), offset: { x, y }, useOffset: true }
+      const isCut = taken.processingType === TYPE.VECTOR_CUTTING
+      return laserHead({ isPicture, isCut, focalLen: height.z, laser }) + config
+    },
+  })
+  return { ...element, ...height, tail }
+}
+
+export const JOB: JobRules<Nl3Info> = {
+  params: jobParams,
+  around: (job, info) => programAround(isFrame(job) ? undefined : accessoryLines(info)),
+  element: laserElement,
+  runs: runsOf,
+  timeProfile: 7,
+  timeConfig: () => ({ vectorAccel: 300, bitmapAccel: 700, thresholdAngle: 91 }),
+  countsDown: () => true,
+}

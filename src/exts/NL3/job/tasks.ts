@@ -1,0 +1,66 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import type { ElementGroup, Job, Program, Run } from '@lathmere/framework'
+import { HEADS, type HeadName } from '../heads'
+
+/** What one head does on one layer, and with one of its tools, is one program. */
+interface Task {
+  readonly layer: number
+  readonly head: HeadName
+  /** Of the tool: the laser's strength, the pen, the width of the press. */
+  readonly value: string
+  readonly elements: ElementGroup[]
+}
+
+const headOfGroup = ({ params }: ElementGroup): HeadName => (params.processHead in HEADS ? params.processHead : 'LASER')
+
+export const headOf = ({ elements: [first] }: Pick<Program, 'elements'>): HeadName =>
+  first ? headOfGroup(first) : 'LASER'
+
+/** Projects come from elsewhere: what they hold must lead no path astray. */
+const inFileNames = (text: string) => text.replace(/[^\p{L}\p{N} _-]/gu, '')
+
+function programOf({ layer, head, value, elements }: Task): Program {
+  const name = [layer, ...(value ? [inFileNames(value)] : []), `${HEADS[head].file}_gcode.txt`].join('-')
+  return { name, elements }
+}
+
+function tasksOf({ mode, elements }: Job): Task[] {
+  const isCombined = mode === MODE.FREE_COMBINATION
+  const tasks: Task[] = []
+  for (const group of elements) {
+    const head = headOfGroup(group)
+    const { splitBy } = HEADS[head]
+    const layer = isCombined ? group.params.layer_id || 1 : 1
+    // In its own modes the laser that is fitted does everything.
+    const isSplit = splitBy && (isCombined || head !== 'LASER')
+    const value = isSplit ? String(group.params[splitBy] ?? '') : ''
+    const task = tasks.find((one) => one.layer === layer && one.head === head && one.value === value)
+    if (task) task.elements.push(group)
+    else tasks.push({ layer, head, value, elements: [group] })
+  }
+  return tasks.sort((a, b) => a.layer - b.layer || HEADS[a.head].order - HEADS[b.head].order)
+}
+
+/** A pen that the user has brought along may need an open lid: nothing else is done meanwhile. */
+const isAlone = ({ head, elements: [{ params }] }: Task) => head === 'BRUSH' && !params.officeBrush
+
+/**
+ * Layer by layer, an active and a passive head that follow each other share a run: the machine holds one of each. Before
+ * the next run the user changes them.
+ */
+export function runsOf(job: Job): Run[] {
+  const runs: Task[][] = []
+  for (const task of tasksOf(job)) {
+    const last = runs.at(-1)
+    const [other] = last ?? []
+    const isShared =
+      last?.length === 1 &&
+      other.layer === task.layer &&
+      HEADS[other.head].isActive !== HEADS[task.head].isActive &&
+      !isAlone(other) &&
+      !isAlone(task)
+    if (isShared) last.push(task)
+    else runs.push([task])
+  }
+  return runs.map((tasks) => ({ programs: tasks.map(programOf) }))
+}

@@ -1,0 +1,27 @@
+import { lines, type Around } from '@lathmere/framework'
+
+const about = (name: string, record: object) => `# ${name}=${JSON.stringify(record)}`
+
+/** The head is up while it travels to the design and back. */
+export const programAround = (accessories?: Around): Around => ({
+  head: lines('# NL3 HEAD', 'G90', accessories?.head, 'G0 S0 F9600', 'G0 Z0'),
+  tail: lines('# END', '# NL3 TAIL', 'G90', 'G0 S0', 'G0 Z0', 'G0 X0 Y0', accessories?.tail, 'M6 P1'),
+})
+
+export interface LaserHead {
+  readonly isPicture: boolean
+  /** Lines that cut through keep all power where the head slows down. */
+  readonly isCut: boolean
+  readonly focalLen: number
+  readonly laser: object
+}
+
+export const laserHead = ({ isPicture, isCut, focalLen, laser }: LaserHead): string =>
+  lines(
+    `# NL3 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,
+    ...['G90', isCut ? 'M3 S0' : 'M4 S0', `# focalLen=${focalLen}`, about('laserConfig', laser)],
+    '# motion_start',
+  )
+
+export const laserTail = (isPicture: boolean): string =>
+  lines('# motion_end', `# NL3 ${isPicture ? 'BITMAP' : 'VECTOR'} TAIL`)
