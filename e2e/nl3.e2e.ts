@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { compareLines } from '../machines/motion/compare'
+import { readBed } from './ink'
+import { machineRoad } from './machine-road'
+
+const road = machineRoad('NL3', 10)
+const { tap, tapSheet, told, press, machine, shot } = road
+
+const OUTLINE = [60, 40, 90, 40, 90, 60, 60, 60, 60, 40]
+
+test('a shape is framed by the red cross and burnt by the laser where it lies', { timeout: 180_000 }, async () => {
+  const { page } = road.app
+  await road.openEditor()
+  await road.draw([60, 40, 30, 20])
+  await shot('editor')
+  await page.evaluate(() => (globalThis as any).DE.deviceManager.machine.host.editor.changePage('focalLen', 30))
+
+  await tap('Process')
+  await tapSheet('Framing')
+  await machine('activity').toBe('framing')
+  await machine('outline').toEqual([OUTLINE])
+  await shot('framing')
+  await page.getByRole('button', { name: 'Stop', exact: true }).tap()
+  await machine('state').toBe('idle')
+  await tapSheet('Process')
+  await road.sendJob()
+  await press({ action: 'start' })
+  await machine('state').toBe('working')
+  await shot('working')
+  await told('Job complete')
+  await shot('finished')
+  const box = { left: 500, top: 300, right: 1000, bottom: 700 }
+  const burnt = { box, cells: (await readBed(road.app.machines[0])).read(box) }
+  expect(compareLines(burnt, [OUTLINE])).toEqual({ stray: 0, missing: 0 })
+  await machine('complaints').toEqual([])
+  expect(road.app.errors).toEqual([])
+})

@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { frame, frameSettings, messageServices, pass, progressOf, type Values } from '@lathmere/framework'
+import { startNl3Device } from '../../../../machines/nl3/nl3-device'
+import { compareLines, markedOn } from '../../../../machines/motion/compare'
+import { forever, sendDesign, squareDesign, squareOutline } from '../../test-job'
+import { createTestPage, type TestPage } from '../../test-page'
+import type { Nl3 } from '../info'
+import { model } from '..'
+
+let app: TestPage
+beforeEach(async () => {
+  messageServices.showAlarms = () => undefined
+  app = await createTestPage()
+})
+afterEach(() => app.close())
+
+const design = (x: number, y: number, form: Values = { focalLen: 30 }) =>
+  squareDesign(model, { mode: 'LASER_PLANE', form, x, y })
+
+async function connect(timeFactor = Infinity) {
+  const simulated = await startNl3Device({ address: `${app.block}.2`, timeFactor })
+  app.atEnd(() => simulated.close())
+  const { machine, told } = app.create(model, { form: { materials: [] } })
+  await app.attach(machine, await app.lineTo(simulated.machine.address))
+  return { machine, told, device: simulated.machine }
+}
+const until = (machine: Nl3, state: string) => expect.poll(() => machine.info.status).toBe(state)
+
+test.each([
+  [0, 0],
+  [60, 40],
+  [290, 290],
+])('the laser burns what is drawn at %i, %i right there, and in focus', async (x, y) => {
+  const { machine, device } = await connect()
+  await sendDesign(machine, design(x, y))
+  await until(machine, 'BEFORE_START')
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(compareLines(markedOn(device.picture.of('beam')), [squareOutline(x, y)])).toEqual({ stray: 0, missing: 0 })
+  expect([device.complaints, progressOf(machine).status]).toEqual([[], 'FINISH_PROCESS'])
+})
+
+test('a frame is shown again and again until it is ended, and leaves no job behind', async () => {
+  const { machine, device } = await connect(100)
+  let rounds = 0
+  device.on('word', (word) => void (rounds += Number(word.includes('WORK_STARTED'))))
+  await frame(machine, design(60, 40), frameSettings(machine), forever)
+  await expect.poll(() => rounds).toBeGreaterThan(2)
+  expect([machine.info.status, machine.info.hasFrameTip, device.outline]).toEqual([
+    ...['FRAME_WORKING', true],
+    [squareOutline(60, 40)],
+  ])
+  await machine.driver!.stop()
+  expect([machine.info.status, device.state]).toEqual(['IDLE', 'idle'])
+  await sendDesign(machine, design(60, 40))
+  await until(machine, 'BEFORE_START')
+  await machine.driver!.stop()
+  await until(machine, 'CANCEL_PROCESS')
+})
+
+test.each<[string, (device: Awaited<ReturnType<typeof connect>>['device']) => void, string]>([
+  ['an open lid', (device) => device.setPart('lid', false), 'device.nl2.first_close_gap'],
+  ['no safety key', (device) => device.setPart('key', false), 'device.nl2.use_usb_key'],
+  ['no base board', (device) => device.setPart('board', false), 'device.nl2.border_heighten_tip'],
+  ['no exhaust fan', (device) => device.setPart('fan', false), 'device.nl2.smoking_no_install'],
+  ['an open lever', (device) => device.lockHead(false), 'device.nl2.driving_unlock'],
+  ['a knife in place of the laser', (device) => device.fit({ active: 'knife' }), 'device.nl2.not_valid_head'],
+  ['no head', (device) => device.fit({ active: 'none' }), 'device.nl2.no_install_header'],
+])('with %s nothing is sent, and the user is told why', async (_, change, reason) => {
+  const { machine, device, told } = await connect()
+  change(device)
+  const run = { programs: [{ name: '', elements: [] }] }
+  await expect.poll(() => pass(machine, model.checks.send, { run }).catch(() => told.at(-1))).toBe(reason)
+})
