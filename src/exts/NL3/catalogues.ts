@@ -1,6 +1,7 @@
 import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
 import {
   BREAK_POINTS,
+  dropFields,
   ELEMENT_FIELDS,
   KERF,
   laserElements,
@@ -14,7 +15,6 @@ import {
   type TypeOption,
   type Values,
 } from '@lathmere/framework'
-import type { FormItem } from '@lathmere/kit'
 
 export const MODES: readonly ModeOption[] = [modeOption(MODE.LASER_PLANE, 'laser_floor_plane', 'baseplate-flat')]
 
@@ -35,26 +35,10 @@ export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
   },
 )
 
-/** With the focus inside the material, thick pieces are cut through more easily. */
-const DROP: readonly FormItem[] = [
-  {
-    ...{ name: 'cuttingDrop', label: 'device.nl2.lower_focus', widget: 'switch', inline: true },
-    labelSuffix: {
-      widget: 'popover',
-      widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: 'device.nl2.open_lower_focus' },
-    },
-  },
-  {
-    ...{ name: 'cuttingDropValue', label: 'device.nl2.by', widget: 'number', inline: true },
-    visible: ({ cuttingDrop }) => !!cuttingDrop,
-    widgetAttrs: { min: 1, max: 4, digits: 0, allowEmpty: false, unit: 'mm', parentEle: '.q-form' },
-  },
-]
-
 /** What the user sets for an element. */
 export const FIELDS: FieldsMap = {
   ...ELEMENT_FIELDS,
-  [VECTOR_CUTTING]: [...ELEMENT_FIELDS[VECTOR_CUTTING]!, ...DROP],
+  [VECTOR_CUTTING]: [...ELEMENT_FIELDS[VECTOR_CUTTING]!, ...dropFields(4)],
 }
 
 export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {

@@ -25,7 +25,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   pictures: machinePictures(look),
   pages: SUPPORT_PAGES,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
-  elementFields: FIELDS,
+  elementFields: () => FIELDS,
   screens: SCREENS,
   settings,
   framing: () => FRAMING,

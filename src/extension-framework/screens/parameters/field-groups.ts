@@ -29,6 +29,22 @@ export const TAB_FIELDS: FieldList = [
   ...['breakPointSize', 'breakPointPower'],
 ]
 
+/** The focus can lie up to so many millimetres inside the material: thick pieces are then cut through more easily. */
+export const dropFields = (most: number): FieldList => [
+  {
+    ...{ name: 'cuttingDrop', label: 'device.bz1.cutting_drop', widget: 'switch', inline: true },
+    labelSuffix: {
+      widget: 'popover',
+      widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: 'device.bz1.cutting_drop_tip' },
+    },
+  },
+  {
+    ...{ name: 'cuttingDropValue', label: 'device.bz1.cutting_drop_distance', widget: 'number', inline: true },
+    visible: ({ cuttingDrop }) => !!cuttingDrop,
+    widgetAttrs: { min: 1, max: most, digits: 0, allowEmpty: false, unit: 'mm', parentEle: '.q-form' },
+  },
+]
+
 /** For machines whose material passes under the laser only once. */
 export const passOnce = (fieldsMap: FieldsMap): FieldsMap =>
   mapValues(fieldsMap, (fields) =>

@@ -5,5 +5,5 @@ export { default as DeviceValuesContainerBase } from './DeviceValuesContainerBas
 export { default as ElementContainer } from './ElementContainer.vue'
 export { default as ProcessingSetting } from './hosts/ProcessingSetting.vue'
 export { default as ProcessParameters } from './hosts/ProcessParameters.vue'
-export { ELEMENT_FIELDS, passOnce, TAB_FIELDS, type FieldsMap } from './field-groups'
+export { dropFields, ELEMENT_FIELDS, passOnce, TAB_FIELDS, type FieldsMap } from './field-groups'
 export { isModeAvailable, openAllModes } from './mode-availability'

@@ -42,14 +42,12 @@ test.each([
 
 test('a frame is shown again and again until it is ended, and leaves no job behind', async () => {
   const { machine, device } = await connect(100)
-  let rounds = 0
-  device.on('word', (word) => void (rounds += Number(word.includes('WORK_STARTED'))))
+  const rounds: unknown[] = []
+  device.on('word', (word) => void (word.includes('WORK_STARTED') && rounds.push(device.outline)))
   await frame(machine, design(60, 40), frameSettings(machine), forever)
-  await expect.poll(() => rounds).toBeGreaterThan(2)
-  expect([machine.info.status, machine.info.hasFrameTip, device.outline]).toEqual([
-    ...['FRAME_WORKING', true],
-    [squareOutline(60, 40)],
-  ])
+  await expect.poll(() => rounds.length).toBeGreaterThan(2)
+  expect(rounds[2]).toEqual([squareOutline(60, 40)])
+  expect([machine.info.status, machine.info.hasFrameTip]).toEqual(['FRAME_WORKING', true])
   await machine.driver!.stop()
   expect([machine.info.status, device.state]).toEqual(['IDLE', 'idle'])
   await sendDesign(machine, design(60, 40))
