@@ -1,25 +1,14 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
-import { placeOf } from './harness'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('HW2')
-const { screen, tap, told, press, machine, shot, draw } = road
+const { screen, tap, tapOnPage, told, press, machine, shot, draw } = road
 
 /** On the first of the tags that lie there (mm). */
 const [x, y] = [155, 52]
 const SIDE = 16
-
-async function tapOnPage(...place: [x: number, y: number]) {
-  const { page } = road.app
-  const canvas = await placeOf(page.locator('canvas').first())
-  const at = await page.evaluate(
-    (place) => (globalThis as any).dCanvasManager.currentCanvas.viewport.toScreen(...place),
-    place,
-  )
-  await page.touchscreen.tap(at.x + canvas.x, at.y + canvas.y)
-}
 
 test('a shape that is put on a thing in the photo is burnt on that thing', { timeout: 180_000 }, async () => {
   const { page } = road.app

@@ -1,25 +1,14 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
-import { placeOf } from './harness'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('HW3', 5, 'pad')
-const { tap, told, press, machine, shot, draw } = road
+const { tap, tapOnPage, told, press, machine, shot, draw } = road
 
 /** On one of the tags that lie there (mm). */
 const TAG = { x: 245, y: 75 }
 const HEIGHT = 9
-
-async function tapAt({ x, y }: typeof TAG) {
-  const { page } = road.app
-  const box = await placeOf(page.locator('canvas').first())
-  const at = await page.evaluate(
-    ([x, y]) => (globalThis as any).dCanvasManager.currentCanvas.viewport.toScreen(x, y),
-    [x, y],
-  )
-  await page.touchscreen.tap(at.x + box.x, at.y + box.y)
-}
 
 const isFree = (name: string) => expect.poll(() => road.app.page.getByRole('button', { name }).isEnabled()).toBe(true)
 
@@ -34,14 +23,14 @@ test(
     await told('Refreshed')
     await tap('Precise measuring')
     await told('Tap the point on the canvas where the machine should measure.')
-    await tapAt(TAG)
+    await tapOnPage(TAG.x, TAG.y)
     await told('Measured')
     const thickness = () => app.page.evaluate('DE.deviceManager.machine.host.editor.pageValues.thickness')
     await expect.poll(thickness).toBe(HEIGHT)
     await isFree('Take close-up photo')
     await tap('Take close-up photo')
     await told('Tap the spot on the canvas that the camera should take close up.')
-    await tapAt(TAG)
+    await tapOnPage(TAG.x, TAG.y)
     await isFree('Take close-up photo')
     await shot('close-up')
 

@@ -33,6 +33,15 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
       await placeOf(button)
       await button.tap()
     },
+    /** Millimetres of the open page. */
+    async tapOnPage(...place: [x: number, y: number]) {
+      const canvas = await placeOf(app.page.locator('canvas').first())
+      const at = await app.page.evaluate(
+        (place) => (globalThis as any).dCanvasManager.currentCanvas.viewport.toScreen(...place),
+        place,
+      )
+      await app.page.touchscreen.tap(at.x + canvas.x, at.y + canvas.y)
+    },
     told: (text: string) => app.page.getByText(text, { exact: true }).first().waitFor(),
     /** At the machine itself. */
     press: (action: object) => pressAt(app.machines[0], action),

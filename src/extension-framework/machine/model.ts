@@ -279,6 +279,12 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
     machine: Machine<Info, D>,
     place: Record<'x' | 'y' | 'width' | 'height', number>,
   ): Promise<Values | undefined>
+  /** One design is put onto many like pieces, which its cameras find. */
+  readonly batchFill?: {
+    readonly modes: readonly string[]
+    /** Takes the machine, and whether anything is selected; it closes when all is done. */
+    readonly panel: Component
+  }
   /** It measures what is not flat, so that the beam can follow it. */
   readonly surface?: SurfaceGauge<Machine<Info, D>>
   /** The user marks shapes on the material, which then lie under the design. */

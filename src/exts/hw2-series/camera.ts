@@ -1,5 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { BedCamera, Host, Page } from '@lathmere/framework'
+import { fillLeft } from './batch-fill/current-fill'
 import { ready } from './checks'
 import { surfaceHeight } from './focus'
 import type { Hw2 } from './info'
@@ -26,7 +27,7 @@ export async function straighten(
 }
 
 export const CAMERA: BedCamera<Hw2> = {
-  checks: ready,
+  checks: [...ready, fillLeft],
   take: async ({ driver }, request) => ({
     photo: await driver!.photo('bed', request),
     grid: await driver!.cameraFile('global_calib.json'),

@@ -48,6 +48,11 @@ export const MODES: readonly ModeOption[] = [
   HONEYCOMB,
 ]
 
+/** In them many pieces can lie side by side. */
+export const FLAT_MODES = [
+  ...[MODE.LASER_PLANE, MODE.FREE_PLANE, MODE.LASER_CONVEYOR_FEEDER, MODE.SCREEN_PRINT, MODE.HONEYCOMB_PANEL],
+]
+
 export const CUTTING_MODES = [
   ...[MODE.LASER_PLANE, MODE.FREE_PLANE, MODE.PASS_THROUGH, MODE.SUPER_LASER_PLANE, MODE.LASER_CONVEYOR_FEEDER],
 ]

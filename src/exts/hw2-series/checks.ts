@@ -61,7 +61,8 @@ const attended: Check<Hw2> = {
   },
 }
 
-const inFocus = [
+/** The page says how far away its material lies. */
+export const inFocus = [
   needed('thickness', 'device.process.thickness_is_empty', (_form, mode) => mode === MODE.LASER_PLANE),
   needed(
     'focalLength',

@@ -2,13 +2,14 @@ import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { pass, readPicture, Refused, type Machine } from '@lathmere/framework'
 import { toBed } from './areas'
 import { heightOnPhoto, straighten } from './camera'
+import { fillLeft, forgetFill } from './batch-fill/current-fill'
 import { readyToDrive } from './checks'
 import { HEAD } from './config'
 import type { Hw2, Point } from './info'
 import { CLOSE_UP, closeUpMarker } from './markers'
 
 /** Over the rest of the bed. */
-const VEIL = { boundColor: 0, boundAlpha: 0.35 }
+export const VEIL = { boundColor: 0, boundAlpha: 0.35 }
 
 /** Of a place on the page, by the corner of its frame. */
 interface CloseUp {
@@ -66,10 +67,12 @@ export async function layCloseUp(machine: Hw2): Promise<void> {
   if (closeUpOf(machine) !== closeUp || heightOnPhoto(host.editor.page) !== height) return
   closeUp.height = height
   const turned = mode === MODE.LASER_CYLINDER && { x: corner.x + CLOSE_UP.height, angle: 90 }
+  forgetFill(machine)
   host.editor.layCloseUp(picture, { ...CLOSE_UP, ...corner, ...turned, ...VEIL })
 }
 
 export function dropCloseUp(machine: Hw2): void {
+  forgetFill(machine)
   if (closeUps.delete(machine)) machine.host.editor.layCloseUp()
 }
 
@@ -79,7 +82,7 @@ export async function takeCloseUp(machine: Hw2, isRenewal = false): Promise<void
   const { corner: last } = closeUpOf(machine) ?? {}
   if (isRenewal && !last) return
   try {
-    await pass(machine, readyToDrive)
+    await pass(machine, [...readyToDrive, fillLeft])
     const marker = closeUpMarker(machine.host.editor.page.mode)
     const hint = 'ipad.editor.select_take_local_img'
     const corner = isRenewal ? last : await host.editor.markPlace(hint, link!.closed, marker)

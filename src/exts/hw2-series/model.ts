@@ -3,7 +3,7 @@ import { machinePictures, SUPPORT_PAGES, tellMeasured, type Model } from '@lathm
 import { defineAsyncComponent } from 'vue'
 import { areaOf, BED } from './areas'
 import { CAMERA } from './camera'
-import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { ELEMENTS, FLAT_MODES, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS } from './checks'
 import { WATTS } from './config'
 import { connect } from './driver'
@@ -48,6 +48,10 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   maxThickness: HIGHEST,
   camera: CAMERA,
   surface: SURFACE,
+  batchFill: {
+    modes: FLAT_MODES,
+    panel: defineAsyncComponent(() => import('./batch-fill/screens/BatchFillPanel.vue')),
+  },
   async measureForCard(machine) {
     const measured = await tellMeasured(machine, () => measureQuickly(machine, { mode: MODE.LASER_PLANE }))
     return measured && { thickness: measured.value }

@@ -6,8 +6,8 @@ import type { Hw2 } from './info'
 /** Over the bed, and on the head. */
 export type CameraName = 'bed' | 'head'
 
-/** As the user likes it, with the spot that shows where the head measures, or with that spot alone. */
-export type Shine = 'usual' | 'pointing' | 'dark'
+/** As the user likes it; bright, for photos; with the spot that shows where the head measures, or with that alone. */
+export type Shine = 'usual' | 'bright' | 'pointing' | 'dark'
 
 /** How a connected machine sees what lies in it. Afterwards its lights are as they were, whatever came of it. */
 export interface Sight {
@@ -42,8 +42,9 @@ export function createSight(machine: Hw2, calls: Calls<typeof HTTP>): Sight {
   let resting: Shine = 'usual'
   async function rest(): Promise<void> {
     const { info, host } = machine
-    const light = resting === 'dark' ? 0 : (info.fillLightBrightness ?? 0)
-    const changes = [setLight(light), setInfrared('head', resting !== 'usual'), setInfrared('bed', false)]
+    const light = { bright: BRIGHTEST, dark: 0 }[resting as string] ?? info.fillLightBrightness ?? 0
+    const isPointing = resting === 'pointing' || resting === 'dark'
+    const changes = [setLight(light), setInfrared('head', isPointing), setInfrared('bed', false)]
     for (const change of await Promise.allSettled(changes))
       if (change.status === 'rejected') host.log.warn('a light was not set back', change.reason)
   }

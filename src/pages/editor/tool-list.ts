@@ -2,9 +2,11 @@ import type { Component } from 'vue'
 import { services } from '@/app/services'
 import { openBed } from '@/device/screens/camera/photo-settings'
 import type { Model } from '@/extension-framework'
+import { isPad } from '@/kit'
 import CanvasPanel from './canvases/CanvasPanel.vue'
 import DrawingBoard from './drawing-board/DrawingBoard.vue'
 import LayerPanel from './layers/LayerPanel.vue'
+import BatchFillSheet from './sheets/BatchFillSheet.vue'
 import InsertImageSheet from './sheets/InsertImageSheet.vue'
 import MarkPointSheet from './sheets/MarkPointSheet.vue'
 import SnapshotSheet from './sheets/SnapshotSheet.vue'
@@ -47,6 +49,15 @@ export const editorTools: readonly EditorTool[] = [
   { id: 'text', icon: 'text', label: 'mobile.editor.panel.main.text' },
   { id: 'shape', icon: 'shapes', label: 'mobile.editor.panel.main.shape', panel: ShapesPopup },
   { id: 'graffiti', icon: 'brush', label: 'mobile.editor.panel.main.graffiti', panel: DrawingBoard },
+  {
+    ...{ id: 'batchFill', icon: 'grid', label: 'device.common.batch_fill.title', panel: BatchFillSheet },
+    // It needs a close-up, which phones have no button for.
+    isShown: () => isPad() && !!services.deviceManager.machine?.model.batchFill,
+    obstacle: () =>
+      services.deviceManager.machine?.model.batchFill?.modes.includes(services.dataSourceStore.page.mode)
+        ? undefined
+        : 'app_v2_1_x.switch_lasering_flat',
+  },
   { id: 'layer', icon: 'layers', label: 'mobile.editor.panel.main.layer', panel: LayerPanel },
   { id: 'canvas', icon: 'pages', label: 'mobile.editor.panel.main.canvas', panel: CanvasPanel },
 ]

@@ -1,0 +1,226 @@
+import { BATCH_FILL_STEP as STEP } from '@lathmere/common'
+import { bedPicture, inform, pass, Refused, type Check, type MotifPlace, type Page } from '@lathmere/framework'
+import { areaOf, toBed } from '../areas'
+import { inFocus, readyToDrive } from '../checks'
+import { closeUpOf, VEIL } from '../close-up'
+import type { Hw2, Point } from '../info'
+import { closeUpMarker } from '../markers'
+import { openFinder, type Finder } from './algorithm'
+import { findInCloud } from './cloud-task'
+import { drawCloseUps, stitch, takeCloseUps, type CloseUps } from './close-ups'
+import { forgetFill, isCurrent, setFill, type Fill } from './current-fill'
+import { moveBox, onStitched, OVERVIEW_SCALE, scaleBox, stitchedRatio, tilesOver, type Box, type Tiles } from './tiles'
+
+export interface Progress {
+  /** One of the common steps. */
+  readonly step: number
+  /** Which close-up is taken, as "3/12". */
+  readonly closeUp?: string
+  /** Seconds until the cloud has answered. */
+  readonly wait?: number
+}
+
+/** How alike pieces must be, up to 1: on the photo of the bed, and on the close-ups. */
+const LIKENESS = { bed: 0.5, closeUps: 0.8 }
+
+const cloudReady: readonly Check<Hw2>[] = [
+  { name: 'online', refuses: () => !navigator.onLine, tell: inform('editor.operation.shape_match_net_tip') },
+  { name: 'signIn', refuses: ({ host }) => host.signIn().then(() => false) },
+]
+const piecesSeen: readonly Check<Hw2>[] = [
+  { name: 'photo', refuses: ({ host }) => !host.editor.isPhotoShown, tell: inform('editor.alert.take_picture_first') },
+  ...inFocus,
+  { name: 'closeUp', refuses: (machine) => !closeUpOf(machine), tell: inform('device.common.batch_fill.local_pic') },
+]
+const selected: Check<Hw2> = {
+  name: 'selection',
+  refuses: ({ host }) => !host.editor.motif,
+  tell: inform('editor.application_center.modal_1'),
+}
+
+/** The close-ups of all like pieces, and the one picture made of them. */
+interface View {
+  readonly tiles: Tiles
+  readonly closeUps: CloseUps
+  readonly ratio: number
+  readonly picture: string
+}
+
+/** Puts what is selected onto all pieces that look like the one on which it lies. */
+export class BatchFill implements Fill {
+  readonly canvas: unknown
+  private readonly page: Page
+  /** From the bed to the page. */
+  private readonly offset: Point
+  private readonly run = new AbortController()
+  private readonly finder: Finder
+  private isReversed = false
+
+  constructor(
+    private readonly machine: Hw2,
+    private readonly isInCloud: boolean,
+    private readonly report: (progress: Progress) => void,
+  ) {
+    const { editor } = machine.host
+    this.canvas = editor.canvas
+    this.page = editor.page
+    const { offsetX: x = 0, offsetY: y = 0 } = areaOf(this.page)
+    this.offset = { x, y }
+    this.finder = openFinder(machine.host, this.run.signal)
+  }
+
+  /** False when the user gives up. Of a failure he has been told. */
+  async start(): Promise<boolean> {
+    const { machine, page, isInCloud } = this
+    const { host } = machine
+    const about = { page, signal: this.run.signal }
+    const checks = [...readyToDrive, ...(isInCloud ? cloudReady : []), ...piecesSeen]
+    let isDone = false
+    try {
+      await pass(machine, [...checks, selected], about)
+      setFill(machine, this)
+      this.report({ step: STEP.START })
+      const motif = host.editor.motif!
+      const middle = toBed(page, motif)
+      const img_path = await bedPicture(machine)
+      const refer_point = [middle.x * OVERVIEW_SCALE, middle.y * OVERVIEW_SCALE]
+      const found = await this.finder.find('GetBox', { img_path, refer_point })
+      const piece = await this.framePiece(found.refer_box)
+      if (!piece) return false
+      await pass(machine, checks, about)
+
+      this.report({ step: STEP.PHOTOGRAPH })
+      const { process_tag } = found
+      const view = await this.photograph({ img_path, process_tag, refer_box: scaleBox(piece, OVERVIEW_SCALE) })
+
+      this.report({ step: STEP.FILL })
+      const places = await this.findPlaces(view, piece, middle, process_tag)
+      host.track('shapeMatch', { result: places.length ? 'success' : 'fail' })
+      if (!places.length) throw new Error('no other piece is like it')
+      host.editor.placeMotif(
+        motif,
+        places.map(({ x, y, angle }) => ({ x: x + this.offset.x, y: y + this.offset.y, angle })),
+      )
+      isDone = true
+      await this.showCloseUps(view)
+      return true
+    } catch (error) {
+      if (this.run.signal.aborted) return false
+      if (!(error instanceof Refused)) this.tellFailure(error)
+      throw error
+    } finally {
+      host.track('toAlgorithm', { type: 'DOUBLE' })
+      this.finder.close()
+      if (!isDone && isCurrent(machine, this)) forgetFill(machine)
+    }
+  }
+
+  /** Nothing more is said of it. */
+  cancel(): void {
+    this.run.abort()
+  }
+
+  /** Also when it is done: then its close-ups go. */
+  end(): void {
+    this.cancel()
+    this.machine.host.editor.layCloseUp()
+  }
+
+  private tellFailure(error: unknown): void {
+    const { log, tell, show, text, site } = this.machine.host
+    log.error('no pieces were filled', error)
+    if (/timeout|network error/i.test(String((error as Error | undefined)?.message))) {
+      // Otherwise it is the machine that doesn't answer, which is told anyway.
+      if (this.isInCloud) tell('editor.operation.shape_match_net_tip', 'warning')
+      return
+    }
+    const href = site(text('editor.alert.shape_match_failed_link_href'))
+    const link = href ? { labelI18nKey: 'canvas.message.learn_more', href } : undefined
+    show({ key: 'editor.alert.shape_match_failed', type: 'warning', link })
+  }
+
+  /** The user brings a frame around the piece; it begins where the kit has found one. */
+  private async framePiece(found: Box | readonly []): Promise<Box | undefined> {
+    const { offset, page, machine, run } = this
+    const { width, height } = areaOf(page)
+    const [left, top, right, bottom] = found.length
+      ? moveBox(scaleBox(found, 1 / OVERVIEW_SCALE), offset)
+      : [0, 0, width, height]
+    const area = await machine.host.editor.frameArea(
+      'device.common.batch_fill.area_tip',
+      'device.common.batch_fill.fill',
+      run.signal,
+      { x: left, y: top, width: right - left, height: bottom - top },
+    )
+    return area && moveBox([area.x, area.y, area.x + area.width, area.y + area.height], { x: -offset.x, y: -offset.y })
+  }
+
+  /** Has the head look at all that might be like the piece. */
+  private async photograph(reference: object): Promise<View> {
+    const { machine, page, offset, run, isInCloud } = this
+    const { host } = machine
+    const { region } = await this.finder.find('GetRegion', { ...reference, match_thresh: LIKENESS.bed })
+    if (!region.some(Boolean)) {
+      host.tell('device.common.please_place_one')
+      throw new Refused('onlyOne')
+    }
+    const { width, height } = areaOf(page)
+    const { topLeft = { x: 0, y: 0 }, bottomRight = { x: width, y: height } } =
+      closeUpMarker(page.mode).limitBounds ?? {}
+    const reach = moveBox([topLeft.x, topLeft.y, bottomRight.x, bottomRight.y], { x: -offset.x, y: -offset.y })
+    const tiles = tilesOver(scaleBox(region, 1 / OVERVIEW_SCALE), reach)
+    const onNext = (closeUp: string) => this.report({ step: STEP.PHOTOGRAPH, closeUp })
+    const closeUps = await takeCloseUps(machine, tiles, onNext, run.signal)
+    const ratio = stitchedRatio(tiles, isInCloud)
+    const picture = await stitch(host, closeUps, ratio)
+    run.signal.throwIfAborted()
+    return { tiles, closeUps, ratio, picture }
+  }
+
+  /** On the bed, and how the pieces are turned against the first. */
+  private async findPlaces(view: View, piece: Box, middle: Point, process_tag: string): Promise<MotifPlace[]> {
+    const { machine, page, finder, isInCloud, run } = this
+    const { tiles, ratio, picture } = view
+    const { pixelOf, placeOf, boxAround } = onStitched(tiles, ratio)
+    const box = boxAround(piece)
+    const point = pixelOf(middle)
+    const refer_local_physical_pos = [tiles.x, tiles.y]
+    if (isInCloud) {
+      const { matchThresh: match_thresh } = page.form
+      const request = { match_thresh, refer_point: [[0, 0]], full_box: box, refer_local_pix: [point] }
+      return findInCloud(
+        machine,
+        await machine.host.files.read2Blob(picture),
+        { ...request, refer_local_physical_pos },
+        (wait) => this.report({ step: STEP.FILL, wait }),
+        run.signal,
+      )
+    }
+    const { xy_lists } = await finder.find('GetPoints', {
+      ...{ img_path: picture, process_tag, match_thresh: LIKENESS.closeUps, device_type: 'HW2' },
+      ...{ refer_box: box, refer_point: point, refer_local_physical_pos },
+    })
+    return xy_lists.map(([x, y, angle = 0]) => ({ ...placeOf([x, y]), angle }))
+  }
+
+  /** Over the photo of the bed. Where they overlap, the user can have the others on top. */
+  private async showCloseUps({ tiles, closeUps }: View): Promise<void> {
+    const { machine, offset } = this
+    const { host } = machine
+    const { x, y, width, height, rows, columns } = tiles
+    const lay = async () => {
+      const picture = await drawCloseUps(host, closeUps, tiles, this.isReversed)
+      if (!isCurrent(machine, this) || host.editor.canvas !== this.canvas) return
+      host.editor.layCloseUp(picture, { x: x + offset.x, y: y + offset.y, width, height, ...VEIL })
+    }
+    const show = () => lay().catch((error) => host.log.error('the close-ups are not shown', error))
+    await show()
+    if (rows * columns === 1) return
+    const onClick = () => {
+      this.isReversed = !this.isReversed
+      void show()
+    }
+    const [key, labelI18nKey] = ['stacking_order', 'order'].map((name) => `device.common.batch_fill.${name}`)
+    host.show({ key, options: { duration: 10_000 }, link: { labelI18nKey, onClick }, pages: ['editor'] })
+  }
+}

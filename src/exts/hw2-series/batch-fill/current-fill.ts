@@ -1,0 +1,31 @@
+import type { Check } from '@lathmere/framework'
+import type { Hw2 } from '../info'
+
+/** A batch fill that runs on a page, or whose close-ups lie there. */
+export interface Fill {
+  readonly canvas: unknown
+  end(): void
+}
+
+const fills = new WeakMap<Hw2, Fill>()
+
+export const isCurrent = (machine: Hw2, fill: Fill) => fills.get(machine) === fill
+export const setFill = (machine: Hw2, fill: Fill): void => void fills.set(machine, fill)
+/** Something else lies in the place of its close-ups. */
+export const forgetFill = (machine: Hw2): void => void fills.delete(machine)
+
+/** Before a new photo. */
+export const fillLeft: Check<Hw2> = {
+  name: 'batchFill',
+  async refuses(machine, { signal }) {
+    const { host } = machine
+    const fill = fills.get(machine)
+    if (!fill || fill.canvas !== host.editor.canvas) return false
+    const question = { title: 'device.modal.tip', content: 'device.common.batch_fill.break_tip' }
+    const answers = { yes: 'device.common.batch_fill.continue', no: 'device.common.cancel' }
+    if ((await host.ask({ ...question, ...answers }, signal)) !== 'yes') return true
+    fill.end()
+    forgetFill(machine)
+    return false
+  },
+}
