@@ -83,8 +83,9 @@ export function createNl3HttpApi(
   const working = common['GET /device/workingInfo']
   const routes: Record<string, Route> = {
     ...common,
+    // What its laser can do follows from the head.
     'GET /device/machineInfo': () => {
-      const about = aboutMachine(machine)
+      const { laserPower: _, ...about } = aboutMachine(machine)
       return { ...about, firmware: { ...about.firmware, version: machine.boards, accessories: parts() } }
     },
     'GET /device/workingInfo': (...request) => ({

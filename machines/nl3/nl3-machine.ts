@@ -44,7 +44,7 @@ export class Nl3Machine extends ReportingMachine {
   thickness = SHEET
   attachment: Attachment = 'none'
   readonly parts: Parts = {
-    ...{ lid: true, key: true, board: true, riser: false, riserDoor: false },
+    ...{ lid: true, key: true, board: true, riser: false, riserDoor: true },
     ...{ fan: true, purifier: true, pump: false },
   }
   /** What a single program is for. */
