@@ -72,7 +72,7 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
       attitude: {
         ...{ label: 'The machine is', options: ATTITUDES },
         get: () => machine.attitude,
-        set: (attitude) => machine.tilt(Number(attitude)),
+        set: (attitude) => machine.tilt(attitude),
       },
       measuring: {
         ...{ label: 'Measuring', options: MEASURING },
