@@ -37,6 +37,7 @@ export type ToolType = (typeof TOOL_TYPE)[keyof typeof TOOL_TYPE]
  */
 export const HEAD_OFFSETS = {
   laser_to_redCross: { x: -29, y: 0 },
+  printer_to_redCross: { x: -36, y: 7 },
   active_cut_to_redCross: { x: -29, y: 0 },
   passive_to_redCross: { x: 20, y: 0 },
   /** From the probe that finds the material's surface. */

@@ -40,7 +40,7 @@ export async function createTestPage() {
     read2Str: async (name: string) => readFileSync(path(name), 'utf8'),
     getFileSize: async (name: string) => statSync(path(name)).size,
     emptyAppDirSync: async (name: string) => rmSync(path(name), { recursive: true, force: true }),
-    ...pick(archiveMethods(context), ['createTarFile', 'zipFiles']),
+    ...pick(archiveMethods(context), ['createTarFile', 'zipFiles', 'zipDir']),
     copyFileToNewFile: async ({ oldFile, newFile }: Record<string, string>) => files.copy(oldFile, newFile),
   }
   const kit = {
@@ -58,6 +58,9 @@ export async function createTestPage() {
     },
     sliceImage: (count: number, picture: string, folder: string, id: string) =>
       tasks.slicePicture({ picture: path(picture), folder: path(folder), id, count }),
+    async inkJetMdb({ inputDir, outputDir, manifestName }: Record<string, string>) {
+      await tasks.writePrintData({ inputDir: path(inputDir), outputDir: path(outputDir), manifestName })
+    },
     async genGCode({ inputDir, outputFile, manifestName, funcName: routine, toolType, preview_path: preview }: any) {
       const files = { inputDir: path(inputDir), outputFile: path(outputFile), previewFile: preview && path(preview) }
       await tasks.generateGcode({ ...files, manifestName, routine, toolType })

@@ -152,7 +152,7 @@ export async function prepareJob<M extends Machine>(
 }
 
 /** Programs of single layers are called "layerSegment-<id>-gcode.txt". */
-const manifestOf = (program: string) =>
+export const manifestOf = (program: string) =>
   program.replace('gcode.txt', 'manifest.json').replace('border.txt', 'borderManifest.json')
 
 const ROUTINES: Record<string, { routine: string; tool?: number }> = {

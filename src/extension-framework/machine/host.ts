@@ -64,12 +64,12 @@ export interface Host {
     | ('exists' | 'read2Str' | 'read2Blob' | 'write' | 'copy' | 'emptyAppDirSync' | 'getPath')
     | ('readLineByLine' | 'writeGCode')
     | ('saveLargeFile' | 'shareFile' | 'shareGCode' | 'downloadFile' | 'calculateMd5' | 'removeSync')
-    | ('createTarFile' | 'zipFiles' | 'copyFileToNewFile' | 'getFileSize')
+    | ('createTarFile' | 'zipFiles' | 'zipDir' | 'copyFileToNewFile' | 'getFileSize')
   >
   readonly kit: Pick<
     WasmKitService,
     | ('apply_second_calib' | 'printCutJson')
-    | ('genGCode' | 'killGcodeGenerate' | 'estimatedTime' | 'svgJsonToPng' | 'qcmHandle' | 'kerf')
+    | ('genGCode' | 'inkJetMdb' | 'killGcodeGenerate' | 'estimatedTime' | 'svgJsonToPng' | 'qcmHandle' | 'kerf')
     | ('bitmap_BytesArrayToImg' | 'bitmap_dataToGray' | 'bitmap_resize' | 'bitmap_calDataWithMode')
     | ('bitmap_grayDataToImg' | 'correct_hw1' | 'correct_NL1' | 'correct_HW2' | 'measurement')
     | ('sliceImage' | 'correctImage' | 'qx402Measure' | 'qx402CoincideMeasure' | 'smartFill')

@@ -1,4 +1,4 @@
-import { HEAD_CODE } from '@lathmere/common'
+import { HEAD_CODE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   boundary,
   connected,
@@ -11,13 +11,13 @@ import {
   type Check,
   type Model,
 } from '@lathmere/framework'
-import { HEADS, LASER_CODES, LASER_MODES } from './heads'
+import { HEADS } from './heads'
 import type { Nl3, Nl3Driver, Nl3Info } from './info'
 import { headOf } from './job/tasks'
 
 const MOST_TASKS = 15
 
-const distance = needed('focalLen', 'device.bz1.to_location_accurate_tip', (_form, mode) => LASER_MODES.includes(mode))
+const distance = needed('focalLen', 'device.bz1.to_location_accurate_tip', (form) => 'focalLen' in form)
 const fewTasks: Check = {
   name: 'maxTask',
   refuses: (_machine, { job }) => (job?.runs.length ?? 0) > MOST_TASKS,
@@ -51,7 +51,7 @@ const covered: Check<Nl3> = {
 }
 const fan: Check<Nl3> = {
   name: 'isNeedSmokingFan',
-  refuses: ({ info }) => !info.hasFan,
+  refuses: ({ info }, { run }) => !info.hasFan && !run?.programs.every((program) => headOf(program) !== 'LASER'),
   tell: inform('device.nl2.smoking_no_install'),
 }
 
@@ -76,10 +76,11 @@ const locked: Check<Nl3> = {
   tell: inform('device.nl2.driving_unlock'),
 }
 
-/** The probe stands beside the laser. */
-const laserFitted: Check<Nl3> = {
+/** The distance is that from the head which then works. */
+const measures: Check<Nl3> = {
   name: 'canMeasure',
-  refuses: ({ info }) => !LASER_CODES.includes(info.active),
+  refuses: ({ info }, { page }) =>
+    !HEADS[page?.mode === MODE.INK_PRINT ? 'PRINTER' : 'LASER'].codes.includes(info.active),
   tell: inform('device.nl2.measure_error.wrong_head'),
 }
 
@@ -119,7 +120,7 @@ const job: readonly Check<Nl3>[] = [...JOB_CHECKS, distance, fewTasks, parameter
 export const HOMING_CHECKS: readonly Check<Nl3>[] = [connected, free, key, closedBelow, covered]
 const ready: readonly Check<Nl3>[] = [connected, free, atHome, key, covered, closedBelow]
 /** Before the probe touches the material. */
-export const MEASURE_CHECKS: readonly Check<Nl3>[] = [...ready, locked, laserFitted]
+export const MEASURE_CHECKS: readonly Check<Nl3>[] = [...ready, locked, measures]
 
 export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {
   ...{ burn: job, export: job },

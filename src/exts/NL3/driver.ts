@@ -1,4 +1,4 @@
-import { HEAD_CODE, HEAD_OFFSETS, PROBE, PROCESSING_EVENT, toFixedNumber } from '@lathmere/common'
+import { HEAD_CODE, HEAD_OFFSETS, PROCESSING_EVENT, toFixedNumber } from '@lathmere/common'
 import {
   accessoriesOf,
   fieldsOf,
@@ -18,7 +18,7 @@ import {
 import { HOMING_CHECKS } from './checks'
 import { ALARMS } from './errors'
 import { createFrame } from './framing'
-import { wattsOf } from './heads'
+import { probeOf, wattsOf } from './heads'
 import { HTTP, packageAddress } from './http-api'
 import type { FittedHeads, Nl3, Nl3Driver, Nl3Info } from './info'
 import { packJob } from './job/package'
@@ -121,6 +121,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
   async function measureHere(): Promise<number> {
     if (await calls.attitude()) throw new Unworkable('device.error.err_incline.title')
     const { touch_to_redCross: probe } = HEAD_OFFSETS
+    const { reach, offset } = probeOf(machine.info)!
     const place = await calls.headPlace()
     let error = 0
     try {
@@ -128,8 +129,9 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
       const reading = await calls.measure()
       error = reading.error
       if (PROBE_ERRORS[error]) throw new Unworkable(PROBE_ERRORS[error])
-      const distance = toFixedNumber(reading.value / 10 - PROBE.laser.offset, 1)
+      const distance = toFixedNumber(reading.value / 10 - offset, 1)
       if (!(distance >= LEAST)) throw new Unworkable(PROBE_ERRORS[7]!)
+      if (distance > reach) throw new Unworkable(PROBE_ERRORS[4]!)
       return Math.max(distance, 0)
     } finally {
       // One that has broken off must not drive before somebody has looked.

@@ -1,4 +1,4 @@
-import { HEAD_CODE, PROCESSING_MODE as MODE, TOOL_TYPE, type ToolType } from '@lathmere/common'
+import { HEAD_CODE, PROBE, TOOL_TYPE, type ToolType } from '@lathmere/common'
 
 const { LASER, PRINTER, CUT, PRESS, DISC, KNIFE, PEN } = HEAD_CODE
 export const LASER_CODES: readonly number[] = Object.values(LASER).flat()
@@ -57,5 +57,9 @@ export const HEADS: Readonly<Record<HeadName, Head>> = {
 export const wattsOf = (code: number): number =>
   Number(Object.entries(LASER).find(([, codes]) => (codes as readonly number[]).includes(code))?.[0] ?? 0)
 
-/** Modes in which nothing but the laser works. */
-export const LASER_MODES: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]
+/** That of the fitted head: not all have one. */
+export function probeOf({ active, hasBaseBoard }: { active: number; hasBaseBoard?: boolean }) {
+  if (LASER_CODES.includes(active)) return PROBE.laser
+  if (active !== PRINTER) return undefined
+  return hasBaseBoard ? PROBE.printer : PROBE.raisedPrinter
+}

@@ -1,5 +1,6 @@
-import { BED_SIZE } from '@lathmere/common'
+import { BED_SIZE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model } from '@lathmere/framework'
+import { areaOf, marksOf } from './areas'
 import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS } from './checks'
 import { connect } from './driver'
@@ -17,6 +18,9 @@ const FRAMING: FrameLimits = {
   speed: { min: 1, max: 200, default: 160 },
 }
 
+/** All but pictures: the ink head prints nothing else. */
+const DRAWN = ['PATH', 'RECT', 'CIRCLE', 'LINE', 'POLYGON', 'PEN', 'TEXT']
+
 /** An enclosed machine whose carriage holds a laser, and in its place or beside it other tools. */
 export const model: Model<Nl3Info, Nl3Driver> = {
   ...{ id: 'NL3', version, traits, productID: 'YP209', extContentId: 'lmr-nl3-ext' },
@@ -33,7 +37,9 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   checks: CHECKS,
   job: JOB,
   bed: BED_SIZE,
-  area: () => BED_SIZE,
+  area: (_info, { mode }) => areaOf(mode),
+  marks: (_info, { mode }) => marksOf(mode),
+  drawing: (mode) => (mode === MODE.INK_PRINT ? { excludeTypes: DRAWN } : {}),
   identify: (link) => link.calls(HTTP).about(),
   connect,
 }

@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { frame, frameSettings, messageServices, pass, progressOf, type Values } from '@lathmere/framework'
 import { startNl3Device } from '../../../../machines/nl3/nl3-device'
@@ -69,4 +70,42 @@ test.each<[string, (device: Awaited<ReturnType<typeof connect>>['device']) => vo
   change(device)
   const run = { programs: [{ name: '', elements: [] }] }
   await expect.poll(() => pass(machine, model.checks.send, { run }).catch(() => told.at(-1))).toBe(reason)
+})
+
+test('a picture is printed where it was put, and nowhere else', async () => {
+  const { machine, device } = await connect()
+  device.fit({ active: 'printer' })
+  const [RED, BLUE] = [
+    [255, 0, 0, 255],
+    [0, 0, 255, 255],
+  ]
+  const pixels = Uint8Array.from({ length: 100 * 100 * 4 }, (_, i) => ((i >> 2) % 100 < 50 ? RED : BLUE)[i & 3])
+  const imgData = await sharp(pixels, { raw: { width: 100, height: 100, channels: 4 } })
+    .png()
+    .toBuffer()
+  const customize = { ...model.elements.INK_PRINT, colorDensity: 100, saturation: 100 }
+  await sendDesign(machine, {
+    ...{ mode: 'INK_PRINT', form: { ...model.forms.INK_PRINT, focalLen: 24 }, layerOrder: [] },
+    items: [{ id: 'a', type: 'BITMAP', x: 40, y: 60, width: 10, height: 10, imgData }],
+    displays: new Map([
+      [
+        'a',
+        { processingType: 'INK_PRINT', data: { INK_PRINT: { materialType: 'customize', parameter: { customize } } } },
+      ],
+    ]),
+  })
+  await until(machine, 'BEFORE_START')
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  // In tenths of a millimetre.
+  const colourAt = (left: number, top: number) =>
+    [...device.picture.readColours({ left, top, right: left + 1, bottom: top + 1 })].join()
+  const [white, red, blue] = ['255,255,255', '255,0,0', '0,0,255']
+  const across = [399, 400, 447, 452, 499, 500].map((at) => colourAt(at, 650))
+  const down = [599, 600, 699, 700].map((at) => colourAt(420, at))
+  expect([across, down]).toEqual([
+    [white, red, red, blue, blue, white],
+    [white, red, red, white],
+  ])
+  expect(device.complaints).toEqual([])
 })

@@ -3,6 +3,7 @@ import {
   accessoryLines,
   axisRow,
   completeElement,
+  makeProgram,
   powerFactor,
   workingHeight,
   type ElementParams,
@@ -11,15 +12,18 @@ import {
   type Values,
 } from '@lathmere/framework'
 import type { Nl3Info } from '../info'
-import { runsOf } from './tasks'
+import { inkElement, printProgram } from './ink'
+import { headOf, runsOf } from './tasks'
 import { laserHead, laserTail, programAround } from './templates'
 
 const isFrame = ({ purpose }: Job) => purpose === 'frame'
 
-/** The axes tell where the red cross is. It shows frames; the laser works beside it. */
+const isPrint = ({ runs }: Job) => headOf(runs[0].programs[0]) === 'PRINTER'
+
+/** The axes tell where the red cross is. It shows frames; the laser works beside it, and prints have places of their own. */
 function jobParams(job: Job): Values {
   const { form, area } = job
-  const { x, y } = isFrame(job) ? { x: 0, y: 0 } : HEAD_OFFSETS.laser_to_redCross
+  const { x, y } = isFrame(job) || isPrint(job) ? { x: 0, y: 0 } : HEAD_OFFSETS.laser_to_redCross
   const isUpwards = form.scanDirection === SCAN_DIRECTION.BOTTOM_TO_TOP
   return {
     ...{ delta: 0.1, neg_sign: 0, swap_xy: 0, accel: 2000 },
@@ -50,7 +54,16 @@ function laserElement(given: ElementParams, params: Values, { area }: Job): Elem
 export const JOB: JobRules<Nl3Info> = {
   params: jobParams,
   around: (job, info) => programAround(isFrame(job) ? undefined : accessoryLines(info)),
-  element: laserElement,
+  element: (given, params, job, info) =>
+    given.processingType === TYPE.INK_PRINT ? inkElement(given, params, job, info) : laserElement(given, params, job),
+  /** How the machine moves depends on the head that works. */
+  program: (machine, job, program, signal) =>
+    (headOf(program) === 'PRINTER' ? printProgram : makeProgram)(
+      machine,
+      { ...job, runs: [{ programs: [program] }] },
+      program,
+      signal,
+    ),
   runs: runsOf,
   timeProfile: 7,
   timeConfig: () => ({ vectorAccel: 300, bitmapAccel: 700, thresholdAngle: 91 }),

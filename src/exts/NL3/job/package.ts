@@ -1,11 +1,18 @@
 import { JOB_DESCRIPTION, type JobDescription } from '@lathmere/common'
-import type { Host, Job, Run } from '@lathmere/framework'
+import type { Host, Job, Program, Run } from '@lathmere/framework'
 import { HEADS } from '../heads'
 import { headOf } from './tasks'
 
+/** What the machine gets: the program, or for a print the zip that holds it with its dots. */
+const fileOf = ({ name, files }: Program) => files?.[0] ?? name
+
 export const describe = ({ programs }: Run): JobDescription => {
   const entries = programs.map((program, index) => {
-    const about = { cycle_num: 1, tool_type: HEADS[headOf(program)].toolType, file_name: program.name }
+    const about = {
+      cycle_num: 1,
+      tool_type: HEADS[headOf(program)].toolType,
+      file_name: fileOf(program).split('/').at(-1)!,
+    }
     return [`t_${index}`, about] as const
   })
   return { task_total: entries.length, task_list: entries.map(([name]) => name), ...Object.fromEntries(entries) }
@@ -15,7 +22,8 @@ export const describe = ({ programs }: Run): JobDescription => {
 export async function packJob({ files }: Pick<Host, 'files'>, { folder }: Job, run: Run): Promise<string> {
   const description = folder + JOB_DESCRIPTION
   await files.write(description, JSON.stringify(describe(run)))
-  const archive = `${folder}job.zip`
-  await files.zipFiles([...run.programs.map(({ name }) => folder + name), description], archive)
+  // From another folder they come into the zip without one.
+  const archive = `${folder}package/job.zip`
+  await files.zipFiles([...run.programs.map((program) => folder + fileOf(program)), description], archive)
   return archive
 }

@@ -8,6 +8,10 @@ export const programAround = (accessories?: Around): Around => ({
   tail: lines('# END', '# NL3 TAIL', 'G90', 'G0 S0', 'G0 Z0', 'G0 X0 Y0', accessories?.tail, 'M6 P1'),
 })
 
+/** Its nozzles stand so far beside the axes, in millimetres. */
+export const inkHead = (offset: { x: number; y: number }): string =>
+  lines('# NL3 INK HEAD', 'G90', about('inkConfig', { offset, useOffset: true }))
+
 export interface LaserHead {
   readonly isPicture: boolean
   /** Lines that cut through keep all power where the head slows down. */

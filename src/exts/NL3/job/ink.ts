@@ -1,0 +1,55 @@
+import { HEAD_OFFSETS } from '@lathmere/common'
+import { makeProgram, manifestOf, type ElementParams, type Job, type JobRules, type Values } from '@lathmere/framework'
+import type { Nl3Info } from '../info'
+import { inkHead } from './templates'
+
+/** Millimetres of the page that one way of the head prints. */
+const STRIPE = 3.615
+/** Dots an inch: along the ways they are counted for this density, whatever is chosen, and across them it is fixed. */
+const DENSITY = { along: 635, across: 1212 }
+const INCH = 25.4
+
+/** mm/min: the finer the dots, the slower. */
+const SPEEDS: Readonly<Record<number, number | undefined>> = { 317.5: 28_800, 635: 14_400, 1270: 7200 }
+
+/** Where the head is cleaned, in millimetres; on its riser the machine's station lies higher. */
+const STATION = { spit_x: 5, spit_y: 290, spit_z: 20 }
+const RAISED_STATION = { ...STATION, spit_z: 17 }
+
+const WAYS = {
+  ...{ pieces_h: STRIPE, retract_height: 3, weave: true, reverse: false },
+  // mm/min between the ways, and up and down.
+  ...{ F0: 14_400, F3: 8400, F4: 8400 },
+}
+
+/** The kit starts at the lower edge, where the axes have to be for its nozzles. */
+export function inkElement(given: ElementParams, { focalLen }: Values, { form }: Job, info: Nl3Info): ElementParams {
+  const { x: beside, y: below } = HEAD_OFFSETS.printer_to_redCross
+  const { x, y, cWidth: width, cHeight: height } = given
+  const { widthDpi = DENSITY.along, passNum } = form
+  return {
+    ...{ ...given, ...WAYS, ...(info.hasBaseBoard === false ? RAISED_STATION : STATION) },
+    ...{ type: 'bitmap', widthDpi, passNum, speed: SPEEDS[widthDpi] ?? SPEEDS[DENSITY.along] },
+    ...{ start_x: x + beside, start_y: y + height - STRIPE + below, z_num: focalLen },
+    destWidthPixel: Math.ceil((width / INCH) * DENSITY.along * 1.001),
+    destHeightPixel: Math.ceil((height / INCH) * DENSITY.across * 0.995),
+    ...{ head: inkHead({ x: -beside, y: -below }), tail: '' },
+  }
+}
+
+/** The dots lie in files of their own: the machine takes them and their program in a zip. */
+export const printProgram: NonNullable<JobRules['program']> = async (machine, job, program, signal) => {
+  const { files, kit } = machine.host
+  const [first, ...others] = program.elements
+  const elements = [{ ...first, params: { ...first.params, clean_before_job: true } }, ...others]
+  await makeProgram(machine, job, { ...program, elements, routine: 'inkJetGCodeSync' }, signal)
+  const name = program.name.replace('_gcode.txt', '')
+  const dots = `${job.folder}${name}/dots/`
+  const manifestName = manifestOf(program.name)
+  await kit.inkJetMdb({ inputDir: `${job.folder}originalData`, outputDir: dots, manifestName })
+  signal.throwIfAborted()
+  await files.copy(job.folder + program.name, `${dots}print_gcode.txt`)
+  const archive = `${name}/ink_print.zip`
+  await files.zipDir(dots, job.folder + archive)
+  return { ...program, files: [archive] }
+}
