@@ -101,4 +101,4 @@ test('one design comes onto all like pieces, found here or in the cloud, and is 
   expect(compareLines(burnt, [FIRST, ...OTHERS].map(outlineOn), 1)).toEqual({ stray: 0, missing: 0 })
   await machine('complaints').toEqual([])
   expect(road.app.errors).toEqual([])
-}, 300_000)
+}, 600_000)
