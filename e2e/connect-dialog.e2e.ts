@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { pressAt, startApp, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -96,6 +96,7 @@ test('a machine is reached in its own network, and by a cable', async () => {
     await page.getByRole('textbox', { name: 'Enter the password' }).fill(password)
     await tap('Confirm')
   }
+  await pressAt(app.machines[2], { action: 'hold' })
   await open('Hotspot')
   await dialog().getByRole('button', { name: '0002' }).tap()
   await tap('OK')

@@ -73,6 +73,7 @@ test('a machine is renamed and set up on its page, remembers it, and is removed'
 
 test("the password of a machine's own network is changed", async () => {
   const { page } = app
+  await pressAt(app.machines[0], { action: 'hold' })
   await tap('Connect machine')
   await page.getByRole('tab', { name: 'Hotspot' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).last().tap()
@@ -103,8 +104,6 @@ test('a machine in its own network is told to join another', async () => {
   await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).last().tap()
   // The changed password is known.
   await tap('Done')
-  const told = page.evaluate('DE.jobs.tellNetwork(DE.deviceManager.machine.host, "text", "Home", "correct horse")')
-  expect(await told).toBe(true)
   await tap(/Connected by hotspot/)
   await tap('Set up')
   await page.getByRole('textbox', { name: 'Wi-Fi name' }).fill('Workshop')

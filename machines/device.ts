@@ -1,7 +1,7 @@
 import { createServer, type RequestListener, type Server as HttpServer } from 'node:http'
 import type { AddressInfo, Server } from 'node:net'
 import { WebSocketServer, type RawData } from 'ws'
-import { SIMULATION_PORTS } from '@/common/simulation'
+import { HOTSPOT_PORTS, SIMULATION_PORTS } from '@/common/simulation'
 import { answerSearches } from './discovery'
 import { listen } from './listen'
 import type { SimulatedMachine } from './machine'
@@ -47,6 +47,9 @@ export class Device<Machine extends SimulatedMachine = SimulatedMachine, Name ex
     machine.on('power', (on) => {
       this.changing = this.changing.then(() => (on ? this.openLinks() : this.closeLinks())).catch(console.error)
     })
+    machine.on('network', () => {
+      this.changing = this.changing.then(() => this.moveLinks()).catch(console.error)
+    })
   }
 
   get panelUrl() {
@@ -72,21 +75,34 @@ export class Device<Machine extends SimulatedMachine = SimulatedMachine, Name ex
     return Object.keys(this.links) as Name[]
   }
 
-  private async openLinks() {
+  private async openLinks(names = this.names) {
     const { ports, machine, options } = this
-    for (const name of this.names) ports[name] = await listen(this.links[name].server, ports[name], machine.address)
-    if (options.discovery) this.stopSearch = answerSearches(machine, options.discovery === 'knock')
+    for (const name of names) {
+      const { server } = this.links[name]
+      if (name === 'cable' || machine.reach === 'home') ports[name] = await listen(server, ports[name], machine.address)
+      else if (machine.reach === 'own') await listen(server, ports[name] + HOTSPOT_PORTS, machine.address)
+    }
+    if (options.discovery && machine.reach === 'home')
+      this.stopSearch = answerSearches(machine, options.discovery === 'knock')
   }
 
-  private async closeLinks() {
-    const ends = this.names.map((name) => closed(this.links[name].server))
+  private async closeLinks(names = this.names) {
+    const ends = names.map((name) => closed(this.links[name].server))
     this.stopSearch()
-    this.dropLinks()
+    this.dropLinks(names)
     await Promise.all(ends)
   }
 
-  private dropLinks() {
-    for (const name of this.names) this.links[name].drop()
+  /** A cable stays where it is. */
+  private async moveLinks() {
+    if (this.machine.state === 'off') return
+    const names = this.names.filter((name) => name !== 'cable')
+    await this.closeLinks(names)
+    await this.openLinks(names)
+  }
+
+  private dropLinks(names = this.names) {
+    for (const name of names) this.links[name].drop()
   }
 }
 

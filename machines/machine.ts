@@ -39,6 +39,8 @@ interface MachineEvents {
   /** All links end at once; the machine goes on. */
   drop: () => void
   power: (on: boolean) => void
+  /** It has left the one network for the other. */
+  network: () => void
 }
 
 /** Seconds that a machine is away after an update. */
@@ -59,6 +61,8 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   /** The network that the machine opens for a phone, and the one that it has joined. */
   abstract readonly hotspot: { name: string; password: string }
   wifi = { name: '', password: '' }
+  /** Where others reach it: in the home's network, in its own, or in none as long as it is in its box. */
+  reach: 'home' | 'own' | 'none' = 'home'
   /** Where its links answer. */
   address = '127.0.0.1'
   /** What a program did wrong, newest last. */
@@ -219,6 +223,12 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
       change()
       this.restarting = setTimeout(() => this.switchPower(true), away)
     }, REPLY_TIME)
+  }
+
+  enterNetwork(reach: 'home' | 'own' | 'none') {
+    if (this.reach === reach) return
+    this.reach = reach
+    this.emit('network')
   }
 
   // What people do at the machine

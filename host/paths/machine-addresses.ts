@@ -1,4 +1,4 @@
-import { shareLoopback } from '@/common/simulation'
+import { HOTSPOT_PORTS, shareLoopback } from '@/common/simulation'
 import type { MachineAddress } from '../bridge/service'
 
 /** Knows where a machine's address really leads. */
@@ -13,8 +13,10 @@ export class MachineAddresses {
     else this.redirected.delete(ip)
   }
 
-  find(ip: string, port: number): MachineAddress {
-    const host = this.redirected.get(ip) ?? ip
+  find(ip: string, asked: number): MachineAddress {
+    const hotspot = this.redirected.get(ip)
+    const host = hotspot ?? ip
+    const port = hotspot ? asked + HOTSPOT_PORTS : asked
     const isShared = this.ownAddress === '127.0.0.1' && host.startsWith('127.') && host !== this.ownAddress
     return isShared ? shareLoopback(host, port) : { host, port }
   }

@@ -65,7 +65,6 @@ export const createBluetoothService: CreateService = ({ emit, ownAddress, settin
       isGrantedBluetoothPermission: () =>
         settings.get('permission.bluetooth', 'granted') === 'granted' ? GRANTED : REFUSED,
       grantBluetoothPermission: () => settings.get('permission.bluetooth', 'granted') === 'granted',
-      openBluetoothSettingsPage: () => true,
       isBootloader: async () => (await send([...frameSubDeviceCommand(PROBE)]))[3] === 0,
       sendCmdData: send,
       uploadFirmware,

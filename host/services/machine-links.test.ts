@@ -98,13 +98,18 @@ it('carries the words of a machine through a socket of the host', async () => {
 
 it('leads to a machine through its own network, with the right password only', async () => {
   const machine = await startMachine(2)
+  machine.enterNetwork('own')
   const wifi = use(createWifiService)
   const networks = JSON.parse((await wifi.getWifiList()) as string)
   expect(networks).toContainEqual({ ssid: machine.hotspot.name, hasPassword: true, level: -45 })
   expect(await wifi.connectWifi(machine.hotspot.name, 'wrong')).not.toBe(-1)
-  expect(wifi.getWifiName()).toBe('Home network')
+  expect(wifi.getWifiName()).toBe('HomeNetwork')
   expect(await wifi.connectWifi(machine.hotspot.name, machine.hotspot.password)).toBe(-1)
-  expect(host.context.machineAddress('192.168.40.1', 8080)).toEqual({ host: machine.address, port: 8080 })
+  expect(host.context.machineAddress('192.168.40.1', 8080)).toEqual({ host: machine.address, port: 18080 })
+  machine.enterNetwork('home')
+  await expect.poll(() => wifi.getWifiName(), { timeout: 5000 }).toBe('HomeNetwork')
+  expect(host.context.machineAddress('192.168.40.1', 8080).host).toBe('192.168.40.1')
+  expect(await wifi.getWifiList()).not.toContain(machine.hotspot.name)
 })
 
 describe('a machine on a cable', () => {

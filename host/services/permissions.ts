@@ -3,6 +3,10 @@ import type { CreateService } from '../bridge/service'
 /** What the user has decided; "ask" is decided by the next question. */
 type Decision = 'granted' | 'refused' | 'ask'
 
+/** What the user switches in the phone's settings. */
+const SWITCHES = ['wifiOn', 'locationOn', 'preciseLocationOn', 'bluetooth.on']
+const PERMISSIONS = ['location', 'bluetooth', 'internet', 'camera', 'photo'].map((name) => 'permission.' + name)
+
 /** A desktop has no permissions of a phone: the settings hold what the page is told. */
 export const createPermissionService: CreateService = ({ settings }) => {
   const key = (name: string) => 'permission.' + name
@@ -27,8 +31,17 @@ export const createPermissionService: CreateService = ({ settings }) => {
       grantCameraPermission: grant('camera'),
       isGrantedPhotoPermission: isGranted('photo'),
       grantPhotoPermission: grant('photo'),
-      openLocationPage: () => true,
-      openAppPermissionPage: () => true,
+      readPhoneSettings: () =>
+        Object.fromEntries([
+          ...SWITCHES.map((name) => [name, settings.get(name, true)]),
+          ...PERMISSIONS.map((name) => [name, settings.get<Decision>(name, 'granted') === 'granted']),
+        ]),
+      changePhoneSetting(name: string, isOn: boolean) {
+        if (SWITCHES.includes(name)) settings.set(name, isOn)
+        else if (PERMISSIONS.includes(name)) settings.set(name, isOn ? 'granted' : 'refused')
+        else throw new Error(`A phone has no setting ${name}`)
+        return true
+      },
     },
   }
 }

@@ -8,7 +8,7 @@ export interface SimulatedMachine {
   address: string
   serialNumber: string
   state: string
-  hotspot: { name: string; hasPassword: boolean }
+  hotspot: { name: string; hasPassword: boolean; isOpen: boolean }
   bed: { width: number; height: number }
   /** Its page has one named "material" where users can say what lies on the bed. */
   controls: { id: string; value?: unknown }[]

@@ -21,19 +21,20 @@ const TRY_AGAIN_AFTER = 1000
 export const application = globalThis as unknown as Application
 
 /** Tells the page when it is hidden and shown again, as a phone does. */
-export function watchActivity() {
+export function watchActivity(settings: { isOpen: boolean }) {
   document.addEventListener('visibilitychange', () => {
+    if (settings.isOpen) return
     if (document.hidden) application.openApi?.onPause?.('', '')
     else application.openApi?.onDidActive?.('', '')
   })
 }
 
 /** The browser's back button is the phone's back key: the page may use it up, for example to close a dialog. */
-export function watchBackButton() {
+export function watchBackButton(settings: { close(): boolean }) {
   globalThis.navigation?.addEventListener('navigate', (event) => {
     const isBack = event.destination.index < (navigation.currentEntry?.index ?? 0)
     if (event.navigationType !== 'traverse' || !isBack || !event.userInitiated || !event.cancelable) return
-    if (application.openApi?.onBackPressed?.()) event.preventDefault()
+    if (settings.close() || application.openApi?.onBackPressed?.()) event.preventDefault()
   })
 }
 

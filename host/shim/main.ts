@@ -2,6 +2,7 @@ import { application, openWaitingFiles, watchActivity, watchBackButton, watchDro
 import { clipboardMethods } from './clipboard'
 import { fileMethods } from './files'
 import { PageHost } from './page-host'
+import { PhoneSettings } from './phone-settings'
 import { appMethods, nativeMethods } from './system'
 
 // Makes the page a native page: what a phone's host would define, defined by the host that served the page.
@@ -17,6 +18,11 @@ host.take(
 )
 host.take('qnative', clipboardMethods(host))
 
+const settings = new PhoneSettings(host)
+host.take('qwifi', { openWifiPage: settings.open })
+host.take('qpermission', { openLocationPage: settings.open, openAppPermissionPage: settings.open })
+host.take('qbluetooth', { openBluetoothSettingsPage: settings.open })
+
 page.LinkNative = {
   postMessage: (text: string) => host.post(text),
   getAPPHomePath: () => homePath,
@@ -29,6 +35,6 @@ page.LinkNative = {
 // The account's cookie is the page's own here: there is no other view that would need it.
 page.updateToken = { postMessage: () => undefined }
 
-watchActivity()
-watchBackButton()
+watchActivity(settings)
+watchBackButton(settings)
 watchDrops(host)

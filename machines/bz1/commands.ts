@@ -1,4 +1,5 @@
 import type { Accessories } from '../accessories/accessories'
+import { joinHome } from '../networks'
 import { PROBE, type Bz1Machine } from './bz1-machine'
 
 /** Words that move the head, or get it ready for that. */
@@ -73,7 +74,7 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
     },
     M2001(argument) {
       const [name = '', password = ''] = quotedIn(argument)
-      machine.wifi = { name, password }
+      joinHome(machine, name, password)
     },
     M22(argument) {
       if (argument === 'S0') machine.resume()

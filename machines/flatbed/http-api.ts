@@ -5,7 +5,7 @@ import { answerSystem } from '../discovery'
 import { answerRoutes, bare, type Route } from '../envelope'
 import { readText, receiveFile } from '../http'
 import { FileProgram, TextProgram } from '../motion/program'
-import { takeNetwork, tellNetwork } from '../networks'
+import { joinHome, takeNetwork, tellNetwork } from '../networks'
 import type { BedPhotos } from './bed-photos'
 import { BLADE_BASE, type FlatbedMachine } from './flatbed-machine'
 
@@ -135,7 +135,7 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
       query.get('action') === 'aplist' ? NETWORKS : { 'wlan0-ip': machine.address, 'usb0-ip': '', 'eth0-0-ip': '' },
     async 'POST /net'(request) {
       const [name = '', password = ''] = await quoted(request)
-      machine.wifi = { name, password }
+      joinHome(machine, name, password)
     },
     'POST /net/wifi_mode': (request) => tellNetwork(machine, request),
     'POST /net/set_wifi': (request) => takeNetwork(machine, request),

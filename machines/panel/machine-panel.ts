@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import type { Outline } from '../cameras/pieces'
 import type { SimulatedMachine } from '../machine'
+import { admits, networkControls, networkTroubles, tellReach } from '../networks'
 import { type Action, type Controls, describeControls, useControl } from './controls'
 import { createPanel, json, readBody } from './panel'
 import { packTiles } from './tiles'
@@ -44,10 +45,12 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
     },
     clear: { label: 'New sheet', press: () => machine.picture.clear() },
     ...panel.controls,
+    ...networkControls(machine),
     power: { label: 'Power', get: () => machine.state !== 'off', set: (on) => machine.switchPower(on) },
   }
   const troubles: Controls = {
     drop: { label: 'Drop the connection', press: () => machine.dropLinks() },
+    ...networkTroubles(machine),
     ...panel.troubles,
   }
 
@@ -56,7 +59,11 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
     kind: `${machine.modelName} · ${machine.serialNumber}`,
     serialNumber: machine.serialNumber,
     address: machine.address,
-    hotspot: { name: machine.hotspot.name, hasPassword: machine.hotspot.password !== '' },
+    hotspot: {
+      name: machine.hotspot.name,
+      hasPassword: machine.hotspot.password !== '',
+      isOpen: machine.reach === 'own',
+    },
     timeFactor: machine.timeFactor,
     state: machine.state,
     activity: machine.activity,
@@ -74,6 +81,7 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
     controls: describeControls(controls),
     values: {
       Address: machine.address,
+      ...tellReach(machine),
       ...panel.values?.(),
       Position: `${machine.position.x.toFixed(1)}, ${machine.position.y.toFixed(1)} mm`,
       Firmware: machine.version,
@@ -101,7 +109,7 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
       'GET /picture.png': async () => ({ type: 'image/png', body: await drawPicture(machine) }),
       'POST /join': async (request) => {
         const { password } = JSON.parse(await readBody(request))
-        return json(password === machine.hotspot.password)
+        return json(admits(machine, password))
       },
     },
   })

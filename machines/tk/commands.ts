@@ -1,3 +1,4 @@
+import { joinHome } from '../networks'
 import type { TkMachine } from './tk-machine'
 
 const WIFI_NAMES = ['Workshop', 'Studio 2.4', 'Library']
@@ -81,7 +82,7 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
       return { answer: `M2000 N${WIFI_NAMES.length} ${WIFI_NAMES.map((name) => `"${name}"`).join(' ')}` }
     case 'M2001': {
       const [name = '', password = ''] = [...argument.matchAll(/"([^"]*)"/g)].map(([, text]) => text)
-      machine.wifi = { name, password }
+      joinHome(machine, name, password)
       return {}
     }
     case 'M2002':

@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import { answerSystem } from '../discovery'
 import { httpHandler, readBytes, readText, receiveFile, send } from '../http'
 import { FileProgram } from '../motion/program'
-import { takeNetwork, tellNetwork } from '../networks'
+import { joinHome, takeNetwork, tellNetwork } from '../networks'
 import { runCommand } from './commands'
 import type { TkMachine } from './tk-machine'
 
@@ -106,7 +106,7 @@ export function createHttpApi(machine: TkMachine, { wordsFirst, upgrade }: HttpA
       }
       case 'POST /net': {
         const [name, ...password] = (await readText(request)).split(' ')
-        machine.wifi = { name, password: password.join(' ') }
+        joinHome(machine, name, password.join(' '))
         return reply(ok)
       }
       case 'POST /net/wifi_mode':

@@ -52,7 +52,11 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   constructor(options: TkMachineOptions) {
     super(options.model, TK_MODELS[options.model], options)
     this.power = options.power ?? 10
-    this.hotspot = ownNetwork(options.model, this.serialNumber)
+    // Two models open networks of one name: the ending tells them apart.
+    this.hotspot =
+      options.model === 'TK3'
+        ? ownNetwork('TK2', '3' + this.serialNumber.slice(-3))
+        : ownNetwork(options.model, this.serialNumber)
     this.settings = {
       locateMode: options.locateMode ?? 0,
       crossX: 0,

@@ -62,6 +62,8 @@ export type CloudConfig =
       links?: Partially<CloudLinks>
       /** Opens the public part of the photo storage. */
       photoKey?: string
+      /** Opens the own network of new machines. */
+      factoryPassword?: string
     } & {
       [environment in CloudEnvironment]?: string | ({ base?: string } & Partially<CloudHosts>)
     })

@@ -6,6 +6,9 @@ export const SIMULATION_PORTS = {
   cable: 8082,
 }
 
+/** In its own network a machine answers at ports that much higher: from the home's it isn't found there. */
+export const HOTSPOT_PORTS = 10_000
+
 const ONLY_LOOPBACK = '127.0.0.1'
 
 /** Some systems know no loopback address but one: there the machines of a block share it, each by ports of its own. */

@@ -1,5 +1,6 @@
 import { protectedStorage } from '@/app/files/protected-storage'
 import { services } from '@/app/services'
+import type { DeviceConfigCard } from './types'
 
 /** Every machine's address in its own network. */
 export const HOTSPOT_DEVICE_IP = '192.168.40.1'
@@ -16,6 +17,12 @@ const COUNT_KEY = 'hotSpotData'
 export function modelOfWord(word: string | undefined): string {
   const cards = Object.values(services.extManager.deviceConnectList)
   return (word && cards.findLast(({ name, status }) => name === word && status !== 'disabled')?.id) || ''
+}
+
+/** Whether a machine of this model has opened the network: the first two words of the name tell it. */
+export function isHotspotOf({ deviceWifi, traits }: DeviceConfigCard, ssid: string): boolean {
+  const start = (name = '') => name.split('_', 2).join('_')
+  return [deviceWifi, traits?.newcomer?.otherWifi].some((name) => !!name && start(name) === start(ssid))
 }
 
 /** The last known passwords, by the names of the networks. */

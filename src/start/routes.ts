@@ -51,6 +51,7 @@ export const routes: RouteRecordRaw[] = [
     name: 'device-setting',
     component: () => import('@/device/screens/host/DeviceSettingPage.vue'),
   },
+  { path: '/new-device', name: 'new-device', component: () => import('@/device/screens/wizard/NewDevicePage.vue') },
   {
     path: '/configWifiByHotspot',
     name: 'configWifiByHotspot',

@@ -10,4 +10,17 @@ export interface Traits {
   readonly signOfLife: 'heartbeat' | 'ping'
   /** How a new machine is told the home network; an address takes a record. */
   readonly wifiSetup: 'text' | 'quoted text' | '/net/set_wifi' | '/net/setWifi'
+  /** What is special when a new one is led onto the home network; false for a model that is not offered there. */
+  readonly newcomer?: false | Newcomer
+}
+
+interface Newcomer {
+  /** Its touchscreen tells that its own network is open, not its light. */
+  readonly hasScreen?: boolean
+  /** It opens its network only without a cable. */
+  readonly isUnplugged?: boolean
+  /** Its own network has one until the user changes it. */
+  readonly hasFactoryPassword?: boolean
+  /** Another form of the name of its own network, as the card's `deviceWifi`. */
+  readonly otherWifi?: string
 }

@@ -6,7 +6,12 @@ const HOTSPOT = 'http://192.168.40.1:8080'
 const TEXT = { 'Content-Type': 'text/plain;charset=UTF-8' }
 
 /** Tells a new machine the home network while the phone is on the machine's own. Answers whether it will join. */
-export async function tellNetwork(host: Host, setup: Traits['wifiSetup'], name: string, password: string) {
+export async function tellNetwork(
+  host: Pick<Host, 'request' | 'log'>,
+  setup: Traits['wifiSetup'],
+  name: string,
+  password: string,
+) {
   const isText = setup === 'text' || setup === 'quoted text'
   const request = isText
     ? {

@@ -3,6 +3,7 @@ import type { MachineLook, Traits } from '@lathmere/framework'
 export const VR3_TRAITS: Traits = {
   ...{ placing: 'live frame', headIsIdentity: false, silentUntil: '' },
   ...{ signOfLife: 'heartbeat', wifiSetup: '/net/set_wifi' },
+  newcomer: { hasScreen: true },
 }
 
 export const vr3Look = (label: string): MachineLook => ({

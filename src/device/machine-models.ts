@@ -1,5 +1,5 @@
 import { remoteDeviceConfigKey } from '@/app/cloud/on-sale-devices'
-import type { DeviceConfigCard } from '@/device/types'
+import type { DeviceConfigCard } from './types'
 
 interface OnSaleDevice {
   code?: string
