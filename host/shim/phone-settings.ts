@@ -59,8 +59,9 @@ function element<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   properties: Partial<HTMLElementTagNameMap[Tag]> = {},
   ...children: (Node | string)[]
-) {
-  const node = Object.assign(document.createElement(tag), properties)
+): HTMLElementTagNameMap[Tag] {
+  const node = document.createElement(tag)
+  Object.assign(node, properties)
   node.append(...children)
   return node
 }
