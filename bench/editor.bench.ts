@@ -11,8 +11,9 @@ const run = <T>(body: string): Promise<T> =>
 /** Longer than a changed page waits for its picture, and for being saved. */
 const SETTLED = 12_000
 
+/** Answers how long the script took. */
 const add = (count: number) =>
-  run<void>(`
+  run<number>(`
     const columns = Math.ceil(Math.sqrt(${count}))
     const shapes = [
       { type: 'RECT', radius: 0 },
@@ -25,7 +26,10 @@ const add = (count: number) =>
       ...{ x: ((i % columns) * 190) / columns, y: (Math.floor(i / columns) * 190) / columns, zOrder: i + 1, groupTag: '' },
     }))
     canvas.removeElements('all', false, false)
+    const started = performance.now()
     canvas.importDisplayJSON(displays, { createNewID: false, autoSelected: false })
+    canvas.app.render()
+    return performance.now() - started
   `)
 
 try {
@@ -51,8 +55,36 @@ try {
       return count
     `),
   )
-  await add(5000)
+  await measure('5,000 elements put into the editor', 'ms', 400, () => add(5000))
   await page.waitForTimeout(SETTLED)
+  const session = await page.context().newCDPSession(page)
+  await measure('script memory with 5,000 elements', 'MB', 30, async () => {
+    await session.send('HeapProfiler.collectGarbage')
+    return (await session.send('Runtime.getHeapUsage')).usedSize / 1e6
+  })
+  await measure('a step of dragging one of 5,000 in the editor', 'ms', 12, () =>
+    run(`
+      canvas.selectSpecDisplays(['n2500'])
+      const { x, y } = canvas.selected[0].getGlobalPosition()
+      const pointer = (type, step) => {
+        const { left, top } = canvas.view.getBoundingClientRect()
+        const place = { clientX: left + x + 2 + step, clientY: top + y + 2 + step / 2 }
+        const about = { bubbles: true, pointerId: 1, pointerType: 'mouse', isPrimary: true, button: 0, buttons: 1 }
+        canvas.view.dispatchEvent(new PointerEvent(type, { ...about, ...place }))
+      }
+      pointer('pointerdown', 0)
+      let total = 0
+      for (let step = 1; step <= 40; step++) {
+        const started = performance.now()
+        pointer('pointermove', step)
+        canvas.app.render()
+        total += performance.now() - started
+        await new Promise(requestAnimationFrame)
+      }
+      pointer('pointerup', 40)
+      return total / 40
+    `),
+  )
   await measure('longest pause in the 10 s after a change among 5,000', 'ms', 100, () =>
     run(`
       canvas.selectSpecDisplays(['n2500'])

@@ -139,7 +139,8 @@ export class CanvasInteraction extends CanvasElementTree {
       if (this.isSelecting) this.handleSelectModePointerDown(event)
       else if (DRAW_MODE_DISPLAY_TYPE[this.modeManager.curMode!]) this.handleEditModePointerDown(event)
     }
-    if (this.doubleClick.press(event)) this.callPlugins('onViewportDoubleClick', event, this.viewport)
+    if (this.doubleClick.press(event, event.domEvent.timeStamp))
+      this.callPlugins('onViewportDoubleClick', event, this.viewport)
     this.callPlugins('onViewportPointerDown', event, this.viewport)
   }
 
@@ -343,7 +344,7 @@ export class CanvasInteraction extends CanvasElementTree {
       if (!isSinglePointer(event)) return this.onSecondFinger(event)
       const element = event.button === 0 ? this.getPenetrableElement(event) : undefined
       this.tap = { under: element && !this.selected.includes(element) ? element : undefined }
-      if (this.doubleClick.press(event)) this.onSelectionDoubleClick(event)
+      if (this.doubleClick.press(event, event.domEvent.timeStamp)) this.onSelectionDoubleClick(event)
       this.callPlugins('onTransformerPointerDown', event)
     })
     on(TRANSFORMER_EVENT.BODY_MOVED, (event: CanvasPointerEvent) => this.callPlugins('onTransformerPointerMove', event))

@@ -7,7 +7,14 @@ import type { Display } from '../../scene/display/display'
 import { MODE_EVENT } from '../constants'
 import type { CanvasTransformer } from '../transformer/canvas-transformer'
 import type { CanvasViewport } from '../viewport/viewport'
-import { compareCoordinates, guideSegments, type GuideCandidate, type GuideSegment } from './guide-segments'
+import {
+  findAligned,
+  guideSegments,
+  indexOf,
+  type GuideCandidate,
+  type GuideIndex,
+  type GuideSegment,
+} from './guide-segments'
 import { CANVAS_MESSAGE, CANVAS_PLUGIN_TYPE, GUIDE_LINE_MESSAGE, type BusMessage, type CanvasPlugin } from './plugin'
 
 export const GUIDE_LINE_MODEL = { NORMAL: 'NORMAL', VECTOR_EDITOR: 'VECTOR_EDITOR' } as const
@@ -44,6 +51,17 @@ interface Target extends Bounds {
   y: number[]
 }
 
+/** What upright and flat lines can go through. */
+interface Targets {
+  upright: GuideIndex
+  flat: GuideIndex
+}
+
+const toTargets = (targets: readonly Target[]): Targets => ({
+  upright: indexOf(targets.flatMap(({ x, minY: min, maxY: max }) => x.map((at) => ({ at, min, max })))),
+  flat: indexOf(targets.flatMap(({ y, minX: min, maxX: max }) => y.map((at) => ({ at, min, max })))),
+})
+
 /** Pixels on a screen of double density. */
 const SNAP_DISTANCE = 8
 const ACCURACY = 1e-3
@@ -68,8 +86,8 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
   private others: Display[] = []
   private extras: Display[] = []
   /** What doesn't move is measured once a drag. */
-  private targets: Target[] | undefined
-  private pointTargets: Target[] = []
+  private targets: Targets | undefined
+  private pointTargets = toTargets([])
 
   constructor(options: Partial<GuideLineOptions> = {}) {
     super()
@@ -240,7 +258,7 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
     }
   }
 
-  private getTargets(): Target[] {
+  private getTargets(): Targets {
     if (this.targets) return this.targets
     const { viewport, transformer, model, extras } = this
     const isNormal = model === GUIDE_LINE_MODEL.NORMAL
@@ -249,7 +267,7 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
       ...this.measure(others, isNormal ? edges : middle),
       ...this.measure([...extras, ...viewport!.guides], edges),
     ]
-    return (this.targets = [...measured, this.bed])
+    return (this.targets = toTargets([...measured, this.bed]))
   }
 
   private measure(displays: readonly Display[], split: typeof edges): Target[] {
@@ -284,22 +302,11 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
   }
 
   /** The lines on which something lies, and the way to the nearest ones. */
-  private findLines({ x, y }: Pick<Target, 'x' | 'y'>, targets: readonly Target[]) {
+  private findLines({ x, y }: Pick<Target, 'x' | 'y'>, targets: Targets) {
     const reach = (SNAP_DISTANCE * (window.devicePixelRatio / 2)) / this.viewport!.scaled
-    const pull = { x: reach, y: reach }
-    const upright: GuideCandidate[] = []
-    const flat: GuideCandidate[] = []
-    for (const target of targets) {
-      const byX = compareCoordinates(x, target.x, reach, ACCURACY)
-      const byY = compareCoordinates(y, target.y, reach, ACCURACY)
-      if (Math.abs(byX.offset) < Math.abs(pull.x)) pull.x = byX.offset
-      if (Math.abs(byY.offset) < Math.abs(pull.y)) pull.y = byY.offset
-      for (const at of byX.aligned) upright.push({ at, min: target.minY, max: target.maxY })
-      for (const at of byY.aligned) flat.push({ at, min: target.minX, max: target.maxX })
-    }
-    if (pull.x === reach) pull.x = 0
-    if (pull.y === reach) pull.y = 0
-    return { pull, upright, flat }
+    const upright = findAligned(x, targets.upright, reach, ACCURACY)
+    const flat = findAligned(y, targets.flat, reach, ACCURACY)
+    return { pull: { x: upright.pull, y: flat.pull }, upright: upright.aligned, flat: flat.aligned }
   }
 
   private tellPosition(): void {
@@ -313,7 +320,7 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
   /** What the points are compared with from now on. */
   setPointTargets(points: readonly Point[], displays: readonly Display[]): void {
     const atPoint = ({ x, y }: Point): Target => ({ minX: x, minY: y, maxX: x, maxY: y, x: [x], y: [y] })
-    this.pointTargets = [...points.map(atPoint), ...this.measure(displays, edges), this.bed]
+    this.pointTargets = toTargets([...points.map(atPoint), ...this.measure(displays, edges), this.bed])
   }
 
   /** Where a point lies once it is pulled into line. */

@@ -85,6 +85,8 @@ export class CanvasViewport extends Viewport {
   /** Its children are drawn by their `zOrder`. As a group of its own it can be drawn alone without being rebuilt. */
   readonly displayLayer = new Container<Display>({
     label: 'displayLayer',
+    // The canvas finds by itself what a pointer means: the renderer need not look at each display, too.
+    interactiveChildren: false,
     sortableChildren: true,
     isRenderGroup: true,
   })

@@ -144,7 +144,7 @@ export class TextCurveHandle implements CanvasPlugin {
   private press(event: CanvasPointerEvent): boolean {
     event.stopPropagation()
     if (isSecondaryButton(event) || !isSinglePointer(event) || !this.target) return false
-    if (this.doubleClick.press(event)) {
+    if (this.doubleClick.press(event, event.domEvent.timeStamp)) {
       this.straighten()
       return false
     }
