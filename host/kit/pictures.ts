@@ -1,10 +1,11 @@
 import { closeSync, openSync, readFileSync, readSync, writeFileSync, writeSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { Resvg } from '@resvg/resvg-js'
 import sharp from 'sharp'
 import { dither } from '@/workers/algorithms/dither'
 import { GREY_SHARES, rgbaToGrey } from '@/workers/algorithms/grey'
+import { makeFolder } from '../files/make-folder'
 import { freeMemory } from './free-memory'
 import type { GreyPicture } from './scan-frame'
 
@@ -73,6 +74,8 @@ export async function greyToPng(path: string, width: number, height: number, alp
 }
 
 export async function rawToPng(output: string, raw: string, width: number, height: number): Promise<string> {
+  // It may be the first file of its job.
+  makeFolder(dirname(output))
   await sharp(readFileSync(raw), { raw: { width, height, channels: 4 } })
     .png({ compressionLevel: 3 })
     .toFile(output)

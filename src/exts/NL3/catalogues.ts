@@ -18,8 +18,10 @@ import {
 } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 
-/** Prints are not offered yet: the application waits for their programs without an end. */
-export const MODES: readonly ModeOption[] = [modeOption(MODE.LASER_PLANE, 'laser_floor_plane', 'baseplate-flat')]
+export const MODES: readonly ModeOption[] = [
+  modeOption(MODE.LASER_PLANE, 'laser_floor_plane', 'baseplate-flat'),
+  modeOption(MODE.INK_PRINT, 'ink_print', 'ink-print'),
+]
 
 export const TYPES: readonly TypeOption[] = [
   ...laserTypes({ cutting: [MODE.LASER_PLANE], engraving: [MODE.LASER_PLANE] }),

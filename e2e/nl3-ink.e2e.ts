@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { readBed } from './ink'
+import { machineRoad } from './machine-road'
+
+const road = machineRoad('NL3', 10)
+const { tap, tapSheet, told, press, machine, shot } = road
+
+test(
+  'a picture is printed where it lies, at the height that the ink head has measured',
+  { timeout: 180_000 },
+  async () => {
+    const { page } = road.app
+    await road.openEditor()
+    await press({ action: 'active', value: 'printer' })
+    await page.evaluate(async () => {
+      const { dCanvasManager, DE } = globalThis as any
+      const { machine } = DE.deviceManager
+      machine.host.editor.changePage('mode', 'INK_PRINT')
+      const photo = document.createElement('canvas')
+      photo.width = photo.height = 100
+      photo.getContext('2d')!.fillRect(0, 0, 100, 100)
+      const place = {
+        x: 60,
+        y: 40,
+        width: 12,
+        height: 12,
+        scale: { x: 1, y: 1 },
+        skew: { x: 0, y: 0 },
+        pivot: { x: 0, y: 0 },
+      }
+      dCanvasManager.currentCanvas.importDisplayJSON([
+        { id: 'photo', type: 'BITMAP', ...place, base64: photo.toDataURL() },
+      ])
+      machine.host.editor.changePage('focalLen', await machine.driver.measureHere())
+    })
+    await tap('Process')
+    await tapSheet('Process')
+    await road.sendJob()
+    await press({ action: 'start' })
+    await told('Job complete')
+    await shot('finished')
+    const bed = await readBed(road.app.machines[0])
+    const isPrinted = (left: number, top: number) =>
+      bed.read({ left, top, right: left + 4, bottom: top + 4 }).includes(255)
+    // Tenths of a millimetre, inside and outside of each corner.
+    expect([isPrinted(600, 400), isPrinted(716, 516), isPrinted(594, 394), isPrinted(722, 522)]).toEqual([
+      true,
+      true,
+      false,
+      false,
+    ])
+    await machine('complaints').toEqual([])
+    expect(road.app.errors).toEqual([])
+  },
+)
