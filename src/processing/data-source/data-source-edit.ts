@@ -8,6 +8,7 @@ import {
   pickKeys,
   PLAN_TYPES,
   PROCESSING_TYPE_DISPLAY_CONFIG,
+  rangeUpTo,
   SHARED_PARAM_KEYS,
 } from './records'
 import {
@@ -80,6 +81,7 @@ export class DataSourceEdit extends DataSourceModel {
     const values = ownValues(record)
     values[key] = key === 'powerMinMaxRange' ? fitRange(values[key], value) : value
     if (key === 'powerMinMaxRange') values.power = Math.max(...values[key])
+    if (key === 'power' && values.powerMinMaxRange) values.powerMinMaxRange = rangeUpTo(value, values.powerMinMaxRange)
   }
 
   setOtherProcessParamValues(id: string, key: string, value: unknown): void {

@@ -67,6 +67,8 @@ test.each([
   source.setProcessParamValues('a', 'powerMinMaxRange', [10, 80])
   source.setProcessParamValues('a', 'powerMinMaxRange', value)
   expect(source.data.page.displays.a.data[VECTOR].parameter.customize).toMatchObject({ powerMinMaxRange: range, power })
+  source.setProcessParamValues('a', 'power', 95)
+  expect(source.data.page.displays.a.data[VECTOR].parameter.customize?.powerMinMaxRange).toEqual([range[0], 95])
 })
 
 test('a mode takes away what it does not offer, and keeps the measures', () => {

@@ -55,3 +55,6 @@ export const SHARED_PARAM_KEYS: string[] = [
 ]
 
 export const PLAN_TYPES = ['official', 'blue', 'red', 'standard', 'large', 'smaller']
+
+/** Grey pictures burn with a range of powers, whose upper end is the power that is chosen. */
+export const rangeUpTo = (power: number, [min]: number[]): number[] => [power < min ? 1 : min, power]

@@ -1,4 +1,4 @@
-import { pickKeys } from '../data-source/records'
+import { pickKeys, rangeUpTo } from '../data-source/records'
 import type { MaterialEntry, ParamSet } from '../data-source/types'
 
 /** What a machine needs for one processing type. */
@@ -40,6 +40,9 @@ const LIGHT_SOURCES: readonly unknown[] = ['blue', 'red']
 const lightOf = ({ planType }: MachinePara, defaults: ParamSet): ParamSet =>
   'processingLightSource' in defaults && LIGHT_SOURCES.includes(planType) ? { processingLightSource: planType } : {}
 
+const rangeOf = ({ power }: ParamSet, { powerMinMaxRange }: ParamSet): ParamSet =>
+  power && powerMinMaxRange ? { powerMinMaxRange: rangeUpTo(power, powerMinMaxRange) } : {}
+
 const COPIED = ['isDangerous', 'isMirror', 'isCustom', 'fanGear', 'purifierGear', 'thickness', 'diameter', 'perimeter']
 
 function fits(para: MachinePara, type: string, power: number | undefined, { identifier, deviceMode }: MachineNeeds) {
@@ -79,7 +82,7 @@ export function buildDeviceMaterialList(records: readonly MaterialRecord[], need
         const values = isTwoLasers ? adaptToTwoLasers(para) : para
         const keys = [...Object.keys(defaults), 'paraMatrix', ...(isTwoLasers ? ['laser', 'cut_times'] : [])]
         const own = { ...strongestOf(para), ...pickKeys(values, keys), ...lightOf(para, defaults) }
-        return { planType: para.planType ?? 'official', ...own }
+        return { planType: para.planType ?? 'official', ...rangeOf(own, defaults), ...own }
       })
     }
     if (!Object.keys(processingData).length) return []
