@@ -46,8 +46,10 @@ export function useTask() {
     const tools: TaskButton[] = [
       {
         ...{ id: 'pen', icon: 'pen', name: 'task.pen', isOn: isDrawing.value },
-        run: () =>
-          canvasStore.currentCanvas?.updateSubEditMode('VECTOR_EDITOR', { mode: isDrawing.value ? 'EDITOR' : 'ADD' }),
+        run: () => {
+          if (isCutting) nodes.sendEvent(new CutToolEvent(false))
+          canvasStore.currentCanvas?.updateSubEditMode('VECTOR_EDITOR', { mode: isDrawing.value ? 'EDITOR' : 'ADD' })
+        },
       },
       {
         ...{ id: 'scissors', icon: 'scissors', name: 'task.scissors', isOn: isCutting },
