@@ -48,3 +48,17 @@ export async function openModule<T>(file: string): Promise<ModulePage<T>> {
     close: () => browser.close(),
   }
 }
+
+/** Two clicks whose times belong together, however busy the computer is. */
+export async function doubleClick(page: Page, x: number, y: number): Promise<void> {
+  const mouse = await page.context().newCDPSession(page)
+  const began = Date.now() / 1000
+  const press = (type: 'mouseMoved' | 'mousePressed' | 'mouseReleased', clickCount: number, after: number) =>
+    mouse.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount, timestamp: began + after })
+  await press('mouseMoved', 0, 0)
+  for (const click of [1, 2]) {
+    await press('mousePressed', click, click * 0.1)
+    await press('mouseReleased', click, click * 0.1 + 0.05)
+  }
+  await mouse.detach()
+}

@@ -71,7 +71,6 @@ test('the mouse selects, moves, scales and turns, and every step goes back', asy
     [163, 125],
   ])
   expect(Math.round((await canvas.call('records'))[0].angle)).toBe(90)
-  await page.screenshot({ path: '/tmp/shots/canvas-turned.png' })
   const walk = []
   while (await canvas.call('undo')) walk.push((await corners())[0])
   expect(walk.map(String)).toEqual(['93,95', '93,95', '60,60', 'undefined'])
@@ -99,7 +98,6 @@ test('the frame can be pulled at its edges, beside its corners and by its skew h
     [200, 170],
   ])
   expect(await canvas.call('frameBox')).toEqual([130, 40, 60, 180])
-  await canvas.page.screenshot({ path: '/tmp/shots/canvas-skewed.png' })
   await canvas.call('setFrame', { boxScalingEnabled: false, boxRotationEnabled: false, skewEnabled: false })
   for (let i = 0; i < 3; i++) await canvas.call('undo')
   expect(await corners()).toEqual([[100, 100]])
@@ -238,7 +236,6 @@ test('what is dragged snaps to its neighbours, and can be pulled away', async ()
   await mouse.move(near.x, near.y, { steps: 5 })
   expect((await corners())[1]).toEqual([100, 153])
   await canvas.page.waitForTimeout(100)
-  await canvas.page.screenshot({ path: '/tmp/shots/canvas-snap.png' })
   await mouse.move(away.x, away.y, { steps: 5 })
   expect((await corners())[1]).toEqual([85, 153])
   await mouse.up()

@@ -77,7 +77,9 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
   )
   // Lines with equal parameters share a file; curves stay curves up to the program.
   const lines = await read('originalData/line.svg')
-  expect(lines).toContain('<path fill="none" stroke="#000" stroke-width="1" fill-rule="nonzero" d="M20,20L30,20L30,30L20,30Z"/>')
+  expect(lines).toContain(
+    '<path fill="none" stroke="#000" stroke-width="1" fill-rule="nonzero" d="M20,20L30,20L30,30L20,30Z"/>',
+  )
   expect(lines.match(/<path /g)).toHaveLength(2)
   expect(lines).toMatch(/[CQ]/)
   expect(await read('originalData/svg-body.json')).toBe(`[

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { openModule, type ModulePage } from './canvas-page'
+import { doubleClick, openModule, type ModulePage } from './canvas-page'
 
 let canvas: ModulePage<typeof import('./pages/vector')>
 
@@ -29,11 +29,11 @@ async function drag(...places: Place[]): Promise<void> {
 
 const click = (x: number, y: number) => drag([x, y])
 
-async function doubleClick(x: number, y: number): Promise<void> {
+async function doubleClickAt(x: number, y: number): Promise<void> {
   const at = await canvas.call('onScreen', x, y)
   // Apart from what was clicked before.
   await canvas.page.waitForTimeout(320)
-  await canvas.page.mouse.dblclick(at.x, at.y, { delay: 60 })
+  await doubleClick(canvas.page, at.x, at.y)
 }
 
 const outlines = () => canvas.call('outlines')
@@ -41,7 +41,7 @@ const outlines = () => canvas.call('outlines')
 /** Selects a shape by its border and opens it by a double click. */
 async function open(border: Place, within: Place): Promise<void> {
   await click(...border)
-  await doubleClick(...within)
+  await doubleClickAt(...within)
 }
 
 test('a double click opens a path, the mouse drags its nodes, and a double click beside it ends that', async () => {
@@ -50,10 +50,9 @@ test('a double click opens a path, the mouse drags its nodes, and a double click
   expect(await canvas.call('task')).toBe('SELECT VECTOR_EDITOR 0')
   await drag([160, 100], [180, 80])
   await canvas.page.waitForTimeout(100)
-  await canvas.page.screenshot({ path: '/tmp/shots/vector-nodes.png' })
   // A press on a side puts a node there and takes it along.
   await drag([130, 140], [130, 160])
-  await doubleClick(20, 250)
+  await doubleClickAt(20, 250)
   expect(await canvas.call('task')).toBe('SELECT')
   expect(await outlines()).toEqual(['M100 100L180 80L160 140L130 160L100 140L100 100Z'])
   expect(await canvas.call('selectedIds')).toHaveLength(1)
@@ -90,7 +89,6 @@ test('the pen draws corners and curves, goes back a step, and closes the line wh
   await canvas.call('undo')
   await drag([200, 200], [180, 220])
   expect(await canvas.call('task')).toBe('PEN VECTOR_EDITOR 1')
-  await canvas.page.screenshot({ path: '/tmp/shots/vector-pen.png' })
   await click(101, 100)
   expect(await canvas.call('task')).toBe('SELECT VECTOR_EDITOR 0')
   await canvas.call('escape')
@@ -110,9 +108,9 @@ test('nodes are picked with a band, deleted, lined up and bent; the scissors ope
   await canvas.call('align', 'alignToRight')
   expect(await canvas.call('edited')).toBe('M160 100L160 160L100 160L160 100Z')
   await canvas.call('undo')
-  await doubleClick(160, 160)
+  await doubleClickAt(160, 160)
   expect(await canvas.call('edited')).toBe('M100 100L160 100Q175 145 160 160Q145 175 100 160L100 100Z')
-  await doubleClick(160, 160)
+  await doubleClickAt(160, 160)
   await canvas.call('removeSelected')
   expect(await canvas.call('edited')).toBe('M100 100L160 100L100 160L100 100Z')
   await canvas.call('useScissors', true)
@@ -172,7 +170,6 @@ test('the contours of a path are moved and deleted one by one, and there and bac
   await click(160, 110)
   await canvas.call('removeSelected')
   await canvas.page.waitForTimeout(100)
-  await canvas.page.screenshot({ path: '/tmp/shots/vector-contours.png' })
   await canvas.call('escape')
   const after = 'M100 100L190 100L190 160L100 160ZM120 130L140 130L140 150L120 150Z'
   expect(await outlines()).toEqual([after])

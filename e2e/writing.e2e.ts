@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { openModule, type ModulePage } from './canvas-page'
+import { doubleClick, openModule, type ModulePage } from './canvas-page'
 import { loadLato } from './lato'
 
 let canvas: ModulePage<typeof import('./pages/writing')>
@@ -33,20 +33,19 @@ async function begin(): Promise<void> {
 }
 
 test('a tap with the text tool begins a text, which is typed, left, opened again and taken back', async () => {
-  const { keyboard, mouse } = canvas.page
+  const { keyboard } = canvas.page
   await begin()
   expect(await read()).toEqual(['|HELLO|'])
   await enter('To you')
   await keyboard.press('Enter')
   await enter('all')
   expect(await read()).toEqual(['To you\nall|'])
-  await canvas.page.screenshot({ path: '/tmp/shots/writing.png' })
   await tap(20, 280)
   expect(await read()).toEqual(['To you\nall'])
   expect(await canvas.call('selectedIds')).toHaveLength(1)
 
   const { x, y } = await canvas.call('placeOf', 4)
-  await mouse.dblclick(x, y, { delay: 60 })
+  await doubleClick(canvas.page, x, y)
   expect(await read()).toEqual(['To y|ou\nall'])
   await keyboard.press('Shift+End')
   await enter('es')
@@ -128,7 +127,6 @@ test('taps and strokes put the caret and select', async () => {
   await page.mouse.move(to.x, to.y, { steps: 4 })
   await page.mouse.up()
   expect(await read()).toEqual(['o|ne t|wo'])
-  await page.screenshot({ path: '/tmp/shots/writing-selection.png' })
   await page.keyboard.down('Shift')
   await page.mouse.click(from.x - 20, from.y)
   await page.keyboard.up('Shift')
@@ -194,20 +192,17 @@ test('the knob beside a text bends it, and a double click makes it straight agai
   await canvas.page.waitForTimeout(350)
   await drag(40)
   await canvas.page.waitForTimeout(100)
-  await canvas.page.screenshot({ path: '/tmp/shots/writing-bending.png' })
   await mouse.up()
   await canvas.page.waitForTimeout(400)
-  await canvas.page.screenshot({ path: '/tmp/shots/writing-bent.png' })
   const bent = await canvas.call('curve')
   expect(bent.curveY).toBeGreaterThan(15)
   const first = await canvas.call('placeOf', 0)
-  await mouse.dblclick(first.x, first.y, { delay: 60 })
+  await doubleClick(canvas.page, first.x, first.y)
   expect(await read()).toEqual(['|All round'])
-  await canvas.page.screenshot({ path: '/tmp/shots/writing-in-curve.png' })
   await keyboard.press('Escape')
   await canvas.page.waitForTimeout(400)
 
-  await mouse.dblclick(bent.x, bent.y, { delay: 60 })
+  await doubleClick(canvas.page, bent.x, bent.y)
   expect((await canvas.call('curve')).curveY).toBe(0)
   await canvas.call('undo')
   expect((await canvas.call('curve')).curveY).toBe(bent.curveY)
