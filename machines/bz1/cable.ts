@@ -75,7 +75,8 @@ export function cableLink(
     function takeLine(line: string) {
       if (isMove(line)) return void moves.push(line)
       if (moves.length) tell(moves.splice(0).join('\n'))
-      const [, board] = /^M811 S(\d)$/.exec(line) ?? []
+      const [, board, accessory] = /^M811 S(\d)(?: A(\d+))?$/.exec(line) ?? []
+      if (accessory) return void boards.passOn(accessory)
       if (board) return void boards.burn(board)
       const [, name, size] = FILE.exec(line) ?? []
       if (!name) return void (line && tell(line))

@@ -38,6 +38,7 @@ export function createHttpApi(machine: Bz1Machine, boards: BoardUpdates) {
       }
     },
     'GET /burn': (_, query) => boards.burn(query.get('code')),
+    'GET /parts': (_, query) => boards.passOn(query.get('machine')),
     'GET /gcode/logs.txt': () => machine.complaints.map((text) => `The job ${text}\n`).join('') || 'No complaints\n',
     'GET /net/get_ap_list': () => NETWORKS,
     'POST /net/wifi_mode': (request) => tellNetwork(machine, request),

@@ -1,3 +1,4 @@
+export * from './accessory-boards'
 export * from './accessory-frame'
 export * from './analytics-names'
 export * from './canvas-events'

@@ -45,4 +45,14 @@ test.each([
     body: JSON.stringify({ action: 'board', value: 'laser' }),
   })
   await expect(install('lmr-tk5-0x21')).rejects.toThrow('board laser: A3')
+
+  // What is plugged in gets its firmware through the machine; the rest is refused.
+  device.pumps.old = '40.208.001.3D28'
+  await app.files.write(FILE, '{"version": "40.208.002.3D28"}')
+  await install('lmr-airpump1.0-firmware')
+  expect(device.pumps.old).toBe('40.208.002.3D28')
+  expect(await machine.driver!.readVersion()).toContainEqual({
+    contentId: 'lmr-airpump1.0-firmware',
+    contentVersion: '40.208.002.3D28',
+  })
 })

@@ -1,4 +1,4 @@
-import { sleep } from '@lathmere/common'
+import { ACCESSORY_BOARDS, ACCESSORY_FIRMWARE_ID, sleep, type AccessoryBoard } from '@lathmere/common'
 import { fieldsOf, type CallTable, type Driver, type FirmwareRules, type Link } from '@lathmere/framework'
 import { BOARD_PACKAGES } from './reports'
 
@@ -10,15 +10,37 @@ export const FIRMWARE: FirmwareRules = {
   settling: { delay: 1000, tries: 90, pause: 2000 },
 }
 
-/** Where the machine looks for the file of a board, and by which number it is told to install it. */
-const BOARDS: Readonly<Record<string, { folder: string; code: string } | undefined>> = {
+interface Board {
+  /** Where the machine looks for its file. */
+  folder: string
+  /** By which number the machine is told to install it. */
+  code: string
+  /** Of an accessory's board: where the machine passes the file on to. */
+  address?: AccessoryBoard['data']
+}
+
+const OWN_BOARDS: Readonly<Record<string, Board | undefined>> = {
   [MOTION]: { folder: 'motion_firmware', code: '1' },
   [LASER]: { folder: 'laser_firmware', code: '2' },
   [NETWORK]: { folder: 'network_firmware', code: '3' },
 }
 
+function boardFor(id: string): Board {
+  const own = OWN_BOARDS[id]
+  const accessory = ACCESSORY_BOARDS.find(({ key }) => key === id)
+  if (!own && !accessory) throw new Error(`no board for ${id}`)
+  if (own) return own
+  const { data, params } = accessory!
+  // This machine writes to the fan as to the other accessories.
+  const way = id === ACCESSORY_FIRMWARE_ID.DuctFan && { offset: '2048', blockLen: '64' }
+  return { folder: 'comm_parts_firmware', code: params.burnType, address: { ...data, ...way } }
+}
+
+const isTaken = (reply: unknown) => fieldsOf(reply).result === 'ok'
+
 const IN_NETWORK = {
-  burn: { url: '/burn', timeout: 3000, read: (reply: unknown) => fieldsOf(reply).result === 'ok' },
+  burn: { url: '/burn', timeout: 3000, read: isTaken },
+  passOn: { url: '/parts', timeout: 3000, read: isTaken },
   progress: { url: '/system', params: { action: 'get_upgrade_progress' }, timeout: 3000, read: fieldsOf },
 } satisfies CallTable
 
@@ -30,7 +52,7 @@ const SENT = 0.5
 
 interface Way {
   /** Answers whether the machine has begun to install what it was sent for a board. */
-  burn(code: string): Promise<boolean>
+  burn(board: Board): Promise<boolean>
   /** Share of the board's file that is installed, where the machine tells it. */
   progress?(): Promise<number>
 }
@@ -38,11 +60,13 @@ interface Way {
 function wayOf(link: Link): Way {
   if (link.kind === 'SERIAL') {
     const { say } = link.calls({ say: {} })
-    return { burn: (code) => say({ text: `M811 S${code}` }).then(() => true) }
+    const nameOf = ({ code, address }: Board) => (address ? `S${code} A${address.machine}` : `S${code}`)
+    return { burn: (board) => say({ text: `M811 ${nameOf(board)}` }).then(() => true) }
   }
   const calls = link.calls(IN_NETWORK)
   return {
-    burn: (code) => calls.burn({ params: { code } }),
+    burn: ({ code, address }) =>
+      address ? calls.passOn({ params: { ...address } }) : calls.burn({ params: { code } }),
     async progress() {
       const { curr_progress: done, total_progress: all } = await calls.progress()
       return Number(done) / Number(all)
@@ -63,8 +87,7 @@ export function installer(link: Link, endUpgrade: () => Promise<unknown>): Drive
   }
 
   return async ({ id, files: [{ path, md5 }] }, { signal, onProgress }) => {
-    const board = BOARDS[id]
-    if (!board) throw new Error(`no board for ${id}`)
+    const board = boardFor(id)
     const filename = `update/${board.folder}/mcu_firmware.bin`
     const about = new URLSearchParams({ filename, md5 })
     const transfer = { signal, onProgress: (share: number) => onProgress(share * SENT) }
@@ -75,7 +98,7 @@ export function installer(link: Link, endUpgrade: () => Promise<unknown>): Drive
     const end = link.next(/^M811 /, signal, BURN_LIMIT)
     end.catch(() => undefined)
     try {
-      if (!(await burn(board.code))) return false
+      if (!(await burn(board))) return false
       void follow(AbortSignal.any([burnt.signal, link.closed]), onProgress)
       const [, result, part] = (await end).trim().split(' ')
       if (result !== DONE) throw new Error(`board ${part ?? board.folder}: ${result}`)

@@ -1,3 +1,4 @@
+import { ACCESSORY_FIRMWARE_ID } from '@lathmere/common'
 import { knownFields, numberAfter, type FirmwareVersion } from '@lathmere/framework'
 import JSON5 from 'json5'
 import { flowPercent } from './air'
@@ -59,7 +60,22 @@ export const readNetworkNames = (answer: string): string[] => Object.keys(readRe
 /** Nothing when the machine does not say. */
 export function readVersions(answer: string): FirmwareVersion[] | undefined {
   const record = readRecord(answer)
-  return record.M99 ? boardVersions(record) : undefined
+  return record.M99 ? [...boardVersions(record), ...wiredVersions(record)] : undefined
+}
+
+/** By their places in the machine's list of what is plugged in. */
+const WIRED = {
+  2: ACCESSORY_FIRMWARE_ID.AirPump1,
+  3: ACCESSORY_FIRMWARE_ID.AirPump2,
+  4: ACCESSORY_FIRMWARE_ID.ExtinguisherBoxV1_5,
+}
+
+function wiredVersions({ M1098 }: Fields): FirmwareVersion[] {
+  const versions = Array.isArray(M1098) ? M1098.map(String) : []
+  return Object.entries(WIRED).flatMap(([place, contentId]) => {
+    const contentVersion = versions[Number(place)]
+    return contentVersion ? [{ contentId, contentVersion }] : []
+  })
 }
 
 function boardVersions({ M99 = '', M1199 = '', M2099 = '' }: Fields): FirmwareVersion[] {
