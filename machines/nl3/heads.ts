@@ -47,7 +47,7 @@ export const ACTIVE_HEADS = {
   laser10: laser(10),
   laser5: laser(5),
   printer: {
-    ...{ label: 'Ink-jet head', code: HEAD_CODE.PRINTER, beside: { x: 36, y: -7 } },
+    ...{ label: 'Ink-jet head', code: HEAD_CODE.PRINTER, beside: away(HEAD_OFFSETS.printer_to_redCross) },
     ...{ serial: { asked: 'PRINTER', kept: 'PRINTER' }, counter: 'hotPlugNumInkjetPrinter' },
   },
   knife: rotating('Turned knife', HEAD_CODE.CUT, (contact) => turnedKnife({ ...CUT, contact, trail: 3.1 })),

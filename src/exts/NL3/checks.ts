@@ -11,6 +11,7 @@ import {
   type Check,
   type Model,
 } from '@lathmere/framework'
+import { calibrated } from './head-guard'
 import { HEADS } from './heads'
 import type { Nl3, Nl3Driver, Nl3Info } from './info'
 import { headOf } from './job/tasks'
@@ -114,7 +115,16 @@ export async function watchForFlames({ driver, update, host }: Nl3): Promise<voi
 }
 const watched = flames<Nl3>(({ info }) => !!info.flameLevelHLSelect, watchForFlames)
 
-const job: readonly Check<Nl3>[] = [...JOB_CHECKS, distance, fewTasks, parametersSet]
+/** Where the heads work may have been found anew from elsewhere. */
+const calibration: Check<Nl3> = {
+  name: 'calibData',
+  async refuses({ driver }) {
+    await driver?.headRecords.readOffsets()
+    return false
+  },
+}
+
+const job: readonly Check<Nl3>[] = [...JOB_CHECKS, distance, fewTasks, parametersSet, calibration]
 
 /** Before the head drives by itself. */
 export const HOMING_CHECKS: readonly Check<Nl3>[] = [connected, free, key, closedBelow, covered]
@@ -125,7 +135,7 @@ export const MEASURE_CHECKS: readonly Check<Nl3>[] = [...ready, locked, measures
 export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {
   ...{ burn: job, export: job },
   frame: [elementCount, boundary, ...ready],
-  send: [connected, watched, free, atHome, still, key, covered, fitted, locked, fan, closedBelow],
+  send: [connected, watched, free, atHome, still, key, covered, fitted, locked, fan, closedBelow, calibrated],
   resume: [connected, locked, fan],
   change: [connected],
 }

@@ -18,6 +18,7 @@ import {
 import { HOMING_CHECKS } from './checks'
 import { ALARMS } from './errors'
 import { createFrame } from './framing'
+import { headRecords } from './head-records'
 import { probeOf, wattsOf } from './heads'
 import { HTTP, packageAddress } from './http-api'
 import type { FittedHeads, Nl3, Nl3Driver, Nl3Info } from './info'
@@ -141,6 +142,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
 
   return {
     ...{ read, readState, readHeads, measureHere, accessories },
+    headRecords: headRecords(machine, link),
     isFree: async () => FREE.includes((await calls.runningStatus()).mode),
     isHoming: calls.isHoming,
     async hasLostHome() {

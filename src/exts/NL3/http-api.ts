@@ -8,6 +8,7 @@ import {
   type Call,
   type CallTable,
 } from '@lathmere/framework'
+import { readOffset } from './offsets'
 
 /** Where jobs and frames are taken. */
 const LATER = 8080
@@ -82,6 +83,14 @@ export const HTTP = {
       return { value: value === '' || value === null ? NaN : Number(value), error: Number(error) || 0 }
     },
   },
+  /** Of a head that it holds, by its kind. */
+  serialNumber: {
+    ...{ ...ask('crossred_Offset', 'getSN'), data: { action: 'getSN', sn: '' } },
+    read: (reply: unknown) => String(fieldsOf(reply).sn || ''),
+  },
+  /** Where heads of a kind were found to work; nothing when that was never looked for. */
+  offset: { ...ask('crossred_Offset', 'get'), read: (reply: unknown) => readOffset(String(fieldsOf(reply).value)) },
+  keepOffset: ask('crossred_Offset', 'set'),
   /** Takes bare text, and traces it at once. */
   frame: {
     ...{ url: '/processing/upload', port: LATER, method: 'post', timeout: 0 },

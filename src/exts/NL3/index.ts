@@ -5,6 +5,7 @@ import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS } from './checks'
 import { connect } from './driver'
 import { version } from './ext.json'
+import { HEAD_REACTIONS } from './head-guard'
 import { HTTP } from './http-api'
 import { NL3_INFO, USUAL_POWER, type Nl3Driver, type Nl3Info } from './info'
 import { JOB } from './job/job'
@@ -33,7 +34,10 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   screens: SCREENS,
   settings,
   framing: () => FRAMING,
-  on: { connected: ({ driver }) => driver?.accessories?.refresh() },
+  on: {
+    ...HEAD_REACTIONS,
+    connected: (machine) => Promise.all([machine.driver?.accessories?.refresh(), HEAD_REACTIONS.connected!(machine)]),
+  },
   checks: CHECKS,
   job: JOB,
   bed: BED_SIZE,

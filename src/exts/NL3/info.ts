@@ -1,5 +1,7 @@
 import { HEAD_CODE } from '@lathmere/common'
 import { MACHINE_INFO, type Driver, type Machine, type MachineInfo } from '@lathmere/framework'
+import type { HeadRecords } from './head-records'
+import type { Offsets } from './offsets'
 
 /** What sits on the carriage, by the codes of the machine. */
 export interface FittedHeads {
@@ -22,6 +24,7 @@ export interface Parts {
 
 /** Settings have the names under which the machine keeps them. */
 export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
+  readonly offsets: Offsets
   /** Hours, and jobs. */
   readonly workTime?: number
   readonly standByTime?: number
@@ -39,6 +42,7 @@ export interface Nl3Driver extends Driver {
   configure(values: object, key: string): Promise<unknown>
   /** What is on the carriage now. */
   readHeads(): Promise<FittedHeads>
+  readonly headRecords: HeadRecords
   /** Neither works nor measures. */
   isFree(): Promise<boolean>
   isHoming(): Promise<boolean>
@@ -55,4 +59,5 @@ export const USUAL_POWER = 20
 export const NL3_INFO: Nl3Info = {
   ...{ ...MACHINE_INFO, power: USUAL_POWER },
   ...{ active: HEAD_CODE.NO_ACTIVE, passive: HEAD_CODE.NO_PASSIVE, isLocked: false },
+  offsets: { laser: [], printer: [] },
 }

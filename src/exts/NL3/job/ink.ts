@@ -1,6 +1,6 @@
-import { HEAD_OFFSETS } from '@lathmere/common'
 import { makeProgram, manifestOf, type ElementParams, type Job, type JobRules, type Values } from '@lathmere/framework'
 import type { Nl3Info } from '../info'
+import { toRedCross } from '../offsets'
 import { inkHead } from './templates'
 
 /** Millimetres of the page that one way of the head prints. */
@@ -24,7 +24,7 @@ const WAYS = {
 
 /** The kit starts at the lower edge, where the axes have to be for its nozzles. */
 export function inkElement(given: ElementParams, { focalLen }: Values, { form }: Job, info: Nl3Info): ElementParams {
-  const { x: beside, y: below } = HEAD_OFFSETS.printer_to_redCross
+  const { x: beside, y: below } = toRedCross('printer', info.offsets, focalLen)
   const { x, y, cWidth: width, cHeight: height } = given
   const { widthDpi = DENSITY.along, passNum } = form
   return {

@@ -1,4 +1,4 @@
-import { HEAD_OFFSETS, PROCESSING_TYPE as TYPE, SCAN_DIRECTION, SCAN_ORDER } from '@lathmere/common'
+import { PROCESSING_TYPE as TYPE, SCAN_DIRECTION, SCAN_ORDER } from '@lathmere/common'
 import {
   accessoryLines,
   axisRow,
@@ -12,6 +12,7 @@ import {
   type Values,
 } from '@lathmere/framework'
 import type { Nl3Info } from '../info'
+import { toRedCross } from '../offsets'
 import { inkElement, printProgram } from './ink'
 import { headOf, runsOf } from './tasks'
 import { laserHead, laserTail, programAround } from './templates'
@@ -21,9 +22,10 @@ const isFrame = ({ purpose }: Job) => purpose === 'frame'
 const isPrint = ({ runs }: Job) => headOf(runs[0].programs[0]) === 'PRINTER'
 
 /** The axes tell where the red cross is. It shows frames; the laser works beside it, and prints have places of their own. */
-function jobParams(job: Job): Values {
+function jobParams(job: Job, { offsets }: Nl3Info): Values {
   const { form, area } = job
-  const { x, y } = isFrame(job) || isPrint(job) ? { x: 0, y: 0 } : HEAD_OFFSETS.laser_to_redCross
+  const focalLen = Number(form.focalLen) || 0
+  const { x, y } = isFrame(job) || isPrint(job) ? { x: 0, y: 0 } : toRedCross('laser', offsets, focalLen)
   const isUpwards = form.scanDirection === SCAN_DIRECTION.BOTTOM_TO_TOP
   return {
     ...{ delta: 0.1, neg_sign: 0, swap_xy: 0, accel: 2000 },
@@ -31,7 +33,7 @@ function jobParams(job: Job): Values {
     ...{ start: { x: 0, y: 0, z: 0 }, offset: { x, y } },
     transform: [axisRow('P1', 'X', -x || 0), axisRow('P2', 'Y', -y || 0)],
     processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
-    focalLen: isFrame(job) ? 0 : Number(form.focalLen) || 0,
+    focalLen: isFrame(job) ? 0 : focalLen,
   }
 }
 

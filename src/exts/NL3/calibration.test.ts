@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { HEAD_CODE } from '@lathmere/common'
+import { messageServices, pass, type Run } from '@lathmere/framework'
+import { compareLines, markedOn } from '../../../machines/motion/compare'
+import { startNl3Device } from '../../../machines/nl3/nl3-device'
+import { sendDesign, squareDesign, squareOutline } from '../test-job'
+import { createTestPage, type TestPage } from '../test-page'
+import { calibrated } from './head-guard'
+import { toRedCross, type Offset } from './offsets'
+import { model } from '.'
+
+let app: TestPage
+beforeEach(async () => {
+  messageServices.showAlarms = () => undefined
+  app = await createTestPage()
+})
+afterEach(() => app.close())
+
+async function connect(more: object = {}) {
+  const simulated = await startNl3Device({ address: `${app.block}.2`, timeFactor: Infinity })
+  app.atEnd(() => simulated.close())
+  const { machine, told } = app.create(model, { form: { materials: [] }, ...more })
+  await app.attach(machine, await app.lineTo(simulated.machine.address))
+  return { machine, told, device: simulated.machine }
+}
+
+test('what a calibration has found of a laser that sits askew is gone in the next job', async () => {
+  const { machine, device } = await connect()
+  Object.assign(device.carriage.miss, { x: 1, y: -0.4 })
+  const burn = async () => {
+    device.picture.clear()
+    await sendDesign(machine, squareDesign(model, { mode: 'LASER_PLANE', form: { focalLen: 30 }, x: 60, y: 40 }))
+    device.pressStart()
+    await expect.poll(() => machine.info.status).toBe('FINISH_PROCESS')
+    return markedOn(device.picture)
+  }
+  expect(compareLines(await burn(), [squareOutline(61, 39.6)])).toEqual({ stray: 0, missing: 0 })
+  await machine.driver!.headRecords.keep([
+    { x: 1, y: -0.4, z: 32.7 },
+    { x: 1, y: -0.4, z: 30 },
+  ])
+  expect(compareLines(await burn(), [squareOutline(60, 40)])).toEqual({ stray: 0, missing: 0 })
+})
+
+const FOUND: readonly Offset[] = [
+  { x: 36.5, y: -7, z: 30 },
+  { x: 37.5, y: -6, z: 20 },
+]
+test.each([
+  [[], 25, { x: -36, y: 7 }],
+  [FOUND, 25, { x: -37, y: 6.5 }],
+  [FOUND, 33, { x: -36.5, y: 7 }],
+  [[FOUND[0], { ...FOUND[1], z: 30 }], 25, { x: -36.5, y: 7 }],
+])('an ink head with %j works %i mm over the material at %j', (printer, distance, place) => {
+  expect(toRedCross('printer', { laser: [], printer }, distance)).toEqual(place)
+})
+
+const LASER = { programs: [{ name: '', elements: [] }] }
+const CUT = { programs: [{ name: '', elements: [{ params: { processHead: 'ACTIVE_CUT' } }] }] }
+const NEW = 'device.nl2.check_need_calibration.new_process_calibration'
+
+test('a head that is new to the machine asks for its calibration, also while it connects', async () => {
+  const asked: string[] = []
+  let answer = 'no'
+  const ask = async ({ title }: { title: string }) => {
+    asked.push(title)
+    return answer
+  }
+  const { machine, told, device } = await connect({ ask })
+  const tryWith = (run: object) =>
+    pass(machine, [calibrated], { run: run as Run }).then(
+      () => true,
+      () => false,
+    )
+  expect([await tryWith(LASER), asked]).toEqual([true, []])
+
+  device.fit()
+  expect([await tryWith(LASER), asked.length]).toEqual([true, 1])
+  await model.on!.connected!(machine)
+  expect(asked).toHaveLength(2)
+  answer = 'yes'
+  expect([await tryWith(LASER), machine.info.isCalibrating]).toEqual([false, true])
+  await machine.driver!.headRecords.keep([])
+  machine.update({ isCalibrating: false })
+  expect([await tryWith(LASER), asked.length]).toEqual([true, 3])
+
+  // Nothing here calibrates knives.
+  device.fit({ active: 'knife' })
+  device.fit()
+  await expect.poll(() => machine.info.active).toBe(HEAD_CODE.CUT)
+  expect([await tryWith(CUT), asked.length, told]).toEqual([true, 3, [NEW]])
+})

@@ -1,0 +1,59 @@
+import { HEAD_CODE, PROCESSING_MODE as MODE } from '@lathmere/common'
+import type { Check, Page, Reactions } from '@lathmere/framework'
+import { calibratedHead } from './head-records'
+import { HEADS } from './heads'
+import type { Nl3 } from './info'
+import { headOf } from './job/tasks'
+
+const text = (name: string) => `device.nl2.check_need_calibration.${name}`
+
+/** Whether the fitted head may work. One that is new to the machine may, unless the user wants to calibrate it first. */
+export async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<boolean> {
+  const { host, driver, info } = machine
+  if (!driver || info.isCalibrating) return true
+  const identity = await driver.headRecords.identify()
+  if (identity === 'known') return true
+  if (identity === 'nameless') {
+    host.tell('device.nl2.no_sn_code', 'warning')
+    return false
+  }
+  if (!calibratedHead(info.active)) {
+    host.tell(text('new_process_calibration'))
+    return true
+  }
+  const answer = await host.ask(
+    {
+      ...{ title: text('process_calibration'), content: text('new_process_calibration') },
+      ...{ yes: text('calibration'), no: text('stop_calibration') },
+    },
+    signal,
+  )
+  if (answer === 'yes') machine.update({ isCalibrating: true })
+  return answer === 'no'
+}
+
+/** Before a job. */
+export const calibrated: Check<Nl3> = {
+  name: 'calibSnCode',
+  refuses: async (machine, { run, signal }) =>
+    !!run?.programs.some((program) => HEADS[headOf(program)].isActive) && !(await mayUseHead(machine, signal)),
+}
+
+const KNIVES: readonly number[] = [HEAD_CODE.CUT, HEAD_CODE.DISC]
+
+/** Knives are calibrated elsewhere: whoever turns to their mode should know in time. */
+async function pageChanged({ driver, info, host }: Nl3, { mode }: Page, before?: Page): Promise<void> {
+  const isTurnedTo = mode === MODE.KNIFE_COMBINE && before?.mode !== mode
+  if (!isTurnedTo || !driver || info.isCalibrating || !KNIVES.includes(info.active)) return
+  try {
+    if ((await driver.headRecords.identify()) === 'new')
+      host.show({ key: 'mobile.device.nl2.use_pc_calibrate', type: 'warning', options: { duration: 5000 } })
+  } catch (error) {
+    host.log.warn('nobody knows whether the knife is calibrated', error)
+  }
+}
+
+export const HEAD_REACTIONS: Reactions<Nl3> = {
+  connected: (machine) => mayUseHead(machine, machine.link?.closed),
+  pageChanged,
+}

@@ -1,0 +1,81 @@
+import { HEAD_CODE } from '@lathmere/common'
+import { fieldsOf, type Link } from '@lathmere/framework'
+import { LASER_CODES, wattsOf } from './heads'
+import { HTTP } from './http-api'
+import type { Nl3 } from './info'
+import { writeOffset, type Offset, type Offsets } from './offsets'
+
+const { PRINTER, CUT, PRESS, DISC } = HEAD_CODE
+
+/** What can be calibrated from here. */
+export type CalibratedHead = keyof Offsets
+
+export const calibratedHead = (code: number): CalibratedHead | undefined =>
+  LASER_CODES.includes(code) ? 'laser' : code === PRINTER ? 'printer' : undefined
+
+/** Under these names the machine keeps where its heads were found to work. */
+const OFFSETS: Readonly<Record<CalibratedHead, string>> = { laser: 'drivingLaser', printer: 'inkPrinter' }
+
+/** By the first name it is asked for a head's serial number, under the second it keeps that of the calibrated one. */
+function serialNames(code: number) {
+  if (LASER_CODES.includes(code)) return { asked: 'LASER', kept: `LASER_${wattsOf(code)}W` }
+  if (code === PRINTER) return { asked: 'PRINTER', kept: 'PRINTER' }
+  return [CUT, PRESS, DISC].includes(code as never) ? { asked: 'ACTIVE', kept: 'ACTIVE' } : undefined
+}
+
+/** What the machine keeps of its heads: which it knows, and where they work. */
+export interface HeadRecords {
+  /** Whether the fitted head has a serial number, and was the last of its kind that was calibrated. */
+  identify(): Promise<'known' | 'new' | 'nameless'>
+  /** As they are now: the machine may have been calibrated from elsewhere. */
+  readOffsets(): Promise<void>
+  /** Of the fitted head, which is known from then on. */
+  keep(offsets: readonly Offset[]): Promise<void>
+}
+
+/** A machine that has nothing to tell refuses the question. */
+const unlessRefused = async <T>(answer: Promise<T>): Promise<T | undefined> => {
+  try {
+    return await answer
+  } catch (error) {
+    if (fieldsOf(error).code) return undefined
+    throw error
+  }
+}
+
+export function headRecords(machine: Nl3, link: Link): HeadRecords {
+  const calls = link.calls(HTTP)
+  const readSerial = (type: string) => unlessRefused(calls.serialNumber({ data: { type } }))
+
+  async function readOffsets(): Promise<void> {
+    const read = async (head: CalibratedHead) => {
+      const records = ['R1', 'R2'].map((value) => unlessRefused(calls.offset({ data: { type: OFFSETS[head], value } })))
+      return (await Promise.all(records)).filter((offset) => offset !== undefined)
+    }
+    const [laser, printer] = await Promise.all([read('laser'), read('printer')])
+    machine.update({ offsets: { laser, printer } })
+  }
+
+  return {
+    readOffsets,
+    async identify() {
+      const names = serialNames(machine.info.active)
+      if (!names) return 'known'
+      const serial = await readSerial(names.asked)
+      if (!serial) return 'nameless'
+      const kept = await calls.getConfigs({ data: { kv: [names.kept] } })
+      return kept[names.kept] === serial ? 'known' : 'new'
+    },
+    async keep(offsets) {
+      const { active } = machine.info
+      const type = OFFSETS[calibratedHead(active)!]
+      const { asked, kept } = serialNames(active)!
+      for (const [index, offset] of offsets.entries())
+        await calls.keepOffset({ data: { type, value: writeOffset(offset, index) } })
+      const serial = await readSerial(asked)
+      if (!serial) throw new Error('the head has no serial number')
+      await calls.setConfigs({ data: { kv: { [kept]: serial } } })
+      await readOffsets()
+    },
+  }
+}

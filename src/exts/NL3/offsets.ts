@@ -1,0 +1,38 @@
+import { HEAD_OFFSETS, toFixedNumber } from '@lathmere/common'
+
+/** Where a calibration has found a head, with so much room between it and the material (mm). */
+export interface Offset {
+  readonly x: number
+  readonly y: number
+  readonly z: number
+}
+
+/** For each kind of head two, found over materials of different height; none before it was calibrated. */
+export type Offsets = Readonly<Record<'laser' | 'printer', readonly Offset[]>>
+
+/** As the machine keeps it: "R1X0.2Y0Z30", the second one with "R2". */
+export const writeOffset = ({ x, y, z }: Offset, index: number): string => `R${index + 1}X${x}Y${y}Z${z}`
+
+/** Axes that are not named are at 0. */
+export function readOffset(record: string): Offset | undefined {
+  const axes = Object.fromEntries(
+    [...record.matchAll(/([A-Z])(-?\d+(?:\.\d+)?)/g)].map(([, axis, value]) => [axis, Number(value)]),
+  )
+  return 'R' in axes ? { x: axes.X ?? 0, y: axes.Y ?? 0, z: axes.Z ?? 0 } : undefined
+}
+
+/** On a straight line between the two that were found; beyond them nobody has measured. */
+function offsetAt([first, second = first]: readonly Offset[], distance: number) {
+  const span = second.z - first.z
+  const way = span ? Math.min(Math.max((distance - first.z) / span, 0), 1) : 0
+  const between = (from: number, to: number) => toFixedNumber(from + (to - from) * way, 3)
+  return { x: between(first.x, second.x), y: between(first.y, second.y) }
+}
+
+/** From where a head works to the red cross, as in `HEAD_OFFSETS`, but for the head that this machine has. */
+export function toRedCross(kind: keyof Offsets, offsets: Offsets, distance: number): { x: number; y: number } {
+  const { x, y } = HEAD_OFFSETS[`${kind}_to_redCross`]
+  const found = offsets[kind].length ? offsetAt(offsets[kind], distance) : { x: 0, y: 0 }
+  // That of a print head is measured from the red cross, that of a laser from where it should burn.
+  return kind === 'laser' ? { x: x - found.x, y: y - found.y } : { x: -found.x || x, y: -found.y || y }
+}
