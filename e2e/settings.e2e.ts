@@ -11,7 +11,10 @@ let dataFolder = ''
 beforeAll(async () => {
   cloud = await startCloud()
   dataFolder = await mkdtemp(join(tmpdir(), 'lathmere-e2e-'))
-  await writeFile(join(dataFolder, 'host-settings.json'), JSON.stringify({ searchNetwork: false, cloud: cloud.url }))
+  await writeFile(
+    join(dataFolder, 'host-settings.json'),
+    JSON.stringify({ searchNetwork: false, cloud: cloud.url, developerCode: 'green-42' }),
+  )
   app = await startApp({ dataFolder })
   await tap('Agree and continue')
   await app.page.getByRole('link', { name: 'Settings' }).tap()
@@ -88,4 +91,22 @@ test('the About page leads to a newer application', async () => {
   await tap('About')
   const download = app.context.waitForEvent('request', (request) => request.url().startsWith(cloud.url))
   await Promise.all([download, tap(/Version.*v99\.0\.0/)])
+})
+
+test('five quick taps and the code open the developer page', async () => {
+  const { page } = app
+  const enter = async (code: string) => {
+    for (let taps = 0; taps < 5; taps++) await page.getByRole('heading', { name: 'Lathmere' }).tap()
+    await page.getByRole('dialog').getByRole('textbox').fill(code)
+    await tap('OK')
+  }
+  await enter('wrong')
+  await page.getByText('密码错误').waitFor()
+  await enter('green-42')
+  await page.getByRole('textbox', { name: '检测软件更新的版本号' }).fill('0.1')
+  await page.getByRole('group', { name: '设备搜索列表显示IP地址' }).getByRole('button', { name: '显示' }).tap()
+  if (process.env.SHOTS) await page.screenshot({ path: join(process.env.SHOTS, 'developer.png') })
+  await Promise.all([page.waitForEvent('load'), tap('保存')])
+  const stored = await page.evaluate(() => [localStorage.mockAppVersion, localStorage.displayIp, localStorage.testEnv])
+  expect(stored).toEqual(['0.1', 'Reveal', undefined])
 })

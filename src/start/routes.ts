@@ -45,6 +45,11 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('@/pages/app/settings/PersonalSettingPage.vue'),
   },
   { path: '/system-about', name: 'system-about', component: () => import('@/pages/app/about/AboutPage.vue') },
+  {
+    path: '/local-debug',
+    name: 'local-debug',
+    component: () => import('@/pages/app/developer/DeveloperPage.vue'),
+  },
   { path: '/privacy', name: 'privacy', component: () => import('@/pages/app/privacy/PrivacyPage.vue') },
   {
     path: '/device-setting',

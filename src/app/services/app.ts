@@ -23,6 +23,9 @@ export class AppService extends DFService {
   setStatusBar = (colour: string, flag?: boolean) => this.request('setStatusBar', [colour, flag], SHORT)
   getAppVersion = () => this.request<string>('getAppVersion', [], 2000)
   getAppBuildVersion = () => this.request<string>('getAppBuildVersion', [], 2000)
+  /** Whether this host lets developers in at all. */
+  hasDeveloperCode = () => this.request<boolean>('hasDeveloperCode', [], 2000)
+  isDeveloperCode = (code: string) => this.request<boolean>('isDeveloperCode', [code], 2000)
   openDebugPage = () => this.request('openDebugPage', [], 2000)
   /** The system's browser. */
   openBrowser = (url: string) => this.request('openBrowser', [url], 1000)

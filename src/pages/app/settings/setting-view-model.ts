@@ -136,8 +136,9 @@ export class SettingViewModel extends BaseViewModel<SettingState> {
     this.updateState({ currentAppVersion: build && build !== version ? `${version} (${build})` : version })
   }
 
-  /** Materials belong to the servers that they came from. */
+  /** Materials and sign-ins belong to the servers that they came from. */
   private changeDebugMode({ debugMode }: events.SetDebugModeEvent): void {
+    if (debugMode.testEnv !== services.settingManager.getALLDebugData().testEnv) services.userCenterManager.logout()
     localStorage.removeItem(getDomain().LOCAL_MATERIALS)
     services.settingManager.updateDebugData(debugMode)
     setTimeout(() => void DeApi.app.reloadData(), RELOAD_DELAY)

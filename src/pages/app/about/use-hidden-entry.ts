@@ -1,0 +1,31 @@
+import { useRouter } from 'vue-router'
+import { services } from '@/app/services'
+import { DeApi } from '@/app/services/de-api'
+
+const TAPS = 5
+const TAP_TIME = 1000
+const CODE_LENGTH = 8
+
+/** Five quick taps and the code lead to the developer page, where the host knows such a code. */
+export function useHiddenEntry() {
+  const router = useRouter()
+  const { modal } = services
+  let taps = 0
+
+  async function compare(code: string) {
+    if (await DeApi.app.isDeveloperCode(code)) return void (await router.push('/local-debug'))
+    modal.showToast({ msg: '密码错误', icon: 'error', duration: 3000 })
+  }
+
+  return async function tap(): Promise<void> {
+    if (!taps++) setTimeout(() => (taps = 0), TAP_TIME)
+    if (taps < TAPS || !(await DeApi.app.hasDeveloperCode())) return
+    modal.showRenameModal({
+      title: 'mobile.connect.placeholder_password',
+      inputType: 'password',
+      confirmTxt: 'common.msg.ok',
+      maxLength: CODE_LENGTH,
+      onConfirm: (code) => void compare(code),
+    })
+  }
+}
