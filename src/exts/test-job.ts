@@ -20,13 +20,17 @@ export interface SquareOptions {
   x: number
   y: number
   type?: string
+  /** How it is processed; a laser's usual values without them. */
+  values?: Values
   customData?: Values
 }
+
+const ENGRAVED = { power: 50, speed: 80, repeat: 1 }
 
 /** A square of 10 mm. */
 export const squareDesign = (
   { forms }: Pick<Model<any, any>, 'forms'>,
-  { mode, form, x, y, type = 'VECTOR_ENGRAVING', customData }: SquareOptions,
+  { mode, form, x, y, type = 'VECTOR_ENGRAVING', values = ENGRAVED, customData }: SquareOptions,
 ): Design => ({
   ...{ mode, form: { ...forms[mode], ...form }, customData, layerOrder: [] },
   items: [
@@ -40,7 +44,7 @@ export const squareDesign = (
       'square',
       {
         ...{ processingType: type, processIgnore: false },
-        data: { [type]: { materialType: 'customize', parameter: { customize: { power: 50, speed: 80, repeat: 1 } } } },
+        data: { [type]: { materialType: 'customize', parameter: { customize: { ...values } } } },
       },
     ],
   ]),

@@ -130,6 +130,10 @@ export interface TypeOption {
   readonly keyParameter?: readonly string[]
   /** Plans of materials that it takes, the one to begin with first. */
   readonly planType?: readonly string[]
+  /** Which of a material's plans are for an element with these values. */
+  filterPlanType?(plans: readonly Values[], element: Values): readonly Values[]
+  /** Heads that do it, where a machine has several. */
+  readonly processHead?: readonly string[]
 }
 
 export interface SpeedLimit {

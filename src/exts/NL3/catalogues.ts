@@ -1,4 +1,10 @@
-import { BITMAP_MODE, IMAGE_TYPE, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
+import {
+  BITMAP_MODE,
+  IMAGE_TYPE,
+  PATH_PLANNING,
+  PROCESSING_MODE as MODE,
+  PROCESSING_TYPE as TYPE,
+} from '@lathmere/common'
 import {
   BREAK_POINTS,
   dropFields,
@@ -17,27 +23,94 @@ import {
   type Values,
 } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
+import type { HeadName } from './heads'
+
+const { LASER_PLANE, KNIFE_COMBINE, PRESS_PRINT, BRUSH_PAINTING, INK_PRINT, FREE_COMBINATION } = MODE
 
 export const MODES: readonly ModeOption[] = [
-  modeOption(MODE.LASER_PLANE, 'laser_floor_plane', 'baseplate-flat'),
-  modeOption(MODE.INK_PRINT, 'ink_print', 'ink-print'),
+  modeOption(LASER_PLANE, 'laser_floor_plane', 'baseplate-flat'),
+  modeOption(KNIFE_COMBINE, 'blade_mode', 'print'),
+  modeOption(PRESS_PRINT, 'active_press', 'active-press'),
+  modeOption(BRUSH_PAINTING, 'passive_brush', 'passive-brush'),
+  modeOption(INK_PRINT, 'ink_print', 'ink-print'),
 ]
 
+/** What the user chooses before the other parameters, as far as there is a choice. */
+const DECIDING = ['processHead', 'laser', 'press', 'brush', 'processingType', 'materialType']
+
+/** Materials have their values for each laser. */
+const valuesFor = (records: readonly Values[], { laser }: Values) => records.filter((record) => record.laser === laser)
+
+const laserOption = { processHead: ['LASER'], decidedBy: DECIDING, filterPlanType: valuesFor }
+const LASER_OPTIONS = {
+  ...{ [TYPE.VECTOR_ENGRAVING]: laserOption, [TYPE.FILL_VECTOR_ENGRAVING]: laserOption },
+  ...{ [TYPE.VECTOR_CUTTING]: laserOption, [TYPE.BITMAP_ENGRAVING]: laserOption },
+}
+
+const tool = (value: string, label: string, head: HeadName, mode: string, isFill = false): TypeOption => ({
+  ...{ value, label: `device.processing_type.${label}`, ...TOOL_COLORS, isFill },
+  ...{ imageType: IMAGE_TYPE.VECTOR, modes: [mode, FREE_COMBINATION] },
+  ...{ processHead: [head], decidedBy: DECIDING, planType: ['standard', 'smaller', 'large'] },
+})
+
+const LASERS = [LASER_PLANE, FREE_COMBINATION]
+
 export const TYPES: readonly TypeOption[] = [
-  ...laserTypes({ cutting: [MODE.LASER_PLANE], engraving: [MODE.LASER_PLANE] }),
-  {
-    ...{ value: TYPE.INK_PRINT, label: 'device.processing_type.ink_print', ...TOOL_COLORS, isFill: false },
-    ...{ imageType: IMAGE_TYPE.BITMAP, modes: [MODE.INK_PRINT] },
-  },
+  ...laserTypes({ cutting: LASERS, engraving: LASERS }, LASER_OPTIONS),
+  tool(TYPE.KNIFE_CUTTING, 'passive_cut', 'PASSIVE_KNIFE', KNIFE_COMBINE),
+  tool(TYPE.ACTIVE_KNIFE_CUT, 'active_cut', 'ACTIVE_CUT', KNIFE_COMBINE),
+  { ...tool(TYPE.ACTIVE_DISC_PRESS, 'disc_press', 'ACTIVE_DISC', KNIFE_COMBINE), planType: undefined },
+  tool(TYPE.ACTIVE_PRESS, 'line_transfer', 'ACTIVE_PRESS', PRESS_PRINT),
+  tool(TYPE.ACTIVE_PRESS_FILL, 'fill_transfer', 'ACTIVE_PRESS', PRESS_PRINT, true),
+  tool(TYPE.BRUSH_PAINTING_LINE, 'brush_line', 'BRUSH', BRUSH_PAINTING),
+  tool(TYPE.BRUSH_PAINTING_BLOCK, 'brush_block', 'BRUSH', BRUSH_PAINTING, true),
+  { ...tool(TYPE.INK_PRINT, 'ink_print', 'PRINTER', INK_PRINT), imageType: IMAGE_TYPE.BITMAP },
 ]
+
+const TOOL_FORM = { material: 0, pathPlanning: PATH_PLANNING.AUTO, fillPlanning: 'separate' }
 
 /** Values that each mode's form starts with. Nobody knows the distance to the material before it is measured. */
 export const FORMS: Readonly<Record<string, Values>> = {
-  [MODE.LASER_PLANE]: planeForm({ focalLen: null }),
-  [MODE.INK_PRINT]: { material: 0, focalLen: null, widthDpi: 635, passNum: 4 },
+  [LASER_PLANE]: planeForm({ focalLen: null }),
+  [KNIFE_COMBINE]: TOOL_FORM,
+  [PRESS_PRINT]: TOOL_FORM,
+  [BRUSH_PAINTING]: TOOL_FORM,
+  [INK_PRINT]: { material: 0, focalLen: null, widthDpi: 635, passNum: 4 },
+  [FREE_COMBINATION]: { ...TOOL_FORM, isProcessByLayer: true },
+}
+
+/** Grams with which tools are pressed down. */
+export const PRESSURES: Readonly<Record<string, { min: number; max: number } | undefined>> = {
+  [TYPE.KNIFE_CUTTING]: { min: 50, max: 600 },
+  [TYPE.ACTIVE_KNIFE_CUT]: { min: 100, max: 1200 },
+  [TYPE.ACTIVE_DISC_PRESS]: { min: 200, max: 2000 },
+  [TYPE.ACTIVE_PRESS]: { min: 100, max: 1200 },
+  [TYPE.ACTIVE_PRESS_FILL]: { min: 100, max: 1200 },
+  [TYPE.BRUSH_PAINTING_LINE]: { min: 30, max: 300 },
+  [TYPE.BRUSH_PAINTING_BLOCK]: { min: 30, max: 300 },
 }
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
+
+const ELEMENT = { speed: 10, repeat: 1 }
+const knife = (type: string, processHead: HeadName): Values => ({
+  ...{ ...ELEMENT, cutValue: PRESSURES[type]!.min, processHead },
+})
+/** Of the kit: areas are filled with lines. */
+const FILLED = { fillMode: 3, importVector: true }
+const press = (type: string): Values => ({
+  ...{ ...knife(type, 'ACTIVE_PRESS'), fillMode: 0 },
+  ...{ press: 'medium', pressWidth: 0.6, lineOffset: 0.6 },
+})
+const BLACK = { name: 'device.color.black', label: 'device.color.black', color: '#000000' }
+const PEN = {
+  ...{ ...ELEMENT, brushValue: PRESSURES[TYPE.BRUSH_PAINTING_LINE]!.min, processHead: 'BRUSH' },
+  ...{ fillMode: 0, lineOffset: 0.4, officeBrush: true, brush: 'Office brush 1 black' },
+  brushData: {
+    ...{ label: 'device.nl2.quorvel_brush', value: 'Office brush 1 black', office: true, brushWidth: 0.4 },
+    ...{ colorName: BLACK.name, brushColor: BLACK.color, colorGroup: [BLACK], pictureStr: 'black' },
+  },
+}
 
 const FINE = { density: 90 }
 export const ELEMENTS: Readonly<Record<string, Values>> = {
@@ -49,6 +122,13 @@ export const ELEMENTS: Readonly<Record<string, Values>> = {
       ...{ [FILL_VECTOR_ENGRAVING]: FINE, [BITMAP_ENGRAVING]: FINE },
     },
   ),
+  [TYPE.KNIFE_CUTTING]: knife(TYPE.KNIFE_CUTTING, 'PASSIVE_KNIFE'),
+  [TYPE.ACTIVE_KNIFE_CUT]: { ...knife(TYPE.ACTIVE_KNIFE_CUT, 'ACTIVE_CUT'), cut_times: 1 },
+  [TYPE.ACTIVE_DISC_PRESS]: knife(TYPE.ACTIVE_DISC_PRESS, 'ACTIVE_DISC'),
+  [TYPE.ACTIVE_PRESS]: press(TYPE.ACTIVE_PRESS),
+  [TYPE.ACTIVE_PRESS_FILL]: { ...press(TYPE.ACTIVE_PRESS_FILL), ...FILLED, useBorder: true },
+  [TYPE.BRUSH_PAINTING_LINE]: PEN,
+  [TYPE.BRUSH_PAINTING_BLOCK]: { ...PEN, ...FILLED },
   /** Percent, as the colours of the picture are taken. */
   [TYPE.INK_PRINT]: {
     ...{ repeat: 1, bitmapMode: BITMAP_MODE.Grayscale, notResize: true, processHead: 'PRINTER' },
@@ -61,15 +141,29 @@ const INTENSITY: FormItem = {
   widgetAttrs: { min: 10, max: 100, step: 10, digits: 0, parentEle: '.q-form' },
 }
 
+const TOOL_FIELDS = ['processIgnore', 'processingType', 'materialType', 'speed', 'repeat']
+
 /** What the user sets for an element. */
 export const FIELDS: FieldsMap = {
   ...ELEMENT_FIELDS,
   [VECTOR_CUTTING]: [...ELEMENT_FIELDS[VECTOR_CUTTING]!, ...dropFields(4)],
+  ...Object.fromEntries(Object.keys(PRESSURES).map((type) => [type, TOOL_FIELDS])),
   [TYPE.INK_PRINT]: ['processIgnore', 'processingType', 'materialType', INTENSITY, 'repeat'],
 }
 
+const LASER_SPEEDS = speedLimits({
+  ...{ [VECTOR_ENGRAVING]: 300, [FILL_VECTOR_ENGRAVING]: 400, [VECTOR_CUTTING]: 300, [BITMAP_ENGRAVING]: 400 },
+})
+const KNIFE_SPEEDS = speedLimits({
+  ...{ [TYPE.KNIFE_CUTTING]: 400, [TYPE.ACTIVE_KNIFE_CUT]: 100, [TYPE.ACTIVE_DISC_PRESS]: 100 },
+})
+const PRESS_SPEEDS = speedLimits({ [TYPE.ACTIVE_PRESS]: 100, [TYPE.ACTIVE_PRESS_FILL]: 100 })
+const PEN_SPEEDS = speedLimits({ [TYPE.BRUSH_PAINTING_LINE]: 400, [TYPE.BRUSH_PAINTING_BLOCK]: 400 })
+
 export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
-  [MODE.LASER_PLANE]: speedLimits({
-    ...{ [VECTOR_ENGRAVING]: 300, [FILL_VECTOR_ENGRAVING]: 400, [VECTOR_CUTTING]: 300, [BITMAP_ENGRAVING]: 400 },
-  }),
+  [LASER_PLANE]: LASER_SPEEDS,
+  [KNIFE_COMBINE]: KNIFE_SPEEDS,
+  [PRESS_PRINT]: PRESS_SPEEDS,
+  [BRUSH_PAINTING]: PEN_SPEEDS,
+  [FREE_COMBINATION]: [...LASER_SPEEDS, ...KNIFE_SPEEDS, ...PRESS_SPEEDS, ...PEN_SPEEDS],
 }

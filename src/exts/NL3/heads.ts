@@ -16,6 +16,8 @@ export interface Head {
   readonly toolType: ToolType
   /** Of what lies on one layer, the lowest is done first. */
   readonly order: number
+  /** Blades, presses and pens are led along lines; by this number the kit knows how. */
+  readonly tool?: number
   /** Its programs end with it. */
   readonly file: string
   /** Elements that differ in this value are worked one after the other. */
@@ -30,22 +32,25 @@ const head = (label: string, order: number, file: string, codes: readonly number
 
 export const HEADS: Readonly<Record<HeadName, Head>> = {
   PRINTER: { ...head('ink_head', 1, 'print', [PRINTER], TOOL_TYPE.PRINTER), picture: 'activePrinter' },
-  BRUSH: { ...head('passive_brush_head', 2, 'brush', [PEN], TOOL_TYPE.BRUSH), isActive: false, splitBy: 'brush' },
+  BRUSH: {
+    ...head('passive_brush_head', 2, 'brush', [PEN], TOOL_TYPE.BRUSH),
+    ...{ isActive: false, tool: 3, splitBy: 'brush' },
+  },
   ACTIVE_PRESS: {
     ...head('press_head', 3, 'active_press', [PRESS], TOOL_TYPE.KNIFE_DRIVING),
-    ...{ splitBy: 'press', picture: 'activePress' },
+    ...{ tool: 4, splitBy: 'press', picture: 'activePress' },
   },
   ACTIVE_DISC: {
     ...head('active_disc_knife', 4, 'active_disc', [DISC], TOOL_TYPE.KNIFE_DRIVING),
-    picture: 'activeDiscKnife',
+    ...{ tool: 5, picture: 'activeDiscKnife' },
   },
   PASSIVE_KNIFE: {
     ...head('passive_knife_head', 5, 'passive_knife', [KNIFE], TOOL_TYPE.KNIFE_DRIVED),
-    ...{ isActive: false, picture: 'passiveCut' },
+    ...{ isActive: false, tool: 2, picture: 'passiveCut' },
   },
   ACTIVE_CUT: {
     ...head('active_knife_head', 6, 'active_cut', [CUT], TOOL_TYPE.KNIFE_DRIVING),
-    picture: 'activeKnife',
+    ...{ tool: 1, picture: 'activeKnife' },
   },
   LASER: {
     ...head('laser_head', 7, 'laser', LASER_CODES, TOOL_TYPE.LASER),

@@ -19,8 +19,12 @@ const FRAMING: FrameLimits = {
   speed: { min: 1, max: 200, default: 160 },
 }
 
-/** All but pictures: the ink head prints nothing else. */
+/** What the heads of a mode can do nothing with. */
 const DRAWN = ['PATH', 'RECT', 'CIRCLE', 'LINE', 'POLYGON', 'PEN', 'TEXT']
+const LEFT_OUT: Readonly<Record<string, readonly string[] | undefined>> = {
+  ...{ [MODE.INK_PRINT]: DRAWN, [MODE.KNIFE_COMBINE]: ['BITMAP'] },
+  ...{ [MODE.PRESS_PRINT]: ['BITMAP'], [MODE.BRUSH_PAINTING]: ['BITMAP'] },
+}
 
 /** An enclosed machine whose carriage holds a laser, and in its place or beside it other tools. */
 export const model: Model<Nl3Info, Nl3Driver> = {
@@ -43,7 +47,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   bed: BED_SIZE,
   area: (_info, { mode }) => areaOf(mode),
   marks: (_info, { mode }) => marksOf(mode),
-  drawing: (mode) => (mode === MODE.INK_PRINT ? { excludeTypes: DRAWN } : {}),
+  drawing: (mode) => (LEFT_OUT[mode] ? { excludeTypes: LEFT_OUT[mode] } : {}),
   identify: (link) => link.calls(HTTP).about(),
   connect,
 }

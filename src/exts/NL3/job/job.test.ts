@@ -2,6 +2,7 @@ import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { frame, frameSettings, messageServices, pass, progressOf, type Values } from '@lathmere/framework'
 import { startNl3Device } from '../../../../machines/nl3/nl3-device'
+import type { Nl3Machine } from '../../../../machines/nl3/nl3-machine'
 import { compareLines, markedOn } from '../../../../machines/motion/compare'
 import { forever, sendDesign, squareDesign, squareOutline } from '../../test-job'
 import { createTestPage, type TestPage } from '../../test-page'
@@ -39,6 +40,25 @@ test.each([
   await until(machine, 'FINISH_PROCESS')
   expect(compareLines(markedOn(device.picture.of('beam')), [squareOutline(x, y)])).toEqual({ stray: 0, missing: 0 })
   expect([device.complaints, progressOf(machine).status]).toEqual([[], 'FINISH_PROCESS'])
+})
+
+test.each<[type: string, mode: string, heads: Parameters<Nl3Machine['fit']>[0], medium: string]>([
+  ['BRUSH_PAINTING_LINE', 'BRUSH_PAINTING', { passive: 'pen' }, 'pen #000000'],
+  ['ACTIVE_PRESS', 'PRESS_PRINT', { active: 'press' }, 'foil #b8892b'],
+  ['KNIFE_CUTTING', 'KNIFE_COMBINE', { passive: 'knife' }, 'cut #28313b'],
+  ['ACTIVE_KNIFE_CUT', 'KNIFE_COMBINE', { active: 'knife' }, 'cut #28313b'],
+  ['ACTIVE_DISC_PRESS', 'KNIFE_COMBINE', { active: 'disc' }, 'cut #28313b'],
+])('%s marks its lines right where they were drawn', async (type, mode, heads, medium) => {
+  const { machine, device } = await connect()
+  device.fit(heads)
+  const values = { ...model.elements[type], cutValue: 1100 }
+  await sendDesign(machine, squareDesign(model, { mode, x: 60, y: 40, type, values }))
+  await until(machine, 'BEFORE_START')
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.picture.media).toEqual([medium])
+  expect(compareLines(markedOn(device.picture), [squareOutline(60, 40)])).toEqual({ stray: 0, missing: 0 })
+  expect(device.complaints).toEqual([])
 })
 
 test('a frame is shown again and again until it is ended, and leaves no job behind', async () => {

@@ -1,4 +1,4 @@
-import { PROCESSING_TYPE as TYPE, SCAN_DIRECTION, SCAN_ORDER } from '@lathmere/common'
+import { HEAD_OFFSETS, PROCESSING_TYPE as TYPE, SCAN_DIRECTION, SCAN_ORDER } from '@lathmere/common'
 import {
   accessoryLines,
   axisRow,
@@ -11,21 +11,30 @@ import {
   type JobRules,
   type Values,
 } from '@lathmere/framework'
+import { HEADS } from '../heads'
 import type { Nl3Info } from '../info'
-import { toRedCross } from '../offsets'
+import { toRedCross, type Offsets } from '../offsets'
 import { inkElement, printProgram } from './ink'
 import { headOf, runsOf } from './tasks'
 import { laserHead, laserTail, programAround } from './templates'
+import { toolElement } from './tools'
 
 const isFrame = ({ purpose }: Job) => purpose === 'frame'
 
-const isPrint = ({ runs }: Job) => headOf(runs[0].programs[0]) === 'PRINTER'
+const headOfJob = ({ runs: [{ programs }] }: Job) => headOf(programs[0])
 
-/** The axes tell where the red cross is. It shows frames; the laser works beside it, and prints have places of their own. */
+/** The axes tell where the red cross is. It shows frames; heads work beside it, and prints have places of their own. */
+function redCrossOf(job: Job, offsets: Offsets, distance: number) {
+  const head = headOfJob(job)
+  if (isFrame(job) || head === 'PRINTER') return { x: 0, y: 0 }
+  if (head === 'LASER') return toRedCross('laser', offsets, distance)
+  return HEADS[head].isActive ? HEAD_OFFSETS.active_cut_to_redCross : HEAD_OFFSETS.passive_to_redCross
+}
+
 function jobParams(job: Job, { offsets }: Nl3Info): Values {
   const { form, area } = job
   const focalLen = Number(form.focalLen) || 0
-  const { x, y } = isFrame(job) || isPrint(job) ? { x: 0, y: 0 } : toRedCross('laser', offsets, focalLen)
+  const { x, y } = redCrossOf(job, offsets, focalLen)
   const isUpwards = form.scanDirection === SCAN_DIRECTION.BOTTOM_TO_TOP
   return {
     ...{ delta: 0.1, neg_sign: 0, swap_xy: 0, accel: 2000 },
@@ -56,8 +65,11 @@ function laserElement(given: ElementParams, params: Values, { area }: Job): Elem
 export const JOB: JobRules<Nl3Info> = {
   params: jobParams,
   around: (job, info) => programAround(isFrame(job) ? undefined : accessoryLines(info)),
-  element: (given, params, job, info) =>
-    given.processingType === TYPE.INK_PRINT ? inkElement(given, params, job, info) : laserElement(given, params, job),
+  element(given, params, job, info) {
+    const head = headOfJob(job)
+    if (isFrame(job) || head === 'LASER') return laserElement(given, params, job)
+    return head === 'PRINTER' ? inkElement(given, params, job, info) : toolElement(given, head)
+  },
   /** How the machine moves depends on the head that works. */
   program: (machine, job, program, signal) =>
     (headOf(program) === 'PRINTER' ? printProgram : makeProgram)(

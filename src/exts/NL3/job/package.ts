@@ -1,7 +1,7 @@
-import { JOB_DESCRIPTION, type JobDescription } from '@lathmere/common'
+import { JOB_DESCRIPTION, TOOL_TYPE, type JobDescription } from '@lathmere/common'
 import type { Host, Job, Program, Run } from '@lathmere/framework'
 import { HEADS } from '../heads'
-import { headOf } from './tasks'
+import { hasOwnPen, headOf } from './tasks'
 
 /** What the machine gets: the program, or for a print the zip that holds it with its dots. */
 const fileOf = ({ name, files }: Program) => files?.[0] ?? name
@@ -10,7 +10,7 @@ export const describe = ({ programs }: Run): JobDescription => {
   const entries = programs.map((program, index) => {
     const about = {
       cycle_num: 1,
-      tool_type: HEADS[headOf(program)].toolType,
+      tool_type: hasOwnPen(program) ? TOOL_TYPE.BRUSH_CUSTOM : HEADS[headOf(program)].toolType,
       file_name: fileOf(program).split('/').at(-1)!,
     }
     return [`t_${index}`, about] as const

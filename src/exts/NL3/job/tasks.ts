@@ -11,7 +11,8 @@ interface Task {
   readonly elements: ElementGroup[]
 }
 
-const headOfGroup = ({ params }: ElementGroup): HeadName => (params.processHead in HEADS ? params.processHead : 'LASER')
+const headOfGroup = ({ params }: ElementGroup): HeadName =>
+  Object.hasOwn(HEADS, params.processHead) ? params.processHead : 'LASER'
 
 export const headOf = ({ elements: [first] }: Pick<Program, 'elements'>): HeadName =>
   first ? headOfGroup(first) : 'LASER'
@@ -20,8 +21,10 @@ export const headOf = ({ elements: [first] }: Pick<Program, 'elements'>): HeadNa
 const inFileNames = (text: string) => text.replace(/[^\p{L}\p{N} _-]/gu, '')
 
 function programOf({ layer, head, value, elements }: Task): Program {
-  const name = [layer, ...(value ? [inFileNames(value)] : []), `${HEADS[head].file}_gcode.txt`].join('-')
-  return { name, elements }
+  const { file, tool } = HEADS[head]
+  const nameOf = (text: string) => [layer, ...(value ? [value] : []), `${text}_gcode.txt`].join('-')
+  const program = { name: nameOf(file), elements }
+  return tool ? { ...program, tool, routine: 'NL2GenGCodeSync', preview: nameOf(`preview_${file}`) } : program
 }
 
 function tasksOf({ mode, elements }: Job): Task[] {
@@ -33,7 +36,7 @@ function tasksOf({ mode, elements }: Job): Task[] {
     const layer = isCombined ? group.params.layer_id || 1 : 1
     // In its own modes the laser that is fitted does everything.
     const isSplit = splitBy && (isCombined || head !== 'LASER')
-    const value = isSplit ? String(group.params[splitBy] ?? '') : ''
+    const value = isSplit ? inFileNames(String(group.params[splitBy] ?? '')) : ''
     const task = tasks.find((one) => one.layer === layer && one.head === head && one.value === value)
     if (task) task.elements.push(group)
     else tasks.push({ layer, head, value, elements: [group] })
@@ -42,7 +45,8 @@ function tasksOf({ mode, elements }: Job): Task[] {
 }
 
 /** A pen that the user has brought along may need an open lid: nothing else is done meanwhile. */
-const isAlone = ({ head, elements: [{ params }] }: Task) => head === 'BRUSH' && !params.officeBrush
+export const hasOwnPen = ({ elements: [group] }: Pick<Program, 'elements'>): boolean =>
+  !!group && headOfGroup(group) === 'BRUSH' && !group.params.officeBrush
 
 /**
  * Layer by layer, an active and a passive head that follow each other share a run: the machine holds one of each. Before
@@ -57,8 +61,8 @@ export function runsOf(job: Job): Run[] {
       last?.length === 1 &&
       other.layer === task.layer &&
       HEADS[other.head].isActive !== HEADS[task.head].isActive &&
-      !isAlone(other) &&
-      !isAlone(task)
+      !hasOwnPen(other) &&
+      !hasOwnPen(task)
     if (isShared) last.push(task)
     else runs.push([task])
   }

@@ -29,3 +29,12 @@ export const laserHead = ({ isPicture, isCut, focalLen, laser }: LaserHead): str
 
 export const laserTail = (isPicture: boolean): string =>
   lines('# motion_end', `# NL3 ${isPicture ? 'BITMAP' : 'VECTOR'} TAIL`)
+
+/** What the tool leaves tells the preview: its width in millimetres, and a pen's colour. */
+export function toolLines(mark: { lineWidth?: number; color?: string }): Around {
+  const [name, config] = mark.color ? ['PEN', 'colorConfig'] : ['KNIFE', 'cutConfig']
+  return {
+    head: lines(`# NL3 ${name} HEAD`, 'G90', about(config, mark), '# motion_start'),
+    tail: lines('# motion_end', `# NL3 ${name} TAIL`),
+  }
+}

@@ -1,0 +1,46 @@
+import type { ElementParams } from '@lathmere/framework'
+import { HEADS, type HeadName } from '../heads'
+import { toolLines } from './templates'
+
+/** Where a holder's tools touch the usual material, on the axis that lowers them (mm), and grams for a millimetre more. */
+const HOLDERS = {
+  active: { contact: 25, stiffness: 200 },
+  passive: { contact: 24.6, stiffness: 100 },
+}
+
+/** How the kit leads each tool: millimetres and degrees. */
+const WAYS: Readonly<Partial<Record<HeadName, ElementParams>>> = {
+  // Its point trails behind the axis that turns it.
+  ACTIVE_CUT: { angleOffset: 3.1, closeOffset: 1, angleThreshold: 10, pressure_step: 0.1 },
+  ACTIVE_DISC: { closeOffset: 2, angleThreshold: 10 },
+  ACTIVE_PRESS: { closeOffset: 5 },
+  PASSIVE_KNIFE: { closeOffset: 1 },
+}
+/** How far tools are lifted between lines; a pen is longer. */
+const LIFTED = { pen: 18, others: 20 }
+
+/** A disc cuts longer than its line where it is pressed deeper, and a dragged blade gives way. */
+function trailOf(head: HeadName, grams: number): ElementParams {
+  if (head === 'PASSIVE_KNIFE') return { angleOffset: grams < 300 ? 0.5 : 0.55 }
+  if (head !== 'ACTIVE_DISC') return {}
+  return { angleOffset: grams < 1000 ? 0 : grams < 1300 ? -0.8 : grams < 1700 ? -1 : -1.1 }
+}
+
+/** Areas are filled with lines as wide as the pen or the press. */
+const fillingOf = (width: number, pitch: number): ElementParams => ({
+  ...{ lineRangle: 90, lineWidth: width / 2 },
+  ...{ lineConnect: pitch <= width * 1.2, connectFactor: pitch * 2 },
+})
+
+/** All of these are held by springs: how deep they go follows from the pressure. */
+export function toolElement(given: ElementParams, head: HeadName): ElementParams {
+  const { cutValue, brushValue, brushData, pressWidth, lineOffset } = given
+  const { contact, stiffness } = HOLDERS[HEADS[head].isActive ? 'active' : 'passive']
+  const grams = Number(cutValue ?? brushValue) || 0
+  const width = brushData?.brushWidth ?? pressWidth
+  return {
+    ...{ ...given, ...WAYS[head], ...trailOf(head, grams), ...(width && fillingOf(width, lineOffset)) },
+    ...{ cutPressure: contact + grams / stiffness, empty_Z: head === 'BRUSH' ? LIFTED.pen : LIFTED.others },
+    ...toolLines({ lineWidth: width, color: brushData?.brushColor }),
+  }
+}
