@@ -1,6 +1,7 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startCloud, type Cloud } from '../machines/cloud/cloud'
 import { pickOption, startApp, type App } from './harness'
@@ -10,6 +11,11 @@ let cloud: Cloud
 let dataFolder = ''
 beforeAll(async () => {
   cloud = await startCloud()
+  const texts = { setting: { copyright: 'Newer than {previousYear}', unit: 'A { breaks nothing' } }
+  const tables = { 'package.json': { version: '99.0.0' }, 'en-US.json': texts }
+  const files = Object.entries(tables).map(([name, content]) => [name, strToU8(JSON.stringify(content))])
+  const bytes = Buffer.from(zipSync(Object.fromEntries(files)))
+  cloud.contents.offer('lmr-l10n', { version: '99.0.0', name: 'texts.zip', bytes })
   dataFolder = await mkdtemp(join(tmpdir(), 'lathmere-e2e-'))
   await writeFile(
     join(dataFolder, 'host-settings.json'),
@@ -86,9 +92,10 @@ test('a user signs in, takes another name and leaves', async () => {
   await button('Log in').waitFor()
 })
 
-test('the About page leads to a newer application', async () => {
+test('the About page leads to a newer application, with texts that came from the cloud', async () => {
   cloud.contents.offer('lathmere', { version: '99.0.0', name: 'app', bytes: Buffer.from('app') })
   await tap('About')
+  await app.page.getByText(`Newer than ${new Date().getFullYear() - 1}`).waitFor()
   const download = app.context.waitForEvent('request', (request) => request.url().startsWith(cloud.url))
   await Promise.all([download, tap(/Version.*v99\.0\.0/)])
 })

@@ -1,5 +1,5 @@
 import { newId } from '@/common/ids'
-import type { VersionFilter } from '@/app/cloud/versions'
+import { forThisApplication } from '@/app/cloud/versions'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
 import { ResourceUpdater } from '@/app/updates/resource-updater'
@@ -30,11 +30,7 @@ export class ExtUpdates {
       const dest = `${this.packages.root}/${DeApi.version}`
       this.updaters.addUpdater(new ResourceUpdater({ resId: extContentId, dest }))
     }
-    const filter: VersionFilter[] = [
-      { key: `${platform}Version`, op: '<=', values: [DeApi.version] },
-      { key: 'platform', op: 'include', values: [platform] },
-    ]
-    return this.updaters.checkShouldUpdate(extContentId, model.version, filter)
+    return this.updaters.checkShouldUpdate(extContentId, model.version, forThisApplication(platform))
   }
 
   /** Fetches a package and lays it ready for the next start. The running one stays. */
@@ -43,20 +39,14 @@ export class ExtUpdates {
     const updater = this.updaters.getUpdater(extContentId)
     if (!updater) throw new Error(`no update is known for ${id}`)
     appLogger.info('extension update', id, way)
-    const files = DeApi.fileHelper
     const archive = await this.updaters.download(updater.checkOption.resId, { useTimestamp: true })
     if (!archive) throw new Error('nothing was downloaded')
-    let folder: string | undefined
+    const folder = await updater.unpack(archive)
     try {
-      const digest = await files.calculateMd5(archive)
-      const expected = updater.checkResult?.md5List[0]
-      if (digest !== expected) throw new Error(`检测到服务器返回的MD5${expected}与计算得出的MD5${digest}不一致`)
-      folder = await files.unzipFile(archive)
       await this.packages.checkFolder(folder, id)
       await this.stage(folder, id)
     } finally {
-      this.remove(archive)
-      if (folder) this.remove(folder)
+      this.remove(folder)
     }
     this.updated.add(id)
   }

@@ -2,9 +2,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { LocalizationManager } from './localization-manager'
 
-const createHost = () => ({
+const createHost = (files: Record<string, unknown> = {}) => ({
   dataRoot: () => '/data',
-  exists: vi.fn(async () => true),
+  exists: vi.fn(async (path: string) => !path.includes('l10n') || path in files),
+  readJson: async (path: string) => files[path],
   writeData: vi.fn(async (_path: string, _text: string) => undefined),
   updateLanguageType: vi.fn(async () => undefined),
 })
@@ -48,4 +49,32 @@ test('another language is shown at once, with the texts of the machine, and the 
   await vi.waitFor(() => expect(host.updateLanguageType).toHaveBeenLastCalledWith('zh-CN'))
   const [path, text] = host.writeData.mock.lastCall!
   expect([path, JSON.parse(text).app_v2_1.cancel]).toEqual(['/data/language/language.json', '取消'])
+})
+
+test('newer texts of the data folder stand in for the shipped ones, unless they would harm a screen', async () => {
+  language.mockReturnValue('en-US')
+  const files: Record<string, unknown> = { '/data/l10n/package.json': { version: '1.0.1' } }
+  const manager = new LocalizationManager(createHost(files))
+  await manager.setup()
+  files['/data/l10n/en-US.json'] = {
+    common: { msg: { ok: 'Fine', cancel: 'a { b', confirm: ['x'] }, menu: 'no texts below it' },
+    setting: { copyright: '{previousYear} to {year}', unit: '{owner}' },
+  }
+  files['/data/l10n/zh-CN.json'] = { common: { msg: { ok: '好' } } }
+  const before = { cancel: manager.t('common.msg.cancel'), unit: manager.t('setting.unit') }
+  await manager.useNewerTables()
+  expect(manager.t('common.msg.ok')).toBe('OK')
+
+  files['/data/l10n/package.json'] = { version: '99.0.0' }
+  manager.updateExtLocalFile({ en: { common: { msg: { save: 'Keep' } } } })
+  await manager.useNewerTables()
+  expect([manager.version, manager.t('common.msg.ok'), manager.t('common.msg.save')]).toEqual([
+    '99.0.0',
+    'Fine',
+    'Keep',
+  ])
+  expect(manager.t('setting.copyright', { previousYear: 1, year: 2 })).toBe('1 to 2')
+  expect({ cancel: manager.t('common.msg.cancel'), unit: manager.t('setting.unit') }).toEqual(before)
+  await manager.updateLocal('zh-CN')
+  expect(manager.t('common.msg.ok')).toBe('好')
 })

@@ -1,6 +1,7 @@
 import { createI18n, type I18n } from 'vue-i18n'
 import { DEFAULT_LANGUAGE, EXT_LANG_BY_LOCALE, LOCALE_BY_LANG_CODE } from './language-codes'
 import { loadAppMessages, loadL10nMessages, mergeMessages, type MessageTree } from './message-tables'
+import { NewerTables, type TableFolder } from './newer-tables'
 
 export interface SupportLang {
   lang: string
@@ -17,9 +18,7 @@ interface TablePackage {
 }
 
 /** What the manager needs of the host; handed in at start. */
-export interface LocalizationHost {
-  dataRoot(): string
-  exists(path: string): Promise<boolean>
+export interface LocalizationHost extends TableFolder {
   writeData(path: string, text: string): Promise<unknown>
   updateLanguageType(language: string): Promise<unknown>
 }
@@ -30,12 +29,16 @@ const LANGUAGE_KEY = 'LANG_KEY'
 const PLATFORM = 'mobile'
 const WRITE_DELAY = 500
 
+const loadShipped = async (key: string) =>
+  mergeMessages(...(await Promise.all([loadAppMessages(key), loadL10nMessages(key)])))
+
 /** Chooses the language, loads its texts and gives every screen and extension the translator. */
 export class LocalizationManager {
   i18n: Translator | undefined
   version = '1.0.0'
   /** Texts of the extension that was merged last, by the extension's language keys. */
   extMessages: Record<string, MessageTree> = {}
+  private readonly newerTables: NewerTables
   private packageLangs: SupportLang[] = []
   private readonly languageAlias: Record<string, string> = {
     zh: 'zh-CN',
@@ -49,7 +52,9 @@ export class LocalizationManager {
   }
   private readonly localeMessages: Record<string, MessageTree> = {}
 
-  constructor(private readonly host: LocalizationHost) {}
+  constructor(private readonly host: LocalizationHost) {
+    this.newerTables = new NewerTables(host)
+  }
 
   get supportLangs(): SupportLang[] {
     return this.packageLangs.filter(({ platForm }) => platForm.includes(PLATFORM))
@@ -82,7 +87,22 @@ export class LocalizationManager {
       missingWarn: false,
       fallbackWarn: false,
     }) as unknown as Translator
+    // The first screen doesn't wait for them.
+    this.useNewerTables().catch((error: unknown) => console.warn('No newer texts', error))
     return this.i18n
+  }
+
+  /** Shows the newer texts of the data folder, if there are any, in this and every other language. */
+  async useNewerTables(): Promise<void> {
+    await this.newerTables.find(this.version)
+    if (!this.newerTables.version || !this.i18n) return
+    this.version = this.newerTables.version
+    const { global } = this.i18n
+    for (const key of new Set([DEFAULT_LANGUAGE, global.locale.value])) {
+      const shown = global.getLocaleMessage(key) as MessageTree
+      const own = this.extMessages[EXT_LANG_BY_LOCALE[key] ?? key]
+      global.setLocaleMessage(key, mergeMessages(shown, await this.getLocalMessages(key), own) as never)
+    }
   }
 
   /** Answers the name of the new tables; nothing for a language that there is none of. */
@@ -120,7 +140,8 @@ export class LocalizationManager {
   }
 
   async getLocalMessages(key: string): Promise<MessageTree> {
-    return mergeMessages(...(await Promise.all([loadAppMessages(key), loadL10nMessages(key)])))
+    const shipped = await loadShipped(key)
+    return this.newerTables.version ? this.newerTables.lay(key, shipped, await loadShipped(DEFAULT_LANGUAGE)) : shipped
   }
 
   async getMessagesByLocal(key: string): Promise<MessageTree> {

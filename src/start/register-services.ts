@@ -32,6 +32,7 @@ export function registerServices(): void {
       new LocalizationManager({
         dataRoot: () => DeApi.appDataPath,
         exists: fileHelper.exists,
+        readJson: fileHelper.read2JSON,
         writeData: (path, text) => fileHelper.writeData(path, text),
         updateLanguageType: DeApi.openNative.updateLanguageType,
       }),
@@ -42,6 +43,8 @@ export function registerServices(): void {
       new SettingManager({
         storage: Storage(),
         localization: services.localization,
+        updateMessages: async () =>
+          (await import('@/app/updates/message-updates')).updateMessages(services.localization),
         host: {
           version: DeApi.version,
           getAppVersion: DeApi.getAppVersion,

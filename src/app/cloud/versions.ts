@@ -31,6 +31,12 @@ export interface VersionFilter {
   values: string | string[]
 }
 
+/** Only what this application can use. */
+export const forThisApplication = (platform = 'mobile'): VersionFilter[] => [
+  { key: `${platform}Version`, op: '<=', values: [DeApi.version] },
+  { key: 'platform', op: 'include', values: [platform] },
+]
+
 export interface CheckOptions {
   /** Stored value by which a developer replaces the version. */
   mockKey?: string

@@ -9,7 +9,7 @@ vi.mock('../cloud/versions', () => ({ checkResourceVersion: vi.fn() }))
 const check = vi.mocked(checkResourceVersion)
 
 const showNewSoftDialog = vi.fn()
-const localization = { local: 'en-US', supportLangs: [], updateLocal: vi.fn(), checkUpdate: vi.fn(), update: vi.fn() }
+const localization = { local: 'en-US', supportLangs: [], updateLocal: vi.fn() }
 const host = {
   version: '2.1.0',
   getAppVersion: async () => '2.1.0',
@@ -17,7 +17,14 @@ const host = {
   openBrowser: vi.fn(),
 }
 const start = () =>
-  new SettingManager({ storage: new KeyValueStorage(), localization, host, showNewSoftDialog, setVectorFill: vi.fn() })
+  new SettingManager({
+    storage: new KeyValueStorage(),
+    localization,
+    host,
+    updateMessages: vi.fn(),
+    showNewSoftDialog,
+    setVectorFill: vi.fn(),
+  })
 
 beforeEach(() => {
   vi.useFakeTimers()

@@ -27,10 +27,8 @@ export interface SettingParts {
     local: string
     supportLangs: { label: string; lang: string }[]
     updateLocal(code: string): Promise<unknown>
-    /** Absent where the tables come with the application only. */
-    checkUpdate?(version: string): Promise<unknown>
-    update?(): Promise<unknown>
   }
+  updateMessages(): Promise<unknown>
   host: {
     version: string
     getAppVersion(): Promise<string>
@@ -128,9 +126,8 @@ export class SettingManager {
   }
   /** Brings newer message tables, when there are any. */
   async updateLangeFile(): Promise<void> {
-    const { localization, host } = this.parts
     try {
-      if (await localization.checkUpdate?.(host.version)) await localization.update?.()
+      await this.parts.updateMessages()
     } catch (error) {
       appLogger.error('message tables were not updated', error)
     }

@@ -17,6 +17,8 @@ import { AppHotFixManager } from './app-hot-fix-manager'
 
 const host = vi.hoisted(() => ({ appDataPath: '', fileHelper: {} as Record<string, any> }))
 vi.mock('../services/de-api', () => ({ DeApi: host }))
+const digestOf = (text: string | Buffer) => createHash('md5').update(text).digest('hex')
+vi.mock('../cloud/versions', () => ({ checkResourceVersion: async () => ({ md5List: [digestOf('unpacked')] }) }))
 
 let root = ''
 let manager: AppHotFixManager
@@ -36,7 +38,7 @@ const read = (folder: string) =>
   )
 
 /** The archive is its own unpacked folder, named by its text. */
-beforeEach(() => {
+beforeEach(async () => {
   root = mkdtempSync(join(tmpdir(), 'lathmere-update-'))
   host.appDataPath = root
   host.fileHelper = {
@@ -45,18 +47,20 @@ beforeEach(() => {
     rename: async (from: string, to: string) => renameSync(from, to),
     delete: async (path: string) => rmSync(path, { recursive: true }),
     readdirSync,
-    calculateMd5: async (path: string) => createHash('md5').update(readFileSync(path)).digest('hex'),
+    calculateMd5: async (path: string) => digestOf(readFileSync(path)),
     unzipFile: async (path: string) => join(root, readFileSync(path, 'utf8')),
   }
   write({ 'main/index.html': 'old', 'main/hotfix/a.js': 'old', 'main/big.js': 'old', 'exts/TK1/index.js': 'old' })
-  write({ 'exts/TK2/index.js': 'own', archive: 'unpacked' })
+  write({ 'exts/TK2/index.js': 'own' })
   manager = new AppHotFixManager({ hasConsent: () => true, getExtensionFolder: () => join(root, 'exts') })
-  const md5 = createHash('md5').update('unpacked').digest('hex')
-  vi.spyOn(manager, 'checkResult', 'get').mockReturnValue({ md5List: [md5] } as any)
+  await manager.checkUpdate('', '')
 })
 afterEach(() => rmSync(root, { recursive: true }))
 
-const install = () => manager.check(join(root, 'archive'))
+const install = (archive = 'unpacked') => {
+  write({ archive })
+  return manager.check(join(root, 'archive'))
+}
 
 test('a full package takes the place of the page and of the extensions that it holds', async () => {
   write({ 'unpacked/main/index.html': 'new', 'unpacked/main/b.js': 'new', 'unpacked/exts/TK1/index.js': 'new' })
@@ -90,8 +94,7 @@ test('whatever fails leaves everything as it was', async () => {
     expect(now()).toEqual(before)
   }
 
-  write({ archive: 'changed on the way' })
-  await expect(install()).rejects.toThrow('MD5')
+  await expect(install('changed on the way')).rejects.toThrow('MD5')
   expect(now()).toEqual(before)
 })
 

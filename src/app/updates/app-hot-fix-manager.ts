@@ -58,11 +58,7 @@ export class AppHotFixManager {
 
   async check(file: string): Promise<void> {
     const files = DeApi.fileHelper
-    const expected = this.checkResult?.md5List[0]
-    const digest = await files.calculateMd5(file)
-    if (digest !== expected) throw new Error(`检测到服务器返回的MD5${expected}与计算得出的MD5${digest}不一致`)
-
-    const folder = await this.updater.unZip(file)
+    const folder = await this.updater.unpack(file)
     try {
       await replaceAll(files, await this.findReplacements(folder))
       appLogger.info('=====> 升级成功')
