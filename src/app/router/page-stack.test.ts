@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import { BaseViewModel, PageStack, useViewModel } from '../view-model'
 import { PAGE_KEY } from './config'
+import { watchArrival } from './arrival'
 import { pageStackPlugin } from './page-stack-plugin'
 import ViewPageStack from './ViewPageStack'
 
@@ -59,4 +60,23 @@ test('going back finds a page as it was left; going there anew does not', async 
 
   await router.push('/edit')
   expect(shown).not.toBe(edit)
+})
+
+test('who waits for the user to arrive comes after the page to which he is going', async () => {
+  let arrive: (component: any) => void
+  const open = vi.fn(() => new Promise<any>((resolve) => (arrive = resolve)))
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/edit', component: open }, ...['/', '/done'].map((path) => ({ path, component: page() }))],
+  })
+  const arrival = watchArrival(router)
+  await router.push('/')
+  await arrival()
+  void router.push('/edit')
+  await vi.waitFor(() => expect(open).toHaveBeenCalled())
+  const done = arrival().then(() => router.push('/done'))
+  arrive!(page())
+  await done
+  router.back()
+  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/edit'))
 })

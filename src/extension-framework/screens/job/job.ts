@@ -1,3 +1,4 @@
+import { once } from 'es-toolkit'
 import { computed, inject, onScopeDispose, provide, proxyRefs, reactive, shallowRef, type InjectionKey } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { pass, Refused } from '../../checks/checks'
@@ -184,7 +185,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     goOn: () => continueJob(machine),
     /** It is on its way: the machine must not get it, or must give it up. */
     cancelSending: () => making.burn.end(),
-    leave: () => host.router.back(),
+    /** A second tap would leave the page behind it, too. */
+    leave: once(() => host.router.back()),
   })
 }
 export type JobPage = ReturnType<typeof createJob>
