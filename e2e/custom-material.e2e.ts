@@ -14,14 +14,15 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
   let app: App
   let shots = 0
   beforeAll(async () => {
-    app = await startApp({ machines: ['TK2'], screen, speed: 5 })
+    // A photo must not show the first one that the host finds.
+    app = await startApp({ machines: ['TK1', 'TK3'], screen, speed: 5 })
   })
   afterAll(() => app?.close())
 
   const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
   const tap = (name: string | RegExp) => button(name).last().tap()
-  const press = (action: object) => pressAt(app.machines[0], action)
-  const machineState = async () => (await stateOf(app.machines[0])).state
+  const press = (action: object) => pressAt(app.machines[1], action)
+  const machineState = async () => (await stateOf(app.machines[1])).state
 
   /** For whoever wants to look at the road: SHOTS names a folder. */
   async function shot(name: string) {
@@ -34,7 +35,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
 
   async function choosePhoto() {
     const photo = join(folder, `${screen}-${Date.now()}.png`)
-    const picture = await (await fetch(new URL('picture.png', app.machines[0].panel))).arrayBuffer()
+    const picture = await (await fetch(new URL('picture.png', app.machines[1].panel))).arrayBuffer()
     await writeFile(photo, Buffer.from(picture))
     const chooser = app.page.waitForEvent('filechooser')
     await tap('Choose from album')
@@ -83,7 +84,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await tap('Agree and continue')
     await page.waitForURL(/#\/main\/home/)
     await tap('Connect machine')
-    await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).tap()
+    await page.getByRole('dialog').getByRole('button', { name: 'TK3' }).tap()
     await tap('Done')
     // The safety training can wait.
     if (screen === 'phone') await tap('Cancel')
@@ -131,9 +132,13 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await page.getByText('Processing type').tap()
     await chooseNextOption()
     await tap('Next')
-    await tap('Import')
-    await tap('Import')
-    await choosePhoto()
+    // Beside the first card, which stays on the bed: a TK burns where its head stands.
+    await press({ action: 'move', x: 250, y: 250 })
+    await press({ action: 'speed', factor: 5 })
+    await burn()
+    await tap('Take photo')
+    await page.locator('.matrix-picker__sample').nth(24).waitFor()
+    await shot('second-card')
     await tap('Confirm')
     await page.getByText('Engrave · 10 W').waitFor()
     await shot('two-results')

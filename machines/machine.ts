@@ -169,6 +169,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     }
     const interpreter = this.createInterpreter(activity)
     this.interpreter = interpreter
+    if (activity === 'job' || activity === 'card') this.picture.beginJob()
     this.state = 'working'
     this.activity = activity
     this.from = [this.x, this.y]

@@ -5,14 +5,17 @@ import { replaceFile } from '../files/replace-file'
 import { uniqueStamp } from '../files/unique-name'
 import { askPanel, findSimulatedMachines, type SimulatedMachine } from './simulated-machines'
 
-/** Pixels for a millimetre of the bed. */
+/** Pixels for a millimetre of the bed, and of the machine's own picture of it. */
 export const SCALE = 4
+const FULL_SCALE = 10
 /** A large bed on a busy computer takes its time. */
 const LONGEST_SHOT = 30_000
 
-interface BedPhoto {
+/** Millimetres; begins in the bed's corner unless it says where. */
+type Area = Readonly<{ x?: number; y?: number; width: number; height: number }>
+
+interface BedPhoto extends Pick<SimulatedMachine, 'bed' | 'lastJob'> {
   readonly picture: Buffer
-  readonly bed: Readonly<Record<'width' | 'height', number>>
   /** Which the phone recognizes. */
   readonly materialId?: string
 }
@@ -35,21 +38,27 @@ export async function findMachineInView(
   return serialNumber ? machines.find((each) => each.serialNumber === serialNumber) : machines[0]
 }
 
-async function photograph(context: HostContext, { address, bed, controls }: SimulatedMachine): Promise<BedPhoto> {
+async function photograph(context: HostContext, machine: SimulatedMachine): Promise<BedPhoto> {
+  const { address, bed, lastJob, controls } = machine
   const answer = await askPanel(context, address, 'picture.png', undefined, LONGEST_SHOT)
   const material = controls.find(({ id }) => id === 'material')?.value
-  return { picture: Buffer.from(await answer.arrayBuffer()), bed, materialId: material ? String(material) : undefined }
+  const picture = Buffer.from(await answer.arrayBuffer())
+  return { picture, bed, lastJob, materialId: material ? String(material) : undefined }
 }
 
 export const viewOfBed = async (context: HostContext, machine: SimulatedMachine): Promise<Sharp> =>
   cutPhoto(await photograph(context, machine))
 
-/** Cut to a work area that begins in the bed's corner. Answers where the picture lies. */
-export async function savePhoto(context: HostContext, photo: BedPhoto, area = photo.bed): Promise<string> {
+/** Cut to an area. Answers where the picture lies. */
+export async function savePhoto(context: HostContext, photo: BedPhoto, area: Area = photo.bed, scale = SCALE) {
   const path = join(context.folders.temp, `photo-${uniqueStamp()}.png`)
-  await replaceFile(path, await (await cutPhoto(photo, area)).png().toBuffer())
+  await replaceFile(path, await (await cutPhoto(photo, area, scale)).png().toBuffer())
   return path
 }
+
+/** Brings the camera close to what the last job has burnt, whatever else lies on the bed. */
+export const saveCloseUp = (context: HostContext, photo: BedPhoto): Promise<string> =>
+  savePhoto(context, photo, photo.lastJob ?? photo.bed, FULL_SCALE)
 
 /** Millimetres around a place where the height is measured. */
 const FREE = 10
@@ -69,16 +78,17 @@ export async function findFreePlace(photo: BedPhoto, area = photo.bed): Promise<
   }
 }
 
-async function cutPhoto({ picture, bed }: BedPhoto, { width, height } = bed): Promise<Sharp> {
-  const cells = { width: Math.round(width * 10), height: Math.round(height * 10) }
+async function cutPhoto({ picture, bed }: BedPhoto, area: Area = bed, scale = SCALE): Promise<Sharp> {
+  const { x = 0, y = 0, width, height } = area
+  const [left, top, across, down] = [x, y, width, height].map((length) => Math.round(length * FULL_SCALE))
   const whole = await sharp(picture).metadata()
   const photo = await sharp(picture)
     .extend({
-      right: Math.max(0, cells.width - whole.width),
-      bottom: Math.max(0, cells.height - whole.height),
+      right: Math.max(0, left + across - whole.width),
+      bottom: Math.max(0, top + down - whole.height),
       background: 'white',
     })
-    .extract({ left: 0, top: 0, ...cells })
+    .extract({ left, top, width: across, height: down })
     .toBuffer()
-  return sharp(photo).resize(Math.round(width * SCALE))
+  return sharp(photo).resize(Math.round(width * scale))
 }

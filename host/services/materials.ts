@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import type { CreateService } from '../bridge/service'
 import { replaceWith } from '../files/replace-file'
 import { uniqueStamp } from '../files/unique-name'
-import { photographBed, savePhoto } from './bed-photo'
+import { photographBed, saveCloseUp } from './bed-photo'
 import { JsonStore } from './json-store'
 
 /** What the host reads of a material; everything else is kept as it came. */
@@ -76,7 +76,8 @@ export const createMaterialService: CreateService = (context) => {
         await store.replace([...used, ...store.items.filter((material) => material.id !== id)])
         return true
       },
-      takePicture: async () => cropToCard(await savePhoto(context, await photographBed(context))),
+      takePicture: async (serialNumber: string) =>
+        pagePath(await saveCloseUp(context, await photographBed(context, serialNumber))),
       cropImage: (path: string) => cropToCard(resolvePath(path)),
     },
   }

@@ -10,6 +10,8 @@ export interface SimulatedMachine {
   state: string
   hotspot: { name: string; hasPassword: boolean; isOpen: boolean }
   bed: { width: number; height: number }
+  /** Where the last job has marked it, in millimetres. */
+  lastJob: { x: number; y: number; width: number; height: number } | null
   /** Its page has one named "material" where users can say what lies on the bed. */
   controls: { id: string; value?: unknown }[]
 }

@@ -18,12 +18,33 @@ export interface CellBox {
   bottom: number
 }
 
+const NOWHERE: Readonly<CellBox> = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity }
+
+/** What the pictures of one bed count together. */
+export class Changes {
+  count = 0
+  /** All that was marked since the last clean start. */
+  box: CellBox = { ...NOWHERE }
+
+  add(left: number, top: number, right: number, bottom: number) {
+    const { box } = this
+    this.count++
+    if (left < box.left) box.left = left
+    if (top < box.top) box.top = top
+    if (right > box.right) box.right = right
+    if (bottom > box.bottom) box.bottom = bottom
+  }
+
+  startAfresh() {
+    this.box = { ...NOWHERE }
+  }
+}
+
 /** What one medium has marked, in cells of a tenth of a millimetre; only tiles that were hit take memory. */
 export class BurnPicture {
   private readonly tiles = new Map<number, PictureTile>()
 
-  /** Pictures of one bed count their changes together. */
-  constructor(private readonly changes = { count: 0 }) {}
+  constructor(private readonly changes = new Changes()) {}
 
   clear() {
     this.tiles.clear()
@@ -36,14 +57,16 @@ export class BurnPicture {
    */
   burnLine(fromX: number, fromY: number, toX: number, toY: number, power: number) {
     const shade = Math.max(1, Math.min(255, Math.round((power * 255) / 1000)))
-    this.changes.count++
+    const [left, top] = [Math.floor(Math.min(fromX, toX) / CELL), Math.floor(Math.min(fromY, toY) / CELL)]
+    const [right, bottom] = [Math.ceil(Math.max(fromX, toX) / CELL), Math.ceil(Math.max(fromY, toY) / CELL)]
+    this.changes.add(left, top, Math.max(left + 1, right), Math.max(top + 1, bottom))
     if (fromY === toY) this.burnRow(Math.floor(fromY / CELL), fromX / CELL, toX / CELL, shade)
     else this.burnSlope(fromX / CELL, fromY / CELL, toX / CELL, toY / CELL, shade)
   }
 
   /** Darkens the cells of a box by what each one gets: ink grows deeper where dots meet. */
   add({ left, top, right, bottom }: CellBox, shades: Float32Array) {
-    this.changes.count++
+    this.changes.add(left, top, right, bottom)
     for (let row = top, i = 0; row < bottom; row++)
       for (let column = left; column < right; column++) {
         const shade = Math.round(shades[i++])
@@ -74,7 +97,7 @@ export class BurnPicture {
 
   /** Smallest box of cells that holds all that was burnt; right and bottom lie behind the last cell. */
   bounds(): CellBox | null {
-    const box = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity }
+    const box = { ...NOWHERE }
     for (const { column, row, cells } of this.tiles.values()) {
       for (let index = 0; index < cells.length; index++) {
         if (!cells[index]) continue

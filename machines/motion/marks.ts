@@ -1,4 +1,4 @@
-import { BurnPicture, type CellBox, type PictureTile } from './burn-picture'
+import { BurnPicture, CELL, Changes, type CellBox, type PictureTile } from './burn-picture'
 
 /**
  * What the laser leaves. Whoever brings other media names them; a colour ends the name, as in "pen #ff0000". A second
@@ -10,12 +10,20 @@ export const BEAM = 'beam'
 export class Marks {
   /** Counts the sheets of material that were laid in. */
   sheet = 1
-  private readonly changes = { count: 0 }
+  private readonly changes = new Changes()
   private readonly pictures = new Map<string, BurnPicture>([[BEAM, new BurnPicture(this.changes)]])
 
   /** Rises with every change. */
   get revision(): number {
     return this.changes.count
+  }
+
+  /** What was marked since the last job began, in millimetres. */
+  get latest(): Record<'x' | 'y' | 'width' | 'height', number> | null {
+    const { box } = this.changes
+    if (box.right < box.left) return null
+    const [x, y, right, bottom] = [box.left, box.top, box.right, box.bottom].map((cells) => (cells * CELL) / 1000)
+    return { x, y, width: right - x, height: bottom - y }
   }
 
   /** Names of the media that have marked so far. */
@@ -34,8 +42,13 @@ export class Marks {
     return picture
   }
 
+  beginJob(): void {
+    this.changes.startAfresh()
+  }
+
   clear(): void {
     for (const picture of this.pictures.values()) picture.clear()
+    this.beginJob()
     this.sheet++
   }
 

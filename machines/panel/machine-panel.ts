@@ -75,6 +75,7 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
     pieces: (panel.pieces?.() ?? []).map(pathOf),
     lightPower: machine.lightPower,
     revision: machine.picture.revision,
+    lastJob: machine.picture.latest,
     sheet: machine.picture.sheet,
     complaints: machine.complaints,
     words,

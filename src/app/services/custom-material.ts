@@ -6,7 +6,8 @@ export class CustomMaterialService extends DFService {
     super('custom-material')
   }
 
-  takePicture = () => this.request<string>('takePicture', [])
+  /** Of what this machine has burnt last. */
+  takePicture = (serialNumber: string) => this.request<string>('takePicture', [serialNumber])
   cropImage = (path: string) => this.request<string>('cropImage', [path])
   getAllOfficeMaterialIdAndUpdateAt = (isCustom: unknown) =>
     this.request('getAllOfficeMaterialIdAndUpdateAt', [isCustom])

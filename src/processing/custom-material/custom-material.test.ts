@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest'
-import { detectMatrixGrid } from './find-grid'
+import { describe, expect, test } from 'vitest'
+import { findGrid } from './find-grid'
 import { pullCorner, resize } from './placement'
-import { createTestCard, placeTestCard } from './test-card'
+import { createTestCard, placeTestCard, squaresIn } from './test-card'
 
 const PARAMS = { row: 2, col: 3, powerRange: { min: 10, max: 100 }, speedRange: { min: 20, max: 61 } }
 
@@ -27,18 +27,36 @@ test('a test card fills its place: power rises to the right, speed to the top', 
   }
 })
 
-test('squares that were too faint to be found are filled in, also on a tilted photo', () => {
-  const tilt = 0.04
-  const box = (row: number, column: number) => {
-    const [x, y] = [20 + column * 30 - row * 30 * tilt, 40 + row * 30 + column * 30 * tilt]
-    return [x, y, x + 20, y + 20]
-  }
-  const whole = [0, 1, 2, 3].flatMap((row) => [0, 1, 2, 3, 4].map((column) => box(row, column)))
-  const faint = new Set([0, 1, 5, 10, 15, 7])
-  const found = whole.filter((_, i) => !faint.has(i))
-  const grid = detectMatrixGrid({ row: 4, col: 5 }, found)
-  expect(grid).toHaveLength(20)
-  for (const [x, y] of whole) expect(grid.filter((cell) => Math.hypot(cell[0] - x, cell[1] - y) < 6)).toHaveLength(1)
+describe('on a photo', () => {
+  const places = async (row: number, col: number) =>
+    squaresIn(await createTestCard({ ...PARAMS, row, col }, { processingType: '', machine: 'TK2', power: '10 W' }), 180)
+  /** A little tilted, as by hand. */
+  const tilt = (box: number[]) => box.map((edge, i) => edge + (box[1 - (i % 2)] - 90) * (i % 2 ? 0.03 : -0.03))
+
+  test.each([
+    ['the slowest row and the strongest column', (row: number, column: number) => row === 3 || column === 4],
+    ['the corners and one in the middle', (row: number, column: number) => row % 3 === 0 && column % 4 === 0],
+  ])('squares keep their places when %s are missing', async (_, isMissing) => {
+    const whole = (await places(4, 5)).map(tilt)
+    const found = whole.filter((_, i) => !isMissing(Math.floor(i / 5), i % 5))
+    const grid = findGrid(await places(4, 5), found)!
+    whole.forEach((box, i) => grid[i].forEach((edge, j) => expect(Math.abs(edge - box[j])).toBeLessThan(6)))
+  })
+
+  test('those of another card are refused', async () => {
+    const photo = await places(5, 5)
+    for (const [row, col] of [
+      [5, 3],
+      [3, 3],
+      [4, 4],
+      [5, 6],
+      [4, 5],
+      [10, 10],
+    ]) {
+      expect(findGrid(photo, await places(row, col)), `${row} × ${col}`).toBeUndefined()
+      expect(findGrid(await places(row, col), photo), `for ${row} × ${col}`).toBeUndefined()
+    }
+  })
 })
 
 test('a placed card stays on the bed and keeps its shape', () => {

@@ -10,11 +10,11 @@ import { MaterialConfigLists, type DeviceConfig, type MatrixParams } from '../ma
 import { laserModesOf, processTypesOf, type LaserMode } from './laser-modes'
 import { readMaterial, writeMaterial, type MaterialDraft } from './material-record'
 import type { FoundGrid } from './photo'
-import { DEFAULT_MATRIX_PARAMS } from './test-card'
+import { createTestCard, DEFAULT_MATRIX_PARAMS } from './test-card'
 
 /** The cloud no longer has the material. */
 const DELETED = 71403
-const UNKNOWN_DEVICE = '后台不支持该设备，请联系管理员'
+const UNKNOWN_DEVICE = 'app_v2_2.no_custom_materials'
 const UNNAMED = { 'zh-CN': '未命名材料' } as Record<string, string>
 const lists = new MaterialConfigLists()
 
@@ -56,6 +56,13 @@ export function useCustomMaterial() {
         })
       : [],
   )
+
+  const createCard = () =>
+    createTestCard(matrix.value, {
+      processingType: processingType.value.code,
+      machine: deviceManager.machine!.model.id,
+      power: chosen.laser,
+    })
 
   /** The result that a new test would replace. */
   const previousEffect = computed(() =>
@@ -148,7 +155,19 @@ export function useCustomMaterial() {
 
   return reactive({
     ...{ material, device, laserModes, laserMode, processTypes, processingType, speedRange, matrix, templates },
-    ...{ chosen, previousEffect, isSaving, choose, adjustMatrix, load, describe, keepEffect, removeEffect, save },
+    ...{
+      chosen,
+      previousEffect,
+      isSaving,
+      choose,
+      adjustMatrix,
+      createCard,
+      load,
+      describe,
+      keepEffect,
+      removeEffect,
+      save,
+    },
   })
 }
 export type CustomMaterial = ReturnType<typeof useCustomMaterial>

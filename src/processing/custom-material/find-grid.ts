@@ -1,38 +1,45 @@
 /** [left, top, right, bottom] */
 export type Box = number[]
 
-const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length
+const distance = (a: Box, b: Box) =>
+  Math.max(Math.abs(a[0] + a[2] - b[0] - b[2]), Math.abs(a[1] + a[3] - b[1] - b[3])) / 2
+const nearest = <T>(items: readonly T[], far: (item: T) => number): T =>
+  items.reduce((best, item) => (far(best) <= far(item) ? best : item))
+const widthOf = (boxes: readonly Box[]) => boxes.reduce((sum, [left, , right]) => sum + right - left, 0) / boxes.length
 
-/** The least distance to a neighbour along one axis; neighbours stand level with each other. */
-function pitchOf(boxes: readonly Box[], along: 0 | 1, size: number): number {
-  const across = 1 - along
-  const gaps = boxes.flatMap((box) =>
-    boxes
-      .filter((other) => Math.abs(other[across] - box[across]) < size / 2 && other[along] - box[along] > size / 2)
-      .map((other) => other[along] - box[along]),
-  )
-  return gaps.length ? Math.min(...gaps) : size * 1.5
+/** A photo is cut by hand: a square counts for the place from which it is less than this share of its side away. */
+const REACH = 0.7
+/** Squares of the same card differ by less than this share of their side. */
+const LIKENESS = 0.15
+
+const endsOf = (boxes: readonly Box[], axis: 0 | 1) => [
+  Math.min(...boxes.map((box) => box[axis])),
+  Math.max(...boxes.map((box) => box[axis + 2])),
+]
+
+/** Another card has its squares elsewhere, or larger ones, or leaves the outer places on both sides free. */
+function isOther(places: readonly Box[], boxes: readonly Box[], placed: number): boolean {
+  const side = widthOf(places)
+  if (placed < 0.9 * boxes.length || Math.abs(widthOf(boxes) / side - 1) > LIKENESS) return true
+  return ([0, 1] as const).some((axis) => {
+    const [[start, end], [first, last]] = [endsOf(places, axis), endsOf(boxes, axis)]
+    return first - start > side && end - last > side
+  })
 }
 
 /**
- * All boxes of a grid, of which the faint ones may not have been found. It is built from its bottom right corner, which
- * is burnt the strongest; every step starts at the box before, so that a photo may be a little tilted.
+ * All squares of a card on its photo, which ends at the card's frame. The card tells where they lie in it, so that no
+ * square gets the values of another one, however many were too faint to be found: these lie as far off their place as
+ * their neighbours do. Answers nothing when the photo shows another card.
  */
-export function detectMatrixGrid({ row, col }: { row: number; col: number }, boxes: readonly Box[]): Box[] {
-  const width = mean(boxes.map(([left, , right]) => right - left))
-  const height = mean(boxes.map(([, top, , bottom]) => bottom - top))
-  const pitch = { x: pitchOf(boxes, 0, width), y: pitchOf(boxes, 1, height) }
-  const next = (box: Box, dx: number, dy: number): Box => {
-    const [left, top, right, bottom] = [box[0] - dx, box[1] - dy, box[2] - dx, box[3] - dy]
-    const found = boxes.find(([x, y]) => Math.abs(x - left) < width / 2 && Math.abs(y - top) < height / 2)
-    return found ?? [left, top, right, bottom]
-  }
-  const corner = boxes.reduce((best, box) => (box[2] + box[3] > best[2] + best[3] ? box : best))
-  const lastColumn = [corner]
-  while (lastColumn.length < row) lastColumn.push(next(lastColumn.at(-1)!, 0, pitch.y))
-  return lastColumn.flatMap((last) => {
-    const line = [last]
-    while (line.length < col) line.push(next(line.at(-1)!, pitch.x, 0))
-    return line
+export function findGrid(places: readonly Box[], boxes: readonly Box[]): Box[] | undefined {
+  const reach = REACH * widthOf(places)
+  const found = places
+    .map((place) => ({ place, box: nearest(boxes, (box) => distance(place, box)) }))
+    .filter(({ place, box }) => distance(place, box) < reach)
+  if (isOther(places, boxes, found.length)) return undefined
+  return places.map((place) => {
+    const beside = nearest(found, (each) => distance(place, each.place))
+    return beside.place === place ? beside.box : place.map((edge, i) => edge + beside.box[i] - beside.place[i])
   })
 }

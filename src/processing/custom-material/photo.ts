@@ -3,7 +3,8 @@ import { getApiBaseUrl } from '@/app/cloud/domains'
 import { commitRecognitionTask, getRecognitionTaskStatus } from '@/app/cloud/endpoints'
 import { getStoredUToken } from '@/app/cloud/token'
 import { fileHelper } from '@/app/files/file-helper'
-import { detectMatrixGrid, type Box } from './find-grid'
+import { findGrid, type Box } from './find-grid'
+import { squaresIn, type TestCard } from './test-card'
 
 /** Photos are measured in a square of this many units. */
 const SPACE = 180
@@ -26,10 +27,10 @@ async function widthOf(address: string): Promise<number> {
   return image.naturalWidth
 }
 
-/** Sends the photo of a burnt test card to the cloud, which finds the squares on it. */
+/** Sends the photo of a burnt test card, cut to its frame, to the cloud, which finds the squares on it. */
 export async function findGridOnPhoto(
   path: string,
-  matrix: { row: number; col: number },
+  card: TestCard,
   { onProgress, signal }: { onProgress(share: number): void; signal: AbortSignal },
 ): Promise<FoundGrid> {
   const address = await fileHelper.uploadLmrPhoto(
@@ -50,9 +51,8 @@ export async function findGridOnPhoto(
       const width = await widthOf(image)
       signal.throwIfAborted()
       const boxes = (result!.boxes as Box[]).map((box) => box.map((length) => (length * SPACE) / width))
-      const points = detectMatrixGrid(matrix, boxes)
-      // A card with fewer rows or columns: the rest of the grid would lie beside the photo.
-      if (points.flat().some((length) => length < 0 || length > SPACE)) throw new Error(RECOGNIZE_FAILED)
+      const points = findGrid(squaresIn(card, SPACE), boxes)
+      if (!points) throw new Error(RECOGNIZE_FAILED)
       return { image, points }
     }
     await sleep(POLL_TIME)

@@ -12,6 +12,7 @@ import { completeTextStyle } from '@/canvas/scene/text/style'
 import { fillPathSvg, strokePathSvg, svgDocument } from '@/extension-framework/job/svg-text'
 import { spread } from '@/extension-framework/screens/parameters/matrix/matrix'
 import type { MatrixParams } from '../materials/config-lists'
+import type { Box } from './find-grid'
 import type { Square } from './placement'
 
 /** A grid of squares that are burnt with more power from left to right and faster from bottom to top. */
@@ -119,6 +120,17 @@ export async function createTestCard(
     texts: card.descriptionResult,
     order: [matrix, about],
   }
+}
+
+/** Where the squares lie by rows, in a frame of this length. */
+export function squaresIn({ displays, cells }: TestCard, length: number): Box[] {
+  const boxOf = (display: DisplayJSON) => boundsToRectangle(calcJSONGroupBounds([display]))
+  const frame = boxOf(displays.at(-1)!)
+  const scale = length / frame.width
+  return cells.flat().map((id) => {
+    const { x, y, width, height } = boxOf(displays.find((display) => display.id === id)!)
+    return [x - frame.x, y - frame.y, x + width - frame.x, y + height - frame.y].map((edge) => edge * scale)
+  })
 }
 
 /** What a job needs of the card in its place. */
