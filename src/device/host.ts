@@ -238,7 +238,7 @@ export function createHost(version: string, router: Router): Host {
       get motif() {
         return canvases()?.currentCanvas?.motif
       },
-      placeMotif: (motif, places) => canvases()?.currentCanvas?.placeMotif(motif, places),
+      placeMotif: (...about) => canvases()?.currentCanvas?.placeMotif(...about) ?? (() => undefined),
       get isPagePanelOpen() {
         return appManager.isShowProcessingPanel.value
       },

@@ -65,9 +65,16 @@ export class CanvasBatch extends CanvasSvgExport {
     return { ...this.transformer.worldGroupBoundsCenter, records: this.exportSelectedJSON({ texture: true }) }
   }
 
-  /** A copy for each place, in one step. */
-  placeMotif(motif: Motif, places: readonly MotifPlace[]): void {
+  /**
+   * A copy for each place, in one step; for copies that lie there for a moment only there is none. Answers what takes
+   * them away.
+   */
+  placeMotif(motif: Motif, places: readonly MotifPlace[], isLasting = true): () => void {
     const added = copiesAt(motif, places).flatMap((records) => this.addDisplayToContainerByJSON(records))
-    if (added.length) this.recordOperationLog(...added)
+    if (added.length && isLasting) this.recordOperationLog(...added)
+    return () => {
+      const left = added.filter(({ destroyed }) => !destroyed)
+      if (left.length) this.removeElements(left, isLasting)
+    }
   }
 }

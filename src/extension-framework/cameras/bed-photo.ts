@@ -91,12 +91,12 @@ async function keepPhoto(machine: Machine, number: number, signal: AbortSignal):
 
 /**
  * Has the machine photograph its bed, and lays the picture under the design. One at a time, whatever the machine: a
- * newer one ends the one before. The user is told what came of it.
+ * newer one ends the one before. The user is told what came of it; answers whether there is a new one.
  */
-export async function takeBedPhoto(machine: Machine): Promise<void> {
+export async function takeBedPhoto(machine: Machine): Promise<boolean> {
   const { host, model } = machine
   const { camera } = model
-  if (!camera) return
+  if (!camera) return false
   const own = ++newest
   const canvas = canvasOf(machine)
   if (canvas) tried.set(machine, canvas)
@@ -106,11 +106,13 @@ export async function takeBedPhoto(machine: Machine): Promise<void> {
     await taking.run((signal) => keepPhoto(machine, own, signal))
     await layBedPhoto(machine, true)
     host.show({ key: 'device.status.take_picture_success', type: 'success', pages: EDITOR })
+    return true
   } catch (error) {
-    if (error instanceof Refused || own !== newest) return
+    if (error instanceof Refused || own !== newest) return false
     host.log.error('the bed was not photographed', error)
     // A machine that is lost meanwhile is told anyway.
     if (machine.driver) host.show({ key: 'device.status.take_picture_fail', type: 'error', pages: EDITOR })
+    return false
   } finally {
     if (own === newest) current = undefined
   }

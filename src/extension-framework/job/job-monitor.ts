@@ -22,11 +22,13 @@ export interface JobProgress {
   timeUse: number
   isPausing: boolean
   isCancelling: boolean
+  /** Who has started it shows how it goes, and nobody else has to. */
+  isWatched: boolean
 }
 
 const initial = (): JobProgress => ({
   ...{ job: undefined, status: undefined, hasBegun: false, asksForButton: false, timeUse: 0 },
-  ...{ isPausing: false, isCancelling: false },
+  ...{ isPausing: false, isCancelling: false, isWatched: false },
 })
 
 const progresses = new WeakMap<Machine, JobProgress>()

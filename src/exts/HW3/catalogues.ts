@@ -9,24 +9,30 @@ import {
   type ModeOption,
   type Values,
 } from '@lathmere/framework'
+import { isPad } from '@lathmere/kit'
 import { COMMON_MODES, CUTTING_MODES, FORMS as HW2_FORMS, HONEYCOMB } from '../hw2-series/catalogues'
 
-/** Work on measured surfaces is shown only while all modes are open. */
+/** Work on measured surfaces, and on one batch after another, is shown only while all modes are open. */
 const TRIALS = [
   modeOption(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
   modeOption(MODE.LASER_CYLINDER_CURVED_SURFACE, 'curved_cylinder', 'beta'),
+  modeOption(MODE.BATCH_PROCESS, 'batch_process', 'beta'),
 ]
 const isOpen = ({ value }: ModeOption) => isModeAvailable('HW3', value)
 
 export const MODES: readonly ModeOption[] = [
   ...[...COMMON_MODES, HONEYCOMB],
-  ...TRIALS.map((option) => ({ ...option, isFor: () => isOpen(option) })),
+  // Batches are filled on pads only.
+  ...TRIALS.map((option) => ({
+    ...option,
+    isFor: () => isOpen(option) && (isPad() || option.value !== MODE.BATCH_PROCESS),
+  })),
 ]
 
 export const TYPES = laserTypes({
-  cutting: [...CUTTING_MODES, MODE.HONEYCOMB_PANEL],
+  cutting: [...CUTTING_MODES, MODE.HONEYCOMB_PANEL, MODE.BATCH_PROCESS],
   engraving: [
-    ...[...CUTTING_MODES, MODE.HONEYCOMB_PANEL, MODE.LASER_CYLINDER],
+    ...[...CUTTING_MODES, MODE.HONEYCOMB_PANEL, MODE.BATCH_PROCESS, MODE.LASER_CYLINDER],
     ...[MODE.CURVE_PROCESS, MODE.LASER_CYLINDER_CURVED_SURFACE, MODE.SCREEN_PRINT],
   ],
 })
@@ -42,7 +48,9 @@ const FORMS: Readonly<Record<string, Values>> = {
 /** A page keeps values for each mode that there is. */
 export const formsOf = (): Readonly<Record<string, Values>> => ({
   ...FORMS,
-  ...Object.fromEntries(TRIALS.filter(isOpen).map(({ value }) => [value, HW2_FORMS[MODE.CURVE_PROCESS]])),
+  ...Object.fromEntries(
+    TRIALS.filter(isOpen).map(({ value }) => [value, HW2_FORMS[value] ?? HW2_FORMS[MODE.CURVE_PROCESS]]),
+  ),
 })
 
 /** The beam follows a cut into the material. */

@@ -8,14 +8,17 @@ import {
   type Link,
 } from '@lathmere/framework'
 import { connect as connectHw2 } from '../hw2-series/driver'
-import type { Hw2Driver } from '../hw2-series/info'
+import { LATER } from '../hw2-series/http-api'
 import { FAULTS } from './faults'
-import type { Hw3 } from './info'
+import type { Hw3, Hw3Driver } from './info'
 import { canBoost } from './settings'
 
 const HTTP = {
   hasKey: { url: '/device/machineInfo', read: (reply: unknown) => fieldsOf(reply).usbKey === 'valid' },
   getConfigs: SYSTEM_CALLS.getConfigs,
+  /** Takes `action`, "on" or "off". */
+  lockLid: { url: '/peripheral/digital_lock', port: LATER, method: 'post' },
+  start: { url: '/processing/start' },
 } satisfies CallTable
 
 const OWN_SETTINGS = ['motionMinPowerCarve', 'motionMinPowerCutting', 'smokeFanSpeed']
@@ -30,12 +33,15 @@ const EXTINGUISHER: Readonly<Record<string, string | undefined>> = {
 }
 
 /** As its predecessor, with a safety key and accessories. */
-export function connect(machine: Hw3, link: Link): Hw2Driver {
+export function connect(machine: Hw3, link: Link): Hw3Driver {
   const { host } = machine
   const driver = connectHw2(machine, link, FAULTS)
   const calls = link.calls(HTTP)
   const accessories = accessoriesOf(machine, link)
   let upload: AbortController | undefined
+  /** For a batch that is burnt from here: to others it is busy. */
+  let isReserved = false
+  const lockLid = (isLocked: boolean) => calls.lockLid({ data: { action: isLocked ? 'on' : 'off' } })
 
   function turnKey(hasKey: boolean): void {
     machine.update({ hasKey })
@@ -65,6 +71,12 @@ export function connect(machine: Hw3, link: Link): Hw2Driver {
       ])
       machine.update({ ...settings, hasKey, ...(!canBoost(machine) && { isXAxisAccelBoost: false }) })
     },
+    async switchMode(mode) {
+      await driver.switchMode(mode)
+      isReserved = mode === 'P_WORK_BUSY'
+    },
+    isFree: async () => isReserved || driver.isFree(),
+    ...{ lockLid, start: () => calls.start() },
     driveHome: async () => machine.info.hasKey && driver.driveHome(),
     async send(job, run, transfer) {
       upload = new AbortController()
@@ -74,6 +86,8 @@ export function connect(machine: Hw3, link: Link): Hw2Driver {
     async greet() {
       await driver.greet()
       await accessories.refresh()
+      // Who went away during a batch has left it locked.
+      if (!isWorking(machine)) await lockLid(false)
     },
   }
 }

@@ -1,4 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { inform } from '@lathmere/framework'
+import { defineAsyncComponent } from 'vue'
+import { FLAT_MODES } from '../hw2-series/catalogues'
 import { hw2 } from '../hw2-series/model'
 import { HW3_WORDING } from '../hw2-series/wordings'
 import { ELEMENTS, formsOf, MODES, TYPES } from './catalogues'
@@ -12,6 +15,17 @@ const common = hw2({
   info: HW3_INFO,
   ...{ modes: MODES, types: TYPES, elements: ELEMENTS },
   jobPage: {},
+  batchFill: {
+    modes: [...FLAT_MODES, MODE.BATCH_PROCESS],
+    panel: defineAsyncComponent(() => import('./screens/FillPanel.vue')),
+  },
+  entry: [
+    {
+      name: 'batch',
+      refuses: (_machine, { page }) => page?.mode === MODE.BATCH_PROCESS,
+      tell: inform('device.hw3.batch_start'),
+    },
+  ],
   settings,
   wording: HW3_WORDING,
   connect,
@@ -24,6 +38,11 @@ export const model: typeof common = {
   },
   modeTips: {
     ...common.modeTips,
+    [MODE.BATCH_PROCESS]: {
+      ...{ text: 'device.hw3.please_read_instructions', linkText: 'device.hw3.batch_how' },
+      link: ({ host }) =>
+        void host.ask({ title: 'device.hw3.tips', content: 'device.hw3.batch_steps', yes: 'device.hw3.confirm_2' }),
+    },
     [MODE.HONEYCOMB_PANEL]: { text: 'device.hw3.honeycomb_panel_tip' },
     [MODE.SCREEN_PRINT]: { text: 'device.hw2.screen_print_alive_tip', link: '/article/1370' },
   },

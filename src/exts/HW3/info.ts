@@ -8,6 +8,11 @@ export interface Hw3Info extends Hw2Info {
   readonly motionMinPowerCutting?: number
   readonly smokeFanSpeed?: number
 }
-export type Hw3 = Machine<Hw3Info, Hw2Driver>
+export interface Hw3Driver extends Hw2Driver {
+  lockLid(isLocked: boolean): Promise<unknown>
+  /** Begins the job that it holds, without a hand at its button. The lid has to be locked. */
+  start(): Promise<unknown>
+}
+export type Hw3 = Machine<Hw3Info, Hw3Driver>
 
 export const HW3_INFO: Hw3Info = { ...HW2_INFO, hasProbe: true, airPumpConfig: { engrave: 10, cut: 100 } }

@@ -18,6 +18,7 @@ export const FEEDER_START = 192
 export const AREAS: Readonly<Record<string, Area | undefined>> = {
   [MODE.LASER_PLANE]: SLATS,
   [MODE.HONEYCOMB_PANEL]: SLATS,
+  [MODE.BATCH_PROCESS]: SLATS,
   // Round the cylinder, and along it.
   [MODE.LASER_CYLINDER]: {
     ...{ width: 627, height: 500, angle: 90, offsetX: -55, offsetY: -50, startX: CYLINDER_VIEW.axis },

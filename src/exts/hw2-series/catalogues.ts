@@ -80,6 +80,7 @@ export const FORMS: Readonly<Record<string, Values>> = {
     ...{ pathPlanning: PATH_PLANNING.CUSTOM, fillPlanning: FILL_PLANNING.GROUP },
   }),
   [MODE.HONEYCOMB_PANEL]: OPEN_PLANE,
+  [MODE.BATCH_PROCESS]: OPEN_PLANE,
 }
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
@@ -111,4 +112,5 @@ export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
   [MODE.LASER_CYLINDER_CURVED_SURFACE]: CURVED,
   [MODE.SCREEN_PRINT]: FLAT,
   [MODE.HONEYCOMB_PANEL]: FLAT,
+  [MODE.BATCH_PROCESS]: FLAT,
 }

@@ -13,7 +13,7 @@ import {
 
 /** Ports of the cameras, and of what came later than the rest. */
 const CAMERA = 8329
-const LATER = 8080
+export const LATER = 8080
 
 const PHOTO_LIMIT = 60_000
 /** Of a drive across the bed. */

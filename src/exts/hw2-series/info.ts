@@ -61,8 +61,8 @@ export interface Hw2Driver extends Driver, Sight {
   isLidOpen(): Promise<boolean>
   /** Gets a machine that rests ready for its user. */
   greet(): Promise<unknown>
-  /** To rest, or to measure one place after another. */
-  switchMode(mode: 'P_IDLE' | 'P_MEASURE'): Promise<unknown>
+  /** To rest, to measure one place after another, or to be left alone by others. */
+  switchMode(mode: 'P_IDLE' | 'P_MEASURE' | 'P_WORK_BUSY'): Promise<unknown>
   /** Ends when it is there; the place is in millimetres of the bed. */
   driveHead(place: Point, feed?: number): Promise<unknown>
   driveHome(): Promise<unknown>

@@ -28,13 +28,15 @@ const frame = ({ width, height }: typeof SPOT, left: number, top = 0): PlaceMark
 
 const FEEDER_END = { x: 500, y: 250 }
 
+const ON_SLATS: readonly string[] = [MODE.LASER_PLANE, MODE.HONEYCOMB_PANEL, MODE.BATCH_PROCESS]
+
 /** For a close-up. */
 export function closeUpMarker(mode: string): PlaceMarker {
   if (mode === MODE.LASER_CYLINDER) {
     const turned = frame({ width: CLOSE_UP.height, height: CLOSE_UP.width }, 0, 5)
     return { ...turned, limitBounds: { topLeft: { x: 0, y: 5 }, bottomRight: { x: 250, y: 500 } } }
   }
-  if (mode === MODE.LASER_PLANE || mode === MODE.HONEYCOMB_PANEL) return frame(CLOSE_UP, 55)
+  if (ON_SLATS.includes(mode)) return frame(CLOSE_UP, 55)
   const marker = frame(CLOSE_UP, 5)
   return mode === MODE.LASER_CONVEYOR_FEEDER
     ? { ...marker, limitBounds: { ...marker.limitBounds, bottomRight: FEEDER_END } }

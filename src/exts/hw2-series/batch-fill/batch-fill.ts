@@ -1,5 +1,14 @@
 import { BATCH_FILL_STEP as STEP } from '@lathmere/common'
-import { bedPicture, inform, pass, Refused, type Check, type MotifPlace, type Page } from '@lathmere/framework'
+import {
+  bedPicture,
+  inform,
+  pass,
+  Refused,
+  type Check,
+  type Motif,
+  type MotifPlace,
+  type Page,
+} from '@lathmere/framework'
 import { areaOf, toBed } from '../areas'
 import { inFocus, readyToDrive } from '../checks'
 import { closeUpOf, VEIL } from '../close-up'
@@ -46,6 +55,17 @@ interface View {
   readonly picture: string
 }
 
+/** A design, and around the piece on which it lies a box on the bed. */
+export interface Pattern {
+  readonly motif: Motif
+  readonly piece: Box
+}
+/** Where on the page the design belongs on all pieces that look the same. */
+export interface Found extends Pattern {
+  readonly places: readonly MotifPlace[]
+  readonly view: View
+}
+
 /** Puts what is selected onto all pieces that look like the one on which it lies. */
 export class BatchFill implements Fill {
   readonly canvas: unknown
@@ -71,22 +91,31 @@ export class BatchFill implements Fill {
 
   /** False when the user gives up. Of a failure he has been told. */
   async start(): Promise<boolean> {
+    const found = await this.find()
+    if (!found) return false
+    this.machine.host.editor.placeMotif(found.motif, found.places)
+    await this.showCloseUps(found.view)
+    return true
+  }
+
+  /** The user says which piece bears the design, unless there is a pattern: then one lies in its place again. */
+  async find(pattern?: Pattern): Promise<Found | undefined> {
     const { machine, page, isInCloud } = this
     const { host } = machine
     const about = { page, signal: this.run.signal }
     const checks = [...readyToDrive, ...(isInCloud ? cloudReady : []), ...piecesSeen]
     let isDone = false
     try {
-      await pass(machine, [...checks, selected], about)
+      await pass(machine, pattern ? checks : [...checks, selected], about)
       setFill(machine, this)
       this.report({ step: STEP.START })
-      const motif = host.editor.motif!
+      const motif = pattern?.motif ?? host.editor.motif!
       const middle = toBed(page, motif)
       const img_path = await bedPicture(machine)
       const refer_point = [middle.x * OVERVIEW_SCALE, middle.y * OVERVIEW_SCALE]
       const found = await this.finder.find('GetBox', { img_path, refer_point })
-      const piece = await this.framePiece(found.refer_box)
-      if (!piece) return false
+      const piece = pattern?.piece ?? (await this.framePiece(found.refer_box))
+      if (!piece) return undefined
       await pass(machine, checks, about)
 
       this.report({ step: STEP.PHOTOGRAPH })
@@ -97,17 +126,14 @@ export class BatchFill implements Fill {
       const places = await this.findPlaces(view, piece, middle, process_tag)
       host.track('shapeMatch', { result: places.length ? 'success' : 'fail' })
       if (!places.length) throw new Error('no other piece is like it')
-      host.editor.placeMotif(
-        motif,
-        places.map(({ x, y, angle }) => ({ x: x + this.offset.x, y: y + this.offset.y, angle })),
-      )
       isDone = true
-      await this.showCloseUps(view)
-      return true
+      const onPage = places.map(({ x, y, angle }) => ({ x: x + this.offset.x, y: y + this.offset.y, angle }))
+      return { motif, piece, places: onPage, view }
     } catch (error) {
-      if (this.run.signal.aborted) return false
-      if (!(error instanceof Refused)) this.tellFailure(error)
-      throw error
+      if (this.run.signal.aborted) return undefined
+      if (error instanceof Refused) throw error
+      this.tellFailure(error)
+      throw new Refused('batchFill')
     } finally {
       host.track('toAlgorithm', { type: 'DOUBLE' })
       this.finder.close()

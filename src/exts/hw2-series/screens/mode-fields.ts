@@ -51,5 +51,6 @@ export function modeFields({ snCode }: Hw2Info, isBusy: boolean): FieldsMap {
     [MODE.LASER_CYLINDER_CURVED_SURFACE]: ['mode', 'material', 'processPath'],
     [MODE.SCREEN_PRINT]: open(MODE.SCREEN_PRINT),
     [MODE.HONEYCOMB_PANEL]: [...open(MODE.HONEYCOMB_PANEL), 'pathPlanningGroup'],
+    [MODE.BATCH_PROCESS]: [...open(MODE.BATCH_PROCESS), 'pathPlanningGroup'],
   }
 }
