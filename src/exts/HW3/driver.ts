@@ -84,10 +84,10 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
       await driver.send(job, run, { ...transfer, signal })
     },
     async greet() {
+      // Who went away during a batch has left it locked.
+      if (!isWorking(machine)) await lockLid(false).catch((error) => host.log.warn('the lid stays locked', error))
       await driver.greet()
       await accessories.refresh()
-      // Who went away during a batch has left it locked.
-      if (!isWorking(machine)) await lockLid(false)
     },
   }
 }
