@@ -85,7 +85,7 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
     },
     async greet() {
       // Who went away during a batch has left it locked.
-      if (!isWorking(machine)) await lockLid(false).catch((error) => host.log.warn('the lid stays locked', error))
+      if (!isWorking(machine)) lockLid(false).catch((error) => host.log.warn('the lid stays locked', error))
       await driver.greet()
       await accessories.refresh()
     },
