@@ -81,7 +81,7 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
       await app.page.waitForURL(/#\/process/)
       await tap('Got it')
       await shot('preview')
-      await tap(screen === 'phone' ? 'Send to machine' : 'Start')
+      await tap(/^(Send to machine|Start)$/)
       await machine('state').toBe('ready')
       await shot('ready')
     },

@@ -31,11 +31,21 @@ test(
       dCanvasManager.currentCanvas.importDisplayJSON([
         { id: 'photo', type: 'BITMAP', ...place, base64: photo.toDataURL() },
       ])
-      machine.host.editor.changePage('focalLen', await machine.driver.measureHere())
     })
+    // The machine finds nothing to measure: it stays where it is, and the user types the height.
+    await press({ action: 'measuring', value: 'tooLow' })
     await tap('Process')
     await tapSheet('Process')
-    await road.sendJob()
+    await page.waitForURL(/#\/process/)
+    await tap('Got it')
+    await tap('Start')
+    await told('The material is too far from the head. Raise it and measure again.')
+    await shot('not-measured')
+    await press({ action: 'measuring', value: 'works' })
+    await tap('Measure automatically')
+    await shot('measured')
+    await tap('Confirm')
+    await machine('state').toBe('ready')
     await press({ action: 'start' })
     await told('Job complete')
     await shot('finished')

@@ -6,6 +6,13 @@ import { machineRoad } from './machine-road'
 const road = machineRoad('NL3', 10)
 const { tap, tapSheet, told, press, machine, shot } = road
 
+const WRONG = [
+  'Close the cover first.',
+  'Not in place: Baseplate/Riser. Fit it and try again.',
+  "The exhaust fan isn't connected. Connect it, so that the smoke can get out.",
+  'Wrong head. This task needs: Laser head.',
+]
+
 const OUTLINE = [60, 40, 90, 40, 90, 60, 60, 60, 60, 40]
 
 test('a shape is framed by the red cross and burnt by the laser where it lies', { timeout: 180_000 }, async () => {
@@ -23,7 +30,21 @@ test('a shape is framed by the red cross and burnt by the laser where it lies', 
   await page.getByRole('button', { name: 'Stop', exact: true }).tap()
   await machine('state').toBe('idle')
   await tapSheet('Process')
-  await road.sendJob()
+  await page.waitForURL(/#\/process/)
+  await tap('Got it')
+  const setParts = async (isOn: boolean) => {
+    for (const action of ['lid', 'board', 'fan']) await press({ action, value: isOn })
+    await press({ action: 'active', value: isOn ? 'laser20' : 'printer' })
+  }
+  await setParts(false)
+  await tap('Start')
+  for (const text of WRONG) await told(text)
+  await shot('wrong')
+  await machine('state').toBe('idle')
+  await setParts(true)
+  await tap('Check again')
+  await machine('state').toBe('ready')
+  await shot('ready')
   await press({ action: 'start' })
   await machine('state').toBe('working')
   await shot('working')

@@ -16,6 +16,10 @@ export interface Measurement<M extends Machine> {
 /** There is nothing that could be worked on; the reason is a message key. */
 export class Unworkable extends Error {}
 
+/** Why something was not measured: a message key. */
+export const whyUnmeasured = (error: unknown): string =>
+  error instanceof Unworkable ? error.message : 'device.measure_guide.failed'
+
 /** Has the machine measure something, and tells the user how it went. Nothing when it failed, or was given up. */
 export async function tellMeasured<T>(machine: Machine, measure: () => Promise<T | undefined>): Promise<T | undefined> {
   const { host } = machine
@@ -26,10 +30,9 @@ export async function tellMeasured<T>(machine: Machine, measure: () => Promise<T
   } catch (error) {
     if (error instanceof Refused) return undefined
     host.log.warn('the material was not measured', error)
-    const key = error instanceof Unworkable ? error.message : 'device.measure_guide.failed'
     const href = pageAbout(machine, 'measureFaq')
     const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
-    host.show({ key, type: 'error', options: { duration: 5000 }, link })
+    host.show({ key: whyUnmeasured(error), type: 'error', options: { duration: 5000 }, link })
     return undefined
   }
 }

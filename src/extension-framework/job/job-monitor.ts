@@ -202,7 +202,8 @@ export async function pauseJob(machine: Machine): Promise<void> {
 export async function continueJob(machine: Machine): Promise<void> {
   const progress = progressOf(machine)
   try {
-    await pass(machine, machine.model.checks.resume, { job: progress.job })
+    const { job } = progress
+    await pass(machine, machine.model.checks.resume, { job, run: job?.runs[job.sent ?? 0] })
     progress.asksForButton = true
   } catch (error) {
     machine.host.log.warn('the job does not go on', error)

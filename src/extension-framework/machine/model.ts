@@ -13,6 +13,7 @@ import type { FrameSettings } from '../job/elements'
 import type { JobRules, Job, Page, Program, Purpose, Run } from '../job/job'
 import type { ExportPage, SettingEntry } from '../screens/device/entries'
 import type { MarkingRules } from '../marking/marks'
+import type { JobPage as JobPageState } from '../screens/job/job'
 import type { JobStep } from '../screens/job/steps'
 import type { FieldsMap } from '../screens/parameters/field-groups'
 import type { ElementParams } from '../job/values'
@@ -376,5 +377,5 @@ export interface JobPageOptions<Info> {
   /** A job can be sent while the machine frames. */
   readonly sendsWhileFraming?: boolean
   /** Its own steps on pads, with what it puts into their places. */
-  steps?(mode: string, about: object): JobStep[]
+  steps?(page: JobPageState): readonly JobStep[]
 }

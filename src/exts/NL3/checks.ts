@@ -8,100 +8,145 @@ import {
   JOB_CHECKS,
   needed,
   parametersSet,
+  type About,
   type Check,
+  type Message,
   type Model,
 } from '@lathmere/framework'
+import { floorFault } from './floors'
 import { calibrated } from './head-guard'
-import { HEADS } from './heads'
-import type { Nl3, Nl3Driver, Nl3Info } from './info'
+import { HEADS, wattsOf } from './heads'
+import type { FittedHeads, Nl3, Nl3Driver, Nl3Info } from './info'
 import { headOf } from './job/tasks'
+import { lookOf, tellsLaser, toolsFor, wattsWanted } from './tool-look'
 
 const MOST_TASKS = 15
 
-const distance = needed('focalLen', 'device.bz1.to_location_accurate_tip', (form) => 'focalLen' in form)
+/** In the other modes it is measured just before the job. */
+const TYPED: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]
+const distance = needed('focalLen', 'device.bz1.to_location_accurate_tip', (_form, mode) => TYPED.includes(mode))
 const fewTasks: Check = {
   name: 'maxTask',
   refuses: (_machine, { job }) => (job?.runs.length ?? 0) > MOST_TASKS,
   tell: inform('device.nl2.task_max_tips'),
 }
 
-const free: Check<Nl3> = {
-  name: 'idle',
+/** What a check is about: lid, key and fan; what closes the machine from below; its heads. */
+export type Part = 'machine' | 'floor' | 'head'
+
+/** Its reason can stand beside the part that it is about; elsewhere it is told as a message. */
+export interface PartCheck extends Check<Nl3> {
+  readonly part: Part
+  /** While it refuses, nothing else can be found out. */
+  readonly isDecisive?: boolean
+  reason(machine: Nl3, about: About): Message
+}
+
+const check = (given: Omit<PartCheck, 'tell' | 'reason'> & { reason: string | PartCheck['reason'] }): PartCheck => {
+  const { reason: why } = given
+  const reason = typeof why === 'string' ? () => ({ key: why }) : why
+  return {
+    ...given,
+    reason,
+    tell: (machine, about) => void machine.host.show({ type: 'info', ...reason(machine, about) }),
+  }
+}
+
+const modeOf = ({ job, page = job }: About) => page?.mode ?? MODE.LASER_PLANE
+const uses = (about: About, isWanted: (head: (typeof HEADS)[keyof typeof HEADS]) => boolean) =>
+  toolsFor(about).some((tool) => isWanted(HEADS[headOf(tool)]))
+
+// The machine itself
+
+const there = check({
+  ...{ part: 'machine', name: connected.name, reason: 'device.status.please_connect_device', isDecisive: true },
+  refuses: ({ driver }) => !driver,
+})
+const free = check({
+  ...{ part: 'machine', name: 'idle', reason: 'device.nl2.device_busy', isDecisive: true },
   refuses: async ({ driver }) => !(await driver?.isFree()),
-  tell: inform('device.nl2.device_busy'),
-}
+})
 /** The user is asked to have it brought there. */
-const atHome: Check<Nl3> = {
-  name: 'needResetHoming',
+const atHome = check({
+  ...{ part: 'machine', name: 'needResetHoming', reason: 'device.nl2.please_reset_home' },
   refuses: async ({ driver }) => !!(await driver?.hasLostHome()),
-}
-const still: Check<Nl3> = {
-  name: 'homing',
+})
+const still = check({
+  ...{ part: 'machine', name: 'homing', reason: 'device.nl2.reset_homing' },
   refuses: async ({ driver }) => !!(await driver?.isHoming()),
-  tell: inform('device.nl2.reset_homing'),
-}
-const key: Check<Nl3> = {
-  name: 'usbKey',
+})
+const key = check({
+  ...{ part: 'machine', name: 'usbKey', reason: 'device.nl2.use_usb_key' },
   refuses: ({ info }) => !info.hasKey,
-  tell: inform('device.nl2.use_usb_key'),
-}
-const covered: Check<Nl3> = {
-  name: 'gap',
+})
+const covered = check({
+  ...{ part: 'machine', name: 'gap', reason: 'device.nl2.first_close_gap' },
   refuses: ({ info }) => !info.isCovered,
-  tell: inform('device.nl2.first_close_gap'),
-}
-const fan: Check<Nl3> = {
-  name: 'isNeedSmokingFan',
-  refuses: ({ info }, { run }) => !info.hasFan && !run?.programs.every((program) => headOf(program) !== 'LASER'),
-  tell: inform('device.nl2.smoking_no_install'),
-}
+})
+const fan = check({
+  ...{ part: 'machine', name: 'isNeedSmokingFan', reason: 'device.nl2.smoking_no_install' },
+  refuses: ({ info }, about) => !info.hasFan && uses(about, (head) => head === HEADS.LASER),
+})
 
-/** The laser must not shine out of the machine from below. */
-const closedBelow: Check<Nl3> = {
-  name: 'heightenOrDrawerCheck',
-  refuses: ({ info }) => !info.hasBaseBoard && !(info.hasRiser && info.isRiserClosed),
-  tell({ info, host }) {
-    if (info.hasRiser) host.tell('device.nl2.no_heighten_door')
-    else
-      host.show({
-        key: 'device.nl2.border_heighten_tip',
-        type: 'info',
-        values: { boardOrHeighten: host.text('device.nl2.base_board_heighten') },
-      })
+// What closes it from below: the laser must not shine out there
+
+const closedBelow = check({
+  ...{ part: 'floor', name: 'heightenOrDrawerCheck' },
+  refuses: ({ info, host }) => !!floorFault(info, host),
+  reason: ({ info, host }) => floorFault(info, host)!,
+})
+/** Not every mode has room for board and riser. */
+const floorFits = check({
+  ...{ part: 'floor', name: 'isNeedHeightenOrDrawer' },
+  refuses: ({ info, host }, about) => !!floorFault(info, host, modeOf(about)),
+  reason: ({ info, host }, about) => floorFault(info, host, modeOf(about))!,
+})
+
+// Its heads
+
+const missingTool = ({ active, passive }: FittedHeads, about: About) =>
+  toolsFor(about).find((tool) => {
+    const head = HEADS[headOf(tool)]
+    const fitted = head.isActive ? active : passive
+    const watts = head === HEADS.LASER && tellsLaser(modeOf(about)) ? wattsWanted(tool) : 0
+    return !head.codes.includes(fitted) || (!!watts && watts !== wattsOf(fitted))
+  })
+
+const NOTHING: readonly number[] = [HEAD_CODE.NO_ACTIVE, HEAD_CODE.NO_PASSIVE]
+
+const fitted = check({
+  ...{ part: 'head', name: 'taskCompareHead' },
+  refuses: async ({ driver }, about) => !!missingTool(await driver!.readHeads(), about),
+  reason({ info, host }, about) {
+    const { name, isActive } = lookOf(missingTool(info, about)!, host, tellsLaser(modeOf(about)))
+    return NOTHING.includes(isActive ? info.active : info.passive)
+      ? { key: 'device.nl2.no_install_header', values: { header: name } }
+      : { key: 'device.nl2.not_valid_head', values: { head: name } }
   },
-}
-
-const locked: Check<Nl3> = {
-  name: 'drivingLock',
-  refuses: async ({ driver }) => !(await driver?.readHeads())?.isLocked,
-  tell: inform('device.nl2.driving_unlock'),
-}
+})
+const locked = check({
+  ...{ part: 'head', name: 'drivingLock', reason: 'device.nl2.driving_unlock' },
+  refuses: async ({ driver }, about) => uses(about, (head) => head.isActive) && !(await driver?.readHeads())?.isLocked,
+})
+/** Its cable is plugged in by hand. */
+const inkPlugged = check({
+  ...{ part: 'head', name: 'checkPrint', reason: 'device.nl2.ensure_type_c' },
+  refuses: async ({ driver, info }, about) =>
+    uses(about, (head) => head === HEADS.PRINTER) &&
+    HEADS.PRINTER.codes.includes(info.active) &&
+    !(await driver?.hasInkHead()),
+})
 
 /** The distance is that from the head which then works. */
-const measures: Check<Nl3> = {
-  name: 'canMeasure',
-  refuses: ({ info }, { page }) =>
-    !HEADS[page?.mode === MODE.INK_PRINT ? 'PRINTER' : 'LASER'].codes.includes(info.active),
-  tell: inform('device.nl2.measure_error.wrong_head'),
+const MEASURING: Readonly<Record<string, readonly (keyof typeof HEADS)[] | undefined>> = {
+  ...{ [MODE.INK_PRINT]: ['PRINTER'], [MODE.FREE_COMBINATION]: ['PRINTER', 'LASER'] },
+  [MODE.BRUSH_PAINTING]: ['PRINTER', 'LASER'],
 }
-
-/** What a run needs has to be on the carriage. */
-const fitted: Check<Nl3> = {
-  name: 'taskCompareHead',
-  async refuses({ driver, host }, { run }) {
-    const { active, passive } = await driver!.readHeads()
-    const missing = run?.programs
-      .map((program) => HEADS[headOf(program)])
-      .find(({ codes, isActive }) => !codes.includes(isActive ? active : passive))
-    if (!missing) return false
-    const name = host.text(missing.label)
-    host.show({
-      key: active === HEAD_CODE.NO_ACTIVE ? 'device.nl2.no_install_header' : 'device.nl2.not_valid_head',
-      values: { header: name, head: name },
-    })
-    return true
-  },
-}
+const measures = check({
+  ...{ part: 'head', name: 'canMeasure', reason: 'device.nl2.measure_error.wrong_head' },
+  refuses: ({ info }, about) =>
+    !(MEASURING[modeOf(about)] ?? ['LASER']).some((name) => HEADS[name].codes.includes(info.active)),
+})
 
 /** 0 is off. */
 export const FLAME_ALARM = { low: 1, high: 3 }
@@ -127,15 +172,22 @@ const calibration: Check<Nl3> = {
 const job: readonly Check<Nl3>[] = [...JOB_CHECKS, distance, fewTasks, parametersSet, calibration]
 
 /** Before the head drives by itself. */
-export const HOMING_CHECKS: readonly Check<Nl3>[] = [connected, free, key, closedBelow, covered]
-const ready: readonly Check<Nl3>[] = [connected, free, atHome, key, covered, closedBelow]
+export const HOMING_CHECKS: readonly Check<Nl3>[] = [there, free, key, closedBelow, covered]
+const ready: readonly Check<Nl3>[] = [there, free, atHome, key, covered, closedBelow]
 /** Before the probe touches the material. */
 export const MEASURE_CHECKS: readonly Check<Nl3>[] = [...ready, locked, measures]
+/** Before the machine gets the marks by which a phone's camera is calibrated. */
+export const CAMERA_CHECKS: readonly Check<Nl3>[] = [
+  ...[there, free, atHome, still, key, covered, fitted, locked, fan, closedBelow, calibrated],
+]
 
 export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {
   ...{ burn: job, export: job },
   frame: [elementCount, boundary, ...ready],
-  send: [connected, watched, free, atHome, still, key, covered, fitted, locked, fan, closedBelow, calibrated],
-  resume: [connected, locked, fan],
-  change: [connected],
+  send: [
+    ...[there, watched, free, atHome, still, key, covered, fitted, inkPlugged, locked, fan, floorFits],
+    calibrated,
+  ],
+  resume: [there, locked, fan],
+  change: [there],
 }

@@ -119,14 +119,15 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
   }
 
   /** The probe is brought to where the red cross is, and the head back afterwards. */
-  async function measureHere(): Promise<number> {
+  async function measure(where?: { readonly x: number; readonly y: number }): Promise<number> {
     if (await calls.attitude()) throw new Unworkable('device.error.err_incline.title')
     const { touch_to_redCross: probe } = HEAD_OFFSETS
     const { reach, offset } = probeOf(machine.info)!
     const place = await calls.headPlace()
+    const { x, y } = where ?? place
     let error = 0
     try {
-      await calls.driveHead({ data: { x: place.x + probe.x, y: place.y + probe.y } })
+      await calls.driveHead({ data: { x: toFixedNumber(x + probe.x, 3), y: toFixedNumber(y + probe.y, 3) } })
       const reading = await calls.measure()
       error = reading.error
       if (PROBE_ERRORS[error]) throw new Unworkable(PROBE_ERRORS[error])
@@ -141,7 +142,8 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
   }
 
   return {
-    ...{ read, readState, readHeads, measureHere, accessories },
+    ...{ read, readState, readHeads, accessories },
+    ...{ measureHere: () => measure(), measureAt: measure, hasInkHead: calls.hasInkHead },
     headRecords: headRecords(machine, link),
     isFree: async () => FREE.includes((await calls.runningStatus()).mode),
     isHoming: calls.isHoming,

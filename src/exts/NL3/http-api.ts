@@ -57,6 +57,8 @@ export const HTTP = {
     ...{ ...ask('knife_head', 'get_sync'), timeout: 20_000 },
     read: (reply: unknown) => Number(fieldsOf(reply).driving) || 0,
   },
+  /** Whether the ink head answers: its cable is plugged in by hand. */
+  hasInkHead: { ...ask('inkjet_printer', 'get'), read: (reply: unknown) => !!fieldsOf(reply).exist },
   isHoming: { ...ask('laser_head', 'is_homeing'), read: (reply: unknown) => Number(fieldsOf(reply).state) === 1 },
   /** Whether it was kept from finding its reference position. */
   hasLostHome: {

@@ -48,8 +48,12 @@ export interface Nl3Driver extends Driver {
   isHoming(): Promise<boolean>
   /** It was kept from finding its reference position. */
   hasLostHome(): Promise<boolean>
+  /** Whether the ink head answers: its cable is plugged in by hand. */
+  hasInkHead(): Promise<boolean>
   /** The distance from the head to the material below it, in millimetres; the head stays where it is. */
   measureHere(): Promise<number>
+  /** The same at a place on the bed. */
+  measureAt(place: Readonly<Record<'x' | 'y', number>>): Promise<number>
 }
 export type Nl3 = Machine<Nl3Info, Nl3Driver>
 

@@ -6,12 +6,19 @@ test("a model's steps are filled up from the page's, and of two handlers both ru
   const calls: string[] = []
   const pause = (who: string) => () => calls.push(who)
   const component = { name: 'Bar', props: { title: String } }
-  const page = [{ name: 'PROCESSING', placeholder: { header: { props: { status: 'a', onPause: pause('page') } } } }]
+  // Machines and jobs know of each other.
+  const machine: Record<string, unknown> = {}
+  machine.self = machine
+  const props = { machine, status: 'a', onPause: pause('page') }
+  const page = [{ name: 'PROCESSING', placeholder: { header: { props } } }]
   const goto = vi.fn()
   expect(mergeSteps(page, [], { goto })).toBe(page)
   expect(mergeSteps(page, [{ name: 'CHECK' }, { name: 'PROCESSING' }], { goto })).toEqual([
     { name: 'CHECK' },
-    { name: 'PROCESSING', placeholder: { header: { props: { status: 'a', onPause: expect.any(Function), goto } } } },
+    {
+      name: 'PROCESSING',
+      placeholder: { header: { props: { machine, status: 'a', onPause: expect.any(Function), goto } } },
+    },
   ])
 
   const own = { component, props: { status: 'b', goto: 'mine', onPause: pause('model') } }

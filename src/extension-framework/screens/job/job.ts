@@ -1,8 +1,8 @@
-import { once } from 'es-toolkit'
+import { isEmptyObject, once } from 'es-toolkit'
 import { computed, inject, onScopeDispose, provide, proxyRefs, reactive, shallowRef, type InjectionKey } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { pass, Refused } from '../../checks/checks'
-import { estimate, making, makePrograms, programPaths, readJob, sendRun, type Job } from '../../job/job'
+import { estimate, making, makePrograms, programPaths, readJob, remakeRun, sendRun, type Job } from '../../job/job'
 import {
   cancelJob,
   continueJob,
@@ -14,6 +14,7 @@ import {
   progressOf,
 } from '../../job/job-monitor'
 import type { Machine } from '../../machine/machine'
+import type { Values } from '../../machine/model'
 import { frameSettings } from '../../machine/offers'
 import { modal } from '../../messages/modal'
 import { PROCESS_STATUS } from './steps'
@@ -81,6 +82,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     isRepeated: false,
     /** The preview shows only what is sent next. */
     isOnlyNext: false,
+    /** The run that the user has picked. */
+    chosen: undefined as number | undefined,
   })
 
   const step = computed<Step>(() => {
@@ -90,8 +93,29 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   })
   const status = computed<string>(() => (state.isThere && progress.status) || PROCESS_STATUS.SENDING)
   const times = computed(() => jobTimes(machine, job.value, progress.timeUse))
-  /** Of several runs it is the turn of the next one. */
-  const next = computed(() => (job.value?.sent === undefined ? 0 : (job.value.sent + 1) % job.value.runs.length))
+  /** Seconds of each run that is over, by its index. */
+  const done = computed<NonNullable<Job['done']>>(() => {
+    const { sent = 0, done } = job.value ?? {}
+    const hasEnded = state.isThere && progress.status === PROCESSING_EVENT.FINISH_PROCESS
+    return hasEnded ? { ...done, [sent]: times.value.used } : { ...done }
+  })
+  const isAllDone = computed(() => !!job.value?.runs.every((_run, index) => index in done.value))
+  /** The run that is sent next: the one that the user has chosen, or the first that is left. */
+  const next = computed(() => {
+    const { runs = [] } = job.value ?? {}
+    return (
+      state.chosen ??
+      Math.max(
+        runs.findIndex((_run, index) => !(index in done.value)),
+        0,
+      )
+    )
+  })
+  /** Tells which of several it is. */
+  const counter = computed(() => {
+    const count = job.value?.runs.length ?? 0
+    return count > 1 ? `${next.value + 1}/${count}` : ''
+  })
   /** What the preview draws, a line each. */
   const programs = computed(() => {
     if (!drawn.value) return ''
@@ -129,7 +153,11 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     }
   }
 
-  async function send(): Promise<void> {
+  /**
+   * Behind the model's checks. A model that has a screen of its own for them hands in what it found out there, and gets
+   * its programs made anew with that.
+   */
+  async function send(found?: Values): Promise<void> {
     const { value: prepared } = job
     if (!prepared || state.isSending) return
     Object.assign(state, { isSending: true, sent: 0 })
@@ -139,13 +167,15 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     try {
       await making.burn.run(async (signal) => {
         signal.addEventListener('abort', () => (isCancelled = true), { once: true })
-        await pass(machine, model.checks.send, { job: prepared, run: prepared.runs[index], signal })
+        if (!found) await pass(machine, model.checks.send, { job: prepared, run: prepared.runs[index], signal })
         state.isOnItsWay = true
+        const ready =
+          found && !isEmptyObject(found) ? await remakeRun(machine, prepared, index, found, signal) : prepared
         const onProgress = (fraction: number) => (state.sent = Math.min(Math.round(fraction * 10_000) / 100, 100))
-        const kept = await sendRun(machine, prepared, index, { signal, onProgress }, [])
+        const kept = await sendRun(machine, ready, index, { signal, onProgress }, [])
         followJob(machine, kept)
         job.value = kept
-        Object.assign(state, { isThere: true, isRepeated: false })
+        Object.assign(state, { isThere: true, isRepeated: false, chosen: undefined })
       })
     } catch (error) {
       reason = error instanceof Refused ? error.check : String((error as Error)?.message ?? error)
@@ -159,8 +189,9 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     }
   }
 
-  /** The same job once more, from its preview. */
+  /** Back to the preview: for the next run, or one that was given up; when all are done, for the whole job once more. */
   function repeat(): void {
+    if (job.value) job.value = { ...job.value, done: isAllDone.value ? undefined : done.value }
     forgetJob(machine)
     Object.assign(state, { isThere: false, isRepeated: true, sent: 0 })
   }
@@ -178,7 +209,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   const ready = open().then(() => (taskId ? undefined : make()))
   ready.catch((error) => host.log.error('the job was not found', error))
 
-  return Object.assign(proxyRefs({ job, step, status, times, programs, isPicture }), {
+  return Object.assign(proxyRefs({ job, step, status, times, programs, isPicture, done, isAllDone, next, counter }), {
     ...{ machine, config, state, progress, send, repeat, report },
     cancel: () => cancelJob(machine),
     pause: () => pauseJob(machine),

@@ -32,24 +32,31 @@ export interface JobStep {
 type Fields = Record<string, unknown>
 const isRecord = (value: unknown, key: string): value is Fields => key !== 'component' && isPlainObject(value)
 
-/** Fields of both; the model wins, and of two functions both run. Every "props" record gets the shared properties. */
-function merge(page: unknown, model: unknown, key: string, shared: Fields): unknown {
+/**
+ * Fields of both; the model wins, and of two functions both run. Every "props" record gets the shared properties; what
+ * lies in it is handed on as it is.
+ */
+function merge(page: unknown, model: unknown, key: string, shared: Fields, isProp = false): unknown {
   if (typeof page === 'function' && typeof model === 'function' && key !== 'component')
     return (...args: unknown[]) => {
       page(...args)
       model(...args)
     }
-  if (!isRecord(page, key) && !isRecord(model, key)) return model === undefined ? page : model
+  if (isProp || (!isRecord(page, key) && !isRecord(model, key))) return model === undefined ? page : model
   if (model !== undefined && !isRecord(model, key)) return model
   const sides = [page, model].map((side) =>
     isRecord(side, key) ? (key === 'props' ? { ...side, ...shared } : side) : ({} as Fields),
   )
   const names = new Set(sides.flatMap(Object.keys))
-  return Object.fromEntries(Array.from(names, (name) => [name, merge(sides[0][name], sides[1][name], name, shared)]))
+  const [first, second] = sides
+  const isProps = key === 'props'
+  return Object.fromEntries(
+    Array.from(names, (name) => [name, merge(first[name], second[name], name, shared, isProps)]),
+  )
 }
 
 /** The model's steps in the model's order, filled up from the page's own; the page's when the model names none. */
-export function mergeSteps(pageSteps: JobStep[], modelSteps: JobStep[] = [], shared: Fields = {}): JobStep[] {
+export function mergeSteps(pageSteps: JobStep[], modelSteps: readonly JobStep[] = [], shared: Fields = {}): JobStep[] {
   if (!modelSteps.length) return pageSteps
   return modelSteps.map(({ name }) => {
     const [page, model] = [pageSteps, modelSteps].map((steps) => steps.find((step) => step.name === name))

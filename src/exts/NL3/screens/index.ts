@@ -1,12 +1,30 @@
-import { framingForm, framingSpeed, type Screens } from '@lathmere/framework'
+import { framingForm, framingSpeed, type JobPageOptions, type Screens } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
+import type { Nl3Info } from '../info'
 
 /** A frame is shown by the red cross: there is no power to choose. */
 const framingSettings = framingForm((machine) => [framingSpeed(machine)])
 
 export const SCREENS: Screens = {
+  StartButton: defineAsyncComponent(() => import('./pre-job/StartButton.vue')),
+  CheckPanel: defineAsyncComponent(() => import('./pre-job/CheckPanel.vue')),
   ProcessingModeForm: defineAsyncComponent(() => import('./ProcessingModeForm.vue')),
   WalkBorderSettings: framingSettings,
   PhoneWalkBorderSettings: framingSettings,
   PreviewSettingPop: framingSettings,
 }
+
+const ConfirmBar = defineAsyncComponent(() => import('./pre-job/ConfirmBar.vue'))
+const ConfirmPanel = defineAsyncComponent(() => import('./pre-job/ConfirmPanel.vue'))
+
+/** On pads the check before a job stands beside its preview. */
+export const steps: JobPageOptions<Nl3Info>['steps'] = ({ machine }) => [
+  {
+    name: 'PREVIEW',
+    placeholder: {
+      header: { component: ConfirmBar, props: { machine } },
+      rightSider: { component: ConfirmPanel, props: { machine } },
+    },
+  },
+  { name: 'PROCESSING' },
+]

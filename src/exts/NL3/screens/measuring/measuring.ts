@@ -1,0 +1,31 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { pass, type About, type Run } from '@lathmere/framework'
+import { MEASURE_CHECKS } from '../../checks'
+import type { Nl3 } from '../../info'
+import { headOf } from '../../job/tasks'
+import type { Tool } from '../../tool-look'
+
+/** Here nobody has told before the job how high its material lies. */
+const MEASURED_MODES: readonly string[] = [MODE.INK_PRINT, MODE.FREE_COMBINATION]
+
+/** What of a run works at a distance from the material; a run holds at most one such tool. */
+export const toolToMeasure = (mode: string, { programs }: Run): Tool | undefined =>
+  MEASURED_MODES.includes(mode) ? programs.find((tool) => ['LASER', 'PRINTER'].includes(headOf(tool))) : undefined
+
+const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / (values.length || 1)
+
+/** The middle of the element that lies nearest to the middle of all. */
+export function placeToMeasure({ elements }: Tool) {
+  const places = elements.flatMap(({ items }) =>
+    items.map(({ x, y, width, height }) => ({ x: x + width / 2, y: y + height / 2 })),
+  )
+  const middle = { x: mean(places.map(({ x }) => x)), y: mean(places.map(({ y }) => y)) }
+  const away = ({ x, y }: typeof middle) => Math.hypot(x - middle.x, y - middle.y)
+  return places.reduce((best, place) => (away(place) < away(best) ? place : best), places[0] ?? middle)
+}
+
+/** Has the machine measure where a tool works, in millimetres. */
+export async function measureFor(machine: Nl3, tool: Tool, about: About): Promise<number> {
+  await pass(machine, MEASURE_CHECKS, about)
+  return machine.driver!.measureAt(placeToMeasure(tool))
+}

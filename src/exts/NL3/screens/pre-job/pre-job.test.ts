@@ -1,0 +1,70 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import type { Job } from '@lathmere/framework'
+import { expect, test, vi } from 'vitest'
+import type { Nl3, Nl3Info } from '../../info'
+import { createPreJob, taskOf } from './pre-job'
+
+const READY = { hasKey: true, isCovered: true, hasBaseBoard: true, hasFan: true, flameLevelHLSelect: 3 }
+const FITTED = { active: 31, passive: 41, isLocked: true }
+
+const item = (x: number, y: number) => ({ id: `${x}`, type: 'BITMAP', x, y, width: 10, height: 10 })
+
+/** A page for the ink head, and a machine that is ready for it but for what is given. */
+function begin(info: Partial<Nl3Info> = {}, driver: object = {}) {
+  const elements = [{ params: { processHead: 'PRINTER' }, items: [item(0, 0), item(40, 40), item(290, 290)] }]
+  const job = { mode: MODE.INK_PRINT, form: {}, elements, runs: [{ programs: [{ name: 'a', elements }] }] }
+  const heads = { ...FITTED, ...info }
+  const measureAt = vi.fn(async () => 12.3)
+  const machine = {
+    info: { ...READY, ...heads },
+    host: { log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() }, text: (key: string) => key, show: vi.fn() },
+    driver: {
+      ...{ isFree: async () => true, hasLostHome: async () => false, isHoming: async () => false },
+      ...{ readHeads: async () => heads, hasInkHead: async () => true, measureAt, ...driver },
+    },
+  }
+  const onPassed = vi.fn()
+  const preJob = createPreJob(machine as unknown as Nl3, () => taskOf(job as unknown as Job, 0), onPassed)
+  return { preJob, onPassed, measureAt, machine }
+}
+
+test.each<[string, Partial<Nl3Info>, object, string[]]>([
+  ['an open lid and no key', { isCovered: false, hasKey: false }, {}, ['use_usb_key', 'first_close_gap']],
+  ['an open riser', { hasBaseBoard: false, hasRiser: true }, {}, ['no_heighten_door']],
+  ['another head', { active: 3 }, {}, ['not_valid_head']],
+  ['an unplugged head', {}, { hasInkHead: async () => false }, ['ensure_type_c']],
+  ['a machine at work', { isCovered: false }, { isFree: async () => false }, ['device_busy']],
+])('%s is named, and nothing moves', async (_name, info, driver, reasons) => {
+  const { preJob, onPassed, measureAt, machine } = begin(info, driver)
+  await preJob.start()
+  const told = (['machine', 'floor', 'head'] as const).flatMap(preJob.problemsOf).map(({ text }) => text)
+  expect(told).toEqual(reasons.map((reason) => `device.nl2.${reason}`))
+  expect(preJob.stage).toBe('failed')
+  expect([measureAt, onPassed, machine.host.show].map((call) => call.mock.calls.length)).toEqual([0, 0, 0])
+})
+
+test('the height is that of the element in the middle, or what the user has typed', async () => {
+  const { preJob, onPassed, measureAt } = begin()
+  await preJob.start()
+  expect(measureAt).toHaveBeenCalledWith({ x: 45, y: 45 })
+  expect(onPassed).toHaveBeenLastCalledWith({ focalLen: 12.3 })
+  measureAt.mockRejectedValueOnce(new Error('timeout'))
+  await preJob.start()
+  expect([preJob.stage, preJob.markOf('height'), onPassed.mock.calls.length]).toEqual(['failed', 'failed', 1])
+  await preJob.start(20)
+  expect(onPassed).toHaveBeenLastCalledWith({ focalLen: 20 })
+})
+
+test('who has closed the check sends nothing, and a question without an answer is a failed check', async () => {
+  const closed = begin()
+  closed.measureAt.mockImplementation(async () => {
+    closed.preJob.end()
+    return 12
+  })
+  await closed.preJob.start()
+  expect(closed.onPassed).not.toHaveBeenCalled()
+  const mute = begin({}, { isFree: () => Promise.reject(new Error('timeout')) })
+  await mute.preJob.start()
+  expect(mute.preJob.problemsOf('machine')).toMatchObject([{ text: 'common.network_error_retry' }])
+  expect(mute.preJob.markOf('floor')).toBe('waiting')
+})

@@ -1,0 +1,127 @@
+import {
+  pass,
+  Refused,
+  whyUnmeasured,
+  type About,
+  type Check,
+  type Job,
+  type JobPageState,
+  type Values,
+} from '@lathmere/framework'
+import { reactive } from 'vue'
+import { CAMERA_CHECKS, CHECKS, type Part, type PartCheck } from '../../checks'
+import type { Nl3 } from '../../info'
+import type { Tool } from '../../tool-look'
+import { measureFor, toolToMeasure } from '../measuring/measuring'
+
+/** What is about to be sent. */
+export interface Task {
+  readonly checks: readonly (Check<Nl3> | PartCheck)[]
+  readonly about: About
+  /** Its height has to be found out first. */
+  readonly measured?: Tool
+}
+
+export function taskOf(job: Job, index: number): Task {
+  const run = job.runs[index]
+  return { checks: CHECKS.send, about: { job, run }, measured: toolToMeasure(job.mode, run) }
+}
+/** Marks by which a phone's camera is calibrated. */
+export const CAMERA_MARKS: Task = { checks: CAMERA_CHECKS, about: {} }
+
+export type CheckedPart = Part | 'height'
+export type Mark = 'waiting' | 'running' | 'passed' | 'failed'
+
+interface State {
+  stage: 'idle' | 'checking' | 'measuring' | 'failed' | 'passed'
+  problems: { part: CheckedPart; text: string }[]
+  /** Not all could be looked at. */
+  isCutShort: boolean
+}
+
+/**
+ * Stands before a job: names what is missing, measures how high the material lies, and hands on what it has found out.
+ * Reactive.
+ */
+export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found: Values) => unknown) {
+  const { host } = machine
+  const state = reactive<State>({ stage: 'idle', problems: [], isCutShort: false })
+  let turn = new AbortController()
+
+  /**
+   * Names all at once: nobody likes to walk to the machine for each of them. Checks that ask the user come last, when
+   * nothing is missing.
+   */
+  async function look({ checks, about }: Task, signal: AbortSignal): Promise<void> {
+    for (const check of checks.toSorted((a, b) => Number('part' in b) - Number('part' in a))) {
+      const named = 'part' in check ? check : undefined
+      if (!named && state.problems.length) return
+      try {
+        await pass(machine, [named ? { ...named, tell: undefined } : check], { ...about, signal })
+      } catch (error) {
+        signal.throwIfAborted()
+        const isRefused = error instanceof Refused
+        if (!isRefused) host.log.error(`${check.name} could not be checked`, error)
+        const reason = isRefused ? named?.reason(machine, about) : { key: 'common.network_error_retry' }
+        if (reason) state.problems.push({ part: named?.part ?? 'machine', text: host.text(reason.key, reason.values) })
+        state.isCutShort = !isRefused || !named || !!named.isDecisive
+        if (state.isCutShort) return
+      }
+    }
+  }
+
+  return {
+    get task() {
+      return taskNow()
+    },
+    get stage() {
+      return state.stage
+    },
+    problemsOf: (part: CheckedPart) => state.problems.filter((problem) => problem.part === part),
+    markOf(part: CheckedPart): Mark {
+      const { stage, problems, isCutShort } = state
+      if (problems.some((problem) => problem.part === part)) return 'failed'
+      if (part === 'height') return stage === 'measuring' ? 'running' : stage === 'passed' ? 'passed' : 'waiting'
+      return stage === 'checking' ? 'running' : stage === 'idle' || isCutShort ? 'waiting' : 'passed'
+    },
+    /** A height that the user has measured himself stands in for the machine's. */
+    async start(height?: number): Promise<void> {
+      const task = taskNow()
+      turn.abort()
+      const { signal } = (turn = new AbortController())
+      Object.assign(state, { stage: 'checking', problems: [], isCutShort: false })
+      try {
+        await look(task, signal)
+        if (!state.problems.length && !state.isCutShort && task.measured && height === undefined) {
+          state.stage = 'measuring'
+          height = await measureFor(machine, task.measured, task.about)
+          signal.throwIfAborted()
+        }
+      } catch (error) {
+        if (signal.aborted) return
+        host.log.warn('the material was not measured', error)
+        state.problems.push({ part: 'height', text: host.text(whyUnmeasured(error)) })
+      }
+      const isPassed = !state.problems.length && !state.isCutShort
+      state.stage = isPassed ? 'passed' : 'failed'
+      if (isPassed) await onPassed(height === undefined ? {} : { focalLen: height })
+    },
+    /** For the user who would rather not type it. */
+    measure: () => measureFor(machine, taskNow().measured!, taskNow().about),
+    end() {
+      turn.abort()
+      state.stage = 'idle'
+    },
+  }
+}
+export type PreJob = ReturnType<typeof createPreJob>
+
+const preJobs = new WeakMap<JobPageState, PreJob>()
+/** One for a job's page, whose bar starts it and whose panel shows it. */
+export function preJobOf(machine: Nl3, page: JobPageState): PreJob {
+  const known = preJobs.get(page)
+  if (known) return known
+  const preJob = createPreJob(machine, () => (page.job ? taskOf(page.job, page.next) : CAMERA_MARKS), page.send)
+  preJobs.set(page, preJob)
+  return preJob
+}

@@ -1,0 +1,48 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { toolPicture, type About, type Host, type Program } from '@lathmere/framework'
+import { HEADS } from './heads'
+import { headOf } from './job/tasks'
+
+/** What a program works with is told by its elements. */
+export type Tool = Pick<Program, 'elements'>
+
+/** How the user knows it. */
+export interface ToolLook {
+  readonly name: string
+  readonly picture?: string
+  readonly isActive: boolean
+}
+
+const capitalized = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
+
+/** Lasers are told apart only where a job says which one it wants. */
+export const wattsWanted = ({ elements: [first] }: Tool): number =>
+  Number(/^laser_(\d+)W$/.exec(first?.params.laser)?.[1] ?? 0)
+
+export function lookOf(tool: Tool, { text }: Pick<Host, 'text'>, tellsLaser?: boolean): ToolLook {
+  const head = headOf(tool)
+  const { label, picture = '', isActive } = HEADS[head]
+  const pen = head === 'BRUSH' && tool.elements[0].params.brushData
+  if (pen) {
+    const { office, colorName, label, brushWidth, pictureStr = '' } = pen
+    const words = [text(colorName), ...(office ? [text(label), `${brushWidth} ${text('device.nl2.mm')}`] : [label])]
+    return {
+      ...{ name: words.join(' '), isActive },
+      picture: toolPicture(`passive${office ? 'Brush' : ''}${capitalized(pictureStr)}`) ?? toolPicture('passiveBrush'),
+    }
+  }
+  const watts = tellsLaser && head === 'LASER' ? wattsWanted(tool) : 0
+  return { name: watts ? `${text(label)} ${watts} W` : text(label), picture: toolPicture(picture), isActive }
+}
+
+/** Where tools are combined, a job says which laser it wants. */
+export const tellsLaser = (mode?: string) => mode === MODE.FREE_COMBINATION
+
+/** What has to be on the carriage for a run; without one the laser. */
+export const toolsFor = ({ run }: About): readonly Tool[] => run?.programs ?? [{ elements: [] }]
+
+/** Active heads last, as they stand on the machine. */
+export const looksFor = (about: About, host: Pick<Host, 'text'>): ToolLook[] =>
+  toolsFor(about)
+    .map((tool) => lookOf(tool, host, tellsLaser(about.job?.mode)))
+    .sort((a, b) => Number(a.isActive) - Number(b.isActive))
