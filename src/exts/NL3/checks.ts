@@ -17,7 +17,7 @@ import { floorFault } from './floors'
 import { calibrated } from './head-guard'
 import { HEADS, wattsOf } from './heads'
 import type { FittedHeads, Nl3, Nl3Driver, Nl3Info } from './info'
-import { headOf } from './job/tasks'
+import { hasOwnPen, headOf } from './job/tasks'
 import { lookOf, tellsLaser, toolsFor, wattsWanted } from './tool-look'
 
 const MOST_TASKS = 15
@@ -79,9 +79,10 @@ const key = check({
   ...{ part: 'machine', name: 'usbKey', reason: 'device.nl2.use_usb_key' },
   refuses: ({ info }) => !info.hasKey,
 })
+/** Pens of all lengths may stick out of it. */
 const covered = check({
   ...{ part: 'machine', name: 'gap', reason: 'device.nl2.first_close_gap' },
-  refuses: ({ info }) => !info.isCovered,
+  refuses: ({ info }, { run }) => !info.isCovered && !run?.programs.some(hasOwnPen),
 })
 const fan = check({
   ...{ part: 'machine', name: 'isNeedSmokingFan', reason: 'device.nl2.smoking_no_install' },
@@ -112,7 +113,9 @@ const missingTool = ({ active, passive }: FittedHeads, about: About) =>
     return !head.codes.includes(fitted) || (!!watts && watts !== wattsOf(fitted))
   })
 
-const NOTHING: readonly number[] = [HEAD_CODE.NO_ACTIVE, HEAD_CODE.NO_PASSIVE]
+const { NO_ACTIVE, NO_PASSIVE, CUT, PRESS, DISC } = HEAD_CODE
+const NOTHING: readonly number[] = [NO_ACTIVE, NO_PASSIVE]
+const ROTATING: readonly number[] = [HEAD_CODE.ROTATING, CUT, PRESS, DISC]
 
 const fitted = check({
   ...{ part: 'head', name: 'taskCompareHead' },
@@ -127,6 +130,20 @@ const fitted = check({
 const locked = check({
   ...{ part: 'head', name: 'drivingLock', reason: 'device.nl2.driving_unlock' },
   refuses: async ({ driver }, about) => uses(about, (head) => head.isActive) && !(await driver?.readHeads())?.isLocked,
+})
+/** Beside a bare blade nobody may work at an open machine. */
+const bladeAway = check({
+  ...{ part: 'head', name: 'checkCustomBrush', reason: 'device.nl2.for_you_safety' },
+  refuses: ({ info }, { run }) => !!run?.programs.some(hasOwnPen) && ROTATING.includes(info.active),
+})
+/** It would scratch the screen. */
+const screenFree = check({
+  ...{ part: 'head', name: 'screenHasPassive' },
+  refuses: async ({ driver }, about) =>
+    modeOf(about) === MODE.SCREEN_PRINT && !NOTHING.includes((await driver!.readHeads()).passive),
+  reason: ({ info }) => ({
+    key: `device.nl2.screen_tips.remove_${HEADS.BRUSH.codes.includes(info.passive) ? 'brush' : 'knife'}`,
+  }),
 })
 /** Its cable is plugged in by hand. */
 const inkPlugged = check({
@@ -183,10 +200,10 @@ export const CAMERA_CHECKS: readonly Check<Nl3>[] = [
 
 export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {
   ...{ burn: job, export: job },
-  frame: [elementCount, boundary, ...ready],
+  frame: [elementCount, boundary, ...ready, screenFree],
   send: [
-    ...[there, watched, free, atHome, still, key, covered, fitted, inkPlugged, locked, fan, floorFits],
-    calibrated,
+    ...[there, watched, free, atHome, still, screenFree, key, covered, fitted, inkPlugged, locked, fan, floorFits],
+    ...[calibrated, bladeAway],
   ],
   resume: [there, locked, fan],
   change: [there],
