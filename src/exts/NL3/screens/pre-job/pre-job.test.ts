@@ -20,6 +20,7 @@ function begin(info: Partial<Nl3Info> = {}, driver: object = {}) {
     host: { log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() }, text: (key: string) => key, show: vi.fn() },
     driver: {
       ...{ isFree: async () => true, hasLostHome: async () => false, isHoming: async () => false },
+      headRecords: { identify: async () => 'known' },
       ...{ readHeads: async () => heads, hasInkHead: async () => true, measureAt, ...driver },
     },
   }
