@@ -47,10 +47,10 @@ const ENDS: readonly (string | undefined)[] = [IDLE, FINISH_PROCESS, CANCEL_PROC
 /** Worth a line in the list of tasks. */
 const TOLD: readonly (string | undefined)[] = [START_PROCESS, PAUSE_PROCESS, ...ENDS, DISCONNECT]
 
-/** Seconds of a job; `total` is -1 while nobody knows it. */
+/** Seconds of what a machine has got of a job; `total` is -1 while nobody knows it. */
 export function jobTimes({ model }: Machine, job: Job | undefined, timeUse: number) {
   const countsDown = !!job && !!model.job.countsDown?.(job.mode)
-  const total = job?.seconds ?? -1
+  const total = job?.runs[job.sent ?? 0]?.seconds ?? job?.seconds ?? -1
   const timer = timeUse / 1000
   return { countsDown, total, left: timer, used: countsDown ? Math.abs(Math.max(total, 0) - timer) : timer }
 }

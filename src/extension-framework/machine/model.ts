@@ -370,8 +370,8 @@ export interface JobPageOptions<Info> {
   warning?(info: Info): string | undefined
   /** How the job is started at a machine that has no plain button. */
   startTip?(mode: string): string | undefined
-  /** What is to be done once it is burnt. */
-  readonly finishedTip?: string
+  /** What is to be done when a run is over, and before the next one if there is any. */
+  finishedTips?(run: Run, hasNext: boolean): readonly string[]
   /** The head drives to its origin before it frames: the user can't stop it there, and goes on by hand. */
   framesByHand?(info: Info, page: Page): boolean
   /** A job can be sent while the machine frames. */

@@ -10,7 +10,7 @@ import { HTTP } from './http-api'
 import { NL3_INFO, USUAL_POWER, type Nl3Driver, type Nl3Info } from './info'
 import { JOB } from './job/job'
 import { look, traits } from './look'
-import { SCREENS, steps } from './screens'
+import { finishedTips, SCREENS, steps } from './screens'
 import { settings } from './screens/settings'
 
 /** Percent and mm/s. */
@@ -36,7 +36,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
   elementFields: () => FIELDS,
   screens: SCREENS,
-  jobPage: { steps },
+  jobPage: { steps, finishedTips },
   settings,
   framing: () => FRAMING,
   on: {

@@ -58,7 +58,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   },
   screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
   settings,
-  jobPage: { finishedTip: 'device.hw2.clean_baseplate' },
+  jobPage: { finishedTips: () => ['device.hw2.clean_baseplate'] },
   on: REACTIONS,
 
   checks: CHECKS,

@@ -102,7 +102,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
     },
   },
   framing: () => FRAMING,
-  jobPage: { sendsWhileFraming: true, finishedTip: 'ipad.process.process_burned_tip_vr3' },
+  jobPage: { sendsWhileFraming: true, finishedTips: () => ['ipad.process.process_burned_tip_vr3'] },
   on: REACTIONS,
 
   checks: VR3_CHECKS,

@@ -209,6 +209,9 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   const ready = open().then(() => (taskId ? undefined : make()))
   ready.catch((error) => host.log.error('the job was not found', error))
 
+  /** A second tap would leave the page behind it, too. */
+  const leave = once(() => host.router.back())
+
   return Object.assign(proxyRefs({ job, step, status, times, programs, isPicture, done, isAllDone, next, counter }), {
     ...{ machine, config, state, progress, send, repeat, report },
     cancel: () => cancelJob(machine),
@@ -216,8 +219,9 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     goOn: () => continueJob(machine),
     /** It is on its way: the machine must not get it, or must give it up. */
     cancelSending: () => making.burn.end(),
-    /** A second tap would leave the page behind it, too. */
-    leave: once(() => host.router.back()),
+    leave,
+    /** Asks first: what is left of the job is lost then. */
+    giveUp: () => confirmCancel('ipad.tasks.cancel_tip_content', leave),
   })
 }
 export type JobPage = ReturnType<typeof createJob>

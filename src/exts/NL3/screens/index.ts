@@ -1,12 +1,15 @@
-import { framingForm, framingSpeed, type JobPageOptions, type Screens } from '@lathmere/framework'
+import { framingForm, framingSpeed, type JobPageOptions, type Run, type Screens } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import type { Nl3Info } from '../info'
+import { headOf } from '../job/tasks'
 
 /** A frame is shown by the red cross: there is no power to choose. */
 const framingSettings = framingForm((machine) => [framingSpeed(machine)])
 
 export const SCREENS: Screens = {
   StartButton: defineAsyncComponent(() => import('./pre-job/StartButton.vue')),
+  PreviewHeaderRightItem: defineAsyncComponent(() => import('./tasks/TaskButton.vue')),
+  PreviewHeaderNotice: defineAsyncComponent(() => import('./tasks/TaskNotice.vue')),
   CheckPanel: defineAsyncComponent(() => import('./pre-job/CheckPanel.vue')),
   ProcessingModeForm: defineAsyncComponent(() => import('./ProcessingModeForm.vue')),
   WalkBorderSettings: framingSettings,
@@ -27,4 +30,9 @@ export const steps: JobPageOptions<Nl3Info>['steps'] = ({ machine }) => [
     },
   },
   { name: 'PROCESSING' },
+]
+
+export const finishedTips = ({ programs }: Run, hasNext: boolean): string[] => [
+  ...(programs.some((program) => headOf(program) === 'PRINTER') ? ['device.nl2.check_printer_gap'] : []),
+  ...(hasNext ? ['device.nl2.please_click_next'] : []),
 ]

@@ -1,6 +1,6 @@
 import { PROCESS_STATUS as STATUS } from '../steps'
 
-export type BarAction = 'cancel' | 'cancel sending' | 'redo' | 'pause' | 'continue' | 'confirm'
+export type BarAction = 'cancel' | 'cancel sending' | 'give up' | 'redo' | 'pause' | 'continue' | 'confirm'
 
 export interface Bar {
   secondary?: BarAction
@@ -17,6 +17,8 @@ export interface BarScene {
   isReturning?: boolean
   /** The job waits for the button on the machine. */
   isReady?: boolean
+  /** There are runs of it that have not been sent yet. */
+  hasMoreRuns?: boolean
 }
 
 const BARS: Record<string, Bar> = {
@@ -34,10 +36,11 @@ const AFTER_LOSS: string[] = [STATUS.PROCESSED, STATUS.IDLE, STATUS.CANCEL]
 
 /** What the user can do with a job in its present state. */
 export function chooseBar(scene: BarScene, couldMinimize: boolean): Bar {
-  const { status, previous, isConnected, isReturning, isReady } = scene
+  const { status, previous, isConnected, isReturning, isReady, hasMoreRuns } = scene
   // The machine has not taken the job yet, whatever it reports.
   if (isReturning) return BARS[STATUS.SENDING]
   if (!isConnected && previous === STATUS.DISCONNECT && AFTER_LOSS.includes(status)) return BARS[STATUS.DISCONNECT]
+  if (status === STATUS.PROCESSED && hasMoreRuns) return { secondary: 'give up', canMinimize: false }
   const bar = BARS[status] ?? { canMinimize: couldMinimize }
   return isReady ? { secondary: bar.secondary, canMinimize: false } : bar
 }
