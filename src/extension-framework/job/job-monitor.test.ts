@@ -6,7 +6,7 @@ import { createTestHost } from '../machine/test-host'
 import { latest, sendRun, type Job } from './job'
 import { followJob, leaveJob, progressOf, resumeJob } from './job-monitor'
 
-const job = { id: 'a', mode: 'LASER_PLANE', form: {}, elements: [], seconds: 60 } as unknown as Job
+const job = { id: 'a', mode: 'LASER_PLANE', form: {}, elements: [], runs: [], seconds: 60 } as unknown as Job
 const reports: object[] = []
 const driver = { read() {}, stop: vi.fn(), send: vi.fn(), secondsUsed: async () => 20 }
 let machine: Machine

@@ -36,6 +36,7 @@ test.each<[Partial<BarScene>, string]>([
   [{ status: STATUS.PAUSE, isReady: true }, 'cancel - -'],
   [{ status: STATUS.PAUSE, isReturning: true }, 'cancel sending - -'],
   [{ status: STATUS.DRAIN }, '- - minimize'],
+  [{ status: STATUS.PROCESSED, hasMoreRuns: true }, 'give up - -'],
   [{ status: STATUS.IDLE, previous: STATUS.SENDING }, 'redo confirm -'],
   [{ status: STATUS.CANCEL, previous: STATUS.DISCONNECT, isConnected: false }, '- confirm -'],
 ])('the bar of the pad for %o offers %s', (scene, offers) => {
