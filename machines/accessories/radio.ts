@@ -16,7 +16,7 @@ const isThere = ({ isOn, isNear }: Accessory) => isOn && isNear
 
 /** The link between a phone and one accessory, without a machine; it lasts as long as its request. */
 export class Radio {
-  private linked: Accessory | null = null
+  private link: { accessory: Accessory } | null = null
 
   constructor(private readonly accessories: Accessories) {}
 
@@ -25,15 +25,16 @@ export class Radio {
     const there = this.accessories.all.filter(isThere)
     const found = there.find(({ board }) => board.type === deviceId) ?? there.find(({ isPairing }) => isPairing)
     if (!found) return response.writeHead(404).end()
-    this.linked = found
+    // A phone may come back before the end of its earlier link was noticed.
+    const link = (this.link = { accessory: found })
     response.writeHead(200).flushHeaders()
-    while (!response.destroyed && isThere(found) && this.linked === found) await wait(WATCH)
-    if (this.linked === found) this.linked = null
+    while (!response.destroyed && isThere(found) && this.link === link) await wait(WATCH)
+    if (this.link === link) this.link = null
     response.end()
   }
 
   answer(frame: Uint8Array): Uint8Array | null {
-    const accessory = this.linked
+    const accessory = this.link?.accessory
     const request = decodeAccessoryFrame(frame)
     if (!accessory || !request) return null
     const { board, isInBootLoader } = accessory
@@ -47,13 +48,14 @@ export class Radio {
 
   /** Says line by line how many percent are written; one that is cut off stays in its boot loader. */
   async install(request: IncomingMessage, response: ServerResponse) {
-    const accessory = this.linked
+    const { link } = this
     const bytes = await readBytes(request)
-    if (!accessory) return response.writeHead(404).end()
+    if (!link) return response.writeHead(404).end()
+    const { accessory } = link
     accessory.isInBootLoader = true
     for (let step = 1; step <= UPLOAD_STEPS; step++) {
       await wait(STEP_TIME)
-      if (this.linked !== accessory) return response.destroy()
+      if (this.link !== link) return response.destroy()
       response.write(`${(step * 100) / UPLOAD_STEPS}\n`)
     }
     accessory.install(bytes)

@@ -56,6 +56,11 @@ export const routes: RouteRecordRaw[] = [
     name: 'device-setting',
     component: () => import('@/device/screens/host/DeviceSettingPage.vue'),
   },
+  {
+    path: '/upgrade',
+    name: 'upgrade',
+    component: () => import('@/device/screens/accessory-upgrade/AccessoryUpgradePage.vue'),
+  },
   { path: '/new-device', name: 'new-device', component: () => import('@/device/screens/wizard/NewDevicePage.vue') },
   {
     path: '/configWifiByHotspot',

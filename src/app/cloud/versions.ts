@@ -41,6 +41,8 @@ export interface CheckOptions {
   /** Stored value by which a developer replaces the version. */
   mockKey?: string
   extraFilter?: VersionFilter[]
+  /** Serial number of what the content is for. */
+  deviceId?: string
   checkSubVersion?: (extra: Record<string, unknown>) => boolean
 }
 
@@ -56,7 +58,7 @@ function toContentVersion(version: string): string {
 }
 
 function ask(path: string, body: Record<string, unknown>) {
-  const deviceId = localStorage.getItem('mockUpdateDeviceId') || ''
+  const deviceId = localStorage.getItem('mockUpdateDeviceId') || body.deviceId || ''
   return apiRequest({
     baseURL: getDomain().domain.commonApi,
     url: path,
@@ -71,10 +73,10 @@ const isAppTooOld = (needed: string | undefined, version: string) => !!needed &&
 export async function checkResourceVersion(
   version: string,
   contentId: string,
-  { mockKey, extraFilter = [], checkSubVersion }: CheckOptions = {},
+  { mockKey, extraFilter = [], deviceId, checkSubVersion }: CheckOptions = {},
 ): Promise<UpdateCheckResult | null> {
   const contentVersion = toContentVersion((mockKey && localStorage.getItem(mockKey)) || version)
-  const answer = await ask('/efficacy/v1/package/version/latest', { contentId, contentVersion, extraFilter })
+  const answer = await ask('/efficacy/v1/package/version/latest', { contentId, contentVersion, extraFilter, deviceId })
   const { version: latestVersion = '', advice, extra, contents, description } = answer ?? {}
   const { minMobileAppVersion, ...subVersions } = extra ?? {}
   const isNewer = compareVersion(latestVersion, contentVersion) === 1 || checkSubVersion?.(extra ?? {}) === true

@@ -15,9 +15,9 @@ export class BluetoothService extends DFService {
     else if (eventName === 'listenConnectStatus') this.onStatus?.(data)
   }
 
-  startConnect = (timeout: number, deviceID: string, type?: unknown, subType?: unknown) =>
+  startConnect = (timeout: number, deviceID: number, type?: unknown, subType?: unknown) =>
     this.request<boolean>('startConnect', [deviceID, type, subType], timeout)
-  reconnect = (timeout: number, deviceID: string, type?: unknown, subType?: unknown) =>
+  reconnect = (timeout: number, deviceID: number, type?: unknown, subType?: unknown) =>
     this.request<boolean>('reconnect', [deviceID, type, subType], timeout)
   sendCmdData = (bytes: Iterable<number>, timeout?: number) =>
     this.request<number[]>('sendCmdData', [Array.from(bytes)], timeout)
@@ -38,7 +38,7 @@ export class BluetoothService extends DFService {
   /** Progress is a percentage, negative when it failed. */
   uploadFirmware = async (
     firmware: Iterable<number>,
-    deviceID: string,
+    deviceID: number,
     type: unknown,
     subType: unknown,
     timeout?: number,

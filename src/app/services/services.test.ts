@@ -26,7 +26,7 @@ test.each<[call: () => unknown, method: string, params: unknown]>([
   [() => DeApi.wifi.getWifiList(), 'getWifiList', ''],
   [() => DeApi.font.getFontPaths(), 'getFontPaths', ['lmrfetch://lmrfile']],
   [() => DeApi.database.getAllSensorEventInfo(), 'getAllSensorEventInfo', {}],
-  [() => DeApi.bluetooth.startConnect(100, 'a', 1, 2), 'startConnect', ['a', 1, 2]],
+  [() => DeApi.bluetooth.startConnect(100, 61, 1, 2), 'startConnect', [61, 1, 2]],
   [() => DeApi.bluetooth.sendCmdData(Uint8Array.of(240, 247)), 'sendCmdData', [[240, 247]]],
   [() => DeApi.webSocket.send('ws://m', Uint8Array.of(1, 2)), 'send', ['ws://m', [1, 2]]],
   [

@@ -81,13 +81,17 @@ export class ResourceUpdater {
     if (this.downloading) cancel?.()
   }
 
+  async checkDigest(file: string): Promise<void> {
+    const digest = await DeApi.fileHelper.calculateMd5(file)
+    const expected = this.checkResult?.md5List[0]
+    if (digest !== expected) throw new Error(`检测到服务器返回的MD5${expected}与计算得出的MD5${digest}不一致`)
+  }
+
   /** Answers the folder with the archive's files; the archive itself is gone then, whatever happens. */
   async unpack(archive: string): Promise<string> {
     const files = DeApi.fileHelper
     try {
-      const digest = await files.calculateMd5(archive)
-      const expected = this.checkResult?.md5List[0]
-      if (digest !== expected) throw new Error(`检测到服务器返回的MD5${expected}与计算得出的MD5${digest}不一致`)
+      await this.checkDigest(archive)
       return await files.unzipFile(archive)
     } finally {
       files.delete(archive).catch((error: unknown) => appLogger.warn('left behind', archive, error))

@@ -1,0 +1,71 @@
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { simulatedAccessories } from '@/common/simulation'
+import { Accessories } from '../machines/accessories/accessories'
+import { startAccessories } from '../machines/accessories/server'
+import { startCloud, type Cloud } from '../machines/cloud/cloud'
+import { startApp, type App } from './harness'
+
+let app: App
+let cloud: Cloud
+const accessories = new Accessories()
+let radio: Awaited<ReturnType<typeof startAccessories>>
+beforeAll(async () => {
+  cloud = await startCloud()
+  cloud.contents.offer('lmr-ductFan-firmware', {
+    ...{ version: '40.213.002', name: 'fan.bin', bytes: Buffer.from('{"version": "V40.213.002"}') },
+    description: { en: 'Runs more quietly', zh: '' },
+  })
+  app = await startApp({ cloud: cloud.url, screen: process.env.SCREEN === 'pad' ? 'pad' : 'phone' })
+  radio = await startAccessories(accessories, simulatedAccessories(new URL(app.url).hostname))
+})
+afterAll(async () => {
+  await app?.close()
+  await radio?.close()
+  await cloud?.close()
+})
+
+let shots = 0
+async function shot(name: string) {
+  if (!process.env.SHOTS) return
+  await app.page.waitForTimeout(500)
+  await app.page.screenshot({ path: join(process.env.SHOTS, `accessory-${++shots}-${name}.png`) })
+}
+
+test('a fan gets new firmware over Bluetooth, also after an upgrade that broke off', async () => {
+  const { page } = app
+  const tap = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().tap()
+  const { fan } = accessories
+  await tap('Agree and continue')
+  await page.getByRole('link', { name: 'Settings' }).tap()
+  await page.getByText('Accessories Upgrade').tap({ position: { x: 9, y: 9 } })
+  const connect = async () => {
+    await shot('select')
+    await tap('Quorvel Aerwall™ RV2')
+    await shot('connect')
+    await tap('Connect')
+  }
+  fan.isOn = false
+  await connect()
+  await page.getByText('Device Model Mismatch').waitFor()
+  await shot('mismatch')
+  fan.isOn = true
+  await tap('Re-select')
+  await connect()
+  await page.getByText('Runs more quietly').waitFor()
+  await shot('offer')
+  await tap('Update now')
+  await page.getByText(/^Sending/).waitFor()
+  fan.isNear = false
+  await page.getByText(/^The update failed/).waitFor()
+  await shot('broken')
+  fan.isNear = true
+  await tap('Try again')
+  await page.getByText('Update complete').waitFor()
+  await shot('done')
+  expect([fan.version, fan.isInBootLoader]).toEqual(['V40.213.002 4622', false])
+  await tap('Confirm')
+  await page.locator('.upgrade-step__linked').waitFor()
+  await page.getByText('V40.213.002 4622').waitFor()
+  expect(app.errors).toEqual([])
+})

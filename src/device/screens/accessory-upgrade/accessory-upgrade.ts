@@ -1,0 +1,201 @@
+import { reactive } from 'vue'
+import { sleep } from '@/common/timing'
+import { compareVersionPadded, parseVersion } from '@/common/versions'
+import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { checkResourceVersion, type UpdateCheckResult } from '@/app/cloud/versions'
+import { appLogger } from '@/app/log/app-logger'
+import { services } from '@/app/services'
+import { DeApi } from '@/app/services/de-api'
+import { ResourceUpdater } from '@/app/updates/resource-updater'
+import { isInBootLoader, isOfModel, readSerialNumber, readVersion, type AccessoryModel } from './accessory-link'
+
+const CONNECT_TIME = 12_000
+const RECONNECT_TIME = 15_000
+const UPLOAD_TIME = 300_000
+/** Between two questions, and until a fresh link answers. */
+const PAUSE = 500
+const RESTART = 1000
+/** So long a new link is watched before it counts, and its success is shown. */
+const SETTLING = 2000
+const SHOWING = 1000
+
+/** Of the progress that the user sees, the rest is the restart. */
+const DOWNLOADED = 30
+const SENT = 90
+const NO_VERSION = '0.0.0.0'
+
+export type Step = 'select' | 'connect' | 'upgrade'
+
+/** Brings new firmware to an accessory over Bluetooth, without a machine. Knows no screen. */
+export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | undefined>) {
+  const state = reactive({
+    step: 'select' as Step,
+    accessory: undefined as AccessoryModel | undefined,
+    link: 'none' as 'none' | 'connecting' | 'connected' | 'failed' | 'mismatch',
+    isChecking: false,
+    isInBootLoader: false,
+    version: '',
+    serialNumber: '',
+    found: undefined as UpdateCheckResult | undefined,
+    /** The user is asked whether to install what was found. */
+    isOffered: false,
+    upgrade: 'none' as 'none' | 'running' | 'done' | 'failed',
+    percent: 0,
+  })
+  const { bluetooth, fileHelper } = DeApi
+  const tell = (msg: string, icon = 'info') => void services.modal.showToast({ msg, icon, duration: 2000 })
+
+  /** Going back or beginning anew ends what an earlier attempt still waits for. */
+  let stamp = 0
+  const begin = () => {
+    const own = ++stamp
+    return () => own === stamp
+  }
+
+  bluetooth.listenConnectStatus((isConnected) => {
+    if (state.step !== 'upgrade') return
+    if (!isConnected && state.upgrade !== 'running') tell('device.connect.connect_break', 'error')
+    state.link = isConnected ? 'connected' : 'none'
+  })
+  const disconnect = () => void bluetooth.disconnect().catch((error) => appLogger.warn('accessory stays linked', error))
+
+  async function select(accessory: AccessoryModel): Promise<void> {
+    const isCurrent = begin()
+    if (!(await mayUseBluetooth()) || !isCurrent()) return
+    Object.assign(state, { accessory, step: 'connect', link: 'none', version: '', serialNumber: '', found: undefined })
+  }
+
+  async function connect(): Promise<void> {
+    const { accessory } = state
+    const isCurrent = begin()
+    if (!accessory || !(await mayUseBluetooth()) || !isCurrent()) return
+    state.link = 'connecting'
+    const { deviceID, type, subType } = accessory
+    const isLinked = await bluetooth.startConnect(CONNECT_TIME, deviceID, type, subType).catch(() => false)
+    if (!isCurrent()) return
+    if (!isLinked) {
+      state.link = 'failed'
+      return tell('device.connect.connect_failed', 'error')
+    }
+    await sleep(PAUSE)
+    const isRight = isCurrent() && (await isOfModel(accessory).catch(() => false))
+    if (!isCurrent()) return
+    if (!isRight) return void (state.link = 'mismatch')
+    await sleep(SETTLING)
+    if (!isCurrent()) return
+    state.link = 'connected'
+    await sleep(SHOWING)
+    if (!isCurrent()) return
+    state.step = 'upgrade'
+    await check()
+  }
+
+  /** To the step before, or out of the page. */
+  function back(): boolean {
+    if (state.upgrade === 'running' || state.isOffered) return true
+    if (state.step === 'select') return false
+    begin()
+    if (state.step === 'connect') void bluetooth.cancelScan(state.link === 'connecting').catch(() => undefined)
+    disconnect()
+    Object.assign(state, { step: state.step === 'upgrade' ? 'connect' : 'select', link: 'none', upgrade: 'none' })
+    return true
+  }
+
+  async function readIdentity(accessory: AccessoryModel) {
+    state.version = await readVersion(accessory)
+    if (state.serialNumber) return
+    await sleep(PAUSE)
+    state.serialNumber = await readSerialNumber(accessory)
+  }
+
+  async function check(): Promise<void> {
+    const { accessory } = state
+    if (!accessory || state.isChecking) return
+    if (state.link !== 'connected') return tell('device.status.please_connect_device')
+    const isCurrent = begin()
+    state.isChecking = true
+    let failure = 'app_v2_2_1.querying_firmware_version'
+    try {
+      if (!state.version) {
+        state.isInBootLoader = await isInBootLoader(accessory)
+        if (!state.isInBootLoader) await readIdentity(accessory)
+      }
+      failure = 'mobile.common.check_update_fail'
+      const version = state.isInBootLoader ? NO_VERSION : state.version
+      const found = await checkResourceVersion(version, accessory.contentId, { deviceId: state.serialNumber })
+      if (!isCurrent()) return
+      Object.assign(state, { found: found ?? undefined, isOffered: !!found })
+      if (!found) tell('device.firmware.latest_firmware', 'success')
+    } catch (error) {
+      appLogger.warn('accessory firmware was not asked for', error)
+      if (isCurrent()) tell(failure, 'error')
+    } finally {
+      state.isChecking = false
+    }
+  }
+
+  async function fetchFirmware(accessory: AccessoryModel, found: UpdateCheckResult): Promise<Uint8Array> {
+    const updater = new ResourceUpdater({ resId: accessory.contentId, dest: `${DeApi.appDataPath}/temporary` })
+    updater.checkResult = found
+    const onProgress = (share: number) => (state.percent = Math.floor(DOWNLOADED * share))
+    const file = await updater.download({ useTimestamp: true, onProgress })
+    if (!file) throw new Error('nothing was downloaded')
+    try {
+      await updater.checkDigest(file)
+      return await fileHelper.read2Buffer(file)
+    } finally {
+      fileHelper.delete(file).catch((error: unknown) => appLogger.warn('left behind', file, error))
+    }
+  }
+
+  async function install(accessory: AccessoryModel, found: UpdateCheckResult) {
+    const { deviceID, type, subType } = accessory
+    const bytes = await fetchFirmware(accessory, found)
+    state.percent = DOWNLOADED
+    await bluetooth.uploadFirmware(bytes, deviceID, type, subType, UPLOAD_TIME, (percent) => {
+      if (percent >= 0) state.percent = DOWNLOADED + Math.floor(((SENT - DOWNLOADED) * percent) / 100)
+    })
+    state.percent = SENT
+    await sleep(RESTART)
+    if (!(await bluetooth.reconnect(RECONNECT_TIME, deviceID, type, subType))) throw new Error('it did not come back')
+    state.isInBootLoader = false
+    await readIdentity(accessory)
+    const version = parseVersion(state.version)?.join('.')
+    if (!version || compareVersionPadded(version, found.latestVersion, true) !== 0)
+      throw new Error(`it has ${state.version || 'no version'} instead of ${found.latestVersion}`)
+  }
+
+  async function upgrade(): Promise<void> {
+    const { accessory, found } = state
+    state.isOffered = false
+    if (!accessory || !found || state.upgrade === 'running') return
+    Object.assign(state, { upgrade: 'running', percent: 0 })
+    try {
+      // One that was away may be back.
+      const { deviceID, type, subType } = accessory
+      if (state.link !== 'connected' && !(await bluetooth.reconnect(RECONNECT_TIME, deviceID, type, subType)))
+        throw new Error('it is not there')
+      await install(accessory, found)
+      sensorsTrack('deviceUpgrade', { result: 'success' })
+      Object.assign(state, { upgrade: 'done', found: undefined })
+    } catch (error) {
+      appLogger.warn('accessory upgrade', error)
+      sensorsTrack('deviceUpgrade', { result: 'fail', failReason: String((error as Error)?.message ?? error) })
+      state.upgrade = 'failed'
+    }
+  }
+
+  return {
+    ...{ state, select, connect, back, check, upgrade },
+    /** Gives up one that turned out to be another model. */
+    unlink() {
+      disconnect()
+      state.link = 'none'
+    },
+    leave() {
+      begin()
+      disconnect()
+    },
+  }
+}
+export type AccessoryUpgrade = ReturnType<typeof createAccessoryUpgrade>
