@@ -162,7 +162,10 @@ function createWideLine(record: PointRecord, uniforms: Record<string, Uniform<un
 async function createPictures(list: string): Promise<Mesh[]> {
   try {
     const entries = await readPictureList(list)
-    return await Promise.all(entries.map(({ url, ...place }) => createPicture(url, place)))
+    // Without a place of their own they lie beside their list.
+    const folder = list.slice(0, list.lastIndexOf('/') + 1)
+    const pathOf = (url: string) => (url.startsWith('file://') ? url : folder + url)
+    return await Promise.all(entries.map(({ url, ...place }) => createPicture(pathOf(url), place)))
   } catch (error) {
     console.warn('the pictures of the preview are missing', error)
     return []

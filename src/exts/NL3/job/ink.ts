@@ -1,4 +1,13 @@
-import { makeProgram, manifestOf, type ElementParams, type Job, type JobRules, type Values } from '@lathmere/framework'
+import {
+  makeProgram,
+  manifestOf,
+  type ElementParams,
+  type Host,
+  type Job,
+  type JobRules,
+  type Program,
+  type Values,
+} from '@lathmere/framework'
 import type { Nl3Info } from '../info'
 import { toRedCross } from '../offsets'
 import { inkHead } from './templates'
@@ -37,6 +46,16 @@ export function inkElement(given: ElementParams, { focalLen }: Values, { form }:
   }
 }
 
+/** For the preview: the ways of the head show nothing of what it prints. */
+async function showPictures({ files }: Host, { folder }: Job, { elements }: Program, name: string): Promise<string[]> {
+  const items = elements.flatMap((group) => group.items)
+  const list = items.map(({ id, x, y, width, height }) => ({ x, y, width, height, url: `${id}.png` }))
+  for (const { url } of list) await files.copy(`${folder}originalData/${url}`, `${folder}${name}/${url}`)
+  const names = [`${name}/pictures.json`, ...list.map(({ url }) => `${name}/${url}`)]
+  await files.write(folder + names[0], JSON.stringify(list))
+  return names
+}
+
 /** The dots lie in files of their own: the machine takes them and their program in a zip. */
 export const printProgram: NonNullable<JobRules['program']> = async (machine, job, program, signal) => {
   const { files, kit } = machine.host
@@ -45,11 +64,14 @@ export const printProgram: NonNullable<JobRules['program']> = async (machine, jo
   await makeProgram(machine, job, { ...program, elements, routine: 'inkJetGCodeSync' }, signal)
   const name = program.name.replace('_gcode.txt', '')
   const dots = `${job.folder}${name}/dots/`
+  // A smaller print must not take the rest of a larger one with it.
+  await files.emptyAppDirSync(dots)
   const manifestName = manifestOf(program.name)
   await kit.inkJetMdb({ inputDir: `${job.folder}originalData`, outputDir: dots, manifestName })
   signal.throwIfAborted()
   await files.copy(job.folder + program.name, `${dots}print_gcode.txt`)
   const archive = `${name}/ink_print.zip`
   await files.zipDir(dots, job.folder + archive)
-  return { ...program, files: [archive] }
+  const [pictures, ...shown] = await showPictures(machine.host, job, program, name)
+  return { ...program, files: [archive, pictures, ...shown], pictures }
 }
