@@ -255,6 +255,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Default values of each mode's form, and of an element in each processing type. */
   readonly forms: Readonly<Record<string, Values>>
   readonly elements: Readonly<Record<string, Values>>
+  /** Of these values, those that the fitted head wants otherwise. */
+  ownValues?(info: Info): Values
   /** The fields of these forms, where a plain laser's are not enough. What depends on more is a screen. */
   readonly pageFields?: FieldsMap
   elementFields?(mode: string): FieldsMap

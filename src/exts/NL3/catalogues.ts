@@ -24,6 +24,7 @@ import {
 } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import type { HeadName } from './heads'
+import type { Nl3Info } from './info'
 
 const { LASER_PLANE, KNIFE_COMBINE, PRESS_PRINT, BRUSH_PAINTING, INK_PRINT, FREE_COMBINATION } = MODE
 
@@ -135,6 +136,13 @@ export const ELEMENTS: Readonly<Record<string, Values>> = {
     ...{ colorDensity: 60, brightness: 100, saturation: 110 },
   },
 }
+
+/** Lines a centimetre, and millimetres. */
+const FOR_LASERS: Readonly<Record<string, Values | undefined>> = {
+  10: { laser: 'laser_10W', density: 90, cuttingDropValue: 2 },
+  20: { laser: 'laser_20W', density: 60, cuttingDropValue: 3 },
+}
+export const valuesForLaser = ({ power }: Pick<Nl3Info, 'power'>): Values => FOR_LASERS[String(power)] ?? {}
 
 const INTENSITY: FormItem = {
   ...{ name: 'colorDensity', label: 'device.nl2.intensity', widget: 'slider' },

@@ -23,6 +23,7 @@ import { probeOf, wattsOf } from './heads'
 import { HTTP, packageAddress } from './http-api'
 import type { FittedHeads, Nl3, Nl3Driver, Nl3Info } from './info'
 import { packJob } from './job/package'
+import { noticeLaser } from './laser-change'
 import { factsOf, isHeadChange, messageFor, reasonOf } from './reports'
 
 const { IDLE, SLEEP, FINISH_PROCESS, DRAIN, P_MEASURE } = PROCESSING_EVENT
@@ -74,6 +75,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     const active = code === HEAD_CODE.ROTATING ? await calls.rotatingTool() : code
     const heads = { active, passive, isLocked: isLocked || !code }
     machine.update({ ...heads, power: powerFor(active, machine.info) })
+    noticeLaser(machine).catch((error) => host.log.warn('the laser was not taken over', error))
     return heads
   }
 

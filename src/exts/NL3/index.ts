@@ -1,7 +1,7 @@
 import { BED_SIZE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model } from '@lathmere/framework'
 import { areaOf, marksOf } from './areas'
-import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES, valuesForLaser } from './catalogues'
 import { CHECKS } from './checks'
 import { connect } from './driver'
 import { version } from './ext.json'
@@ -34,6 +34,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   pictures: machinePictures(look),
   pages: SUPPORT_PAGES,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  ownValues: valuesForLaser,
   elementFields: () => FIELDS,
   screens: SCREENS,
   jobPage: { steps, finishedTips },

@@ -1,12 +1,12 @@
 import { shallowRef } from 'vue'
 import { findService } from '@/app/services'
-import { speedsOf, typesOf, type Machine } from '@/extension-framework'
+import { elementsOf, speedsOf, typesOf, type Machine } from '@/extension-framework'
 import { DataSource } from './data-source'
 import { DATA_SOURCE_EVENTS, type DataSourceProviders, type ProcessingTypeOption } from './types'
 
 export const providersOf = (machine: Machine): DataSourceProviders => ({
   deviceDataValues: machine.model.forms,
-  elementDataValues: machine.model.elements,
+  elementDataValues: () => elementsOf(machine),
   getSpeedScope: (form, element) => speedsOf(machine, form, element),
   getProcessingTypes: (filter) => typesOf(machine, filter) as object[] as ProcessingTypeOption[],
 })

@@ -1,0 +1,28 @@
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { wattsOf } from './heads'
+import type { Nl3 } from './info'
+
+/** Elements are made for one of these lasers, and keep its name. */
+export const laserName = (watts: number): string | undefined =>
+  [10, 20].includes(watts) ? `laser_${watts}W` : undefined
+
+const LAST = 'localLaserPower'
+
+/** Another laser needs other values: the user may want the open design to take them on. */
+export async function noticeLaser(machine: Nl3): Promise<void> {
+  const { info, host } = machine
+  const { editor } = host
+  const watts = wattsOf(info.active)
+  const name = laserName(watts)
+  if (!name || editor.machine !== machine || localStorage.getItem(LAST) === `"${watts}"`) return
+  localStorage.setItem(LAST, `"${watts}"`)
+  // There both lasers may have their parts.
+  const isChosen = editor.page.mode === MODE.FREE_COMBINATION
+  if (isChosen || !editor.data?.currentDeviceData.displays.size) return
+  const texts = 'device.nl2.laser_change.laser_change'
+  const answer = await host.ask({
+    ...{ title: `${texts}_${watts === 20 ? 'twenty' : 'ten'}`, content: `${texts}_tip` },
+    ...{ yes: `${texts}_confirm`, no: `${texts}_cancel` },
+  })
+  if (answer === 'yes') editor.data?.batchUpdateLaser(name)
+}
