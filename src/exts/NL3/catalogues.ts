@@ -4,6 +4,7 @@ import {
   PATH_PLANNING,
   PROCESSING_MODE as MODE,
   PROCESSING_TYPE as TYPE,
+  ROTATE_MODE,
 } from '@lathmere/common'
 import {
   BREAK_POINTS,
@@ -12,7 +13,9 @@ import {
   KERF,
   laserElements,
   laserTypes,
+  MESH_SIZE,
   modeOption,
+  movedForm,
   planeForm,
   speedLimits,
   TOOL_COLORS,
@@ -26,7 +29,8 @@ import type { FormItem } from '@lathmere/kit'
 import type { HeadName } from './heads'
 import type { Nl3Info } from './info'
 
-const { LASER_PLANE, KNIFE_COMBINE, PRESS_PRINT, BRUSH_PAINTING, INK_PRINT, FREE_COMBINATION } = MODE
+const { LASER_PLANE, LASER_CYLINDER, SCREEN_PRINT, KNIFE_COMBINE, PRESS_PRINT, BRUSH_PAINTING } = MODE
+const { INK_PRINT, FREE_COMBINATION } = MODE
 
 export const MODES: readonly ModeOption[] = [
   modeOption(LASER_PLANE, 'laser_floor_plane', 'baseplate-flat'),
@@ -54,10 +58,10 @@ const tool = (value: string, label: string, head: HeadName, mode: string, isFill
   ...{ processHead: [head], decidedBy: DECIDING, planType: ['standard', 'smaller', 'large'] },
 })
 
-const LASERS = [LASER_PLANE, FREE_COMBINATION]
+const CUTTING = [LASER_PLANE, FREE_COMBINATION]
 
 export const TYPES: readonly TypeOption[] = [
-  ...laserTypes({ cutting: LASERS, engraving: LASERS }, LASER_OPTIONS),
+  ...laserTypes({ cutting: CUTTING, engraving: [...CUTTING, LASER_CYLINDER, SCREEN_PRINT] }, LASER_OPTIONS),
   tool(TYPE.KNIFE_CUTTING, 'passive_cut', 'PASSIVE_KNIFE', KNIFE_COMBINE),
   tool(TYPE.ACTIVE_KNIFE_CUT, 'active_cut', 'ACTIVE_CUT', KNIFE_COMBINE),
   { ...tool(TYPE.ACTIVE_DISC_PRESS, 'disc_press', 'ACTIVE_DISC', KNIFE_COMBINE), planType: undefined },
@@ -73,6 +77,8 @@ const TOOL_FORM = { material: 0, pathPlanning: PATH_PLANNING.AUTO, fillPlanning:
 /** Values that each mode's form starts with. Nobody knows the distance to the material before it is measured. */
 export const FORMS: Readonly<Record<string, Values>> = {
   [LASER_PLANE]: planeForm({ focalLen: null }),
+  [LASER_CYLINDER]: movedForm({ focalLen: null, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
+  [SCREEN_PRINT]: planeForm({ focalLen: null, meshSize: MESH_SIZE.MESH_SIZE_SMALL }),
   [KNIFE_COMBINE]: TOOL_FORM,
   [PRESS_PRINT]: TOOL_FORM,
   [BRUSH_PAINTING]: TOOL_FORM,
@@ -169,7 +175,7 @@ const PRESS_SPEEDS = speedLimits({ [TYPE.ACTIVE_PRESS]: 100, [TYPE.ACTIVE_PRESS_
 const PEN_SPEEDS = speedLimits({ [TYPE.BRUSH_PAINTING_LINE]: 400, [TYPE.BRUSH_PAINTING_BLOCK]: 400 })
 
 export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
-  [LASER_PLANE]: LASER_SPEEDS,
+  ...{ [LASER_PLANE]: LASER_SPEEDS, [LASER_CYLINDER]: LASER_SPEEDS, [SCREEN_PRINT]: LASER_SPEEDS },
   [KNIFE_COMBINE]: KNIFE_SPEEDS,
   [PRESS_PRINT]: PRESS_SPEEDS,
   [BRUSH_PAINTING]: PEN_SPEEDS,

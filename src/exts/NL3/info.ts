@@ -3,6 +3,12 @@ import { MACHINE_INFO, type Driver, type Machine, type MachineInfo } from '@lath
 import type { HeadRecords } from './head-records'
 import type { Offsets } from './offsets'
 
+/** Millimetres of the bed. */
+export interface Place {
+  readonly x: number
+  readonly y: number
+}
+
 /** What sits on the carriage, by the codes of the machine. */
 export interface FittedHeads {
   readonly active: number
@@ -25,6 +31,8 @@ export interface Parts {
 /** Settings have the names under which the machine keeps them. */
 export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
   readonly offsets: Offsets
+  /** Where the red cross is, as it was told last. */
+  readonly place?: Place
   /** Hours, and jobs. */
   readonly workTime?: number
   readonly standByTime?: number

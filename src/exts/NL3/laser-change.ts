@@ -19,10 +19,11 @@ export async function noticeLaser(machine: Nl3): Promise<void> {
   // There both lasers may have their parts.
   const isChosen = editor.page.mode === MODE.FREE_COMBINATION
   if (isChosen || !editor.data?.currentDeviceData.displays.size) return
-  const texts = 'device.nl2.laser_change.laser_change'
   const answer = await host.ask({
-    ...{ title: `${texts}_${watts === 20 ? 'twenty' : 'ten'}`, content: `${texts}_tip` },
-    ...{ yes: `${texts}_confirm`, no: `${texts}_cancel` },
+    title: `device.nl2.laser_change.laser_change_${watts === 20 ? 'twenty' : 'ten'}`,
+    content: 'device.nl2.laser_change.laser_change_tip',
+    yes: 'device.nl2.laser_change.laser_change_confirm',
+    no: 'device.nl2.laser_change.laser_change_cancel',
   })
   if (answer === 'yes') editor.data?.batchUpdateLaser(name)
 }

@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { frame, frameSettings, messageServices, pass, progressOf, type Values } from '@lathmere/framework'
+import type { Attachment } from '../../../../machines/nl3/attachments'
 import { startNl3Device } from '../../../../machines/nl3/nl3-device'
 import type { Nl3Machine } from '../../../../machines/nl3/nl3-machine'
 import { compareLines, markedOn } from '../../../../machines/motion/compare'
@@ -41,6 +42,30 @@ test.each([
   expect(compareLines(markedOn(device.picture.of('beam')), [squareOutline(x, y)])).toEqual({ stray: 0, missing: 0 })
   expect([device.complaints, progressOf(machine).status]).toEqual([[], 'FINISH_PROCESS'])
 })
+
+test.each<[Attachment, form: Values]>([
+  ['roller', {}],
+  ['chuck', { rotaryAttachmentType: 'catch', perimeter: 50 * Math.PI }],
+])(
+  'a cylinder on the %s is burnt round where it was drawn, from the place of the head on',
+  async (attachment, form) => {
+    const { machine, device } = await connect()
+    device.attachment = attachment
+    device.setPart('riser', true)
+    device.setPart('board', false)
+    await expect.poll(() => machine.info.hasBaseBoard).toBe(false)
+    machine.update({ place: { x: 0, y: 40 } })
+    await sendDesign(
+      machine,
+      squareDesign(model, { mode: 'LASER_CYLINDER', form: { focalLen: 30, ...form }, x: 60, y: 60 }),
+    )
+    await until(machine, 'BEFORE_START')
+    device.pressStart()
+    await until(machine, 'FINISH_PROCESS')
+    expect(compareLines(markedOn(device.picture), [squareOutline(60, 60)])).toEqual({ stray: 0, missing: 0 })
+    expect(device.complaints).toEqual([])
+  },
+)
 
 test.each<[type: string, mode: string, heads: Parameters<Nl3Machine['fit']>[0], medium: string]>([
   ['BRUSH_PAINTING_LINE', 'BRUSH_PAINTING', { passive: 'pen' }, 'pen #000000'],

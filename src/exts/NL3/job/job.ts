@@ -1,10 +1,11 @@
-import { HEAD_OFFSETS, PROCESSING_TYPE as TYPE, SCAN_DIRECTION, SCAN_ORDER } from '@lathmere/common'
+import { HEAD_OFFSETS, PROCESSING_TYPE as TYPE, SCAN_DIRECTION, SCAN_ORDER, type TransformRow } from '@lathmere/common'
 import {
   accessoryLines,
   axisRow,
   completeElement,
   makeProgram,
   powerFactor,
+  rotateMultipleOf,
   workingHeight,
   type ElementParams,
   type Job,
@@ -19,6 +20,8 @@ import { headOf, runsOf } from './tasks'
 import { laserHead, laserTail, programAround } from './templates'
 import { toolElement } from './tools'
 
+const ORIGIN = { x: 0, y: 0 }
+
 const isFrame = ({ purpose }: Job) => purpose === 'frame'
 
 const headOfJob = ({ runs: [{ programs }] }: Job) => headOf(programs[0])
@@ -26,21 +29,33 @@ const headOfJob = ({ runs: [{ programs }] }: Job) => headOf(programs[0])
 /** The axes tell where the red cross is. It shows frames; heads work beside it, and prints have places of their own. */
 function redCrossOf(job: Job, offsets: Offsets, distance: number) {
   const head = headOfJob(job)
-  if (isFrame(job) || head === 'PRINTER') return { x: 0, y: 0 }
+  if (isFrame(job) || head === 'PRINTER') return ORIGIN
   if (head === 'LASER') return toRedCross('laser', offsets, distance)
   return HEADS[head].isActive ? HEAD_OFFSETS.active_cut_to_redCross : HEAD_OFFSETS.passive_to_redCross
 }
 
-function jobParams(job: Job, { offsets }: Nl3Info): Values {
+/** What the roller's axis turns for a millimetre around the object, as other machines have it. */
+const ROLLER = 0.6
+
+/** A cylinder turns under the head, which stays where the user has brought it. */
+function acrossBed(job: Job, { place }: Nl3Info, offset: number): Values {
+  const factor = rotateMultipleOf(job, ROLLER)
+  if (factor === undefined) return { across: axisRow('P2', 'Y', offset), start: { x: 0, y: 0, z: 0 } }
+  const { y } = place ?? ORIGIN
+  return { across: axisRow('P2', 'U', y + offset, factor / ROLLER), start: { x: 0, y, z: 0 } }
+}
+
+function jobParams(job: Job, info: Nl3Info): Values {
   const { form, area } = job
   const focalLen = Number(form.focalLen) || 0
-  const { x, y } = redCrossOf(job, offsets, focalLen)
+  const { x, y } = redCrossOf(job, info.offsets, focalLen)
+  const { across, start } = acrossBed(job, info, -y || 0)
   const isUpwards = form.scanDirection === SCAN_DIRECTION.BOTTOM_TO_TOP
   return {
     ...{ delta: 0.1, neg_sign: 0, swap_xy: 0, accel: 2000 },
     size: { w: area.width, h: area.height },
-    ...{ start: { x: 0, y: 0, z: 0 }, offset: { x, y } },
-    transform: [axisRow('P1', 'X', -x || 0), axisRow('P2', 'Y', -y || 0)],
+    ...{ start, offset: { x, y } },
+    transform: [axisRow('P1', 'X', -x || 0), across],
     processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
     focalLen: isFrame(job) ? 0 : focalLen,
   }
@@ -53,8 +68,9 @@ function laserElement(given: ElementParams, params: Values, { area }: Job): Elem
     area,
     head(config, isPicture, taken) {
       tail = laserTail(isPicture)
-      const [{ offset: x }, { offset: y }] = params.transform
-      const laser = { powerFactor: powerFactor(taken), offset: { x, y }, useOffset: true }
+      const rows: readonly TransformRow[] = params.transform
+      const offset = Object.fromEntries(rows.map((row) => [row.targetKey.toLowerCase(), row.offset]))
+      const laser = { powerFactor: powerFactor(taken), offset, useOffset: true }
       const isCut = taken.processingType === TYPE.VECTOR_CUTTING
       return laserHead({ isPicture, isCut, focalLen: height.z, laser }) + config
     },
@@ -64,7 +80,9 @@ function laserElement(given: ElementParams, params: Values, { area }: Job): Elem
 
 export const JOB: JobRules<Nl3Info> = {
   params: jobParams,
-  around: (job, info) => programAround(isFrame(job) ? undefined : accessoryLines(info)),
+  // Who has seen the frame goes on from where the head was.
+  around: (job, info) =>
+    isFrame(job) ? programAround(info.place ?? ORIGIN) : programAround(ORIGIN, accessoryLines(info)),
   element(given, params, job, info) {
     const head = headOfJob(job)
     if (isFrame(job) || head === 'LASER') return laserElement(given, params, job)
