@@ -23,12 +23,13 @@ export const missingIn = (other: Set<string>, ink: Set<string>): string[] =>
 
 /** What is burnt on a machine's bed: every cell is marked or bare. */
 export async function readBed({ panel }: { panel: string }) {
-  const picture = await fetch(new URL('picture.png', panel))
-  const { data, info } = await sharp(await picture.arrayBuffer())
-    .greyscale()
-    .raw()
-    .toBuffer({ resolveWithObject: true })
+  const picture = await (await fetch(new URL('picture.png', panel))).arrayBuffer()
+  const { data, info } = await sharp(picture).greyscale().raw().toBuffer({ resolveWithObject: true })
+  const colours = await sharp(picture).removeAlpha().raw().toBuffer()
   return {
+    /** "red,green,blue" of a cell. */
+    colourAt: (column: number, row: number) =>
+      colours.subarray((row * info.width + column) * 3, (row * info.width + column) * 3 + 3).join(),
     read({ left, top, right, bottom }: CellBox) {
       const width = right - left
       return Uint8Array.from({ length: width * (bottom - top) }, (_, i) =>

@@ -38,6 +38,7 @@ export const MODES: readonly ModeOption[] = [
   modeOption(PRESS_PRINT, 'active_press', 'active-press'),
   modeOption(BRUSH_PAINTING, 'passive_brush', 'passive-brush'),
   modeOption(INK_PRINT, 'ink_print', 'ink-print'),
+  modeOption(FREE_COMBINATION, 'user_defined', 'combination'),
 ]
 
 /** What the user chooses before the other parameters, as far as there is a choice. */

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import { compareLines } from '../machines/motion/compare'
+import { readBed } from './ink'
+import { machineRoad } from './machine-road'
+
+const road = machineRoad('NL3', 10)
+const { tap, tapSheet, told, press, machine, shot } = road
+
+/** Millimetres, and the colours in which the bed shows what the heads leave. */
+const PHOTO = { head: 'PRINTER', x: 60, y: 40, side: 12 }
+const SHAPES = [
+  { head: 'BRUSH', x: 100, y: 40, side: 20, colour: '189,60,75' },
+  { head: 'ACTIVE_CUT', x: 140, y: 40, side: 20, colour: '40,49,59', cutValue: 400 },
+  { head: 'LASER', x: 180, y: 40, side: 20, colour: '127,127,127', power: 50 },
+]
+/** What is fitted for each task. */
+const CHANGES = [{ active: 'printer', passive: 'pen', pen: '#bd3c4b' }, { active: 'knife' }, { active: 'laser20' }]
+
+/** A blue photo and three squares, each for the head after which it is named. */
+const design = () =>
+  road.app.page.evaluate(
+    async (parts) => {
+      const { dCanvasManager, DE } = globalThis as any
+      const { editor } = DE.deviceManager.machine.host
+      editor.changePage('mode', 'FREE_COMBINATION')
+      const photo = document.createElement('canvas')
+      const brush = photo.getContext('2d')!
+      photo.width = photo.height = 100
+      brush.fillStyle = '#00f'
+      brush.fillRect(0, 0, 100, 100)
+      const plain = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+      dCanvasManager.currentCanvas.importDisplayJSON(
+        parts.map(({ head, x, y, side }) => ({
+          ...{ id: head, x, y, width: side, height: side, ...plain },
+          ...(head === 'PRINTER' ? { type: 'BITMAP', base64: photo.toDataURL() } : { type: 'RECT' }),
+        })),
+      )
+      for (const { head, x: _x, y: _y, side: _side, colour: _colour, ...values } of parts) {
+        dCanvasManager.selectSpecDisplays([head])
+        while (DE.deviceManager.dataSource.elements[0]?.id !== head) await new Promise((go) => setTimeout(go, 20))
+        for (const [name, value] of Object.entries({ processHead: head, ...values })) editor.changeElements(name, value)
+      }
+      dCanvasManager.currentCanvas.clearSelected()
+    },
+    [{ ...PHOTO, colour: '' }, ...SHAPES],
+  )
+
+test(
+  'a photo, a drawing, a cut and an engraving on one page are done head by head, each where it lies',
+  { timeout: 300_000 },
+  async () => {
+    await road.openEditor()
+    await design()
+    await tap('Process')
+    await tapSheet('Process')
+    await road.app.page.waitForURL(/#\/process/)
+    await tap('Got it')
+    await shot('preview')
+    for (const [index, heads] of CHANGES.entries()) {
+      if (index) await tap('Process again')
+      for (const [action, value] of Object.entries(heads)) await press({ action, value })
+      await tap(/^Start/)
+      await machine('state').toBe('ready')
+      await press({ action: 'start' })
+      await told('Job complete')
+      await shot(`finished-${index + 1}`)
+    }
+
+    const bed = await readBed(road.app.machines[0])
+    // Tenths of a millimetre.
+    for (const { x, y, side, colour } of SHAPES) {
+      const [left, top] = [x * 10 - 50, y * 10 - 50]
+      const box = { left, top, right: left + 300, bottom: top + 300 }
+      const outline = [x, y, x + side, y, x + side, y + side, x, y + side, x, y]
+      expect(compareLines({ box, cells: bed.read(box) }, [outline])).toEqual({ stray: 0, missing: 0 })
+      expect(bed.colourAt(x * 10 + 100, y * 10)).toBe(colour)
+    }
+    const isPrinted = (left: number, top: number) =>
+      bed.read({ left, top, right: left + 4, bottom: top + 4 }).includes(255)
+    expect([isPrinted(600, 400), isPrinted(716, 516), isPrinted(594, 394), isPrinted(722, 522)]).toEqual([
+      ...[true, true, false, false],
+    ])
+    await machine('complaints').toEqual([])
+    expect(road.app.errors).toEqual([])
+  },
+)
