@@ -1,28 +1,13 @@
 import { expect, test } from 'vitest'
 import { TAGS } from '../machines/hw/bed'
-import { compareLines } from '../machines/motion/compare'
-import { readBed } from './ink'
 import { machineRoad } from './machine-road'
+import { compareTags, TAG_DESIGN } from './tags'
 
 const road = machineRoad('HW2', 5, 'pad')
 const { tap, tapOnPage, told, press, machine, shot, draw } = road
 
 const HEIGHT = 9
-const [FIRST, ...OTHERS] = TAGS
-/** Beside the middle of the first tag, so that a wrong turn is seen (mm). */
-const DESIGN = [FIRST[0] - 18, FIRST[1] - 10, 16, 8]
-
-/** The design on a tag that lies as this one. */
-function outlineOn([x, y, turn]: (typeof TAGS)[number]): number[] {
-  const [sin, cos] = [Math.sin((turn * Math.PI) / 180), Math.cos((turn * Math.PI) / 180)]
-  const [left, top] = [DESIGN[0] - FIRST[0], DESIGN[1] - FIRST[1]]
-  const [right, bottom] = [left + DESIGN[2], top + DESIGN[3]]
-  const corners = [left, top, right, top, right, bottom, left, bottom, left, top]
-  return corners.map((_, i) => {
-    const [dx, dy] = [corners[i - (i % 2)], corners[i - (i % 2) + 1]]
-    return i % 2 ? y + dx * sin + dy * cos : x + dx * cos - dy * sin
-  })
-}
+const [FIRST] = TAGS
 
 const evaluate = (script: string) => road.app.page.evaluate(script)
 /** The head takes its time. */
@@ -60,7 +45,7 @@ test('one design comes onto all like pieces, found here or in the cloud, and is 
   await told('Tap the spot on the canvas that the camera should take close up.')
   await tapOnPage(FIRST[0], FIRST[1])
   await expect.poll(() => page.getByRole('button', { name: 'Take close-up photo' }).isEnabled()).toBe(true)
-  await draw(DESIGN)
+  await draw(TAG_DESIGN)
 
   await openFill()
   await shot('panel')
@@ -96,9 +81,7 @@ test('one design comes onto all like pieces, found here or in the cloud, and is 
   await road.sendJob()
   await press({ action: 'start' })
   await told('Job complete')
-  const box = { left: 1000, top: 100, right: 5500, bottom: 2300 }
-  const burnt = { box, cells: (await readBed(road.app.machines[0])).read(box) }
-  expect(compareLines(burnt, [FIRST, ...OTHERS].map(outlineOn), 1)).toEqual({ stray: 0, missing: 0 })
+  expect(await compareTags(road.app.machines[0])).toEqual({ stray: 0, missing: 0 })
   await machine('complaints').toEqual([])
   expect(road.app.errors).toEqual([])
 }, 600_000)

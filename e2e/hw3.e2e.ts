@@ -1,52 +1,99 @@
 import { expect, test } from 'vitest'
+import { TAGS } from '../machines/hw/bed'
 import { compareLines } from '../machines/motion/compare'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
+import { compareTags, TAG_DESIGN } from './tags'
 
 const road = machineRoad('HW3', 5, 'pad')
 const { tap, tapOnPage, told, press, machine, shot, draw } = road
 
-/** On one of the tags that lie there (mm). */
-const TAG = { x: 245, y: 75 }
+const [[X, Y]] = TAGS
 const HEIGHT = 9
+const evaluate = (script: string) => road.app.page.evaluate(script)
 
 const isFree = (name: string) => expect.poll(() => road.app.page.getByRole('button', { name }).isEnabled()).toBe(true)
+
+async function layTags() {
+  await press({ action: 'load', value: 'tags' })
+  await press({ action: 'top', value: HEIGHT })
+}
+async function takeCloseUp() {
+  await isFree('Take close-up photo')
+  await tap('Take close-up photo')
+  await told('Tap the spot on the canvas that the camera should take close up.')
+  await tapOnPage(X, Y)
+  await isFree('Take close-up photo')
+}
 
 test(
   'what the head measures and sees is where the overview shows it, and so is the job',
   { timeout: 180_000 },
   async () => {
     const { app } = road
-    await press({ action: 'load', value: 'tags' })
-    await press({ action: 'top', value: HEIGHT })
+    await layTags()
+    await evaluate("localStorage.setItem('allModes', 'Reveal')")
+    await app.page.reload()
     await road.openEditor()
     await told('Refreshed')
     await tap('Precise measuring')
     await told('Tap the point on the canvas where the machine should measure.')
-    await tapOnPage(TAG.x, TAG.y)
+    await tapOnPage(X, Y)
     await told('Measured')
-    const thickness = () => app.page.evaluate('DE.deviceManager.machine.host.editor.pageValues.thickness')
-    await expect.poll(thickness).toBe(HEIGHT)
-    await isFree('Take close-up photo')
-    await tap('Take close-up photo')
-    await told('Tap the spot on the canvas that the camera should take close up.')
-    await tapOnPage(TAG.x, TAG.y)
-    await isFree('Take close-up photo')
+    await expect.poll(() => evaluate('DE.deviceManager.machine.host.editor.pageValues.thickness')).toBe(HEIGHT)
+    await takeCloseUp()
     await shot('close-up')
 
-    const [left, top, side] = [TAG.x - 8, TAG.y - 6, 12]
-    await draw([left, top, side, side])
+    await draw(TAG_DESIGN)
     await tap('Process')
     await road.sendJob()
     await press({ action: 'start' })
     await told('Job complete')
     await shot('finished')
-    const box = { left: 2000, top: 400, right: 2900, bottom: 1100 }
+    const box = { left: 1200, top: 300, right: 2100, bottom: 1000 }
     const burnt = { box, cells: (await readBed(app.machines[0])).read(box) }
-    const [right, bottom] = [left + side, top + side]
+    const [left, top, width, height] = TAG_DESIGN
+    const [right, bottom] = [left + width, top + height]
     const outline = [left, top, right, top, right, bottom, left, bottom, left, top]
     expect(compareLines(burnt, [outline])).toEqual({ stray: 0, missing: 0 })
     await machine('complaints').toEqual([])
     expect(app.errors).toEqual([])
   },
 )
+
+test('one batch after another is burnt without a hand at the button, until the user cancels', async () => {
+  const { app } = road
+  const { page } = app
+  await tap('Confirm')
+  await layTags()
+  await press({ action: 'speed', factor: 20 })
+  await evaluate("DE.deviceManager.machine.host.editor.changePage('mode', 'BATCH_PROCESS')")
+  await evaluate(`DE.deviceManager.machine.host.editor.changePage('focalLength', ${25 - HEIGHT})`)
+  await takeCloseUp()
+  await evaluate('dCanvasManager.selectSpecDisplays(["shape"])')
+  await tap('Batch fill')
+  await tap('Use the local model')
+  await tap('Select area')
+  await told('Bring the frame around one of the pieces.')
+  await tap('Fill')
+  const end = page.getByText(/^This batch is done/)
+  // The head takes its time.
+  const patience = { timeout: 150_000 }
+  await end.waitFor(patience)
+  await shot('first-batch')
+  expect(await compareTags(app.machines[0])).toEqual({ stray: 0, missing: 0 })
+
+  await layTags()
+  await tap('Continue')
+  const processing = page.locator('.fill-progress [aria-current=step]', { hasText: 'Processing' })
+  await processing.waitFor(patience)
+  await press({ action: 'speed', factor: 1 })
+  await processing.getByText(/\d\d:\d\d$/).waitFor()
+  await tap('Cancel')
+  await page.getByRole('button', { name: 'OK', exact: true }).tap()
+  await page.locator('.fill-progress').waitFor({ state: 'hidden' })
+  await machine('state').toBe('idle')
+  expect(await evaluate('dCanvasManager.currentCanvas.getInteractiveElements().length')).toBe(1)
+  await machine('complaints').toEqual([])
+  expect(app.errors).toEqual([])
+}, 400_000)
