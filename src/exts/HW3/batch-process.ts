@@ -16,7 +16,9 @@ import {
   type Job,
 } from '@lathmere/framework'
 import { watch } from 'vue'
+import { toBed } from '../hw2-series/areas'
 import { BatchFill, type Found, type Pattern, type Progress } from '../hw2-series/batch-fill/batch-fill'
+import { drawCloseUps } from '../hw2-series/batch-fill/close-ups'
 import { forgetFill } from '../hw2-series/batch-fill/current-fill'
 import { readyToDrive } from '../hw2-series/checks'
 import type { Hw3 } from './info'
@@ -90,6 +92,20 @@ async function makeJob(machine: Hw3, { motif, places }: Found, signal: AbortSign
     return estimate(machine, await makePrograms(machine, job, frameSettings(machine), ends))
   })
 }
+
+/** Pixels for a millimetre. */
+const SHARPNESS = 3
+
+/** The pieces from above, with what will be burnt on them. */
+async function drawBatch({ host }: Hw3, { view: { closeUps, tiles } }: Found, job: Job): Promise<string> {
+  const canvas = await drawCloseUps(host, closeUps, tiles, false, SHARPNESS)
+  const design = Object.assign(new Image(), { src: job.picture })
+  await design.decode()
+  const { x, y } = toBed(job, job.box)
+  canvas.getContext('2d')!.drawImage(design, x - tiles.x, y - tiles.y, job.box.width, job.box.height)
+  return canvas.toDataURL('image/jpeg')
+}
+
 /** Sends the job, starts it without a hand at the button, and ends with it. False when it was cancelled. */
 async function burn(machine: Hw3, job: Job, signal: AbortSignal): Promise<boolean> {
   const sent = await sendRun(machine, job, 0, { signal, onProgress: () => undefined }, [])
@@ -136,6 +152,10 @@ export async function burnBatch(
     await machine.driver!.switchMode('P_IDLE')
     report({ step: STEP.FINISH })
     const job = await makeJob(machine, found, signal)
+    drawBatch(machine, found, job).then(
+      (picture) => mayBurn && report({ step: STEP.FINISH, picture }),
+      (error) => host.log.warn('the batch is not shown', error),
+    )
     mayBurn = true
     const isDone = await burn(machine, job, signal)
     mayBurn = false

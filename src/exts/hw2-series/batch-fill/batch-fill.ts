@@ -27,6 +27,8 @@ export interface Progress {
   readonly closeUp?: string
   /** Seconds until the cloud has answered. */
   readonly wait?: number
+  /** The pieces with what is burnt on them, as an address. */
+  readonly picture?: string
 }
 
 /** How alike pieces must be, up to 1: on the photo of the bed, and on the close-ups. */

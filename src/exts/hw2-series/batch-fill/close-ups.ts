@@ -74,9 +74,10 @@ export async function drawCloseUps(
   { files }: Host,
   closeUps: CloseUps,
   { width, height }: Tiles,
-  isReversed: boolean,
+  isReversed = false,
+  sharpness = SHARPNESS,
 ): Promise<HTMLCanvasElement> {
-  const scale = Math.min(SHARPNESS, LARGEST / Math.max(width, height))
+  const scale = Math.min(sharpness, LARGEST / Math.max(width, height))
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(width * scale)
   canvas.height = Math.round(height * scale)
