@@ -152,8 +152,8 @@ export async function burnBatch(
     await machine.driver!.switchMode('P_IDLE')
     report({ step: STEP.FINISH })
     const job = await makeJob(machine, found, signal)
-    drawBatch(machine, found, job).then(
-      (picture) => mayBurn && report({ step: STEP.FINISH, picture }),
+    await drawBatch(machine, found, job).then(
+      (picture) => report({ step: STEP.FINISH, picture }),
       (error) => host.log.warn('the batch is not shown', error),
     )
     mayBurn = true
