@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { Accessories } from '../accessories/accessories'
 import { upgradedVersion } from '../firmware-door'
 import type { Bz1Machine } from './bz1-machine'
 
@@ -18,7 +19,10 @@ export class BoardUpdates {
   readonly progress = { curr_progress: 0, total_progress: 0 }
   private readonly files = new Map<string, Buffer>()
 
-  constructor(private readonly machine: Bz1Machine) {}
+  constructor(
+    private readonly machine: Bz1Machine,
+    private readonly accessories: Accessories,
+  ) {}
 
   /** From "update/motion_firmware/mcu_firmware.bin"; answers false for what is no board's. */
   keep(name: string, bytes: Buffer): boolean {
@@ -39,12 +43,15 @@ export class BoardUpdates {
   /** The file is for an accessory that is plugged in. */
   passOn(accessory: string | null): boolean {
     const { pumps, isBusy } = this.machine
+    const { fan, purifier } = this.accessories
     const pump = PUMPS[accessory ?? '']
+    const linked = [fan, purifier].find(({ board, isPaired }) => isPaired && board.data.machine === accessory)
     const file = this.files.get('comm_parts')
-    if (!file || isBusy || !pumps[pump]) return false
+    if (!file || isBusy || !(pumps[pump] || linked)) return false
     this.files.delete('comm_parts')
     void this.spendTime(file).then(() => {
-      pumps[pump] = upgradedVersion(file, pumps[pump])
+      if (linked) linked.install(file)
+      else pumps[pump] = upgradedVersion(file, pumps[pump])
       this.machine.say('M811 A1 comm_parts')
     })
     return true

@@ -31,7 +31,7 @@ export function startBz1Device(options: Bz1DeviceOptions): Promise<Bz1Device> {
     const reply = accessories.answer(frameSubDeviceCommand([...accessoryAddress(DONGLE), ...Buffer.from('M9098\n')]))
     if (reply) machine.say(decodeAccessoryFrame(reply)!.text)
   })
-  const boards = new BoardUpdates(machine)
+  const boards = new BoardUpdates(machine, accessories)
   const links = {
     http: httpLink(8080, createHttpApi(machine, boards)),
     socket: socketLink(8081, machine, { answer }),

@@ -42,8 +42,12 @@ const CROSS = { bottom: { x: 0, y: 21.8 }, top: { x: 0.6, y: 23 }, depth: 55 }
 const DISTANCE = { bare: 25, risen: 55 }
 /** From the head to its probe, and what that reaches below the head's focus. */
 export const PROBE = { x: 20.66, y: -26.15, reach: 2 }
-/** By how much a sloping sheet rises to the right. */
-const SLOPE = 0.02
+/** By how much what lies on the bed is higher there than in the corner at its zero. */
+export const SURFACES = {
+  flat: () => 0,
+  slope: (x: number, _y: number) => x * 0.02,
+  dome: (x: number, y: number) => Math.max(0, 10 - Math.hypot(x - 215, y - 195) ** 2 / 1000),
+}
 /** Farther out of focus, the beam leaves a wide and pale line. */
 const BLUR = 2
 /** Stronger, the beam that shows a frame burns it (thousandths). */
@@ -68,8 +72,7 @@ export class Bz1Machine extends SimulatedMachine {
   /** In which state its probe is: 1 is at rest. */
   probe = 1
   hasBrokenProbe = false
-  /** What lies on the bed is higher to the right. */
-  isSloping = false
+  surface: keyof typeof SURFACES = 'flat'
   /** Phones and computers that are connected. */
   clients = 1
   taskId = ''
@@ -177,8 +180,8 @@ export class Bz1Machine extends SimulatedMachine {
   }
 
   /** How far the head has to sink until what lies at a place is in focus. */
-  distanceAt(x: number, _y: number) {
-    return this.distance - (this.isSloping ? x * SLOPE : 0)
+  distanceAt(x: number, y: number) {
+    return this.distance - SURFACES[this.surface](x, y)
   }
 
   /** From now on its button marks the place under the light. */
@@ -274,7 +277,7 @@ export class Bz1Machine extends SimulatedMachine {
     program.push(`G0 Z${this.z}\n`)
     program.flush()
     program.motions.length = 0
-    if (this.isSloping) program.material = (x, y) => this.distance - this.distanceAt(x, y)
+    if (this.surface !== 'flat') program.material = SURFACES[this.surface]
     return program
   }
 

@@ -27,10 +27,10 @@ export const bz1Panel = (machine: Bz1Machine, boards: BoardUpdates): MachinePane
       get: () => machine.hasCylinder,
       set: (isThere) => (machine.hasCylinder = isThere),
     },
-    sloping: {
-      label: 'It rises to the right',
-      get: () => machine.isSloping,
-      set: (isSloping) => (machine.isSloping = isSloping),
+    surface: {
+      ...{ label: 'Its surface', options: { flat: 'Flat', slope: 'Rises to the right', dome: 'A dome' } },
+      get: () => machine.surface,
+      set: (surface) => (machine.surface = surface as typeof machine.surface),
     },
     riser: {
       ...{ label: 'Stands on', options: RISERS },

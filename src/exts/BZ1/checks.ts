@@ -108,10 +108,11 @@ const fireproof: Check<Bz1> = {
 /** Bright light blinds the flame sensor. The user is told, and may go on. */
 const shaded: Check<Bz1> = {
   name: 'lightInterferenceCheck',
-  async refuses({ driver, host }, { signal }) {
+  async refuses({ driver, host, link }, { signal }) {
     if (!(await driver?.isBlinded())) return false
     const text = 'device.bz1.error.m53_i0'
-    await host.ask({ title: `${text}.title`, content: `${text}.content`, yes: 'device.common.got_it' }, signal)
+    const over = AbortSignal.any([signal, link?.closed].flatMap((each) => each ?? []))
+    await host.ask({ title: `${text}.title`, content: `${text}.content`, yes: 'device.common.got_it' }, over)
     return false
   },
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Accessories } from '../../../machines/accessories/accessories'
 import { startBz1Device } from '../../../machines/bz1/bz1-device'
 import { createTestPage, type TestPage } from '../test-page'
 import { model } from './model'
@@ -19,7 +20,8 @@ test.each([
   ['over the network', false],
   ['by cable', true],
 ])('each board is brought its own firmware %s, and one that fails is named', async (_name, isCabled) => {
-  const simulated = await startBz1Device({ address: `${app.block}.2`, timeFactor: Infinity })
+  const accessories = new Accessories()
+  const simulated = await startBz1Device({ address: `${app.block}.2`, timeFactor: Infinity, accessories })
   app.atEnd(() => simulated.close())
   const { machine: device, panelUrl } = simulated
   const { machine } = app.create(model)
@@ -46,7 +48,11 @@ test.each([
   })
   await expect(install('lmr-tk5-0x21')).rejects.toThrow('board laser: A3')
 
-  // What is plugged in gets its firmware through the machine; the rest is refused.
+  // What is plugged in, or linked by radio, gets its firmware through the machine.
+  accessories.fan.isPaired = true
+  await app.files.write(FILE, '{"version": "40.213.007"}')
+  await install('lmr-ductFan-firmware')
+  expect(accessories.fan.version).toBe('V40.213.007 4622')
   device.pumps.old = '40.208.001.3D28'
   await app.files.write(FILE, '{"version": "40.208.002.3D28"}')
   await install('lmr-airpump1.0-firmware')

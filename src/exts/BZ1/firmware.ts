@@ -7,6 +7,11 @@ const [MOTION, LASER, NETWORK] = BOARD_PACKAGES
 /** The boards only work together. After the last one the machine leaves its network for a while. */
 export const FIRMWARE: FirmwareRules = {
   ...{ isSplit: true, own: BOARD_PACKAGES },
+  unversioned: [
+    ACCESSORY_FIRMWARE_ID.DuctFan,
+    ACCESSORY_FIRMWARE_ID.BigPurifier,
+    ACCESSORY_FIRMWARE_ID.BigPurifierBlueModule,
+  ],
   settling: { delay: 1000, tries: 90, pause: 2000 },
 }
 

@@ -249,7 +249,7 @@ test.each([
   ['the weak beam', 1],
 ])('the distance is measured where %s falls, and the probe is up again', async (_name, gMode) => {
   const { device, machine } = await connect()
-  device.isSloping = true
+  device.surface = 'slope'
   await machine.driver!.locateBy(gMode)
   const head = headFor(machine.info, { x: 200, y: 100 }, 22)
   device.moveHead(head.x, head.y)
@@ -265,7 +265,7 @@ test.each([
 
 test('a job on a sloping sheet stays in focus, once its surface is measured', async () => {
   const { device, machine } = await connect()
-  device.isSloping = true
+  device.surface = 'slope'
   const gauge = model.surface!
   const corners: Corner[] = []
   for (const [x, y] of [
