@@ -46,7 +46,7 @@ export const PROBE = { x: 20.66, y: -26.15, reach: 2 }
 export const SURFACES = {
   flat: () => 0,
   slope: (x: number, _y: number) => x * 0.02,
-  dome: (x: number, y: number) => Math.max(0, 10 - Math.hypot(x - 215, y - 195) ** 2 / 1000),
+  dome: (x: number, y: number) => Math.max(0, 14 - Math.hypot(x - 215, y - 195) ** 2 / 500),
 }
 /** Farther out of focus, the beam leaves a wide and pale line. */
 const BLUR = 2
@@ -225,7 +225,12 @@ export class Bz1Machine extends SimulatedMachine {
   override raise(word?: string) {
     if (this.state === 'off') return
     const isWarning = word && WARNINGS.includes(word)
-    if (isWarning || !(this.isBusy || this.state === 'ready')) return void (word && this.say(word))
+    if (isWarning || !(this.isBusy || this.state === 'ready')) {
+      if (word) this.say(word)
+      // An alarm is told as a state of its own, which passes.
+      if (word?.startsWith('M222')) this.say(`M222 S${this.does}`)
+      return
+    }
     this.forgetJob()
     super.raise(word)
   }
