@@ -238,16 +238,6 @@ test('accessories wait for a machine that is long away with its new firmware', a
   expect(firmwareOffer(machine)!.step).toBe('success')
 })
 
-test('of an accessory whose version nobody tells, the word of the machine is enough', async () => {
-  const rules = { ...split, unversioned: [ID.DuctFan] }
-  const { machine, sent } = await meet([offered(OWN), offered(ID.DuctFan)], { rules, keeps: [ID.DuctFan] })
-  await checkFirmware(machine)
-  void updateFirmware(machine)
-  await vi.runAllTimersAsync()
-  expect(sent).toEqual([OWN, ID.DuctFan])
-  expect(firmwareOffer(machine)!.step).toBe('success')
-})
-
 test('machines of several boards show all their versions', async () => {
   const { machine } = await meet([], { rules: { isSplit: true, own: ['a', 'b'] } })
   machine.update({

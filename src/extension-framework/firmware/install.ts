@@ -204,15 +204,14 @@ export async function untilInstalled(
 ): Promise<readonly FirmwarePackage[]> {
   const { delay, tries, pause } = settlingOf(machine)
   const own = ownPackages(machine.model)
-  const told = packages.filter(({ id }) => !machine.model.firmware?.unversioned?.includes(id))
-  let late = told
+  let late = packages
   let backSince = 0
   await sleep(delay)
   for (let i = 0; i < tries && late.length; i++) {
     if (!machine.driver && machine.host.reconnect(machine) === false) throw new LeftAlone()
     const versions = await machine.driver?.readVersion?.().catch(() => undefined)
     if (versions) {
-      late = missing(told, versions)
+      late = missing(packages, versions)
       const isBack = machine.model.firmware?.isSplit && !late.some(({ id }) => own.includes(id))
       if (isBack) backSince ||= Date.now()
       if (isBack && Date.now() - backSince > PATIENCE) break

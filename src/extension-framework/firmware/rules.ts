@@ -16,8 +16,6 @@ export interface FirmwareRules {
   readonly isSplit?: boolean
   /** The machine's own packages, when its boards have one each; they are installed together. */
   readonly own?: readonly string[]
-  /** Accessories whose versions the machine does not tell: its word that they have taken theirs is enough. */
-  readonly unversioned?: readonly string[]
   /** The boards of accessories, when it addresses them in a way of its own. */
   readonly boards?: readonly AccessoryBoard[]
   /** Milliseconds until a machine with new firmware is asked for its version, and how often it is asked. */

@@ -29,7 +29,7 @@ test.each([
   await app.files.write(FILE, '{"version": "40.32.020.2025"}')
   const progress: number[] = []
   const install = (id: string) =>
-    machine.driver!.install!({ id, files: [{ path: FILE, md5: 'x' }] } as never, {
+    machine.driver!.install!({ id, version: '40.213.007', files: [{ path: FILE, md5: 'x' }] } as never, {
       signal: new AbortController().signal,
       onProgress: (share) => progress.push(share),
     })
@@ -53,6 +53,10 @@ test.each([
   await app.files.write(FILE, '{"version": "40.213.007"}')
   await install('lmr-ductFan-firmware')
   expect(accessories.fan.version).toBe('V40.213.007 4622')
+  expect(await machine.driver!.readVersion()).toContainEqual({
+    contentId: 'lmr-ductFan-firmware',
+    contentVersion: '40.213.007',
+  })
   device.pumps.old = '40.208.001.3D28'
   await app.files.write(FILE, '{"version": "40.208.002.3D28"}')
   await install('lmr-airpump1.0-firmware')

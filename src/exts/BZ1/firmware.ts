@@ -1,5 +1,13 @@
 import { ACCESSORY_BOARDS, ACCESSORY_FIRMWARE_ID, sleep, type AccessoryBoard } from '@lathmere/common'
-import { fieldsOf, type CallTable, type Driver, type FirmwareRules, type Link } from '@lathmere/framework'
+import {
+  fieldsOf,
+  type CallTable,
+  type Driver,
+  type FirmwareRules,
+  type FirmwareVersion,
+  type Link,
+} from '@lathmere/framework'
+import type { Bz1 } from './info'
 import { BOARD_PACKAGES } from './reports'
 
 const [MOTION, LASER, NETWORK] = BOARD_PACKAGES
@@ -7,13 +15,18 @@ const [MOTION, LASER, NETWORK] = BOARD_PACKAGES
 /** The boards only work together. After the last one the machine leaves its network for a while. */
 export const FIRMWARE: FirmwareRules = {
   ...{ isSplit: true, own: BOARD_PACKAGES },
-  unversioned: [
-    ACCESSORY_FIRMWARE_ID.DuctFan,
-    ACCESSORY_FIRMWARE_ID.BigPurifier,
-    ACCESSORY_FIRMWARE_ID.BigPurifierBlueModule,
-  ],
   settling: { delay: 1000, tries: 90, pause: 2000 },
 }
+
+/** Accessories whose versions the machine does not tell: its word that they have taken theirs must do. */
+const UNTOLD: readonly string[] = [
+  ACCESSORY_FIRMWARE_ID.DuctFan,
+  ACCESSORY_FIRMWARE_ID.BigPurifier,
+  ACCESSORY_FIRMWARE_ID.BigPurifierBlueModule,
+]
+const taken = new WeakMap<Bz1, readonly FirmwareVersion[]>()
+/** The newest first. */
+export const takenBy = (machine: Bz1) => taken.get(machine) ?? []
 
 interface Board {
   /** Where the machine looks for its file. */
@@ -80,7 +93,7 @@ function wayOf(link: Link): Way {
 }
 
 /** Brings a board its file, and waits until the machine says how it went. */
-export function installer(link: Link, endUpgrade: () => Promise<unknown>): Driver['install'] {
+export function installer(machine: Bz1, link: Link, endUpgrade: () => Promise<unknown>): Driver['install'] {
   const { burn, progress } = wayOf(link)
 
   async function follow(signal: AbortSignal, onProgress: (share: number) => void): Promise<void> {
@@ -91,7 +104,7 @@ export function installer(link: Link, endUpgrade: () => Promise<unknown>): Drive
     }
   }
 
-  return async ({ id, files: [{ path, md5 }] }, { signal, onProgress }) => {
+  return async ({ id, version, files: [{ path, md5 }] }, { signal, onProgress }) => {
     const board = boardFor(id)
     const filename = `update/${board.folder}/mcu_firmware.bin`
     const about = new URLSearchParams({ filename, md5 })
@@ -107,6 +120,7 @@ export function installer(link: Link, endUpgrade: () => Promise<unknown>): Drive
       void follow(AbortSignal.any([burnt.signal, link.closed]), onProgress)
       const [, result, part] = (await end).trim().split(' ')
       if (result !== DONE) throw new Error(`board ${part ?? board.folder}: ${result}`)
+      if (UNTOLD.includes(id)) taken.set(machine, [{ contentId: id, contentVersion: version }, ...takenBy(machine)])
       onProgress(1)
     } finally {
       burnt.abort()
