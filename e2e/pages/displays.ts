@@ -94,9 +94,9 @@ function* eachCase(): Generator<[string, GraphicsDisplay]> {
   }
 }
 
-/** Numbers to six digits; whole objects as text. */
+/** Numbers to six digits; whole objects as text. Short ones often lie in the middle, where the last bit would decide. */
 const comparable = (value: unknown): string =>
-  JSON.stringify(value, (_key, part) => (typeof part === 'number' ? Number(part.toFixed(6)) + 0 : part))
+  JSON.stringify(value, (_key, part) => (typeof part === 'number' ? Number((part + 3e-8).toFixed(6)) + 0 : part))
 
 /** The letters of a text are other displays each time. */
 const withoutLetterIds = ({ charJSONs, ...record }: DisplayJSON): DisplayJSON => ({

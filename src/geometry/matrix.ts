@@ -154,8 +154,15 @@ export function getRelativeMatrix(display: TransformNode, target?: TransformNode
   return getMatrixRelativeTo(display, target)
 }
 
-export const getMatrixRelativeTo = (display: TransformNode, container: TransformNode): Matrix2D =>
-  relativeMatrix(display.getGlobalTransform(), container.getGlobalTransform())
+/** For what lies in the container, without the detour through the world, which costs time and the last digits. */
+export function getMatrixRelativeTo(display: TransformNode, container: TransformNode): Matrix2D {
+  let matrix = createMatrix()
+  for (let node: TransformNode | null = display; node; node = node.parent) {
+    if (node === container) return matrix
+    matrix = chainMatrices(matrix, matrixOfTransform(node))
+  }
+  return relativeMatrix(matrix, container.getGlobalTransform())
+}
 
 export interface MatrixToArrayOptions {
   relMat?: Matrix2D | null

@@ -212,9 +212,7 @@ export class CanvasDisplays extends CanvasLayers {
       const copy = newIds ? { ...record, sourceId: record.id, id: newId() } : { ...record }
       const display = createDisplay(copy.type, copy)
       if (!display) continue
-      this.viewport.tempLayer.addChild(display)
       moveDisplayTo(display, record, this.viewport)
-      this.viewport.tempLayer.removeChild(display)
       if (isPlaced(display)) displays.push(display)
       else display.destroy({ children: true })
     }

@@ -1,3 +1,4 @@
+import { cloneDeep } from 'es-toolkit'
 import EventEmitter from 'eventemitter3'
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
 import {
@@ -195,7 +196,8 @@ export class DataSourceModel extends EventEmitter<string> {
     this.selection = elements
     const { page } = this
     if (!page) return
-    for (const element of elements) page.displays[element.id] ??= this.setDefaultDisplayData(this.currentId, element)
+    const makeRecord = this.defaultsOf(this.currentId)
+    for (const element of elements) page.displays[element.id] ??= makeRecord(element)
   }
 
   protected get selected(): [id: string, record: DisplayProcessData][] {
@@ -321,6 +323,18 @@ export class DataSourceModel extends EventEmitter<string> {
       record.data[type] = { materialType: 'official', planType, parameter: { ...typeRecord?.parameter, official } }
     }
     return record
+  }
+
+  /** Makes default records for many elements of a page. What is the same for like elements is found out once. */
+  protected defaultsOf(pageId: string): (element: ElementInfo) => DisplayProcessData {
+    const known = new Map<string, DisplayProcessData>()
+    return (element) => {
+      const { type, isFill, processingType, processIgnore } = element
+      const kind = [type, !!isFill, processingType, !!processIgnore].join()
+      let record = known.get(kind)
+      if (!record) known.set(kind, (record = this.setDefaultDisplayData(pageId, element)))
+      return cloneDeep(record)
+    }
   }
 
   /** One record for each type that a picture or a vector may take on this machine. */

@@ -130,7 +130,8 @@ export class DataSource extends DataSourceEdit {
       // The elements' defaults look at their page.
       this.pages[id] = page
       const elements = displays instanceof Map ? [...displays].map(([key, value]) => ({ ...value, id: key })) : displays
-      for (const element of elements) page.displays[element.id] = this.setDefaultDisplayData(id, element)
+      const makeRecord = this.defaultsOf(id)
+      for (const element of elements) page.displays[element.id] = makeRecord(element)
       pages[id] = page
     }
     this.pages = pages
@@ -142,11 +143,12 @@ export class DataSource extends DataSourceEdit {
     if (!target) return
     const source = this.pages[sourceCanvasId]
     const configs: DisplayConfigEntry[] = []
+    const makeRecord = this.defaultsOf(targetCanvasId)
     for (const display of displayJSONs) {
       if (target.displays[display.id]) continue
       const { sourceId = '' } = display
       const copied = source?.displays[sourceId] ?? target.displays[sourceId]
-      const record = copied ? structuredClone(copied) : this.setDefaultDisplayData(targetCanvasId, display)
+      const record = copied ? structuredClone(copied) : makeRecord(display)
       if (copied && source && source !== target) this.adoptRecord(record, display, source, target)
       configs.push(this.configFor(display.id, record.processingType))
       this.updateSpeed({ mode: target.mode, ...target.data }, record)
@@ -192,8 +194,9 @@ export class DataSource extends DataSourceEdit {
     textIds: string[],
   ): void {
     const target = this.pages[targetCanvasId]
+    const makeRecord = this.defaultsOf(targetCanvasId)
     for (const display of displayJSONs) {
-      const record = (target.displays[display.id] ??= this.setDefaultDisplayData(targetCanvasId, display))
+      const record = (target.displays[display.id] ??= makeRecord(display))
       const textType =
         display.type === 'TEXT' ? PROCESSING_TYPE.FILL_VECTOR_ENGRAVING : PROCESSING_TYPE.VECTOR_ENGRAVING
       const type = textIds.includes(display.id) ? textType : processingType

@@ -59,12 +59,8 @@ const idsOf = (displays: readonly { id: string }[]) => displays.map(({ id }) => 
 
 type State = ReturnType<typeof createState>
 
-interface Effect {
-  displayAdded: { canvasId: string; displays: DisplayJSON[] }
-}
-
 /** What the editor shows of its canvas. */
-export class DCanvasViewModel extends BaseViewModel<State, Effect> {
+export class DCanvasViewModel extends BaseViewModel<State> {
   protected createState(): State {
     return createState()
   }
@@ -162,7 +158,6 @@ export class DCanvasViewModel extends BaseViewModel<State, Effect> {
         displayJSONs: displays.map(({ id, type, isFill, sourceId }) => ({ id, type, isFill, sourceId })),
       })
     this.refreshLayers()
-    this.sendEffect({ displayAdded: { canvasId: page, displays } })
   }
 
   private refreshLayers(): void {

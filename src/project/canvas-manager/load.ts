@@ -80,7 +80,7 @@ export class CanvasLoad extends SelectionLayers {
       this.clearCoverTimer()
       this.noticeCanvasCover()
       const converted = await this.checkFonts([page], id, this.version)
-      this.updateCanvasDataListById()
+      this.keepShownContent()
       this.keepHistory()
       this.showPage(canvas, page, converted)
       return id
@@ -128,6 +128,8 @@ export class CanvasLoad extends SelectionLayers {
         createNewGroupTag: false,
         ignoreUpdateZOrder: true,
       })
+    // From now on the canvas has them: once is enough.
+    page.displays = []
     if (converted) this.replaceTexts(canvas, id, converted)
     if (!isKnown) canvas.updateInitLog()
     this.setCanvas(canvas, id)

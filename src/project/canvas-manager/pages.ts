@@ -155,23 +155,26 @@ export class CanvasPages {
     return this.canvasDataList.map(({ id }) => id)
   }
 
-  /** Writes what the canvas shows into the entry of its page. */
-  updateCanvasDataListById(id = this.currentId): void {
-    const page = this.getCanvasDataById(id)
+  /** What the canvas shows, as its page is stored. */
+  private get shownContent(): Partial<CanvasPageData> {
     const canvas = this.currentCanvas
-    if (!page || !canvas) return
-    Object.assign(page, {
+    if (!canvas) return {}
+    return {
       displays: canvas.getMultiDisplayJSON('all', { texture: true }).sort((a, b) => b.zOrder - a.zOrder),
       layerData: structuredClone(canvas.layerMap),
       currentLayer: canvas.configManager.displayConfig.layerColor ?? DEFAULT_LAYER_COLOR,
       groupData: structuredClone(canvas.groupMap),
-    })
+    }
+  }
+
+  /** The page is about to leave the canvas: until now its elements were only there. */
+  protected keepShownContent(): void {
+    Object.assign(this.getCanvasDataById() ?? {}, this.shownContent)
     triggerRef(this.canvasDataListRef)
   }
 
   realTimeCanvasData(): CanvasPageData[] {
-    this.updateCanvasDataListById()
-    return this.canvasDataList
+    return this.canvasDataList.map((page) => (page.id === this.currentId ? { ...page, ...this.shownContent } : page))
   }
 
   // What the canvas does itself

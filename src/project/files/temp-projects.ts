@@ -1,5 +1,6 @@
 import { isEqual, noop } from 'es-toolkit'
 import { reactive, shallowReactive } from 'vue'
+import { fingerprint } from '@/common/fingerprint'
 import { newId } from '@/common/ids'
 import { fileHelper } from '@/app/files/file-helper'
 import type { OpenProjectInfo } from '@/app/files/project-files'
@@ -127,14 +128,16 @@ export class TempProjects {
     if (!target) return false
     const project = await assembleProject()
     const { content, parts } = await projectParts(project)
+    // The texts would take as much memory as the elements. Those of pictures are the elements' own.
+    const marks = content.map((part) => (part.startsWith('data:') ? part : fingerprint(part)))
     // Photos make files of a hundred megabytes. Another browser may have thrown the record away.
-    if (isEqual(content, this.written) && (await this.find(({ tempFileId }) => tempFileId === target.tempFileId)))
+    if (isEqual(marks, this.written) && (await this.find(({ tempFileId }) => tempFileId === target.tempFileId)))
       return true
     const saved = await this.write(target, project.cover, parts)
     // Only now it has a record of its own.
     if (saved.tempFileId !== target.tempFileId) await this.setCurrent(saved)
     this.state.current = saved
-    this.written = content
+    this.written = marks
     return true
   }
   /** What was last saved of the current project. */

@@ -3,10 +3,11 @@ import {
   addPointToBounds,
   convertBounds,
   emptyBounds,
-  prependWorldTransform,
-  rectCorners,
+  getMatrixRelativeTo,
+  invertMatrix,
   mapPoint,
-  translation,
+  matrixOfTransform,
+  rectCorners,
   type Bounds,
   type Matrix2D,
   type Point,
@@ -51,11 +52,11 @@ export function getDisplaysBoundsIn(displays: Iterable<FramedDisplay>, container
 export const getDisplayBounds = (display: FramedDisplay, container?: Container): Bounds =>
   getDisplaysBoundsIn([display], container)
 
-/** Moves a display so that the corner of its local bounds lies at a point of the container. */
+/** Moves a display so that the corner of its local bounds lies at a point of the container, where it is or will be. */
 export function moveDisplayTo(display: Display, point: Point, container: Container): void {
-  const corner = display.getPointToRelativeElement(container)
-  const toScreen = worldMatrix(container)
-  const from = mapPoint(toScreen, corner.x, corner.y)
-  const to = mapPoint(toScreen, point.x, point.y)
-  prependWorldTransform(display, translation(to.x - from.x, to.y - from.y))
+  const { parent, position } = display
+  const { x, y } = display.getLocalBounds()
+  const from = mapPoint(matrixOfTransform(display), x, y)
+  const to = parent ? mapPoint(invertMatrix(getMatrixRelativeTo(parent, container)), point.x, point.y) : point
+  position.set(position.x + to.x - from.x, position.y + to.y - from.y)
 }

@@ -1,6 +1,6 @@
-import { Container, type DestroyOptions, type Matrix } from 'pixi.js'
+import type { Container, DestroyOptions, Matrix } from 'pixi.js'
 import { newId } from '@/common'
-import { isOwnView, sceneChildren } from '../../renderer'
+import { isOwnView, sceneChildren, ShapeContainer } from '../../renderer'
 import {
   getMatrixRelativeTo,
   mapPoint,
@@ -46,7 +46,7 @@ const PLAIN_FIELDS = [
 ] as const
 
 /** An element of a design, or a container of elements. */
-export class Display extends Container {
+export class Display extends ShapeContainer {
   type: DisplayType = DISPLAY_TYPE.LINE
   override name = ''
   lockRatio = true

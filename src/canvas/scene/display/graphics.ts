@@ -1,4 +1,4 @@
-import { Polygon, Rectangle, type Container } from 'pixi.js'
+import { Bounds as RendererBounds, Polygon, Rectangle, type Container } from 'pixi.js'
 import {
   addBoundsToBounds,
   combinePoints,
@@ -7,8 +7,8 @@ import {
   getPathStringBounds,
   mapFlatPoints,
   PathData,
-  rectToBounds,
   removeRepeatedPoints,
+  tessellateContours,
   TightBoundsSink,
   type Bounds,
   type Matrix2D,
@@ -16,7 +16,7 @@ import {
   type Rect,
   type Size,
 } from '@/geometry'
-import { createFill, createHairlines, worldMatrix, type ShapeView } from '../../renderer'
+import { worldMatrix } from '../../renderer'
 import { GlobalCanvasConfig } from '../config'
 import { svgPaintAttributes } from '../svg/attributes'
 import { hasAnyKey } from '../util/records'
@@ -49,11 +49,9 @@ export class GraphicsDisplay extends DrawingDisplay {
   /** Whether fills may show at all. */
   enableFill = GlobalCanvasConfig.getInstance().enableFill
 
-  private box = emptyBounds()
+  /** The outline's box: flattened curves would make it smaller. */
+  readonly bounds = new RendererBounds(0, 0, 0, 0)
   private drawnScale = 1
-  private colors = { lineColor: 0, fillColor: 0 }
-  private lineView: ShapeView | undefined
-  private fillView: ShapeView | undefined
   private isAreaKept = false
 
   constructor(config?: Partial<DisplayConfig>) {
@@ -66,27 +64,31 @@ export class GraphicsDisplay extends DrawingDisplay {
   protected setOutline(outline: PathData, box: Rect = getPathStringBounds(outline, { isTight: true })): void {
     this.clear()
     this.outline = outline
-    this.box = rectToBounds(box)
     this.flatten()
+    if (this.isDrawn) this.bounds.set(box.x, box.y, box.x + box.width, box.y + box.height)
   }
 
   override clear(): this {
-    this.dropViews()
+    if (this.isDrawn) this.drawLines([])
+    this.bounds.set(0, 0, 0, 0)
     return super.clear()
+  }
+
+  /** Without children the outline's box says it all. */
+  override getLocalBounds(): RendererBounds {
+    return this.children.length || this.effects?.length ? super.getLocalBounds() : this.bounds
   }
 
   /** Cuts the curves into finer pieces once the display has grown. */
   refine(): void {
-    if (this.lineView && this.shownScale > 2 * this.drawnScale) this.flatten()
+    if (this.isDrawn && this.shownScale > 2 * this.drawnScale) this.flatten()
   }
 
   private flatten(): void {
     this.drawnScale = this.shownScale
     this.forgetShape()
-    const { contours } = this.shape
-    this.dropViews()
-    if (contours.length > 0) this.lineView = this.addChildAt(createHairlines(contours, this.box), 0)
-    this.paint()
+    this.drawLines(this.shape.contours)
+    this.updateFill()
   }
 
   protected override get drawTolerance(): number {
@@ -100,12 +102,6 @@ export class GraphicsDisplay extends DrawingDisplay {
       scale *= Math.max(Math.abs(node.scale.x), Math.abs(node.scale.y))
     }
     return scale || 1
-  }
-
-  private dropViews(): void {
-    this.lineView?.destroy()
-    this.fillView?.destroy()
-    this.lineView = this.fillView = undefined
   }
 
   // Colours
@@ -134,28 +130,20 @@ export class GraphicsDisplay extends DrawingDisplay {
   /** A mask needs its area even if it shows no fill. */
   keepArea(isKept: boolean): void {
     this.isAreaKept = isKept
-    this.paint()
+    this.updateFill()
   }
 
-  private changeColor(colors: { lineColor: number; fillColor: number }): void {
-    this.colors = colors
-    this.paint()
+  private changeColor({ lineColor, fillColor }: { lineColor: number; fillColor: number }): void {
+    this.tintShapes(lineColor, fillColor)
+    this.updateFill()
   }
 
-  private paint(): void {
-    const { lineView, colors } = this
-    if (lineView) lineView.tint = colors.lineColor
+  private updateFill(): void {
+    const isFilled = this.isDrawn && ((this.isFill && this.enableFill) || this.isAreaKept)
     // A hidden fill would still cost two draw calls.
-    if (!lineView || !((this.isFill && this.enableFill) || this.isAreaKept)) {
-      this.fillView?.destroy()
-      this.fillView = undefined
-      return
-    }
-    if (!this.fillView) {
-      this.fillView = createFill(this.shape.contours, this.fillRule, this.box)
-      if (this.fillView) this.addChildAt(this.fillView, 0)
-    }
-    if (this.fillView) this.fillView.tint = colors.fillColor
+    if (isFilled === this.isFilled) return
+    const { fillRule } = this
+    this.fillArea(isFilled ? tessellateContours({ contours: this.shape.contours, fillRule }) : undefined)
   }
 
   // Pointers

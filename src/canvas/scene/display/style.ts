@@ -27,8 +27,12 @@ export interface DisplayConfig {
 
 export const DEFAULT_DISPLAY_CONFIG: Readonly<DisplayConfig> = { hoverColor: 0x04fffd, enableFill: true, visible: true }
 
+const HEX_COLOR = /^#[\da-f]{6}$/i
+
 /** Black for what is no colour, such as "none" or a reference to a gradient. */
 export function toColorNumber(color: string): number {
+  // Layers have these, and there may be thousands of elements.
+  if (HEX_COLOR.test(color)) return Number.parseInt(color.slice(1), 16)
   try {
     return new Color(color).toNumber()
   } catch {
