@@ -1,9 +1,9 @@
-import { cloneDeep } from 'es-toolkit'
 import EventEmitter from 'eventemitter3'
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
 import {
   activeSet,
   CARRIED_FORM_KEYS,
+  copyRecord,
   currentTypeData,
   emptyRecord,
   imageTypeOf,
@@ -333,7 +333,7 @@ export class DataSourceModel extends EventEmitter<string> {
       const kind = [type, !!isFill, processingType, !!processIgnore].join()
       let record = known.get(kind)
       if (!record) known.set(kind, (record = this.setDefaultDisplayData(pageId, element)))
-      return cloneDeep(record)
+      return copyRecord(record)
     }
   }
 

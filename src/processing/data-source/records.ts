@@ -7,6 +7,15 @@ export const emptyRecord = <T>(): Record<string, T> => Object.create(null)
 export const pickKeys = (record: ParamSet = {}, keys: readonly string[]): ParamSet =>
   Object.fromEntries(keys.filter((key) => key in record).map((key) => [key, record[key]]))
 
+/** Of plain data. `structuredClone` looks for much more, and keeps every text once more. */
+export function copyRecord<T>(value: T): T {
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return value.map(copyRecord) as T
+  const copy = { ...value }
+  for (const key in copy) copy[key] = copyRecord(copy[key])
+  return copy
+}
+
 export const imageTypeOf = (type: string): 'BITMAP' | 'VECTOR' => (type === 'BITMAP' ? 'BITMAP' : 'VECTOR')
 
 /** The values that hold: a material's own only as long as nobody has changed them. */

@@ -1,6 +1,7 @@
 import type { Container } from 'pixi.js'
 import {
   addPointToBounds,
+  boundsCorners,
   convertBounds,
   emptyBounds,
   getMatrixRelativeTo,
@@ -24,7 +25,7 @@ export function getDisplayCorners(display: FramedDisplay): Point[] {
   const frame = display.getTransformerBounds?.()
   return frame
     ? rectCorners(frame.localBounds, frame.transform)
-    : rectCorners(display.getLocalBounds().rectangle, worldMatrix(display))
+    : boundsCorners(display.getLocalBounds(), worldMatrix(display))
 }
 
 /** What makes up a display's frame: a text is measured by its glyphs, of which a blank has no size. */

@@ -61,7 +61,6 @@ export class Display extends ShapeContainer {
   visibleState = true
   lockState = false
   resourceOrigin: string | undefined
-  exportOption = { removeSamePoint: true }
 
   private ownId = ''
   private ownGroupTag = ''

@@ -7,6 +7,7 @@ import {
   Path,
   PathData,
   type FillRule,
+  type PathCommand,
   type PathDataOptions,
   type Point,
 } from '@/geometry'
@@ -17,6 +18,8 @@ import type { LineStyle } from './style'
 /** Largest distance between a curve and its picture, in units of the work area: unseen at any zoom. */
 export const DRAW_TOLERANCE = 0.01
 
+const NONE = Object.freeze<PathCommand[]>([]) as PathCommand[]
+
 interface Fill {
   color: number
   alpha: number
@@ -26,18 +29,26 @@ interface Fill {
 export class DrawingDisplay extends Display {
   fillRule: FillRule = FILL_RULE.NONZERO
   /** All that is drawn, in the display's own space. */
-  protected outline = new PathData()
+  protected commands = NONE
   private flattened: Path | undefined
   private readonly pictures: Container[] = []
   private line: LineStyle | undefined
   private fill: Fill | undefined
   /** The last fill: holes are cut into it. */
-  private filled: { contours: number[][]; area: Container | undefined } = { contours: [], area: undefined }
+  private filled: { contours: number[][]; area: Container | undefined } | undefined
   private isCutting = false
 
-  /** The outline in straight pieces: what is seen, and what a tap hits. */
+  /** To be read only. */
+  protected get outline(): PathData {
+    return Object.assign(new PathData(), { commands: this.commands })
+  }
+
+  /** The outline in straight pieces: what is seen, and what a tap hits. A list that grew keeps room; its copy has none. */
   protected get shape(): Path {
-    this.flattened ??= new Path(this.outline.getContours({ tolerance: this.drawTolerance }), this.fillRule)
+    this.flattened ??= new Path(
+      this.outline.getContours({ tolerance: this.drawTolerance }).map((contour) => contour.slice()),
+      this.fillRule,
+    )
     return this.flattened
   }
 
@@ -56,11 +67,11 @@ export class DrawingDisplay extends Display {
   }
 
   override toPathData(options?: PathDataOptions): PathData {
-    return new PathData(options).addCommands(this.outline.commands)
+    return new PathData(options).addCommands(this.commands)
   }
 
   clear(): this {
-    this.outline = new PathData()
+    this.commands = NONE
     this.forgetShape()
     for (const picture of this.pictures.splice(0)) picture.destroy()
     return this
@@ -106,7 +117,7 @@ export class DrawingDisplay extends Display {
   }
 
   drawPath(path: PathData): this {
-    this.outline.addCommands(path.commands)
+    this.commands = [...this.commands, ...path.commands]
     this.forgetShape()
     const contours = path.getContours({ tolerance: this.drawTolerance })
     if (this.fill) this.showFill(contours, this.fill)
@@ -116,11 +127,11 @@ export class DrawingDisplay extends Display {
 
   private showFill(contours: number[][], { color, alpha }: Fill): void {
     const { filled, pictures } = this
-    const all = this.isCutting ? [...filled.contours, ...contours] : contours
+    const all = this.isCutting && filled ? [...filled.contours, ...contours] : contours
     const area = createFill(all, FILL_RULE.EVENODD, contoursBox(all))
-    const place = this.isCutting && filled.area ? pictures.indexOf(filled.area) : pictures.length
+    const place = this.isCutting && filled?.area ? pictures.indexOf(filled.area) : pictures.length
     if (area) this.addPicture(Object.assign(area, { tint: color, alpha }), place)
-    if (this.isCutting && filled.area) pictures.splice(pictures.indexOf(filled.area), 1)[0].destroy()
+    if (this.isCutting && filled?.area) pictures.splice(pictures.indexOf(filled.area), 1)[0].destroy()
     this.filled = { contours: all, area }
   }
 

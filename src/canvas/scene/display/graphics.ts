@@ -63,7 +63,7 @@ export class GraphicsDisplay extends DrawingDisplay {
   /** Replaces the outline; the box is given where it is not the plain extent. */
   protected setOutline(outline: PathData, box: Rect = getPathStringBounds(outline, { isTight: true })): void {
     this.clear()
-    this.outline = outline
+    this.commands = outline.commands.slice()
     this.flatten()
     if (this.isDrawn) this.bounds.set(box.x, box.y, box.x + box.width, box.y + box.height)
   }
@@ -199,12 +199,16 @@ export class GraphicsDisplay extends DrawingDisplay {
     return this.shape.contours.reduce((count, contour) => count + contour.length / 2, 0)
   }
 
+  protected get keepsAllPoints(): boolean {
+    return false
+  }
+
   /** The flattened contours, in the container's space if one is given. */
   getRealPoints(container?: Container): Point[][] {
     const matrix = container && getMatrixRelativeTo(this, container)
     return this.outline.getContours().map((contour) => {
       const points = combinePoints(matrix ? mapFlatPoints(matrix, contour, contour) : contour)
-      return this.exportOption.removeSamePoint ? removeRepeatedPoints(points, this.isClosePath) : points
+      return this.keepsAllPoints ? points : removeRepeatedPoints(points, this.isClosePath)
     })
   }
 
@@ -221,7 +225,7 @@ export class GraphicsDisplay extends DrawingDisplay {
   }
 
   override isVaild(): boolean {
-    return this.isValid && this.outline.commands.length > 0 && super.isVaild()
+    return this.isValid && this.commands.length > 0 && super.isVaild()
   }
 
   /** Settles what a running transformation has changed. */

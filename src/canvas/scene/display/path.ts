@@ -42,13 +42,16 @@ export interface BakeOptions {
 /** A shape given by SVG path text. */
 export class PathDisplay extends GraphicsDisplay {
   override type: DisplayType = DISPLAY_TYPE.PATH
-  override exportOption = { removeSamePoint: false }
   isCompoundPath = false
   private text = ''
 
   constructor(record?: DisplayAttributes) {
     super()
     if (record) this.parseJSON(record)
+  }
+
+  protected override get keepsAllPoints(): boolean {
+    return true
   }
 
   get dPath(): string {

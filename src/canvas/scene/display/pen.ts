@@ -128,7 +128,7 @@ export class PenDisplay extends GraphicsDisplay {
   override getSVGData(options?: SVGDataOptions): SVGData {
     const data = super.getSVGData(options)
     data.tag = 'path'
-    data.attrs.d = commandsToPathString(this.outline.commands)
+    data.attrs.d = commandsToPathString(this.commands)
     return data
   }
 }
