@@ -32,6 +32,47 @@ const add = (count: number) =>
     return performance.now() - started
   `)
 
+/** Answers how long the script took for a step. */
+const drag = (id: string) =>
+  run<number>(`
+    canvas.executeSelect(canvas.getSelectionActiveTargets().filter((display) => display.id === '${id}'))
+    const { x, y, width, height } = canvas.selected[0].getBounds()
+    const pointer = (type, step) => {
+      const { left, top } = canvas.view.getBoundingClientRect()
+      const place = { clientX: left + x + width / 2 + step, clientY: top + y + height / 2 + step / 2 }
+      const about = { bubbles: true, pointerId: 1, pointerType: 'mouse', isPrimary: true, button: 0, buttons: 1 }
+      canvas.view.dispatchEvent(new PointerEvent(type, { ...about, ...place }))
+    }
+    pointer('pointerdown', 0)
+    let total = 0
+    for (let step = 1; step <= 40; step++) {
+      const started = performance.now()
+      pointer('pointermove', step)
+      canvas.app.render()
+      total += performance.now() - started
+      await new Promise(requestAnimationFrame)
+    }
+    pointer('pointerup', 40)
+    return total / 40
+  `)
+
+/** A photo in the middle of the page, from which a circle is being cut. */
+const beginMask = () =>
+  run(`
+    canvas.removeElements('all', false, false)
+    const photo = Object.assign(document.createElement('canvas'), { width: 2000, height: 2000 })
+    const context = photo.getContext('2d')
+    const pixels = context.createImageData(2000, 2000)
+    pixels.data.forEach((_, i) => (pixels.data[i] = i % 4 === 3 ? 255 : (i * i) % 251))
+    context.putImageData(pixels, 0, 0)
+    await canvas.loadResToViewport('bitmap', { source: photo.toDataURL(), width: 150 }, { offsetX: 20, offsetY: 20 })
+    const [{ id: target }] = canvas.getInteractiveElements()
+    const shape = { type: 'CIRCLE', id: 'shape', width: 60, height: 60, x: 40, y: 40, angle: 0, zOrder: 2, groupTag: '' }
+    const plain = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+    canvas.importDisplayJSON([{ ...shape, ...plain }], { createNewID: false, autoSelected: false })
+    canvas.updateSubEditMode('BITMAP_MASK', { target, shape: 'shape' })
+  `)
+
 try {
   await page.getByRole('button', { name: 'Agree and continue' }).tap()
   await page.getByRole('button', { name: 'New project' }).first().tap()
@@ -62,29 +103,7 @@ try {
     await session.send('HeapProfiler.collectGarbage')
     return (await session.send('Runtime.getHeapUsage')).usedSize / 1e6
   })
-  await measure('a step of dragging one of 5,000 in the editor', 'ms', 12, () =>
-    run(`
-      canvas.selectSpecDisplays(['n2500'])
-      const { x, y } = canvas.selected[0].getGlobalPosition()
-      const pointer = (type, step) => {
-        const { left, top } = canvas.view.getBoundingClientRect()
-        const place = { clientX: left + x + 2 + step, clientY: top + y + 2 + step / 2 }
-        const about = { bubbles: true, pointerId: 1, pointerType: 'mouse', isPrimary: true, button: 0, buttons: 1 }
-        canvas.view.dispatchEvent(new PointerEvent(type, { ...about, ...place }))
-      }
-      pointer('pointerdown', 0)
-      let total = 0
-      for (let step = 1; step <= 40; step++) {
-        const started = performance.now()
-        pointer('pointermove', step)
-        canvas.app.render()
-        total += performance.now() - started
-        await new Promise(requestAnimationFrame)
-      }
-      pointer('pointerup', 40)
-      return total / 40
-    `),
-  )
+  await measure('a step of dragging one of 5,000 in the editor', 'ms', 12, () => drag('n2500'))
   await measure('longest pause in the 10 s after a change among 5,000', 'ms', 100, () =>
     run(`
       canvas.selectSpecDisplays(['n2500'])
@@ -104,6 +123,8 @@ try {
       return longest
     `),
   )
+  await beginMask()
+  await measure('a step of dragging a mask over a photo, 2000 x 2000', 'ms', 8, () => drag('shape'))
 } finally {
   await app.close()
 }
