@@ -11,6 +11,7 @@ import { NL3_INFO, USUAL_POWER, type Nl3Driver, type Nl3Info } from './info'
 import { JOB } from './job/job'
 import { look, traits } from './look'
 import { finishedTips, SCREENS, steps } from './screens'
+import { measureForCard } from './screens/measuring/measuring'
 import { settings } from './screens/settings'
 
 /** Percent and mm/s. */
@@ -36,6 +37,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
   ownValues: valuesForLaser,
   elementFields: () => FIELDS,
+  measureForCard,
   screens: SCREENS,
   jobPage: { steps, finishedTips },
   settings,

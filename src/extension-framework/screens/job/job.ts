@@ -92,6 +92,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     return progress.status === PROCESSING_EVENT.FINISH_PROCESS ? STEP.FINISH : STEP.PROCESSING
   })
   const status = computed<string>(() => (state.isThere && progress.status) || PROCESS_STATUS.SENDING)
+  const sendingText = computed(() => (state.isMaking ? 'device.process.calculating' : 'ipad.process.sending_the_file'))
   const times = computed(() => jobTimes(machine, job.value, progress.timeUse))
   /** Seconds of each run that is over, by its index. */
   const done = computed<NonNullable<Job['done']>>(() => {
@@ -169,8 +170,9 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
         signal.addEventListener('abort', () => (isCancelled = true), { once: true })
         if (!found) await pass(machine, model.checks.send, { job: prepared, run: prepared.runs[index], signal })
         state.isOnItsWay = true
-        const ready =
-          found && !isEmptyObject(found) ? await remakeRun(machine, prepared, index, found, signal) : prepared
+        state.isMaking = !!found && !isEmptyObject(found)
+        const ready = state.isMaking ? await remakeRun(machine, prepared, index, found!, signal) : prepared
+        state.isMaking = false
         const onProgress = (fraction: number) => (state.sent = Math.min(Math.round(fraction * 10_000) / 100, 100))
         const kept = await sendRun(machine, ready, index, { signal, onProgress }, [])
         followJob(machine, kept)
@@ -183,7 +185,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       host.log.error('the job was not sent', error)
       tellNotSent()
     } finally {
-      Object.assign(state, { isSending: false, isOnItsWay: false })
+      Object.assign(state, { isMaking: false, isSending: false, isOnItsWay: false })
       const result = { status: reason ? 'fail' : 'success', message: reason }
       host.track('uploadGCode', { ...describe(prepared), ...result })
     }
@@ -212,17 +214,20 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   /** A second tap would leave the page behind it, too. */
   const leave = once(() => host.router.back())
 
-  return Object.assign(proxyRefs({ job, step, status, times, programs, isPicture, done, isAllDone, next, counter }), {
-    ...{ machine, config, state, progress, send, repeat, report },
-    cancel: () => cancelJob(machine),
-    pause: () => pauseJob(machine),
-    goOn: () => continueJob(machine),
-    /** It is on its way: the machine must not get it, or must give it up. */
-    cancelSending: () => making.burn.end(),
-    leave,
-    /** Asks first: what is left of the job is lost then. */
-    giveUp: () => confirmCancel('ipad.tasks.cancel_tip_content', leave),
-  })
+  return Object.assign(
+    proxyRefs({ job, step, status, times, programs, isPicture, sendingText, done, isAllDone, next, counter }),
+    {
+      ...{ machine, config, state, progress, send, repeat, report },
+      cancel: () => cancelJob(machine),
+      pause: () => pauseJob(machine),
+      goOn: () => continueJob(machine),
+      /** It is on its way: the machine must not get it, or must give it up. */
+      cancelSending: () => making.burn.end(),
+      leave,
+      /** Asks first: what is left of the job is lost then. */
+      giveUp: () => confirmCancel('ipad.tasks.cancel_tip_content', leave),
+    },
+  )
 }
 export type JobPage = ReturnType<typeof createJob>
 

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { pass, type About, type Run } from '@lathmere/framework'
+import { pass, tellMeasured, type About, type Run } from '@lathmere/framework'
 import { MEASURE_CHECKS } from '../../checks'
 import type { Nl3 } from '../../info'
 import { headOf } from '../../job/tasks'
@@ -12,6 +12,8 @@ const MEASURED_MODES: readonly string[] = [MODE.INK_PRINT, MODE.FREE_COMBINATION
 export const toolToMeasure = (mode: string, { programs }: Run): Tool | undefined =>
   MEASURED_MODES.includes(mode) ? programs.find((tool) => ['LASER', 'PRINTER'].includes(headOf(tool))) : undefined
 
+type Place = Record<'x' | 'y' | 'width' | 'height', number>
+
 const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / (values.length || 1)
 
 /** The middle of the element that lies nearest to the middle of all. */
@@ -22,6 +24,15 @@ export function placeToMeasure({ elements }: Tool) {
   const middle = { x: mean(places.map(({ x }) => x)), y: mean(places.map(({ y }) => y)) }
   const away = ({ x, y }: typeof middle) => Math.hypot(x - middle.x, y - middle.y)
   return places.reduce((best, place) => (away(place) < away(best) ? place : best), places[0] ?? middle)
+}
+
+/** Has the machine measure what a test card is burnt on, and tells the user how it went. */
+export async function measureForCard(machine: Nl3, { x, y, width, height }: Place) {
+  const focalLen = await tellMeasured(machine, async () => {
+    await pass(machine, MEASURE_CHECKS)
+    return machine.driver!.measureAt({ x: x + width / 2, y: y + height / 2 })
+  })
+  return focalLen === undefined ? undefined : { focalLen }
 }
 
 /** Has the machine measure where a tool works, in millimetres. */
