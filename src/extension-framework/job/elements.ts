@@ -21,6 +21,10 @@ const DITHER_MODES = ['Bayer', 'Floyd', 'Stucki', 'Atkinson', 'Jarvis', 'Sierra'
 
 const isRaster = ({ type, isFill }: CanvasDataItem) => type.toUpperCase() === 'BITMAP' || !!isFill
 
+/** A job that was read from its folder has lost its drawings; what was made of them lies there. */
+const isDrawn = ({ path, dPath, imgData, extraPath }: CanvasDataItem) =>
+  [path, dPath, imgData, extraPath].some((drawing) => drawing !== undefined)
+
 /** The box around all that is burnt. A beam that wobbles while it cuts needs room beside its line. */
 export function measure(elements: readonly ElementGroup[]) {
   const box = new BoundsBox()
@@ -63,6 +67,8 @@ export class ElementFiles {
   // Two at a time: more would flood the file service.
   private readonly queue = new PQueue({ concurrency: 2, autoStart: false })
   private queueError: unknown
+  /** Whose files were complete before. */
+  private readonly kept = new Set<string>()
 
   constructor(
     private readonly host: Pick<Host, 'files' | 'kit'>,
@@ -76,6 +82,7 @@ export class ElementFiles {
     for (const { params, items } of groups) {
       this.signal.throwIfAborted()
       const [first] = items
+      for (const item of items) if (!isDrawn(item)) this.kept.add(item.id)
       if (first.type === 'BITMAP')
         for (const item of items) {
           this.signal.throwIfAborted()
@@ -130,7 +137,7 @@ export class ElementFiles {
         isHeld = (await host.kit.qcmHandle('CheckUnbreakSync', request))?.Result !== 'NO'
       }
       const kerfData = this.elements
-        .filter(({ enableKerf, kerfDistance }) => enableKerf && kerfDistance)
+        .filter(({ id, enableKerf, kerfDistance }) => enableKerf && kerfDistance && !this.kept.has(id))
         .map(({ id, kerfDistance }) => ({ id, kerfDistance }))
       if (kerfData.length) await host.kit.kerf({ kerfData, dstDir: folder })
     } catch (error) {
@@ -156,6 +163,7 @@ export class ElementFiles {
     Object.assign(element, { id, x, y, width, height, oWidth: width, oHeight: height, filename: `${id}.svg` })
     if (params.processingType === PROCESSING_TYPE.VECTOR_CUTTING) element.planningMode = 'InsideFirst'
     this.take(element, false)
+    if (this.kept.has(id)) return
     const body = items.map((item) => strokePathSvg(item.path ?? item.dPath ?? '', item.fillRule)).join('\n')
     this.queueWrite(`${id}.svg`, svgDocument([x, y, width, height], body))
   }
@@ -179,12 +187,15 @@ export class ElementFiles {
     const output = folder + filename
     const destWidth = pixelCount(width, density)
     const destHeight = pixelCount(height, densityY)
-    if (svg) this.shapes.push({ [id]: svg })
-    else if (extraPath) {
-      const request = { bitmapMode, extraPath, notResize, oWidth, oHeight, destWidth, destHeight, output }
-      const picture = await resizeBitmap(host.kit, request)
-      if (picture !== output) await host.files.copy(picture, output)
-    } else this.enqueue(() => this.convertImage(imgData, { id, output, notResize, bitmapMode, destWidth, destHeight }))
+    if (!this.kept.has(id)) {
+      if (svg) this.shapes.push({ [id]: svg })
+      else if (extraPath) {
+        const request = { bitmapMode, extraPath, notResize, oWidth, oHeight, destWidth, destHeight, output }
+        const picture = await resizeBitmap(host.kit, request)
+        if (picture !== output) await host.files.copy(picture, output)
+      } else
+        this.enqueue(() => this.convertImage(imgData, { id, output, notResize, bitmapMode, destWidth, destHeight }))
+    }
 
     const size = { width: notResize ? width : destWidth, height: notResize ? height : destHeight }
     const picture = { filename, bitmapMode, density, dpi: [dpi, dpiY], cWidth: width, cHeight: height, ...size }

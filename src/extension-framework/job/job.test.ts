@@ -9,7 +9,7 @@ import type { Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
 import { probeGrid } from '../surface/probe-grid'
 import type { CanvasDataItem, DisplayEntry } from './grouping'
-import { makePrograms, prepareJob } from './job'
+import { makePrograms, prepareJob, remakeRun } from './job'
 import { addSurface } from './surfaces'
 import { toImageComposite, mergeIdFields, pixelCount, priorityOf, resolveDensity } from './values'
 
@@ -108,7 +108,7 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
   expect(prepared.elements.map(({ items }) => items.map(({ id }) => id).join(''))).toEqual(['ab', 'c', 'd', 'f'])
   expect(prepared.box).toMatchObject({ left: 10, top: 10, width: 100, height: 10 })
 
-  await makePrograms(machine, prepared, { power: 3, speed: 20 }, signal)
+  const made = await makePrograms(machine, prepared, { power: 3, speed: 20 }, signal)
   expect(readdirSync(folder).sort().join(' ')).toBe(
     'a.svg border.svg borderManifest.json c.png d.png f.svg manifest.json svg-body.json',
   )
@@ -129,6 +129,12 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
   const read = (name: string) => readFileSync(join(root, 'task', name), 'utf8')
   expect(read('gcode.txt').match(/^G0 X/gm)).toHaveLength(200 + 3)
   expect(read('border.txt')).toMatch(/G1 X110( Y\S+)? S30 F1200/)
+
+  // After a new start the drawings lie in these files only.
+  const program = read('gcode.txt')
+  const withoutDrawings = (key: string, value: unknown) => (['path', 'extraPath'].includes(key) ? undefined : value)
+  await remakeRun(machine, JSON.parse(JSON.stringify(made, withoutDrawings)), 0, {}, signal)
+  expect(read('gcode.txt')).toBe(program)
 })
 
 test('small rules of a job', () => {
