@@ -39,7 +39,8 @@ export class Carriage implements Fitted {
   readonly miss: Point = { x: 0, y: 0 }
   /** How often heads were fitted. */
   readonly counts: Record<string, number> = {}
-  private readonly exchanges: Partial<Record<ActiveHead, number>> = {}
+  /** By the names under which their serial numbers are kept: the rotating tools sit in one head. */
+  private readonly exchanges: Record<string, number> = {}
   private readonly offsets = new Map<string, string>()
 
   get head(): Head {
@@ -59,14 +60,15 @@ export class Carriage implements Fitted {
 
   /** Another head of the same kind takes the place of the active one. */
   exchange() {
-    this.exchanges[this.active] = (this.exchanges[this.active] ?? 0) + 1
+    const name = this.head.serial?.kept ?? ''
+    this.exchanges[name] = (this.exchanges[name] ?? 0) + 1
     this.fit({ active: this.active })
   }
 
   /** The serial number of an active head, if it has one. */
   serialOf(name: ActiveHead): string {
     const { serial }: Head = ACTIVE_HEADS[name]
-    return serial ? `${name.toUpperCase()}-${String(1 + (this.exchanges[name] ?? 0)).padStart(4, '0')}` : ''
+    return serial ? `${serial.kept}-${String(1 + (this.exchanges[serial.kept] ?? 0)).padStart(4, '0')}` : ''
   }
 
   /** Keeps how far a head was found to sit from its place: "R1X0.2Y0Z30", or several such records. */
