@@ -101,9 +101,10 @@ export const HTTP = {
   },
 } satisfies CallTable
 
-/** Where the zip of a job is sent. */
-export const packageAddress = (taskId?: string): string =>
+/** Where the zip of a job is sent; some may be done under an open lid. */
+export const packageAddress = (taskId: string | undefined, isOpen: boolean): string =>
   `/processing/upload?${new URLSearchParams({
     ...(taskId && { taskId }),
+    ...(isOpen && { canOpenGap: 'true' }),
     ...{ gcodeType: 'combine', fileType: 'normal', operate: 'normal' },
   })}`
