@@ -36,7 +36,7 @@ test('both light sources burn where the design lies once they are lined up', { t
   await press({ action: 'thickness', value: 0.3 })
   await page.evaluate(`DE.deviceManager.machine.host.router.push('/device-setting')`)
   await page.waitForURL(/device-setting/)
-  await page.getByText('Machine settings', { exact: true }).first().tap()
+  await page.getByText('Device settings', { exact: true }).first().tap()
   await shot('settings')
   await tap('Start calibration')
   await shot('notice')

@@ -4,10 +4,19 @@ import { Refusal, asUser, type Routes } from './routes'
 const FILES: Record<string, string> = import.meta.glob('./cases/*', { query: '?raw', import: 'default', eager: true })
 
 const CASES = [
-  { name: 'Fox key tag', by: 'Mira', likes: 128 },
-  { name: 'Monstera coaster', by: 'Jonas', likes: 311 },
-  { name: 'Snowflake ornament', by: 'Aiko', likes: 94 },
-  { name: 'Rose bookmark', by: 'Mira', likes: 57 },
+  { name: 'Fox key tag', by: 'Mira', likes: 128, model: 'TK2' },
+  { name: 'Monstera coaster', by: 'Jonas', likes: 311, model: 'VR1', sale: { origPrice: 12, sellTag: 'BUNDLE' } },
+  {
+    ...{ name: 'Snowflake ornament', by: 'Aiko', likes: 94, model: 'TK3' },
+    sale: { hasDiscount: true, origPrice: 8, discount: { disPrice: 6, discountPercent: 25 } },
+  },
+  {
+    name: 'Rose bookmark',
+    by: 'Mira',
+    likes: 57,
+    model: 'HW2',
+    sale: { origPrice: 3, sellTag: 'New', hasRight: true },
+  },
 ]
 
 /** What others have made, for people who want to begin with something. */
@@ -18,19 +27,20 @@ export function communityRoutes(baseUrl: () => string): Routes {
   return {
     'GET /community/v1/lmr/banners': () => [],
     'GET /community/v2/lmr/blocks': ({ user }) => {
-      const items = CASES.map(({ name, by, likes: others }, index) => {
+      const items = CASES.map(({ name, by, likes: others, model, sale }, index) => {
         const id = index + 1
         const address = `${baseUrl()}/community/cases/${name.toLowerCase().replaceAll(' ', '-')}`
         const own = [...likes].filter((like) => like.endsWith(`/${id}`)).length
         return {
-          ...{ id, title: name, type: 'making', deviceName: 'TK2', createdByName: by, createdByHeadpic: '' },
+          ...{ id, title: name, type: 'making', deviceName: model, createdByName: by, createdByHeadpic: '' },
+          ...(sale && { forSale: true, ...sale }),
           cover: `${address}.svg`,
           lmrFiles: [{ url: `${address}.lmr`, name: `${name}.lmr` }],
           actionSum: { like: others + own, unlike: 0, view: 10 * others },
           userAction: { like: Number(!!user && likes.has(`${user.uid}/${id}`)), unlike: 0, view: 0 },
         }
       })
-      return [{ id: 1, title: 'Made with a TK', moreLink: '', items }]
+      return [{ id: 1, title: 'Made by others', moreLink: '', items }]
     },
     'POST /community/v1/web/action/like': asUser(({ user, body }) => {
       const like = `${user.uid}/${body.objectId}`

@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { getDomain } from '@/app/cloud/domains'
 import { cloudRequest, userHeaders } from '@/app/cloud/requests'
 import { appLogger } from '@/app/log/app-logger'
@@ -16,8 +16,16 @@ export interface SharedCase {
   url: string
   isLiked: boolean
   likes: number
+  authorPicture: string
+  /** The model that it was made for. */
+  model: string
   /** It is to be bought first. */
   isForSale: boolean
+  /** How it is sold, bought or not. */
+  badge?: { text: string; look: 'discount' | 'exclusive' | 'new' | 'plain' }
+  price?: number
+  /** Before a discount. */
+  regularPrice?: number
 }
 
 export interface CaseBlock {
@@ -44,9 +52,13 @@ function readCache(): CaseBlock[] {
 /** What the community recommends for the user's machines; at first what it did the last time. */
 export const recommended = shallowRef<CaseBlock[]>(readCache())
 
+/** There has not been an answer yet, and one is on its way. */
+export const isFirstLoad = ref(false)
+
 /** Without an answer the last one stays. */
 export async function refreshRecommended(): Promise<void> {
   if (!getDomain().domain.url || !navigator.onLine) return
+  isFirstLoad.value = !recommended.value.length
   const devices = services.deviceManager.getConnectedProductId().join()
   try {
     const blocks: any[] = await cloudRequest({
@@ -61,16 +73,34 @@ export async function refreshRecommended(): Promise<void> {
     localStorage.setItem(CACHE, JSON.stringify(recommended.value))
   } catch (error) {
     appLogger.warn('recommended projects', String(error))
+  } finally {
+    isFirstLoad.value = false
+  }
+}
+
+const BADGE_LOOKS = { 'Best Seller': 'exclusive', Exclusive: 'exclusive', New: 'new' } as const
+
+function readSale({ forSale, hasDiscount, discount, sellTag, origPrice }: any): Partial<SharedCase> {
+  if (!forSale) return {}
+  const tag = sellTag?.toUpperCase()
+  const look = BADGE_LOOKS[sellTag as keyof typeof BADGE_LOOKS] ?? 'plain'
+  const badge = tag && tag !== 'BUNDLE' ? { text: tag, look } : undefined
+  return {
+    badge: hasDiscount ? { text: `${discount?.discountPercent}% OFF`, look: 'discount' } : badge,
+    price: discount?.disPrice || origPrice,
+    regularPrice: discount?.disPrice ? origPrice : undefined,
   }
 }
 
 const toCase = (item: any): SharedCase => ({
   ...{ id: item.id, title: item.title, type: item.type, author: item.createdByName },
+  ...{ authorPicture: item.createdByHeadpic ?? '', model: item.deviceName ?? '' },
   picture: item.extra?.blockCover || item.cover,
   url: item.lmrFiles?.[0]?.url ?? '',
   isLiked: !!item.userAction?.like,
   likes: item.actionSum?.like ?? 0,
   isForSale: !!item.forSale && !item.hasRight,
+  ...readSale(item),
 })
 
 /** Likes a case or takes it back; answers whether the community knows. */
