@@ -79,6 +79,7 @@ test.each(['phone', 'pad'] as const)('a job on a %s: frame, send, start, pause, 
   await tap(page, 'Pause')
   await page.getByText('Paused').waitFor()
   await tap(page, 'Resume')
+  await page.getByText('Ready to start').first().waitFor()
   await report(page, 'START_PROCESS')
   await page.getByText('Processing', { exact: true }).waitFor()
   await report(page, 'FINISH_PROCESS')

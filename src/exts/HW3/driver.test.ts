@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { messageServices, pass } from '@lathmere/framework'
+import type { HwMachine } from '../../../machines/hw/hw-machine'
 import { startHwDevice } from '../../../machines/hw/hw-device'
 import { keep } from '../hw2-series/kept-settings'
 import { createTestPage, type TestPage } from '../test-page'
@@ -18,9 +19,10 @@ afterEach(async () => {
   vi.unstubAllGlobals()
 })
 
-async function connect(version?: string) {
+async function connect(version?: string, before?: (device: HwMachine) => void) {
   const device = await startHwDevice({ model: 'HW3', address: `${app.block}.2`, timeFactor: Infinity, version })
   app.atEnd(() => device.close())
+  before?.(device.machine)
   const { machine, told } = app.create(model)
   await app.attach(machine, await app.lineTo(device.machine.address))
   return { machine, told, device: device.machine, driver: machine.driver! }
@@ -55,4 +57,15 @@ test.each([
   const page = { mode: 'LASER_PLANE', form: { ...model.forms.LASER_PLANE, thickness: 3 } }
   const job: any = { ...page, area: model.area(machine.info, page) }
   expect(model.job.params!(job, machine.info)).toMatchObject({ accel, focalLen: 22 })
+})
+
+test('a lid that was left locked is free as soon as the machine has nothing to burn', async () => {
+  const { device, machine } = await connect(undefined, (left) => {
+    left.lockLid(true)
+    left.storeJob(() => ({ read: () => null }))
+  })
+  expect(machine.info.status).toBe('BEFORE_START')
+  expect(device.isLidLocked).toBe(true)
+  device.stop()
+  await expect.poll(() => device.isLidLocked).toBe(false)
 })

@@ -42,6 +42,13 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
   /** For a batch that is burnt from here: to others it is busy. */
   let isReserved = false
   const lockLid = (isLocked: boolean) => calls.lockLid({ data: { action: isLocked ? 'on' : 'off' } })
+  /** By someone who went away during a batch. */
+  let mayBeLocked = false
+  function freeLid(): void {
+    if (!mayBeLocked || isWorking(machine)) return
+    mayBeLocked = false
+    lockLid(false).catch((error) => host.log.warn('the lid stays locked', error))
+  }
 
   function turnKey(hasKey: boolean): void {
     machine.update({ hasKey })
@@ -55,6 +62,7 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
     ...{ ...driver, accessories },
     read(line) {
       driver.read(line)
+      freeLid()
       const report = readReport(line)
       if (!report) return
       const { module, type, info, key } = report
@@ -84,8 +92,8 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
       await driver.send(job, run, { ...transfer, signal })
     },
     async greet() {
-      // Who went away during a batch has left it locked.
-      if (!isWorking(machine)) lockLid(false).catch((error) => host.log.warn('the lid stays locked', error))
+      mayBeLocked = true
+      freeLid()
       await driver.greet()
       await accessories.refresh()
     },
