@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { pressAt, startApp, stateOf, type App } from './harness'
+import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
 
 let folder: string
 beforeAll(async () => {
@@ -10,19 +10,25 @@ beforeAll(async () => {
 })
 afterAll(() => rm(folder, { recursive: true, force: true }))
 
-describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
+const ROADS = [
+  { screen: 'phone', model: 'TK3', head: '10 W', slowest: 1 },
+  // Its frame follows the card.
+  { screen: 'pad', model: 'VR1', head: '2 W', slowest: 2 },
+] as const
+
+describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowest }) => {
   let app: App
   let shots = 0
   beforeAll(async () => {
     // A photo must not show the first one that the host finds.
-    app = await startApp({ machines: ['TK1', 'TK3'], screen, speed: 5 })
+    app = await startApp({ machines: ['TK1', model], screen, speed: 5 })
   })
   afterAll(() => app?.close())
 
   const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
   const tap = (name: string | RegExp) => button(name).last().tap()
   const press = (action: object) => pressAt(app.machines[1], action)
-  const machineState = async () => (await stateOf(app.machines[1])).state
+  const machine = (part: string) => expect.poll(async () => (await stateOf(app.machines[1]))[part], { timeout: 30_000 })
 
   /** For whoever wants to look at the road: SHOTS names a folder. */
   async function shot(name: string) {
@@ -42,9 +48,23 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await (await chooser).setFiles(photo)
   }
 
+  async function frame() {
+    await tap('Framing')
+    if (model === 'TK3') return tap('Stop')
+    await machine('outline').toEqual([expect.arrayContaining([12.5, 12.5])])
+    const { middle } = await placeOf(app.page.locator('.card-on-bed__card'))
+    await app.page.mouse.move(middle.x, middle.y)
+    await app.page.mouse.down()
+    await app.page.mouse.move(0, 0, { steps: 3 })
+    await app.page.mouse.up()
+    await machine('outline').toEqual([expect.arrayContaining([0, 90])])
+    await shot('framing')
+    await tap('Stop framing')
+  }
+
   async function burn() {
     await tap('Process')
-    await expect.poll(machineState, { timeout: 30_000 }).toBe('ready')
+    await machine('state').toBe('ready')
     await tap('OK')
     await shot('ready')
     await press({ action: 'start' })
@@ -84,7 +104,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await tap('Agree and continue')
     await page.waitForURL(/#\/main\/home/)
     await tap('Connect machine')
-    await page.getByRole('dialog').getByRole('button', { name: 'TK3' }).tap()
+    await page.getByRole('dialog').getByRole('button', { name: model }).tap()
     await tap('Done')
     // The safety training can wait.
     if (screen === 'phone') await tap('Cancel')
@@ -104,8 +124,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await tap('Next')
     await page.locator('.card-on-bed__card path').nth(20).waitFor()
     await shot('bed')
-    await tap('Framing')
-    await tap('Stop')
+    await frame()
     await burn()
     await choosePhoto()
     await page.locator('.matrix-picker__sample').nth(24).waitFor()
@@ -126,28 +145,28 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await shot('materials')
     await tap('More Pear wood')
     await tap('Edit')
-    await page.getByText('Score · 10 W').waitFor()
+    await page.getByText(`Score · ${head}`).waitFor()
     await shot('material')
     await tap('Add result')
     await page.getByText('Processing type').tap()
     await chooseNextOption()
     await tap('Next')
     // Beside the first card, which stays on the bed: a TK burns where its head stands.
-    await press({ action: 'move', x: 250, y: 250 })
+    await press(model === 'TK3' ? { action: 'move', x: 250, y: 250 } : { action: 'clear' })
     await press({ action: 'speed', factor: 5 })
     await burn()
     await tap('Take photo')
     await page.locator('.matrix-picker__sample').nth(24).waitFor()
     await shot('second-card')
     await tap('Confirm')
-    await page.getByText('Engrave · 10 W').waitFor()
+    await page.getByText(`Engrave · ${head}`).waitFor()
     await shot('two-results')
     await tap('Save')
     await page.waitForURL(/#\/more-material/)
     await button(/^Pear wood/).waitFor()
     await shot('saved')
     await tap('Confirm')
-    await expect.poll(scoring).toMatchObject({ materialType: 'official', power: 100, speed: 1 })
+    await expect.poll(scoring).toMatchObject({ materialType: 'official', power: 100, speed: slowest })
     await shot('used')
 
     await openMaterials({ isOpen: true })

@@ -38,6 +38,8 @@ const FLAT_BED = { id: 128, code: 'LASER_PLANE' }
 
 const byCode = <T extends { code: unknown }>(list: T[], code: unknown) => list.find((each) => each.code === code)!
 
+const sampleOf = (baseUrl: string, id: number) => `${baseUrl}/pictures/samples/${id}.svg`
+
 type Material = (typeof catalogue)[number]
 type Values = Record<string, number[]>
 
@@ -60,7 +62,7 @@ function machineValues(baseUrl: string, material: Material) {
     plansFor(material, deviceMode).flatMap(({ planType, watts, values }) =>
       Object.entries(values).map(([type, [power, speed, repeat]]) => {
         id++
-        const frontImg = `${baseUrl}/pictures/samples/${id}.svg`
+        const frontImg = sampleOf(baseUrl, id)
         return {
           id,
           deviceMode,
@@ -181,7 +183,7 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
       return true
     }),
     'GET /v1/lmr/my/materials/params_template': asUser(({ query }) => ({
-      list: templates(Number(query.get('deviceModeId'))),
+      list: templates(baseUrl(), Number(query.get('deviceModeId'))),
     })),
     'GET /v1/public/data/types/items': () => ({
       device_mode: DEVICES.map((device) => {
@@ -195,31 +197,25 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
   }
 }
 
-/** Test cards: a field of squares from weak and fast to strong and slow. */
-function templates(deviceModeId: number) {
-  const ranges = {
-    VECTOR_ENGRAVING: [10, 60, 20, 80],
-    FILL_VECTOR_ENGRAVING: [10, 80, 60, 180],
-    VECTOR_CUTTING: [60, 100, 2, 20],
-  }
-  return LASER_POWERS.flatMap((power) =>
-    Object.entries(ranges).map(([code, [minPower, maxPower, minSpeed, maxSpeed]]) => {
-      const processingType = byCode(PROCESSING_TYPES, code)
-      return {
-        id: deviceModeId * 10_000 + power.id * 10 + (processingType.id % 10),
-        image: '',
-        laserPowerId: power.id,
-        processingType,
-        recommendMaterials: 'Wood',
-        recommendWidth: 100,
-        recommendHeight: 100,
-        rows: 5,
-        columns: 5,
-        minPower,
-        maxPower,
-        minSpeed,
-        maxSpeed,
-      }
-    }),
+/** Test cards around what is recommended, each with the picture of one that was burnt. */
+const templates = (baseUrl: string, deviceModeId: number) =>
+  officialMaterials(baseUrl).flatMap(({ name, machineParas }) =>
+    machineParas
+      .filter(
+        ({ deviceMode, processingType }) => deviceMode.id === deviceModeId && processingType.code.includes('VECTOR'),
+      )
+      .map(({ id, laserPower, processingType, power, speed }) => {
+        const { row, col, ...ranges } = sampleField({ power, speed })
+        return {
+          ...{
+            id,
+            processingType,
+            laserPowerId: laserPower.id,
+            recommendMaterials: name.en,
+            image: sampleOf(baseUrl, id),
+          },
+          ...{ recommendWidth: 100, recommendHeight: 100, rows: row, columns: col },
+          ...pick(ranges, ['minPower', 'maxPower', 'minSpeed', 'maxSpeed']),
+        }
+      }),
   )
-}

@@ -4,7 +4,7 @@ import type { Request } from '../machine/link'
 import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
 import type { Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
-import { followBed, outdateBedPhoto, renewBedPhoto, takeBedPhoto, type BedCamera } from './bed-photo'
+import { followBed, outdateBedPhoto, renewBedPhoto, takeBedPhoto, takeBedPicture, type BedCamera } from './bed-photo'
 
 /** What lies under the design, as canvas, mode and height. */
 let laid: string[]
@@ -140,4 +140,16 @@ test('nobody photographs the bed of a machine at work, or for a page that is not
   page = 'editor'
   void followBed(machine)
   await vi.waitFor(() => expect(photos).toHaveLength(2))
+})
+
+test('another page gets a picture of its own, which the next page of the editor can use', async () => {
+  const machine = await connect()
+  page = 'custom-material'
+  const picture = takeBedPicture(machine, { mode: 'LASER_PLANE', form: { thickness: 4 } }, page)
+  await vi.waitFor(() => expect(photos).toHaveLength(1))
+  photos[0].answer()
+  expect([await picture, laid, told]).toEqual(['4', [], ['take_picture_success']])
+  page = 'editor'
+  await followBed(machine)
+  expect([photos.length, laid]).toEqual([1, ['first,LASER_PLANE,']])
 })

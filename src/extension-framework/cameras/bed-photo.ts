@@ -39,12 +39,12 @@ let current: Machine | undefined
 const tried = new WeakMap<Machine, object>()
 
 const PROGRESS = 'device.status.taking_picture'
-const EDITOR = ['editor']
+const EDITOR = 'editor'
 
 /** The canvas, while the user designs for this machine. */
 const canvasOf = (machine: Machine) => {
   const { editor, router } = machine.host
-  return editor.machine === machine && router.currentRoute.value.name === EDITOR[0] ? editor.canvas : undefined
+  return editor.machine === machine && router.currentRoute.value.name === EDITOR ? editor.canvas : undefined
 }
 
 const isAtWork = (machine: Machine) => isWorking(machine) || isFraming(machine)
@@ -89,34 +89,45 @@ async function keepPhoto(machine: Machine, number: number, signal: AbortSignal):
   }
 }
 
-/**
- * Has the machine photograph its bed, and lays the picture under the design. One at a time, whatever the machine: a
- * newer one ends the one before. The user is told what came of it; answers whether there is a new one.
- */
-export async function takeBedPhoto(machine: Machine): Promise<boolean> {
+/** One at a time, whatever the machine: a newer photo ends the one before. The user is told what came of it. */
+async function photograph<T>(machine: Machine, page: string, use: () => Promise<T>): Promise<T | undefined> {
   const { host, model } = machine
-  const { camera } = model
-  if (!camera) return false
   const own = ++newest
-  const canvas = canvasOf(machine)
-  if (canvas) tried.set(machine, canvas)
   current = machine
   try {
-    await pass(machine, camera.checks)
+    await pass(machine, model.camera!.checks)
     await taking.run((signal) => keepPhoto(machine, own, signal))
-    await layBedPhoto(machine, true)
-    host.show({ key: 'device.status.take_picture_success', type: 'success', pages: EDITOR })
-    return true
+    const result = await use()
+    host.show({ key: 'device.status.take_picture_success', type: 'success', pages: [page] })
+    return result
   } catch (error) {
-    if (error instanceof Refused || own !== newest) return false
+    if (error instanceof Refused || own !== newest) return undefined
     host.log.error('the bed was not photographed', error)
     // A machine that is lost meanwhile is told anyway.
-    if (machine.driver) host.show({ key: 'device.status.take_picture_fail', type: 'error', pages: EDITOR })
-    return false
+    if (machine.driver) host.show({ key: 'device.status.take_picture_fail', type: 'error', pages: [page] })
+    return undefined
   } finally {
     if (own === newest) current = undefined
   }
 }
+
+/** Has the machine photograph its bed, and lays the picture under the design. Answers whether there is a new one. */
+export async function takeBedPhoto(machine: Machine): Promise<boolean> {
+  if (!machine.model.camera) return false
+  const canvas = canvasOf(machine)
+  if (canvas) tried.set(machine, canvas)
+  return !!(await photograph(machine, EDITOR, async () => {
+    await layBedPhoto(machine, true)
+    return true
+  }))
+}
+
+/** A new picture of the bed, seen from above with material as high as in this form, for another page of this name. */
+export const takeBedPicture = (machine: Machine, about: Page, page: string): Promise<Blob | undefined> =>
+  photograph(machine, page, async () => {
+    const path = await straighten(machine, photos.get(machine)!, machine.model.camera!.height(about))
+    return machine.host.files.read2Blob(path)
+  })
 
 const straighten = ({ host, model }: Machine, { path, grid }: BedPhoto, height: number) =>
   model.camera!.straighten(host, host.files.getPath(path), grid, height)
@@ -190,5 +201,5 @@ export function outdateBedPhoto(machine: Machine): void {
   const { host } = machine
   if (!canvasOf(machine) || isOnHill(machine)) return forgetPhoto(machine)
   const link = { labelI18nKey: 'device.status.immediately_refresh', onClick: () => void takeBedPhoto(machine) }
-  host.show({ key: 'device.status.manual_picture', options: { duration: 5000 }, link, pages: EDITOR })
+  host.show({ key: 'device.status.manual_picture', options: { duration: 5000 }, link, pages: [EDITOR] })
 }

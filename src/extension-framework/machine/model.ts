@@ -40,6 +40,7 @@ export interface Area {
   readonly scaleMode?: string
   /** The canvas has a strong line every so many millimetres. */
   readonly gridOption?: { readonly cellSize2: number }
+  readonly cornerRadius?: number
   /** How a camera's picture lies under the canvas. */
   readonly angle?: number
   readonly offsetX?: number
@@ -296,8 +297,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly surface?: SurfaceGauge<Machine<Info, D>>
   /** The user marks shapes on the material, which then lie under the design. */
   readonly marking?: MarkingRules<Machine<Info, D>>
-  /** It shows a test card before it burns it, in the middle of a square with sides of so many millimetres. */
-  readonly testCardFrame?: number
+  readonly testCard?: TestCardRules
   /** A lost machine has lost its job. */
   readonly losesJob?: boolean
   readonly screens?: Screens
@@ -332,6 +332,18 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Who is there? By serial number and head the application then finds the machine, or makes a new one. */
   identify(link: Link): Promise<Partial<Info>>
   connect(machine: Machine<Info, D>, link: Link): D
+}
+
+/** What is special when a test card is burnt. */
+export interface TestCardRules {
+  /** It shows the card first, in the middle of a square with sides of so many millimetres. */
+  readonly frame?: number
+  /** Where its frame falls depends on the height of the material, which is measured first. */
+  readonly measuresToFrame?: boolean
+  /** Its texts are faint when they are burnt faster; mm/s. */
+  readonly textSpeed?: number
+  /** Text key of what the user has to know. */
+  readonly note?: string
 }
 
 export interface PhoneCamera {

@@ -36,6 +36,8 @@ export interface Bz1Driver extends Driver {
   home(axes: keyof typeof HOME): Promise<unknown>
   locateBy(gMode: number): Promise<void>
   readonly probe: Probe
+  /** How far the head has to sink until the material at this place of the page is in focus, or what the pointer shows. */
+  distanceTo(point?: Point): Promise<number>
   /** It hangs out: brings it back to its rest. */
   resetProbe(): Promise<void>
   readVersion(): Promise<readonly FirmwareVersion[] | undefined>
@@ -122,14 +124,13 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
 
   const probe = probeOf(machine, link, calls, begin)
 
-  async function focus(point?: Point): Promise<void> {
+  async function distanceTo(point?: Point): Promise<number> {
     const { editor } = host
     await readHead()
     const { info } = machine
     const head = probe.headOver(point ?? pointedBy(info, info.place, editor.pageValues.focalLength))
     await pass(machine, measureChecks(head))
-    const distance = await probe.during(info.place, () => probe.distanceFrom(head))
-    await editor.changePage('focalLength', distance)
+    return probe.during(info.place, () => probe.distanceFrom(head))
   }
 
   async function resetProbe(): Promise<void> {
@@ -160,12 +161,15 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
   }
 
   return {
-    ...{ accessories, probe, focus, resetProbe, markPoints, readHead, followHead, pause, locateBy },
+    ...{ accessories, probe, distanceTo, resetProbe, markPoints, readHead, followHead, pause, locateBy },
     read: (line) => readLine(reader, line),
     async readState() {
       // The answer is a report like any other; who is silent has told it with the rest.
       if ((await calls.state()) === undefined) takeState(machine, machine.info.state)
       if (isIdle(machine.info.state)) await locateBy(0)
+    },
+    async focus(point) {
+      await host.editor.changePage('focalLength', await distanceTo(point))
     },
     stop: () => (isFraming(machine) ? endFrame() : calls.stop()),
     secondsUsed: () => calls.seconds(),

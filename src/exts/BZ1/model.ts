@@ -12,6 +12,7 @@ import { JOB_RULES } from './job'
 import { recall } from './kept'
 import { look, traits } from './look'
 import { marks } from './marks'
+import { measureDistance } from './measure'
 import { BZ1_SCREENS } from './screens'
 import { elementFields } from './screens/element-fields'
 import { settings } from './screens/settings'
@@ -63,6 +64,11 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   settings,
   on,
 
+  testCard: { measuresToFrame: true },
+  async measureForCard(machine, { x, y, width, height }) {
+    const focalLength = await measureDistance(machine, { x: x + width / 2, y: y + height / 2 })
+    return focalLength === undefined ? undefined : { focalLength }
+  },
   surface: SURFACE,
   entry: [distance],
   checks: CHECKS,

@@ -8,7 +8,7 @@ import { framingPath } from './framing-path'
 const common = vr3({
   ...{ id: 'QX403', label: 'VR3', version },
   ...{ productID: 'QX402', extContentId: 'lmr-vr3-ext-2.0', firmwareContentId: 'lmr-vr3-firmware-2.0' },
-  testCardFrame: 180,
+  testCard: { frame: 180, textSpeed: 150 },
 })
 
 /** Nothing turns within its enclosure. */

@@ -4,5 +4,5 @@ import { version } from './ext.json'
 export const model = vr3({
   ...{ id: 'VR3', label: 'VR3', version },
   ...{ productID: 'QX402', extContentId: 'lmr-vr3-ext', firmwareContentId: 'lmr-vr3-firmware' },
-  testCardFrame: 162,
+  testCard: { frame: 162, textSpeed: 150 },
 })

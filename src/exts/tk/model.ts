@@ -142,6 +142,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     ...(isNewer && {
       marks: printArea,
       phoneCamera: { modes: [MODE.LASER_PLANE], help: '/doc/tk-series/shooting-background-tips' },
+      testCard: { note: 'app_v2_2.relative_coordinate_processing' },
     }),
     identify: (link) => (link.kind === 'WIFI' ? link.calls(HTTP).about() : link.calls(CABLE).about()),
     connect: (machine, link) => (link.kind === 'WIFI' ? overNetwork : onCable)(machine, link, options),

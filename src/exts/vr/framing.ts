@@ -1,15 +1,5 @@
 import { WalkBorder } from '@lathmere/common'
-import {
-  frameSettings,
-  isFraming,
-  makeFrame,
-  making,
-  prepareJob,
-  Refused,
-  type FrameSettings,
-  type Job,
-  type Machine,
-} from '@lathmere/framework'
+import { followFrame, makeFrame, prepareJob, type FrameSettings, type Job, type Machine } from '@lathmere/framework'
 import type { Vr } from './info'
 
 const idsOf = ({ elements }: Job) => elements.flatMap(({ items }) => items.map(({ id }) => id))
@@ -20,28 +10,11 @@ export async function traceOutline(machine: Machine, job: Job, settings: FrameSe
   return makeFrame(machine, job, { ...settings, ...(path && { path }) }, signal)
 }
 
-/** The newest outline wins. Who has ended the frame meanwhile does not want another one. */
-async function follow(machine: Vr<any, any>, find: (signal: AbortSignal) => Promise<Job | undefined>): Promise<void> {
-  const { host, model } = machine
-  if (!isFraming(machine)) return
-  try {
-    await making.frame.run(async (signal) => {
-      const job = await find(signal)
-      if (!job) return
-      const program = await (model.job.frame ?? makeFrame)(machine, job, frameSettings(machine), signal)
-      if (isFraming(machine)) await machine.driver!.frame(program, job)
-    })
-  } catch (error) {
-    const isOutdated = (error as Error).name === 'AbortError'
-    if (!(error instanceof Refused) && !isOutdated) host.log.warn('the frame does not follow', error)
-  }
-}
-
 /** A machine that frames shows these elements from now on. */
 export async function traceElements(machine: Vr<any, any>, ids: readonly string[]): Promise<void> {
   const { host } = machine
   if (!ids.length) return
-  await follow(machine, async (signal) => {
+  await followFrame(machine, async (signal) => {
     const design = await host.page('frame', ids)
     const isBurnt = (id: string) => !design.displays.get(id)?.processIgnore
     if (!ids.some(isBurnt)) return undefined
@@ -53,4 +26,5 @@ export async function traceElements(machine: Vr<any, any>, ids: readonly string[
 }
 
 /** The user has chosen another way, power or speed of framing: a machine that frames takes them over. */
-export const retrace = (machine: Vr<any, any>): Promise<void> => follow(machine, async () => machine.driver?.traced)
+export const retrace = (machine: Vr<any, any>): Promise<void> =>
+  followFrame(machine, async () => machine.driver?.traced)

@@ -2,7 +2,7 @@ import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Area } from '@lathmere/framework'
 
 /** What the beam reaches, in millimetres. */
-export const BED: Area = { width: 115, height: 115, angle: 0, gridOption: { cellSize2: 115 } }
+export const BED: Area = { width: 115, height: 115, cornerRadius: 20, angle: 0, gridOption: { cellSize2: 115 } }
 
 /** Of the modes that use less of it, or move the material. */
 export const AREAS: Readonly<Record<string, Area | undefined>> = {

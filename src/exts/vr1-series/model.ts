@@ -86,6 +86,7 @@ export const vr1 = ({
   headText: ({ power }) => [power].flat().slice(0, 2).map(nameOfSource).join(' / '),
   maxThickness: focusRange(MODE.LASER_PLANE).thickest,
   modeTips: { [MODE.LASER_CYLINDER]: { text: 'device.vr1.cylinder_connected_placed_tip', link: rotaryHelp } },
+  testCard: { textSpeed: 150 },
   framing: () => FRAMING,
   jobPage: { sendsWhileFraming: true },
   on: REACTIONS,

@@ -8,6 +8,7 @@ import {
   type Job,
   type Model,
   type Page,
+  type TestCardRules,
 } from '@lathmere/framework'
 import { writeElement } from '../vr/elements'
 import { traceOutline } from '../vr/framing'
@@ -44,7 +45,7 @@ export interface Vr3Options {
   productID: string
   extContentId: string
   firmwareContentId: string
-  testCardFrame: number
+  testCard: TestCardRules
 }
 
 /** Nanometres. */
@@ -102,7 +103,11 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
     },
   },
   framing: () => FRAMING,
-  jobPage: { sendsWhileFraming: true, finishedTips: () => ['ipad.process.process_burned_tip_vr3'] },
+  jobPage: {
+    sendsWhileFraming: true,
+    startTip: () => 'ipad.process.process_ready_tip1_vr3',
+    finishedTips: () => ['ipad.process.process_burned_tip_vr3'],
+  },
   on: REACTIONS,
 
   checks: VR3_CHECKS,

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { findGrid } from './find-grid'
+import { laserModesOf } from './laser-modes'
 import { pullCorner, resize } from './placement'
 import { createTestCard, placeTestCard, squaresIn } from './test-card'
 
@@ -57,6 +58,17 @@ describe('on a photo', () => {
       expect(findGrid(await places(row, col), photo), `for ${row} × ${col}`).toBeUndefined()
     }
   })
+})
+
+test('two light sources of one power are told apart; else the weaker one is infrared', () => {
+  const powers = [2, 10, 20].map((code) => ({ id: code, name: `${code} W`, code }))
+  const sources = ['blue', 'red'].map((code, id) => ({ id, name: code, code }))
+  const modes = (watts: number[]) =>
+    laserModesOf({ id: 1, name: '', code: '', laserIDList: [...new Set(watts)] }, powers, sources, watts).map(
+      ({ name, source }) => `${name}: ${source.code}`,
+    )
+  expect(modes([10, 2])).toEqual(['2 W: red', '10 W: blue'])
+  expect(modes([20, 20])).toEqual(['20w IR: red', '20w BL: blue'])
 })
 
 test('a placed card stays on the bed and keeps its shape', () => {

@@ -62,6 +62,7 @@ export function useCustomMaterial() {
       processingType: processingType.value.code,
       machine: deviceManager.machine!.model.id,
       power: chosen.laser,
+      light: laserMode.value?.source.code,
     })
 
   /** The result that a new test would replace. */
@@ -90,9 +91,9 @@ export function useCustomMaterial() {
       const { deviceConfigList, laserConfigList, laserSourceConfigList } = await lists.initConfigData()
       device.value = deviceConfigList.find(({ code }) => code === machine?.model.productID)
       if (!device.value) throw new Error(UNKNOWN_DEVICE)
-      const all = laserModesOf(device.value, laserConfigList, laserSourceConfigList)
-      const power = [currentPower || machine?.model.defaultPower].flat().map(Number)
-      const fitted = all.filter((mode) => power.includes(mode.power.code))
+      const watts = [currentPower || machine?.model.defaultPower].flat().map(Number)
+      const all = laserModesOf(device.value, laserConfigList, laserSourceConfigList, watts)
+      const fitted = all.filter((mode) => watts.includes(mode.power.code))
       laserModes.value = fitted.length ? fitted : all
       chosen.laser = laserModes.value[0]?.name ?? ''
       if (id) Object.assign(material, readMaterial(await getCustomMaterialDetail(id), device.value.id, all))

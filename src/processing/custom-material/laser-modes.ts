@@ -17,16 +17,27 @@ export const PROCESS_TYPES = [
 export type ProcessType = (typeof PROCESS_TYPES)[number]
 
 const LEAST_TO_CUT = 5
+const [INFRARED, BLUE] = [
+  { code: 'red', short: 'IR' },
+  { code: 'blue', short: 'BL' },
+]
 
+/** Two light sources of the same power, as the machine tells its watts, are told apart by their names. */
 export function laserModesOf(
   { laserIDList }: DeviceConfig,
   powers: readonly ConfigItem<number>[],
   sources: readonly ConfigItem[],
+  watts: readonly number[],
 ): LaserMode[] {
   const modes = laserIDList.flatMap((id) => {
     const power = powers.find((each) => each.id === id)
-    const source = sources.find(({ code }) => code === (power && power.code > LEAST_TO_CUT ? 'blue' : 'red'))
-    return power && source ? [{ name: power.name, power, source }] : []
+    if (!power) return []
+    const isTwice = watts.filter((each) => each === power.code).length > 1
+    const lights = isTwice ? [INFRARED, BLUE] : [power.code > LEAST_TO_CUT ? BLUE : INFRARED]
+    return lights.flatMap(({ code, short }) => {
+      const source = sources.find((each) => each.code === code)
+      return source ? [{ name: isTwice ? `${power.code}w ${short}` : power.name, power, source }] : []
+    })
   })
   return modes.sort((a, b) => a.power.code - b.power.code)
 }

@@ -27,12 +27,14 @@ export interface TestCard {
   /** By columns, and by rows from the top. */
   powers: number[]
   speeds: number[]
+  /** Name of the light source that burns it, where the machine has several. */
+  light?: string
   /** From what it was made. */
   order: [MatrixParams, CardAbout]
 }
 
 /** `machine` and `power` stand in the card's title. */
-interface CardAbout {
+interface CardAbout extends Pick<TestCard, 'light'> {
   processingType: string
   machine: string
   power: string
@@ -92,7 +94,7 @@ export async function createTestCard(
   look = lookOnBed(matrix),
 ): Promise<TestCard> {
   const { row, col, powerRange, speedRange } = matrix
-  const { processingType, machine, power } = about
+  const { processingType, machine, power, light } = about
   const powers = col > 1 ? spread(powerRange.min, powerRange.max, col) : [powerRange.max]
   const speeds = spread(speedRange.min, speedRange.max, row).reverse()
   const isFill = processingType === PROCESSING_TYPE.FILL_VECTOR_ENGRAVING
@@ -114,7 +116,7 @@ export async function createTestCard(
   const side = Math.max(look.frame, Math.max(width, height) / INNER)
   const frame = square(x - (side - width) / 2, y - (side - height) / 2, side, false)
   return {
-    ...{ processingType, powers, speeds, frame: frame.id },
+    ...{ processingType, light, powers, speeds, frame: frame.id },
     displays: [...card.displayJSONs, frame],
     cells: card.matrixResult,
     texts: card.descriptionResult,

@@ -1,15 +1,19 @@
+import { debounce, omit } from 'es-toolkit'
 import { onScopeDispose, reactive } from 'vue'
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
+import { sleep } from '@/common/timing'
 import { isJobState } from '@/common/device-status'
 import { services } from '@/app/services'
 import {
   connected,
   elementCount,
   estimate,
+  followFrame,
   followJob,
   forgetJob,
   frame,
   frameSettings,
+  isFraming,
   making,
   makePrograms,
   prepareJob,
@@ -29,10 +33,23 @@ import { drawTestCard, placeTestCard, type TestCard } from './test-card'
 import type { Square } from './placement'
 
 const PAGE = 'test-card'
+const PAGE_ONLY = ['material', 'processStartPoint']
+/** After the last move of a card, before the machine's frame follows it. */
+const STEADY_TIME = 300
+
+/**
+ * What the user has set for flat material, such as the height at which it lies. A card has no material yet, and lies
+ * where it was placed.
+ */
+export function flatForm({ host: { editor }, model }: Machine): Values {
+  const isOpen = editor.machine?.model === model && editor.page.mode === PROCESSING_MODE.LASER_PLANE
+  return { ...model.forms[PROCESSING_MODE.LASER_PLANE], ...(isOpen && omit(editor.page.form, PAGE_ONLY)) }
+}
 
 /** Processing data of their own for a card: those of the open project stay as they are. */
 async function designOf(machine: Machine, card: TestCard, place: Square, measured?: Values): Promise<Design> {
-  const { processingType, cells, texts, frame: border, powers, speeds } = card
+  const { processingType, light, cells, texts, frame: border, powers, speeds } = card
+  const { elements, testCard } = machine.model
   const items = await placeTestCard(card, place)
   const source = new DataSource(providersOf(machine))
   source.canvasId = PAGE
@@ -42,13 +59,19 @@ async function designOf(machine: Machine, card: TestCard, place: Square, measure
   )
   const type = PROCESSING_TYPE.VECTOR_ENGRAVING
   const { max } = speedsOf(machine, { mode: PROCESSING_MODE.LASER_PLANE }, { processingType: type })
-  const value = { speed: Math.ceil(max / 2), power: Math.ceil((powers[0] + powers.at(-1)!) / 2) }
+  const value = {
+    speed: Math.min(Math.ceil(max / 2), testCard?.textSpeed ?? Infinity),
+    power: Math.ceil((powers[0] + powers.at(-1)!) / 2),
+  }
   source.updateParamTest(
     { testDisplays, textDisplays: { ids: [...texts, border], processingType: type, value } },
     border,
   )
-  const { mode = PROCESSING_MODE.LASER_PLANE, data, displays } = source.currentDeviceData
-  return { mode, form: { ...data[mode], ...measured }, items, displays, layerOrder: [] } as Design
+  if (elements[type]?.processingLightSource)
+    for (const { id } of items) source.setProcessParamValues(id, 'processingLightSource', light)
+  const { displays } = source.currentDeviceData
+  const form = { ...flatForm(machine), ...measured }
+  return { mode: PROCESSING_MODE.LASER_PLANE, form, items, displays, layerOrder: [] }
 }
 
 /** A new card's page doesn't know its material: machines that can, look how high it lies. */
@@ -58,6 +81,15 @@ async function measure(machine: Machine, { x, y, size }: Square): Promise<Values
   const measured = await model.measureForCard(machine, { x, y, width: size, height: size })
   if (!measured) throw new Refused('measurement')
   return measured
+}
+
+const STOP_STEPS = 15
+
+/** Until then the machine takes nothing else. */
+async function endFrame(machine: Machine): Promise<void> {
+  if (!isFraming(machine) && !machine.info.hasFrameTip) return
+  await stopFraming(machine)
+  for (let step = 0; isFraming(machine) && step < STOP_STEPS; step++) await sleep(200)
 }
 
 /** Frames and burns test cards on the current machine, as long as their page is open. */
@@ -80,14 +112,26 @@ export function useTestJob() {
 
   const trace = (card: TestCard, place: Square) =>
     whilePreparing(async (machine) => {
-      const design = await designOf(machine, card, place)
+      await endFrame(machine)
+      const measured = machine.model.testCard?.measuresToFrame ? await measure(machine, place) : undefined
+      const design = await designOf(machine, card, place, measured)
       await making.frame.run((signal) => frame(machine, design, frameSettings(machine), signal))
     })
 
+  /** A machine whose frame can follow the card shows where it lies now. */
+  const follow = debounce((card: TestCard, place: Square) => {
+    const { machine } = services.deviceManager
+    if (machine?.model.traits.placing !== 'live frame') return
+    void followFrame(machine, async (signal) =>
+      prepareJob(machine, await designOf(machine, card, place), 'frame', signal),
+    )
+  }, STEADY_TIME)
+
   const burn = (card: TestCard, place: Square) =>
     whilePreparing(async (machine) => {
-      const { testCardFrame } = machine.model
-      const picture = testCardFrame ? await drawTestCard(card, testCardFrame) : undefined
+      await endFrame(machine)
+      const length = machine.model.testCard?.frame
+      const picture = length ? await drawTestCard(card, length) : undefined
       await making.burn.run(async (signal) => {
         const measured = await measure(machine, place)
         signal.throwIfAborted()
@@ -101,16 +145,17 @@ export function useTestJob() {
 
   /** Ends what still runs and leaves the machine to the project. */
   async function release(): Promise<void> {
+    follow.cancel()
     making.frame.end()
     making.burn.end()
     if (!used) return
-    if (used.info.hasFrameTip) await stopFraming(used)
+    await endFrame(used)
     const { job, status } = progressOf(used)
     if (job && isJobState(status)) await cancelJob(used)
     forgetJob(used)
   }
   onScopeDispose(() => void release())
 
-  return Object.assign(state, { frame: trace, burn })
+  return Object.assign(state, { frame: trace, follow, burn })
 }
 export type TestJob = ReturnType<typeof useTestJob>

@@ -2,7 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { raceWithTimeout } from '@/common/timing'
 import { Refused } from '../../checks/checks'
-import { frame, making, traceJob, type Job, type Page } from '../../job/job'
+import { frame, makeFrame, making, traceJob, type Job, type Page } from '../../job/job'
 import { isFraming, type Machine } from '../../machine/machine'
 import { frameSettings } from '../../machine/offers'
 import { tellNotSent } from './job'
@@ -37,6 +37,29 @@ export async function toggleFraming(machine: Machine, job?: Job): Promise<void> 
     tellNotSent()
   } finally {
     isFrameInTheMaking.value = false
+  }
+}
+
+/**
+ * A machine that frames traces this from now on; nothing found leaves it as it is. The newest wins. Who has ended the
+ * frame meanwhile does not want another one.
+ */
+export async function followFrame(
+  machine: Machine,
+  find: (signal: AbortSignal) => Promise<Job | undefined>,
+): Promise<void> {
+  const { host, model } = machine
+  if (!isFraming(machine)) return
+  try {
+    await making.frame.run(async (signal) => {
+      const job = await find(signal)
+      if (!job) return
+      const program = await (model.job.frame ?? makeFrame)(machine, job, frameSettings(machine), signal)
+      if (isFraming(machine)) await machine.driver!.frame!(program, job)
+    })
+  } catch (error) {
+    const isOutdated = (error as Error).name === 'AbortError'
+    if (!(error instanceof Refused) && !isOutdated) host.log.warn('the frame does not follow', error)
   }
 }
 
