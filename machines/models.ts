@@ -30,6 +30,8 @@ export interface SimulatedModel {
   watts?: number
   /** With what its serial numbers begin; else with its name. */
   serial?: string
+  /** Its knives share a mode, in which the material decides between them. */
+  hasKnives?: boolean
   /** Accessories can be linked to it. */
   hasAccessories?: boolean
   start(options: StartOptions): Promise<StartedDevice>
@@ -74,7 +76,7 @@ export const MODELS: Record<string, SimulatedModel> = {
   VR3: vr3('VR3', 108, 'QX402'),
   QX403: vr3('QX403', 109, 'QX403'),
   NL1: flatbed('NL1', 106, 'QBT'),
-  NL3: { cloudId: 113, productId: 'YP209', hasAccessories: true, start: startNl3Device },
+  NL3: { cloudId: 113, productId: 'YP209', hasKnives: true, hasAccessories: true, start: startNl3Device },
   BZ1: { cloudId: 112, productId: 'BZ1', hasAccessories: true, start: startBz1Device },
   HW1: flatbed('HW1', 107, 'HVX1'),
   HW2: hw('HW2', { cloudId: 110, productId: 'PWX2' }),

@@ -1,10 +1,11 @@
 import { bringIn } from './files'
+import { closeLayer } from './layer'
 import type { PageHost } from './page-host'
 
 /** The page's own objects that a host calls; each is there only once the page has started. */
 interface Application {
   openApi?: Record<
-    'onPause' | 'onDidActive' | 'onBackPressed' | 'didCloseWebviewInApp',
+    'onPause' | 'onDidActive' | 'onBackPressed' | 'didCloseWebviewInApp' | 'loadMaterial' | 'materialSite',
     ((...about: any[]) => any) | undefined
   >
   DeApi?: { openFile: OpenFile }
@@ -30,11 +31,11 @@ export function watchActivity(settings: { isOpen: boolean }) {
 }
 
 /** The browser's back button is the phone's back key: the page may use it up, for example to close a dialog. */
-export function watchBackButton(settings: { close(): boolean }) {
+export function watchBackButton() {
   globalThis.navigation?.addEventListener('navigate', (event) => {
     const isBack = event.destination.index < (navigation.currentEntry?.index ?? 0)
     if (event.navigationType !== 'traverse' || !isBack || !event.userInitiated || !event.cancelable) return
-    if (settings.close() || application.openApi?.onBackPressed?.()) event.preventDefault()
+    if (closeLayer() || application.openApi?.onBackPressed?.()) event.preventDefault()
   })
 }
 

@@ -36,5 +36,5 @@ page.LinkNative = {
 page.updateToken = { postMessage: () => undefined }
 
 watchActivity(settings)
-watchBackButton(settings)
+watchBackButton()
 watchDrops(host)

@@ -1,4 +1,5 @@
 import { application } from './activity'
+import { element, openLayer } from './layer'
 import type { PageHost } from './page-host'
 import style from './phone-settings.css?inline'
 
@@ -55,20 +56,9 @@ interface Network {
 const JOINED = -1
 const LOOK_EVERY = 2000
 
-function element<Tag extends keyof HTMLElementTagNameMap>(
-  tag: Tag,
-  properties: Partial<HTMLElementTagNameMap[Tag]> = {},
-  ...children: (Node | string)[]
-): HTMLElementTagNameMap[Tag] {
-  const node = document.createElement(tag)
-  Object.assign(node, properties)
-  node.append(...children)
-  return node
-}
-
 /** The settings of the phone that the host plays, over the page; for the application its user is away meanwhile. */
 export class PhoneSettings {
-  private root: HTMLElement | undefined
+  isOpen = false
   private texts = TEXTS.en
   private readonly networks = element('ul')
   private readonly switches = element('div')
@@ -78,47 +68,34 @@ export class PhoneSettings {
 
   constructor(private readonly host: PageHost) {}
 
-  get isOpen() {
-    return !!this.root
-  }
-
   readonly open = () => {
-    if (this.root) return true
+    if (this.isOpen) return true
+    this.isOpen = true
     this.texts = TEXTS[document.documentElement.lang.startsWith('zh') ? 'zh' : 'en']
     const { title, about, back, networks } = this.texts
-    const dialog = element(
-      'dialog',
-      { ariaLabel: title, onclose: () => this.close() },
-      element('header', {}, element('button', { textContent: `‹ ${back}`, onclick: () => this.close() })),
-      element('h1', { textContent: title }),
-      element('p', { textContent: about }),
-      element('h2', { textContent: networks }),
-      this.networks,
-      this.switches,
-    )
-    this.root = element('div', {
-      // The application's own keys are not meant.
-      onkeydown: (event) => event.stopPropagation(),
+    openLayer({
+      ...{ title, back, style },
+      content: [
+        element('h1', { textContent: title }),
+        element('p', { textContent: about }),
+        element('h2', { textContent: networks }),
+        this.networks,
+        this.switches,
+      ],
+      onClose: () => this.end(),
     })
-    this.root.attachShadow({ mode: 'open' }).append(element('style', { textContent: style }), dialog)
-    document.body.append(this.root)
     application.openApi?.onPause?.('', '')
-    dialog.showModal()
     void this.showSwitches()
     void this.showNetworks()
     this.timer = setInterval(() => this.asked || this.showNetworks(), LOOK_EVERY)
     return true
   }
 
-  /** Answers whether it was open. */
-  close(): boolean {
-    if (!this.root) return false
+  private end() {
     clearInterval(this.timer)
-    this.root.remove()
-    this.root = undefined
+    this.isOpen = false
     this.asked = ''
     application.openApi?.onDidActive?.('', '')
-    return true
   }
 
   private async showSwitches() {

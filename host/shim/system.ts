@@ -1,3 +1,4 @@
+import { isMaterialSite, showMaterialSite } from './material-site'
 import type { PageHost } from './page-host'
 
 /** Opens an address beside the application. Without a click to answer to, only the system's browser can. */
@@ -36,6 +37,7 @@ export const appMethods = (host: PageHost) => ({
 export const nativeMethods = (host: PageHost, onWebViewClosed: () => void) => ({
   openWebInApp(address: string) {
     if (!/^https?:/i.test(address)) throw new Error('Only web addresses are opened')
+    if (isMaterialSite(address)) return showMaterialSite(address, onWebViewClosed)
     // The other tab is left when the user is back here.
     window.addEventListener('focus', onWebViewClosed, { once: true })
     return openAddress(host, address)

@@ -12,6 +12,7 @@ import { projectRoutes } from './projects'
 import { Records } from './records'
 import { findRoute, Refusal, type Routes } from './routes'
 import { smartFillRoutes } from './smart-fill'
+import materialPage from './material-search.html?raw'
 import signInPage from './sign-in.html?raw'
 
 export interface CloudOptions {
@@ -94,6 +95,7 @@ export class Cloud {
   private showPage(pathname: string, response: ServerResponse) {
     response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' })
     if (/^\/pages\/account\/[^/]*\/login/.test(pathname)) return void response.end(signInPage)
+    if (pathname === '/pages/material/search') return void response.end(materialPage)
     const title = pathname
       .split('/')
       .at(-1)!

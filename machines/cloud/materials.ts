@@ -34,7 +34,12 @@ function lasersOf(device: { code: unknown }): number[] {
 const PROCESSING_TYPES = ['VECTOR_ENGRAVING', 'FILL_VECTOR_ENGRAVING', 'VECTOR_CUTTING', 'BITMAP_ENGRAVING'].map(
   (code, index) => ({ id: 401 + index, code }),
 )
+const KNIVES = ['KNIFE_CUTTING', 'ACTIVE_KNIFE_CUT', 'ACTIVE_DISC_PRESS'].map((code, index) => ({
+  id: 411 + index,
+  code,
+}))
 const FLAT_BED = { id: 128, code: 'LASER_PLANE' }
+const ANY_KNIFE = { id: 129, code: 'KNIFE_COMBINE' }
 
 const byCode = <T extends { code: unknown }>(list: T[], code: unknown) => list.find((each) => each.code === code)!
 
@@ -83,6 +88,13 @@ function machineValues(baseUrl: string, material: Material) {
   )
 }
 
+/** The knife that cuts it best. */
+const knifeValues = ({ id, knife }: Material) =>
+  DEVICES.filter((deviceMode) => knife && modelOf(deviceMode)?.hasKnives).map((deviceMode) => ({
+    ...{ id: id * 1000 + 999, deviceMode, processingMode: ANY_KNIFE, planType: 'official' },
+    ...{ processingType: byCode(KNIVES, knife!.type), cutValue: knife!.cutValue, speed: knife!.speed, repeat: 1 },
+  }))
+
 const officialMaterials = (baseUrl: string) =>
   catalogue.map((material) => ({
     ...pick(material, ['id', 'name', 'thickness', 'isDangerous']),
@@ -90,7 +102,7 @@ const officialMaterials = (baseUrl: string) =>
     isCustom: false,
     images: [`${baseUrl}/pictures/materials/${material.id}.svg`],
     updatedAt: CHANGED,
-    machineParas: machineValues(baseUrl, material),
+    machineParas: [...machineValues(baseUrl, material), ...knifeValues(material)],
   }))
 
 /** The official materials and those that users have made. */
@@ -155,9 +167,7 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
     },
     'GET /pictures/samples/*.svg': ({ path: [id], response }) => {
       const material = catalogue.find((each) => each.id === Math.floor(Number(id) / 1000))
-      const values = officialMaterials('')
-        .find((each) => each.id === material?.id)
-        ?.machineParas.find((each) => String(each.id) === id)
+      const values = material && machineValues('', material).find((each) => String(each.id) === id)
       if (!material || !values) throw new Refusal(NOT_FOUND, 'There is no such picture')
       response.writeHead(200, { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' })
       response.end(drawSamples(values, material.colour, material.texture))
@@ -199,8 +209,8 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
 
 /** Test cards around what is recommended, each with the picture of one that was burnt. */
 const templates = (baseUrl: string, deviceModeId: number) =>
-  officialMaterials(baseUrl).flatMap(({ name, machineParas }) =>
-    machineParas
+  catalogue.flatMap((material) =>
+    machineValues(baseUrl, material)
       .filter(
         ({ deviceMode, processingType }) => deviceMode.id === deviceModeId && processingType.code.includes('VECTOR'),
       )
@@ -211,7 +221,7 @@ const templates = (baseUrl: string, deviceModeId: number) =>
             id,
             processingType,
             laserPowerId: laserPower.id,
-            recommendMaterials: name.en,
+            recommendMaterials: material.name.en,
             image: sampleOf(baseUrl, id),
           },
           ...{ recommendWidth: 100, recommendHeight: 100, rows: row, columns: col },

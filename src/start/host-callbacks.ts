@@ -1,5 +1,6 @@
 import { runSystemBack } from '@/kit/base/back-keys'
 import { LMRActivityStateListener } from '@/app/activity'
+import { getDomain } from '@/app/cloud/domains'
 import { hostGlobals } from '@/app/bridge/platform'
 import { appLogger } from '@/app/log/app-logger'
 import { findService, services } from '@/app/services'
@@ -30,6 +31,8 @@ export function installHostCallbacks(): void {
       LMRActivityStateListener.refresh()
     },
     didCloseWebviewInApp: LMRActivityStateListener.didClosewebview,
+    /** Where materials can be chosen by `loadMaterial`. */
+    materialSite: () => getDomain().domain.material,
     loadMaterial: (data: { payload?: any }) =>
       attempt('material from the web page', () => services.materialStore.webCommandSelectMaterial(data)),
   })

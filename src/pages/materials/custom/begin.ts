@@ -13,9 +13,10 @@ function isFree(id: number): boolean {
 }
 
 /** Own materials are for flat processing only, and would not be seen in the list of another mode. */
+export const isFlatMode = (mode: unknown): boolean => !mode || mode === PROCESSING_MODE.LASER_PLANE
+
 function isFlat(): boolean {
-  const { mode } = services.dataSourceStore.deviceValues
-  const isFlat = !mode || mode === PROCESSING_MODE.LASER_PLANE
+  const isFlat = isFlatMode(services.dataSourceStore.deviceValues.mode)
   if (!isFlat) tell('app_v2_1_x.switch_lasering_flat')
   return isFlat
 }
@@ -28,6 +29,7 @@ function open(router: Router, isFromHome: boolean, id?: number): void {
 /** Leads to a new material, after the user has signed in: it is kept in the cloud. */
 export function addMaterial(router: Router, isFromHome = false): void {
   sensorsTrack('buttonClick', { elementId: 'materialAdd' })
+  if (!navigator.onLine) return tell('common.network_error_retry')
   if (!services.deviceManager.machine) return tell('app_v2_1.please_connect_device')
   if (!isFromHome && !isFlat()) return
   if (getStoredUToken()) open(router, isFromHome)
