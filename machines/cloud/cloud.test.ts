@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { MODELS } from '../models'
 import { type Cloud, startCloud } from './cloud'
 
 let cloud: Cloud
@@ -81,6 +82,24 @@ describe('materials', () => {
     ]
     expect([plans(wood, 'PVX1'), plans(metal, 'PVX1')]).toEqual([['blue 10'], ['blue 10', 'red 2']])
     expect(plans(metal, 'QX405')).toEqual(['blue 10'])
+  })
+
+  it('has heads, recommended values and test cards for every model', async () => {
+    const { addDetail } = (await call('POST', '/v2/lmr/materials/increment', { data: [] })).data
+    const { device_mode: devices } = (await call('GET', '/v1/public/data/types/items')).data
+    const token = await signIn()
+    for (const { productId } of Object.values(MODELS)) {
+      const { id, associatedItems } = devices.find(({ code }: any) => code === productId)
+      const address = `/v1/lmr/my/materials/params_template?deviceModeId=${id}`
+      const { list } = (await call('GET', address, undefined, token)).data
+      for (const head of associatedItems.laser_power) {
+        const isFor = (values: any) => values.deviceMode.code === productId && values.laserPower?.id === head.id
+        expect(addDetail.some(({ machineParas }: any) => machineParas.some(isFor))).toBe(true)
+        const cards = list.filter(({ laserPowerId }: any) => laserPowerId === head.id)
+        expect(new Set(cards.map(({ recommendMaterials }: any) => recommendMaterials)).size).toBeGreaterThan(1)
+      }
+      expect((await fetch(list[0].image)).headers.get('content-type')).toBe('image/svg+xml')
+    }
   })
 
   it('keeps a material that a user has made', async () => {

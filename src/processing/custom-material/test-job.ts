@@ -143,6 +143,8 @@ export function useTestJob() {
       })
     })
 
+  const unframe = async () => used && endFrame(used)
+
   /** Ends what still runs and leaves the machine to the project. */
   async function release(): Promise<void> {
     follow.cancel()
@@ -156,6 +158,6 @@ export function useTestJob() {
   }
   onScopeDispose(() => void release())
 
-  return Object.assign(state, { frame: trace, follow, burn })
+  return Object.assign(state, { frame: trace, follow, unframe, burn })
 }
 export type TestJob = ReturnType<typeof useTestJob>

@@ -45,7 +45,6 @@ export class MaterialManager {
   private readonly official = shallowRef<MaterialRecord[]>([])
   private readonly custom = shallowRef<MaterialRecord[]>([])
   readonly isAddMaterialFormIndex = ref(false)
-  isShowTakeGlobalPhotoTips = false
   /** Saved last, for the lists to show. */
   readonly addSuccessCustomMaterialId = ref(-1)
   private selectedPower = 10
