@@ -24,10 +24,12 @@ const CheckPanel = defineComponent({
   },
 })
 
+const HeadCalibration = defineComponent({ setup: () => () => h('p', 'Its head is calibrated here') })
+
 export const model: Model = {
   ...plain,
   phoneCamera: { modes: ['LASER_PLANE'], help: '', corners: '0,0;1200,0;0,1200;1200,1200' },
-  screens: { CheckPanel },
+  screens: { CheckPanel, PhoneCalibrate: HeadCalibration },
   connect(machine, link) {
     const calls = link.calls(CALLS)
     const lid: Check = {

@@ -164,7 +164,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await told('no parameters for the recognized material')
 
     await page.evaluate('DE.deviceManager.machine.update({ isCalibrating: true })')
-    await page.waitForURL(/#\/laser-calibration/)
+    await told('Its head is calibrated here')
     expect(app.errors).toEqual([])
   })
 })

@@ -60,6 +60,8 @@ export type CloudConfig =
       base?: string
       area?: CloudArea
       links?: Partially<CloudLinks>
+      /** Mail address of the maker's support. */
+      supportMail?: string
       /** Opens the public part of the photo storage. */
       photoKey?: string
       /** Opens the own network of new machines. */

@@ -21,7 +21,7 @@ const HEAD = 28
 /** Bytes of one row in one ink. */
 export const inkRowLength = (columns: number): number => Math.ceil(columns / 8)
 
-export function packDotFile({ columns, rows, pitchX, pitchY, left, top, bits }: DotFile): Uint8Array {
+export function packDotFile({ columns, rows, pitchX, pitchY, left, top, bits }: DotFile): Uint8Array<ArrayBuffer> {
   const bytes = new Uint8Array(HEAD + bits.length)
   bytes.set(Array.from(MARK, (letter) => letter.charCodeAt(0)))
   const view = new DataView(bytes.buffer)

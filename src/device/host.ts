@@ -5,6 +5,7 @@ import { raceWithTimeout } from '@/common/timing'
 import { gtmDeviceException } from '@/app/analytics/identities'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appManager } from '@/app/app-manager'
+import { getSupportMail } from '@/app/cloud/config'
 import { getDomain } from '@/app/cloud/domains'
 import { photoStorage } from '@/app/cloud/photo-storage'
 import { cloudRequest, userHeaders } from '@/app/cloud/requests'
@@ -151,6 +152,10 @@ export function createHost(version: string, router: Router): Host {
     requestAsUser: (options) =>
       cloudRequest({ baseURL: getDomain()?.domain.commonApi, headers: userHeaders(), ...options }),
     photos: photoStorage,
+    get support() {
+      const address = getSupportMail()
+      return address ? { address, write: () => DeApi.app.openBrowser(`mailto:${address}`) } : undefined
+    },
     site(path) {
       const address = getDomain()?.domain.url
       return address && address + path

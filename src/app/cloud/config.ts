@@ -59,6 +59,8 @@ export function getConfiguredArea(): CloudArea {
   return readConfig().area ?? DEFAULT_AREA
 }
 
+export const getSupportMail = (): string => readConfig().supportMail ?? ''
+
 /** By which the maker's photo storage knows the application. */
 export const getPhotoKey = (): string => readConfig().photoKey ?? 'Rk7mPz2VnT9c'
 

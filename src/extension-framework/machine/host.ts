@@ -87,6 +87,8 @@ export interface Host {
   readonly photos: typeof photoStorage
   /** An address on the maker's site; nothing without a site. */
   site(path: string): string | undefined
+  /** Of the maker, where there is an address. */
+  readonly support?: { readonly address: string; write(): unknown }
 
   /**
    * The open page, as it is now. A frame needs no pictures. Fails when it takes longer than two minutes. With ids it

@@ -3,10 +3,13 @@ import { HEAD_CODE } from '@lathmere/common'
 import { messageServices, pass, type Run } from '@lathmere/framework'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
 import { startNl3Device } from '../../../machines/nl3/nl3-device'
+import type { Nl3Machine } from '../../../machines/nl3/nl3-machine'
 import { sendDesign, squareDesign, squareOutline } from '../test-job'
 import { createTestPage, type TestPage } from '../test-page'
 import { calibrated } from './head-guard'
+import type { Nl3 } from './info'
 import { toRedCross, type Offset } from './offsets'
+import { createProcedure } from './screens/calibration/procedure'
 import { model } from '.'
 
 let app: TestPage
@@ -24,7 +27,24 @@ async function connect(more: object = {}) {
   return { machine, told, device: simulated.machine }
 }
 
-test('what a calibration has found of a laser that sits askew is gone in the next job', async () => {
+/** As the user does it: the red cross is brought over the mark, wherever that is. */
+async function calibrate(machine: Nl3, device: Nl3Machine, head: 'laser' | 'printer') {
+  const { state, make, find } = createProcedure(machine, head)
+  for (const thickness of [0.5, 3]) {
+    device.thickness = thickness
+    device.picture.clear()
+    await make()
+    expect(state.phase).toBe('atButton')
+    device.pressStart()
+    await expect.poll(() => state.phase).toBe('finding')
+    const { left, top, right, bottom } = device.picture.bounds()!
+    device.moveHead((left + right) / 20, (top + bottom) / 20)
+    await find()
+  }
+  expect([state.result, device.complaints]).toEqual(['done', []])
+}
+
+test('a laser that sits askew burns where the design lies once it is calibrated', async () => {
   const { machine, device } = await connect()
   Object.assign(device.carriage.miss, { x: 1, y: -0.4 })
   const burn = async () => {
@@ -35,11 +55,20 @@ test('what a calibration has found of a laser that sits askew is gone in the nex
     return markedOn(device.picture)
   }
   expect(compareLines(await burn(), [squareOutline(61, 39.6)])).toEqual({ stray: 0, missing: 0 })
-  await machine.driver!.headRecords.keep([
-    { x: 1, y: -0.4, z: 32.7 },
-    { x: 1, y: -0.4, z: 30 },
-  ])
+  await calibrate(machine, device, 'laser')
   expect(compareLines(await burn(), [squareOutline(60, 40)])).toEqual({ stray: 0, missing: 0 })
+})
+
+test('an ink head is found where it prints', async () => {
+  const { machine, device } = await connect()
+  device.fit({ active: 'printer' })
+  await expect.poll(() => machine.info.active).toBe(HEAD_CODE.PRINTER)
+  Object.assign(device.carriage.miss, { x: 0.5, y: -0.3 })
+  await calibrate(machine, device, 'printer')
+  expect(machine.info.offsets.printer).toEqual([
+    { x: 36.5, y: -7.3, z: 26.5 },
+    { x: 36.5, y: -7.3, z: 24 },
+  ])
 })
 
 const FOUND: readonly Offset[] = [

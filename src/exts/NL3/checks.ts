@@ -3,6 +3,7 @@ import {
   boundary,
   connected,
   elementCount,
+  firmwareCurrent,
   flames,
   inform,
   JOB_CHECKS,
@@ -96,6 +97,15 @@ const closedBelow = check({
   refuses: ({ info, host }) => !!floorFault(info, host),
   reason: ({ info, host }) => floorFault(info, host)!,
 })
+/** What is calibrated lies on it. */
+const onBoard = check({
+  ...{ part: 'floor', name: 'drawer' },
+  refuses: ({ info }) => !info.hasBaseBoard,
+  reason: ({ host }) => ({
+    key: 'device.nl2.border_heighten_tip',
+    values: { boardOrHeighten: host.text('device.nl2.base_board') },
+  }),
+})
 /** Not every mode has room for board and riser. */
 const floorFits = check({
   ...{ part: 'floor', name: 'isNeedHeightenOrDrawer' },
@@ -130,6 +140,10 @@ const fitted = check({
 const locked = check({
   ...{ part: 'head', name: 'drivingLock', reason: 'device.nl2.driving_unlock' },
   refuses: async ({ driver }, about) => uses(about, (head) => head.isActive) && !(await driver?.readHeads())?.isLocked,
+})
+const recognised = check({
+  ...{ part: 'head', name: 'calibCheckSnCode', reason: 'device.nl2.no_sn_code' },
+  refuses: async ({ driver }) => (await driver!.headRecords.identify()) === 'nameless',
 })
 /** Beside a bare blade nobody may work at an open machine. */
 const bladeAway = check({
@@ -196,6 +210,13 @@ export const MEASURE_CHECKS: readonly Check<Nl3>[] = [...ready, locked, measures
 /** Before the machine gets the marks by which a phone's camera is calibrated. */
 export const CAMERA_CHECKS: readonly Check<Nl3>[] = [
   ...[there, free, atHome, still, key, covered, fitted, locked, fan, closedBelow, calibrated],
+]
+
+/** Before the head drives out of the camera's way. */
+export const MOVE_CHECKS: readonly Check<Nl3>[] = [there, free, key, covered, onBoard, atHome]
+/** Before a head makes the marks by which it is calibrated. */
+export const MARK_CHECKS: readonly Check<Nl3>[] = [
+  ...[there, free, key, firmwareCurrent, covered, onBoard, atHome, fitted, inkPlugged, locked, fan, recognised],
 ]
 
 export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {

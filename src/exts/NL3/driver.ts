@@ -2,6 +2,7 @@ import { HEAD_CODE, HEAD_OFFSETS, PROCESSING_EVENT, toFixedNumber } from '@lathm
 import {
   accessoriesOf,
   fieldsOf,
+  jobAddress,
   JOB_WORDS,
   pass,
   readReport,
@@ -15,6 +16,7 @@ import {
   type Status,
   type Transfer,
 } from '@lathmere/framework'
+import { markBurner } from './camera-marks'
 import { HOMING_CHECKS } from './checks'
 import { ALARMS } from './errors'
 import { createFrame } from './framing'
@@ -148,6 +150,13 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     ...{ read, readState, readHeads, accessories },
     ...{ measureHere: () => measure(), measureAt: measure, hasInkHead: calls.hasInkHead },
     headRecords: headRecords(machine, link),
+    markBurner: markBurner(machine),
+    headPlace: calls.headPlace,
+    moveHead: (place) => calls.driveHead({ data: place }),
+    async sendProgram(path, tool, transfer, around) {
+      await calls.useTool({ params: { type: tool } })
+      await sendJob(link, path, transfer, jobAddress(), around)
+    },
     isFree: async () => FREE.includes((await calls.runningStatus()).mode),
     isHoming: calls.isHoming,
     async hasLostHome() {

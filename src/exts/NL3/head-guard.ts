@@ -32,11 +32,11 @@ export async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<bo
   return answer === 'no'
 }
 
-/** Before a job. */
+/** Before a job, or before marks that the laser burns. */
 export const calibrated: Check<Nl3> = {
   name: 'calibSnCode',
   refuses: async (machine, { run, signal }) =>
-    !!run?.programs.some((program) => HEADS[headOf(program)].isActive) && !(await mayUseHead(machine, signal)),
+    (!run || run.programs.some((program) => HEADS[headOf(program)].isActive)) && !(await mayUseHead(machine, signal)),
 }
 
 const KNIVES: readonly number[] = [HEAD_CODE.CUT, HEAD_CODE.DISC]

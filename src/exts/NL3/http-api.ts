@@ -85,6 +85,8 @@ export const HTTP = {
       return { value: value === '' || value === null ? NaN : Number(value), error: Number(error) || 0 }
     },
   },
+  /** What the next single program is for. */
+  useTool: { url: '/setprintToolType' },
   /** Of a head that it holds, by its kind. */
   serialNumber: {
     ...{ ...ask('crossred_Offset', 'getSN'), data: { action: 'getSN', sn: '' } },

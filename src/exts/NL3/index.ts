@@ -41,6 +41,10 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   screens: SCREENS,
   jobPage: { steps, finishedTips },
   settings,
+  phoneCamera: {
+    modes: MODES.map(({ value }) => value).filter((mode) => mode !== MODE.LASER_CYLINDER),
+    ...{ help: '/doc/nl3/shooting-background-tips', corners: '0,395;4640,395;0,2635;4640,2635' },
+  },
   framing: () => FRAMING,
   on: {
     ...HEAD_REACTIONS,

@@ -1,5 +1,12 @@
-import { HEAD_CODE } from '@lathmere/common'
-import { MACHINE_INFO, type Driver, type Machine, type MachineInfo } from '@lathmere/framework'
+import { HEAD_CODE, type ToolType } from '@lathmere/common'
+import {
+  MACHINE_INFO,
+  type Around,
+  type Driver,
+  type Machine,
+  type MachineInfo,
+  type Transfer,
+} from '@lathmere/framework'
 import type { HeadRecords } from './head-records'
 import type { Offsets } from './offsets'
 
@@ -15,6 +22,12 @@ export interface FittedHeads {
   readonly passive: number
   /** The lever that holds the active head is closed. */
   readonly isLocked: boolean
+}
+
+/** Millimetres of the bed. */
+export interface Place {
+  readonly x: number
+  readonly y: number
 }
 
 /** What is fitted, closed and plugged in; missing until the machine has told it. */
@@ -51,6 +64,12 @@ export interface Nl3Driver extends Driver {
   /** What is on the carriage now. */
   readHeads(): Promise<FittedHeads>
   readonly headRecords: HeadRecords
+  /** Where the red cross is (mm). */
+  headPlace(): Promise<Place>
+  /** Ends when it has arrived. */
+  moveHead(place: Place): Promise<unknown>
+  /** A program that is no job: the machine waits for its button, and then works with this tool. */
+  sendProgram(path: string, tool: ToolType, transfer: Transfer, around?: Around): Promise<void>
   /** Neither works nor measures. */
   isFree(): Promise<boolean>
   isHoming(): Promise<boolean>

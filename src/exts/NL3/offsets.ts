@@ -1,9 +1,8 @@
 import { HEAD_OFFSETS, toFixedNumber } from '@lathmere/common'
+import type { Place } from './info'
 
 /** Where a calibration has found a head, with so much room between it and the material (mm). */
-export interface Offset {
-  readonly x: number
-  readonly y: number
+export interface Offset extends Place {
   readonly z: number
 }
 
@@ -30,7 +29,7 @@ function offsetAt([first, second = first]: readonly Offset[], distance: number) 
 }
 
 /** From where a head works to the red cross, as in `HEAD_OFFSETS`, but for the head that this machine has. */
-export function toRedCross(kind: keyof Offsets, offsets: Offsets, distance: number): { x: number; y: number } {
+export function toRedCross(kind: keyof Offsets, offsets: Offsets, distance: number): Place {
   const { x, y } = HEAD_OFFSETS[`${kind}_to_redCross`]
   const found = offsets[kind].length ? offsetAt(offsets[kind], distance) : { x: 0, y: 0 }
   // That of a print head is measured from the red cross, that of a laser from where it should burn.

@@ -11,7 +11,7 @@ import { pass, readPicture, Refused, type Machine } from '@/extension-framework'
 import type { Point } from '@/geometry'
 import type { ToastHandle } from '@/kit'
 import { applyResult, focus, wishes } from './photo-result'
-import { openBed, saveStickers, type Bed } from './photo-settings'
+import { isCalibrated, openBed, saveStickers, type Bed } from './photo-settings'
 import { isComplete, mark, NO_STICKERS, redo, refusalOf, undo, type Stickers } from './sticker-points'
 
 export class TakePhotoEvent {
@@ -50,6 +50,8 @@ interface State {
 const PHOTO_SIZE = [424, 348] as const
 /** Machine, mode and page may change together. */
 const SETTLE_TIME = 100
+/** Serial numbers of machines for which the user was asked whether to calibrate the camera. */
+const proposed = new Set<string>()
 const tipKey = ({ model }: Machine) => `not_show_camera_tip_${model.id}`
 
 /** The photo of the bed that the phone's camera takes, and that lies under the design. */
@@ -83,6 +85,11 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
     const bed = openBed()
     if (!bed?.area) return
     const { camera, machine, settings } = bed
+    const { snCode } = machine.info
+    if (camera.corners && !isCalibrated(snCode) && !proposed.has(snCode)) {
+      proposed.add(snCode)
+      return services.modal.showCameraSecondCalibTip?.({ onClose: () => undefined })
+    }
     const isReady = camera.stickers ? settings.points.length > 0 : localStorage.getItem(tipKey(machine)) === '1'
     if (isReady) await this.takePhoto()
     else this.updateState({ tip: camera.stickers ? 'stickers' : 'photo' })

@@ -42,6 +42,8 @@ const calibrationKey = (snCode: string) => `second-correct-params-${snCode}`
 export const saveCalibration = (snCode: string, calibration: Calibration): void =>
   localStorage.setItem(calibrationKey(snCode), JSON.stringify(calibration))
 
+export const isCalibrated = (snCode: string): boolean => !!readRecord(calibrationKey(snCode))
+
 export function photoSettings({ stickers, corners }: PhoneCamera, snCode: string, focalLen?: unknown): PhotoSettings {
   if (stickers) return { ...PLAIN, points: readStickers(snCode) ?? [] }
   if (!corners) return PLAIN

@@ -22,7 +22,7 @@ const INCH = 25.4
 const SPEEDS: Readonly<Record<number, number | undefined>> = { 317.5: 28_800, 635: 14_400, 1270: 7200 }
 
 /** Where the head is cleaned, in millimetres; on its riser the machine's station lies higher. */
-const STATION = { spit_x: 5, spit_y: 290, spit_z: 20 }
+export const STATION = { spit_x: 5, spit_y: 290, spit_z: 20 }
 const RAISED_STATION = { ...STATION, spit_z: 17 }
 
 const WAYS = {

@@ -11,6 +11,7 @@ export const SCREENS: Screens = {
   PreviewHeaderRightItem: defineAsyncComponent(() => import('./tasks/TaskButton.vue')),
   PreviewHeaderNotice: defineAsyncComponent(() => import('./tasks/TaskNotice.vue')),
   CheckPanel: defineAsyncComponent(() => import('./pre-job/CheckPanel.vue')),
+  PhoneCalibrate: defineAsyncComponent(() => import('./calibration/Calibration.vue')),
   ProcessingModeForm: defineAsyncComponent(() => import('./ProcessingModeForm.vue')),
   WalkBorderSettings: framingSettings,
   PhoneWalkBorderSettings: framingSettings,
