@@ -2,7 +2,17 @@ import { isEmptyObject, once } from 'es-toolkit'
 import { computed, inject, onScopeDispose, provide, proxyRefs, reactive, shallowRef, type InjectionKey } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { pass, Refused } from '../../checks/checks'
-import { estimate, making, makePrograms, programPaths, readJob, remakeRun, sendRun, type Job } from '../../job/job'
+import {
+  estimate,
+  isOutdated,
+  making,
+  makePrograms,
+  programPaths,
+  readJob,
+  remakeRun,
+  sendRun,
+  type Job,
+} from '../../job/job'
 import {
   cancelJob,
   continueJob,
@@ -170,8 +180,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
         signal.addEventListener('abort', () => (isCancelled = true), { once: true })
         if (!found) await pass(machine, model.checks.send, { job: prepared, run: prepared.runs[index], signal })
         state.isOnItsWay = true
-        state.isMaking = !!found && !isEmptyObject(found)
-        const ready = state.isMaking ? await remakeRun(machine, prepared, index, found!, signal) : prepared
+        state.isMaking = !isEmptyObject(found ?? {}) || isOutdated(machine, prepared.runs[index])
+        const ready = state.isMaking ? await remakeRun(machine, prepared, index, found ?? {}, signal) : prepared
         state.isMaking = false
         const onProgress = (fraction: number) => (state.sent = Math.min(Math.round(fraction * 10_000) / 100, 100))
         const kept = await sendRun(machine, ready, index, { signal, onProgress }, [])

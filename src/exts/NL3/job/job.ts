@@ -97,6 +97,7 @@ export const JOB: JobRules<Nl3Info> = {
       signal,
     ),
   runs: runsOf,
+  basis: ({ offsets }) => offsets,
   timeProfile: 7,
   timeConfig: () => ({ vectorAccel: 300, bitmapAccel: 700, thresholdAngle: 91 }),
   countsDown: () => true,
