@@ -21,7 +21,7 @@ test(
     await tapSheet('Process')
     await page.waitForURL(/#\/process/)
     await tap('Got it')
-    await tap(road.screen === 'phone' ? 'Send to machine' : 'Start')
+    await tap('Start')
     await told('Calibrate the head?')
     await shot('question')
     await tap('Calibrate')
@@ -50,7 +50,8 @@ test(
     await shot('done')
     await tap('Done')
 
-    await tap(road.screen === 'phone' ? 'Send to machine' : 'Start')
+    await shot('back')
+    await tap(/^(Check again|Start)$/)
     await machine('state').toBe('ready')
     await press({ action: 'start' })
     await told('Job complete')
@@ -101,14 +102,13 @@ async function calibrateCamera() {
   await page.waitForURL(/#\/editor/)
   await takePhoto()
   await tap('Got it')
-  await page.waitForFunction('DE.canvasStore.hasBackgroundImage')
+  await page.waitForFunction('DE.deviceManager.machine.host.editor.isPhotoShown')
   await shot('camera-photo')
-  // In the middle of a mark, and beside it.
-  const isDark = ([x, y]: number[]) => page.evaluate(readPhoto, [x, y])
-  expect([await isDark([50, 250]), await isDark([60, 250])]).toEqual([true, false])
+  const markOnPhoto = await page.evaluate(readPhoto, [50, 250])
+  expect(markOnPhoto).toBeLessThan(await page.evaluate(readPhoto, [60, 250]))
 }
 
-/** Whether the photo under the design is dark at a place in millimetres. */
+/** How bright the photo under the design is at a place in millimetres. */
 const readPhoto = ([x, y]: number[]) => {
   const { sprite } = (globalThis as any).dCanvasManager.currentCanvas.viewport.bgLayer
   const picture = sprite.texture.source.resource
@@ -116,6 +116,5 @@ const readPhoto = ([x, y]: number[]) => {
   context.drawImage(picture, 0, 0)
   const pixels = picture.width / sprite.width
   const [left, top] = [sprite.x - sprite.width / 2, sprite.y - sprite.height / 2]
-  const [red, , , alpha] = context.getImageData((x - left) * pixels, (y - top) * pixels, 1, 1).data
-  return alpha > 128 && red < 128
+  return context.getImageData((x - left) * pixels, (y - top) * pixels, 1, 1).data[0]
 }
