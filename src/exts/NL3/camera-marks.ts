@@ -25,6 +25,6 @@ export const markBurner = (machine: Nl3): MarkBurner => ({
   async send(path, transfer) {
     const { signal } = transfer
     await pass(machine, CAMERA_CHECKS, { signal })
-    await machine.driver!.sendProgram(path, TOOL_TYPE.LASER, transfer, programAround())
+    await machine.driver!.sendProgram(path, TOOL_TYPE.LASER, transfer, programAround({ x: 0, y: 0 }))
   },
 })
