@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { dirname, join } from 'node:path'
 import { pick } from 'es-toolkit'
@@ -33,7 +33,7 @@ export async function createTestPage() {
     },
     async copy(from: string, to: string) {
       mkdirSync(dirname(path(to)), { recursive: true })
-      copyFileSync(path(from), path(to))
+      cpSync(path(from), path(to), { recursive: true })
     },
     getPath: path,
     exists: async (name: string) => existsSync(path(name)),
