@@ -45,6 +45,8 @@ const design = () =>
     [{ ...PHOTO, colour: '' }, ...SHAPES],
   )
 
+const ENDS = ['Task complete 1/3', 'Task complete 2/3', 'All tasks complete']
+
 test(
   'a photo, a drawing, a cut and an engraving on one page are done head by head, each where it lies',
   { timeout: 300_000 },
@@ -57,12 +59,12 @@ test(
     await tap('Got it')
     await shot('preview')
     for (const [index, heads] of CHANGES.entries()) {
-      if (index) await tap('Process again')
+      if (index) await tap('Next')
       for (const [action, value] of Object.entries(heads)) await press({ action, value })
       await tap(/^Start/)
       await machine('state').toBe('ready')
       await press({ action: 'start' })
-      await told('Job complete')
+      await told(ENDS[index])
       await shot(`finished-${index + 1}`)
     }
 
@@ -80,6 +82,9 @@ test(
     expect([isPrinted(600, 400), isPrinted(716, 516), isPrinted(594, 394), isPrinted(722, 522)]).toEqual([
       ...[true, true, false, false],
     ])
+    // A repeated job begins with its first task.
+    await tap('Process again')
+    await told('Start 1/3')
     await machine('complaints').toEqual([])
     expect(road.app.errors).toEqual([])
   },

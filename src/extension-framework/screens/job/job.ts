@@ -111,6 +111,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     return hasEnded ? { ...done, [sent]: times.value.used } : { ...done }
   })
   const isAllDone = computed(() => !!job.value?.runs.every((_run, index) => index in done.value))
+  const isHalfDone = computed(() => !isAllDone.value && !isEmptyObject(done.value))
   /** The run that is sent next: the one that the user has chosen, or the first that is left. */
   const next = computed(() => {
     const { runs = [] } = job.value ?? {}
@@ -225,7 +226,20 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   const leave = once(() => host.router.back())
 
   return Object.assign(
-    proxyRefs({ job, step, status, times, programs, isPicture, sendingText, done, isAllDone, next, counter }),
+    proxyRefs({
+      job,
+      step,
+      status,
+      times,
+      programs,
+      isPicture,
+      sendingText,
+      done,
+      isAllDone,
+      isHalfDone,
+      next,
+      counter,
+    }),
     {
       ...{ machine, config, state, progress, send, repeat, report },
       cancel: () => cancelJob(machine),
@@ -234,8 +248,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       /** It is on its way: the machine must not get it, or must give it up. */
       cancelSending: () => making.burn.end(),
       leave,
-      /** Asks first: what is left of the job is lost then. */
-      giveUp: () => confirmCancel('ipad.tasks.cancel_tip_content', leave),
+      /** Of a job that is done in part, the rest would be lost: the user is asked. */
+      back: () => (isHalfDone.value ? confirmCancel('ipad.tasks.cancel_tip_content', leave) : leave()),
     },
   )
 }
