@@ -7,8 +7,10 @@ import { IMPORT_KIND, importFile } from '../../app/shared/import-file'
 /** A photo of a burnt test card, cut to its frame. Answers its path; nothing when the user gave up. */
 export async function getCardPhoto(fromCamera: boolean): Promise<string | undefined> {
   try {
-    const { snCode } = services.deviceManager.machine!.info
-    if (fromCamera) return (await mayUseCamera()) ? await DeApi.customMeterial.takePicture(snCode) : undefined
+    if (fromCamera) {
+      const { snCode } = services.deviceManager.machine!.info
+      return (await mayUseCamera()) ? await DeApi.customMeterial.takePicture(snCode) : undefined
+    }
     const path = await importFile(IMPORT_KIND.album)
     return path && (await DeApi.customMeterial.cropImage(path))
   } catch (error) {
