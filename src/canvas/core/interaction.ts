@@ -267,7 +267,8 @@ export class CanvasInteraction extends CanvasElementTree {
 
   private hover(event: CanvasPointerEvent): void {
     if (!this.isSelecting || this.selector.visible) return this.resetPointerOverTarget()
-    if (!isMousePointer(event)) return
+    // A pressed mouse moves something: it points at nothing else.
+    if (!isMousePointer(event) || event.buttons) return
     const element = this.getPenetrableElement(event)
     if (!element || this.selected.includes(element)) return this.resetPointerOverTarget()
     if (!this.hovered.includes(element)) this.highlightDisplays(this.findSameGroupElements(element))

@@ -11,6 +11,7 @@ import type { Display } from '../scene/display/display'
 export abstract class PartsMode<Part extends Display = Display> implements SubEditMode, CanvasPlugin {
   abstract readonly name: SubEditModeName
   selectScope: Part[] = []
+  private element: Display | undefined
 
   constructor(protected readonly canvas: DCanvas) {}
 
@@ -22,7 +23,10 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
     this.selectScope = [...this.selectScope, ...parts]
   }
 
-  protected open(pageAlpha: number): void {
+  protected open(element: Display, pageAlpha: number): void {
+    // It lies where its parts have been: they would stick to their old places.
+    element.snapAble = false
+    this.element = element
     this.canvas.viewport.displayLayer.alpha = pageAlpha
     this.canvas.registerPlugin(this)
   }
@@ -35,6 +39,8 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
     canvas.unRegisterPlugin(this)
     canvas.transformer.selected = []
     canvas.viewport.displayLayer.alpha = 1
+    if (this.element) this.element.snapAble = true
+    this.element = undefined
     const ids = selectScope.map(({ id }) => id)
     for (const part of selectScope) part.destroy({ children: true })
     return ids

@@ -1,3 +1,4 @@
+import { noop } from 'es-toolkit'
 import { fileHelper } from '@/app/files/file-helper'
 import { DeApi } from '@/app/services/de-api'
 
@@ -52,11 +53,21 @@ async function readFloats(path: string): Promise<Float32Array> {
   return new Float32Array(buffer, 0, Math.floor(byteLength / Float32Array.BYTES_PER_ELEMENT))
 }
 
-/** Reads a toolpath piece by piece: the next file is fetched when the caller is done with the last one. */
+/** So many files are on their way while the caller is busy with one. */
+const AHEAD = 8
+
+/** Reads a toolpath piece by piece. */
 export async function* readToolpath(path: string): AsyncGenerator<PointRecord> {
   const files = sourceType(path) === 'POINTS' ? [path] : await convertProgram(path)
-  for (const file of files) {
-    const record = readRecord(await readFloats(file))
+  const coming: Promise<Float32Array>[] = []
+  for (let next = 0; next < files.length || coming.length; ) {
+    while (next < files.length && coming.length < AHEAD) {
+      const floats = readFloats(files[next++])
+      // Its failure is told in its turn; nobody may be left to hear it.
+      floats.catch(noop)
+      coming.push(floats)
+    }
+    const record = readRecord(await coming.shift()!)
     if (record) yield record
   }
 }

@@ -131,7 +131,7 @@ export class CanvasTransformer extends Transformer {
     return [
       ...this.viewport.getInteractiveElements(),
       ...this.viewport.getInteractiveElements({ scope: 'tempLayer' }),
-    ].filter((display) => !selected.has(display) && (display as { snapAble?: boolean }).snapAble !== false)
+    ].filter((display) => !selected.has(display) && display.snapAble !== false)
   }
 
   // Changes that the caller commits

@@ -61,6 +61,8 @@ export class Display extends ShapeContainer {
   visibleState = true
   lockState = false
   resourceOrigin: string | undefined
+  /** What is moved falls into line with it. */
+  declare snapAble?: boolean
 
   private ownId = ''
   private ownGroupTag = ''

@@ -38,7 +38,8 @@ export function findContentEdges({ data, width, height }: ImageData): number[] {
 
 /** Whether a pixel is to be seen; only this one is drawn. */
 export function isPixelVisible(source: ImageSource, x: number, y: number, clip?: ClipPath): boolean {
-  const context = createCanvas(1, 1).getContext('2d')
+  // The graphics processor would let the page wait for the answer.
+  const context = createCanvas(1, 1).getContext('2d', { willReadFrequently: true })
   if (!context) return false
   context.translate(-x, -y)
   if (clip) {

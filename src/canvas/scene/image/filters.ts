@@ -68,8 +68,9 @@ export const applyBrightness: PixelStep<number> = (pixels, value) => {
 export const applyContrast: PixelStep<number> = (pixels, value) => {
   const { data } = pixels
   let sum = 0
+  // A hundredth in whole numbers, exact for all that three bytes can make: twice as fast as a division.
   for (let at = 0; at < data.length; at += 4)
-    sum += Math.trunc((300 * data[at] + 590 * data[at + 1] + 110 * data[at + 2]) / 1000)
+    sum += ((30 * data[at] + 59 * data[at + 1] + 11 * data[at + 2]) * 5243) >>> 19
   const mean = (4 * sum) / (data.length || 1)
   const own = value >= 0 ? 1 / (1 - value / 255) - 1 : value / 255
   const factor = (259 * (value + 255)) / (255 * (259 - value))

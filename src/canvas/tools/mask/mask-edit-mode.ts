@@ -66,7 +66,7 @@ export class MaskEditMode extends PartsMode {
     const names = { target, part, shape: shape || this.freeName(mask) }
     this.editing = { ...names, place: place ?? null, picture, ...this.takeApart(picture, mask, names) }
     if (willRecord) canvas.recordOperationLogWithProps([picture, ...this.selectScope], { data: this.stepData })
-    this.open(0.05)
+    this.open(picture, 0.05)
   }
 
   /** Copies of a picture have masks of the same name. */

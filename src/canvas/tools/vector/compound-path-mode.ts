@@ -43,7 +43,7 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
       canvas.recordOperationLogWithProps([this.target, ...contours], { data })
     }
     this.target.alpha = this.showsFill ? 1 : 0
-    this.open(0.3)
+    this.open(this.target, 0.3)
   }
 
   endMode({ willRecord = true, autoSelected = true }: EndOptions = {}): void {
