@@ -107,6 +107,9 @@ test('a straight line gets longer and no higher, even by the quickest hand', asy
   const [id] = await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H100' })
   await canvas.call('pullAtOnce', id, [200, 100], [250, 110])
   expect(await canvas.call('frameBox')).toEqual([100, 100, 150, 0])
+  // Here its whole way comes as one move.
+  await canvas.call('pullAtOnce', id, [150, 100], [163, 125])
+  expect(await corners()).toEqual([[113, 125]])
 })
 
 test('a band selects what it meets, and a group moves as one', async () => {

@@ -130,8 +130,7 @@ export function pullAtOnce(id: string, ...places: [x: number, y: number][]): voi
       }),
     )
   tell('pointerdown', points[0])
-  // The first move only takes hold.
-  for (const point of [points[0], ...points.slice(1)]) tell('pointermove', point)
+  for (const point of points.slice(1)) tell('pointermove', point)
   tell('pointerup', points.at(-1)!)
 }
 

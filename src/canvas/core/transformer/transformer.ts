@@ -10,7 +10,7 @@ import {
 } from '@/geometry'
 import type { Display } from '../../scene/display/display'
 import { TRANSFORMER_EVENT } from '../constants'
-import { isSecondaryButton, isSinglePointer } from '../input/predicates'
+import { isSecondaryButton, isSinglePointer, isSlip } from '../input/predicates'
 import { cornerAnchor, findBoxRegion, isBoxCorner, type BoxEdge } from './box-regions'
 import { HANDLE_DIRECTIONS, scaleMatrix, skewMatrix, snapAngle, turnTo, type BoxHandle } from './gestures'
 import { HANDLE_CURSORS, HANDLE_STYLE, TransformerHandle, type HandleName, type HandleStyle } from './handle'
@@ -235,11 +235,13 @@ export class Transformer extends Container {
   // Dragging the selection itself
 
   private last: Point | undefined
+  private pressed: Point = { x: 0, y: 0 }
   /** The part of the frame that was taken hold of. */
   private region: ReturnType<typeof findBoxRegion>
 
   startBodyDrag(event: CanvasPointerEvent): boolean {
     this.last = undefined
+    this.pressed = { x: event.global.x, y: event.global.y }
     this.region = undefined
     this.isTranslateChange = false
     this.options.onPointerDown?.(event.domEvent as PointerEvent)
@@ -247,8 +249,9 @@ export class Transformer extends Container {
   }
 
   moveBody(event: CanvasPointerEvent): void {
-    const { last, region } = this
+    const { pressed, region } = this
     const { x, y } = event.global
+    const last = this.last ?? (isSlip(pressed, event.global) ? undefined : pressed)
     this.last = { x, y }
     // Meanwhile two fingers zoom.
     if (!isSinglePointer(event)) return
