@@ -16,8 +16,7 @@ test(
     await press({ action: 'besideX', value: 1 })
     await press({ action: 'exchange' })
     await road.draw([120, 100, 30, 20])
-    await page.evaluate(() => (globalThis as any).DE.deviceManager.machine.host.editor.changePage('focalLen', 30))
-    await tap('Process')
+      await tap('Process')
     await tapSheet('Process')
     await page.waitForURL(/#\/process/)
     await tap('Got it')
@@ -104,6 +103,8 @@ async function calibrateCamera() {
   await tap('Got it')
   await page.waitForFunction('DE.deviceManager.machine.host.editor.isPhotoShown')
   await shot('camera-photo')
+  // Where the photo shows free material, its height is measured.
+  await page.waitForFunction('DE.deviceManager.machine.host.editor.page.form.focalLen === 30')
   const markOnPhoto = await page.evaluate(readPhoto, [50, 250])
   expect(markOnPhoto).toBeLessThan(await page.evaluate(readPhoto, [60, 250]))
 }

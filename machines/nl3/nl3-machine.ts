@@ -219,6 +219,13 @@ export class Nl3Machine extends ReportingMachine {
     this.tellHead(heads?.passive && 'drived')
   }
 
+  /** What phones leave to computers: the turned tool is known from now on, and the place where it sits. */
+  calibrateTool() {
+    const { head, active, miss } = this.carriage
+    this.carriage.keepOffsets('active_cut', `X${miss.x}Y${miss.y}`)
+    this.settings[head.serial!.kept] = this.carriage.serialOf(active)
+  }
+
   lockHead(isLocked: boolean) {
     this.carriage.isLocked = isLocked
     this.tellHead()

@@ -85,6 +85,10 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
         ...{ label: 'Fit another head like this', press: () => machine.fit() },
         isEnabled: () => !!serial(),
       },
+      calibrate: {
+        ...{ label: 'Calibrate the tool from a computer', press: () => machine.calibrateTool() },
+        isEnabled: () => carriage.isRotating,
+      },
       ink: {
         label: 'Cable of the ink-jet head',
         get: () => machine.hasInkCable,

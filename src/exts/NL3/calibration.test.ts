@@ -71,6 +71,41 @@ test('an ink head is found where it prints', async () => {
   ])
 })
 
+test('a mark that is not made, not found or not wanted any more leaves the head as it was', async () => {
+  const { machine, told, device } = await connect()
+  const { state, make, find, repeat, leave } = createProcedure(machine, 'laser')
+  device.setPart('lid', false)
+  await make()
+  expect([state.phase, told.at(-1)]).toEqual(['laying', 'device.nl2.first_close_gap'])
+  device.setPart('lid', true)
+
+  device.measuring = 'interrupted'
+  device.moveHead(100, 100)
+  await make()
+  const probed = device.axes
+  expect([state.phase, state.reason]).toEqual(['typing', 'device.nl2.measure_error.interrupted'])
+  device.measuring = 'works'
+  // From where it has broken off it goes no farther, and then back to where it had been.
+  expect(await machine.driver!.measureHere()).toBe(30)
+  expect([probed, device.axes]).toMatchObject([
+    { x: 11, y: 16 },
+    { x: 100, y: 100 },
+  ])
+
+  await make(30)
+  await repeat()
+  await expect.poll(() => [state.phase, device.state]).toEqual(['laying', 'idle'])
+  await make(30)
+  device.pressStart()
+  await expect.poll(() => state.phase).toBe('finding')
+  device.moveHead(42.1, 40)
+  await find()
+  expect([state.result, machine.info.offsets.laser]).toEqual(['failed', []])
+  await make(30)
+  await leave()
+  expect(device.state).toBe('idle')
+})
+
 const FOUND: readonly Offset[] = [
   { x: 36.5, y: -7, z: 30 },
   { x: 37.5, y: -6, z: 20 },
@@ -81,7 +116,7 @@ test.each([
   [FOUND, 33, { x: -36.5, y: 7 }],
   [[FOUND[0], { ...FOUND[1], z: 30 }], 25, { x: -36.5, y: 7 }],
 ])('an ink head with %j works %i mm over the material at %j', (printer, distance, place) => {
-  expect(toRedCross('printer', { laser: [], printer }, distance)).toEqual(place)
+  expect(toRedCross('printer', { laser: [], printer, active_cut: [] }, distance)).toEqual(place)
 })
 
 const LASER = { programs: [{ name: '', elements: [] }] }
@@ -118,4 +153,9 @@ test('a head that is new to the machine asks for its calibration, also while it 
   device.fit()
   await expect.poll(() => machine.info.active).toBe(HEAD_CODE.CUT)
   expect([await tryWith(CUT), asked.length, told]).toEqual([true, 3, [NEW]])
+  device.carriage.miss.y = 0.7
+  device.calibrateTool()
+  await machine.driver!.headRecords.readOffsets()
+  expect([await tryWith(CUT), told]).toEqual([true, [NEW]])
+  expect(toRedCross('active_cut', machine.info.offsets, 25)).toEqual({ x: -29, y: -0.7 })
 })

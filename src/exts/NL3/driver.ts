@@ -17,13 +17,13 @@ import {
   type Transfer,
 } from '@lathmere/framework'
 import { markBurner } from './camera-marks'
-import { HOMING_CHECKS } from './checks'
+import { HOMING_CHECKS, MEASURE_CHECKS } from './checks'
 import { ALARMS } from './errors'
 import { createFrame } from './framing'
 import { headRecords } from './head-records'
 import { probeOf, wattsOf } from './heads'
 import { HTTP, packageAddress } from './http-api'
-import type { FittedHeads, Nl3, Nl3Driver, Nl3Info } from './info'
+import type { FittedHeads, Nl3, Nl3Driver, Nl3Info, Place } from './info'
 import { packJob } from './job/package'
 import { hasOwnPen } from './job/tasks'
 import { noticeLaser } from './laser-change'
@@ -123,16 +123,25 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     machine.update({ ...settings, ...parts, lostHome, ...(status && before === reports && { status }) })
   }
 
+  /** Where a measurement has left the head that broke off, and where it had come from. */
+  let left: { at: Place; from: Place } | undefined
+  async function placeOfHead(): Promise<Place> {
+    const place = await calls.headPlace()
+    const isThere = left && Math.hypot(place.x - left.at.x, place.y - left.at.y) < 0.1
+    return isThere ? left!.from : place
+  }
+
   /** The probe is brought to where the red cross is, and the head back afterwards. */
-  async function measure(where?: { readonly x: number; readonly y: number }): Promise<number> {
+  async function measure(where?: Place): Promise<number> {
     if (await calls.attitude()) throw new Unworkable('device.error.err_incline.title')
     const { touch_to_redCross: probe } = HEAD_OFFSETS
     const { reach, offset } = probeOf(machine.info)!
-    const place = await calls.headPlace()
+    const place = await placeOfHead()
     const { x, y } = where ?? place
+    const at = { x: toFixedNumber(x + probe.x, 3), y: toFixedNumber(y + probe.y, 3) }
     let error = 0
     try {
-      await calls.driveHead({ data: { x: toFixedNumber(x + probe.x, 3), y: toFixedNumber(y + probe.y, 3) } })
+      await calls.driveHead({ data: at })
       const reading = await calls.measure()
       error = reading.error
       if (PROBE_ERRORS[error]) throw new Unworkable(PROBE_ERRORS[error])
@@ -142,7 +151,8 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
       return Math.max(distance, 0)
     } finally {
       // One that has broken off must not drive before somebody has looked.
-      if (error !== BROKEN_OFF) await calls.driveHead({ data: place })
+      left = error === BROKEN_OFF ? { at, from: place } : undefined
+      if (!left) await calls.driveHead({ data: place })
     }
   }
 
@@ -150,6 +160,11 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     ...{ read, readState, readHeads, accessories },
     ...{ measureHere: () => measure(), measureAt: measure, hasInkHead: calls.hasInkHead },
     headRecords: headRecords(machine, link),
+    async focus(point) {
+      const { editor } = host
+      await pass(machine, MEASURE_CHECKS, { page: editor.page })
+      await editor.changePage('focalLen', await measure(point))
+    },
     markBurner: markBurner(machine),
     headPlace: calls.headPlace,
     moveHead: (place) => calls.driveHead({ data: place }),

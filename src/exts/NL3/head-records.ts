@@ -8,13 +8,15 @@ import { writeOffset, type Offset, type Offsets } from './offsets'
 const { PRINTER, CUT, PRESS, DISC } = HEAD_CODE
 
 /** What can be calibrated from here. */
-export type CalibratedHead = keyof Offsets
+export type CalibratedHead = 'laser' | 'printer'
 
 export const calibratedHead = (code: number): CalibratedHead | undefined =>
   LASER_CODES.includes(code) ? 'laser' : code === PRINTER ? 'printer' : undefined
 
 /** Under these names the machine keeps where its heads were found to work. */
-const OFFSETS: Readonly<Record<CalibratedHead, string>> = { laser: 'drivingLaser', printer: 'inkPrinter' }
+const OFFSETS: Readonly<Record<keyof Offsets, string>> = {
+  ...{ laser: 'drivingLaser', printer: 'inkPrinter', active_cut: 'active_cut' },
+}
 
 /** By the first name it is asked for a head's serial number, under the second it keeps that of the calibrated one. */
 function serialNames(code: number) {
@@ -48,12 +50,14 @@ export function headRecords(machine: Nl3, link: Link): HeadRecords {
   const readSerial = (type: string) => unlessRefused(calls.serialNumber({ data: { type } }))
 
   async function readOffsets(): Promise<void> {
-    const read = async (head: CalibratedHead) => {
-      const records = ['R1', 'R2'].map((value) => unlessRefused(calls.offset({ data: { type: OFFSETS[head], value } })))
+    const read = async (head: keyof Offsets, ...names: string[]) => {
+      const records = names.map((value) => unlessRefused(calls.offset({ data: { type: OFFSETS[head], value } })))
       return (await Promise.all(records)).filter((offset) => offset !== undefined)
     }
-    const [laser, printer] = await Promise.all([read('laser'), read('printer')])
-    machine.update({ offsets: { laser, printer } })
+    const [laser, printer, active_cut] = await Promise.all([
+      ...[read('laser', 'R1', 'R2'), read('printer', 'R1', 'R2'), read('active_cut', '')],
+    ])
+    machine.update({ offsets: { laser, printer, active_cut } })
   }
 
   return {

@@ -90,5 +90,5 @@ export const USUAL_POWER = 20
 export const NL3_INFO: Nl3Info = {
   ...{ ...MACHINE_INFO, power: USUAL_POWER },
   ...{ active: HEAD_CODE.NO_ACTIVE, passive: HEAD_CODE.NO_PASSIVE, isLocked: false },
-  offsets: { laser: [], printer: [] },
+  offsets: { laser: [], printer: [], active_cut: [] },
 }

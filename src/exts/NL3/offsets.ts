@@ -6,8 +6,8 @@ export interface Offset extends Place {
   readonly z: number
 }
 
-/** For each kind of head two, found over materials of different height; none before it was calibrated. */
-export type Offsets = Readonly<Record<'laser' | 'printer', readonly Offset[]>>
+/** For each kind of head two, found over materials of different height; none before it was calibrated. Tools have one. */
+export type Offsets = Readonly<Record<'laser' | 'printer' | 'active_cut', readonly Offset[]>>
 
 /** As the machine keeps it: "R1X0.2Y0Z30", the second one with "R2". */
 export const writeOffset = ({ x, y, z }: Offset, index: number): string => `R${index + 1}X${x}Y${y}Z${z}`
@@ -17,7 +17,7 @@ export function readOffset(record: string): Offset | undefined {
   const axes = Object.fromEntries(
     [...record.matchAll(/([A-Z])(-?\d+(?:\.\d+)?)/g)].map(([, axis, value]) => [axis, Number(value)]),
   )
-  return 'R' in axes ? { x: axes.X ?? 0, y: axes.Y ?? 0, z: axes.Z ?? 0 } : undefined
+  return Object.keys(axes).length ? { x: axes.X ?? 0, y: axes.Y ?? 0, z: axes.Z ?? 0 } : undefined
 }
 
 /** On a straight line between the two that were found; beyond them nobody has measured. */
@@ -32,6 +32,6 @@ function offsetAt([first, second = first]: readonly Offset[], distance: number) 
 export function toRedCross(kind: keyof Offsets, offsets: Offsets, distance: number): Place {
   const { x, y } = HEAD_OFFSETS[`${kind}_to_redCross`]
   const found = offsets[kind].length ? offsetAt(offsets[kind], distance) : { x: 0, y: 0 }
-  // That of a print head is measured from the red cross, that of a laser from where it should burn.
-  return kind === 'laser' ? { x: x - found.x, y: y - found.y } : { x: -found.x || x, y: -found.y || y }
+  // That of a print head is measured from the red cross, the others from where they should work.
+  return kind === 'printer' ? { x: -found.x || x, y: -found.y || y } : { x: x - found.x, y: y - found.y }
 }

@@ -31,7 +31,7 @@ function redCrossOf(job: Job, offsets: Offsets, distance: number) {
   const head = headOfJob(job)
   if (isFrame(job) || head === 'PRINTER') return ORIGIN
   if (head === 'LASER') return toRedCross('laser', offsets, distance)
-  return HEADS[head].isActive ? HEAD_OFFSETS.active_cut_to_redCross : HEAD_OFFSETS.passive_to_redCross
+  return HEADS[head].isActive ? toRedCross('active_cut', offsets, distance) : HEAD_OFFSETS.passive_to_redCross
 }
 
 /** What the roller's axis turns for a millimetre around the object, as other machines have it. */
