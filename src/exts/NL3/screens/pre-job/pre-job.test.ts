@@ -9,10 +9,12 @@ const FITTED = { active: 31, passive: 41, isLocked: true }
 
 const item = (x: number, y: number) => ({ id: `${x}`, type: 'BITMAP', x, y, width: 10, height: 10 })
 
-/** A page for the ink head, and a machine that is ready for it but for what is given. */
-function begin(info: Partial<Nl3Info> = {}, driver: object = {}) {
-  const elements = [{ params: { processHead: 'PRINTER' }, items: [item(0, 0), item(40, 40), item(290, 290)] }]
-  const job = { mode: MODE.INK_PRINT, form: {}, elements, runs: [{ programs: [{ name: 'a', elements }] }] }
+const PRINT = { mode: MODE.INK_PRINT as string, params: { processHead: 'PRINTER' } }
+
+/** A page, and a machine that is ready to print it but for what is given. */
+function begin(info: Partial<Nl3Info> = {}, driver: object = {}, { mode, params } = PRINT) {
+  const elements = [{ params, items: [item(0, 0), item(40, 40), item(290, 290)] }]
+  const job = { mode, form: {}, elements, runs: [{ programs: [{ name: 'a', elements }] }] }
   const heads = { ...FITTED, ...info }
   const measureAt = vi.fn(async () => 12.3)
   const machine = {
@@ -54,6 +56,15 @@ test('the height is that of the element in the middle, or what the user has type
   expect([preJob.stage, preJob.markOf('height'), onPassed.mock.calls.length]).toEqual(['failed', 'failed', 1])
   await preJob.start(20)
   expect(onPassed).toHaveBeenLastCalledWith({ focalLen: 20 })
+})
+
+test('where tools are combined, the laser has to be the one that the design wants', async () => {
+  const page = { mode: MODE.FREE_COMBINATION, params: { processHead: 'LASER', laser: 'laser_10W' } }
+  const [strong, right] = [begin({ active: 3 }, {}, page), begin({ active: 12 }, {}, page)]
+  await strong.preJob.start()
+  expect(strong.preJob.problemsOf('head')).toHaveLength(1)
+  await right.preJob.start()
+  expect(right.onPassed).toHaveBeenCalled()
 })
 
 test('who has closed the check sends nothing, and a question without an answer is a failed check', async () => {
