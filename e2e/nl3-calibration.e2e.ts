@@ -6,75 +6,11 @@ import { machineRoad } from './machine-road'
 const road = machineRoad('NL3', 10)
 const { tap, tapSheet, told, press, machine, shot } = road
 
-test(
-  'a phone camera and a new laser are calibrated: photos and jobs lie where the design does',
-  { timeout: 180_000 },
-  async () => {
-    const { page } = road.app
-    await road.openEditor()
-    await calibrateCamera()
-    await press({ action: 'besideX', value: 1 })
-    await press({ action: 'exchange' })
-    await road.draw([120, 100, 30, 20])
-      await tap('Process')
-    await tapSheet('Process')
-    await page.waitForURL(/#\/process/)
-    await tap('Got it')
-    await tap('Start')
-    await told('Calibrate the head?')
-    await shot('question')
-    await tap('Calibrate')
-    await shot('notice')
-    await tap('Got it, start')
-    await shot('materials')
-    await tap('Ready, next')
-    await shot('paper')
-    await press({ action: 'measuring', value: 'tooLow' })
-    const process = () => page.getByRole('button', { name: 'Process', exact: true }).last().tap()
-    await process()
-    await told('The material is too far from the head. Raise it and measure again.')
-    await shot('typing')
-    await press({ action: 'measuring', value: 'works' })
-    await press({ action: 'thickness', value: 0.5 })
-    await tap('Measure automatically')
-    await tap('Confirm')
-    await makeMark('paper')
-    await tap('They overlap, next')
-    await shot('wood')
-    await press({ action: 'thickness', value: 3 })
-    await process()
-    await makeMark('wood')
-    await tap('They overlap, finish')
-    await told('Calibration complete')
-    await shot('done')
-    await tap('Done')
+const LIMIT = { timeout: 180_000 }
 
-    await shot('back')
-    await tap(/^(Check again|Start)$/)
-    await machine('state').toBe('ready')
-    await press({ action: 'start' })
-    await told('Job complete')
-    const box = { left: 1100, top: 900, right: 1600, bottom: 1300 }
-    const burnt = { box, cells: (await readBed(road.app.machines[0])).read(box) }
-    expect(compareLines(burnt, [[120, 100, 150, 100, 150, 120, 120, 120, 120, 100]])).toEqual({ stray: 0, missing: 0 })
-    await machine('complaints').toEqual([])
-    expect(road.app.errors).toEqual([])
-  },
-)
-
-/** From the button until the red cross is over the mark. */
-async function makeMark(name: string) {
-  await machine('state').toBe('ready')
-  await shot(`${name}-button`)
-  await press({ action: 'start' })
-  await told('Move the head until the red cross meets the burnt cross.')
-  await press({ action: 'move', x: 41, y: 40 })
-  await shot(`${name}-finding`)
-}
-
-/** From the first photo, which proposes it, to one that lies under the design. */
-async function calibrateCamera() {
+test('a phone camera is calibrated before its first photo, which then lies under the design', LIMIT, async () => {
   const { page } = road.app
+  await road.openEditor()
   const takePhoto = async () => {
     await page.getByRole('navigation').getByRole('button', { name: 'Camera' }).tap()
     await page.locator('.action-sheet').getByRole('button', { name: 'Camera' }).tap()
@@ -107,6 +43,66 @@ async function calibrateCamera() {
   await page.waitForFunction('DE.deviceManager.machine.host.editor.page.form.focalLen === 30')
   const markOnPhoto = await page.evaluate(readPhoto, [50, 250])
   expect(markOnPhoto).toBeLessThan(await page.evaluate(readPhoto, [60, 250]))
+})
+
+test('a laser that is new and sits askew burns where the design lies once it is calibrated', LIMIT, async () => {
+  const { page } = road.app
+  await press({ action: 'besideX', value: 1 })
+  await press({ action: 'exchange' })
+  await road.draw([120, 100, 30, 20])
+  await tap('Process')
+  await tapSheet('Process')
+  await page.waitForURL(/#\/process/)
+  await tap('Got it')
+  await tap('Start')
+  await told('Calibrate the head?')
+  await shot('question')
+  await tap('Calibrate')
+  await shot('notice')
+  await tap('Got it, start')
+  await shot('materials')
+  await tap('Ready, next')
+  await shot('paper')
+  await press({ action: 'measuring', value: 'tooLow' })
+  const process = () => page.getByRole('button', { name: 'Process', exact: true }).last().tap()
+  await process()
+  await told('The material is too far from the head. Raise it and measure again.')
+  await shot('typing')
+  await press({ action: 'measuring', value: 'works' })
+  await press({ action: 'thickness', value: 0.5 })
+  await tap('Measure automatically')
+  await tap('Confirm')
+  await makeMark('paper')
+  await tap('They overlap, next')
+  await shot('wood')
+  await press({ action: 'thickness', value: 3 })
+  await process()
+  await makeMark('wood')
+  await tap('They overlap, finish')
+  await told('Calibration complete')
+  await shot('done')
+  await tap('Done')
+
+  await shot('back')
+  await tap(/^(Check again|Start)$/)
+  await machine('state').toBe('ready')
+  await press({ action: 'start' })
+  await told('Job complete')
+  const box = { left: 1100, top: 900, right: 1600, bottom: 1300 }
+  const burnt = { box, cells: (await readBed(road.app.machines[0])).read(box) }
+  expect(compareLines(burnt, [[120, 100, 150, 100, 150, 120, 120, 120, 120, 100]])).toEqual({ stray: 0, missing: 0 })
+  await machine('complaints').toEqual([])
+  expect(road.app.errors).toEqual([])
+})
+
+/** From the button until the red cross is over the mark. */
+async function makeMark(name: string) {
+  await machine('state').toBe('ready')
+  await shot(`${name}-button`)
+  await press({ action: 'start' })
+  await told('Move the head until the red cross meets the burnt cross.')
+  await press({ action: 'move', x: 41, y: 40 })
+  await shot(`${name}-finding`)
 }
 
 /** How bright the photo under the design is at a place in millimetres. */
