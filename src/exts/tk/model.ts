@@ -50,9 +50,9 @@ export const isFromOrigin = ({ processStartPoint }: Values): boolean =>
   processStartPoint === PROCESS_START_POINT.ABSOLUTE
 
 /** A printing screen may be burnt layer by layer; a program for the user holds them all. */
-function runs({ mode, form, elements }: Job): Run[] {
+function runs({ purpose, mode, form, elements }: Job): Run[] {
   const isByLayer = mode === MODE.SCREEN_PRINT && form.isProcessByLayer && form.segmentedProcessing
-  if (!isByLayer) return [{ programs: [{ name: 'gcode.txt', elements }] }]
+  if (!isByLayer || purpose === 'export') return [{ programs: [{ name: 'gcode.txt', elements }] }]
   const layers = [...new Set(elements.map(({ params }) => params.layer_id as number))].sort((a, b) => a - b)
   return layers.map((layer) => {
     const own = elements.filter(({ params }) => params.layer_id === layer)
