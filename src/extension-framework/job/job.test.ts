@@ -126,7 +126,7 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
   ])
   expect(elements[1]).toMatchObject({ width: 100, cWidth: 10, dpi: [254, 254], powerMinMaxRange: [0, 300] })
 
-  const read = (name: string) => readFileSync(join(root, 'task', name), 'utf8')
+  const read = (name: string) => readFileSync(join(root, 'task', name), 'utf8').replace(/^# date=.*/m, '')
   expect(read('gcode.txt').match(/^G0 X/gm)).toHaveLength(200 + 3)
   expect(read('border.txt')).toMatch(/G1 X110( Y\S+)? S30 F1200/)
 

@@ -14,11 +14,11 @@ export async function noticeLaser(machine: Nl3): Promise<void> {
   const { editor } = host
   const watts = wattsOf(info.active)
   const name = laserName(watts)
-  if (!name || editor.machine !== machine || localStorage.getItem(LAST) === `"${watts}"`) return
+  if (!name || localStorage.getItem(LAST) === `"${watts}"`) return
   localStorage.setItem(LAST, `"${watts}"`)
   // There both lasers may have their parts.
   const isChosen = editor.page.mode === MODE.FREE_COMBINATION
-  if (isChosen || !editor.data?.currentDeviceData.displays.size) return
+  if (editor.machine !== machine || isChosen || !editor.data?.currentDeviceData.displays.size) return
   const answer = await host.ask({
     title: `device.nl2.laser_change.laser_change_${watts === 20 ? 'twenty' : 'ten'}`,
     content: 'device.nl2.laser_change.laser_change_tip',
