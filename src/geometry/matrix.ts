@@ -97,6 +97,9 @@ export const rotateGroupByAngleMatrix = (box: { center: Point; rotation: number 
 export const relativeMatrix = (matrix: Matrix2D, base: Matrix2D): Matrix2D => chainMatrices(matrix, invertMatrix(base))
 
 export function matrixOfTransform({ position, pivot, scale, skew, rotation }: Transform): Matrix2D {
+  // Most things stand upright: then thousands of them need no angles.
+  if (!rotation && !skew.x && !skew.y)
+    return createMatrix(scale.x, 0, 0, scale.y, position.x - pivot.x * scale.x, position.y - pivot.y * scale.y)
   const a = Math.cos(rotation + skew.y) * scale.x
   const b = Math.sin(rotation + skew.y) * scale.x
   const c = -Math.sin(rotation - skew.x) * scale.y
