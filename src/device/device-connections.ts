@@ -39,9 +39,9 @@ const RECONNECT_TIME = 60_000
 const powerOf = ({ worksWithoutLaser }: Model, { power }: Partial<MachineInfo>) =>
   worksWithoutLaser ? power : power || undefined
 
-/** A machine that tells no head has none that it knows, unless its head cannot be changed. */
+/** A machine that tells no laser has none that it knows, unless it cannot be changed, or something else may be in its place. */
 const lacksHead = (model: Model, told: Partial<MachineInfo>) =>
-  powerOf(model, told) === undefined && model.defaultPower !== undefined
+  !model.worksWithoutLaser && powerOf(model, told) === undefined && model.defaultPower !== undefined
 
 export const messageOf = (reason: unknown): string => (reason instanceof Error ? reason.message : String(reason))
 

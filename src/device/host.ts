@@ -38,7 +38,8 @@ async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Desi
   const page = dataSource.currentDeviceData
   const { mode = '' } = page
   const { machine } = deviceManager
-  const about = { mode, form: page.data[mode] ?? {}, customData: dataSource.customData }
+  const { types } = dataSource
+  const about = { mode, form: page.data[mode] ?? {}, customData: dataSource.customData, types }
   const endless = machine?.model.area(machine.info, about).endlessSides ?? []
   const items = await canvas.getCanvasData({
     ...{ vectorScaleNum: 30, excludeOutSide: true, exportVectorPathWhenFill: true, vectorAsNoFill: true },
@@ -64,7 +65,7 @@ async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Desi
   }
   const form = structuredClone({ ...page.data[mode] })
   const customData = structuredClone(dataSource.customData)
-  return { mode, form, customData, items, displays, layerOrder: canvasStore.getLayerOrder(), picture } as Design
+  return { mode, form, customData, types, items, displays, layerOrder: canvasStore.getLayerOrder(), picture } as Design
 }
 
 /** What the fields of forms ask of the application. */

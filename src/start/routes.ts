@@ -79,6 +79,7 @@ export const routes: RouteRecordRaw[] = [
   },
   machineScreen('laser-calibration', 'PhoneCalibrate'),
   machineScreen('brush-manage', 'PhoneBrushManager', 'device.nl2.pen_manger'),
+  machineScreen('ink-print-head-test', 'InkPrintHeadTest', 'device.nl2.ink_module_test'),
   machineScreen('extender-wizard', 'ExtenderWizard'),
   machineScreen('light-calibration', 'LightCalibration'),
   { path: '/process', name: 'process', component: () => import('@/processing/preview/ProcessPage.vue') },

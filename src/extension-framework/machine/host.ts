@@ -64,6 +64,7 @@ export interface Host {
     | ('exists' | 'read2Str' | 'read2Blob' | 'write' | 'copy' | 'emptyAppDirSync' | 'getPath')
     | ('readLineByLine' | 'writeGCode')
     | ('saveLargeFile' | 'shareFile' | 'shareGCode' | 'downloadFile' | 'calculateMd5' | 'removeSync')
+    | ('readDeviceData' | 'writeDeviceData')
     | ('createTarFile' | 'zipFiles' | 'zipDir' | 'copyFileToNewFile' | 'getFileSize')
   >
   readonly kit: Pick<

@@ -306,7 +306,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
    * the common ones. Called once for each opened page, inside a component; what it answers is read with every change.
    */
   settings?(machine: Machine<Info, D>, exportPage: ExportPage): () => readonly SettingEntry[]
-  /** Its laser as users know it; its watts without this. */
+  /** Its laser, or what is in the place of one, as users know it; its watts without this. */
   headText?(info: Info): string
   readonly jobPage?: JobPageOptions<Info>
 
@@ -320,8 +320,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   drawing?(mode: string): object
   /** Turns a program of other software, by its path, into one for this machine; answers the name of its file. */
   importProgram?(host: Host, path: string): Promise<string>
-  /** Brings data of older projects into today's form. */
-  readProject?(pages: Map<string, ElementParams>): Promise<Map<string, ElementParams>>
+  /** Brings data of older projects into today's form, and of those from elsewhere into what there is here. */
+  readProject?(pages: Map<string, ElementParams>, host: Host): Promise<Map<string, ElementParams>>
 
   /** All of the bed. */
   readonly bed: Area
@@ -364,6 +364,8 @@ export interface ModeTip<M> {
   readonly text: string
   readonly linkText?: string
   readonly link?: string | ((machine: M) => void)
+  /** Some are of use only where elements are processed in certain types. */
+  isFor?(types: readonly string[]): boolean
 }
 
 interface Limits {

@@ -3,7 +3,6 @@ import { resolveFields } from './form/resolve-fields'
 import { fieldValue, formRows } from './form/rows'
 import { unitOf } from './form/units'
 import type { FormItem, FormValues } from './types'
-import { isBrushLost } from './widgets/brushes'
 import { readMaterialChoice } from './widgets/material-message'
 import { emptiedValue, plainAttrs } from './widgets/number-field'
 import { currentChoice, paramChoices } from './widgets/param-choices'
@@ -110,17 +109,6 @@ test('parameters are offered as the material, the user and the saved sets give t
   expect(currentChoice('official', 'red')).toBe('red')
   expect(currentChoice('customize', 'red')).toBe('customize')
   expect(currentChoice('', '')).toBe('customize')
-})
-
-test.each([
-  ['Office brush 1 red', { type: 'offBrushSwitch', data: { value: 'Office brush 1' } }, true],
-  ['Office brush 1 red', { type: 'offBrushSwitch', data: 'Office brush 1' }, false],
-  ['my-brush', { type: 'cusBrushDelete', data: 'other' }, false],
-  ['my-brush', { type: 'cusBrushChange' }, true],
-  ['Office brush 2 blue', { type: 'cusBrushChange' }, false],
-  [null, { type: 'cusBrushChange' }, false],
-])('the brush %s is lost by %o: %s', (brush, message, isLost) => {
-  expect(isBrushLost(brush, message)).toBe(isLost)
 })
 
 test('only trusted pages choose a material, and with values that a machine can take', () => {

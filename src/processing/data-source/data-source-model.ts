@@ -207,6 +207,13 @@ export class DataSourceModel extends EventEmitter<string> {
     })
   }
 
+  /** In which the open page's elements are processed, but for those that are left out. */
+  get types(): string[] {
+    const shown: { id: string }[] = this.canvasManager?.canvas?.getInteractiveElements?.() ?? []
+    const records = shown.flatMap(({ id }) => this.page?.displays[id] ?? [])
+    return [...new Set(records.flatMap((record) => (record.processIgnore ? [] : record.processingType)))].sort()
+  }
+
   deleteDisplays(ids: string[]): void {
     for (const id of ids) delete this.page?.displays[id]
   }

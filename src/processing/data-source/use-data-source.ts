@@ -1,8 +1,9 @@
-import { cloneDeep } from 'es-toolkit'
+import { cloneDeep, isEqual } from 'es-toolkit'
 import { nextTick, reactive, shallowRef, toRaw } from 'vue'
 import { PROCESSING_MODE } from '@/common/enums'
 import { findService } from '@/app/services'
 import { pageAbout } from '@/extension-framework/machine/machine'
+import { modeTip } from '@/extension-framework/machine/offers'
 import { messageServices } from '@/extension-framework/messages/message-services'
 import { DataSourceManage } from './holder'
 import type { ElementInfo, ParamSet } from './types'
@@ -26,6 +27,13 @@ const elementValues = reactive<ParamSet>({})
 /** What the machine's model keeps with the page. */
 const customData = shallowRef<ParamSet>({})
 
+/** In which the page's elements are processed: what of the bed can be used may follow from them. */
+const types = shallowRef<readonly string[]>([])
+function refreshTypes(): void {
+  const next = DataSourceManage.dataSource?.types ?? []
+  if (!isEqual(next, types.value)) types.value = next
+}
+
 /** The project is saved a moment after its pages have changed, and these values belong to them. */
 const noticeChange = () => findService('canvasStore')?.noticeCoverDelay()
 
@@ -40,12 +48,16 @@ function refreshDeviceValues() {
   const prevData = cloneDeep(toRaw(deviceValues))
   replaceWith(deviceValues, DataSourceManage.dataSource?.getDeviceFormValues() ?? {})
   customData.value = DataSourceManage.dataSource?.customData ?? {}
+  refreshTypes()
   return { prevData, nextData: cloneDeep(toRaw(deviceValues)) }
 }
 
 const refreshElementValues = () => replaceWith(elementValues, DataSourceManage.dataSource?.getProcessDataValues() ?? {})
 
-const pageOf = (form: ParamSet) => ({ mode: form.mode as string, form, customData: customData.value })
+const pageOf = (form: ParamSet) => ({
+  ...{ mode: form.mode as string, form, customData: customData.value },
+  types: types.value,
+})
 
 /** The canvas takes on the work area of the mode, or of another head. */
 function updateProcessingArea(): void {
@@ -60,14 +72,13 @@ function updateProcessingArea(): void {
 function tellPage(before?: ParamSet, showsTip = false): void {
   const machine = currentMachine()
   if (!machine || !deviceValues.mode) return
-  const { modeTips = {}, on } = machine.model
   if (showsTip) {
-    const content = modeTips[deviceValues.mode]?.text
+    const content = modeTip(machine, pageOf(deviceValues))?.text
     const tip = { content, link: pageAbout(machine, 'guide'), linkText: 'device.common.learn_more' }
     if (content) messageServices.showKeepAlive?.(tip)
     else messageServices.closeKeepAlive?.()
   }
-  on?.pageChanged?.(machine, pageOf(deviceValues), before && pageOf(before))
+  machine.model.on?.pageChanged?.(machine, pageOf(deviceValues), before && pageOf(before))
 }
 
 async function updateCanvasId(id: string): Promise<void> {
@@ -130,6 +141,7 @@ function reapplyMaterial(mode: string): void {
 
 function elementDataHandler(key: string, value: unknown): void {
   DataSourceManage.dataSource?.setProcessDataValues(key, value)
+  refreshTypes()
   refreshElementValues()
   noticeChange()
 }
@@ -149,6 +161,7 @@ const shared = {
   elementValues,
   updateCanvasId,
   updateSelectedElements,
+  refreshTypes,
   updateFormData,
   updateProcessingArea,
   tellPage,

@@ -167,6 +167,7 @@ export class DCanvasViewModel extends BaseViewModel<State> {
 
   private readonly refreshLayersSoon = debounce(() => {
     dCanvasManager.handleLayerRecord()
+    services.dataSourceStore.refreshTypes()
     const { currentLayer } = this._uiState
     const elements = dCanvasManager.currentCanvas?.getInteractiveElements() ?? []
     if (elements.some(({ layerTag }) => layerTag === currentLayer)) return

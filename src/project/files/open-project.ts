@@ -95,7 +95,8 @@ async function chooseMachine({ extId, device }: ProjectData, instanceId = ''): P
   }
 }
 
-async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, { model }: Machine): Promise<void> {
+async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, machine: Machine): Promise<void> {
+  const { model } = machine
   const { dataSource } = services.dataSourceManage
   if (!dataSource) return
   const materials = findService('materialStore')
@@ -111,7 +112,7 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
     displays: displays.map(({ id: displayId, type, isFill }) => ({ id: displayId, type, isFill })),
   }))
   if (!device?.data?.size) return dataSource.resetData(list)
-  const data = await readByModel(model, device.data)
+  const data = await readByModel(machine, device.data)
   if (dropForeignModes(data, list, model))
     services.modal.showToast({ icon: 'info', msg: 'mobile.process.mode_replaced', duration: 5000 })
   const presets = device.materialTypeList ?? []
@@ -148,9 +149,9 @@ function dropForeignModes(data: Map<string, any>, list: PageElements[], { modes 
 }
 
 /** Some models bring older data into today's form themselves. */
-async function readByModel({ readProject }: Machine['model'], data: Map<string, any>): Promise<Map<string, any>> {
+async function readByModel({ model, host }: Machine, data: Map<string, any>): Promise<Map<string, any>> {
   try {
-    return (await readProject?.(data)) ?? data
+    return (await model.readProject?.(data, host)) ?? data
   } catch (error) {
     appLogger.warn('the machine does not understand the project', error)
     return data

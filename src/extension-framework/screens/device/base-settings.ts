@@ -42,7 +42,8 @@ function network({ hasNetwork }: MachinePage, ip?: string): string {
 }
 
 function headText({ model, info }: Machine): string | undefined {
-  if (info.isHeadUnknown || ![info.power].flat().every((watts) => watts > 0)) return undefined
+  const hasLaser = [info.power].flat().every((watts) => watts > 0)
+  if (info.isHeadUnknown || !(hasLaser || model.worksWithoutLaser)) return undefined
   return model.headText?.(info) ?? `${[info.power].flat().join(' / ')} W`
 }
 

@@ -1,6 +1,6 @@
 import { isPad, type FieldOption, type FieldTip, type FormValues } from '@/kit'
 import type { Machine } from '../../machine/machine'
-import { typesOf } from '../../machine/offers'
+import { modeTip, typesOf } from '../../machine/offers'
 import { isModeAvailable } from './mode-availability'
 
 /** Pictures of the bed are taken beside the form, for which phones have no room. */
@@ -23,9 +23,9 @@ export function modeFieldAttrs(field: string | undefined, machine: Machine, mode
 
 /** What the user has to look after in a mode, and with a material. */
 export function fieldTip(field: string | undefined, machine: Machine, values: FormValues): FieldTip | undefined {
-  const { model, host } = machine
+  const { host } = machine
   if (field === 'mode') {
-    const tip = model.modeTips?.[values.mode]
+    const tip = modeTip(machine, host.editor.page)
     const { link } = tip ?? {}
     return tip && { ...tip, link: typeof link === 'function' ? () => link(machine) : link }
   }

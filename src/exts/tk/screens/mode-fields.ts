@@ -1,6 +1,6 @@
 import { PROCESS_START_POINT, PROCESSING_MODE as MODE } from '@lathmere/common'
-import { MESH_SIZE, type FieldsMap } from '@lathmere/framework'
-import { translate, type FormItem } from '@lathmere/kit'
+import { screenSize, type FieldsMap } from '@lathmere/framework'
+import type { FormItem } from '@lathmere/kit'
 import type { Point } from '../process-settings'
 
 const PLANE = ['mode', 'material', 'pathPlanningGroup']
@@ -17,7 +17,6 @@ export const MODE_FIELDS: Record<string, string[]> = {
 
 export interface StartAbout {
   mode: string
-  unit: string
   isInProcessing: boolean
   isConnected: boolean
   /** Where the printing screen's origin was found. */
@@ -46,29 +45,14 @@ const startPoint = ({ mode, isInProcessing }: StartAbout): FormItem => ({
   },
 })
 
-function screenFields({ unit, isConnected, origin }: StartAbout): FormItem[] {
-  const isInches = unit === 'in'
+function screenFields({ isConnected, origin }: StartAbout): FormItem[] {
   const position = (axis: 'x' | 'y'): FormItem => ({
     name: `calibrationPosition${axis.toUpperCase()}`,
     widget: 'unitNumber',
     widgetAttrs: { prefix: `${axis.toUpperCase()}:`, value: origin?.[axis], defaultValue: 0 },
   })
   return [
-    {
-      name: 'meshSize',
-      label: `${translate('device.origin_calibration.screen_size')} (${unit})`,
-      widget: 'select',
-      widgetAttrs: {
-        options: [
-          { value: MESH_SIZE.MESH_SIZE_BIG, label: isInches ? '16*11.5' : '406.4*292.1' },
-          { value: MESH_SIZE.MESH_SIZE_SMALL, label: isInches ? '12*9' : '304.8*228.6' },
-        ],
-        defaultValue: MESH_SIZE.MESH_SIZE_BIG,
-        ignoreTranslate: true,
-        placeholder: '',
-        size: 'small',
-      },
-    },
+    screenSize(),
     {
       name: 'originCalibration',
       widget: 'button',
