@@ -1,21 +1,22 @@
-import { BED_SIZE, PROCESSING_MODE as MODE, type CanvasMark } from '@lathmere/common'
-import { areaMask, type Area } from '@lathmere/framework'
+import { BED_SIZE, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
+import type { Area, Page } from '@lathmere/framework'
 
-/** In millimetres from the edges: what the ink head doesn't reach. */
-const INSET = { left: 4, up: 13, down: 2.5 }
+/** In millimetres from the edges: what these tools don't reach. */
+export const INK_INSET = { left: 4, up: 13, right: 0, down: 2.5 }
+const INSETS = {
+  [TYPE.INK_PRINT]: INK_INSET,
+  [TYPE.ACTIVE_KNIFE_CUT]: { left: 2.5, up: 2.5, right: 2.5, down: 2.5 },
+}
 
-const { width, height } = BED_SIZE
-const PRINTED: Area = { ...BED_SIZE, startX: INSET.left, startY: INSET.up, endX: width, endY: height - INSET.down }
-
-export const areaOf = (mode: string): Area => (mode === MODE.INK_PRINT ? PRINTED : BED_SIZE)
-
-export const marksOf = (mode: string): readonly CanvasMark[] =>
-  mode !== MODE.INK_PRINT
-    ? []
-    : [
-        areaMask([
-          { x: 0, y: 0, width, height: INSET.up },
-          { x: 0, y: INSET.up, width: INSET.left, height: height - INSET.up - INSET.down },
-          { x: 0, y: height - INSET.down, width, height: INSET.down },
-        ]),
-      ]
+/** What all tools of the page reach. */
+export function areaOf({ mode, types = [] }: Page): Area {
+  const used = mode === MODE.INK_PRINT ? [TYPE.INK_PRINT] : types
+  const insets = Object.entries(INSETS).flatMap(([type, inset]) => (used.includes(type) ? [inset] : []))
+  if (!insets.length) return BED_SIZE
+  const most = (side: keyof typeof INK_INSET) => Math.max(...insets.map((inset) => inset[side]))
+  const { width, height } = BED_SIZE
+  return {
+    ...{ ...BED_SIZE, startX: most('left'), startY: most('up') },
+    ...{ endX: width - most('right'), endY: height - most('down') },
+  }
+}

@@ -8,8 +8,6 @@ import {
 } from '@lathmere/common'
 import {
   BREAK_POINTS,
-  dropFields,
-  ELEMENT_FIELDS,
   KERF,
   laserElements,
   laserTypes,
@@ -19,15 +17,14 @@ import {
   planeForm,
   speedLimits,
   TOOL_COLORS,
-  type FieldsMap,
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
   type Values,
 } from '@lathmere/framework'
-import type { FormItem } from '@lathmere/kit'
 import type { HeadName } from './heads'
 import type { Nl3Info } from './info'
+import { BLACK_PEN, penValues } from './pens/pens'
 
 const { LASER_PLANE, LASER_CYLINDER, SCREEN_PRINT, KNIFE_COMBINE, PRESS_PRINT, BRUSH_PAINTING } = MODE
 const { INK_PRINT, FREE_COMBINATION } = MODE
@@ -110,14 +107,9 @@ const press = (type: string): Values => ({
   ...{ ...knife(type, 'ACTIVE_PRESS'), fillMode: 0 },
   ...{ press: 'medium', pressWidth: 0.6, lineOffset: 0.6 },
 })
-const BLACK = { name: 'device.color.black', label: 'device.color.black', color: '#000000' }
 const PEN = {
   ...{ ...ELEMENT, brushValue: PRESSURES[TYPE.BRUSH_PAINTING_LINE]!.min, processHead: 'BRUSH' },
-  ...{ fillMode: 0, lineOffset: 0.4, officeBrush: true, brush: 'Office brush 1 black' },
-  brushData: {
-    ...{ label: 'device.nl2.quorvel_brush', value: 'Office brush 1 black', office: true, brushWidth: 0.4 },
-    ...{ colorName: BLACK.name, brushColor: BLACK.color, colorGroup: [BLACK], pictureStr: 'black' },
-  },
+  ...{ fillMode: 0, lineOffset: BLACK_PEN.brushWidth, ...penValues(BLACK_PEN) },
 }
 
 const FINE = { density: 90 }
@@ -150,21 +142,6 @@ const FOR_LASERS: Readonly<Record<string, Values | undefined>> = {
   20: { laser: 'laser_20W', density: 60, cuttingDropValue: 3 },
 }
 export const valuesForLaser = ({ power }: Pick<Nl3Info, 'power'>): Values => FOR_LASERS[String(power)] ?? {}
-
-const INTENSITY: FormItem = {
-  ...{ name: 'colorDensity', label: 'device.nl2.intensity', widget: 'slider' },
-  widgetAttrs: { min: 10, max: 100, step: 10, digits: 0, parentEle: '.q-form' },
-}
-
-const TOOL_FIELDS = ['processIgnore', 'processingType', 'materialType', 'speed', 'repeat']
-
-/** What the user sets for an element. */
-export const FIELDS: FieldsMap = {
-  ...ELEMENT_FIELDS,
-  [VECTOR_CUTTING]: [...ELEMENT_FIELDS[VECTOR_CUTTING]!, ...dropFields(4)],
-  ...Object.fromEntries(Object.keys(PRESSURES).map((type) => [type, TOOL_FIELDS])),
-  [TYPE.INK_PRINT]: ['processIgnore', 'processingType', 'materialType', INTENSITY, 'repeat'],
-}
 
 const LASER_SPEEDS = speedLimits({
   ...{ [VECTOR_ENGRAVING]: 300, [FILL_VECTOR_ENGRAVING]: 400, [VECTOR_CUTTING]: 300, [BITMAP_ENGRAVING]: 400 },

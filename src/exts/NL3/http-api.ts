@@ -40,6 +40,7 @@ export const HTTP = {
         },
       },
       ...[state('gap', 'isCovered'), state('machine_lock', 'hasKey'), state('drawer', 'hasBaseBoard')],
+      state('ext_purifier', 'hasPurifier'),
       { ...ask('smoking_fan', 'get'), read: (reply: unknown) => ({ hasFan: !!fieldsOf(reply).exist }) },
     ],
     read: mergeAnswers,

@@ -1,8 +1,9 @@
 import { BED_SIZE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model } from '@lathmere/framework'
-import { areaOf, marksOf } from './areas'
-import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES, valuesForLaser } from './catalogues'
-import { CHECKS } from './checks'
+import { areaOf } from './areas'
+import { marks } from './canvas-marks'
+import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, valuesForLaser } from './catalogues'
+import { CHECKS, MARK_CHECKS } from './checks'
 import { connect } from './driver'
 import { version } from './ext.json'
 import { HEAD_REACTIONS } from './head-guard'
@@ -10,9 +11,11 @@ import { HTTP } from './http-api'
 import { NL3_INFO, USUAL_POWER, type Nl3Driver, type Nl3Info } from './info'
 import { JOB } from './job/job'
 import { look, traits } from './look'
+import { replaceLostPens } from './pens/lost-pens'
 import { finishedTips, SCREENS, steps } from './screens'
 import { measureForCard } from './screens/measuring/measuring'
-import { settings } from './screens/settings'
+import { MODE_TIPS } from './screens/mode-tips'
+import { headText, settings } from './screens/settings'
 
 /** Percent and mm/s. */
 const FRAMING: FrameLimits = {
@@ -33,11 +36,12 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   info: NL3_INFO,
   ...{ defaultPower: USUAL_POWER, worksWithoutLaser: true },
   pictures: machinePictures(look),
+  headText,
   pages: SUPPORT_PAGES,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
   ownValues: valuesForLaser,
-  elementFields: () => FIELDS,
   measureForCard,
+  modeTips: MODE_TIPS,
   screens: SCREENS,
   jobPage: { steps, finishedTips },
   settings,
@@ -50,12 +54,18 @@ export const model: Model<Nl3Info, Nl3Driver> = {
     ...HEAD_REACTIONS,
     connected: (machine) => Promise.all([machine.driver?.accessories?.refresh(), HEAD_REACTIONS.connected!(machine)]),
   },
+  drawing: (mode) => (LEFT_OUT[mode] ? { excludeTypes: LEFT_OUT[mode] } : {}),
+  /** What turns can't be marked. */
+  marking: {
+    modes: MODES.map(({ value }) => value).filter((mode) => mode !== MODE.LASER_CYLINDER),
+    checks: MARK_CHECKS,
+  },
+  readProject: replaceLostPens,
   checks: CHECKS,
   job: JOB,
   bed: BED_SIZE,
-  area: (_info, { mode }) => areaOf(mode),
-  marks: (_info, { mode }) => marksOf(mode),
-  drawing: (mode) => (LEFT_OUT[mode] ? { excludeTypes: LEFT_OUT[mode] } : {}),
+  area: (_info, page) => areaOf(page),
+  marks,
   identify: (link) => link.calls(HTTP).about(),
   connect,
 }

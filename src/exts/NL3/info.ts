@@ -9,6 +9,13 @@ import {
 } from '@lathmere/framework'
 import type { HeadRecords } from './head-records'
 import type { Offsets } from './offsets'
+import type { TestPlace } from './print-head'
+
+/** Millimetres of the bed. */
+export interface Place {
+  readonly x: number
+  readonly y: number
+}
 
 /** Millimetres of the bed. */
 export interface Place {
@@ -39,6 +46,7 @@ export interface Parts {
   readonly hasRiser?: boolean
   readonly isRiserClosed?: boolean
   readonly hasFan?: boolean
+  readonly hasPurifier?: boolean
 }
 
 /** Settings have the names under which the machine keeps them. */
@@ -54,6 +62,12 @@ export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
   readonly fillLightBrightness?: number
   /** Seconds that the purifier goes on after a job. */
   readonly purifierTimeout?: number
+  /** From 0 to 255. */
+  readonly purifierSpeed?: number
+  /** It tells when the purifier is clogged. */
+  readonly purifierBlockAlarm?: boolean
+  /** "NORMAL" when it stops as soon as somebody moves it. */
+  readonly workingMode?: string
   /** 0 is off. */
   readonly flameLevelHLSelect?: number
   readonly beepEnable?: boolean
@@ -80,7 +94,14 @@ export interface Nl3Driver extends Driver {
   /** The distance from the head to the material below it, in millimetres; the head stays where it is. */
   measureHere(): Promise<number>
   /** The same at a place on the bed. */
-  measureAt(place: Readonly<Record<'x' | 'y', number>>): Promise<number>
+  measureAt(place: Place): Promise<number>
+  markPoints(tell: (place: Place) => void, signal: AbortSignal): Promise<void>
+  /** All nozzles of the ink head spray once. */
+  testInk(place: TestPlace): Promise<void>
+  /** Drives the head some millimetres to the right, or downwards. */
+  jog(axis: keyof Place, way: number): Promise<unknown>
+  /** Drives it to its origin. */
+  goHome(): Promise<unknown>
 }
 export type Nl3 = Machine<Nl3Info, Nl3Driver>
 

@@ -25,6 +25,8 @@ const SPEEDS: Readonly<Record<number, number | undefined>> = { 317.5: 28_800, 63
 export const STATION = { spit_x: 5, spit_y: 290, spit_z: 20 }
 const RAISED_STATION = { ...STATION, spit_z: 17 }
 
+export const stationOf = ({ hasBaseBoard }: Nl3Info) => (hasBaseBoard === false ? RAISED_STATION : STATION)
+
 const WAYS = {
   ...{ pieces_h: STRIPE, retract_height: 3, weave: true, reverse: false },
   // mm/min between the ways, and up and down.
@@ -37,7 +39,7 @@ export function inkElement(given: ElementParams, { focalLen }: Values, { form }:
   const { x, y, cWidth: width, cHeight: height } = given
   const { widthDpi = DENSITY.along, passNum } = form
   return {
-    ...{ ...given, ...WAYS, ...(info.hasBaseBoard === false ? RAISED_STATION : STATION) },
+    ...{ ...given, ...WAYS, ...stationOf(info) },
     ...{ type: 'bitmap', widthDpi, passNum, speed: SPEEDS[widthDpi] ?? SPEEDS[DENSITY.along] },
     ...{ start_x: x + beside, start_y: y + height - STRIPE + below, z_num: focalLen },
     destWidthPixel: Math.ceil((width / INCH) * DENSITY.along * 1.001),

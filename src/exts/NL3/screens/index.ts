@@ -1,10 +1,9 @@
-import { framingForm, framingSpeed, type JobPageOptions, type Run, type Screens } from '@lathmere/framework'
+import type { JobPageOptions, Run, Screens } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import type { Nl3Info } from '../info'
 import { headOf } from '../job/tasks'
 
-/** A frame is shown by the red cross: there is no power to choose. */
-const framingSettings = framingForm((machine) => [framingSpeed(machine)])
+const framingSettings = defineAsyncComponent(() => import('./FramingSettings.vue'))
 
 export const SCREENS: Screens = {
   StartButton: defineAsyncComponent(() => import('./pre-job/StartButton.vue')),
@@ -13,6 +12,9 @@ export const SCREENS: Screens = {
   CheckPanel: defineAsyncComponent(() => import('./pre-job/CheckPanel.vue')),
   PhoneCalibrate: defineAsyncComponent(() => import('./calibration/Calibration.vue')),
   ProcessingModeForm: defineAsyncComponent(() => import('./ProcessingModeForm.vue')),
+  ProcessingDataForm: defineAsyncComponent(() => import('./ProcessingDataForm.vue')),
+  PhoneBrushManager: defineAsyncComponent(() => import('../pens/PenManager.vue')),
+  InkPrintHeadTest: defineAsyncComponent(() => import('./PrintHeadTest.vue')),
   WalkBorderSettings: framingSettings,
   PhoneWalkBorderSettings: framingSettings,
   PreviewSettingPop: framingSettings,

@@ -1,5 +1,8 @@
 import { change, exportRow, logRow, switchRow, usageSection, writeConfig, type SettingEntry } from '@lathmere/framework'
+import { translate, type SettingItem } from '@lathmere/kit'
 import { watchForFlames } from '../checks'
+import { watchEffect } from 'vue'
+import { HEADS, wattsOf } from '../heads'
 import type { Nl3 } from '../info'
 
 async function switchFlameAlarm(machine: Nl3, isOn: boolean): Promise<void> {
@@ -14,9 +17,43 @@ async function switchFlameAlarm(machine: Nl3, isOn: boolean): Promise<void> {
   if (answer === 'yes') await writeConfig(machine, { flameLevelHLSelect: 0 })
 }
 
+/** How much air the purifier draws, as the machine tells it; its fan by itself can do more. */
+const AIRFLOWS = [105, 150, 200, 255]
+const WITH_PURIFIER = 2
+
+/** Pages of their own. */
+const page = ({ host }: Nl3, id: string, label: string): SettingItem => ({
+  ...{ id, label: `device.nl2.${label}`, type: 'text', arrow: true },
+  onClick: () => host.router.push(`/${id}`),
+})
+
+function airflow(machine: Nl3): SettingItem {
+  const { hasPurifier, purifierSpeed = AIRFLOWS[0] } = machine.info
+  const speeds = hasPurifier ? AIRFLOWS.slice(0, WITH_PURIFIER) : AIRFLOWS
+  return {
+    ...{ id: 'purifierSpeed', type: 'picker', label: 'device.plugin.purifierMode' },
+    value: speeds.find((speed) => speed >= purifierSpeed) ?? speeds.at(-1),
+    attrs: {
+      options: speeds.map((value, index) => ({ value, label: String(index + 1) })),
+      onUpdateValue: (speed: number) => writeConfig(machine, { purifierSpeed: speed }),
+    },
+  }
+}
+
 /** What the user changes on the machine itself. */
-export const settings = (machine: Nl3, exportProgram: () => unknown) => (): readonly SettingEntry[] => {
+export function settings(machine: Nl3, exportProgram: () => unknown): () => readonly SettingEntry[] {
+  // With a purifier in its way, the fan must not draw as much as it can.
+  watchEffect(() => {
+    const { hasPurifier, purifierSpeed = 0 } = machine.info
+    const most = AIRFLOWS[WITH_PURIFIER - 1]
+    if (machine.driver && hasPurifier && purifierSpeed > most) void writeConfig(machine, { purifierSpeed: most })
+  })
+  return () => entries(machine, exportProgram)
+}
+
+function entries(machine: Nl3, exportProgram: () => unknown): readonly SettingEntry[] {
   const { fillLightBrightness = 0, purifierTimeout = 5, flameLevelHLSelect, beepEnable } = machine.info
+  const { purifierBlockAlarm, workingMode } = machine.info
   return [
     usageSection(machine.info),
     {
@@ -39,6 +76,13 @@ export const settings = (machine: Nl3, exportProgram: () => unknown) => (): read
             onUpdateValue: (seconds: number) => writeConfig(machine, { purifierTimeout: seconds }),
           },
         },
+        airflow(machine),
+        switchRow('purifierBlockAlarm', 'device.setting.purifier_check', purifierBlockAlarm, (isOn) =>
+          writeConfig(machine, { purifierBlockAlarm: isOn }),
+        ),
+        switchRow('workingMode', 'device.setting.stop_move', workingMode === 'NORMAL', (isOn) =>
+          writeConfig(machine, { workingMode: isOn ? 'NORMAL' : 'HANDLE' }),
+        ),
         switchRow('flameSensitivity', 'device.setting.flame_alarm', flameLevelHLSelect, (isOn) =>
           switchFlameAlarm(machine, isOn),
         ),
@@ -48,9 +92,18 @@ export const settings = (machine: Nl3, exportProgram: () => unknown) => (): read
           ),
           tips: { content: 'device.setting.beeper_enable_tip' },
         },
+        page(machine, 'brush-manage', 'pen_manger'),
+        page(machine, 'ink-print-head-test', 'ink_maintenance'),
         exportRow(machine, exportProgram),
         logRow(machine),
       ],
     },
   ]
+}
+
+/** What the machine powers, as users know it. */
+export function headText({ active }: { active: number }): string {
+  const head = Object.values(HEADS).find(({ codes, isActive }) => isActive && codes.includes(active))
+  const watts = wattsOf(active)
+  return head ? translate(head.label) + (watts ? ` ${watts} W` : '') : '-'
 }

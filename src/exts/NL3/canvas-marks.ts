@@ -1,0 +1,36 @@
+import { BED_SIZE, PROCESSING_EVENT, PROCESSING_MODE as MODE, type CanvasMark } from '@lathmere/common'
+import {
+  areaMask,
+  headPointer,
+  markedShapes,
+  MESH_SIZE,
+  PRINTED_SIZE,
+  printFrame,
+  showsHead,
+  type Page,
+} from '@lathmere/framework'
+import { areaOf } from './areas'
+import type { Nl3Info } from './info'
+
+/** Where the part of a mounted screen lies that prints, in millimetres. */
+const SCREEN = { x: 32, y: 41.4 }
+
+/** What the page's tools don't reach, what of a screen prints, what the user has marked, and where the red cross is. */
+export function marks(info: Nl3Info, page: Page): readonly CanvasMark[] {
+  const { startX: x, startY: y = 0, endX = 0, endY = 0 } = areaOf(page)
+  const { place, status } = info
+  const isThere = place && status !== PROCESSING_EVENT.DISCONNECT
+  return [
+    ...(x
+      ? [
+          areaMask([
+            { x: 0, y: 0, ...BED_SIZE },
+            { x, y, width: endX - x, height: endY - y },
+          ]),
+        ]
+      : []),
+    ...(page.mode === MODE.SCREEN_PRINT ? printFrame(SCREEN, PRINTED_SIZE[MESH_SIZE.MESH_SIZE_SMALL]) : []),
+    ...markedShapes(page),
+    ...(isThere && showsHead(page) ? [headPointer(place, 'cross')] : []),
+  ]
+}

@@ -1,0 +1,38 @@
+import { PROCESSING_TYPE as TYPE } from '@lathmere/common'
+import type { ElementParams, Host } from '@lathmere/framework'
+import { BLACK_PEN, OFFICIAL_PENS, penValues, type PenOption } from './pens'
+import { penStore } from './store'
+
+const DRAWN: readonly string[] = [TYPE.BRUSH_PAINTING_LINE, TYPE.BRUSH_PAINTING_BLOCK]
+
+/** A pen that the user has described anew, or on another phone, is as good as the old one. */
+const isSame = (one: PenOption, other: Partial<PenOption> = {}) =>
+  one.brushColor === other.brushColor &&
+  one.brushWidth === other.brushWidth &&
+  (one.office || one.brushType === other.brushType)
+
+/** The values of elements that are drawn. */
+function* drawnIn(pages: Map<string, ElementParams>) {
+  for (const { displays } of pages.values())
+    for (const { processingType, data } of displays.values()) {
+      const record = DRAWN.includes(processingType) && data[processingType]
+      const values = record && record.parameter?.[record.materialType === 'official' ? 'official' : 'customize']
+      if (values) yield values as ElementParams
+    }
+}
+
+/** Elements of an opened project get the usual pen where their own is not to be had here, and the user is told. */
+export async function replaceLostPens(pages: Map<string, ElementParams>, host: Host) {
+  const store = penStore(host)
+  await store.read()
+  let isLost = false
+  for (const values of drawnIn(pages)) {
+    const pens = values.officeBrush ? OFFICIAL_PENS : store.options.value
+    const pen = pens.find((one) => isSame(one, values.brushData))
+    isLost ||= !pen
+    Object.assign(values, penValues(pen ?? BLACK_PEN))
+  }
+  const question = { title: 'device.nl2.pen_less', content: 'device.nl2.ensure_you_element' }
+  if (isLost) void host.ask({ ...question, yes: 'device.nl2.go_to_set' })
+  return pages
+}

@@ -1,0 +1,81 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createTestHost } from '@/extension-framework/machine/test-host'
+import { PALETTE } from './colors'
+import { replaceLostPens } from './lost-pens'
+import { BLACK_PEN, OFFICIAL_PENS, optionOf, penValues, type OwnPen } from './pens'
+import { penStore } from './store'
+
+const kept = new Map<string, string>()
+beforeEach(() => {
+  kept.clear()
+  kept.set('usePermission', 'true')
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key),
+    setItem: (key: string, text: string) => kept.set(key, text),
+  })
+})
+
+const pen = (brushName: string, brushType = 1): OwnPen => ({
+  ...{ brushName, brushType, brushWidth: 0.8 },
+  brushColor: PALETTE[11],
+})
+
+/** A phone that keeps its files when the application is started again. */
+function createPhone() {
+  let file = ''
+  const files = {
+    readDeviceData: vi.fn(async () => (file ? JSON.parse(file) : null)),
+    writeDeviceData: vi.fn(async (text: string) => void (file = text)),
+  }
+  return { files, start: (more: object = {}) => createTestHost({ files, ...more }) }
+}
+
+test('own pens outlast a restart, the newest first; a changed one keeps its place', async () => {
+  const { start } = createPhone()
+  const store = penStore(start().host)
+  await store.save('a', pen('A'))
+  await Promise.all([store.save('b', pen('B')), store.save('a', pen('C'))])
+  async function names() {
+    const again = penStore(start().host)
+    await again.read()
+    return again.options.value.map(({ label }) => label)
+  }
+  expect(await names()).toEqual(['B 0.8 mm', 'C 0.8 mm'])
+  await store.remove('b')
+  expect(await names()).toEqual(['C 0.8 mm'])
+  store.isAllowed = false
+  expect(await names()).toEqual([])
+})
+
+test('pens that could not be read are not written over, and who saves is told what fails', async () => {
+  const { files, start } = createPhone()
+  files.readDeviceData.mockRejectedValue(new Error('busy'))
+  const { host, told } = start()
+  await penStore(host).save('a', pen('A'))
+  expect(files.writeDeviceData).not.toHaveBeenCalled()
+  files.readDeviceData.mockResolvedValue(null)
+  files.writeDeviceData.mockRejectedValueOnce(new Error('full'))
+  await penStore(host).save('a', pen('A'))
+  expect(told).toEqual(['mobile.common.save_fail', 'mobile.common.save_fail'])
+  await penStore(host).save('b', pen('B'))
+  expect(JSON.parse(files.writeDeviceData.mock.lastCall![0])).toMatchObject({ a: {}, b: {} })
+})
+
+test('an opened project gets the black pen where its own is gone, and the user is told', async () => {
+  const ask = vi.fn(async () => 'yes')
+  const { host } = createPhone().start({ ask })
+  await penStore(host).save('mine', pen('Mine'))
+  const pens = {
+    ...{ blue: OFFICIAL_PENS[6], wide: { ...OFFICIAL_PENS[6], brushWidth: 0.5 } },
+    ...{ mine: optionOf('other phone', pen('Mine')), gone: optionOf('gone', pen('Mine', 2)) },
+  }
+  const displays = new Map<string, object>([['cut', { processingType: 'VECTOR_CUTTING', data: {} }]])
+  for (const [id, option] of Object.entries(pens)) {
+    const parameter = { customize: { ...penValues(option) } }
+    displays.set(id, { processingType: 'BRUSH_PAINTING_LINE', data: { BRUSH_PAINTING_LINE: { parameter } } })
+  }
+  const pages = await replaceLostPens(new Map([['page', { displays }]]), host)
+  const brushOf = (id: string) => pages.get('page')!.displays.get(id).data.BRUSH_PAINTING_LINE.parameter.customize.brush
+  expect(Object.keys(pens).map(brushOf)).toEqual([pens.blue.value, BLACK_PEN.value, 'mine', BLACK_PEN.value])
+  expect(ask).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,56 @@
+import { BED_SIZE, sleep } from '@lathmere/common'
+import { Unworkable, type CallTable, type Link } from '@lathmere/framework'
+import { INK_INSET } from './areas'
+import type { Nl3 } from './info'
+import { stationOf } from './job/ink'
+
+const ask = (part: string, action: string) =>
+  ({ url: `/peripheral/${part}`, method: 'post', data: { action }, timeout: 6000 }) as const
+
+const CALLS = {
+  prepare: ask('inkjet_printer', 'spit_enter'),
+  spray: ask('inkjet_printer', 'spit'),
+  leave: ask('inkjet_printer', 'spit_exit'),
+  lower: { ...ask('laser_head', 'go_to_bltouch'), data: { action: 'go_to_bltouch', waitTime: 5000 } },
+} satisfies CallTable
+
+/** From where the head is cleaned to where it makes room for the hand, in millimetres. */
+const RETURN = 20
+/** Milliseconds until it is down, and for which it sprays. */
+const WAIT = { lowering: 1000, spraying: 3000 }
+
+/** Where the ink head shows what its nozzles do. */
+export type TestPlace = 'station' | 'here'
+
+interface Drives {
+  driveHead(request: { data: object }): Promise<unknown>
+  headPlace(): Promise<{ y: number }>
+}
+
+/** All nozzles of the ink head spray once, onto paper. */
+export const inkTest = ({ info }: Nl3, link: Link, { driveHead, headPlace }: Drives) => {
+  const calls = link.calls(CALLS)
+  return async (place: TestPlace): Promise<void> => {
+    const { spit_x: x, spit_y: y } = stationOf(info)
+    try {
+      await calls.prepare()
+      if (place === 'station') await driveHead({ data: { x, y } })
+      else {
+        const { y: here } = await headPlace()
+        const isInside = here >= INK_INSET.up && here <= BED_SIZE.height - INK_INSET.down
+        if (!isInside) throw new Unworkable('device.nl2.ink_area_tips')
+      }
+      await calls.lower()
+      await sleep(WAIT.lowering)
+      await calls.spray()
+      await sleep(WAIT.spraying)
+    } finally {
+      try {
+        await driveHead({ data: { z: 0 } })
+        if (place === 'station') await driveHead({ data: { y: y - RETURN } })
+      } finally {
+        await calls.leave()
+      }
+    }
+  }
+}

@@ -1,0 +1,105 @@
+import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
+import { dropFields, ELEMENT_FIELDS, type FieldsMap } from '@lathmere/framework'
+import type { FieldOption, FormItem } from '@lathmere/kit'
+import { PRESSURES } from '../catalogues'
+import { HEADS } from '../heads'
+import { OFFICIAL_PENS, type PenOption } from '../pens/pens'
+
+/** As they are offered. */
+const ORDER = [
+  ...(['ACTIVE_CUT', 'ACTIVE_DISC', 'BRUSH', 'PASSIVE_KNIFE', 'ACTIVE_PRESS', 'PRINTER', 'LASER'] as const),
+]
+
+const choice = (name: string, label: string, options: FieldOption[]): FormItem => ({
+  ...{ name, label, widget: 'select' },
+  widgetAttrs: { options },
+})
+
+const slider = (name: string, label: string, unit: string, limits: object): FormItem => ({
+  ...{ name, label, widget: 'slider', unitExtra: unit && `(${unit})` },
+  widgetAttrs: { ...limits, digits: 0, parentEle: '.q-form' },
+})
+
+const pressure = (type: string, label = 'device.common.cut_pressure', name = 'cutValue'): FormItem =>
+  slider(name, label, 'g', PRESSURES[type]!)
+
+const LASERS = choice(
+  'laser',
+  'device.nl2.work_head_type',
+  ['10', '20'].map((watts) => ({ value: `laser_${watts}W`, label: `${watts} W` })),
+)
+/** Millimetres that the tips of the press are wide. */
+const PRESS_WIDTHS: Readonly<Record<string, number>> = { bold: 0.7, medium: 0.6, regular: 0.5 }
+const PRESSES = choice(
+  'press',
+  'device.nl2.transfer_type',
+  Object.keys(PRESS_WIDTHS).map((value) => ({ value, label: `device.nl2.${value}` })),
+)
+const CUTS: FormItem = {
+  ...{ name: 'cut_times', label: 'device.common.pass', widget: 'number', inline: true },
+  widgetAttrs: { min: 1, max: 10, digits: 0, allowEmpty: false, parentEle: '.q-form' },
+}
+const BORDER: FormItem = {
+  ...{ name: 'useBorder', label: 'device.nl2.stroke', widget: 'switch', inline: true },
+  labelSuffix: {
+    widget: 'popover',
+    widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: 'device.nl2.stroke_tip' },
+  },
+}
+const INTENSITY = slider('colorDensity', 'device.nl2.intensity', '', { min: 10, max: 100, step: 10 })
+
+export interface PenChoice {
+  readonly own: readonly PenOption[]
+  manage(): void
+}
+
+function pens({ own, manage }: PenChoice, label: string): FormItem {
+  const group = (key: string, title: string, list: readonly PenOption[]): FieldOption => ({
+    ...{ key, label: `device.nl2.${title}` },
+    children: list.map((pen) => ({ ...pen })),
+  })
+  const options = [group('office', 'quorvel_pen', OFFICIAL_PENS), group('custom', 'user_defined_pen', own)]
+  return { name: 'brush', label, widget: 'selectOption', widgetAttrs: { options, onShowBrushModal: manage } }
+}
+
+/** What the user sets for an element, with the heads that can work it where he may choose one. */
+export function elementFields(mode: string, heads: readonly string[], penChoice: PenChoice): FieldsMap {
+  const isCombined = mode === MODE.FREE_COMBINATION
+  const hasChoice = isCombined || mode === MODE.KNIFE_COMBINE
+  const offered = ORDER.filter((head) => heads.includes(head))
+  const head = choice(
+    'processHead',
+    'device.nl2.work_head',
+    offered.map((value) => ({ value, label: HEADS[value].label })),
+  )
+  const fields = (...own: (string | FormItem)[]) => ['processIgnore', ...(hasChoice ? [head] : []), ...own]
+  const laser = (type: string) => fields(...(hasChoice ? [LASERS] : []), ...ELEMENT_FIELDS[type]!.slice(1))
+  const plan = ['processingType', 'materialType']
+  const pen = fields(
+    pens(penChoice, `device.nl2.${isCombined ? 'work_head_type' : 'passive_brush_head'}`),
+    ...[...plan, pressure(TYPE.BRUSH_PAINTING_LINE, 'device.nl2.pen_pressure', 'brushValue'), 'speed', 'repeat'],
+  )
+  const press = fields(PRESSES, ...plan, pressure(TYPE.ACTIVE_PRESS, 'device.nl2.press_pressure'), 'speed', 'repeat')
+  return {
+    [TYPE.VECTOR_ENGRAVING]: laser(TYPE.VECTOR_ENGRAVING),
+    [TYPE.FILL_VECTOR_ENGRAVING]: laser(TYPE.FILL_VECTOR_ENGRAVING),
+    [TYPE.VECTOR_CUTTING]: [...laser(TYPE.VECTOR_CUTTING), ...dropFields(4)],
+    [TYPE.BITMAP_ENGRAVING]: laser(TYPE.BITMAP_ENGRAVING),
+    [TYPE.KNIFE_CUTTING]: fields(...plan, pressure(TYPE.KNIFE_CUTTING), 'speed', 'repeat'),
+    [TYPE.ACTIVE_KNIFE_CUT]: fields(...plan, pressure(TYPE.ACTIVE_KNIFE_CUT), 'speed', CUTS),
+    [TYPE.ACTIVE_DISC_PRESS]: fields(...plan, pressure(TYPE.ACTIVE_DISC_PRESS), 'speed', 'repeat'),
+    [TYPE.ACTIVE_PRESS]: press,
+    [TYPE.ACTIVE_PRESS_FILL]: [...press, BORDER],
+    [TYPE.BRUSH_PAINTING_LINE]: pen,
+    [TYPE.BRUSH_PAINTING_BLOCK]: pen,
+    [TYPE.INK_PRINT]: fields(...plan, INTENSITY, 'repeat'),
+  }
+}
+
+/** What goes along with a choice. */
+export function alongWith(name: string, value: unknown, own: readonly PenOption[]): object | undefined {
+  if (name === 'press') return { pressWidth: PRESS_WIDTHS[String(value)] }
+  if (name !== 'brush') return {}
+  const pen = [...OFFICIAL_PENS, ...own].find((option) => option.value === value)
+  return pen && { officeBrush: pen.office, brushData: pen }
+}

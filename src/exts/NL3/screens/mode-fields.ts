@@ -1,0 +1,31 @@
+import { PATH_PLANNING, PROBE, PROCESSING_MODE as MODE } from '@lathmere/common'
+import { measured, MESH_SIZE, screenSize, type FieldsMap } from '@lathmere/framework'
+import type { FormItem } from '@lathmere/kit'
+
+const distance = measured('focalLen', 'distance', PROBE.laser.reach)
+
+/** In which order the heads take their turns. */
+const TASK_ORDER: FormItem = {
+  ...{ name: 'pathPlanning', label: 'device.nl2.process_task.process_planning', widget: 'select' },
+  widgetAttrs: {
+    options: [
+      { value: PATH_PLANNING.AUTO, label: 'device.nl2.process_task.auto_planning' },
+      { value: PATH_PLANNING.CUSTOM, label: 'device.nl2.process_task.by_layer' },
+    ],
+  },
+  labelSuffix: {
+    widget: 'popover',
+    widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: 'ipad.tips.process_planning' },
+  },
+}
+
+const TOOL = ['mode', 'material']
+
+/** What the user sets for a page in each mode. */
+export const modeFields = (): FieldsMap => ({
+  [MODE.LASER_PLANE]: [...TOOL, distance, 'pathPlanningGroup'],
+  [MODE.LASER_CYLINDER]: [...TOOL, distance, 'rotaryAttachmentType', 'catchMode', 'processPath'],
+  ...{ [MODE.KNIFE_COMBINE]: TOOL, [MODE.PRESS_PRINT]: TOOL, [MODE.BRUSH_PAINTING]: TOOL, [MODE.INK_PRINT]: TOOL },
+  [MODE.FREE_COMBINATION]: [...TOOL, TASK_ORDER],
+  [MODE.SCREEN_PRINT]: [...TOOL, distance, screenSize([MESH_SIZE.MESH_SIZE_SMALL]), 'pathPlanningGroup'],
+})
