@@ -1,5 +1,6 @@
 import { toFixedNumber } from '@/common/numbers'
-import type { Answer, Call, CallTable } from '../machine/link'
+import type { FirmwareCalls } from '../firmware/rules'
+import type { Answer, Call, Calls, CallTable } from '../machine/link'
 import { reportOf } from './reports'
 
 type Fields = Record<string, Answer>
@@ -94,6 +95,28 @@ export const SYSTEM_CALLS = {
   announceFirmware: { url: '/upgrade_version', port: INSTALLER, params: { force_upgrade: '1' } },
   install: { url: '/package', port: INSTALLER, method: 'post', params: { action: 'burn' }, timeout: 0 },
 } satisfies CallTable
+
+/** The port for what came later than the rest. */
+export const LATER = 8080
+
+/** Of machines that pass firmware on to their accessories. */
+export const FIRMWARE_CALLS = {
+  ...{ announceFirmware: SYSTEM_CALLS.announceFirmware, install: SYSTEM_CALLS.install },
+  takeAccessoryFirmware: {
+    ...{ url: '/upload', port: LATER, method: 'post', timeout: 0 },
+    headers: { 'Content-Type': 'multipart/form-data' },
+  },
+  passFirmwareOn: { url: '/parts', port: LATER, timeout: 600_000 },
+  firmwareProgress: { url: '/partsProgress', port: LATER, timeout: 3000 },
+} satisfies CallTable
+
+export const firmwareCalls = (calls: Calls<typeof FIRMWARE_CALLS>): FirmwareCalls => ({
+  updateFirmwareHandshake: () => calls.announceFirmware(),
+  updateFirmware: calls.install,
+  uploadAccessoryFirmware: calls.takeAccessoryFirmware,
+  updateAccessoryFirmware: calls.passFirmwareOn,
+  updateFirmWareProgress: () => calls.firmwareProgress(),
+})
 
 /** Where jobs are sent. Machines that know the ids of jobs are told this one's. */
 export const jobAddress = (taskId?: string): string =>

@@ -230,7 +230,7 @@ test('points that are marked at the machine are those under its light', async ()
   const points: unknown[] = []
   const over = new AbortController()
   const marking = machine.driver!.markPoints!((point) => points.push(point), over.signal)
-  await poll(() => device.does).toBe(5)
+  await poll(() => machine.info.state).toBe(5)
   device.moveHead(120, 80)
   device.moveHead(300, 200)
   await expect

@@ -2,13 +2,13 @@ import {
   accessoriesOf,
   fieldsOf,
   isWorking,
+  LATER,
   readReport,
   SYSTEM_CALLS,
   type CallTable,
   type Link,
 } from '@lathmere/framework'
 import { connect as connectHw2 } from '../hw2-series/driver'
-import { LATER } from '../hw2-series/http-api'
 import { FAULTS } from './faults'
 import type { Hw3, Hw3Driver } from './info'
 import { canBoost } from './settings'

@@ -206,8 +206,8 @@ const job: readonly Check<Nl3>[] = [...JOB_CHECKS, distance, fewTasks, parameter
 export const HOMING_CHECKS: readonly Check<Nl3>[] = [there, free, key, closedBelow, covered]
 const ready: readonly Check<Nl3>[] = [there, free, atHome, key, covered, closedBelow]
 /** Before it drives a little, and before places are marked with it. */
-export const MOVE_CHECKS: readonly Check<Nl3>[] = [there, free, key, covered]
-export const MARK_CHECKS: readonly Check<Nl3>[] = [there, free, atHome]
+export const JOG_CHECKS: readonly Check<Nl3>[] = [there, free, key, covered]
+export const POINT_CHECKS: readonly Check<Nl3>[] = [there, free, atHome]
 /** Before the ink head sprays by itself. */
 export const PRINT_TEST_CHECKS: readonly Check<Nl3>[] = [...ready, fitted, inkPlugged, locked]
 /** Before the probe touches the material. */

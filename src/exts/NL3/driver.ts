@@ -2,6 +2,7 @@ import { HEAD_CODE, HEAD_OFFSETS, PROCESSING_EVENT, toFixedNumber } from '@lathm
 import {
   accessoriesOf,
   fieldsOf,
+  firmwareCalls,
   jobAddress,
   JOB_WORDS,
   pass,
@@ -120,16 +121,17 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
   async function readState(): Promise<void> {
     const before = reports
     void places.follow()
-    const [{ mode, subMode }, settings, parts, hasLostHome] = await Promise.all([
+    const [{ mode, subMode }, settings, parts, hasLostHome, packages] = await Promise.all([
       calls.runningStatus(),
       calls.getConfigs({ data: { kv: SETTINGS } }),
       calls.parts(),
       calls.hasLostHome(),
+      calls.version().catch(() => undefined),
       readHeads(),
     ])
     const status = STATES[mode] ?? WORK_MODES[subMode]
     const lostHome = hasLostHome ? { reason: reasonOf(parts) } : undefined
-    machine.update({ ...settings, ...parts, lostHome, ...(status && before === reports && { status }) })
+    machine.update({ ...settings, ...parts, packages, lostHome, ...(status && before === reports && { status }) })
   }
 
   /** Where a measurement has left the head that broke off, and where it had come from. */
@@ -214,6 +216,8 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     secondsUsed: calls.secondsUsed,
     readLog: calls.log,
     listNetworks: calls.listNetworks,
+    readVersion: () => calls.version(),
+    firmware: firmwareCalls(calls),
     async rename(deviceName) {
       // A refusal comes as an answer here.
       const { code } = fieldsOf(await calls.rename({ data: { deviceName } }))

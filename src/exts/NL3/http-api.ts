@@ -1,17 +1,28 @@
+import { ACCESSORY_FIRMWARE_ID } from '@lathmere/common'
 import {
   ABOUT_MACHINE,
   ABOUT_WORK,
   fieldsOf,
+  FIRMWARE_CALLS,
   isOn,
+  LATER,
   mergeAnswers,
   SYSTEM_CALLS,
+  versionOf,
   type Call,
   type CallTable,
+  type FirmwareVersion,
 } from '@lathmere/framework'
 import { readOffset } from './offsets'
 
-/** Where jobs and frames are taken. */
-const LATER = 8080
+/** In the maker's cloud. */
+export const FIRMWARE_ID = 'lmr-nl3-firmware'
+const { AirPump1, AirPump2, ExtinguisherBoxV1_5 } = ACCESSORY_FIRMWARE_ID
+/** By the machine's names for their firmware. */
+const PARTS: Readonly<Record<string, string | undefined>> = {
+  ...{ airassist_app: AirPump1, airassistV2_app: AirPump2, firebox_esp32_app: ExtinguisherBoxV1_5 },
+}
+
 /** Of a drive across the bed. */
 const DRIVE_LIMIT = 30_000
 
@@ -27,7 +38,20 @@ const mergeTaken = (answers: readonly unknown[]) => mergeAnswers(answers.filter(
 
 /** The machine's HTTP interface. */
 export const HTTP = {
-  ...SYSTEM_CALLS,
+  ...{ ...SYSTEM_CALLS, ...FIRMWARE_CALLS },
+  announceFirmware: { ...SYSTEM_CALLS.announceFirmware, params: { force_upgrade: '1', machine_type: 'QBT' } },
+  /** Of its own package, and of those for what is plugged into it. */
+  version: {
+    ...SYSTEM_CALLS.version,
+    read(reply: unknown): FirmwareVersion[] {
+      const { accessories, ...own } = fieldsOf(reply)
+      const parts = Object.entries(fieldsOf(accessories)).flatMap(([name, contentVersion]) => {
+        const contentId = PARTS[name]
+        return contentId && contentVersion ? [{ contentId, contentVersion }] : []
+      })
+      return [{ contentId: FIRMWARE_ID, contentVersion: versionOf(own) }, ...parts]
+    },
+  },
   about: { list: [ABOUT_MACHINE, ABOUT_WORK], read: mergeTaken },
   /** What is fitted, closed and plugged in. */
   parts: {

@@ -3,11 +3,11 @@ import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model } from '@l
 import { areaOf } from './areas'
 import { marks } from './canvas-marks'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, valuesForLaser } from './catalogues'
-import { CHECKS, MARK_CHECKS } from './checks'
+import { CHECKS, POINT_CHECKS } from './checks'
 import { connect } from './driver'
 import { version } from './ext.json'
 import { HEAD_REACTIONS } from './head-guard'
-import { HTTP } from './http-api'
+import { FIRMWARE_ID, HTTP } from './http-api'
 import { NL3_INFO, USUAL_POWER, type Nl3Driver, type Nl3Info } from './info'
 import { JOB } from './job/job'
 import { look, traits } from './look'
@@ -33,6 +33,7 @@ const LEFT_OUT: Readonly<Record<string, readonly string[] | undefined>> = {
 /** An enclosed machine whose carriage holds a laser, and in its place or beside it other tools. */
 export const model: Model<Nl3Info, Nl3Driver> = {
   ...{ id: 'NL3', version, traits, productID: 'YP209', extContentId: 'lmr-nl3-ext' },
+  ...{ firmwareContentId: FIRMWARE_ID, firmware: { isSplit: true } },
   info: NL3_INFO,
   ...{ defaultPower: USUAL_POWER, worksWithoutLaser: true },
   pictures: machinePictures(look),
@@ -58,7 +59,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   /** What turns can't be marked. */
   marking: {
     modes: MODES.map(({ value }) => value).filter((mode) => mode !== MODE.LASER_CYLINDER),
-    checks: MARK_CHECKS,
+    checks: POINT_CHECKS,
   },
   readProject: replaceLostPens,
   checks: CHECKS,

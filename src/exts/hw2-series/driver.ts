@@ -1,6 +1,7 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
 import {
   clockText,
+  firmwareCalls,
   JOB_WORDS,
   jobAddress,
   outdateBedPhoto,
@@ -16,7 +17,6 @@ import {
 import { HEAD } from './config'
 import { FAULTS, FIRE } from './faults'
 import { sendFireRecords } from './fire'
-import { firmwareCalls } from './firmware'
 import { HTTP } from './http-api'
 import type { Hw2, Hw2Driver, Hw2Info } from './info'
 import { keptSettings } from './kept-settings'

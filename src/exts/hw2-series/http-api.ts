@@ -2,8 +2,10 @@ import {
   ABOUT_MACHINE,
   ABOUT_WORK,
   fieldsOf,
+  FIRMWARE_CALLS,
   INSTALLER,
   isOn,
+  LATER,
   mergeAnswers,
   SYSTEM_CALLS,
   versionOf,
@@ -11,14 +13,12 @@ import {
   type CallTable,
 } from '@lathmere/framework'
 
-/** Ports of the cameras, and of what came later than the rest. */
+/** Port of the cameras. */
 const CAMERA = 8329
-export const LATER = 8080
 
 const PHOTO_LIMIT = 60_000
 /** Of a drive across the bed. */
 const DRIVE_LIMIT = 30_000
-const FLASH_LIMIT = 600_000
 
 const photo = (stream: string) =>
   ({
@@ -34,7 +34,7 @@ const RECORDS = { url: '/dev/operateRecord', method: 'post' } as const
 
 /** The machine's HTTP interface. */
 export const HTTP = {
-  ...SYSTEM_CALLS,
+  ...{ ...SYSTEM_CALLS, ...FIRMWARE_CALLS },
   about: { list: [ABOUT_MACHINE, ABOUT_WORK], read: mergeAnswers },
   parts: { list: [isOn('gap', 'isLidOpen'), isOn('drawer', 'isDrawerOpen')], read: mergeAnswers },
   /** What it is busy with. */
@@ -93,10 +93,4 @@ export const HTTP = {
     ...{ url: '/upgrade_version', port: INSTALLER },
     params: { force_upgrade: '1', machine_type: 'KVQ' },
   },
-  takeAccessoryFirmware: {
-    ...{ url: '/upload', port: LATER, method: 'post', timeout: 0 },
-    headers: { 'Content-Type': 'multipart/form-data' },
-  },
-  passFirmwareOn: { url: '/parts', port: LATER, timeout: FLASH_LIMIT },
-  firmwareProgress: { url: '/partsProgress', port: LATER, timeout: 3000 },
 } satisfies CallTable

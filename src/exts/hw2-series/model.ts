@@ -8,7 +8,6 @@ import { CHECKS } from './checks'
 import { WATTS } from './config'
 import { connect } from './driver'
 import { elementFields } from './element-fields'
-import { FIRMWARE } from './firmware'
 import { HIGHEST } from './focus'
 import { HTTP } from './http-api'
 import { HW2_INFO, type Hw2Driver, type Hw2Info } from './info'
@@ -33,7 +32,7 @@ export interface Hw2Options extends Partial<Model<Hw2Info, Hw2Driver>> {
 export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Info, Hw2Driver> => ({
   traits: HW2_TRAITS,
   info: HW2_INFO,
-  firmware: FIRMWARE,
+  firmware: { isSplit: true },
   pictures: machinePictures(hw2Look(own.id)),
   // Its laser can't be changed.
   pages: { ...SUPPORT_PAGES, laserFaq: '', measureFaq: 'measuring', curveHelp: 'curved-surfaces' },
