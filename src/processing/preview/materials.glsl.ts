@@ -60,6 +60,30 @@ void main() {
 }
 `
 
+/** A picture as far as it is printed. */
+export const PRINT_VERTEX = /* glsl */ `
+attribute float travelled;
+varying vec2 place;
+varying float reached;
+
+void main() {
+  gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
+  place = uv;
+  reached = travelled;
+}
+`
+export const PRINT_FRAGMENT = /* glsl */ `
+uniform sampler2D picture;
+uniform float clipDistance;
+varying vec2 place;
+varying float reached;
+
+void main() {
+  if (reached >= clipDistance) discard;
+  gl_FragColor = texture2D(picture, place);
+}
+`
+
 /** Wide lines keep the shape that the library gives them; colour and end are ours. */
 export const wideLineVertex = (shape: string): string => /* glsl */ `
 attribute float travelledStart;

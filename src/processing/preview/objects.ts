@@ -18,12 +18,14 @@ import { LineGeometry } from 'three/addons/lines/LineGeometry.js'
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import * as shaders from './materials.glsl'
 import type { Section, Track } from './player'
+import { createPrint } from './printed-picture'
 import {
   POINTS_KIND,
   readPicture,
   readPictureList,
   readToolpath,
   sourceType,
+  type PictureEntry,
   type PicturePlace,
   type PointRecord,
 } from './point-file'
@@ -55,17 +57,29 @@ export async function draw(sources: string[], signal: AbortSignal): Promise<Draw
     sections: [],
     uniforms: { showTravel: { value: true }, maxDistance: { value: 300 } },
   }
+  let prints: PictureEntry[] = []
   for (const source of sources) {
     const type = sourceType(source)
     if (type === 'IMAGE') drawing.group.add(await createPicture(source))
-    else if (type === 'JSON') drawing.group.add(...(await createPictures(source)))
-    else drawing.sections.push(await drawToolpath(source, drawing, signal))
+    else if (type === 'JSON') {
+      const entries = await readPictures(source)
+      prints = entries.filter(({ stripe }) => stripe)
+      drawing.group.add(...(await createPictures(entries.filter(({ stripe }) => !stripe))))
+    } else {
+      drawing.sections.push(await drawToolpath(source, drawing, prints, signal))
+      prints = []
+    }
     signal.throwIfAborted()
   }
   return drawing
 }
 
-async function drawToolpath(source: string, { group, uniforms }: Drawing, signal: AbortSignal): Promise<Section> {
+async function drawToolpath(
+  source: string,
+  { group, uniforms }: Drawing,
+  prints: readonly PictureEntry[],
+  signal: AbortSignal,
+): Promise<Section> {
   const clipDistance = { value: 0 }
   const tracks: Track[] = []
   const add = (object: Object3D, track: Track) => {
@@ -102,6 +116,7 @@ async function drawToolpath(source: string, { group, uniforms }: Drawing, signal
     } else add(createWideLine(record, { ...uniforms, clipDistance }), wideTrackOf(record))
   }
   mergeSegments()
+  for (const print of prints) group.add(await createPrint(print, tracks, clipDistance))
   return { tracks, reveal: (distance) => void (clipDistance.value = distance) }
 }
 
@@ -158,14 +173,19 @@ function createWideLine(record: PointRecord, uniforms: Record<string, Uniform<un
   return new Line2(geometry, material)
 }
 
-/** All pictures of a list, or none. */
-async function createPictures(list: string): Promise<Mesh[]> {
+async function readPictures(list: string): Promise<PictureEntry[]> {
   try {
-    const entries = await readPictureList(list)
-    // Without a place of their own they lie beside their list.
-    const folder = list.slice(0, list.lastIndexOf('/') + 1)
-    const pathOf = (url: string) => (url.startsWith('file://') ? url : folder + url)
-    return await Promise.all(entries.map(({ url, ...place }) => createPicture(pathOf(url), place)))
+    return await readPictureList(list)
+  } catch (error) {
+    console.warn('the pictures of the preview are missing', error)
+    return []
+  }
+}
+
+/** All of them, or none. */
+async function createPictures(entries: readonly PictureEntry[]): Promise<Mesh[]> {
+  try {
+    return await Promise.all(entries.map(({ url, ...place }) => createPicture(url, place)))
   } catch (error) {
     console.warn('the pictures of the preview are missing', error)
     return []

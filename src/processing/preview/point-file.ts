@@ -85,8 +85,17 @@ export interface PicturePlace {
   height?: number
 }
 
-export async function readPictureList(path: string): Promise<(PicturePlace & { url: string })[]> {
-  return [await fileHelper.read2JSON(path)].flat()
+export interface PictureEntry extends PicturePlace {
+  url: string
+  /** It is printed in stripes of this height, by the program that follows. */
+  stripe?: number
+}
+
+/** Without a place of their own pictures lie beside their list. */
+export async function readPictureList(path: string): Promise<PictureEntry[]> {
+  const entries: PictureEntry[] = [await fileHelper.read2JSON(path)].flat()
+  const folder = path.slice(0, path.lastIndexOf('/') + 1)
+  return entries.map((entry) => ({ ...entry, url: entry.url.startsWith('file://') ? entry.url : folder + entry.url }))
 }
 
 /** Textures begin at the bottom, and bitmaps cannot be turned over later. */

@@ -51,7 +51,7 @@ export function inkElement(given: ElementParams, { focalLen }: Values, { form }:
 /** For the preview: the ways of the head show nothing of what it prints. */
 async function showPictures({ files }: Host, { folder }: Job, { elements }: Program, name: string): Promise<string[]> {
   const items = elements.flatMap((group) => group.items)
-  const list = items.map(({ id, x, y, width, height }) => ({ x, y, width, height, url: `${id}.png` }))
+  const list = items.map(({ id, x, y, width, height }) => ({ x, y, width, height, url: `${id}.png`, stripe: STRIPE }))
   for (const { url } of list) await files.copy(`${folder}originalData/${url}`, `${folder}${name}/${url}`)
   const names = [`${name}/pictures.json`, ...list.map(({ url }) => `${name}/${url}`)]
   await files.write(folder + names[0], JSON.stringify(list))
