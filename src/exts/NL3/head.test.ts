@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { messageServices } from '@lathmere/framework'
+import { startNl3Device } from '../../../machines/nl3/nl3-device'
+import { createTestPage, type TestPage } from '../test-page'
+import { areaOf } from './areas'
+import { model } from '.'
+
+// Nobody waits here until the head is down.
+vi.mock(import('@lathmere/common'), async (original) => ({ ...(await original()), sleep: async () => undefined }))
+
+let app: TestPage
+beforeEach(async () => {
+  messageServices.showAlarms = () => undefined
+  app = await createTestPage()
+})
+afterEach(() => app.close())
+
+async function connect() {
+  const simulated = await startNl3Device({ address: `${app.block}.2`, timeFactor: Infinity })
+  app.atEnd(() => simulated.close())
+  const { machine } = app.create(model, { form: { materials: [] } })
+  await app.attach(machine, await app.lineTo(simulated.machine.address))
+  return { machine, driver: machine.driver!, device: simulated.machine }
+}
+
+test('places are marked with the red cross until the safety key is pulled', async () => {
+  const { machine, driver, device } = await connect()
+  const points: unknown[] = []
+  const marking = driver.markPoints((point) => points.push(point), new AbortController().signal)
+  await expect.poll(() => device.isMarking).toBe(true)
+  device.moveHead(120, 80)
+  device.pressStart()
+  await expect.poll(() => points.at(-1)).toEqual({ x: 120, y: 80 })
+  expect(machine.info.place).toEqual({ x: 120, y: 80 })
+  device.setPart('key', false)
+  await marking
+  expect(device.isMarking).toBe(false)
+})
+
+test('the head is driven step by step and home', async () => {
+  const { driver, device } = await connect()
+  await driver.jog('x', 20)
+  await driver.jog('y', 20)
+  await driver.jog('x', -5)
+  await expect.poll(() => device.axes).toMatchObject({ x: 15, y: 20 })
+  await driver.goHome()
+  await expect.poll(() => device.axes).toMatchObject({ x: 0, y: 0 })
+})
+
+test('the ink head sprays at its station or where it stands, but not beside the paper', async () => {
+  const { driver, device } = await connect()
+  device.fit({ active: 'printer' })
+  const sprayed = vi.spyOn(device, 'spit')
+  await driver.testInk('station')
+  expect([device.axes, device.isCleaning]).toEqual([{ x: 5, y: 270, z: 0 }, false])
+  device.moveHead(100, 100)
+  await driver.testInk('here')
+  expect(sprayed).toHaveBeenCalledTimes(2)
+  device.moveHead(100, 5)
+  await expect(driver.testInk('here')).rejects.toThrow('ink_area_tips')
+  expect([sprayed.mock.calls.length, device.isCleaning]).toEqual([2, false])
+})
+
+test.each([
+  [[], undefined],
+  [['ACTIVE_KNIFE_CUT'], [2.5, 2.5, 297.5, 297.5]],
+  [
+    ['INK_PRINT', 'VECTOR_CUTTING'],
+    [4, 13, 300, 297.5],
+  ],
+  [
+    ['ACTIVE_KNIFE_CUT', 'INK_PRINT'],
+    [4, 13, 297.5, 297.5],
+  ],
+])('tools for %j reach %j of the bed', (types, reached) => {
+  const { startX, startY, endX, endY } = areaOf({ mode: 'FREE_COMBINATION', form: {}, types })
+  expect([startX, startY, endX, endY]).toEqual(reached ?? Array(4).fill(undefined))
+})
