@@ -56,3 +56,23 @@ test('a shape is framed by the red cross and burnt by the laser where it lies', 
   await machine('complaints').toEqual([])
   expect(road.app.errors).toEqual([])
 })
+
+test('a pen that the user has described is there after a restart', { timeout: 60_000 }, async () => {
+  const { page } = road.app
+  await page.evaluate(() => void (location.hash = '#/brush-manage'))
+  const ownPens = page.getByRole('tab', { name: 'Custom pens' })
+  await ownPens.tap()
+  await page.getByRole('switch', { name: 'Custom pens' }).tap()
+  await tap('Confirm')
+  await tap('Custom pens')
+  await page.getByRole('textbox', { name: 'Name' }).fill('Silver')
+  await page.getByRole('radio', { name: 'Gray' }).tap()
+  await shot('pen')
+  await tap('Save')
+  await told('Silver 0.1 mm')
+  await page.reload()
+  await ownPens.tap()
+  await told('Silver 0.1 mm')
+  await shot('pens')
+  expect(road.app.errors).toEqual([])
+})
