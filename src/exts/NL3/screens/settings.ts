@@ -2,6 +2,7 @@ import { change, exportRow, logRow, switchRow, usageSection, writeConfig, type S
 import { translate, type SettingItem } from '@lathmere/kit'
 import { watchForFlames } from '../checks'
 import { watchEffect } from 'vue'
+import { calibratedHead } from '../head-records'
 import { HEADS, wattsOf } from '../heads'
 import type { Nl3 } from '../info'
 
@@ -26,6 +27,16 @@ const page = ({ host }: Nl3, id: string, label: string): SettingItem => ({
   ...{ id, label: `device.nl2.${label}`, type: 'text', arrow: true },
   onClick: () => host.router.push(`/${id}`),
 })
+
+/** Of the head that is fitted: knives are calibrated elsewhere. */
+function calibration(machine: Nl3): SettingItem {
+  const head = calibratedHead(machine.info.active)
+  return {
+    ...{ id: 'calibration', type: 'text', arrow: true, hidden: !head || !machine.driver },
+    label: `device.nl2.setting_of_calibration.${head === 'printer' ? 'ink' : 'laser'}_calibration`,
+    onClick: () => machine.update({ isCalibrating: true }),
+  }
+}
 
 function airflow(machine: Nl3): SettingItem {
   const { hasPurifier, purifierSpeed = AIRFLOWS[0] } = machine.info
@@ -92,6 +103,7 @@ function entries(machine: Nl3, exportProgram: () => unknown): readonly SettingEn
           ),
           tips: { content: 'device.setting.beeper_enable_tip' },
         },
+        calibration(machine),
         page(machine, 'brush-manage', 'pen_manger'),
         page(machine, 'ink-print-head-test', 'ink_maintenance'),
         exportRow(machine, exportProgram),
