@@ -131,10 +131,11 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
   expect(read('border.txt')).toMatch(/G1 X110( Y\S+)? S30 F1200/)
 
   // After a new start the drawings lie in these files only.
-  const program = read('gcode.txt')
+  const programNow = () => read('gcode.txt').replace(/^# date=.*/m, '')
+  const program = programNow()
   const withoutDrawings = (key: string, value: unknown) => (['path', 'extraPath'].includes(key) ? undefined : value)
   await remakeRun(machine, JSON.parse(JSON.stringify(made, withoutDrawings)), 0, {}, signal)
-  expect(read('gcode.txt')).toBe(program)
+  expect(programNow()).toBe(program)
 })
 
 test('small rules of a job', () => {

@@ -42,13 +42,14 @@ export function headPlaces(machine: Nl3, link: Link, headPlace: () => Promise<Pl
     async markPoints(tell: (place: Place) => void, signal: AbortSignal): Promise<void> {
       const over = AbortSignal.any([signal, link.closed])
       await calls.freeButton()
-      await calls.listenToButton()
+      const ended = new Promise<void>((end) => {
+        marking = { tell, end }
+        if (over.aborted) end()
+        over.addEventListener('abort', () => end(), { once: true })
+      })
       try {
-        await new Promise<void>((end) => {
-          marking = { tell, end }
-          if (over.aborted) end()
-          over.addEventListener('abort', () => end(), { once: true })
-        })
+        await calls.listenToButton()
+        await ended
       } finally {
         marking = undefined
         if (!link.closed.aborted) await calls.freeButton()
