@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { HEAD_CODE } from '@lathmere/common'
-import { messageServices, pass, type Run } from '@lathmere/framework'
+import { isOutdated, messageServices, pass, type Run } from '@lathmere/framework'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
 import { startNl3Device } from '../../../machines/nl3/nl3-device'
 import type { Nl3Machine } from '../../../machines/nl3/nl3-machine'
@@ -57,6 +57,12 @@ test('a laser that sits askew burns where the design lies once it is calibrated'
   expect(compareLines(await burn(), [squareOutline(61, 39.6)])).toEqual({ stray: 0, missing: 0 })
   await calibrate(machine, device, 'laser')
   expect(compareLines(await burn(), [squareOutline(60, 40)])).toEqual({ stray: 0, missing: 0 })
+
+  // A job may have been made before the machine was there.
+  machine.update({ offsets: { laser: [], printer: [], active_cut: [] } })
+  const run = { ...(LASER as Run), basis: machine.info.offsets }
+  await pass(machine, model.checks.send, { run })
+  expect(isOutdated(machine, run)).toBe(true)
 })
 
 test('an ink head is found where it prints', async () => {

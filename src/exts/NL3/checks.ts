@@ -229,7 +229,7 @@ export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {
   frame: [elementCount, boundary, ...ready, screenFree],
   send: [
     ...[there, watched, free, atHome, still, screenFree, key, covered, fitted, inkPlugged, locked, fan, floorFits],
-    ...[calibrated, bladeAway],
+    ...[calibrated, calibration, bladeAway],
   ],
   resume: [there, locked, fan],
   change: [there],

@@ -22,7 +22,7 @@ function begin(info: Partial<Nl3Info> = {}, driver: object = {}, { mode, params 
     host: { log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() }, text: (key: string) => key, show: vi.fn() },
     driver: {
       ...{ isFree: async () => true, hasLostHome: async () => false, isHoming: async () => false },
-      headRecords: { identify: async () => 'known' },
+      headRecords: { identify: async () => 'known', readOffsets: async () => undefined },
       ...{ readHeads: async () => heads, hasInkHead: async () => true, measureAt, ...driver },
     },
   }
