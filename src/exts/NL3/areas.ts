@@ -1,4 +1,4 @@
-import { BED_SIZE, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
+import { BED_SIZE, DIRECTION, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
 import type { Area, Page } from '@lathmere/framework'
 
 /** In millimetres from the edges: what these tools don't reach. */
@@ -8,8 +8,12 @@ const INSETS = {
   [TYPE.ACTIVE_KNIFE_CUT]: { left: 2.5, up: 2.5, right: 2.5, down: 2.5 },
 }
 
+/** Round the thickest cylinder, which turns on and on. */
+const ROUND: Area = { ...BED_SIZE, height: BED_SIZE.height + 377, endlessSides: [DIRECTION.BOTTOM] }
+
 /** What all tools of the page reach. */
 export function areaOf({ mode, types = [] }: Page): Area {
+  if (mode === MODE.LASER_CYLINDER) return ROUND
   const used = mode === MODE.INK_PRINT ? [TYPE.INK_PRINT] : types
   const insets = Object.entries(INSETS).flatMap(([type, inset]) => (used.includes(type) ? [inset] : []))
   if (!insets.length) return BED_SIZE

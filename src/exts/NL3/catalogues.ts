@@ -31,11 +31,13 @@ const { INK_PRINT, FREE_COMBINATION } = MODE
 
 export const MODES: readonly ModeOption[] = [
   modeOption(LASER_PLANE, 'laser_floor_plane', 'baseplate-flat'),
+  modeOption(LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
   modeOption(KNIFE_COMBINE, 'blade_mode', 'print'),
   modeOption(PRESS_PRINT, 'active_press', 'active-press'),
   modeOption(BRUSH_PAINTING, 'passive_brush', 'passive-brush'),
   modeOption(INK_PRINT, 'ink_print', 'ink-print'),
   modeOption(FREE_COMBINATION, 'user_defined', 'combination'),
+  modeOption(SCREEN_PRINT, 'screen_print', 'screen-print'),
 ]
 
 /** What the user chooses before the other parameters, as far as there is a choice. */

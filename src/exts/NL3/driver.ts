@@ -45,7 +45,7 @@ const FREE = ['P_IDLE', 'P_SLEEP', 'P_ERROR']
 
 const SETTINGS = [
   ...['fillLightBrightness', 'purifierTimeout', 'purifierSpeed', 'purifierBlockAlarm', 'workingMode'],
-  ...['flameLevelHLSelect', 'beepEnable', 'taskId'],
+  ...['airassistCut', 'airassistGrave', 'flameLevelHLSelect', 'beepEnable', 'taskId'],
 ]
 
 const KEY_LOST = { code: 'MACHINE_LOCK.OPEN.', msg: 'device.error.err_usb_unlock' }

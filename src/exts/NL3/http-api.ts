@@ -65,6 +65,7 @@ export const HTTP = {
       },
       ...[state('gap', 'isCovered'), state('machine_lock', 'hasKey'), state('drawer', 'hasBaseBoard')],
       state('ext_purifier', 'hasPurifier'),
+      isOn('airassist', 'hasAirPump'),
       { ...ask('smoking_fan', 'get'), read: (reply: unknown) => ({ hasFan: !!fieldsOf(reply).exist }) },
     ],
     read: mergeAnswers,

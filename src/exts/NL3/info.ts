@@ -47,6 +47,7 @@ export interface Parts {
   readonly isRiserClosed?: boolean
   readonly hasFan?: boolean
   readonly hasPurifier?: boolean
+  readonly hasAirPump?: boolean
 }
 
 /** Settings have the names under which the machine keeps them. */
@@ -68,6 +69,9 @@ export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
   readonly purifierBlockAlarm?: boolean
   /** "NORMAL" when it stops as soon as somebody moves it. */
   readonly workingMode?: string
+  /** How strongly the air pump blows while the laser cuts, and while it engraves. */
+  readonly airassistCut?: number
+  readonly airassistGrave?: number
   /** 0 is off. */
   readonly flameLevelHLSelect?: number
   readonly beepEnable?: boolean

@@ -61,18 +61,19 @@ function jobParams(job: Job, info: Nl3Info): Values {
   }
 }
 
-function laserElement(given: ElementParams, params: Values, { area }: Job): ElementParams {
+function laserElement(given: ElementParams, params: Values, job: Job, info: Nl3Info): ElementParams {
   const height = workingHeight(given, params.focalLen)
   let tail = ''
   const element = completeElement(given, params, {
-    area,
+    area: job.area,
     head(config, isPicture, taken) {
       tail = laserTail(isPicture)
       const rows: readonly TransformRow[] = params.transform
       const offset = Object.fromEntries(rows.map((row) => [row.targetKey.toLowerCase(), row.offset]))
       const laser = { powerFactor: powerFactor(taken), offset, useOffset: true }
       const isCut = taken.processingType === TYPE.VECTOR_CUTTING
-      return laserHead({ isPicture, isCut, focalLen: height.z, laser }) + config
+      const air = info.hasAirPump && !isFrame(job) ? (isCut ? info.airassistCut : info.airassistGrave) : undefined
+      return laserHead({ isPicture, isCut, focalLen: height.z, laser, air }) + config
     },
   })
   return { ...element, ...height, tail }
@@ -85,7 +86,7 @@ export const JOB: JobRules<Nl3Info> = {
     isFrame(job) ? programAround(info.place ?? ORIGIN) : programAround(ORIGIN, accessoryLines(info)),
   element(given, params, job, info) {
     const head = headOfJob(job)
-    if (isFrame(job) || head === 'LASER') return laserElement(given, params, job)
+    if (isFrame(job) || head === 'LASER') return laserElement(given, params, job, info)
     return head === 'PRINTER' ? inkElement(given, params, job, info) : toolElement(given, head)
   },
   /** How the machine moves depends on the head that works. */

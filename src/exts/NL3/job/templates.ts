@@ -19,11 +19,14 @@ export interface LaserHead {
   readonly isCut: boolean
   readonly focalLen: number
   readonly laser: object
+  /** How strongly the pump blows. */
+  readonly air?: number
 }
 
-export const laserHead = ({ isPicture, isCut, focalLen, laser }: LaserHead): string =>
+export const laserHead = ({ isPicture, isCut, focalLen, laser, air }: LaserHead): string =>
   lines(
     `# NL3 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,
+    ...(air === undefined ? [] : [`M15 S${air}`]),
     ...['G90', isCut ? 'M3 S0' : 'M4 S0', `# focalLen=${focalLen}`, about('laserConfig', laser)],
     '# motion_start',
   )
