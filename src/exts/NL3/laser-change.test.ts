@@ -9,13 +9,18 @@ test('a design takes on a laser that was changed, and its user is asked once', a
   const stored = new Map<string, string>()
   vi.stubGlobal('localStorage', { getItem: (key: string) => stored.get(key), setItem: stored.set.bind(stored) })
   const taken: string[] = []
-  const data = { currentDeviceData: { displays: { size: 1 } }, batchUpdateLaser: (name: string) => taken.push(name) }
+  const values = { laser: 'laser_20W' }
+  const displays = new Map([['a', { processingType: 'CUT', data: { CUT: { parameter: { customize: values } } } }]])
+  const data = {
+    currentDeviceData: { displays },
+    batchUpdateLaser: (laser: string) => taken.push((values.laser = laser)),
+  }
   const editor = { data, page: { mode: 'LASER_PLANE' }, machine: undefined as unknown }
   const machine = { info: { active: 0 }, host: { editor, ask: async () => 'yes' } }
   editor.machine = machine
   const { LASER, CUT } = HEAD_CODE
   // A knife comes between, and another build of the same laser.
-  for (const active of [LASER[10][0], LASER[20][0], CUT, LASER[20][1], LASER[5][0], LASER[10][0]]) {
+  for (const active of [LASER[20][0], LASER[10][0], LASER[20][0], CUT, LASER[20][1], LASER[5][0], LASER[10][0]]) {
     machine.info.active = active
     await noticeLaser(machine as unknown as Nl3)
   }
