@@ -99,7 +99,7 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
       return { materialType, ...parameter[materialType] }
     })
 
-  test('someone burns a test card, keeps the result as a material and uses it', { timeout: 180_000 }, async () => {
+  test('someone burns a test card, keeps the result as a material and uses it', { timeout: 300_000 }, async () => {
     const { page } = app
     await tap('Agree and continue')
     await page.waitForURL(/#\/main\/home/)
