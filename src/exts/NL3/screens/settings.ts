@@ -104,6 +104,10 @@ function entries(machine: Nl3, exportProgram: () => unknown): readonly SettingEn
           tips: { content: 'device.setting.beeper_enable_tip' },
         },
         calibration(machine),
+        {
+          ...page(machine, 'secondary-calibration', ''),
+          ...{ label: 'editor.camera_location_calibration.snapshot_preview_calibration', hidden: !machine.driver },
+        },
         page(machine, 'brush-manage', 'pen_manger'),
         page(machine, 'ink-print-head-test', 'ink_maintenance'),
         exportRow(machine, exportProgram),
