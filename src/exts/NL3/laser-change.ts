@@ -22,6 +22,8 @@ const hasOther = ({ currentDeviceData: { displays } }: DataSource, name: string)
 export async function noticeLaser(machine: Nl3): Promise<void> {
   const { info, host } = machine
   const { editor } = host
+  // Its page has taken the design already; there heads are changed because a task wants it.
+  if (host.router.currentRoute.value.name === 'process') return
   const watts = wattsOf(info.active)
   const name = laserName(watts)
   if (!name || localStorage.getItem(LAST) === `"${watts}"`) return
