@@ -18,12 +18,10 @@ export const LOCALE_BY_LANG_CODE: Record<string, string> = {
   sl: 'Slovenian',
 }
 
-/** From the code of a language to the key under which device extensions keep their texts. */
-export const EXT_LANG_BY_LOCALE: Record<string, string> = {
-  'zh-CN': 'zh',
-  'en-US': 'en',
-  'zh-TW': 'zh-hant',
-  'zh-HK': 'zh-hant',
-}
+/** The key under which device extensions keep their texts for a message table. */
+export const extensionKeyOf = (table: string): string => ({ 'en-US': 'en', 'zh-CN': 'zh' })[table] ?? table
+
+/** What browsers and screen readers call the language of a message table. */
+export const languageTagOf = (table: string): string => (table === 'Slovenian' ? 'sl' : table)
 
 export const DEFAULT_LANGUAGE = 'en-US'

@@ -46,6 +46,11 @@ test('another language is shown at once, with the texts of the machine, and the 
   expect(await manager.updateLocal('zh-CN')).toBe('zh-CN')
   expect([manager.t('common.msg.ok'), manager.t('device.burner')]).toEqual(['确定', '激光器'])
   expect(document.documentElement.lang).toBe('zh-CN')
+  manager.updateExtLocalFile({ de: { device: { lamp: 'Leuchte' } } })
+  for (const code of ['en-US', 'de', 'zh-CN']) await manager.updateLocal(code)
+  await manager.updateLocal('de')
+  expect(manager.t('device.lamp')).toBe('Leuchte')
+  await manager.updateLocal('zh-CN')
   await vi.waitFor(() => expect(host.updateLanguageType).toHaveBeenLastCalledWith('zh-CN'))
   const [path, text] = host.writeData.mock.lastCall!
   expect([path, JSON.parse(text).app_v2_1.cancel]).toEqual(['/data/language/language.json', '取消'])

@@ -1,5 +1,5 @@
 import { createI18n, type I18n } from 'vue-i18n'
-import { DEFAULT_LANGUAGE, EXT_LANG_BY_LOCALE, LOCALE_BY_LANG_CODE } from './language-codes'
+import { DEFAULT_LANGUAGE, extensionKeyOf, languageTagOf, LOCALE_BY_LANG_CODE } from './language-codes'
 import { loadAppMessages, loadL10nMessages, mergeMessages, type MessageTree } from './message-tables'
 import { NewerTables, type TableFolder } from './newer-tables'
 
@@ -100,7 +100,7 @@ export class LocalizationManager {
     const { global } = this.i18n
     for (const key of new Set([DEFAULT_LANGUAGE, global.locale.value])) {
       const shown = global.getLocaleMessage(key) as MessageTree
-      const own = this.extMessages[EXT_LANG_BY_LOCALE[key] ?? key]
+      const own = this.extMessages[extensionKeyOf(key)]
       global.setLocaleMessage(key, mergeMessages(shown, await this.getLocalMessages(key), own) as never)
     }
   }
@@ -110,7 +110,7 @@ export class LocalizationManager {
     const key = LOCALE_BY_LANG_CODE[code]
     if (!key) return undefined
     const fresh = await this.getLocalMessages(key)
-    const messages = mergeMessages(this.localeMessages[key], fresh, this.extMessages[EXT_LANG_BY_LOCALE[code]])
+    const messages = mergeMessages(this.localeMessages[key], fresh, this.extMessages[extensionKeyOf(key)])
     this.i18n?.global.setLocaleMessage(key, messages as never)
     this.setHtmlLang(key)
     return key
@@ -149,7 +149,7 @@ export class LocalizationManager {
   }
 
   setHtmlLang(key = ''): void {
-    document.documentElement.lang = key
+    document.documentElement.lang = languageTagOf(key)
     void this.languageSyncToNative(key)
     if (this.i18n) this.i18n.global.locale.value = key
   }

@@ -10,6 +10,9 @@ const sources = import.meta.glob<string>(['/src/**/*.{ts,vue}', '!/src/**/*.test
 // Looks like a message key, but only names where a message goes.
 const NOT_TEXTS = ['device.status.editor_page', 'preview.png', 'preview.jpg']
 
+/** The list of languages, and a table that no language uses any more. */
+const NO_LANGUAGES = ['package', 'Chinese Simplified']
+
 /** Bound to an expression: `:id="device.id"` reads a value, `@click="editor.fit"` names a handler. */
 const BOUND_VALUE = /\s(?::|@|v-)[\w.:-]+="[\w.]+"/g
 
@@ -38,21 +41,30 @@ test('every message key in the code has a text', () => {
   expect(missing).toEqual([])
 })
 
-test('English and Chinese have the same texts with the same named values', () => {
-  const values = (tree: MessageTree) =>
-    Object.fromEntries(textsOf(tree).map(([key, text]) => [key, [...new Set(text.match(/\{\w+\}/g))].sort()]))
-  expect(values(chinese)).toEqual(values(english))
+const valuesOf = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort()
+
+test('Chinese has a text for every English one', () => {
+  const keysOf = (tree: MessageTree) =>
+    textsOf(tree)
+      .map(([key]) => key)
+      .sort()
+  expect(keysOf(chinese)).toEqual(keysOf(english))
 })
 
-test.each([
-  ['en-US', english],
-  ['zh-CN', chinese],
-])('the translator shows every %s text as it is written', (locale, messages) => {
-  const i18n = createI18n<false>({ legacy: false, locale, messages: { [locale]: messages } as never })
-  const t = i18n.global.t as unknown as (key: string, values: object) => string
-  const altered = textsOf(messages).filter(([key, text]) => {
-    const names = (text.match(/\{\w+\}/g) ?? []).map((name) => [name.slice(1, -1), name])
-    return t(key, Object.fromEntries(names)) !== text
-  })
-  expect(altered).toEqual([])
-})
+const languages = Object.keys(import.meta.glob('./tables/shared/*.json')).map((path) => /([^/]+)\.json$/.exec(path)![1])
+
+test.each(languages.filter((name) => !NO_LANGUAGES.includes(name)))(
+  'the translator shows every %s text as it is written, with the values of the English one',
+  async (locale) => {
+    const messages = await load(locale)
+    const i18n = createI18n<false>({ legacy: false, locale, messages: { [locale]: messages } as never })
+    const t = i18n.global.t as unknown as (key: string, values: object) => string
+    const originals = new Map(textsOf(english))
+    const altered = textsOf(messages).filter(([key, text]) => {
+      const names = valuesOf(text)
+      const isShown = t(key, Object.fromEntries(names.map((name) => [name.slice(1, -1), name]))) === text
+      return !isShown || `${names}` !== `${valuesOf(originals.get(key) ?? '{no such key}')}`
+    })
+    expect(altered).toEqual([])
+  },
+)

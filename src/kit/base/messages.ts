@@ -16,6 +16,8 @@ const texts: Record<string, string[]> = {
   ko: ['확인', '취소', '더 보기', '닫기', '불러오는 중', '지우기', '삭제', '선택'],
   ru: ['ОК', 'Отмена', 'Ещё', 'Закрыть', 'Загрузка', 'Очистить', 'Удалить', 'Выбрать'],
   uk: ['ОК', 'Скасувати', 'Більше', 'Закрити', 'Завантаження', 'Очистити', 'Видалити', 'Вибрати'],
+  nl: ['OK', 'Annuleren', 'Meer', 'Sluiten', 'Laden', 'Wissen', 'Verwijderen', 'Kiezen'],
+  pt: ['OK', 'Cancelar', 'Mais', 'Fechar', 'A carregar', 'Limpar', 'Eliminar', 'Escolher'],
   sl: ['V redu', 'Prekliči', 'Več', 'Zapri', 'Nalaganje', 'Počisti', 'Izbriši', 'Izberi'],
 }
 
