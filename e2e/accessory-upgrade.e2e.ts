@@ -1,10 +1,10 @@
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { simulatedAccessories } from '@/common/simulation'
 import { Accessories } from '../machines/accessories/accessories'
 import { startAccessories } from '../machines/accessories/server'
 import { startCloud, type Cloud } from '../machines/cloud/cloud'
 import { startApp, type App } from './harness'
+import { createShots } from './shots'
 
 let app: App
 let cloud: Cloud
@@ -25,12 +25,7 @@ afterAll(async () => {
   await cloud?.close()
 })
 
-let shots = 0
-async function shot(name: string) {
-  if (!process.env.SHOTS) return
-  await app.page.waitForTimeout(500)
-  await app.page.screenshot({ path: join(process.env.SHOTS, `accessory-${++shots}-${name}.png`) })
-}
+const shot = createShots('accessory', () => app.page)
 
 test('a fan gets new firmware over Bluetooth, also after an upgrade that broke off', async () => {
   const { page } = app

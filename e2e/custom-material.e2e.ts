@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
+import { createShots } from './shots'
 
 let folder: string
 beforeAll(async () => {
@@ -18,7 +19,6 @@ const ROADS = [
 
 describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowest }) => {
   let app: App
-  let shots = 0
   beforeAll(async () => {
     // A photo must not show the first one that the host finds.
     app = await startApp({ machines: ['TK1', model], screen, speed: 5 })
@@ -30,14 +30,7 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
   const press = (action: object) => pressAt(app.machines[1], action)
   const machine = (part: string) => expect.poll(async () => (await stateOf(app.machines[1]))[part], { timeout: 30_000 })
 
-  /** For whoever wants to look at the road: SHOTS names a folder. */
-  async function shot(name: string) {
-    if (!process.env.SHOTS) return
-    await app.page.waitForTimeout(600)
-    await app.page.screenshot({
-      path: join(process.env.SHOTS, `${screen}-${String(++shots).padStart(2, '0')}-${name}.png`),
-    })
-  }
+  const shot = createShots(screen, () => app.page)
 
   async function choosePhoto() {
     const photo = join(folder, `${screen}-${Date.now()}.png`)

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
+import { createShots } from './shots'
 import { inkOf, missingIn } from './ink'
 
 let folder: string
@@ -28,7 +29,6 @@ function photo(): Promise<Buffer> {
 
 describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
   let app: App
-  let shots = 0
   beforeAll(async () => {
     app = await startApp({ machines: ['TK2'], screen, speed: 5 })
   })
@@ -48,14 +48,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
         .sort(),
     )
 
-  /** For whoever wants to look at the road: SHOTS names a folder. */
-  async function shot(name: string) {
-    if (!process.env.SHOTS) return
-    await app.page.waitForTimeout(600)
-    await app.page.screenshot({
-      path: join(process.env.SHOTS, `${screen}-${String(++shots).padStart(2, '0')}-${name}.png`),
-    })
-  }
+  const shot = createShots(screen, () => app.page)
 
   const selection = () =>
     app.page.evaluate(() => {

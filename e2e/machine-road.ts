@@ -1,25 +1,18 @@
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect } from 'vitest'
 import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
+import { createShots } from './shots'
 
 /** What every test of a machine model taps, waits for and looks at. SCREEN=pad takes the road on a pad. */
 export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = 'phone') {
   const screen = (process.env.SCREEN ?? usual) === 'pad' ? 'pad' : 'phone'
   let app: App
-  let shots = 0
   beforeAll(async () => {
     app = await startApp({ machines: [model], screen, speed })
   })
   afterAll(() => app?.close())
 
   const machine = (part: string) => expect.poll(async () => (await stateOf(app.machines[0]))[part])
-  /** For whoever wants to look at the road: SHOTS names a folder. */
-  async function shot(name: string) {
-    if (!process.env.SHOTS) return
-    await app.page.waitForTimeout(600)
-    const file = `${model.toLowerCase()}-${screen}-${String(++shots).padStart(2, '0')}-${name}.png`
-    await app.page.screenshot({ path: join(process.env.SHOTS, file) })
-  }
+  const shot = createShots(`${model.toLowerCase()}-${screen}`, () => app.page)
   const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first().tap()
 
   return {

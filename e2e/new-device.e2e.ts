@@ -1,10 +1,9 @@
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { pressAt, startApp, stateOf, type App } from './harness'
+import { createShots } from './shots'
 
 const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
 let app: App
-let shots = 0
 beforeAll(async () => {
   app = await startApp({ machines: ['TK2'], screen })
   app.page.setDefaultTimeout(15_000)
@@ -18,12 +17,7 @@ const press = (action: object) => pressAt(app.machines[0], action)
 const light = async () => (await stateOf(app.machines[0])).values.Light
 const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).last().tap()
 const text = (words: string | RegExp) => app.page.getByText(words).first().waitFor()
-async function shot(name: string) {
-  if (!process.env.SHOTS) return
-  await app.page.waitForTimeout(500)
-  const file = `wizard-${screen}-${String(++shots).padStart(2, '0')}-${name}.png`
-  await app.page.screenshot({ path: join(process.env.SHOTS, file) })
-}
+const shot = createShots(`wizard-${screen}`, () => app.page)
 
 async function prepare() {
   await text('Set up TK2')

@@ -67,7 +67,7 @@ test('language, unit and fill are kept after a reload and hold in the editor', a
   await tap('Back')
   await tap('Create your first project')
   await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
-  await tap('TK2')
+  await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).tap()
   await page.waitForFunction('DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr')
   expect(await draw()).toBe(false)
   await page.getByText('2 × 1 in').waitFor()

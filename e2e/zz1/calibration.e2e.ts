@@ -1,7 +1,7 @@
-import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { readText } from '../../machines/http'
 import { pressAt, stateOf } from '../harness'
+import { createShots } from '../shots'
 import { startWithZz1 } from './app'
 import { startZz1 } from './machine'
 
@@ -31,7 +31,6 @@ function startWithProbe(address: string) {
 
 describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
   let app: Awaited<ReturnType<typeof startWithZz1>>
-  let shots = 0
   beforeAll(async () => {
     app = await startWithZz1(startWithProbe, { model: 'calibration-model.ts', screen })
     await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
@@ -48,13 +47,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
   const told = (text: string) => app.page.getByText(text).first().waitFor()
   const press = (action: object) => pressAt(app.atMachine, action)
   const machineIs = (state: string) => expect.poll(async () => (await stateOf(app.atMachine)).state).toBe(state)
-  /** For whoever wants to look at the road: SHOTS names a folder. */
-  async function shot(name: string) {
-    if (!process.env.SHOTS) return
-    await app.page.waitForTimeout(600)
-    const file = `calibration-${screen}-${String(++shots).padStart(2, '0')}-${name}.png`
-    await app.page.screenshot({ path: join(process.env.SHOTS, file) })
-  }
+  const shot = createShots(`calibration-${screen}`, () => app.page)
 
   const show = async (page: string) => {
     await app.page.evaluate((path) => void (globalThis as any).DE.deviceManager.machine.host.router.push(path), page)

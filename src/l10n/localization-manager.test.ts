@@ -20,8 +20,9 @@ afterEach(() => void vi.useRealTimers())
 test.each([
   ['en-GB', null, 'en-US', 'OK'],
   ['zh-Hant-TW', null, 'zh-CN', '确定'],
-  ['zh-HK', null, 'zh-hant', 'OK'],
+  ['zh-HK', null, 'zh-hant', '確定'],
   ['de-AT', null, 'de', 'OK'],
+  ['nl-BE', null, 'nl', 'OK'],
   ['en-US', 'zh-CN', 'zh-CN', '确定'],
 ])('a system in %s with the choice %s speaks %s', async (system, chosen, expected, ok) => {
   language.mockReturnValue(system)
