@@ -27,7 +27,7 @@ const add = (count: number) =>
     }))
     canvas.removeElements('all', false, false)
     const started = performance.now()
-    canvas.importDisplayJSON(displays, { createNewID: false, autoSelected: false })
+    canvas.importDisplayJSON(displays, { createNewID: false, autoSelected: false, returnType: 'id' })
     canvas.app.render()
     return performance.now() - started
   `)

@@ -127,6 +127,7 @@ export class CanvasLoad extends SelectionLayers {
         autoSelected: false,
         createNewGroupTag: false,
         ignoreUpdateZOrder: true,
+        returnType: 'id',
       })
     // From now on the canvas has them: once is enough.
     page.displays = []
@@ -149,6 +150,7 @@ export class CanvasLoad extends SelectionLayers {
         autoSelected: false,
         createNewGroupTag: tag === 'g-temp',
         groupTags: [tag],
+        returnType: 'id',
       })
     }
   }
