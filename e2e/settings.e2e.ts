@@ -109,6 +109,8 @@ test('five quick taps and the code open the developer page', async () => {
   }
   await enter('wrong')
   await page.getByText('密码错误').waitFor()
+  // By then the first taps are forgotten.
+  await page.getByText('密码错误').waitFor({ state: 'detached' })
   await enter('green-42')
   await page.getByRole('textbox', { name: '检测软件更新的版本号' }).fill('0.1')
   await page.getByRole('group', { name: '设备搜索列表显示IP地址' }).getByRole('button', { name: '显示' }).tap()
