@@ -11,7 +11,13 @@ export function createShots(name: string, page: () => Page) {
   /** The page may have begun anew. */
   const speak = async (language: string) => {
     await page().waitForFunction('globalThis.DE?.localization?.i18n')
-    await page().evaluate((code) => (globalThis as any).DE.localization.updateLocal(code), language)
+    await page().evaluate(async (code) => {
+      const { localization } = (globalThis as any).DE
+      if (await localization.updateLocal(code)) return
+      // A language that only the system can choose.
+      localization.i18n.global.setLocaleMessage(code, await localization.getLocalMessages(code))
+      localization.setHtmlLang(code)
+    }, language)
   }
   let count = 0
 
