@@ -1,4 +1,4 @@
-import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE, ROTATE_MODE } from '@lathmere/common'
+import { BITMAP_MODE, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE, ROTATE_MODE } from '@lathmere/common'
 import {
   BREAK_POINTS,
   KERF,
@@ -15,6 +15,8 @@ import {
   type TypeOption,
   type Values,
 } from '@lathmere/framework'
+import { WEAK_HEADS } from './air'
+import type { Bz1Info } from './info'
 
 export const MODES: readonly ModeOption[] = [
   modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat'),
@@ -52,6 +54,10 @@ export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
     [VECTOR_ENGRAVING]: KERF,
   },
 )
+
+/** Weak heads burn dots better than shades. */
+export const valuesForHead = ({ power }: Bz1Info): Values =>
+  WEAK_HEADS.includes(Number(power)) ? { bitmapMode: BITMAP_MODE.Jarvis } : {}
 
 const PICTURES = { [FILL_VECTOR_ENGRAVING]: 400, [BITMAP_ENGRAVING]: 400 }
 const FLAT = speedLimits({ [VECTOR_ENGRAVING]: 160, [VECTOR_CUTTING]: 100, ...PICTURES })

@@ -52,7 +52,7 @@ export interface Bz1Driver extends Driver {
   listeners(): Promise<number>
 }
 
-const FRAME_END = 3000
+const IDLE_LIMIT = 3000
 /** Between two questions where the head is. */
 const PLACE_PAUSE = 500
 const LEFT_MARKING = new RegExp(`M222 S(?!${STATE.MARKING}$)`)
@@ -113,13 +113,17 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     if (reply?.result === 'fail') throw new Error(`the machine refused ${keepAs}`)
   }
 
-  async function endFrame(): Promise<void> {
+  /** Ends what the machine is at. Until it says that it has, it refuses everything else. */
+  async function becomeIdle(end: () => Promise<unknown>): Promise<void> {
+    const idle = link.next(`M222 S${STATE.IDLE}`, AbortSignal.timeout(IDLE_LIMIT))
+    idle.catch(() => undefined)
+    await end()
+    await idle.catch(() => host.log.warn('the machine did not say that it is idle'))
+  }
+
+  function endFrame(): Promise<void> {
     machine.update({ hasFrameTip: false })
-    // A new frame is refused until then.
-    const end = link.next(`M222 S${STATE.IDLE}`, AbortSignal.timeout(FRAME_END))
-    end.catch(() => undefined)
-    await calls.frame({ text: 'S2' })
-    await end.catch(() => host.log.warn('the machine did not say that its frame has ended'))
+    return becomeIdle(() => calls.frame({ text: 'S2' }))
   }
 
   const probe = probeOf(machine, link, calls, begin)
@@ -142,21 +146,25 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
   async function markPoints(onPoint: (point: Point) => void, signal: AbortSignal): Promise<void> {
     await calls.stop()
     await readPlace()
-    const entered = link.next(`M222 S${STATE.MARKING}`, signal)
-    entered.catch(() => undefined)
-    await say('M22 S4')
-    await entered
+    signal.throwIfAborted()
     reader.onMark = (head) => {
       const { x, y } = pointedBy(machine.info, { ...machine.info.place, ...head }, host.editor.pageValues.focalLength)
       onPoint({ x: toFixedNumber(x, 1), y: toFixedNumber(y, 1) })
     }
+    let hasLeft = false
     try {
+      const entered = link.next(`M222 S${STATE.MARKING}`, signal)
+      entered.catch(() => undefined)
+      await say('M22 S4')
+      await entered
       await link.next(LEFT_MARKING, signal, FOREVER)
+      hasLeft = true
     } catch (error) {
       if (!signal.aborted) throw error
     } finally {
       reader.onMark = () => undefined
-      if (machine.info.state === STATE.MARKING && !link.closed.aborted) await calls.stop()
+      // Also who gives up before the machine has begun: it would wait for points for ever, and do nothing else.
+      if (!hasLeft && !link.closed.aborted) await calls.stop()
     }
   }
 
@@ -166,6 +174,8 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     async readState() {
       // The answer is a report like any other; who is silent has told it with the rest.
       if ((await calls.state()) === undefined) takeState(machine, machine.info.state)
+      // Whoever wanted the points is gone: the page was loaded anew, or had lost the machine.
+      if (machine.info.state === STATE.MARKING) await becomeIdle(() => calls.stop())
       if (isIdle(machine.info.state)) await locateBy(0)
     },
     async focus(point) {

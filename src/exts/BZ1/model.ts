@@ -1,7 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model, type Reactions } from '@lathmere/framework'
 import { areaOf, BED } from './areas'
-import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, valuesForHead } from './catalogues'
 import { CHECKS, distance, MARKING } from './checks'
 import { callsOf } from './commands'
 import { connect, type Bz1Driver } from './driver'
@@ -26,6 +26,9 @@ const FRAMING: FrameLimits = {
   speed: { min: 80, max: 300, default: 160 },
 }
 
+/** Material that is fed does not follow as fast. */
+const FED_SPEED = 100
+
 const FRIENDS = 3
 const on: Reactions<Bz1> = {
   async connected(machine) {
@@ -35,6 +38,10 @@ const on: Reactions<Bz1> = {
     void driver?.accessories?.refresh()
     void driver?.followHead()
     if ((await driver!.listeners()) > FRIENDS) host.tell('device.bz1.many_device_tip')
+  },
+  pageChanged(machine, { mode }, before) {
+    if (mode !== MODE.LASER_CONVEYOR_FEEDER || !before || before.mode === mode) return
+    machine.update({ frame: { ...machine.info.frame, speed: FED_SPEED } })
   },
 }
 
@@ -54,6 +61,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   pictures: machinePictures(look),
   pages: SUPPORT_PAGES,
   ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  ownValues: valuesForHead,
   elementFields,
   framing: () => FRAMING,
   phoneCamera: {

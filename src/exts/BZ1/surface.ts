@@ -23,10 +23,12 @@ export const SURFACE: SurfaceGauge<Bz1> = {
     heights: [-longestDistance(true), 0],
     within: BED,
   }),
-  async jog({ driver, info }, direction, distance) {
-    await driver!.readHead()
+  async jog(machine, direction, distance) {
+    const { probe, readHead } = machine.driver!
+    await readHead()
+    const { place } = machine.info
     const [x, y] = STEPS[direction]!
-    await driver!.probe.drive({ x: info.place.x + x * distance, y: info.place.y + y * distance })
+    await probe.drive({ x: place.x + x * distance, y: place.y + y * distance })
     return false
   },
   driveHome: ({ driver }) => driver!.probe.drive({ x: 0, y: 0 }),

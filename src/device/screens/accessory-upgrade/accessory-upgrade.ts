@@ -31,7 +31,8 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
   const state = reactive({
     step: 'select' as Step,
     accessory: undefined as AccessoryModel | undefined,
-    link: 'none' as 'none' | 'connecting' | 'connected' | 'failed' | 'mismatch',
+    /** One that was just made is watched for a while before it counts. */
+    link: 'none' as 'none' | 'connecting' | 'watched' | 'connected' | 'failed' | 'mismatch',
     isChecking: false,
     isInBootLoader: false,
     version: '',
@@ -52,12 +53,31 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     return () => own === stamp
   }
 
+  function failToConnect(reason: string) {
+    begin()
+    state.link = 'failed'
+    tell(reason, 'error')
+  }
+
   bluetooth.listenConnectStatus((isConnected) => {
-    if (state.step !== 'upgrade') return
-    if (!isConnected && state.upgrade !== 'running') tell('device.connect.connect_break', 'error')
+    if (state.step !== 'upgrade') {
+      const hasLink = state.link === 'watched' || state.link === 'connected'
+      return void (!isConnected && hasLink && failToConnect('device.connect.connect_break'))
+    }
+    // Who is busy with it tells by himself how that has ended.
+    const isBusy = state.upgrade === 'running' || state.isChecking
+    if (!isConnected && !isBusy) tell('device.connect.connect_break', 'error')
     state.link = isConnected ? 'connected' : 'none'
   })
   const disconnect = () => void bluetooth.disconnect().catch((error) => appLogger.warn('accessory stays linked', error))
+
+  /** A link may be dead without a word: after a failure it is made anew. */
+  let isDoubtful = false
+  async function renewLink({ deviceID, type, subType }: AccessoryModel): Promise<void> {
+    if (state.link === 'connected' && !isDoubtful) return
+    if (!(await bluetooth.reconnect(RECONNECT_TIME, deviceID, type, subType))) throw new Error('it is not there')
+    isDoubtful = false
+  }
 
   async function select(accessory: AccessoryModel): Promise<void> {
     const isCurrent = begin()
@@ -73,10 +93,9 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     const { deviceID, type, subType } = accessory
     const isLinked = await bluetooth.startConnect(CONNECT_TIME, deviceID, type, subType).catch(() => false)
     if (!isCurrent()) return
-    if (!isLinked) {
-      state.link = 'failed'
-      return tell('device.connect.connect_failed', 'error')
-    }
+    if (!isLinked) return failToConnect('device.connect.connect_failed')
+    state.link = 'watched'
+    isDoubtful = false
     await sleep(PAUSE)
     const isRight = isCurrent() && (await isOfModel(accessory).catch(() => false))
     if (!isCurrent()) return
@@ -102,23 +121,26 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
   }
 
   async function readIdentity(accessory: AccessoryModel) {
-    state.version = await readVersion(accessory)
-    if (state.serialNumber) return
+    const version = await readVersion(accessory)
+    if (state.serialNumber) return { version }
     await sleep(PAUSE)
-    state.serialNumber = await readSerialNumber(accessory)
+    return { version, serialNumber: await readSerialNumber(accessory) }
   }
 
   async function check(): Promise<void> {
     const { accessory } = state
     if (!accessory || state.isChecking) return
-    if (state.link !== 'connected') return tell('device.status.please_connect_device')
+    if (state.link !== 'connected' && !isDoubtful) return tell('device.status.please_connect_device')
     const isCurrent = begin()
     state.isChecking = true
     let failure = 'app_v2_2_1.querying_firmware_version'
     try {
+      await renewLink(accessory)
       if (!state.version) {
-        state.isInBootLoader = await isInBootLoader(accessory)
-        if (!state.isInBootLoader) await readIdentity(accessory)
+        const isWaiting = await isInBootLoader(accessory)
+        const identity = isWaiting ? {} : await readIdentity(accessory)
+        if (!isCurrent()) return
+        Object.assign(state, identity, { isInBootLoader: isWaiting })
       }
       failure = 'mobile.common.check_update_fail'
       const version = state.isInBootLoader ? NO_VERSION : state.version
@@ -128,7 +150,9 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
       if (!found) tell('device.firmware.latest_firmware', 'success')
     } catch (error) {
       appLogger.warn('accessory firmware was not asked for', error)
-      if (isCurrent()) tell(failure, 'error')
+      if (!isCurrent()) return
+      isDoubtful = true
+      tell(failure, 'error')
     } finally {
       state.isChecking = false
     }
@@ -159,7 +183,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     await sleep(RESTART)
     if (!(await bluetooth.reconnect(RECONNECT_TIME, deviceID, type, subType))) throw new Error('it did not come back')
     state.isInBootLoader = false
-    await readIdentity(accessory)
+    Object.assign(state, await readIdentity(accessory))
     const version = parseVersion(state.version)?.join('.')
     if (!version || compareVersionPadded(version, found.latestVersion, true) !== 0)
       throw new Error(`it has ${state.version || 'no version'} instead of ${found.latestVersion}`)
@@ -171,16 +195,14 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     if (!accessory || !found || state.upgrade === 'running') return
     Object.assign(state, { upgrade: 'running', percent: 0 })
     try {
-      // One that was away may be back.
-      const { deviceID, type, subType } = accessory
-      if (state.link !== 'connected' && !(await bluetooth.reconnect(RECONNECT_TIME, deviceID, type, subType)))
-        throw new Error('it is not there')
+      await renewLink(accessory)
       await install(accessory, found)
       sensorsTrack('deviceUpgrade', { result: 'success' })
       Object.assign(state, { upgrade: 'done', found: undefined })
     } catch (error) {
       appLogger.warn('accessory upgrade', error)
       sensorsTrack('deviceUpgrade', { result: 'fail', failReason: String((error as Error)?.message ?? error) })
+      isDoubtful = true
       state.upgrade = 'failed'
     }
   }

@@ -83,8 +83,11 @@ export class NewDeviceViewModel extends BaseViewModel<typeof INITIAL> {
   private async readPhoneWifi(): Promise<void> {
     const phoneWifi = (await DeApi.wifi.getWifiName()) || ''
     this.updateState({ phoneWifi })
-    // After a failed attempt the phone may still be in the machine's network, which is not the one to join.
-    if (phoneWifi === this._uiState.wifiName || HOTSPOT_SSID_PATTERN.test(phoneWifi)) return
+    const { step, wifiName } = this._uiState
+    // On its way to the machine the phone leaves the home network, and passes through others, or none.
+    if (step !== 'home' || phoneWifi === wifiName) return
+    // After a failed attempt it may still be in the machine's, which is not the one to join.
+    if (HOTSPOT_SSID_PATTERN.test(phoneWifi)) return
     this.updateState({ wifiName: phoneWifi, wifiPwd: '' })
     const wifiPwd = await homePasswords.read(phoneWifi)
     // Meanwhile the user may have begun to type, or changed the network.

@@ -92,6 +92,16 @@ test.each([
   expect([device.uiState.step, phone.network]).toEqual(['join', 'Home'])
 })
 
+test('networks that the phone passes through on its way to the machine are not told to it', async () => {
+  device.updateState({ wifiPwd: 'secret words' })
+  for (const network of ['', 'Neighbours', 'Quorvel_TK2_v2_0001']) {
+    phone.network = network
+    await device.sendEvent(new GetPhoneWifiNameEvent())
+  }
+  expect(await device.sendEvent(new ConfigDeviceWifiEvent())).toBe(true)
+  expect(phone.request.mock.lastCall).toEqual([expect.objectContaining({ data: 'Home secret words' })])
+})
+
 test('who goes back while the phone searches is not led on by what it finds', async () => {
   search()
   await vi.advanceTimersByTimeAsync(1000)
@@ -103,6 +113,7 @@ test('who goes back while the phone searches is not led on by what it finds', as
 
 test('a password that was kept in plain text is still known, and moves to the protected storage', async () => {
   localStorage.setItem('wifi_pwOffice', 'plain words')
+  device.sendEvent(new TakeStepEvent('back'))
   phone.network = 'Office'
   await device.sendEvent(new GetPhoneWifiNameEvent())
   expect([device.uiState.wifiName, device.uiState.wifiPwd]).toEqual(['Office', 'plain words'])

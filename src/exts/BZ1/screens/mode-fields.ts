@@ -1,31 +1,25 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { measured, MESH_SIZE, type FieldsMap } from '@lathmere/framework'
-import { translate, type FormItem } from '@lathmere/kit'
+import { measured, screenSize, type FieldsMap } from '@lathmere/framework'
+import type { FormItem } from '@lathmere/kit'
 import { longestDistance } from '../areas'
 import type { Bz1Info } from '../info'
 
-const screenSize = (unit: string): FormItem => ({
-  name: 'meshSize',
-  label: `${translate('device.origin_calibration.screen_size')} (${unit})`,
-  widget: 'select',
-  widgetAttrs: {
-    options: [
-      { value: MESH_SIZE.MESH_SIZE_BIG, label: unit === 'in' ? '16*11.5' : '406.4*292.1' },
-      { value: MESH_SIZE.MESH_SIZE_SMALL, label: unit === 'in' ? '12*9' : '304.8*228.6' },
-    ],
-    ...{ defaultValue: MESH_SIZE.MESH_SIZE_BIG, ignoreTranslate: true, placeholder: '', size: 'small' },
-  },
-})
-
 /** What the user sets for a page in each mode. */
-export function modeFields({ hasRiseUp }: Bz1Info, unit: string): FieldsMap {
-  const distance = measured('focalLength', 'distance', longestDistance(hasRiseUp !== 0))
+export function modeFields({ hasRiseUp }: Bz1Info, explainMeasuring: () => void): FieldsMap {
+  const button = { label: 'device.bz1.learn_how_to_measure', onClick: explainMeasuring }
+  const distance: FormItem = {
+    ...measured('focalLength', 'distance', longestDistance(hasRiseUp !== 0)),
+    labelSuffix: {
+      widget: 'popover',
+      widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: { text: 'device.bz1.how_to_measure_tip', button } },
+    },
+  }
   const plane = ['mode', 'material', distance, 'pathPlanningGroup']
   return {
     [MODE.LASER_PLANE]: plane,
     [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', 'material', distance, 'processPath'],
     [MODE.LASER_CONVEYOR_FEEDER]: ['mode', 'material', distance, 'processPath'],
     [MODE.CURVE_PROCESS]: ['mode', 'processPath'],
-    [MODE.SCREEN_PRINT]: [...plane, screenSize(unit)],
+    [MODE.SCREEN_PRINT]: [...plane, screenSize()],
   }
 }
