@@ -56,7 +56,6 @@ export abstract class DeviceConnections extends DeviceRecords {
 
   abstract choose(machine: Machine, options?: { asks?: boolean; resetsPages?: boolean }): Promise<void>
   abstract afterChoice(machine: Machine): Promise<void>
-  abstract rememberAsCurrent(machine: Machine): void
 
   // Loading
 
@@ -68,7 +67,6 @@ export abstract class DeviceConnections extends DeviceRecords {
       const machine = loaded ?? (await this.parts.extManager.create(extId, await this.parts.host()))
       const { confirmFirmwareRemindLaterTime } = this.usedDevices[usedIdOf(machine)] ?? {}
       machine.update({ ...(confirmFirmwareRemindLaterTime && { confirmFirmwareRemindLaterTime }), ...info })
-      if (loaded) this.rememberAsCurrent(machine)
       this.rememberUse(machine)
       this.parts.addMessages(machine.model.texts ?? {})
       return machine
@@ -77,8 +75,6 @@ export abstract class DeviceConnections extends DeviceRecords {
     this.loading.set(extId, task)
     return task
   }
-
-  protected abstract rememberUse(machine: Machine): void
 
   // Connecting
 
@@ -153,7 +149,7 @@ export abstract class DeviceConnections extends DeviceRecords {
       }
       const machine = await this.load(
         buildInstanceId({ extId, snCode, power: model.traits.headIsIdentity ? power : 0 }),
-        { snCode, power },
+        { snCode, power, type: known.type, connectIdentity: identity },
       )
       goOn()
       await this.join(machine, link, {
@@ -188,11 +184,8 @@ export abstract class DeviceConnections extends DeviceRecords {
 
   private onConnected(machine: Machine): void {
     const { model, info } = machine
-    const { name, version, connectIdentity, snCode, power, type } = info
-    this.remember(machine, {
-      ...{ name, version, connectIdentity, snCode, type, extId: model.id, productID: model.productID },
-    })
-    setAnalyticsDevice({ ...info, power, connectType: type, id: model.id, extVersion: model.version })
+    this.rememberUse(machine)
+    setAnalyticsDevice({ ...info, connectType: info.type, id: model.id, extVersion: model.version })
     offerTraining()
     resumeJob(machine).catch((error) => appLogger.warn('the job on the machine', error))
   }
@@ -338,7 +331,7 @@ export abstract class DeviceConnections extends DeviceRecords {
     } else if (this.parts.isSingleDevice && connected !== this.machine) {
       // The user has turned to another machine meanwhile.
       this.closeConnect(instanceIdOf(connected))
-      if (this.machine) this.rememberAsCurrent(this.machine)
+      if (this.machine) this.rememberUse(this.machine)
     }
   }
 }

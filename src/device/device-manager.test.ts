@@ -147,6 +147,12 @@ test('a machine keeps one extension, whose id names its model, serial number and
   expect(manager.machines.map(instanceIdOf)).toEqual(['TK2:A:10', 'TK2:C:20,2'])
 })
 
+test('the first record of a machine leads back to it: the page may end at any moment', async () => {
+  const addDevice = vi.spyOn(service, 'addDevice')
+  await connect('10.0.0.2')
+  expect(addDevice.mock.calls[0]).toMatchObject([{ snCode: 'A', connectIdentity: '10.0.0.2', type: 'WIFI' }])
+})
+
 test('another laser head makes another machine of it; one that is not recognised changes nothing', async () => {
   const machine = await use('10.0.0.2')
   machines['10.0.0.2'] = { snCode: 'A', power: 0 }

@@ -29,3 +29,6 @@ export function listMachineModels(
       .map(({ code }) => cards[code!])
   )
 }
+
+/** As they are shown where one is chosen. */
+export const tileOf = ({ id = '', name = '', devicePic }: DeviceConfigCard) => ({ id, name, picture: devicePic })

@@ -14,6 +14,7 @@ export { default as SafeHtml } from './SafeHtml'
 export { default as Space } from './Space.vue'
 export { default as SwipeCell } from './SwipeCell.vue'
 export { default as Tag } from './Tag.vue'
+export { default as TileGrid } from './TileGrid.vue'
 
 // Bars and notices
 export { default as NoticeBar } from './notice/NoticeBar.vue'
