@@ -1,7 +1,7 @@
 import { PROCESSING_MODE } from '@/common/enums'
 import { pass, Refused, type Check } from '../checks/checks'
 import { latest, type Page } from '../job/job'
-import type { Host } from '../machine/host'
+import type { Host, Question } from '../machine/host'
 import type { Request } from '../machine/link'
 import { isFraming, isWorking, type Machine } from '../machine/machine'
 
@@ -9,6 +9,8 @@ import { isFraming, isWorking, type Machine } from '../machine/machine'
 export interface BedCamera<M extends Machine = Machine> {
   /** Before a photo is taken. */
   readonly checks: readonly Check<M>[]
+  /** What a good photo needs. The user reads it once; that he has is kept under its name. */
+  readonly advice?: Question & { readonly name: string }
   /** A photo as the camera sees it, and the text of the grid by which it is laid straight. */
   take(machine: M, request: Request): Promise<{ photo: Blob; grid: string }>
   /** Of what lies on the bed, in millimetres, as the page has it. */
@@ -120,6 +122,16 @@ export async function takeBedPhoto(machine: Machine): Promise<boolean> {
     await layBedPhoto(machine, true)
     return true
   }))
+}
+
+/** The user himself asks for a photo. */
+export async function refreshBedPhoto(machine: Machine): Promise<void> {
+  const { advice } = machine.model.camera ?? {}
+  if (advice && machine.driver && localStorage.getItem(advice.name) !== 'true') {
+    if ((await machine.host.ask(advice)) !== 'yes') return
+    localStorage.setItem(advice.name, 'true')
+  }
+  await takeBedPhoto(machine)
 }
 
 /** A new picture of the bed, seen from above with material as high as in this form, for another page of this name. */

@@ -172,6 +172,8 @@ export interface Driver {
   pause?(): Promise<unknown>
   /** Seconds that the running job has taken; the job's clock goes by them after a restart. */
   secondsUsed?(): Promise<number>
+  /** Keeps the job that it got last under a name, to be done again from its own screen. */
+  keepJob?(name: string): Promise<unknown>
   rename?(name: string): Promise<unknown>
   /** Changes settings that it keeps, by its own names for them; the key tells what is changed. */
   configure?(values: object, key: string): Promise<unknown>
@@ -273,8 +275,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly defaultPower?: number | readonly number[]
   /** It also works with tools that are no laser: then its power is 0. */
   readonly worksWithoutLaser?: boolean
-  /** Millimetres that fit under the head. */
-  readonly maxThickness?: number
+  /** Millimetres that fit under the head; a page may leave less. */
+  readonly maxThickness?: number | ((form: Values) => number)
   /** It has no camera of its own: the phone's takes the picture that lies under the design. */
   readonly phoneCamera?: PhoneCamera
   /** Its picture of the bed lies under the design. */
@@ -388,6 +390,8 @@ export interface JobPageOptions<Info> {
   startTip?(mode: string): string | undefined
   /** What is to be done when a run is over, and before the next one if there is any. */
   finishedTips?(run: Run, hasNext: boolean): readonly string[]
+  /** Whether the machine can keep jobs of this mode. */
+  keeps?(mode: string): boolean
   /** The head drives to its origin before it frames: the user can't stop it there, and goes on by hand. */
   framesByHand?(info: Info, page: Page): boolean
   /** A job can be sent while the machine frames. */

@@ -1,4 +1,13 @@
-import { logRow, switchRow, usageSection, writeConfig, type SettingEntry } from '@lathmere/framework'
+import {
+  linkRow,
+  logRow,
+  pageAbout,
+  switchRow,
+  usageSection,
+  writeConfig,
+  type SettingEntry,
+} from '@lathmere/framework'
+import { isPad } from '@lathmere/kit'
 import type { Flatbed } from '../flatbed/info'
 import { ANY_TIME, slider } from '../flatbed/settings'
 
@@ -13,6 +22,7 @@ export const settings = (machine: Flatbed) => (): readonly SettingEntry[] => {
         switchRow('purifierCheck', 'device.setting.purifier_check', info.purifierCheck, (purifierCheck) =>
           writeConfig(machine, { purifierCheck }, ANY_TIME),
         ),
+        linkRow('importTips', 'device.setting.import_tips', isPad() ? undefined : pageAbout(machine, 'importTips')),
         logRow(machine),
       ],
     },

@@ -14,6 +14,7 @@ import {
 import { ready } from '../flatbed/checks'
 import { CLEARANCE, hasThickness, isBladeMode } from './distances'
 import type { Nl1, Nl1Driver, Nl1Info } from './info'
+import { measurePage } from './measure'
 
 const holds = (job: Job | undefined, type: string) =>
   !!job?.elements.some(({ items }) => items.some((item) => (item.type === IMAGE_TYPE.BITMAP) === (type === 'BITMAP')))
@@ -58,11 +59,15 @@ const thickness: Check = {
   tell: inform('device.measure_guide.materials_over_max_thick'),
 }
 
-const distance = needed(
-  'focalLength',
-  'device.process.focal_length_is_empty',
-  (_form, mode) => !hasThickness(mode) && !isBladeMode(mode),
-)
+const NO_DISTANCE = 'device.process.focal_length_is_empty'
+const distance: Check<Nl1> = {
+  ...needed('focalLength', NO_DISTANCE, (_form, mode) => !hasThickness(mode) && !isBladeMode(mode)),
+  tell(machine) {
+    const { show, editor } = machine.host
+    const measure = () => void measurePage(machine, editor.page, editor.changePage)
+    show({ key: NO_DISTANCE, link: { labelI18nKey: 'device.common.auto_measure', onClick: measure } })
+  },
+}
 
 const TOO_LARGE = 200 * 2 ** 20
 const fileSize: Check<Nl1> = {
@@ -73,7 +78,7 @@ const fileSize: Check<Nl1> = {
 }
 
 const printed = PRINT_CHECKS.map((check) => inMode(PRINTED, check))
-const burn: readonly Check[] = [
+const burn: readonly Check<Nl1>[] = [
   ...[lines, ...JOB_CHECKS, ...printed, inMode(PRINTED, sheet), distance],
   ...[inMode(({ mode }) => hasThickness(mode), thickness), parametersSet],
 ]

@@ -13,6 +13,8 @@ import type { Nl1, Nl1Driver, Tool } from './info'
 /** While a frame is shown, these tell of one round; the others change nothing. */
 const ROUND = { BEGUN: 'P_WORKING', DONE: 'P_FINISH' }
 const WITHIN_FRAME: readonly string[] = [ROUND.BEGUN, WORD.READY, WORD.PAUSED, 'P_IDLE']
+/** It may call its measuring work, too. */
+const WITHIN_MEASURING = [...WITHIN_FRAME, ROUND.DONE]
 
 const HOMEWARD = { tries: 100, pause: 200 }
 
@@ -36,6 +38,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
   /** The next round is on its way: what ends it must come after it. */
   let round: Promise<unknown> = Promise.resolve()
   let isTracing = false
+  let isMeasuring = false
 
   async function showOnce(program: string): Promise<void> {
     const unheard = new AbortController()
@@ -74,6 +77,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
     const word = line.trim()
     const [, id] = /^taskId:(phone_NL1_.*)/.exec(word) ?? []
     if (id) machine.update({ taskId: id })
+    if (isMeasuring && WITHIN_MEASURING.includes(word)) return
     if (frame !== undefined) {
       if (word === ROUND.BEGUN || word === ROUND.DONE) isTracing = word === ROUND.BEGUN
       // With an open lid no round begins; one that has begun only rests.
@@ -91,7 +95,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
   }
 
   const SETTERS: Readonly<Record<string, (value: any) => Promise<unknown>>> = {
-    fillLight: (brightness) => calls.setFillLight({ params: { brightness } }),
+    fillLight: (percent) => calls.setFillLight({ params: { brightness: Math.round(percent * 2.55) } }),
     beepEnable: (isOn) => calls.setBeep({ params: { beepEnable: isOn ? '1' : '0' } }),
     offlineSelectKeys: (keys) => calls.setOwnJobs({ params: { mode: modeOf(keys) } }),
   }
@@ -155,7 +159,12 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
       // On its way home the head sees nothing.
       for (let i = 0; i < HOMEWARD.tries && (await calls.isHeadMoving().catch(() => false)); i++)
         await sleep(HOMEWARD.pause)
-      return calls.measure()
+      isMeasuring = true
+      try {
+        return await calls.measure()
+      } finally {
+        isMeasuring = false
+      }
     },
     freeHead: () => calls.freeHead(),
     isHeadMoving: () => calls.isHeadMoving(),

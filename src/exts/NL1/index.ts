@@ -51,7 +51,7 @@ export const model: Model<Nl1Info, Nl1Driver> = {
     [MODE.SCREEN_PRINT]: { text: 'device.nl1.screen_print_alive_tip', link: '/doc/nl1/custom-positioning' },
   },
   framing: () => FRAMING,
-  maxThickness: CLEARANCE,
+  maxThickness: ({ cushion = 0 }) => CLEARANCE - cushion,
   camera: CAMERA,
   async measureForCard(machine) {
     let measured: Values | undefined

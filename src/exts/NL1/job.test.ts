@@ -171,7 +171,9 @@ test('the machine tells and takes what is its own', async () => {
   expect(machine.info).toMatchObject({ power: 10, bladeX: -21.5, bladeY: -0.5, fillLight: 50, beepEnable: true })
   await writeConfig(machine, { offlineSelectKeys: ['redVectorCutting', 'blackVectorCutting'] })
   await writeConfig(machine, { purifierTimeout: 60 })
+  await writeConfig(machine, { fillLight: 80 })
   expect(device.settings).toMatchObject({ mode: '0101', purifierTimeout: 60 })
+  expect(await model.identify(machine.link!)).toMatchObject({ fillLight: 80 })
 })
 
 test('what lies on the bed is measured for the open page', async () => {

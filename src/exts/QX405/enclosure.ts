@@ -1,17 +1,10 @@
-import { PROCESSING_EVENT } from '@lathmere/common'
 import { change, switchRow, type Report } from '@lathmere/framework'
 import type { SettingItem } from '@lathmere/kit'
+import { isPedalIgnored } from '../vr/pedal'
 import type { Vr1 } from '../vr1-series/info'
 
-const PEDAL = '5'
-const { BEFORE_START, PAUSE_PROCESS } = PROCESSING_EVENT
-
-/** The machine itself does not say why its pedal does nothing. */
-export function warnAtPedal({ info, host }: Vr1, { module, type, info: button }: Report): void {
-  if (module !== 'BUTTON' || type !== 'SHOERT_PRESS' || button !== PEDAL) return
-  const isWaiting = info.status === BEFORE_START || info.status === PAUSE_PROCESS
-  if (isWaiting && info.isCoverOpen && info.gapCheckWithKey && !info.gapCheck)
-    host.tell('device.qx405.enclosure_turn_enclosure', 'warning')
+export function warnAtPedal({ info, host }: Vr1, report: Report): void {
+  if (isPedalIgnored(info, report)) host.tell('device.qx405.enclosure_turn_enclosure', 'warning')
 }
 
 /** Lets a job be started with the pedal or the button while the enclosure is open; who wants that is warned. */

@@ -9,6 +9,8 @@ export interface VrInfo extends MachineInfo {
   /** It stops, and takes no job, while its cover is open. */
   readonly gapCheck?: boolean
   readonly isCoverOpen?: boolean
+  /** Of newer models: they don't start at their pedal or button while the cover is open. */
+  readonly gapCheckWithKey?: boolean
   /** Older machines have no safety key, and say nothing of one. */
   readonly hasKey?: boolean
   readonly purifierExist?: boolean

@@ -18,8 +18,6 @@ export interface Vr1Info extends VrInfo {
   /** Seconds. */
   readonly purifierTimeout?: number
   readonly beepEnable?: boolean
-  /** Of newer models: they don't start at their pedal or button while the cover is open. */
-  readonly gapCheckWithKey?: boolean
 }
 
 export interface Vr1Driver extends VrDriver {

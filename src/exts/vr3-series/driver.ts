@@ -189,6 +189,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     listNetworks: () => calls.listNetworks(),
     readVersion: async () => (await calls.about()).version,
     firmware: firmwareCalls(calls),
+    keepJob: (filename) => calls.keepJob({ data: { filename } }),
     rename: (deviceName) => calls.changeMachine({ data: { deviceName } }),
     configure: (values) => calls.setConfigs({ data: { kv: written(values) } }),
     setDelays: (type, params) => changeDelays(machine, calls, type, params),

@@ -30,13 +30,18 @@ const RELIEF = [
 /** What the user sets for an element in each processing type. */
 export const ELEMENT_FIELDS: FieldsMap = Object.fromEntries(
   Object.entries(common).map(([type, fields]) => {
-    const own = (fields as (string | FormItem)[]).map(withLimits)
+    const own = (fields as (string | FormItem)[])
+      .flatMap((field) => (field === 'dpi' ? ['speed', field] : field))
+      .map(withLimits)
     // Pulses of the infrared source; it doesn't cut.
     return [type, type === TYPE.VECTOR_CUTTING ? own : [...own, 'frequency']]
   }),
 )
 const filled = ELEMENT_FIELDS[TYPE.FILL_VECTOR_ENGRAVING]!
-ELEMENT_FIELDS[TYPE.RELIEF] = [...filled.filter((field) => field !== 'bitmapScanMode'), ...RELIEF]
+ELEMENT_FIELDS[TYPE.RELIEF] = [
+  ...filled.filter((field) => field !== 'bitmapScanMode' && field !== 'frequency'),
+  ...RELIEF,
+]
 
 /** Pictures on a belt are scanned in one way only. */
 export const BELT_FIELDS: FieldsMap = {

@@ -2,11 +2,10 @@ import { PROCESSING_EVENT, sleep, toFixedNumber } from '@lathmere/common'
 import { busy, change, connected, pageAbout, pass, Refused, takeBedPhoto } from '@lathmere/framework'
 import { intact, resting } from './checks'
 import { enclosureClosed } from './enclosure'
-import { HeadStopped } from './head'
+import { HeadStopped, REST, thicknessAt } from './head'
 import type { Vr3 } from './info'
 
-/** Height of the head over material without thickness, where it ends up there, and the thickest that fits below it. */
-export const REST = 8
+/** Where the head ends up there, and the thickest that fits below it; millimetres. */
 const HIGHEST = 158
 export const THICKEST = 145
 
@@ -17,9 +16,6 @@ const WAKING = 300
 /** Before the head moves. */
 export const READY = [connected, busy, ...resting, intact('height')]
 const SUCCESS = 'device.measure_guide.auto_measurement_success'
-
-/** The material on which a head at this height is in focus. */
-export const thicknessAt = (z: number): number => toFixedNumber(Math.max(0, z - REST), 1)
 
 /** The machine goes back to rest; it may be lost by now. */
 const release = ({ driver, host }: Vr3) =>

@@ -1,4 +1,6 @@
-import { outdateBedPhoto, type Report } from '@lathmere/framework'
+import { toFixedNumber } from '@lathmere/common'
+import { isWorking, outdateBedPhoto, type Report } from '@lathmere/framework'
+import { isPedalIgnored } from '../vr/pedal'
 import type { Vr3 } from './info'
 
 /** Somebody has ended a focus at the machine: "Button" by its key, "Gap" by its lid. */
@@ -6,6 +8,20 @@ export class HeadStopped extends Error {
   constructor(readonly reason: string) {
     super(`the head was stopped: ${reason}`)
   }
+}
+
+/** Height of the head, in millimetres, when it is in focus on the bare bed. */
+export const REST = 8
+
+/** The material on which a head at this height is in focus. */
+export const thicknessAt = (z: number): number => toFixedNumber(Math.max(0, z - REST), 1)
+
+/** The open page tells on what the head is in focus, however it got there; a relief moves it by itself. */
+function followHead(machine: Vr3, z: number): void {
+  const { editor } = machine.host
+  const thickness = thicknessAt(z)
+  if (editor.machine !== machine || isWorking(machine) || editor.pageValues.thickness === thickness) return
+  editor.changePage('thickness', thickness)
 }
 
 /** The machine's scale of its light begins at 20; users see a percentage. */
@@ -17,10 +33,14 @@ const FOCUS_KEYS: readonly unknown[] = ['3', '4']
 /** What an extinguisher lacks, by its report, and how the maker calls that. */
 const EXTINGUISHER: Readonly<Record<string, string | undefined>> = { 2: 'F4', 3: 'F3' }
 
-/** Who moves the head at the machine sees the bed otherwise on his photo. */
-export function onReport(machine: Vr3, { module, type, info }: Report): void {
+/** What the user learns from a report. */
+export function onReport(machine: Vr3, report: Report): void {
+  const { module, type, info } = report
+  if (isPedalIgnored(machine.info, report)) machine.host.tell('device.process.gap_check_close_tips', 'warning')
+  if (module === 'LASER_HEAD' && typeof info !== 'string' && typeof info.z === 'number') followHead(machine, info.z)
   const code = module === 'FIREBOX_V1_5' && type === 'NEED_MAINTAIN' && EXTINGUISHER[String(info)]
   if (code) machine.host.track('getFireBox', { code })
+  // Who moves the head at the machine sees the bed otherwise on his photo.
   if (module === 'BUTTON' && type === 'PRESS_UP' && FOCUS_KEYS.includes(info) && machine.host.editor.isPhotoShown)
     outdateBedPhoto(machine)
 }

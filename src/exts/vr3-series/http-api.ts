@@ -81,6 +81,7 @@ export const HTTP = {
     ...{ url: '/processing/upload/config', method: 'put' },
     data: { gcodeType: 'processing', fileType: 'qf', autoStart: 0 },
   },
+  keepJob: { url: '/file-backups', method: 'post', data: { filetype: 'qf' } },
   stop: { ...STATE, params: { action: 'stop' } },
   pause: { ...STATE, params: { action: 'pause' } },
   secondsUsed: SYSTEM_CALLS.secondsUsed,

@@ -107,6 +107,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
     sendsWhileFraming: true,
     startTip: () => 'ipad.process.process_ready_tip1_vr3',
     finishedTips: () => ['ipad.process.process_burned_tip_vr3'],
+    keeps: (mode) => mode === MODE.LASER_PLANE || mode === MODE.LASER_CYLINDER,
   },
   on: REACTIONS,
 

@@ -4,7 +4,8 @@ import type { LightSource } from '../vr/light'
 import { patternProgram, type Place } from './calibration-pattern'
 import { CAMERA } from './camera'
 import { VR3_CHECKS } from './checks'
-import { READY, REST, SLOW } from './focus'
+import { READY, SLOW } from './focus'
+import { REST } from './head'
 import type { Vr3 } from './info'
 
 /** How far beside its cross's place each light source has burnt it, in millimetres; y points away from the user. */

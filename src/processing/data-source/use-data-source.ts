@@ -107,7 +107,8 @@ function updateFormData(): void {
 /** A user's own material may be thicker than the machine can take. */
 function limitThickness(material: any): unknown {
   if (!material?.isCustom) return material
-  const limit = currentMachine()?.model.maxThickness ?? Infinity
+  const { maxThickness = Infinity } = currentMachine()?.model ?? {}
+  const limit = typeof maxThickness === 'function' ? maxThickness(deviceValues) : maxThickness
   const thickness = Math.min(material.thickness ?? 0, limit) || null
   return { ...material, thickness }
 }

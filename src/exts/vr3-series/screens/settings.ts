@@ -62,7 +62,7 @@ function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
           change(machine, 'setFillLight', () => machine.driver!.setFillLight(percent)),
       },
     },
-    common.exhaust,
+    { ...common.exhaust, label: 'device.qx402.smoke_exhaust_time', hidden: false },
     {
       ...groupRow('zReset', 'device.qx402.z_reset_modal', [
         buttonRow('findHome', 'device.qx402.reset', { loading: info.isHoming, onClick: () => findHome(machine) }),
