@@ -74,12 +74,15 @@ test('zooming is counted from where all is seen; leaving gives the drawing conte
   expect(app.errors).toEqual([])
 })
 
-test('wide lines, colours and pictures lie where the job has them', async () => {
+test('wide lines, colours and pictures lie where the job has them; an even grey has no stripes', async () => {
   // A green line, 10 mm wide and 80 mm long, below a picture of 40 × 20 mm that is red above blue.
   const line = [20, 45, 100, 45, 0, 80, 0, 1001 + 0x00ff00, 0, 1, 3, 10]
   const blue = { create: { width: 40, height: 20, channels: 3 as const, background: '#00f' } }
   const red = { create: { width: 40, height: 10, channels: 3 as const, background: '#f00' } }
+  // Below them a photo is burnt, 40 × 20 mm, four lines a millimetre.
+  const burnt = Array.from({ length: 80 }, (_, i) => `G0 X20 Y${60 + i / 4}\nG1 X60 S500`)
   const files = {
+    'gcode.txt': ['# blockConfig={"power":[0,1000],"density":4,"isVector":false}', ...burnt].join('\n'),
     'points-0': new Uint8Array(new Float32Array(line).buffer),
     'list.json': JSON.stringify({ url: 'file://task/picture.png', x: 10, y: 10 }),
     'picture.png': await sharp(blue)
@@ -87,7 +90,7 @@ test('wide lines, colours and pictures lie where the job has them', async () => 
       .png()
       .toBuffer(),
   }
-  const own = await openPreview(files, ['points-0', 'list.json'])
+  const own = await openPreview(files, ['gcode.txt', 'points-0', 'list.json'])
   try {
     await own.page.getByRole('button', { name: 'Show all' }).waitFor()
     const { data, info } = await sharp(await own.page.locator('.surface canvas').screenshot())
@@ -111,6 +114,15 @@ test('wide lines, colours and pictures lie where the job has them', async () => 
     expect(inJob(place(0, 0, 255))).toEqual([10, 20, 50, 30])
     // Wide lines have round ends.
     expect(inJob(place(0, 255, 0))).toEqual([15, 40, 105, 50])
+    const greys: number[] = []
+    for (let x = 25; x < 55; x += 0.5)
+      for (let y = 62; y < 78; y += 0.1) {
+        const column = Math.round((x - 10) * scale + left)
+        greys.push(data[3 * (Math.round((y - 10) * scale + top) * info.width + column)])
+      }
+    // The head's ways back, which are red, lie over it.
+    expect(Math.min(...greys)).toBeGreaterThan(100)
+    expect(Math.max(...greys)).toBeLessThan(200)
     expect(own.errors).toEqual([])
   } finally {
     await own.close()

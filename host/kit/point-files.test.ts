@@ -2,11 +2,19 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { readRecord } from '../../src/processing/preview/point-file'
+import { readRecord, type PointRecord } from '../../src/processing/preview/point-file'
 import { writePointFiles } from './point-files'
 
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-points-'))
 afterAll(() => rmSync(folder, { recursive: true }))
+
+function drawn(program: string): PointRecord[] {
+  writeFileSync(join(folder, 'program.txt'), program)
+  const count = writePointFiles(join(folder, 'program.txt'), join(folder, 'points-'))
+  return Array.from({ length: count }, (_, i) =>
+    readRecord(new Float32Array(new Uint8Array(readFileSync(join(folder, `points-${i}`))).buffer))!,
+  )
+}
 
 test('pens and blades are drawn in their colour and width, the laser as before', () => {
   const program = `G0 X0 Y0
@@ -24,13 +32,9 @@ G1 X4
 # blockConfig={"powerFactor":1,"isVector":true}
 G1 X5 S500
 `
-  writeFileSync(join(folder, 'program.txt'), program)
-  const count = writePointFiles(join(folder, 'program.txt'), join(folder, 'points-'))
-  const records = Array.from({ length: count }, (_, i) => {
-    const floats = new Float32Array(new Uint8Array(readFileSync(join(folder, `points-${i}`))).buffer)
-    const { kind, lineWidth, places, powers, commands } = readRecord(floats)!
-    return { kind, lineWidth, places: places.join(' '), powers: powers.join(' '), commands: commands.join(' ') }
-  })
+  const records = drawn(program).map(({ kind, lineWidth, places, powers, commands }) => ({
+    ...{ kind, lineWidth, places: places.join(' '), powers: powers.join(' '), commands: commands.join(' ') },
+  }))
   const [pink, green] = [0xff0080 + 1001, 0xff00 + 1001].map(Math.fround)
   expect(records).toEqual([
     {
@@ -51,8 +55,25 @@ G1 X0.12 S500
 G1 X0.3 S0
 G1 X0.32 S500
 `
-  writeFileSync(join(folder, 'program.txt'), program)
-  writePointFiles(join(folder, 'program.txt'), join(folder, 'dots-'))
-  const { powers } = readRecord(new Float32Array(new Uint8Array(readFileSync(join(folder, 'dots-0'))).buffer))!
-  expect([...powers].filter((_, i) => i % 2)).toEqual([500, 500, 500, 0, 500])
+  const [{ powers, kind, lineWidth }] = drawn(program)
+  expect([...powers.slice(1)]).toEqual([500, 500, 500, 0, 500])
+  expect([kind, lineWidth]).toEqual([2, Math.fround(0.1)])
+})
+
+test('a picture with more pixels than screens have is drawn in fewer, as dark as it is', () => {
+  const [lines, pixels] = [600, 1000]
+  const line = Array.from({ length: pixels }, (_, i) => `G1 X${((i + 1) / 10).toFixed(1)} S${i % 2 ? 1000 : 200}`)
+  const program = Array.from({ length: lines }, (_, y) => [`G0 X0 Y${y / 10}`, ...line].join('\n')).join('\n')
+  const records = drawn(`# blockConfig={"power":[0,1000],"density":10,"isVector":false}\n${program}\n`)
+  const sum = (of: (record: PointRecord) => number) => records.reduce((total, record) => total + of(record), 0)
+  expect(sum(({ count }) => count)).toBeLessThan(320_000)
+  // Its lines still cover all of it.
+  const area = sum(({ count, distances, commands, lineWidth }) => {
+    let length = 0
+    for (let i = 1; i < count; i++) if (commands[i]) length += distances[i] - distances[i - 1]
+    return length * lineWidth
+  })
+  expect(area / (lines * pixels)).toBeCloseTo(0.01, 4)
+  const ink = sum(({ powers }) => powers.reduce((total, power) => total + power, 0)) / sum(({ count }) => count)
+  expect(Math.abs(ink - 600)).toBeLessThan(20)
 })

@@ -6,10 +6,11 @@ import { placeAmong, valueBetween } from './place-among'
 import { commentRecord, isVectorBlock, readProgram, type BlockConfig, type ProgramListener } from './program-reader'
 
 const POINTS_PER_FILE = 20_000
-/** Above this a tablet has no room for the toolpath: whole scan lines are left out, evenly. */
-const MOST_SEGMENTS = 1_000_000
+/** Above this, tablets have no room for all pixels of a picture, and screens don't show them: it is drawn coarser. */
+const MOST_PIXELS = 300_000
 // Kinds of records
 const LINE_SEGMENTS = 0
+const SCAN_LINES = 2
 const WIDE_LINE = 3
 /** Powers from here on are colours. */
 const FIRST_COLOUR = 1001
@@ -29,48 +30,49 @@ interface Stroke {
 
 type Axis = Pick<TransformRow, 'factor' | 'offset' | 'taper'>
 
+interface Place {
+  readonly x: number
+  readonly y: number
+  /** How far the head has come by then. */
+  readonly travelled: number
+}
+
 /** Writes a program's toolpath as point files `prefix0`, `prefix1`, ... and answers their number. */
 export function writePointFiles(program: string, prefix: string): number {
   const folder = dirname(prefix)
   mkdirSync(folder, { recursive: true })
   for (const name of readdirSync(folder)) if (name.startsWith(basename(prefix))) rmSync(join(folder, name))
-  const writer = new PointWriter(prefix, Math.min(1, MOST_SEGMENTS / Math.max(countLines(program), 1)))
-  readProgram(program, writer)
-  return writer.finish()
+  const files = new PointFiles(prefix)
+  const toolpath = new Toolpath(files, Math.max(1, Math.sqrt(countLines(program) / MOST_PIXELS)))
+  readProgram(program, toolpath)
+  toolpath.endPixel()
+  return files.finish()
 }
 
-class PointWriter implements ProgramListener {
-  private files = 0
-  private count = 0
-  private readonly places = new Float32Array(2 * POINTS_PER_FILE)
-  private readonly distances = new Float32Array(POINTS_PER_FILE)
-  private readonly powers = new Float32Array(POINTS_PER_FILE)
-  private readonly commands = new Float32Array(POINTS_PER_FILE)
-
+/** Follows the head over the canvas, and tells what it leaves there. */
+class Toolpath implements ProgramListener {
   private axes: [Axis, Axis] = [
     { factor: 1, offset: 0 },
     { factor: 1, offset: 0 },
   ]
-  /** NaN until the first move: where the head comes from is not the program's. */
-  private x = NaN
-  private y = NaN
-  private travelled = 0
+  /** Where the head comes from is not the program's. */
+  private place?: Place
   private fullPower = 1000
-  private isVector = true
-  /** From one dot of a picture to the next. */
-  private dotWay = 0
   private shade = 0
-  private lines = 0
-  private isShown = true
   /** Lines are drawn in this colour, whatever their power. */
   private colour?: number
-  /** 0 for lines as thin as the screen allows. */
-  private lineWidth = 0
+
+  /** From one dot of a picture to the next; 0 where there is none. */
+  private dotWay = 0
+  private lines = 0
+  private isShown = true
+  /** Moves along a scan line that are drawn as one, and how much ink they need. */
+  private pixel?: { from: Place; to: Place; ink: number }
 
   constructor(
-    private readonly prefix: string,
-    /** Share of the scan lines that is shown. */
-    private readonly share: number,
+    private readonly files: PointFiles,
+    /** How many dots of a picture are drawn as one, in either direction. */
+    private readonly coarseness: number,
   ) {}
 
   comment(text: string): void {
@@ -85,68 +87,108 @@ class PointWriter implements ProgramListener {
     if (rm) keys?.forEach((key, i) => key === 'u' && (this.axes[i].factor = rm))
     const stroke = commentRecord<Stroke>(text, 'colorConfig') ?? commentRecord<Stroke>(text, 'cutConfig')
     const block = commentRecord<BlockConfig>(text, 'blockConfig')
-    if (!stroke && !block) return
-    this.isVector = !block || isVectorBlock(block)
-    this.dotWay = this.isVector ? 0 : 1 / (block?.density || Infinity)
-    this.fullPower = (this.isVector ? (block?.powerFactor ?? 1) * 1000 : block?.power?.[1]) || 1000
-    this.isShown = true
-    this.draw(stroke)
+    if (stroke || block) this.begin(stroke, block)
   }
 
-  move(rapid: boolean, machineX: number, machineY: number, power: number): void {
+  private begin({ color = '#000000', lineWidth = 0 }: Stroke = {}, block?: BlockConfig): void {
+    this.endPixel()
+    const isVector = !block || isVectorBlock(block)
+    this.dotWay = isVector ? 0 : 1 / (block.density || Infinity)
+    this.fullPower = (isVector ? (block?.powerFactor ?? 1) * 1000 : block.power?.[1]) || 1000
+    this.colour = block ? undefined : FIRST_COLOUR + (Number.parseInt(color.slice(1), 16) || 0)
+    this.isShown = true
+    // Scan lines touch each other: between thinner ones the paper would show as stripes.
+    if (this.dotWay) this.files.use(SCAN_LINES, this.dotWay * this.coarseness)
+    else this.files.use(lineWidth ? WIDE_LINE : LINE_SEGMENTS, lineWidth)
+  }
+
+  move(isRapid: boolean, machineX: number, machineY: number, power: number): void {
     const [rowX, rowY] = this.axes
     const x = toCanvas(rowX, machineX)
     const y = toCanvas(rowY, rowY.taper ? machineY * shareAt(rowY.taper, machineX) : machineY)
-    const { x: fromX, y: fromY, travelled } = this
-    this.x = x
-    this.y = y
-    if (Number.isNaN(fromX)) return
-    const way = Math.hypot(x - fromX, y - fromY)
-    this.travelled += way
-    if (rapid && !this.isVector && this.share < 1) {
+    const { place: from, dotWay, coarseness } = this
+    const way = from ? Math.hypot(x - from.x, y - from.y) : 0
+    const to = { x, y, travelled: (from?.travelled ?? 0) + way }
+    this.place = to
+    if (!from) return
+    if (isRapid && dotWay) {
+      this.endPixel()
       const line = this.lines++
-      this.isShown = Math.floor((line + 1) * this.share) > Math.floor(line * this.share)
+      this.isShown = Math.floor((line + 1) / coarseness) > Math.floor(line / coarseness)
     }
     if (!this.isShown) return
     // Between the dots of a picture it is dark for less than a dot's way: from afar that has the shade of the dots.
-    const isBetweenDots = !rapid && !power && way < 0.95 * this.dotWay
+    const isBetweenDots = !isRapid && !power && way < 0.95 * dotWay
     if (!isBetweenDots) this.shade = this.colour ?? Math.min(Math.round((power / this.fullPower) * 1000), 1000)
-    const { shade } = this
-    // A wide line goes on from its last point.
-    if (!this.lineWidth || !this.count) this.addPoint(fromX, fromY, travelled, shade, rapid)
-    this.addPoint(x, y, this.travelled, shade, rapid)
-    if (this.count === POINTS_PER_FILE) this.writeFile()
+    const isLong = way >= dotWay * coarseness
+    if (isRapid || isLong || coarseness === 1) {
+      this.endPixel()
+      return this.files.addMove(from, to, this.shade, isRapid)
+    }
+    this.pixel ??= { from, to, ink: 0 }
+    this.pixel.to = to
+    this.pixel.ink += this.shade * way
+    if (to.travelled - this.pixel.from.travelled >= dotWay * coarseness) this.endPixel()
   }
 
-  private draw(stroke?: Stroke): void {
-    const { lineWidth = 0, color = '#000000' } = stroke ?? {}
-    if (this.count && lineWidth !== this.lineWidth) this.writeFile()
+  endPixel(): void {
+    if (!this.pixel) return
+    const { from, to, ink } = this.pixel
+    this.pixel = undefined
+    this.files.addMove(from, to, Math.round(ink / (to.travelled - from.travelled || 1)), false)
+  }
+}
+
+/** Fills one file after the other. */
+class PointFiles {
+  private files = 0
+  private count = 0
+  private readonly places = new Float32Array(2 * POINTS_PER_FILE)
+  private readonly distances = new Float32Array(POINTS_PER_FILE)
+  private readonly powers = new Float32Array(POINTS_PER_FILE)
+  private readonly commands = new Float32Array(POINTS_PER_FILE)
+  private kind = LINE_SEGMENTS
+  /** 0 for lines as thin as the screen allows. */
+  private lineWidth = 0
+
+  constructor(private readonly prefix: string) {}
+
+  /** What is drawn from now on. */
+  use(kind: number, lineWidth: number): void {
+    if (this.count && (kind !== this.kind || lineWidth !== this.lineWidth)) this.write()
+    this.kind = kind
     this.lineWidth = lineWidth
-    this.colour = stroke && FIRST_COLOUR + (Number.parseInt(color.slice(1), 16) || 0)
+  }
+
+  addMove(from: Place, to: Place, power: number, isRapid: boolean): void {
+    // Lines with a width go on from their last point.
+    if (this.kind === LINE_SEGMENTS || !this.count) this.addPoint(from, power, isRapid)
+    this.addPoint(to, power, isRapid)
+    if (this.count === POINTS_PER_FILE) this.write()
   }
 
   finish(): number {
-    if (this.count) this.writeFile()
+    if (this.count) this.write()
     return this.files
   }
 
-  private addPoint(x: number, y: number, distance: number, power: number, rapid: boolean): void {
+  private addPoint({ x, y, travelled }: Place, power: number, isRapid: boolean): void {
     const i = this.count++
     this.places[2 * i] = x
     this.places[2 * i + 1] = y
-    this.distances[i] = distance
+    this.distances[i] = travelled
     this.powers[i] = power
-    this.commands[i] = rapid ? 0 : 1
+    this.commands[i] = isRapid ? 0 : 1
   }
 
-  private writeFile(): void {
+  private write(): void {
     const n = this.count
     const record = new Float32Array(5 * n + 2)
     record.set(this.places.subarray(0, 2 * n))
     record.set(this.distances.subarray(0, n), 2 * n)
     record.set(this.powers.subarray(0, n), 3 * n)
     record.set(this.commands.subarray(0, n), 4 * n)
-    record[5 * n] = this.lineWidth ? WIDE_LINE : LINE_SEGMENTS
+    record[5 * n] = this.kind
     record[5 * n + 1] = this.lineWidth
     writeFileSync(`${this.prefix}${this.files++}`, new Uint8Array(record.buffer))
     this.count = 0

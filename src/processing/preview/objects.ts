@@ -1,6 +1,5 @@
 import {
-  BufferAttribute,
-  BufferGeometry,
+  DoubleSide,
   Group,
   InstancedBufferAttribute,
   LineSegments,
@@ -11,6 +10,7 @@ import {
   ShaderMaterial,
   SRGBColorSpace,
   Texture,
+  type BufferGeometry,
   type Object3D,
 } from 'three'
 import { Line2 } from 'three/addons/lines/Line2.js'
@@ -19,6 +19,7 @@ import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import * as shaders from './materials.glsl'
 import type { Section, Track } from './player'
 import { createPrint } from './printed-picture'
+import { createBands, pathGeometry, waysBetween } from './scan-lines'
 import {
   POINTS_KIND,
   readPicture,
@@ -110,7 +111,12 @@ async function drawToolpath(
       continue
     }
     mergeSegments()
-    if (record.kind === POINTS_KIND.POINT) {
+    if (record.kind === POINTS_KIND.BITMAP) {
+      const bands = new Mesh(createBands(record), materialOf(shaders.SEGMENT_VERTEX))
+      bands.material.side = DoubleSide
+      add(bands, wideTrackOf(record))
+      group.add(new LineSegments(createGeometry([waysBetween(record)]), materialOf(shaders.SEGMENT_VERTEX)))
+    } else if (record.kind === POINTS_KIND.POINT) {
       const geometry = createGeometry([record])
       add(new Points(geometry, materialOf(shaders.DOT_VERTEX)), trackOf(geometry))
     } else add(createWideLine(record, { ...uniforms, clipDistance }), wideTrackOf(record))
@@ -136,11 +142,7 @@ function createGeometry(records: PointRecord[]): BufferGeometry {
     command.set(commands, start)
     start += count
   }
-  return new BufferGeometry()
-    .setAttribute('position', new BufferAttribute(position, 3))
-    .setAttribute('travelled', new BufferAttribute(travelled, 1))
-    .setAttribute('power', new BufferAttribute(power, 1))
-    .setAttribute('command', new BufferAttribute(command, 1))
+  return pathGeometry(position, { travelled, power, command })
 }
 
 const trackOf = ({ attributes: { position, travelled } }: BufferGeometry): Track => ({

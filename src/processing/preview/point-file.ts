@@ -60,7 +60,7 @@ const AHEAD = 8
 export async function* readToolpath(path: string): AsyncGenerator<PointRecord> {
   const files = sourceType(path) === 'POINTS' ? [path] : await convertProgram(path)
   const coming: Promise<Float32Array>[] = []
-  for (let next = 0; next < files.length || coming.length; ) {
+  for (let next = 0; next < files.length || coming.length;) {
     while (next < files.length && coming.length < AHEAD) {
       const floats = readFloats(files[next++])
       // Its failure is told in its turn; nobody may be left to hear it.
