@@ -1,6 +1,6 @@
 import type { Router } from 'vue-router'
 import { DialogName } from '@/common/analytics-names'
-import { DIRECTION } from '@/common/enums'
+import { DIRECTION, PROCESSING_MODE } from '@/common/enums'
 import { raceWithTimeout } from '@/common/timing'
 import { gtmDeviceException } from '@/app/analytics/identities'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
@@ -60,7 +60,9 @@ async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Desi
     const displayIds = items
       .filter(({ id, visible }) => visible !== false && !displays.get(id)?.processIgnore)
       .map(({ id }) => id)
-    const shot = await canvas.getSpecifiedDisplaysShotById({ displayIds, scaleNum: 2 })
+    // Of a relief this is also the preview.
+    const scaleNum = mode === PROCESSING_MODE.RELIEF_PROCESS ? 6 : 2
+    const shot = await canvas.getSpecifiedDisplaysShotById({ displayIds, scaleNum })
     picture = shot?.toDataURL('image/png', 0.8)
   }
   const form = structuredClone({ ...page.data[mode] })

@@ -9,6 +9,7 @@ import {
   messageServices,
   pass,
   prepareJob,
+  programPaths,
   progressOf,
   sendRun,
   type Design,
@@ -50,6 +51,7 @@ async function reliefPage(): Promise<Design> {
   const customize = { ...model.elements.RELIEF, power: 50, speed: 2000, sliceNumber: 3, zAxisMove: true, zDecline: 0.5 }
   return {
     ...design('RELIEF_PROCESS'),
+    picture: `data:image/png;base64,${imgData.toString('base64')}`,
     items: [{ id: 'depths', type: 'BITMAP', x: 20, y: 30, width: 20, height: 10, imgData }],
     displays: new Map([
       [
@@ -212,7 +214,11 @@ test('a job that a power cut has ended goes on from the button of the machine', 
 test('a relief is burnt layer by layer where it is dark, and the head comes back from its depth', async () => {
   const page = await reliefPage()
   const { machine, device } = await connect({}, page)
-  const { folder } = await burn(machine, page)
+  const sent = await burn(machine, page)
+  const { folder } = sent
+  // Nobody could tell its lines from each other.
+  expect(programPaths(sent)).toEqual([`${folder}design.png`])
+  expect(await app.files.exists(`${folder}design.png`)).toBe(true)
   await until(machine, 'BEFORE_START')
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')

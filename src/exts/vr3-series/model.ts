@@ -29,7 +29,7 @@ import { VR3_INFO, type Vr3Driver, type Vr3Info } from './info'
 import { marks } from './marks'
 import { lightsOf } from './package'
 import { REACTIONS } from './reactions'
-import { reliefLayers } from './relief'
+import { reliefLayers, showDesign } from './relief'
 import { VR3_SCREENS } from './screens'
 import { vr3Settings } from './screens/settings'
 import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
@@ -119,6 +119,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
     }),
     around,
     element: (given, params, job) => writeElement(onBelt(given, job), params, isFrame(job), elementHead),
+    program: showDesign,
     layers: (element, layerId, info) => reliefLayers(element, layerId, jumpFeed(info)),
     framing: framingPower,
     frame: traceOutline,

@@ -33,11 +33,15 @@ export function describe(job: Pick<Job, 'mode' | 'elements' | 'seconds'>, now: D
   }
 }
 
-/** The host's own way from a picture's address to a file of its bytes. */
-async function writePreview({ files }: Host, picture: string, folder: string): Promise<void> {
+/** From a picture's address to a file of its bytes. */
+export async function writePicture({ files }: Host, picture: string, path: string): Promise<void> {
+  await files.write(path, new Uint8Array(await (await fetch(picture)).arrayBuffer()))
+}
+
+async function writePreview(host: Host, picture: string, folder: string): Promise<void> {
+  const { files } = host
   const drawn = `${folder}preview.png`
-  const bytes = await (await fetch(picture)).arrayBuffer()
-  await files.write(drawn, new Uint8Array(bytes))
+  await writePicture(host, picture, drawn)
   await files.copyFileToNewFile({
     ...{ oldFile: drawn, newFile: `${folder}preview.jpg` },
     ...{ isResizeImg: true, size: PREVIEW_SIZE },

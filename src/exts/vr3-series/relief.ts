@@ -1,5 +1,6 @@
 import { PROCESSING_TYPE, toFixedNumber } from '@lathmere/common'
-import type { ElementParams } from '@lathmere/framework'
+import { makeProgram, type ElementParams, type Job } from '@lathmere/framework'
+import { writePicture } from './package'
 
 /** Moves the head up, or down; the way there must not change the speed of what follows. */
 const raise = (distance: number, jumpFeed: number) =>
@@ -23,4 +24,15 @@ export function reliefLayers(element: ElementParams, layer_id: number, jumpFeed:
       tail: layer === count ? raise(toFixedNumber(depth, 3), jumpFeed) : '',
     }
   })
+}
+
+const isRelief = ({ elements }: Job) => elements.some(({ params }) => params.processingType === PROCESSING_TYPE.RELIEF)
+
+/** Hundreds of layers lie upon each other: the user sees the design in the place of all their lines. */
+export const showDesign: typeof makeProgram = async (machine, job, given, signal) => {
+  const program = await makeProgram(machine, job, given, signal)
+  if (!job.picture || !isRelief(job)) return program
+  const preview = 'design.png'
+  await writePicture(machine.host, job.picture, job.folder + preview)
+  return { ...program, preview }
 }
