@@ -84,16 +84,22 @@ void main() {
 }
 `
 
-/** Wide lines keep the shape that the library gives them; colour and end are ours. */
+/**
+ * Wide lines keep the shape that the library gives them; colour and end are ours. From afar they are as wide as a pixel:
+ * thinner ones would vanish in parts.
+ */
 export const wideLineVertex = (shape: string): string => /* glsl */ `
 attribute float travelledStart;
 attribute float travelledEnd;
 attribute float power;
 attribute float command;
+varying float shownWidth;
 ${MOVE}
-${shape.replace('void main()', 'void placeLine()')}
+${shape.replace('void main()', 'void placeLine()').replace('linewidth * 0.5', 'shownWidth * 0.5')}
 
 void main() {
+  float away = -(modelViewMatrix * vec4(instanceStart, 1.0)).z;
+  shownWidth = max(linewidth, 2.0 * away / (projectionMatrix[1][1] * resolution.y));
   placeLine();
   reached = position.y < 0.5 ? travelledStart : travelledEnd;
   moveColor = colorOf(power, command);
@@ -104,7 +110,8 @@ export const wideLineFragment = (shape: string): string => /* glsl */ `
 uniform float clipDistance;
 varying vec4 moveColor;
 varying float reached;
-${shape.replace('void main()', 'void shapeLine()')}
+varying float shownWidth;
+${shape.replace('void main()', 'void shapeLine()').replace('len / linewidth', 'len / shownWidth')}
 
 void main() {
   shapeLine();
