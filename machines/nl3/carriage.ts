@@ -35,8 +35,8 @@ export class Carriage implements Fitted {
   /** The lever that holds the active head. */
   isLocked = true
   penColour = '#000000'
-  /** How far the active head sits from where it should (mm). */
-  readonly miss: Point = { x: 0, y: 0 }
+  /** How far the active head sits from where it should, and how much higher (mm). */
+  readonly miss = { x: 0, y: 0, z: 0 }
   /** How often heads were fitted. */
   readonly counts: Record<string, number> = {}
   /** By the names under which their serial numbers are kept: the rotating tools sit in one head. */
@@ -85,11 +85,16 @@ export class Carriage implements Fitted {
     return addPoints(this.head.beside, this.miss)
   }
 
+  /** Where the active tool touches what usually lies on the bed, on the Z axis (mm). */
+  get touch(): number {
+    return TOUCH.active + this.miss.z
+  }
+
   /** What works with a tool of a job, on material of this height. */
   use(tool: ToolType, thickness: number): { beside: Point; tool?: Tool } {
     const isPassive = !!OF_PASSIVE[tool]
     const head: Head = isPassive ? PASSIVE_HEADS[this.passive] : this.head
-    const contact = TOUCH[isPassive ? 'passive' : 'active'] + SHEET - thickness
+    const contact = (isPassive ? TOUCH.passive : this.touch) + SHEET - thickness
     return { beside: isPassive ? head.beside : this.besideActive, tool: head.createTool?.(contact, this.penColour) }
   }
 

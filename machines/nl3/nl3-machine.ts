@@ -219,10 +219,11 @@ export class Nl3Machine extends ReportingMachine {
     this.tellHead(heads?.passive && 'drived')
   }
 
-  /** What phones leave to computers: the turned tool is known from now on, and the place where it sits. */
+  /** What phones leave to computers: the turned tool is known from now on, and where it sits and touches. */
   calibrateTool() {
-    const { head, active, miss } = this.carriage
+    const { head, active, miss, touch } = this.carriage
     this.carriage.keepOffsets('active_cut', `X${miss.x}Y${miss.y}`)
+    this.carriage.keepOffsets('active_cut_z', `Z${touch}`)
     this.settings[head.serial!.kept] = this.carriage.serialOf(active)
   }
 

@@ -263,8 +263,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** The fields of these forms, where a plain laser's are not enough. What depends on more is a screen. */
   readonly pageFields?: FieldsMap
   elementFields?(mode: string): FieldsMap
-  /** What the user has to look after in a mode. */
-  readonly modeTips?: Readonly<Record<string, ModeTip<Machine<Info, D>>>>
+  /** What the user has to look after in a mode; of several the first that is of use. */
+  readonly modeTips?: Readonly<Record<string, ModeTip<Machine<Info, D>> | readonly ModeTip<Machine<Info, D>>[]>>
   /** Other names for plans of materials, by which several light sources are told apart. */
   readonly planNames?: Readonly<Record<string, string>>
   /** The speeds that it can drive, by mode. */

@@ -30,8 +30,8 @@ export function elementsOf({ model, info }: Machine): Machine['model']['elements
 
 /** What the user has to look after on a page. */
 export function modeTip({ model }: Machine, { mode, types = [] }: Page) {
-  const tip = model.modeTips?.[mode]
-  return !tip?.isFor || tip.isFor(types) ? tip : undefined
+  const tips = [model.modeTips?.[mode] ?? []].flat()
+  return tips.find(({ isFor }) => !isFor || isFor(types))
 }
 
 /** The speeds that the machine can drive for an element in a mode. */

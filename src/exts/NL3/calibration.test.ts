@@ -159,9 +159,14 @@ test('a head that is new to the machine asks for its calibration, also while it 
   device.fit()
   await expect.poll(() => machine.info.active).toBe(HEAD_CODE.CUT)
   expect([await tryWith(CUT), asked.length, told]).toEqual([true, 3, [NEW]])
-  device.carriage.miss.y = 0.7
+  Object.assign(device.carriage.miss, { y: 0.7, z: 1 })
   device.calibrateTool()
   await machine.driver!.headRecords.readOffsets()
   expect([await tryWith(CUT), told]).toEqual([true, [NEW]])
-  expect(toRedCross('active_cut', machine.info.offsets, 25)).toEqual({ x: -29, y: -0.7 })
+  const type = 'ACTIVE_KNIFE_CUT'
+  const place = { mode: 'KNIFE_COMBINE', x: 60, y: 40 }
+  await sendDesign(machine, squareDesign(model, { ...place, type, values: { ...model.elements[type], cutValue: 150 } }))
+  device.pressStart()
+  await expect.poll(() => machine.info.status).toBe('FINISH_PROCESS')
+  expect(compareLines(markedOn(device.picture), [squareOutline(60, 40)])).toEqual({ stray: 0, missing: 0 })
 })

@@ -1,10 +1,9 @@
-import { HEAD_CODE, PROCESSING_MODE as MODE } from '@lathmere/common'
+import { BED_SIZE, HEAD_CODE, PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
 import {
-  boundary,
   connected,
-  elementCount,
   firmwareCurrent,
   flames,
+  FRAME_CHECKS,
   inform,
   JOB_CHECKS,
   needed,
@@ -179,6 +178,21 @@ const measures = check({
     !(MEASURING[modeOf(about)] ?? ['LASER']).some((name) => HEADS[name].codes.includes(info.active)),
 })
 
+/** Rounded as the machine tells it: so far below zero it may stand at its origin (mm). */
+const AT_ORIGIN = -0.2
+const isOnAxis = (place: number, length: number) => {
+  const shown = toFixedNumber(place, 1)
+  return shown >= AT_ORIGIN && shown <= length
+}
+/** Before it is measured what lies below the head. */
+export const overBed = check({
+  ...{ part: 'head', name: 'checkMeasureRange', reason: 'device.nl2.red_range_work_area' },
+  async refuses({ driver }) {
+    const { x, y } = await driver!.headPlace()
+    return !isOnAxis(x, BED_SIZE.width) || !isOnAxis(y, BED_SIZE.height)
+  },
+})
+
 /** 0 is off. */
 export const FLAME_ALARM = { low: 1, high: 3 }
 
@@ -226,7 +240,7 @@ export const MARK_CHECKS: readonly Check<Nl3>[] = [
 
 export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {
   ...{ burn: job, export: job },
-  frame: [elementCount, boundary, ...ready, screenFree],
+  frame: [...FRAME_CHECKS, ...ready, screenFree],
   send: [
     ...[there, watched, free, atHome, still, screenFree, key, covered, fitted, inkPlugged, locked, fan, floorFits],
     ...[calibrated, calibration, bladeAway],

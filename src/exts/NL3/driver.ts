@@ -33,7 +33,7 @@ import { noticeLaser } from './laser-change'
 import { inkTest } from './print-head'
 import { factsOf, isHeadChange, messageFor, reasonOf } from './reports'
 
-const { IDLE, SLEEP, FINISH_PROCESS, DRAIN, P_MEASURE } = PROCESSING_EVENT
+const { IDLE, SLEEP, BEFORE_START, FINISH_PROCESS, CANCEL_PROCESS, DRAIN, P_MEASURE } = PROCESSING_EVENT
 
 /** What the machine says when it is asked what it does. */
 const STATES: Readonly<Record<string, Status | undefined>> = {
@@ -98,8 +98,8 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     if (!word) return
     reports++
     if (frame.follow(word)) return
-    const status = word === FINISH_PROCESS && isCancelled ? PROCESSING_EVENT.CANCEL_PROCESS : word
-    isCancelled = word === PROCESSING_EVENT.CANCEL_PROCESS
+    const status = word === FINISH_PROCESS && isCancelled ? CANCEL_PROCESS : word
+    isCancelled = word === CANCEL_PROCESS || (isCancelled && word !== FINISH_PROCESS && word !== BEFORE_START)
     machine.update({ status })
   }
 
@@ -121,16 +121,18 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
   async function readState(): Promise<void> {
     const before = reports
     void places.follow()
-    const [{ mode, subMode }, settings, parts, hasLostHome, packages] = await Promise.all([
+    const [{ mode, subMode }, settings, parts, hasLostHome, isHoming, packages] = await Promise.all([
       calls.runningStatus(),
       calls.getConfigs({ data: { kv: SETTINGS } }),
       calls.parts(),
       calls.hasLostHome(),
+      calls.isHoming(),
       calls.version().catch(() => undefined),
       readHeads(),
     ])
     const status = STATES[mode] ?? WORK_MODES[subMode]
-    const lostHome = hasLostHome ? { reason: reasonOf(parts) } : undefined
+    const isReturning = isHoming && mode !== 'P_ERROR'
+    const lostHome = hasLostHome || isReturning ? { reason: reasonOf(parts), isReturning } : undefined
     machine.update({ ...settings, ...parts, packages, lostHome, ...(status && before === reports && { status }) })
   }
 

@@ -3,7 +3,7 @@ import { fieldsOf, type Link } from '@lathmere/framework'
 import { LASER_CODES, wattsOf } from './heads'
 import { HTTP } from './http-api'
 import type { Nl3 } from './info'
-import { writeOffset, type Offset, type Offsets } from './offsets'
+import { writeOffset, type Offset, type OffsetKind } from './offsets'
 
 const { PRINTER, CUT, PRESS, DISC } = HEAD_CODE
 
@@ -14,7 +14,7 @@ export const calibratedHead = (code: number): CalibratedHead | undefined =>
   LASER_CODES.includes(code) ? 'laser' : code === PRINTER ? 'printer' : undefined
 
 /** Under these names the machine keeps where its heads were found to work. */
-const OFFSETS: Readonly<Record<keyof Offsets, string>> = {
+const OFFSETS: Readonly<Record<OffsetKind, string>> = {
   ...{ laser: 'drivingLaser', printer: 'inkPrinter', active_cut: 'active_cut' },
 }
 
@@ -50,14 +50,16 @@ export function headRecords(machine: Nl3, link: Link): HeadRecords {
   const readSerial = (type: string) => unlessRefused(calls.serialNumber({ data: { type } }))
 
   async function readOffsets(): Promise<void> {
-    const read = async (head: keyof Offsets, ...names: string[]) => {
-      const records = names.map((value) => unlessRefused(calls.offset({ data: { type: OFFSETS[head], value } })))
+    const read = async (type: string, ...names: string[]) => {
+      const records = names.map((value) => unlessRefused(calls.offset({ data: { type, value } })))
       return (await Promise.all(records)).filter((offset) => offset !== undefined)
     }
-    const [laser, printer, active_cut] = await Promise.all([
-      ...[read('laser', 'R1', 'R2'), read('printer', 'R1', 'R2'), read('active_cut', '')],
+    const [laser, printer, active_cut, [height], [turning]] = await Promise.all([
+      ...[read(OFFSETS.laser, 'R1', 'R2'), read(OFFSETS.printer, 'R1', 'R2'), read(OFFSETS.active_cut, '')],
+      ...[read('active_cut_z', ''), read('active_cut_w', '')],
     ])
-    machine.update({ offsets: { laser, printer, active_cut } })
+    const tool = { ...(height?.z && { contact: height.z }), ...(turning?.x && { turn: turning.x }) }
+    machine.update({ offsets: { laser, printer, active_cut, ...tool } })
   }
 
   return {

@@ -20,7 +20,7 @@ import { headText, settings } from './screens/settings'
 /** Percent and mm/s. */
 const FRAMING: FrameLimits = {
   power: { min: 1, max: 10, default: 3 },
-  speed: { min: 1, max: 200, default: 160 },
+  speed: { min: 1, max: 200, default: 100 },
 }
 
 /** What the heads of a mode can do nothing with. */
@@ -29,6 +29,9 @@ const LEFT_OUT: Readonly<Record<string, readonly string[] | undefined>> = {
   ...{ [MODE.INK_PRINT]: DRAWN, [MODE.KNIFE_COMBINE]: ['BITMAP'] },
   ...{ [MODE.PRESS_PRINT]: ['BITMAP'], [MODE.BRUSH_PAINTING]: ['BITMAP'] },
 }
+
+/** Here something else than the material's surface lies under the camera. */
+const COVERED: readonly string[] = [MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]
 
 /** An enclosed machine whose carriage holds a laser, and in its place or beside it other tools. */
 export const model: Model<Nl3Info, Nl3Driver> = {
@@ -47,7 +50,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   jobPage: { steps, finishedTips },
   settings,
   phoneCamera: {
-    modes: MODES.map(({ value }) => value).filter((mode) => mode !== MODE.LASER_CYLINDER),
+    modes: MODES.map(({ value }) => value).filter((mode) => !COVERED.includes(mode)),
     ...{ help: '/doc/nl3/shooting-background-tips', corners: '0,395;4640,395;0,2635;4640,2635' },
   },
   framing: () => FRAMING,

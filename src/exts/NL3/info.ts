@@ -17,24 +17,12 @@ export interface Place {
   readonly y: number
 }
 
-/** Millimetres of the bed. */
-export interface Place {
-  readonly x: number
-  readonly y: number
-}
-
 /** What sits on the carriage, by the codes of the machine. */
 export interface FittedHeads {
   readonly active: number
   readonly passive: number
   /** The lever that holds the active head is closed. */
   readonly isLocked: boolean
-}
-
-/** Millimetres of the bed. */
-export interface Place {
-  readonly x: number
-  readonly y: number
 }
 
 /** What is fitted, closed and plugged in; missing until the machine has told it. */

@@ -6,8 +6,15 @@ export interface Offset extends Place {
   readonly z: number
 }
 
+export type OffsetKind = 'laser' | 'printer' | 'active_cut'
+
 /** For each kind of head two, found over materials of different height; none before it was calibrated. Tools have one. */
-export type Offsets = Readonly<Record<'laser' | 'printer' | 'active_cut', readonly Offset[]>>
+export interface Offsets extends Readonly<Record<OffsetKind, readonly Offset[]>> {
+  /** Where a calibrated tool touches the usual material, on the axis that lowers it (mm). */
+  readonly contact?: number
+  /** Where the axis that turns it looks along the bed. */
+  readonly turn?: number
+}
 
 /** As the machine keeps it: "R1X0.2Y0Z30", the second one with "R2". */
 export const writeOffset = ({ x, y, z }: Offset, index: number): string => `R${index + 1}X${x}Y${y}Z${z}`
@@ -29,7 +36,7 @@ function offsetAt([first, second = first]: readonly Offset[], distance: number) 
 }
 
 /** From where a head works to the red cross, as in `HEAD_OFFSETS`, but for the head that this machine has. */
-export function toRedCross(kind: keyof Offsets, offsets: Offsets, distance: number): Place {
+export function toRedCross(kind: OffsetKind, offsets: Offsets, distance: number): Place {
   const { x, y } = HEAD_OFFSETS[`${kind}_to_redCross`]
   const found = offsets[kind].length ? offsetAt(offsets[kind], distance) : { x: 0, y: 0 }
   // That of a print head is measured from the red cross, the others from where they should work.

@@ -21,6 +21,7 @@ const HOMING: Readonly<Record<string, string | undefined>> = {
 }
 
 export function factsOf({ module, type, info }: Report): Partial<Nl3Info> {
+  if (module === 'BOARDS' && info === 'extperifier') return { hasPurifier: type === 'CONNECT' }
   if (module === 'MOTOR_HOME') {
     const reason = HOMING[String(info)]
     return reason ? { lostHome: { reason } } : {}
@@ -43,6 +44,10 @@ const RISER: Readonly<Record<string, Readonly<Record<string, Message | undefined
   [MODE.LASER_PLANE]: {
     CONNECT: { key: 'device.nl2.heighten_install_success_distance', type: 'success' },
     DISCONNECT: { key: 'device.nl2.heighten_remove', type: 'warning' },
+  },
+  [MODE.LASER_CYLINDER]: {
+    CONNECT: { key: 'device.nl2.heighten_install_success', type: 'success' },
+    DISCONNECT: { key: 'device.nl2.heighten_remove_install', type: 'warning' },
   },
 }
 

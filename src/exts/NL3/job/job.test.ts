@@ -94,12 +94,21 @@ test('a frame is shown again and again until it is ended, and leaves no job behi
   await expect.poll(() => rounds.length).toBeGreaterThan(2)
   expect(rounds[2]).toEqual([squareOutline(60, 40)])
   expect([machine.info.status, machine.info.hasFrameTip]).toEqual(['FRAME_WORKING', true])
+  // The laser stays dark: the red cross shows it.
+  expect(await machine.host.files.read2Str('task/frame/border.txt')).not.toMatch(/S[1-9]/)
   await machine.driver!.stop()
   expect([machine.info.status, device.state]).toEqual(['IDLE', 'idle'])
   await sendDesign(machine, design(60, 40))
   await until(machine, 'BEFORE_START')
   await machine.driver!.stop()
   await until(machine, 'CANCEL_PROCESS')
+})
+
+test('what the chuck holds is framed only when its girth is known', async () => {
+  const { machine } = await connect()
+  const page = { mode: 'LASER_CYLINDER', form: { focalLen: 30, rotaryAttachmentType: 'catch' } }
+  const framing = frame(machine, squareDesign(model, { ...page, x: 60, y: 60 }), frameSettings(machine), forever)
+  await expect(framing).rejects.toThrow('rotateMultiple')
 })
 
 test.each<[string, (device: Awaited<ReturnType<typeof connect>>['device']) => void, string]>([

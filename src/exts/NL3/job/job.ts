@@ -1,4 +1,11 @@
-import { HEAD_OFFSETS, PROCESSING_TYPE as TYPE, SCAN_DIRECTION, SCAN_ORDER, type TransformRow } from '@lathmere/common'
+import {
+  HEAD_OFFSETS,
+  PROCESSING_MODE as MODE,
+  PROCESSING_TYPE as TYPE,
+  SCAN_DIRECTION,
+  SCAN_ORDER,
+  type TransformRow,
+} from '@lathmere/common'
 import {
   accessoryLines,
   axisRow,
@@ -87,7 +94,7 @@ export const JOB: JobRules<Nl3Info> = {
   element(given, params, job, info) {
     const head = headOfJob(job)
     if (isFrame(job) || head === 'LASER') return laserElement(given, params, job, info)
-    return head === 'PRINTER' ? inkElement(given, params, job, info) : toolElement(given, head)
+    return head === 'PRINTER' ? inkElement(given, params, job, info) : toolElement(given, head, info.offsets)
   },
   /** How the machine moves depends on the head that works. */
   program: (machine, job, program, signal) =>
@@ -100,6 +107,11 @@ export const JOB: JobRules<Nl3Info> = {
   runs: runsOf,
   basis: ({ offsets }) => offsets,
   timeProfile: 7,
-  timeConfig: () => ({ vectorAccel: 300, bitmapAccel: 700, thresholdAngle: 91 }),
+  timeConfig: (mode) =>
+    mode === MODE.LASER_CYLINDER
+      ? { vectorAccel: 300, bitmapAccel: 950, thresholdAngle: 175 }
+      : { vectorAccel: 300, bitmapAccel: 700, thresholdAngle: 91 },
+  /** The red cross shows it. */
+  framing: (settings) => ({ ...settings, power: 0 }),
   countsDown: () => true,
 }

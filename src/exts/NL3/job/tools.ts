@@ -1,5 +1,6 @@
 import type { ElementParams } from '@lathmere/framework'
 import { HEADS, type HeadName } from '../heads'
+import type { Offsets } from '../offsets'
 import { toolLines } from './templates'
 
 /** Where a holder's tools touch the usual material, on the axis that lowers them (mm), and grams for a millimetre more. */
@@ -16,6 +17,7 @@ const WAYS: Readonly<Partial<Record<HeadName, ElementParams>>> = {
   ACTIVE_PRESS: { closeOffset: 5 },
   PASSIVE_KNIFE: { closeOffset: 1 },
 }
+const TURNED: readonly HeadName[] = ['ACTIVE_CUT', 'ACTIVE_DISC']
 /** How far tools are lifted between lines; a pen is longer. */
 const LIFTED = { pen: 18, others: 20 }
 
@@ -33,14 +35,19 @@ const fillingOf = (width: number, pitch: number): ElementParams => ({
 })
 
 /** All of these are held by springs: how deep they go follows from the pressure. */
-export function toolElement(given: ElementParams, head: HeadName): ElementParams {
+export function toolElement(given: ElementParams, head: HeadName, { contact: found, turn }: Offsets): ElementParams {
   const { cutValue, brushValue, brushData, pressWidth, lineOffset } = given
-  const { contact, stiffness } = HOLDERS[HEADS[head].isActive ? 'active' : 'passive']
+  const { isActive } = HEADS[head]
+  const { contact, stiffness } = HOLDERS[isActive ? 'active' : 'passive']
   const grams = Number(cutValue ?? brushValue) || 0
   const width = brushData?.brushWidth ?? pressWidth
   return {
     ...{ ...given, ...WAYS[head], ...trailOf(head, grams), ...(width && fillingOf(width, lineOffset)) },
-    ...{ cutPressure: contact + grams / stiffness, empty_Z: head === 'BRUSH' ? LIFTED.pen : LIFTED.others },
+    ...(TURNED.includes(head) && { wStart: turn }),
+    ...{
+      cutPressure: ((isActive && found) || contact) + grams / stiffness,
+      empty_Z: head === 'BRUSH' ? LIFTED.pen : LIFTED.others,
+    },
     ...toolLines({ lineWidth: width, color: brushData?.brushColor }),
   }
 }

@@ -8,15 +8,16 @@ export function openInkTest({ host }: Nl3): void {
 }
 
 const INK: ModeTip<Nl3> = { text: 'device.nl2.ink_tip', linkText: 'device.nl2.ink_link_click', link: openInkTest }
+const CUT: ModeTip<Nl3> = {
+  text: 'device.nl2.active_cut_tip',
+  isFor: (types) => types.includes(TYPE.ACTIVE_KNIFE_CUT),
+}
 
 /** What the user has to look after in each mode. */
-export const MODE_TIPS: Readonly<Record<string, ModeTip<Nl3>>> = {
+export const MODE_TIPS: Readonly<Record<string, ModeTip<Nl3> | readonly ModeTip<Nl3>[]>> = {
   [MODE.INK_PRINT]: INK,
-  [MODE.FREE_COMBINATION]: { ...INK, isFor: (types) => types.includes(TYPE.INK_PRINT) },
-  [MODE.KNIFE_COMBINE]: {
-    text: 'device.nl2.active_cut_tip',
-    isFor: (types) => types.includes(TYPE.ACTIVE_KNIFE_CUT),
-  },
+  [MODE.FREE_COMBINATION]: [{ ...INK, isFor: (types) => types.includes(TYPE.INK_PRINT) }, CUT],
+  [MODE.KNIFE_COMBINE]: CUT,
   [MODE.LASER_CYLINDER]: { text: 'device.nl2.laser_cic_tip.content', link: '/doc/nl3/rotary-attachment' },
   [MODE.SCREEN_PRINT]: { text: 'device.bz1.screen_print_tip_new', link: '/community/NL3/screen-print' },
 }
