@@ -1,4 +1,4 @@
-import { connected, writeConfig, type Machine } from '@lathmere/framework'
+import { connected, sliderRow, writeConfig, type Machine } from '@lathmere/framework'
 import type { SettingItem } from '@lathmere/kit'
 import type { FlatbedInfo } from './info'
 
@@ -11,10 +11,7 @@ export const slider = <Info extends FlatbedInfo>(
   name: keyof Info & string,
   label: string,
   attrs: { min: number; max: number; suffix: string },
-): SettingItem => ({
-  ...{ id: name, type: 'sliderTips', label: `device.setting.${label}`, value: machine.info[name] ?? attrs.min },
-  attrs: {
-    ...{ ...attrs, step: 1, fractionDigits: 0 },
-    onUpdateValue: (value: number) => writeConfig(machine, { [name]: value }, ANY_TIME),
-  },
-})
+): SettingItem =>
+  sliderRow(name, `device.setting.${label}`, machine.info[name] ?? attrs.min, attrs, (value) =>
+    writeConfig(machine, { [name]: value }, ANY_TIME),
+  )

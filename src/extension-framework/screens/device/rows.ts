@@ -28,6 +28,18 @@ export const switchRow = (
   onUpdateValue: (isOn: boolean) => unknown,
 ): SettingItem => ({ ...{ id, label, type: 'switch', value: !!value }, attrs: { onUpdateValue } })
 
+/** A whole number between two ends. */
+export const sliderRow = (
+  id: string,
+  label: string,
+  value: unknown,
+  range: { readonly min: number; readonly max: number; readonly suffix: string },
+  onUpdateValue: (value: number) => unknown,
+): SettingItem => ({
+  ...{ id, label, value, type: 'sliderTips' },
+  attrs: { ...range, step: 1, fractionDigits: 0, onUpdateValue },
+})
+
 /** Hands out the program of the open page. */
 export const exportRow = ({ host }: Machine, onClick: () => unknown): SettingItem => ({
   ...groupRow('exportGcodeGroup', 'device.setting.export_gcode', [

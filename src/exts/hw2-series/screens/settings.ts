@@ -4,6 +4,7 @@ import {
   exportRow,
   logRow,
   modesOf,
+  sliderRow,
   switchRow,
   textRow,
   usageSection,
@@ -11,7 +12,6 @@ import {
   type SettingEntry,
 } from '@lathmere/framework'
 import { translate, type SettingItem } from '@lathmere/kit'
-import { slider } from '../../flatbed/settings'
 import { FLAME_ALARM, watchForFlames } from '../checks'
 import type { AirAssist, Hw2 } from '../info'
 import { keep } from '../kept-settings'
@@ -56,10 +56,7 @@ export const percentRow = (
   value: number,
   [min, max]: readonly [number, number],
   onUpdateValue: (percent: number) => unknown,
-): SettingItem => ({
-  ...{ id, label, value, type: 'sliderTips' },
-  attrs: { min, max, step: 1, fractionDigits: 0, suffix: '%', onUpdateValue },
-})
+): SettingItem => sliderRow(id, label, value, { min, max, suffix: '%' }, onUpdateValue)
 
 function airRow(machine: Hw2, work: keyof AirAssist, least: number): SettingItem {
   const { airPumpConfig } = machine.info
@@ -83,8 +80,14 @@ function exhaustRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
       if ((await writeConfig(machine, { purifierEnable: isOn })) && isOn) await setTimeout(EXHAUST.on)
     }),
     {
-      ...slider(machine, 'purifierTimeout', 'exhaust_time', { min: 1, max: 60, suffix: 's' }),
-      ...{ label: 'device.hw2.exhaust_time', hidden: !purifierEnable },
+      ...sliderRow(
+        'purifierTimeout',
+        'device.hw2.exhaust_time',
+        purifierTimeout ?? EXHAUST.off,
+        { min: 1, max: 60, suffix: 's' },
+        setTimeout,
+      ),
+      hidden: !purifierEnable,
     },
   ]
 }
