@@ -69,3 +69,20 @@ test('a lid that was left locked is free as soon as the machine has nothing to b
   device.stop()
   await expect.poll(() => device.isLidLocked).toBe(false)
 })
+
+test('the measurement of another application is not disturbed; one that was cut off keeps nobody waiting', async () => {
+  const place = { x: 100, y: 50 }
+  const { device, driver } = await connect(undefined, (measuring) => {
+    measuring.switchMode('P_MEASURE')
+    void measuring.drive(place, 9600)
+  })
+  await driver.greet()
+  expect([device.position, await driver.isFree()]).toEqual([place, false])
+
+  device.switchMode('P_IDLE')
+  await driver.switchMode('P_MEASURE')
+  const { machine } = app.create(model)
+  await app.attach(machine, await app.lineTo(device.address))
+  expect(await machine.driver!.isFree()).toBe(true)
+  await expect.poll(() => device.position).toEqual({ x: 0, y: 0 })
+})

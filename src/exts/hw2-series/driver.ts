@@ -18,8 +18,8 @@ import { HEAD } from './config'
 import { FAULTS, FIRE } from './faults'
 import { sendFireRecords } from './fire'
 import { HTTP } from './http-api'
-import type { Hw2, Hw2Driver, Hw2Info } from './info'
-import { keptSettings } from './kept-settings'
+import type { HeadMode, Hw2, Hw2Driver, Hw2Info } from './info'
+import { keep, keptSettings } from './kept-settings'
 import { createSight } from './sight'
 
 const { IDLE, SLEEP, FINISH_PROCESS, DRAIN } = PROCESSING_EVENT
@@ -32,7 +32,6 @@ const STATES: Readonly<Record<string, Status | undefined>> = {
 const WORDS: Readonly<Record<string, Status | undefined>> = { ...JOB_WORDS, CLEAN_START: DRAIN, IDLE }
 
 const FREE: readonly string[] = Object.keys(STATES)
-const RESTING: readonly Status[] = [SLEEP, IDLE, FINISH_PROCESS]
 
 /** The settings that machines keep for their users. */
 export const SETTINGS = [
@@ -70,6 +69,8 @@ export function connect(machine: Hw2, link: Link, faults: readonly Alarm[] = FAU
   const sight = createSight(machine, calls)
   /** An answer to a question must not undo what it has said since. */
   let reports = 0
+  /** When it was asked last: others may measure with it. */
+  let isFree = false
 
   function read(line: string): void {
     const report = readReport(line)
@@ -94,7 +95,19 @@ export function connect(machine: Hw2, link: Link, faults: readonly Alarm[] = FAU
     await sendFireRecords(machine)
   }
 
+  async function switchMode(state: HeadMode): Promise<void> {
+    await calls.switchMode({ data: { state } })
+    keep(machine, { isTaken: state !== 'P_IDLE' })
+  }
+
+  /** A measurement that was cut off would keep it busy for ever. */
+  async function letGo(): Promise<void> {
+    if (!keptSettings(machine.info.snCode).isTaken) return
+    await switchMode('P_IDLE').catch((error) => host.log.warn('it stays taken', error))
+  }
+
   async function readState(): Promise<void> {
+    await letGo()
     const before = reports
     const [{ mode, subMode, alarms }, settings, parts] = await Promise.all([
       calls.runningStatus(),
@@ -102,6 +115,7 @@ export function connect(machine: Hw2, link: Link, faults: readonly Alarm[] = FAU
       calls.parts(),
     ])
     const status = STATES[mode] ?? WORK_MODES[subMode]
+    isFree = FREE.includes(mode)
     const { snCode, version } = machine.info
     const packages = [{ contentId, contentVersion: version }]
     const known = { ...settings, ...parts, ...keptSettings(snCode), packages }
@@ -111,7 +125,7 @@ export function connect(machine: Hw2, link: Link, faults: readonly Alarm[] = FAU
   }
 
   return {
-    ...{ read, readState, ...sight },
+    ...{ read, readState, switchMode, ...sight },
     isFree: async () => FREE.includes(await calls.mode()),
     isLidOpen: async () => (await calls.parts()).isLidOpen !== false,
     async send({ id, folder }, { programs: [{ name }] }, transfer) {
@@ -125,7 +139,6 @@ export function connect(machine: Hw2, link: Link, faults: readonly Alarm[] = FAU
     listNetworks: calls.listNetworks,
     rename: (deviceName) => calls.rename({ data: { deviceName } }),
     configure: (kv) => calls.setConfigs({ data: { kv } }),
-    switchMode: (state) => calls.switchMode({ data: { state } }),
     driveHead: (place, feed = HEAD.feed) => calls.driveHead({ data: { ...place, s: 0, f: feed } }),
     driveHome: () => calls.driveHome(),
     headPlace: () => calls.headPlace(),
@@ -134,11 +147,10 @@ export function connect(machine: Hw2, link: Link, faults: readonly Alarm[] = FAU
     firmware: firmwareCalls(calls),
     readVersion: async () => [{ contentId, ...(await calls.version()) }],
     async greet() {
-      const isResting = RESTING.includes(machine.info.status)
       const told = await Promise.allSettled([
         calls.rename({ data: { syncTime: clockText(new Date()) } }),
         sight.shine('usual'),
-        isResting && calls.driveHome(),
+        isFree && calls.driveHome(),
       ])
       for (const answer of told) if (answer.status === 'rejected') host.log.warn('after the connection', answer.reason)
     },

@@ -47,12 +47,17 @@ export interface Hw2Info extends MachineInfo {
   readonly isExposureIncrease: boolean
   /** Of newer models: they speed up twice as fast along the bed. */
   readonly isXAxisAccelBoost?: boolean
+  /** It was taken for measurements, or for a batch, and not let go yet. */
+  readonly isTaken?: boolean
 }
-/** Settings that the application keeps, for machines that don't. */
+/** What the application keeps for machines that don't. */
 export type Kept = Pick<
   Hw2Info,
-  'isCheckDrawer' | 'isFinishReset' | 'airPumpConfig' | 'isExposureIncrease' | 'isXAxisAccelBoost'
+  'isCheckDrawer' | 'isFinishReset' | 'airPumpConfig' | 'isExposureIncrease' | 'isXAxisAccelBoost' | 'isTaken'
 >
+
+/** To rest, to measure one place after another, or to be left alone by others. */
+export type HeadMode = 'P_IDLE' | 'P_MEASURE' | 'P_WORK_BUSY'
 
 export interface Hw2Driver extends Driver, Sight {
   configure(values: object, key: string): Promise<unknown>
@@ -61,8 +66,7 @@ export interface Hw2Driver extends Driver, Sight {
   isLidOpen(): Promise<boolean>
   /** Gets a machine that rests ready for its user. */
   greet(): Promise<unknown>
-  /** To rest, to measure one place after another, or to be left alone by others. */
-  switchMode(mode: 'P_IDLE' | 'P_MEASURE' | 'P_WORK_BUSY'): Promise<unknown>
+  switchMode(mode: HeadMode): Promise<unknown>
   /** Ends when it is there; the place is in millimetres of the bed. */
   driveHead(place: Point, feed?: number): Promise<unknown>
   driveHome(): Promise<unknown>

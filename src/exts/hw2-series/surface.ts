@@ -67,7 +67,10 @@ export const SURFACE: SurfaceGauge<Hw2> = {
     return probeBeside(machine, head)
   },
   async end({ driver }) {
-    await Promise.all([driver!.driveHome(), driver!.shine('usual')])
-    await driver!.switchMode('P_IDLE')
+    try {
+      await Promise.all([driver!.driveHome(), driver!.shine('usual')])
+    } finally {
+      await driver!.switchMode('P_IDLE')
+    }
   },
 }
