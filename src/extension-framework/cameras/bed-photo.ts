@@ -70,8 +70,8 @@ export async function readPicture(blob: Blob): Promise<HTMLImageElement> {
   }
 }
 
-async function keepPhoto(machine: Machine, number: number, signal: AbortSignal): Promise<void> {
-  const { host, model, link } = machine
+/** The user sees how much of a photo is there. */
+export async function tellProgress<T>({ host }: Machine, take: (request: Request) => Promise<T>): Promise<T> {
   let hide: (() => void) | undefined
   const onDownloadProgress = ({ loaded, total }: { loaded: number; total?: number }) => {
     const values = { percent: total ? Math.floor((loaded / total) * 100) : 0 }
@@ -79,16 +79,23 @@ async function keepPhoto(machine: Machine, number: number, signal: AbortSignal):
   }
   try {
     onDownloadProgress({ loaded: 0 })
-    const ends = AbortSignal.any([signal, link!.closed])
-    const { photo, grid } = await model.camera!.take(machine, { signal: ends, onDownloadProgress })
-    const path = files.get(machine) ?? `camera/${model.id}-${++fileCount}.jpg`
-    files.set(machine, path)
-    await host.files.write(path, photo)
-    signal.throwIfAborted()
-    photos.set(machine, { number, path, grid })
+    return await take({ onDownloadProgress })
   } finally {
     hide?.()
   }
+}
+
+async function keepPhoto(machine: Machine, number: number, signal: AbortSignal): Promise<void> {
+  const { host, model, link } = machine
+  const ends = AbortSignal.any([signal, link!.closed])
+  const { photo, grid } = await tellProgress(machine, (request) =>
+    model.camera!.take(machine, { ...request, signal: ends }),
+  )
+  const path = files.get(machine) ?? `camera/${model.id}-${++fileCount}.jpg`
+  files.set(machine, path)
+  await host.files.write(path, photo)
+  signal.throwIfAborted()
+  photos.set(machine, { number, path, grid })
 }
 
 /** One at a time, whatever the machine: a newer photo ends the one before. The user is told what came of it. */

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { pass, readPicture, Refused, type Machine } from '@lathmere/framework'
+import { pass, readPicture, Refused, tellProgress } from '@lathmere/framework'
 import { toBed } from './areas'
 import { heightOnPhoto, straighten } from './camera'
 import { fillLeft, forgetFill } from './batch-fill/current-fill'
@@ -13,7 +13,7 @@ export const VEIL = { boundColor: 0, boundAlpha: 0.35 }
 
 /** Of a place on the page, by the corner of its frame. */
 interface CloseUp {
-  readonly canvas: unknown
+  readonly machine: Hw2
   readonly mode: string
   readonly corner: Point
   readonly photo: string
@@ -21,33 +21,36 @@ interface CloseUp {
   /** How high its material lay when it was laid under the design. */
   height?: number
 }
-/** The last one of each machine. */
-const closeUps = new WeakMap<Machine, CloseUp>()
+/** The last one on each canvas. */
+const closeUps = new WeakMap<object, CloseUp>()
 
 /** The close-up on the open page, if there is one. */
 export function closeUpOf(machine: Hw2): CloseUp | undefined {
-  const closeUp = closeUps.get(machine)
-  const isHere = closeUp?.canvas === machine.host.editor.canvas && closeUp?.mode === machine.host.editor.page.mode
-  return isHere ? closeUp : undefined
+  const { canvas, page } = machine.host.editor
+  const closeUp = canvas && closeUps.get(canvas)
+  return closeUp?.machine === machine && closeUp.mode === page.mode ? closeUp : undefined
 }
 
 /** Where the head stands when its camera looks at this place of the bed. */
 export const headOver = ({ x, y }: Point): Point => ({ x: x - HEAD.camera.x, y: y - HEAD.camera.y })
 
 async function photograph(machine: Hw2, corner: Point): Promise<void> {
-  const { driver, host, model } = machine
-  const { canvas } = host.editor
+  const { driver, host } = machine
+  const { canvas, canvasId } = host.editor
   const { mode } = host.editor.page
   const { width = 0, height = 0 } = closeUpMarker(mode)
   const middle = { x: corner.x + width / 2, y: corner.y + height / 2 }
-  const photo = `camera/${model.id}-close-up.jpg`
+  const photo = `camera/close-up-${canvasId}.jpg`
   try {
-    await driver!.driveHead(headOver(toBed({ mode }, middle)))
-    await host.files.write(photo, await driver!.photo('head'))
+    const taken = await tellProgress(machine, async (request) => {
+      await driver!.driveHead(headOver(toBed({ mode }, middle)))
+      return driver!.photo('head', request)
+    })
+    await host.files.write(photo, taken)
   } finally {
     void driver!.driveHome().catch((error) => host.log.warn('the head did not drive home', error))
   }
-  closeUps.set(machine, { canvas, mode, corner, photo, grid: await driver!.cameraFile('local_calib.json') })
+  closeUps.set(canvas!, { machine, mode, corner, photo, grid: await driver!.cameraFile('local_calib.json') })
   await layCloseUp(machine)
 }
 
@@ -71,9 +74,14 @@ export async function layCloseUp(machine: Hw2): Promise<void> {
   host.editor.layCloseUp(picture, { ...CLOSE_UP, ...corner, ...turned, ...VEIL })
 }
 
-export function dropCloseUp(machine: Hw2): void {
+/** In another mode the page shows another part of the bed. */
+export function dropStrayCloseUp(machine: Hw2): void {
+  const { canvas, page, layCloseUp } = machine.host.editor
+  const closeUp = canvas && closeUps.get(canvas)
+  if (!closeUp || closeUp.mode === page.mode) return
   forgetFill(machine)
-  if (closeUps.delete(machine)) machine.host.editor.layCloseUp()
+  closeUps.delete(canvas)
+  layCloseUp()
 }
 
 /** At a place that the user chooses, or at the last one. The user is told what came of it. */

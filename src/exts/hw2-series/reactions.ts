@@ -1,11 +1,11 @@
-import { followBed, renewBedPhoto, type Page, type Reactions } from '@lathmere/framework'
-import { dropCloseUp, layCloseUp } from './close-up'
+import { followBed, renewBedPhoto, type Reactions } from '@lathmere/framework'
+import { dropStrayCloseUp, layCloseUp } from './close-up'
 import { sendFireRecords } from './fire'
 import type { Hw2 } from './info'
 
 /** Photos show the material as high as the page tells. */
-async function pageChanged(machine: Hw2, { mode }: Page, before?: Page): Promise<void> {
-  if (before && before.mode !== mode) dropCloseUp(machine)
+async function pageChanged(machine: Hw2): Promise<void> {
+  dropStrayCloseUp(machine)
   await followBed(machine)
   await layCloseUp(machine).catch((error) => machine.host.log.error('the close-up does not follow', error))
 }

@@ -1,4 +1,4 @@
-import { PROCESSING_TYPE as TYPE } from '@lathmere/common'
+import { BITMAP_MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
 import { accessoryLines, powerFactor, type ElementParams } from '@lathmere/framework'
 import type { Hw2Info } from './info'
 
@@ -22,7 +22,8 @@ export const HW2_WORDING: Wording = {
 }
 
 const pictureConfig = (element: ElementParams) => {
-  const { dpi, powerMinMaxRange: power, bitmapMode } = element
+  const { dpi, powerMinMaxRange: power } = element
+  const bitmapMode = element.bitmapMode || BITMAP_MODE.Grayscale
   const density = (dpi[0] / 25.4).toFixed(2)
   return `# blockConfig=${JSON.stringify({ powerFactor: powerFactor(element), density, power, bitmapMode })}\n`
 }

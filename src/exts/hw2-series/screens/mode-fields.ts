@@ -20,7 +20,7 @@ const button = (
 export function modeFields({ snCode }: Hw2Info, isBusy: boolean): FieldsMap {
   const quick = (mode: string) =>
     button('quickMeasure', 'new-device-auto-measure', 'device.common.quick_measure', isBusy, {
-      visible: isPad() || mode !== MODE.FREE_PLANE,
+      visible: isPad() || (mode !== MODE.FREE_PLANE && mode !== MODE.HONEYCOMB_PANEL),
       disabled: isBusy || (mode !== MODE.LASER_PLANE && mode !== MODE.LASER_CYLINDER),
     })
   const precise = (mode: string) =>
