@@ -230,14 +230,20 @@ export function createHost(version: string, router: Router): Host {
       changeElements: (name, value) => editor()?.elementDataHandler(name, value),
       keepWithPage: (fields) => editor()?.keepWithPage(fields),
       select: (ids) => void canvases()?.selectSpecDisplays([...ids]),
+      get hasPhoto() {
+        return !!canvases()?.hasBackgroundImage
+      },
       get isPhotoShown() {
-        return !!canvases()?.hasBackgroundImage && canvases()!.backgroundVisible
+        return host.editor.hasPhoto && canvases()!.backgroundVisible
       },
       removePhoto: () => canvases()?.cleanCanvasBackdrop(undefined, true),
       layPhoto(picture, { angle, offsetX, offsetY, bgMaskSize }, isNew) {
         const { width, height } = host.editor.machine!.model.bed
         canvases()?.updateCanvasBackdrop({ angle, width, height, offsetX, offsetY, bgMaskSize }, picture)
         if (isNew) canvases()?.switchBackgroundVisible(true)
+      },
+      get hasCloseUp() {
+        return !!canvases()?.hasCloseImg
       },
       layCloseUp: (picture, place = {}) => canvases()?.updateLocalImg(picture, place),
       outline: async (ids) => (await canvases()?.canvasManager?.extractContours([...ids])) ?? '',

@@ -59,7 +59,10 @@ async function connect(): Promise<Machine> {
   const model = { camera, info: MACHINE_INFO, area: () => ({}), connect: () => ({ read() {} }) } as unknown as Model
   const machine = createMachine(model, created.host)
   editor = { machine, canvas: { id: 'first' }, pageValues: { mode: 'LASER_PLANE' } }
-  editor.layPhoto = () => laid.push([editor.canvas.id, editor.pageValues.mode, editor.pageValues.thickness].join())
+  editor.layPhoto = () => {
+    laid.push([editor.canvas.id, editor.pageValues.mode, editor.pageValues.thickness].join())
+    editor.hasPhoto = true
+  }
   editor.removePhoto = () => laid.push('removed')
   Object.assign(created.host, { editor })
   await machine.connect({ closed: new AbortController().signal, onLine() {} } as never, {})
@@ -100,6 +103,11 @@ test('one photo is enough for every height and page, and lies under the page tha
   editor.pageValues = pageValues
   await followBed(machine)
   expect(laid).toEqual(['removed', 'third,LASER_CYLINDER,6'])
+  // A project that is left leaves its photo.
+  editor.hasPhoto = false
+  await followBed(machine)
+  await followBed(machine)
+  expect(laid.splice(2)).toEqual(['third,LASER_CYLINDER,6'])
   expect([photos.length, told]).toEqual([1, ['take_picture_success']])
 })
 

@@ -29,8 +29,8 @@ interface BedPhoto {
 const photos = new WeakMap<Machine, BedPhoto>()
 const files = new WeakMap<Machine, string>()
 let fileCount = 0
-/** What lies under the design of each canvas. */
-const laid = new WeakMap<object, string>()
+/** What was laid last under the design of each canvas, or is on its way there. */
+const laid = new WeakMap<object, { readonly about: string; isThere?: boolean }>()
 
 const taking = latest()
 const straightening = latest()
@@ -173,8 +173,10 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
   const page = openPage(machine)
   const height = camera.height(page)
   const about = [host.editor.canvasId, photo.number, page.mode, height].join()
-  if (laid.get(canvas) === about) return
-  laid.set(canvas, about)
+  const last = laid.get(canvas)
+  if (last?.about === about && (!last.isThere || host.editor.hasPhoto)) return
+  const own = { about, isThere: false }
+  laid.set(canvas, own)
   try {
     await straightening.run(async (signal) => {
       const path = await straighten(machine, photo, height)
@@ -182,10 +184,11 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
       signal.throwIfAborted()
       if (canvasOf(machine) !== canvas) throw new Error('the page is not open any more')
       host.editor.layPhoto(picture, model.area(info, page), showsAnew)
+      own.isThere = true
     })
   } catch (error) {
     // What was overtaken, by another height or by another page, is no failure.
-    if (laid.get(canvas) !== about) return
+    if (laid.get(canvas) !== own) return
     laid.delete(canvas)
     if (canvasOf(machine) === canvas) throw error
   }

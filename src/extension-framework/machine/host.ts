@@ -137,11 +137,14 @@ export interface Host {
     /** Fields that the model keeps with the open page, until the project is closed. */
     keepWithPage(fields: Values): void
     select(ids: readonly string[]): void
-    /** The machine's picture of its bed lies under the design, and is seen. */
+    /** The machine's picture of its bed lies under the open page; whoever leaves the project leaves it, too. */
+    readonly hasPhoto: boolean
+    /** It is seen. */
     readonly isPhotoShown: boolean
     removePhoto(): void
     /** All of the bed under the open page, which uses this area of it. A new photo is shown also where none was wanted. */
     layPhoto(picture: HTMLImageElement, area: Area, isNew: boolean): void
+    readonly hasCloseUp: boolean
     /** A sharper photo of a place on it, in millimetres; nothing takes the last one away. */
     layCloseUp(picture?: HTMLImageElement | HTMLCanvasElement, place?: LocalBackgroundOptions): void
     /** A closed line around elements; nothing when there is none. */

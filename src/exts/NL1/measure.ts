@@ -35,12 +35,12 @@ export async function measurePage(
   write: (name: string, value: unknown) => unknown,
 ) {
   const { host } = machine
-  const { canvas } = host.editor
+  const { canvasId } = host.editor
   try {
     await pass(machine, ready)
     const { name, value, axis } = measuredValues(page, await machine.driver!.measureTop())
     // The values belong to the page on which the user asked for it.
-    if (canvas !== host.editor.canvas) return
+    if (canvasId !== host.editor.canvasId) return
     await write(name, value)
     if (axis !== undefined) host.editor.keepWithPage({ axis } satisfies Values)
     host.tell('device.measure_guide.auto_measurement_success', 'success')

@@ -21,13 +21,13 @@ interface CloseUp {
   /** How high its material lay when it was laid under the design. */
   height?: number
 }
-/** The last one on each canvas. */
-const closeUps = new WeakMap<object, CloseUp>()
+/** The last one on each page. */
+const closeUps = new Map<string, CloseUp>()
 
 /** The close-up on the open page, if there is one. */
 export function closeUpOf(machine: Hw2): CloseUp | undefined {
-  const { canvas, page } = machine.host.editor
-  const closeUp = canvas && closeUps.get(canvas)
+  const { canvasId, page } = machine.host.editor
+  const closeUp = closeUps.get(canvasId)
   return closeUp?.machine === machine && closeUp.mode === page.mode ? closeUp : undefined
 }
 
@@ -36,8 +36,8 @@ export const headOver = ({ x, y }: Point): Point => ({ x: x - HEAD.camera.x, y: 
 
 async function photograph(machine: Hw2, corner: Point): Promise<void> {
   const { driver, host } = machine
-  const { canvas, canvasId } = host.editor
-  const { mode } = host.editor.page
+  const { canvasId, page } = host.editor
+  const { mode } = page
   const { width = 0, height = 0 } = closeUpMarker(mode)
   const middle = { x: corner.x + width / 2, y: corner.y + height / 2 }
   const photo = `camera/close-up-${canvasId}.jpg`
@@ -50,7 +50,7 @@ async function photograph(machine: Hw2, corner: Point): Promise<void> {
   } finally {
     void driver!.driveHome().catch((error) => host.log.warn('the head did not drive home', error))
   }
-  closeUps.set(canvas!, { machine, mode, corner, photo, grid: await driver!.cameraFile('local_calib.json') })
+  closeUps.set(canvasId, { machine, mode, corner, photo, grid: await driver!.cameraFile('local_calib.json') })
   await layCloseUp(machine)
 }
 
@@ -63,7 +63,7 @@ export async function layCloseUp(machine: Hw2): Promise<void> {
   const closeUp = closeUpOf(machine)
   if (!closeUp) return
   const height = heightOnPhoto(host.editor.page)
-  if (closeUp.height === height) return
+  if (closeUp.height === height && host.editor.hasCloseUp) return
   const { mode, corner, photo, grid } = closeUp
   const path = await straighten(host, host.files.getPath(photo), grid, height, true)
   const picture = await readPicture(await host.files.read2Blob(path))
@@ -76,11 +76,11 @@ export async function layCloseUp(machine: Hw2): Promise<void> {
 
 /** In another mode the page shows another part of the bed. */
 export function dropStrayCloseUp(machine: Hw2): void {
-  const { canvas, page, layCloseUp } = machine.host.editor
-  const closeUp = canvas && closeUps.get(canvas)
+  const { canvasId, page, layCloseUp } = machine.host.editor
+  const closeUp = closeUps.get(canvasId)
   if (!closeUp || closeUp.mode === page.mode) return
   forgetFill(machine)
-  closeUps.delete(canvas)
+  closeUps.delete(canvasId)
   layCloseUp()
 }
 

@@ -70,7 +70,7 @@ export interface Found extends Pattern {
 
 /** Puts what is selected onto all pieces that look like the one on which it lies. */
 export class BatchFill implements Fill {
-  readonly canvas: unknown
+  readonly canvasId: string
   private readonly page: Page
   /** From the bed to the page. */
   private readonly offset: Point
@@ -84,7 +84,7 @@ export class BatchFill implements Fill {
     private readonly report: (progress: Progress) => void,
   ) {
     const { editor } = machine.host
-    this.canvas = editor.canvas
+    this.canvasId = editor.canvasId
     this.page = editor.page
     const { offsetX: x = 0, offsetY: y = 0 } = areaOf(this.page)
     this.offset = { x, y }
@@ -238,7 +238,7 @@ export class BatchFill implements Fill {
     const { x, y, width, height, rows, columns } = tiles
     const lay = async () => {
       const picture = await drawCloseUps(host, closeUps, tiles, this.isReversed)
-      if (!isCurrent(machine, this) || host.editor.canvas !== this.canvas) return
+      if (!isCurrent(machine, this) || host.editor.canvasId !== this.canvasId) return
       host.editor.layCloseUp(picture, { x: x + offset.x, y: y + offset.y, width, height, ...VEIL })
     }
     const show = () => lay().catch((error) => host.log.error('the close-ups are not shown', error))
