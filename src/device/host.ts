@@ -12,6 +12,7 @@ import { cloudRequest, userHeaders } from '@/app/cloud/requests'
 import { saveFileWithFetch } from '@/app/files/file-server'
 import { request } from '@/app/http/api-request'
 import { appLogger } from '@/app/log/app-logger'
+import { endHint, isHintPending } from '@/app/material-hints'
 import { findService, services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { instanceIdOf, type Design, type Host, type Purpose } from '@/extension-framework'
@@ -20,11 +21,6 @@ import { frameArea, markPlace } from './ask-on-canvas'
 
 /** Reading a page may take no longer. */
 const PAGE_LIMIT = 120_000
-
-/** Hints at materials of one's own are shown until they were tapped. */
-const NEW_MATERIALS = 'isCustomMaterialNewTips'
-const OWN_MATERIALS = 'isCustomMaterialAddTips'
-const isTipNew = (key: string) => localStorage.getItem(key) !== 'true'
 
 async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Design> {
   const { dataSource } = services.dataSourceManage
@@ -76,10 +72,11 @@ const createFormHost = (router: Router): FormHost => ({
     return findService('materialStore')?.getMaterialList ?? []
   },
   get materialHints() {
-    return { isNew: isTipNew(NEW_MATERIALS), canAdd: isTipNew(OWN_MATERIALS) }
+    return { isNew: isHintPending('isNew'), canAdd: isHintPending('canAdd') }
   },
   openMaterials(query) {
-    for (const key of [NEW_MATERIALS, OWN_MATERIALS]) localStorage.setItem(key, 'true')
+    endHint('isNew')
+    endHint('canAdd')
     void router.push({ path: '/more-material', query: { ...query } })
   },
   get pendingMaterial() {
