@@ -8,12 +8,15 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright-core'
 import { simulatedCloud } from '@/common/simulation'
 import { findChromium } from '../scripts/lib/chromium.mjs'
+import { watchCutTexts } from './cut-texts'
 
 const dist = resolve(process.env.LATHMERE_DIST ?? 'dist')
 
+const NARROW = { width: 360, height: 720 }
+
 /** Screen sizes of the two looks. */
 const SCREENS = {
-  phone: { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2 },
+  phone: { viewport: process.env.CUT_TEXTS ? NARROW : { width: 390, height: 844 }, deviceScaleFactor: 2 },
   pad: { viewport: { width: 1133, height: 744 }, deviceScaleFactor: 1 },
 }
 
@@ -89,6 +92,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
         // The pages in frames have nothing to do with it, and some may not store anything.
         if (self === top) localStorage.setItem('new-guide-record', 'edit-guide-complete')
       })
+    await watchCutTexts(context)
     const page = await context.newPage()
     const errors: string[] = []
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
