@@ -62,18 +62,27 @@ G1 X0.32 S500
 
 test('a picture with more pixels than screens have is drawn in fewer, as dark as it is', () => {
   const [lines, pixels] = [600, 1000]
-  const line = Array.from({ length: pixels }, (_, i) => `G1 X${((i + 1) / 10).toFixed(1)} S${i % 2 ? 1000 : 200}`)
-  const program = Array.from({ length: lines }, (_, y) => [`G0 X0 Y${y / 10}`, ...line].join('\n')).join('\n')
-  const records = drawn(`# blockConfig={"power":[0,1000],"density":10,"isVector":false}\n${program}\n`)
-  const sum = (of: (record: PointRecord) => number) => records.reduce((total, record) => total + of(record), 0)
-  expect(sum(({ count }) => count)).toBeLessThan(320_000)
-  // Its lines still cover all of it.
-  const area = sum(({ count, distances, commands, lineWidth }) => {
-    let length = 0
-    for (let i = 1; i < count; i++) if (commands[i]) length += distances[i] - distances[i - 1]
-    return length * lineWidth
-  })
+  const line = (isBack: boolean) =>
+    Array.from({ length: pixels }, (_, i) => {
+      const end = isBack ? pixels - 1 - i : i + 1
+      return `G1 X${(end / 10).toFixed(1)} S${i % 2 ? 1000 : 200}`
+    })
+  const ways = [line(false), line(true)]
+  const program = Array.from({ length: lines }, (_, y) => [`G0 Y${y / 10}`, ...ways[y % 2]].join('\n')).join('\n')
+  const records = drawn(`G0 X0 Y0\n# blockConfig={"power":[0,1000],"density":10,"isVector":false}\n${program}\n`)
+  expect(records.reduce((sum, { count }) => sum + count, 0)).toBeLessThan(320_000)
+  const drawing = { area: 0, ink: 0, travel: 0 }
+  for (const { count, places, powers, commands, lineWidth } of records)
+    for (let i = 1; i < count; i++) {
+      const [x, y, toX, toY] = places.subarray(2 * i - 2, 2 * i + 2)
+      const way = Math.hypot(toX - x, toY - y)
+      if (!commands[i]) drawing.travel += way
+      else if (powers[i]) drawing.area += way * lineWidth
+      drawing.ink += powers[i] * way * lineWidth * commands[i]
+    }
+  // Its lines still cover all of it, and the head goes no other ways between them.
+  const { area, ink, travel } = drawing
   expect(area / (lines * pixels)).toBeCloseTo(0.01, 4)
-  const ink = sum(({ powers }) => powers.reduce((total, power) => total + power, 0)) / sum(({ count }) => count)
-  expect(Math.abs(ink - 600)).toBeLessThan(20)
+  expect(Math.abs(ink / area - 600)).toBeLessThan(5)
+  expect(travel).toBeLessThan(lines / 10)
 })

@@ -150,6 +150,7 @@ class PointFiles {
   private kind = LINE_SEGMENTS
   /** 0 for lines as thin as the screen allows. */
   private lineWidth = 0
+  private last?: Place
 
   constructor(private readonly prefix: string) {}
 
@@ -161,10 +162,13 @@ class PointFiles {
   }
 
   addMove(from: Place, to: Place, power: number, isRapid: boolean): void {
-    // Lines with a width go on from their last point.
+    // Lines with a width go on from their last point; over what is left out they go unseen.
     if (this.kind === LINE_SEGMENTS || !this.count) this.addPoint(from, power, isRapid)
+    else if (from !== this.last) this.addPoint(from, 0, false)
     this.addPoint(to, power, isRapid)
-    if (this.count === POINTS_PER_FILE) this.write()
+    this.last = to
+    // The next move may bring two points.
+    if (this.count + 2 > POINTS_PER_FILE) this.write()
   }
 
   finish(): number {
