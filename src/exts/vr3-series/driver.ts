@@ -1,4 +1,4 @@
-import { orAborted, PROCESSING_EVENT, PROCESSING_MODE, sleep, withTimeout } from '@lathmere/common'
+import { PROCESSING_EVENT, PROCESSING_MODE, sleep } from '@lathmere/common'
 import {
   accessoriesOf,
   clockText,
@@ -21,7 +21,8 @@ import { beltMultiple, beltRate } from './conveyor'
 import { readLid } from './enclosure'
 import { ALARMS, faultOf, isAlarming, nameOf } from './errors'
 import { firmwareCalls } from './firmware'
-import { brightnessOf, HeadStopped, onReport } from './head'
+import { brightnessOf, onReport } from './head'
+import { watchHead } from './head-watch'
 import { HTTP, JOB_ADDRESS, PROGRAM_ADDRESS } from './http-api'
 import type { Vr3, Vr3Driver, Vr3Info } from './info'
 import { packJob } from './package'
@@ -40,7 +41,6 @@ const OWN_STATES: Readonly<Record<string, Status | undefined>> = {
 /** Reports by which the head tells how it goes, and how long it may take for that. */
 const FOCUSED = 'STATUS_CONTROLLER.FOCUS_FINISHED'
 const HOMED = 'LASER_HEAD.MODE_CHANGE'
-const STOPPED: readonly string[] = ['STATUS_CONTROLLER.FOCUS_STOPED', 'STATUS_CONTROLLER.AXIS_HOME_STARTED']
 const FOCUS_LIMIT = 60_000
 const HOMING_LIMIT = 40_000
 /** Milliseconds in which a pointing beam has settled. */
@@ -86,36 +86,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
   /** An answer to a question must not undo what it has said since. */
   let reports = 0
 
-  /** They wait for what the head does. */
-  const waiting = new Set<(report: Report) => void>()
-
-  /** Listens until the task is over. */
-  async function whileListening<T>(listen: (report: Report) => void, task: () => Promise<T>): Promise<T> {
-    waiting.add(listen)
-    try {
-      return await orAborted(task(), link.closed)
-    } finally {
-      waiting.delete(listen)
-    }
-  }
-
-  function unlessStopped<T>(task: () => Promise<T>): Promise<T> {
-    let stop!: (reason: HeadStopped) => void
-    const stopped = new Promise<never>((_, reject) => (stop = reject))
-    return whileListening(
-      (report) => STOPPED.includes(nameOf(report)) && stop(new HeadStopped(String(report.info))),
-      () => Promise.race([task(), stopped]),
-    )
-  }
-
-  function untilReported(name: string, limit: number, send: () => Promise<unknown>): Promise<unknown> {
-    let arrive!: () => void
-    const arrival = new Promise<void>((resolve) => (arrive = resolve))
-    return whileListening(
-      (report) => nameOf(report) === name && arrive(),
-      () => withTimeout(() => Promise.all([arrival, send()]), limit, new Error('the head did not arrive')),
-    )
-  }
+  const head = watchHead(link.closed)
 
   function noteFault(report: Report): void {
     const fault = faultOf(report)
@@ -139,7 +110,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       machine.alarms.report(nameOf(report), ALARMS)
       if (report.module === 'FIRE_RECOGNITION') void recordFlame(machine, calls, report)
     }
-    for (const listen of [...waiting]) listen(report)
+    head.read(report)
     onReport(machine, report)
     const { type, info } = report
     if (typeof info === 'string') accessories.read({ type, info })
@@ -201,11 +172,11 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     },
     stopHead: () => calls.stopHead(),
     height: () => calls.height(),
-    unlessStopped,
+    unlessStopped: head.unlessStopped,
     async moveHead({ z, F, isHoming }) {
       const send = (place: object) => () => calls.moveHead({ data: { stopFirst: 1, F, ...place } })
-      if (isHoming) await untilReported(HOMED, HOMING_LIMIT, send({ autoHome: 1, Z: z }))
-      else await unlessStopped(() => untilReported(FOCUSED, FOCUS_LIMIT, send({ z })))
+      if (isHoming) await head.untilReported(HOMED, HOMING_LIMIT, send({ autoHome: 1, Z: z }))
+      else await head.unlessStopped(() => head.untilReported(FOCUSED, FOCUS_LIMIT, send({ z })))
     },
     async photo(request, isSpot = false) {
       if (machine.info.status === SLEEP) await calls.switchMode({ data: { mode: 'P_IDLE' } })

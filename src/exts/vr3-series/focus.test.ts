@@ -52,6 +52,9 @@ const SUCCESS = 'device.measure_guide.auto_measurement_success'
 
 test('the machine measures the material and focuses on it, and on a thickness that is typed', async () => {
   const { machine, told, device } = await connect()
+  const { editor } = machine.host
+  const thicknesses: unknown[] = []
+  Object.assign(editor, { machine, changePage: (_name: string, value: number) => thicknesses.push(value) })
   device.thickness = 12
   // Its camera sees all of it nearer than it is, and the machine knows by how much.
   device.shiftCamera(0.7)
@@ -65,6 +68,8 @@ test('the machine measures the material and focuses on it, and on a thickness th
   expect([device.height.place, machine.info.z, machine.info.status]).toEqual([13, 13, 'IDLE'])
   await findHome(machine)
   expect(machine.info).toMatchObject({ z: 8, isHoming: false, isMeasuring: false })
+  // The page tells it, whatever is open.
+  expect(thicknesses).toEqual([12, 5, 0])
   expect(told).toEqual(['device.common.Automatic_measurement', SUCCESS, SUCCESS, 'device.qx402.reset_success'])
 })
 

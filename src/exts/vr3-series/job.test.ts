@@ -158,6 +158,9 @@ test('a frame follows what is selected; a job takes its place, and only one that
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
+  await machine.driver!.keepJob!('lamp')
+  // By its code the user learns why not.
+  await expect(machine.driver!.keepJob!('lamp')).rejects.toMatchObject({ code: 1 })
 
   const { mode, form } = design('CONVEYOR_EXTENSION')
   device.setFault('turningAxis', true)
