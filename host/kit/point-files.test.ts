@@ -57,7 +57,7 @@ G1 X0.32 S500
 `
   const [{ powers, kind, lineWidth }] = drawn(program)
   expect([...powers.slice(1)]).toEqual([500, 500, 500, 0, 500])
-  expect([kind, lineWidth]).toEqual([2, Math.fround(0.1)])
+  expect([kind, lineWidth]).toEqual([2, Math.fround(0.102)])
 })
 
 test('a picture with more pixels than screens have is drawn in fewer, as dark as it is', () => {
@@ -82,7 +82,7 @@ test('a picture with more pixels than screens have is drawn in fewer, as dark as
     }
   // Its lines still cover all of it, and the head goes no other ways between them.
   const { area, ink, travel } = drawing
-  expect(area / (lines * pixels)).toBeCloseTo(0.01, 4)
+  expect(area / (lines * pixels)).toBeCloseTo(0.0102, 4)
   expect(Math.abs(ink / area - 600)).toBeLessThan(5)
   expect(travel).toBeLessThan(lines / 10)
 })

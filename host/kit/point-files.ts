@@ -7,7 +7,9 @@ import { commentRecord, isVectorBlock, readProgram, type BlockConfig, type Progr
 
 const POINTS_PER_FILE = 20_000
 /** Above this, tablets have no room for all pixels of a picture, and screens don't show them: it is drawn coarser. */
-const MOST_PIXELS = 300_000
+const MOST_PIXELS = 500_000
+/** Between scan lines that don't touch each other the paper would show as stripes. */
+const OVERLAP = 1.02
 // Kinds of records
 const LINE_SEGMENTS = 0
 const SCAN_LINES = 2
@@ -43,7 +45,7 @@ export function writePointFiles(program: string, prefix: string): number {
   mkdirSync(folder, { recursive: true })
   for (const name of readdirSync(folder)) if (name.startsWith(basename(prefix))) rmSync(join(folder, name))
   const files = new PointFiles(prefix)
-  const toolpath = new Toolpath(files, Math.max(1, Math.sqrt(countLines(program) / MOST_PIXELS)))
+  const toolpath = new Toolpath(files, Math.max(1, Math.ceil(Math.sqrt(countLines(program) / MOST_PIXELS))))
   readProgram(program, toolpath)
   toolpath.endPixel()
   return files.finish()
@@ -97,8 +99,7 @@ class Toolpath implements ProgramListener {
     this.fullPower = (isVector ? (block?.powerFactor ?? 1) * 1000 : block.power?.[1]) || 1000
     this.colour = block ? undefined : FIRST_COLOUR + (Number.parseInt(color.slice(1), 16) || 0)
     this.isShown = true
-    // Scan lines touch each other: between thinner ones the paper would show as stripes.
-    if (this.dotWay) this.files.use(SCAN_LINES, this.dotWay * this.coarseness)
+    if (this.dotWay) this.files.use(SCAN_LINES, this.dotWay * this.coarseness * OVERLAP)
     else this.files.use(lineWidth ? WIDE_LINE : LINE_SEGMENTS, lineWidth)
   }
 
@@ -114,7 +115,7 @@ class Toolpath implements ProgramListener {
     if (isRapid && dotWay) {
       this.endPixel()
       const line = this.lines++
-      this.isShown = Math.floor((line + 1) / coarseness) > Math.floor(line / coarseness)
+      this.isShown = line % coarseness === 0
     }
     if (!this.isShown) return
     // Between the dots of a picture it is dark for less than a dot's way: from afar that has the shade of the dots.
