@@ -17,7 +17,7 @@ const texts: Record<string, string[]> = {
   ru: ['ОК', 'Отмена', 'Ещё', 'Закрыть', 'Загрузка', 'Очистить', 'Удалить', 'Выбрать'],
   uk: ['ОК', 'Скасувати', 'Більше', 'Закрити', 'Завантаження', 'Очистити', 'Видалити', 'Вибрати'],
   nl: ['OK', 'Annuleren', 'Meer', 'Sluiten', 'Laden', 'Wissen', 'Verwijderen', 'Kiezen'],
-  pt: ['OK', 'Cancelar', 'Mais', 'Fechar', 'A carregar', 'Limpar', 'Eliminar', 'Escolher'],
+  pt: ['OK', 'Cancelar', 'Mais', 'Fechar', 'Carregando', 'Limpar', 'Excluir', 'Escolher'],
   sl: ['V redu', 'Prekliči', 'Več', 'Zapri', 'Nalaganje', 'Počisti', 'Izbriši', 'Izberi'],
 }
 
