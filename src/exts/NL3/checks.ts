@@ -193,12 +193,12 @@ export const overBed = check({
   },
 })
 
-/** 0 is off. */
-export const FLAME_ALARM = { low: 1, high: 3 }
+/** The alarm that flames raise soonest; 0 is none. */
+const HIGH_ALARM = 3
 
 /** Fails when the machine does not take it over: nobody may believe then that it watches. */
 export async function watchForFlames({ driver, update, host }: Nl3): Promise<void> {
-  const values = { flameLevelHLSelect: FLAME_ALARM.high }
+  const values = { flameLevelHLSelect: HIGH_ALARM }
   await driver!.configure(values, 'flameLevelHLSelect')
   update(values)
   host.tell('app_v2_2.fire_detection_enabled', 'success')

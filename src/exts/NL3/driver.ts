@@ -28,7 +28,6 @@ import { HTTP, packageAddress } from './http-api'
 import type { FittedHeads, Nl3, Nl3Driver, Nl3Info, Place } from './info'
 import { packJob } from './job/package'
 import { hasOwnPen } from './job/tasks'
-import { jogging } from './jog'
 import { noticeLaser } from './laser-change'
 import { inkTest } from './print-head'
 import { factsOf, isHeadChange, messageFor, reasonOf } from './reports'
@@ -49,6 +48,9 @@ const SETTINGS = [
 ]
 
 const KEY_LOST = { code: 'MACHINE_LOCK.OPEN.', msg: 'device.error.err_usb_unlock' }
+
+/** mm/min. */
+const JOG_PACE = 6000
 
 /** Errors of the probe. */
 const PROBE_ERRORS: Readonly<Record<number, string | undefined>> = {
@@ -185,7 +187,10 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
       await calls.useTool({ params: { type: tool } })
       await sendJob(link, path, transfer, jobAddress(), around)
     },
-    ...{ markPoints: places.markPoints, ...jogging(link) },
+    markPoints: places.markPoints,
+    jog: (axis, way) => calls.obey({ params: { cmd: `G91${axis.toUpperCase()}${way}F${JOG_PACE}` } }),
+    goHome: calls.findHome,
+    countHeads: calls.headCounts,
     testInk: inkTest(machine, link, calls),
     isFree: async () => FREE.includes((await calls.runningStatus()).mode),
     isHoming: calls.isHoming,

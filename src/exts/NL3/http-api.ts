@@ -1,3 +1,4 @@
+import { pick } from 'es-toolkit'
 import { ACCESSORY_FIRMWARE_ID } from '@lathmere/common'
 import {
   ABOUT_MACHINE,
@@ -27,7 +28,7 @@ const PARTS: Readonly<Record<string, string | undefined>> = {
 const DRIVE_LIMIT = 30_000
 
 /** What a part of the machine is asked for. */
-const ask = (part: string, action: string) =>
+export const ask = (part: string, action: string) =>
   ({ url: `/peripheral/${part}`, method: 'post', data: { action }, timeout: 6000 }) as const
 
 /** The same for those that are on or off. */
@@ -35,6 +36,12 @@ const state = (part: string, field: string): Call => ({ ...ask(part, 'get'), rea
 
 /** A reply that refuses comes as a whole here, and tells nothing of the machine. */
 const mergeTaken = (answers: readonly unknown[]) => mergeAnswers(answers.filter((answer) => !fieldsOf(answer).code))
+
+/** How often each head was fitted. */
+const HEAD_COUNTS = [
+  ...['hotPlugNumLaser10W', 'hotPlugNumLaser20W', 'hotPlugNumDrivingKnife', 'hotPlugNumDrivedKnife'],
+  ...['hotPlugNumDrivedBrush', 'hotPlugNumInkjetPrinter'],
+]
 
 /** The machine's HTTP interface. */
 export const HTTP = {
@@ -53,6 +60,7 @@ export const HTTP = {
     },
   },
   about: { list: [ABOUT_MACHINE, ABOUT_WORK], read: mergeTaken },
+  headCounts: { url: ABOUT_WORK.url, read: (reply: unknown) => pick(fieldsOf(reply), HEAD_COUNTS) },
   /** What is fitted, closed and plugged in. */
   parts: {
     list: [
@@ -94,6 +102,8 @@ export const HTTP = {
   findHome: { ...ask('laser_head', 'go_home'), timeout: 0 },
   /** Takes a place on the axes, in millimetres. */
   driveHead: { ...ask('laser_head', 'go_to'), data: { action: 'go_to', waitTime: DRIVE_LIMIT }, timeout: 0 },
+  /** Takes a line of a program. */
+  obey: { url: '/cnc/cmd' },
   headPlace: {
     ...{ url: '/peripheral/position', method: 'post', data: { aix: 'all', datatype: 'absolute' } },
     read(reply: unknown) {

@@ -56,7 +56,14 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   framing: () => FRAMING,
   on: {
     ...HEAD_REACTIONS,
-    connected: (machine) => Promise.all([machine.driver?.accessories?.refresh(), HEAD_REACTIONS.connected!(machine)]),
+    async connected(machine) {
+      const { driver, host } = machine
+      await Promise.all([
+        driver?.accessories?.refresh(),
+        driver?.countHeads().then((addDeviceInfo) => host.track('addDeviceInfo', { addDeviceInfo })),
+        HEAD_REACTIONS.connected!(machine),
+      ])
+    },
   },
   drawing: (mode) => (LEFT_OUT[mode] ? { excludeTypes: LEFT_OUT[mode] } : {}),
   /** What turns can't be marked. */

@@ -70,6 +70,8 @@ export interface Nl3Driver extends Driver {
   /** What is on the carriage now. */
   readHeads(): Promise<FittedHeads>
   readonly headRecords: HeadRecords
+  /** How often each head was fitted. */
+  countHeads(): Promise<object>
   /** Where the red cross is (mm). */
   headPlace(): Promise<Place>
   /** Ends when it has arrived. */

@@ -1,11 +1,9 @@
 import { BED_SIZE, sleep } from '@lathmere/common'
 import { Unworkable, type CallTable, type Link } from '@lathmere/framework'
 import { INK_INSET } from './areas'
+import { ask } from './http-api'
 import type { Nl3 } from './info'
 import { stationOf } from './job/ink'
-
-const ask = (part: string, action: string) =>
-  ({ url: `/peripheral/${part}`, method: 'post', data: { action }, timeout: 6000 }) as const
 
 const CALLS = {
   prepare: ask('inkjet_printer', 'spit_enter'),

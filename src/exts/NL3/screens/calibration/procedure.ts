@@ -152,8 +152,10 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
       }),
     /** Makes the mark once more; one that is under way is stopped. */
     async repeat(): Promise<void> {
-      if (isUnderWay) await stop()
-      else state.phase = 'laying'
+      if (!isUnderWay) state.phase = 'laying'
+      // A machine that is gone still has the mark, and tells of it when it is back.
+      else if (machine.driver) await stop()
+      else host.tell('device.status.please_connect_device')
     },
     restart: () => void Object.assign(state, initial),
     async leave(): Promise<void> {
