@@ -85,8 +85,8 @@ void main() {
 `
 
 /**
- * Wide lines keep the shape that the library gives them; colour and end are ours. From afar they are as wide as a pixel:
- * thinner ones would vanish in parts.
+ * Wide lines keep the shape that the library gives them; colour and end are ours. From afar they are a little wider than a
+ * pixel: thinner ones would vanish in parts.
  */
 export const wideLineVertex = (shape: string): string => /* glsl */ `
 attribute float travelledStart;
@@ -99,7 +99,7 @@ ${shape.replace('void main()', 'void placeLine()').replace('linewidth * 0.5', 's
 
 void main() {
   float away = -(modelViewMatrix * vec4(instanceStart, 1.0)).z;
-  shownWidth = max(linewidth, 2.0 * away / (projectionMatrix[1][1] * resolution.y));
+  shownWidth = max(linewidth, 3.0 * away / (projectionMatrix[1][1] * resolution.y));
   placeLine();
   reached = position.y < 0.5 ? travelledStart : travelledEnd;
   moveColor = colorOf(power, command);
