@@ -1,5 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { drawing, type PlaceMarker } from '@lathmere/framework'
+import { areaOf } from './areas'
+import { GAUGE_OFFSETS, HEAD } from './config'
 import type { Hw2Info } from './info'
 import { gaugeOf } from './kinds'
 
@@ -26,27 +28,31 @@ const frame = ({ width, height }: typeof SPOT, left: number, top = 0): PlaceMark
   limitBounds: { topLeft: { x: left, y: top } },
 })
 
-const FEEDER_END = { x: 500, y: 250 }
+const endingAt = (marker: PlaceMarker, x: number, y: number): PlaceMarker => ({
+  ...marker,
+  limitBounds: { ...marker.limitBounds, bottomRight: { x, y } },
+})
+const ofFeeder = (marker: PlaceMarker) => endingAt(marker, 500, 250)
 
 const ON_SLATS: readonly string[] = [MODE.LASER_PLANE, MODE.HONEYCOMB_PANEL, MODE.BATCH_PROCESS]
 
 /** For a close-up. */
 export function closeUpMarker(mode: string): PlaceMarker {
   if (mode === MODE.LASER_CYLINDER) {
-    const turned = frame({ width: CLOSE_UP.height, height: CLOSE_UP.width }, 0, 5)
-    return { ...turned, limitBounds: { topLeft: { x: 0, y: 5 }, bottomRight: { x: 250, y: 500 } } }
+    return endingAt(frame({ width: CLOSE_UP.height, height: CLOSE_UP.width }, 0, 5), 250, 500)
   }
   if (ON_SLATS.includes(mode)) return frame(CLOSE_UP, 55)
   const marker = frame(CLOSE_UP, 5)
-  return mode === MODE.LASER_CONVEYOR_FEEDER
-    ? { ...marker, limitBounds: { ...marker.limitBounds, bottomRight: FEEDER_END } }
-    : marker
+  return mode === MODE.LASER_CONVEYOR_FEEDER ? ofFeeder(marker) : marker
 }
 
 /** For a measurement. */
 export function spotMarker(mode: string, info: Hw2Info): PlaceMarker {
-  const marker = frame(SPOT, gaugeOf(info) === 'camera' ? 55 : 45.5)
-  return mode === MODE.LASER_CONVEYOR_FEEDER
-    ? { ...marker, limitBounds: { ...marker.limitBounds, bottomRight: FEEDER_END } }
-    : marker
+  const gauge = gaugeOf(info)
+  const marker = frame(SPOT, gauge === 'camera' ? 55 : 45.5)
+  if (mode === MODE.LASER_CONVEYOR_FEEDER) return ofFeeder(marker)
+  // As low as the head comes: older ones measure well above their laser.
+  const lowest = HEAD.reach.y + GAUGE_OFFSETS[gauge].y + SPOT.height / 2
+  const { width, height } = areaOf({ mode })
+  return endingAt(marker, width, Math.min(height, lowest))
 }

@@ -36,17 +36,20 @@ export interface SettingRules {
 /** Seconds that the exhaust goes on after a job; without its own switch the shortest means off. */
 const EXHAUST = { on: 5, off: 1 }
 
+const onOrOff = (isOn: boolean) => (isOn ? 'on' : 'off')
+
 async function switchFlameAlarm(machine: Hw2, isOn: boolean): Promise<void> {
   const { host } = machine
+  const tell = (isDone: boolean) => isDone && host.track('setFire', { type: onOrOff(isOn) })
   if (isOn) {
-    await change(machine, 'flameLevelHLSelect', () => watchForFlames(machine))
+    tell(await change(machine, 'flameLevelHLSelect', () => watchForFlames(machine)))
     return
   }
   const answer = await host.ask({
     ...{ title: 'device.modal.tip', content: 'device.setting.flame_alarm_confirm' },
     ...{ yes: 'device.common.yes', no: 'device.common.no' },
   })
-  if (answer === 'yes') await writeConfig(machine, { flameLevelHLSelect: 0 })
+  if (answer === 'yes') tell(await writeConfig(machine, { flameLevelHLSelect: 0 }))
 }
 
 /** In percent. */
@@ -61,9 +64,10 @@ export const percentRow = (
 function airRow(machine: Hw2, work: keyof AirAssist, least: number): SettingItem {
   const { airPumpConfig } = machine.info
   const label = ['device.setting.air_pump_title', `device.processing_type.${work}`].map((key) => translate(key))
-  return percentRow(`airPump-${work}`, label.join(' – '), airPumpConfig[work], [least, 100], (percent) =>
-    keep(machine, { airPumpConfig: { ...machine.info.airPumpConfig, [work]: percent } }),
-  )
+  return percentRow(`airPump-${work}`, label.join(' – '), airPumpConfig[work], [least, 100], (number) => {
+    keep(machine, { airPumpConfig: { ...machine.info.airPumpConfig, [work]: number } })
+    machine.host.track('inputEdit', { name: `airPump${work === 'cut' ? 'Cutting' : 'Carving'}`, number })
+  })
 }
 
 function exhaustRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
@@ -77,7 +81,9 @@ function exhaustRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
     ]
   return [
     switchRow('smokingFanSwitch', 'device.hw2.smoking_fan', purifierEnable, async (isOn) => {
-      if ((await writeConfig(machine, { purifierEnable: isOn })) && isOn) await setTimeout(EXHAUST.on)
+      if (!(await writeConfig(machine, { purifierEnable: isOn }))) return
+      machine.host.track('smokeSwitch', { content: onOrOff(isOn) })
+      if (isOn) await setTimeout(EXHAUST.on)
     }),
     {
       ...sliderRow(
@@ -105,7 +111,10 @@ function flameRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
           { value: FLAME_ALARM.low, label: 'device.hw2.flame_sensitivity_low' },
           { value: FLAME_ALARM.high, label: 'device.hw2.flame_sensitivity_hight' },
         ],
-        onUpdateValue: (flameLevelHLSelect: number) => writeConfig(machine, { flameLevelHLSelect }),
+        async onUpdateValue(flameLevelHLSelect: number) {
+          if (await writeConfig(machine, { flameLevelHLSelect }))
+            machine.host.track('setFireLevel', { x: flameLevelHLSelect })
+        },
       },
     },
   ]
