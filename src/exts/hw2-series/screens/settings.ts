@@ -64,10 +64,10 @@ export const percentRow = (
 function airRow(machine: Hw2, work: keyof AirAssist, least: number): SettingItem {
   const { airPumpConfig } = machine.info
   const label = ['device.setting.air_pump_title', `device.processing_type.${work}`].map((key) => translate(key))
-  return percentRow(`airPump-${work}`, label.join(' – '), airPumpConfig[work], [least, 100], (number) => {
-    keep(machine, { airPumpConfig: { ...machine.info.airPumpConfig, [work]: number } })
-    machine.host.track('inputEdit', { name: `airPump${work === 'cut' ? 'Cutting' : 'Carving'}`, number })
-  })
+  const id = work === 'cut' ? 'airPumpCut' : 'airPumpEngrave'
+  return percentRow(id, label.join(' – '), airPumpConfig[work], [least, 100], (percent) =>
+    keep(machine, { airPumpConfig: { ...machine.info.airPumpConfig, [work]: percent } }),
+  )
 }
 
 function exhaustRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
