@@ -76,6 +76,7 @@ export class BatchFill implements Fill {
   private readonly offset: Point
   private readonly run = new AbortController()
   private readonly finder: Finder
+  private readonly driver: Hw2['driver']
   private isReversed = false
 
   constructor(
@@ -84,6 +85,7 @@ export class BatchFill implements Fill {
     private readonly report: (progress: Progress) => void,
   ) {
     const { editor } = machine.host
+    this.driver = machine.driver
     this.canvasId = editor.canvasId
     this.page = editor.page
     const { offsetX: x = 0, offsetY: y = 0 } = areaOf(this.page)
@@ -157,6 +159,8 @@ export class BatchFill implements Fill {
   private tellFailure(error: unknown): void {
     const { log, tell, show, text, site } = this.machine.host
     log.error('no pieces were filled', error)
+    // A machine that is lost meanwhile is told anyway.
+    if (this.machine.driver !== this.driver) return
     if (/timeout|network error/i.test(String((error as Error | undefined)?.message))) {
       // Otherwise it is the machine that doesn't answer, which is told anyway.
       if (this.isInCloud) tell('editor.operation.shape_match_net_tip', 'warning')
