@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { closeUpOf, dropStrayCloseUp, layCloseUp, takeCloseUp } from './close-up'
+import type { Hw2 } from './info'
+
+beforeEach(() => {
+  vi.stubGlobal(
+    'Image',
+    class {
+      decode = async () => undefined
+    },
+  )
+  vi.stubGlobal('URL', { createObjectURL: () => '', revokeObjectURL: () => undefined })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+test('a close-up stays with its page, as long as that shows the same part of the bed', async () => {
+  const drawn: string[] = []
+  const editor = {
+    ...{ canvasId: 'first', hasCloseUp: false, page: { mode: 'LASER_PLANE', form: { thickness: 3 } } },
+    markPlace: async () => ({ x: 100, y: 50 }),
+    layCloseUp(picture?: unknown) {
+      editor.hasCloseUp = !!picture
+      drawn.push(`${editor.canvasId} ${picture ? 'laid' : 'removed'}`)
+    },
+  }
+  const files = { write: async () => undefined, getPath: String, read2Blob: async () => new Blob() }
+  const kit = { correct_HW2: async () => 'straight.png' }
+  const host = { editor, files, kit, log: { warn: console.warn, error: console.error }, show: () => () => undefined }
+  const done = async () => undefined
+  const driver = {
+    ...{ isFree: async () => true, driveHead: done, driveHome: done },
+    ...{ photo: async () => new Blob(), cameraFile: async () => '{}' },
+  }
+  const machine = { host, driver, info: {}, link: {} } as unknown as Hw2
+
+  await takeCloseUp(machine)
+  editor.canvasId = 'second'
+  editor.page.mode = 'FREE_PLANE'
+  dropStrayCloseUp(machine)
+  expect(closeUpOf(machine)).toBe(undefined)
+
+  editor.canvasId = 'first'
+  editor.page.mode = 'LASER_PLANE'
+  dropStrayCloseUp(machine)
+  await layCloseUp(machine)
+  expect(closeUpOf(machine)?.corner).toEqual({ x: 100, y: 50 })
+  // A project that is left leaves its pictures.
+  editor.hasCloseUp = false
+  await layCloseUp(machine)
+
+  editor.page.mode = 'FREE_PLANE'
+  dropStrayCloseUp(machine)
+  expect(drawn).toEqual(['first laid', 'first laid', 'first removed'])
+})
