@@ -1,7 +1,8 @@
 import EventEmitter from 'eventemitter3'
 import { expect, test, vi } from 'vitest'
+import { nextTick, ref } from 'vue'
 import { registerService } from '@/app/services'
-import { markPlace } from './ask-on-canvas'
+import { markPlace, whileHere } from './ask-on-canvas'
 
 class Canvas extends EventEmitter {
   selected = ['a']
@@ -12,6 +13,7 @@ class Canvas extends EventEmitter {
   setupAssistantEle = () => this.remove
 }
 const canvas = new Canvas()
+const page = ref('editor')
 const showToast = vi.fn((_options: { confirmCb(): void; closeCb(): void }) => ({ close: vi.fn() }))
 registerService('canvasStore', () => ({ currentCanvas: canvas }) as never)
 registerService('modal', () => ({ showToast }) as never)
@@ -21,12 +23,17 @@ test.each([
   ['the hint, confirmed', () => showToast.mock.lastCall![0].confirmCb(), { x: 1, y: 2 }],
   ['the hint, closed', () => showToast.mock.lastCall![0].closeCb(), undefined],
   ['the machine, which is lost', (machine: AbortController) => machine.abort(), undefined],
+  ['another page', () => void (page.value = 'process'), undefined],
 ])('marking a place ends once, by %s', async (_, act, place) => {
   vi.clearAllMocks()
   const machine = new AbortController()
-  const marked = markPlace('Tap the place', machine.signal)
+  const marked = markPlace(
+    'Tap the place',
+    whileHere(() => page.value, machine.signal),
+  )
   expect(canvas.clearSelected).toHaveBeenCalledOnce()
   act(machine)
+  await nextTick()
   machine.abort()
   canvas.emit('GET_POSITION', { x: 3, y: 4 })
   expect(await marked).toEqual(place)

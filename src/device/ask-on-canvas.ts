@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { findService, services } from '@/app/services'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import type { PositionPickerOptions } from '@/canvas/core/viewport/position-picker'
@@ -12,6 +13,13 @@ const LABELLED = 2
 interface Aid {
   confirm(): void
   remove(): void
+}
+
+/** What is asked about a page has no place on another: it ends when `where` changes, as well as with the signal. */
+export function whileHere(where: () => unknown, signal: AbortSignal): AbortSignal {
+  const left = new AbortController()
+  watch(where, () => left.abort(), { once: true })
+  return AbortSignal.any([signal, left.signal])
 }
 
 /** Nothing when he gives up, or the signal ends. */

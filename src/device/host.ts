@@ -17,7 +17,7 @@ import { findService, services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { instanceIdOf, type Design, type Host, type Purpose } from '@/extension-framework'
 import type { FormHost } from '@/kit'
-import { frameArea, markPlace } from './ask-on-canvas'
+import { frameArea, markPlace, whileHere } from './ask-on-canvas'
 
 /** Reading a page may take no longer. */
 const PAGE_LIMIT = 120_000
@@ -108,6 +108,7 @@ export function createHost(version: string, router: Router): Host {
   const { fileHelper } = DeApi
   const editor = () => findService('dataSourceStore')
   const canvases = () => findService('canvasStore')
+  const openPage = () => [router.currentRoute.value.name, canvases()?.canvasId, editor()?.page.mode].join()
   const host: Host = {
     version,
     router,
@@ -244,8 +245,8 @@ export function createHost(version: string, router: Router): Host {
       },
       layCloseUp: (picture, place = {}) => canvases()?.updateLocalImg(picture, place),
       outline: async (ids) => (await canvases()?.canvasManager?.extractContours([...ids])) ?? '',
-      markPlace,
-      frameArea,
+      markPlace: (hint, signal, frame) => markPlace(hint, whileHere(openPage, signal), frame),
+      frameArea: (hint, confirmText, signal, area) => frameArea(hint, confirmText, whileHere(openPage, signal), area),
       get motif() {
         return canvases()?.currentCanvas?.motif
       },
