@@ -142,7 +142,13 @@ test('nobody photographs the bed of a machine at work, or for a page that is not
   await vi.waitFor(() => expect(photos).toHaveLength(1))
   photos[0].answer()
   await taking
-  // Something was changed on the bed meanwhile.
+  // The connection was lost while the machine traced the frame, and the photo with it.
+  laid = []
+  editor.hasPhoto = false
+  machine.update({ status: 'FRAME_WORKING' })
+  await renewBedPhoto(machine)
+  expect([photos.length, laid]).toEqual([1, ['first,LASER_PLANE,']])
+  machine.update({ status: 'IDLE' })
   page = 'process'
   await renewBedPhoto(machine)
   page = 'editor'

@@ -211,11 +211,12 @@ function forgetPhoto(machine: Machine): void {
   tried.delete(machine)
 }
 
-/** What lay there before may be gone. A machine at work is asked when it has ended. */
+/** What lay there before may be gone. A machine at work is asked when it has ended; until then the last photo stays. */
 export async function renewBedPhoto(machine: Machine): Promise<void> {
   if (current === machine) return
-  if (canvasOf(machine) && !isAtWork(machine) && !isOnHill(machine)) await takeBedPhoto(machine)
-  else forgetPhoto(machine)
+  if (canvasOf(machine) && !isAtWork(machine) && !isOnHill(machine)) return void (await takeBedPhoto(machine))
+  await followBed(machine)
+  forgetPhoto(machine)
 }
 
 /** Something else may lie on the bed: the user is asked for a new photo, or gets one with the next page. */
