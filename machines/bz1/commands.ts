@@ -60,6 +60,7 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
     M815: () => `T${Math.round(machine.seconds)}`,
     M1109: () => machine.crossText,
     M1113: () => `X${PROBE.x} Y${PROBE.y}`,
+    M499: (argument) => argument,
     M2008: () => 'A12 B34 C56',
     M2240: () => `I${Number(machine.isBlinded)}`,
     M9077: () => '',

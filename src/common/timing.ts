@@ -40,6 +40,15 @@ export const orAborted = <T>(answer: T | Promise<T>, signal?: AbortSignal): Prom
 
 export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
+/** Acts on the last of so many calls, if they come within so many milliseconds: hasty taps on a hidden place, say. */
+export function onRepeated(times: number, ms: number, act: () => unknown): () => void {
+  let calls = 0
+  return () => {
+    if (!calls) setTimeout(() => (calls = 0), ms)
+    if (++calls === times) act()
+  }
+}
+
 export interface Timer {
   start(restart?: boolean): void
   stop(): void

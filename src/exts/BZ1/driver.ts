@@ -50,6 +50,7 @@ export interface Bz1Driver extends Driver {
   fireLevel(): Promise<number | undefined>
   /** How many phones and computers are connected to it. */
   listeners(): Promise<number>
+  testAirPump(): Promise<unknown>
 }
 
 const IDLE_LIMIT = 3000
@@ -195,6 +196,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     isBlinded: async () => !!(await calls.lightInterference()),
     fireLevel: () => calls.fireLevel(),
     listeners: calls.listeners,
+    testAirPump: () => say('M499 S0 T1'),
     listNetworks: () => calls.listNetworks(),
     readLog: calls.log,
     async readVersion() {

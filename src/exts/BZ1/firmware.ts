@@ -62,7 +62,9 @@ const IN_NETWORK = {
   progress: { url: '/system', params: { action: 'get_upgrade_progress' }, timeout: 3000, read: fieldsOf },
 } satisfies CallTable
 
-const PROGRESS_PAUSE = 3000
+const PROGRESS_PAUSE = 5000
+/** So often a machine may say that nothing is installed yet. */
+const PATIENCE = 10
 const BURN_LIMIT = 300_000
 const DONE = 'A1'
 /** Of the way, until the file is with the machine. */
@@ -96,10 +98,14 @@ function wayOf(link: Link): Way {
 export function installer(machine: Bz1, link: Link, endUpgrade: () => Promise<unknown>): Driver['install'] {
   const { burn, progress } = wayOf(link)
 
-  async function follow(signal: AbortSignal, onProgress: (share: number) => void): Promise<void> {
-    while (progress && !signal.aborted) {
-      const share = await progress().catch(() => 0)
-      if (share > 0 && share <= 1 && !signal.aborted) onProgress(SENT + share * (1 - SENT))
+  /** Ends the burning of a board that does not begin. */
+  async function follow(burning: AbortController, onProgress: (share: number) => void): Promise<void> {
+    const signal = AbortSignal.any([burning.signal, link.closed])
+    for (let misses = 0; progress && !signal.aborted;) {
+      const share = await progress().catch(() => undefined)
+      if (signal.aborted) return
+      if (share === 0 && ++misses === PATIENCE) burning.abort(new Error('the board does not take its file'))
+      if (share && share <= 1) onProgress(SENT + share * (1 - SENT))
       await sleep(PROGRESS_PAUSE)
     }
   }
@@ -112,18 +118,18 @@ export function installer(machine: Bz1, link: Link, endUpgrade: () => Promise<un
     const reply = await link.upload(path, transfer, { url: `/upload?${about}`, isBare: true, keepAs: filename })
     if (reply?.result === 'fail') return false
 
-    const burnt = new AbortController()
-    const end = link.next(/^M811 /, signal, BURN_LIMIT)
+    const burning = new AbortController()
+    const end = link.next(/^M811 /, AbortSignal.any([signal, burning.signal]), BURN_LIMIT)
     end.catch(() => undefined)
     try {
       if (!(await burn(board))) return false
-      void follow(AbortSignal.any([burnt.signal, link.closed]), onProgress)
+      void follow(burning, onProgress)
       const [, result, part] = (await end).trim().split(' ')
       if (result !== DONE) throw new Error(`board ${part ?? board.folder}: ${result}`)
       if (UNTOLD.includes(id)) taken.set(machine, [{ contentId: id, contentVersion: version }, ...takenBy(machine)])
       onProgress(1)
     } finally {
-      burnt.abort()
+      burning.abort()
       await endUpgrade().catch(() => undefined)
     }
   }

@@ -153,7 +153,9 @@ test.each([
 
 test('material that is fed is burnt where it was drawn, on a machine that stands on risers', async () => {
   const { device, machine } = await connect({ hasRisers: true })
-  await send(machine, design({ focalLength: 52 }, 'LASER_CONVEYOR_FEEDER'))
+  const fed = design({ focalLength: 52 }, 'LASER_CONVEYOR_FEEDER')
+  await showFrame(device, machine, fed)
+  await send(machine, fed)
   device.pressStart()
   await until(machine, 'IDLE')
   expect([device.complaints, device.picture.bounds()]).toEqual([[], BURNT])
@@ -244,6 +246,22 @@ test('points that are marked at the machine are those under its light', async ()
   expect(device.does).toBe(3)
 })
 
+test('a machine is free again when nobody wants its points any more', async () => {
+  const { device, machine } = await connect()
+  const over = new AbortController()
+  const startMarking = device.startMarking.bind(device)
+  device.startMarking = () => {
+    over.abort()
+    startMarking()
+  }
+  await machine.driver!.markPoints!(() => undefined, over.signal)
+  expect(device.does).toBe(3)
+
+  startMarking()
+  await app.attach(machine, await app.lineTo(device.address))
+  expect([device.does, machine.info.state]).toEqual([3, 3])
+})
+
 test.each([
   ['the red cross', 0],
   ['the weak beam', 1],
@@ -267,6 +285,9 @@ test('a job on a sloping sheet stays in focus, once its surface is measured', as
   const { device, machine } = await connect()
   device.surface = 'slope'
   const gauge = model.surface!
+  device.moveHead(50, 50)
+  for (const _step of [1, 2]) await gauge.jog(machine, 'right', 10)
+  expect(device.position).toEqual({ x: 70, y: 50 })
   const corners: Corner[] = []
   for (const [x, y] of [
     [210, 130],

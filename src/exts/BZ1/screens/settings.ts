@@ -1,4 +1,4 @@
-import { PROCESSING_MODE } from '@lathmere/common'
+import { onRepeated, PROCESSING_MODE } from '@lathmere/common'
 import {
   change,
   connected,
@@ -112,7 +112,17 @@ function workSettings(machine: Bz1, exportProgram: () => unknown): SettingItem[]
   ]
 }
 
-export const settings = (machine: Bz1, exportProgram: () => unknown) => (): readonly SettingEntry[] => [
-  usageSection(machine.info),
-  { ...{ id: 'deviceSetting', label: 'device.setting.setting' }, formData: workSettings(machine, exportProgram) },
-]
+const TAPS = 5
+const TAP_TIME = 5000
+
+export function settings(machine: Bz1, exportProgram: () => unknown): () => readonly SettingEntry[] {
+  // For the maker's service.
+  const labelClick = onRepeated(TAPS, TAP_TIME, () => machine.driver?.testAirPump())
+  return () => [
+    usageSection(machine.info),
+    {
+      ...{ id: 'deviceSetting', label: 'device.setting.setting', labelClick },
+      formData: workSettings(machine, exportProgram),
+    },
+  ]
+}

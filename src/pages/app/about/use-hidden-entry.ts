@@ -1,4 +1,5 @@
 import { useRouter } from 'vue-router'
+import { onRepeated } from '@/common/timing'
 import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 
@@ -10,16 +11,14 @@ const CODE_LENGTH = 8
 export function useHiddenEntry() {
   const router = useRouter()
   const { modal } = services
-  let taps = 0
 
   async function compare(code: string) {
     if (await DeApi.app.isDeveloperCode(code)) return void (await router.push('/local-debug'))
     modal.showToast({ msg: '密码错误', icon: 'error', duration: 3000 })
   }
 
-  return async function tap(): Promise<void> {
-    if (!taps++) setTimeout(() => (taps = 0), TAP_TIME)
-    if (taps < TAPS || !(await DeApi.app.hasDeveloperCode())) return
+  return onRepeated(TAPS, TAP_TIME, async () => {
+    if (!(await DeApi.app.hasDeveloperCode())) return
     modal.showRenameModal({
       title: 'mobile.connect.placeholder_password',
       inputType: 'password',
@@ -27,5 +26,5 @@ export function useHiddenEntry() {
       maxLength: CODE_LENGTH,
       onConfirm: (code) => void compare(code),
     })
-  }
+  })
 }
