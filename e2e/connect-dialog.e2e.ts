@@ -4,7 +4,6 @@ import { pressAt, startApp, type App } from './harness'
 let app: App
 beforeAll(async () => {
   app = await startApp({ machines: ['TK2', 'TK1', 'TK2'] })
-  app.page.setDefaultTimeout(10_000)
   await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
   await tap('Agree and continue')
   await app.page.waitForURL(/main\/home/)

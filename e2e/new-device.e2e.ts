@@ -6,7 +6,6 @@ const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
 let app: App
 beforeAll(async () => {
   app = await startApp({ machines: ['TK2'], screen })
-  app.page.setDefaultTimeout(15_000)
   await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
   await tap('Agree and continue')
   await press({ action: 'box' })

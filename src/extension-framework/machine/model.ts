@@ -386,6 +386,8 @@ export interface JobPageOptions<Info> {
   notice?(info: Info): string | undefined
   /** While it works. */
   warning?(info: Info): string | undefined
+  /** Of a laser that gets hot at work, in degrees Celsius. */
+  temperature?(info: Info): number | undefined
   /** How the job is started at a machine that has no plain button. */
   startTip?(mode: string): string | undefined
   /** What is to be done when a run is over, and before the next one if there is any. */

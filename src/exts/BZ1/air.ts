@@ -23,12 +23,14 @@ export interface AirGears {
 export const AIR_GEARS: AirGears = { cut: 4, engrave: 1 }
 const STRONGEST = 4
 
-/** Weak heads blow nothing away. */
-export const WEAK_HEADS: readonly number[] = [2, 3]
+const WEAK_HEADS: readonly number[] = [2, 3]
+/** They set nothing on fire and need no air, but get hot. */
+export const isWeak = ({ power }: Pick<Bz1Info, 'power'>): boolean => WEAK_HEADS.includes(Number(power))
 
 /** What blows while the laser works; nothing where the machine has no pump. */
-export function airGears({ power, hasAirAssist, airPumpV2, airflow = 100, airGears }: Bz1Info): AirGears | undefined {
-  if (WEAK_HEADS.includes(Number(power)) || !(hasAirAssist || airPumpV2)) return undefined
+export function airGears(info: Bz1Info): AirGears | undefined {
+  const { hasAirAssist, airPumpV2, airflow = 100, airGears } = info
+  if (isWeak(info) || !(hasAirAssist || airPumpV2)) return undefined
   if (!airPumpV2) return airGears
   const cut = 1 + Math.round(((airflow - LEAST_PERCENT) * (STRONGEST - 1)) / SPAN)
   return { cut, engrave: AIR_GEARS.engrave }

@@ -15,7 +15,7 @@ import {
   type TypeOption,
   type Values,
 } from '@lathmere/framework'
-import { WEAK_HEADS } from './air'
+import { isWeak } from './air'
 import type { Bz1Info } from './info'
 
 export const MODES: readonly ModeOption[] = [
@@ -56,8 +56,7 @@ export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
 )
 
 /** Weak heads burn dots better than shades. */
-export const valuesForHead = ({ power }: Bz1Info): Values =>
-  WEAK_HEADS.includes(Number(power)) ? { bitmapMode: BITMAP_MODE.Jarvis } : {}
+export const valuesForHead = (info: Bz1Info): Values => (isWeak(info) ? { bitmapMode: BITMAP_MODE.Jarvis } : {})
 
 const PICTURES = { [FILL_VECTOR_ENGRAVING]: 400, [BITMAP_ENGRAVING]: 400 }
 const FLAT = speedLimits({ [VECTOR_ENGRAVING]: 160, [VECTOR_CUTTING]: 100, ...PICTURES })

@@ -15,7 +15,7 @@ import {
   type Check,
   type Model,
 } from '@lathmere/framework'
-import { WEAK_HEADS } from './air'
+import { isWeak } from './air'
 import { BED } from './areas'
 import type { Bz1Driver } from './driver'
 import { probeAlarm, raise } from './errors'
@@ -73,12 +73,9 @@ const covered: Check<Bz1> = {
 }
 
 const HOT = 40
-const cool = alarming('tempter', ({ info: { temperature = 0, power } }) =>
-  temperature >= HOT && WEAK_HEADS.includes(Number(power)) ? 'M53 W1' : undefined,
-)
+const cool = alarming('tempter', ({ info }) => (isWeak(info) && (info.temperature ?? 0) >= HOT ? 'M53 W1' : undefined))
 
-const HARMLESS_HEADS = [0, ...WEAK_HEADS]
-const isHarmless = ({ power, isHeadUnknown }: Bz1Info) => HARMLESS_HEADS.includes(Number(power)) || !!isHeadUnknown
+const isHarmless = (info: Bz1Info) => isWeak(info) || !Number(info.power) || !!info.isHeadUnknown
 
 const watched = flames<Bz1>(
   ({ info }) => info.flameAlarm !== FLAME_ALARM.OFF || isHarmless(info),

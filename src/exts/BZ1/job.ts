@@ -13,7 +13,7 @@ import {
   type Page,
   type Values,
 } from '@lathmere/framework'
-import { airGears, WEAK_HEADS } from './air'
+import { airGears, isWeak } from './air'
 import { areaOf } from './areas'
 import { TYPES } from './catalogues'
 import { frameOffset, pointedBy, showsCross } from './head'
@@ -114,7 +114,7 @@ export const JOB_RULES: JobRules<Bz1Info> = {
     const { focalLength } = job.form
     const isCut = element.processingType === TYPE.VECTOR_CUTTING
     const gears = isFrame(job) ? undefined : airGears(info)
-    const isSteady = isCut && !WEAK_HEADS.includes(Number(info.power))
+    const isSteady = isCut && !isWeak(info)
     const complete = completeElement(element, values, {
       area: areaOf(job.mode),
       head: (config, isPicture) =>

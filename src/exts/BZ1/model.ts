@@ -1,5 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model, type Reactions } from '@lathmere/framework'
+import { isWeak } from './air'
 import { areaOf, BED } from './areas'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, valuesForHead } from './catalogues'
 import { CHECKS, distance, MARKING } from './checks'
@@ -68,6 +69,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
     ...{ modes: [MODE.LASER_PLANE], help: '/doc/bz1/shooting-background-tips' },
     stickers: { help: '/doc/bz1/stickers' },
   },
+  jobPage: { temperature: (info) => (isWeak(info) ? info.temperature : undefined) },
   screens: BZ1_SCREENS,
   settings,
   on,
