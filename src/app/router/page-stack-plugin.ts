@@ -22,7 +22,7 @@ export const pageStackPlugin = {
     router.push = remember('push', router.push)
     router.replace = remember('replace', router.replace)
     router.go = remember('go', router.go)
-    router.back = remember('back', router.back)
+    router.back = once(router, remember('back', router.back))
     router.forward = remember('forward', router.forward)
 
     router.beforeEach((to, from) => {
@@ -34,6 +34,19 @@ export const pageStackPlugin = {
       return withNewKey(to, action === 'replace' || !from.query[PAGE_KEY])
     })
   },
+}
+
+/** The second of two hasty taps must not lead back a page too far. */
+function once(router: Router, goBack: () => void): () => void {
+  let isOnWay = false
+  const arrive = () => void (isOnWay = false)
+  router.afterEach(arrive)
+  router.onError(arrive)
+  return () => {
+    if (isOnWay) return
+    isOnWay = true
+    goBack()
+  }
 }
 
 const withNewKey = ({ path, query, hash }: RouteLocationNormalized, replace: boolean) => ({

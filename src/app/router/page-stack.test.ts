@@ -60,6 +60,9 @@ test('going back finds a page as it was left; going there anew does not', async 
 
   await router.push('/edit')
   expect(shown).not.toBe(edit)
+  await router.push('/done')
+  for (const _tap of [1, 2]) router.back()
+  await vi.waitFor(() => expect(keyOf()).toBe(PageStack.getInstance().stack[1].key))
 })
 
 test('who waits for the user to arrive comes after the page to which he is going', async () => {

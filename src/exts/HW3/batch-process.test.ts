@@ -100,6 +100,8 @@ test.each<[step: string, cancel: () => void]>([
   ['the machine has just got it', () => cancelIn(machine.driver!, 'send', true)],
   ['it is told to start', () => cancelIn(machine.driver!, 'start')],
 ])('nothing is burnt when the user cancels while %s', async (_step, cancel) => {
+  // However busy the computer is, it is told to stop before its head has come to the first piece.
+  device.timeFactor = 0.1
   cancel()
   expect(await burn().catch(() => undefined)).toBeUndefined()
   expectRest()
