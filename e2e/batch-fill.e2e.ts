@@ -31,7 +31,7 @@ async function fill() {
 
 async function filled() {
   await count().toBe(TAGS.length)
-  await told('The close-up photos overlap at their edges.')
+  await road.app.page.getByText('The close-up photos overlap at their edges.').waitFor(PATIENCE)
 }
 
 test('one design comes onto all like pieces, found here or in the cloud, and is burnt there', async () => {
