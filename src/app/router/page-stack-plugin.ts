@@ -45,6 +45,8 @@ function once(router: Router, goBack: () => void): () => void {
   return () => {
     if (isOnWay) return
     isOnWay = true
+    // The step may have been one within a frame.
+    setTimeout(arrive, 500)
     goBack()
   }
 }
