@@ -173,9 +173,11 @@ export class LocalizationManager {
         this.localeMessages[name] = await this.getLocalMessages(name)
       }),
     )
-    this.setHtmlLang(key)
+    // A system's language that there are no texts of is shown in English.
+    const shown = Object.keys(this.localeMessages[key]).length ? key : DEFAULT_LANGUAGE
+    this.setHtmlLang(shown)
     void this.setupDefaultLanguageToNative()
-    return key
+    return shown
   }
 
   /** The host shows a few texts of its own and reads them from a file. */
