@@ -44,6 +44,8 @@ const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, HEAT_STARTED, DRAIN } = EVEN
 const { IDLE, FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = EVENT
 const RUNNING: readonly (string | undefined)[] = [BEFORE_START, START_PROCESS, PAUSE_PROCESS, HEAT_STARTED, DRAIN]
 const ENDS: readonly (string | undefined)[] = [IDLE, FINISH_PROCESS, CANCEL_PROCESS]
+/** From the wait for the machine's button until it has blown away its smoke. */
+export const isUnderWay = (status: Status | undefined): boolean => RUNNING.includes(status)
 /** Worth a line in the list of tasks. */
 const TOLD: readonly (string | undefined)[] = [START_PROCESS, PAUSE_PROCESS, ...ENDS, DISCONNECT]
 

@@ -4,7 +4,6 @@ import { newId } from '@/common/ids'
 import { createCustomMaterial, getCustomMaterialDetail, updateCustomMaterial } from '@/app/cloud/endpoints'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
-import { DeApi } from '@/app/services/de-api'
 import { speedLimitOf } from '@/extension-framework/machine/offers'
 import { MaterialConfigLists, type DeviceConfig, type MatrixParams } from '../materials/config-lists'
 import { laserModesOf, processTypesOf, type LaserMode } from './laser-modes'
@@ -12,8 +11,6 @@ import { readMaterial, writeMaterial, type MaterialDraft } from './material-reco
 import type { FoundGrid } from './photo'
 import { createTestCard, DEFAULT_MATRIX_PARAMS } from './test-card'
 
-/** The cloud no longer has the material. */
-const DELETED = 71403
 const UNKNOWN_DEVICE = 'app_v2_2.no_custom_materials'
 const UNNAMED = { 'zh-CN': '未命名材料' } as Record<string, string>
 const lists = new MaterialConfigLists()
@@ -98,11 +95,8 @@ export function useCustomMaterial() {
       chosen.laser = laserModes.value[0]?.name ?? ''
       if (id) Object.assign(material, readMaterial(await getCustomMaterialDetail(id), device.value.id, all))
     } catch (error) {
-      if ((error as { code?: number }).code === DELETED) {
-        tell('app_v2_2.material_deleted')
-        await DeApi.customMeterial.deleteMaterial(id)
-        await materialStore.getMaterialByProductId(true)
-      } else tell((error as Error).message === UNKNOWN_DEVICE ? UNKNOWN_DEVICE : 'common.network_error_retry')
+      if (!id || !(await materialStore.forgetDeleted(id, error)))
+        tell((error as Error).message === UNKNOWN_DEVICE ? UNKNOWN_DEVICE : 'common.network_error_retry')
       throw error
     }
     try {

@@ -2,7 +2,6 @@ import { debounce, omit } from 'es-toolkit'
 import { onScopeDispose, reactive } from 'vue'
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
 import { sleep } from '@/common/timing'
-import { isJobState } from '@/common/device-status'
 import { services } from '@/app/services'
 import {
   connected,
@@ -14,6 +13,7 @@ import {
   frame,
   frameSettings,
   isFraming,
+  isUnderWay,
   making,
   makePrograms,
   prepareJob,
@@ -153,7 +153,7 @@ export function useTestJob() {
     if (!used) return
     await endFrame(used)
     const { job, status } = progressOf(used)
-    if (job && isJobState(status)) await cancelJob(used)
+    if (job && isUnderWay(status)) await cancelJob(used)
     forgetJob(used)
   }
   onScopeDispose(() => void release())

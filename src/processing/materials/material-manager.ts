@@ -22,6 +22,8 @@ const NO_MATERIAL: MaterialEntry = { id: 0, name: 'device.common.user_defined_ma
 const TWO_LASERS = 'YP209'
 const BY_LASER_SOURCE = ['PVX1', 'QX402', 'QX403', 'QX404', 'QX405', 'QX406', 'QX407', 'QX408']
 const TOAST_TIME = 3000
+/** The cloud no longer has the material. */
+const DELETED = 71403
 
 interface KnownMaterial {
   id: number
@@ -170,6 +172,15 @@ export class MaterialManager {
     } catch (error) {
       return this.refused(error)
     }
+  }
+
+  /** After a request for an own material has failed: one that was deleted elsewhere goes from here, too. */
+  async forgetDeleted(id: number, error: unknown): Promise<boolean> {
+    if ((error as { code?: number }).code !== DELETED) return false
+    services.modal.showToast({ msg: 'app_v2_2.material_deleted', icon: 'warning', duration: TOAST_TIME })
+    await DeApi.customMeterial.deleteMaterial(id)
+    await this.getMaterialByProductId(true)
+    return true
   }
 
   private readonly refused = (error: unknown): false => {

@@ -15,10 +15,16 @@ const LONGEST_NAME = 50
 /** The user's projects in the cloud, the newest first; nothing until they have been read. */
 const files = shallowRef<CloudFile[]>()
 const space = reactive({ used: 0, limit: DEFAULT_LIMIT, hasFailed: false })
+/** The token of the user whose projects they are. */
+let owner = ''
 
 /** A list that can't be read leaves the one before. */
 export async function refreshCloudProjects(): Promise<void> {
-  if (!services.userCenterManager.uToken.value) return void (files.value = undefined)
+  const token = services.userCenterManager.uToken.value
+  if (token !== owner) files.value = undefined
+  owner = token
+  space.hasFailed = false
+  if (!token) return
   try {
     const found: CloudFile[] = []
     let total = 1
@@ -30,12 +36,12 @@ export async function refreshCloudProjects(): Promise<void> {
       total = data.pagination?.total ?? found.length
       space.limit = data.limit ?? DEFAULT_LIMIT
     }
+    if (token !== owner) return
     files.value = found
     space.used = found.length
-    space.hasFailed = false
   } catch (error) {
     appLogger.error('the list of cloud projects', String(error))
-    space.hasFailed = true
+    if (token === owner) space.hasFailed = true
   }
 }
 

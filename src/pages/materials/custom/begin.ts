@@ -1,6 +1,7 @@
 import type { Router } from 'vue-router'
 import { PROCESSING_MODE } from '@/common/enums'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
+import { getCustomMaterialDetail } from '@/app/cloud/endpoints'
 import { getStoredUToken } from '@/app/cloud/token'
 import { services } from '@/app/services'
 
@@ -53,8 +54,14 @@ export function deleteMaterial(id: number, onDeleted: () => void): void {
     confirmTxt: 'component.button.confirm',
     cancelTxt: 'mobile.editor.layer_multi_canvas.cancel',
     async onConfirm() {
-      if (!(await services.materialStore.delCustomMaterial(id))) return tell('common.network_error_retry')
-      services.modal.showToast({ msg: 'mobile.projects.delete_success', icon: 'success', duration: 2000 })
+      const { materialStore, modal } = services
+      const isGone = await getCustomMaterialDetail(id).then(
+        () => false,
+        (error) => materialStore.forgetDeleted(id, error),
+      )
+      if (isGone) return onDeleted()
+      if (!(await materialStore.delCustomMaterial(id))) return tell('common.network_error_retry')
+      modal.showToast({ msg: 'mobile.projects.delete_success', icon: 'success', duration: 2000 })
       onDeleted()
     },
   })
