@@ -61,6 +61,11 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     await tap('OK')
     await shot('ready')
     await press({ action: 'start' })
+    if (model === 'VR1') {
+      await app.page.getByRole('heading', { name: 'Preheating the infrared laser' }).waitFor()
+      await button('Stop').waitFor()
+      await shot('heating')
+    }
     await button('Pause').waitFor()
     await shot('burning')
     await press({ action: 'speed', factor: 1e6 })

@@ -128,11 +128,12 @@ export function useTestJob() {
   }, STEADY_TIME)
 
   const burn = (card: TestCard, place: Square) =>
-    whilePreparing(async (machine) => {
-      await endFrame(machine)
-      const length = machine.model.testCard?.frame
-      const picture = length ? await drawTestCard(card, length) : undefined
-      await making.burn.run(async (signal) => {
+    whilePreparing((machine) =>
+      making.burn.run(async (signal) => {
+        await endFrame(machine)
+        const length = machine.model.testCard?.frame
+        const picture = length ? await drawTestCard(card, length) : undefined
+        signal.throwIfAborted()
         const measured = await measure(machine, place)
         signal.throwIfAborted()
         const design = { ...(await designOf(machine, card, place, measured)), picture }
@@ -140,16 +141,19 @@ export function useTestJob() {
         const prepared = await prepareJob(machine, design, 'burn', signal, [connected, elementCount])
         const made = await estimate(machine, await makePrograms(machine, prepared, frameSettings(machine), signal))
         followJob(machine, await sendRun(machine, made, 0, { signal, onProgress: () => undefined }))
-      })
-    })
+      }),
+    )
 
   const unframe = async () => used && endFrame(used)
+
+  /** A card that is still being prepared does not get to the machine. */
+  const giveUp = () => making.burn.end()
 
   /** Ends what still runs and leaves the machine to the project. */
   async function release(): Promise<void> {
     follow.cancel()
     making.frame.end()
-    making.burn.end()
+    giveUp()
     if (!used) return
     await endFrame(used)
     const { job, status } = progressOf(used)
@@ -158,6 +162,6 @@ export function useTestJob() {
   }
   onScopeDispose(() => void release())
 
-  return Object.assign(state, { frame: trace, follow, unframe, burn })
+  return Object.assign(state, { frame: trace, follow, unframe, burn, giveUp })
 }
 export type TestJob = ReturnType<typeof useTestJob>
