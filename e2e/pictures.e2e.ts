@@ -60,7 +60,7 @@ test('a mask beside its picture becomes a shape again, and every step of its edi
   const picture = 'BITMAP 100 70 200 160'
   const cut = 'BITMAP 118 78 62 62'
   await canvas.call('start', 100, 80)
-  await canvas.call('addCircle', 120, 80, 60)
+  await canvas.call('addShape', 'CIRCLE', 120, 80, 60)
   expect(await canvas.call('pageState')).toBe(`can-build, ${picture}, CIRCLE 120 80 60 60`)
   await canvas.call('editMask')
   await canvas.call('finishMask')
@@ -79,6 +79,20 @@ test('a mask beside its picture becomes a shape again, and every step of its edi
     `-, ${picture}, CIRCLE 120 80 60 60`,
     `-, ${picture}`,
   ])
+})
+
+test('a rectangle shows at every size what it leaves of its picture', async () => {
+  await canvas.call('start', 100, 80)
+  await canvas.call('addShape', 'RECT', 120, 80, 20)
+  await canvas.call('editMask')
+  const colors = () => canvas.call('editedColors', [130, 90], [160, 120], [190, 120])
+  const pale = '255,178,178,255'
+  expect(await colors()).toEqual([RED, pale, pale])
+  await canvas.call('scaleMask', 60)
+  expect(await colors()).toEqual([RED, RED, pale])
+  await canvas.call('undo')
+  expect(await colors()).toEqual([RED, pale, pale])
+  await canvas.call('finishMask')
 })
 
 const svg = (content: string) =>

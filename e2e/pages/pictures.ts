@@ -1,4 +1,5 @@
 import { DCanvas } from '@/canvas/core/d-canvas'
+import { readPixels } from '@/canvas/renderer'
 import type { BitmapDisplay } from '@/canvas/scene/display/bitmap'
 import type { DisplayAttributes, DisplayJSON } from '@/canvas/scene/display/types'
 import { createCanvas } from '@/canvas/scene/image/convert'
@@ -121,12 +122,12 @@ export function shot(...points: [number, number][]) {
 
 // Masks
 
-/** A circle on the page, selected together with the picture. */
-export function addCircle(x: number, y: number, size: number): void {
-  const circle = createDisplay('CIRCLE', { x, y, width: size, height: size, isFill: false } as never)!
-  circle.setSize(size, size)
-  canvas.addToDisplayLayer(circle, { autoSelected: false })
-  canvas.recordOperationLog(circle)
+/** A shape on the page, selected together with the picture. */
+export function addShape(type: 'CIRCLE' | 'RECT', x: number, y: number, size: number): void {
+  const shape = createDisplay(type, { x, y, width: size, height: size, isFill: false } as never)!
+  shape.setSize(size, size)
+  canvas.addToDisplayLayer(shape, { autoSelected: false })
+  canvas.recordOperationLog(shape)
   canvas.executeSelect(canvas.getInteractiveElements())
 }
 
@@ -141,6 +142,19 @@ export function undo(): string {
 export function moveMask(x: number, y: number): void {
   canvas.executeSelect([canvas.getSelectionActiveTargets()[1]])
   canvas.translateSelected({ x, y })
+}
+
+export function scaleMask(width: number): void {
+  canvas.executeSelect([canvas.getSelectionActiveTargets()[1]])
+  canvas.transformer.updateGroupSize(width)
+  canvas.transformer.commitGroup()
+}
+
+/** Colours of what is edited, at places in millimetres. */
+export function editedColors(...points: [number, number][]): string[] {
+  const region = { x: 0, y: 0, width: 400, height: 300 }
+  const { data } = readPixels(canvas.app.renderer, canvas.viewport.tempLayer, { region })
+  return points.map(([x, y]) => [...data.slice(4 * (x + 400 * y)).slice(0, 4)].join())
 }
 
 /** What is edited, and each element of the page with the box of what shows of it. */

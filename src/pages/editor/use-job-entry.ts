@@ -8,7 +8,7 @@ import { unSupportMode } from '@/extension-framework/screens/parameters/mode-ava
 /** From the design to the job: checks, then framing, then the page on which the job runs. */
 export function useJobEntry(openSettings: () => void) {
   const router = useRouter()
-  const { deviceManager, modal, projectStore, taskListManager } = services
+  const { canvasStore, deviceManager, modal, projectStore, taskListManager } = services
   const isFramingOpen = ref(false)
   const isStarting = ref(false)
   const canStart = computed(() => !!deviceManager.machine && !projectStore.flags.isLoadingLmr)
@@ -22,6 +22,8 @@ export function useJobEntry(openSettings: () => void) {
       modal.showToast({ icon: 'info', msg: 'mobile.process.mode_not_support', duration: 3000 })
       return
     }
+    // What is drawn or edited at the moment is part of the job.
+    canvasStore.finishCurMode()
     try {
       await pass(machine, model.entry ?? [], { page: { mode: form.mode, form } })
     } catch (error) {
@@ -35,7 +37,6 @@ export function useJobEntry(openSettings: () => void) {
 
   /** The user has been told that these are not set up yet. */
   async function showParameters(ids: readonly string[]): Promise<void> {
-    const { canvasStore } = services
     isFramingOpen.value = false
     // The panel opens anew with the tab that was used last.
     localStorage.setItem('tabName', 'parameter')

@@ -84,6 +84,8 @@ export class NodeViewModel extends BaseViewModel<State> {
       curAnchorType: distinct(items.map((item) => (item as { cpType?: string }).cpType ?? '')),
       selectedNum: items.length,
       enable: items.length === 1 && WITH_NODES.includes(groupJSON?.type),
+      // Steps back and forth open and close the editor too.
+      isCutting: !!dCanvasManager.currentCanvas?.modeManager.curSubEditMode?.curPlugin?.isCutting,
     }
     const changes = Object.entries(next).filter(([key, value]) => !isEqual(value, this._uiState[key as keyof State]))
     this.updateState(Object.fromEntries(changes))

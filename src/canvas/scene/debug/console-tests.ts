@@ -1,5 +1,6 @@
 import {
   boundsToRectangle,
+  convertBounds,
   createMatrix,
   getMatrixRelativeTo,
   getPathBBox,
@@ -9,6 +10,7 @@ import {
 } from '@/geometry'
 import { getDisplayBounds } from '../display/bounds'
 import type { Display } from '../display/display'
+import type { GraphicsDisplay } from '../display/graphics'
 import { DISPLAY_TYPE, type DisplayJSON } from '../display/types'
 import { batchCreateByJSON } from '../json/batch'
 import { BATCH_CREATE_TYPE, type BatchParams, type BatchType } from '../json/batch-creator'
@@ -22,7 +24,7 @@ import { comparePathBounds, previewGraphics } from './preview'
 /** What the functions read: a developer's canvas, and what is selected on it. */
 interface Bench {
   Selected: Display[]
-  Current: Display
+  Current: GraphicsDisplay
   Objs: Display[]
   dcanvas: {
     viewport: Display & { worldWidth: number; worldHeight: number }
@@ -113,7 +115,7 @@ const consoleTests = {
     const matrix = getMatrixRelativeTo(display, dcanvas.viewport)
     const path = display.toPathString()
     const compareBounds = [
-      getDisplayBounds(display, dcanvas.viewport),
+      convertBounds(dcanvas.viewport, display.getRealBounds()),
       calcJSONBounds(record, { matrixTarget: 'path' }),
       getPathBBox(new PathData().addString(path).transform(matrix).toString()),
       getDisplayBounds(display, dcanvas.viewport),

@@ -102,11 +102,15 @@ export class MaskEditMode extends PartsMode {
     const veil = createFill(frame, FILL_RULE.NONZERO, box)
     if (veil) whole.addChild(Object.assign(veil, { alpha: 0.7 }))
     result.setFromMatrix(createMatrix())
-    const outline = createHairlines(cutter.toPathData().getContours(), box)
-    outline.tint = MASK_COLOR
-    whole.addChild(Object.assign(createHairlines(frame, box), { tint: MASK_COLOR }), result, outline)
+    whole.addChild(Object.assign(createHairlines(frame, box), { tint: MASK_COLOR }), result)
+    const outline = this.drawOutline(whole, cutter)
     this.follow(whole, cutter, result, outline)
     return { result, outline }
+  }
+
+  private drawOutline(whole: Display, cutter: Display): ShapeView {
+    const outline = createHairlines(cutter.toPathData().getContours(), cutter.getLocalBounds())
+    return whole.addChild(Object.assign(outline, { tint: MASK_COLOR }))
   }
 
   /** No pixel is made anew: the graphics processor cuts the picture. */
@@ -119,7 +123,17 @@ export class MaskEditMode extends PartsMode {
 
   onTransformerChange(): void {
     const [whole, cutter] = this.selectScope
-    if (this.editing) this.follow(whole, cutter, this.editing.result, this.editing.outline)
+    const { editing } = this
+    if (!editing) return
+    const { width, height } = cutter.getLocalBounds()
+    const drawn = editing.outline.bounds
+    // A rectangle turns its scale into size: its corners stay as round as they were.
+    if (width !== drawn.width || height !== drawn.height) {
+      editing.outline.destroy()
+      editing.outline = this.drawOutline(whole, cutter)
+      editing.result.importMaskJSON(cutter.toJSON(cutter.parent!))
+    }
+    this.follow(whole, cutter, editing.result, editing.outline)
   }
 
   protected join(): void {
@@ -164,6 +178,8 @@ export class MaskEditMode extends PartsMode {
     if (released.length) return canvas.removeElements(released, true)
     picture.importMaskJSON(null)
     canvas.recordOperationLog(picture)
+    // It was selected as what the mask left of it.
+    canvas.executeSelect([picture])
   }
 
   onDelete(): void {

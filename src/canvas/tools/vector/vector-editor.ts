@@ -91,6 +91,8 @@ export class VectorEditor implements CanvasPlugin {
   show(state: VectorState): void {
     const { selected, slot } = this.current
     this.current = state
+    // A step back may lead to the pen.
+    this.isCutting &&= !state.isDrawing
     const { modeManager, viewport } = this.canvas
     modeManager.curMode = state.isDrawing ? EDIT_MODE.PEN : EDIT_MODE.SELECT
     viewport.updateCursor(state.isDrawing ? 'crosshair' : 'default')
