@@ -7,7 +7,7 @@ const rows = Array.from({ length: 2000 }, (_, row) => {
   return `G0 X0 Y${row / 10}\n${pixels.join('\n')}`
 })
 
-const program = ['# blockConfig={"isVector":false,"power":[0,1000]}', ...rows].join('\n')
+const program = ['# blockConfig={"isVector":false,"power":[0,1000],"density":10}', ...rows].join('\n')
 const app = await openPreview({ 'gcode.txt': program })
 const { page } = app
 const frames = (count: number) =>

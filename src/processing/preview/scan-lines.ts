@@ -1,6 +1,9 @@
 import { BufferAttribute, BufferGeometry } from 'three'
 import type { PointRecord } from './point-file'
 
+/** Of the four corners of a band. */
+const TRIANGLES = [0, 1, 2, 2, 1, 3]
+
 /** With a value for each point, besides its place. */
 export const pathGeometry = (
   position: Float32Array,
@@ -11,29 +14,37 @@ export const pathGeometry = (
   return geometry
 }
 
-const movesOf = ({ count }: PointRecord, test: (end: number) => unknown): number[] =>
-  Array.from({ length: count - 1 }, (_, i) => i + 1).filter(test)
+/** The points at which the moves end that pass a test. Pictures have a million of them: nothing is made for each. */
+function movesOf({ count }: PointRecord, test: (end: number) => boolean): Uint32Array {
+  const ends = new Uint32Array(count)
+  let found = 0
+  for (let end = 1; end < count; end++) if (test(end)) ends[found++] = end
+  return ends.subarray(0, found)
+}
 
 /** The lines of a picture, as wide as they are apart. What stays white has none. */
 export function createBands(record: PointRecord): BufferGeometry {
   const { places, distances, powers, commands, lineWidth } = record
-  const moves = movesOf(record, (end) => commands[end] && powers[end])
+  const moves = movesOf(record, (end) => commands[end] > 0 && powers[end] > 0)
   const position = new Float32Array(12 * moves.length)
   const [travelled, power, command] = [0, 0, 0].map(() => new Float32Array(4 * moves.length))
   const corners = new Uint32Array(6 * moves.length)
-  moves.forEach((end, i) => {
-    const [x, y, toX, toY] = places.subarray(2 * end - 2, 2 * end + 2)
-    const [alongX, alongY] = [toX - x, toY - y]
+  for (let i = 0; i < moves.length; i++) {
+    const end = moves[i]
+    const alongX = places[2 * end] - places[2 * end - 2]
+    const alongY = places[2 * end + 1] - places[2 * end - 1]
     const half = lineWidth / 2 / (Math.hypot(alongX, alongY) || 1)
-    const [acrossX, acrossY] = [-alongY * half, alongX * half]
-    const [start, stop] = [distances[end - 1], distances[end]]
-    position.set([x + acrossX, y + acrossY, 0, x - acrossX, y - acrossY, 0], 12 * i)
-    position.set([toX + acrossX, toY + acrossY, 0, toX - acrossX, toY - acrossY, 0], 12 * i + 6)
-    travelled.set([start, start, stop, stop], 4 * i)
-    power.fill(powers[end], 4 * i, 4 * i + 4)
-    const first = 4 * i
-    corners.set([first, first + 1, first + 2, first + 2, first + 1, first + 3], 6 * i)
-  })
+    for (let corner = 0; corner < 4; corner++) {
+      const point = corner < 2 ? end - 1 : end
+      const side = corner % 2 ? -half : half
+      const at = 4 * i + corner
+      position[3 * at] = places[2 * point] - alongY * side
+      position[3 * at + 1] = places[2 * point + 1] + alongX * side
+      travelled[at] = distances[point]
+      power[at] = powers[end]
+    }
+    for (let corner = 0; corner < 6; corner++) corners[6 * i + corner] = 4 * i + TRIANGLES[corner]
+  }
   command.fill(1)
   return pathGeometry(position, { travelled, power, command }).setIndex(new BufferAttribute(corners, 1))
 }
