@@ -51,7 +51,11 @@ export default defineConfig({
       },
       preserveEntrySignatures: 'allow-extension',
       // It asks for Node's modules only when it runs there.
-      onLog: (level, log, next) => void (log.message.includes('pathkit-wasm') || next(level, log)),
+      onLog: (level, log, next) => {
+        if (!log.message.includes('pathkit-wasm')) {
+          next(level, log)
+        }
+      },
     },
   },
 })

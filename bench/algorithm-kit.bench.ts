@@ -24,8 +24,19 @@ async function photo(name: string, size: number, grey: (x: number, y: number) =>
 }
 
 const picture = (name: string, size: number, bitmapMode: string) => ({
-  ...{ id: name, filename: name, type: 'bitmap', bitmapMode, power: 500, speed: 12_000, repeat: 1, overDist: 4 },
-  ...{ x: 20, y: 20, cWidth: size / 10, cHeight: size / 10, bitmapScanMode: 'zMode' },
+  id: name,
+  filename: name,
+  type: 'bitmap',
+  bitmapMode,
+  power: 500,
+  speed: 12_000,
+  repeat: 1,
+  overDist: 4,
+  x: 20,
+  y: 20,
+  cWidth: size / 10,
+  cHeight: size / 10,
+  bitmapScanMode: 'zMode',
   head: '# blockConfig={"powerFactor":0.5,"power":[0,500],"isVector":false}\n',
 })
 
@@ -48,7 +59,8 @@ try {
   await photo('dots.png', 2000, () => (random() < 0.4 ? 0 : 255))
   await photo('large.png', 8000, (x, y) => ((x >> 2) ^ (y >> 3)) & 255)
   const letters = Array.from({ length: 20_000 }, () => {
-    const [x, y] = [random() * 380, random() * 380]
+    const x = random() * 380
+    const y = random() * 380
     return `M${x} ${y}c1 -2 3 -2 4 0c0 2 -1 3 -2 3c-1 0 -2 -1 -2 -3z`
   })
   writeFileSync(join(folder, 'letters.svg'), `<svg><path fill="none" d="${letters.join('')}"/></svg>`)
@@ -96,7 +108,9 @@ try {
   const relief = job(
     'relief',
     Array.from({ length: layers }, (_, i) => ({
-      ...{ ...picture(`layer-${i + 1}.png`, 1000, 'grayscale'), layer_id: 2, merge_id: i + 1 },
+      ...picture(`layer-${i + 1}.png`, 1000, 'grayscale'),
+      layer_id: 2,
+      merge_id: i + 1,
       processDirection: { direct: 'leftToRight', angle: (15 * (i + 1)) % 360 },
     })),
   )

@@ -11,15 +11,33 @@ const folder = mkdtempSync(join(tmpdir(), 'lathmere-bench-'))
 const threads = new KitThreads(resolve(process.env.LATHMERE_DIST ?? 'dist', 'node/kit-worker.js'))
 
 try {
-  const [size, pixels] = [250, 2500]
+  const size = 250
+  const pixels = 2500
   const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const
   await sharp({ create: { width: pixels, height: pixels, channels: 3, background: '#888', noise } })
     .png({ compressionLevel: 1 })
     .toFile(join(folder, 'page.png'))
   const page = {
-    ...{ id: 'p', filename: 'page.png', type: 'bitmap', speed: 14_400, cWidth: size, cHeight: size, F0: 14_400 },
-    ...{ start_x: 0, start_y: size - 3.615, pieces_h: 3.615, z_num: 5, retract_height: 3, F3: 8400, F4: 8400 },
-    ...{ widthDpi: 635, destWidthPixel: 6257, destHeightPixel: 11_870, passNum: 4, weave: true, colorDensity: 60 },
+    id: 'p',
+    filename: 'page.png',
+    type: 'bitmap',
+    speed: 14_400,
+    cWidth: size,
+    cHeight: size,
+    F0: 14_400,
+    start_x: 0,
+    start_y: size - 3.615,
+    pieces_h: 3.615,
+    z_num: 5,
+    retract_height: 3,
+    F3: 8400,
+    F4: 8400,
+    widthDpi: 635,
+    destWidthPixel: 6257,
+    destHeightPixel: 11_870,
+    passNum: 4,
+    weave: true,
+    colorDensity: 60,
   }
   const job = { inputDir: folder, manifestName: 'page.json' }
   writeFileSync(join(folder, job.manifestName), JSON.stringify({ head: '', tail: '', elements: [page] }))

@@ -3,7 +3,8 @@ import { measure } from './runner'
 
 /** Eleven columns and rows of measured points, of which the preview makes a grid of 100 × 100. */
 const points = Array.from({ length: 121 }, (_, index) => {
-  const [column, row] = [index % 11, Math.floor(index / 11)]
+  const column = index % 11
+  const row = Math.floor(index / 11)
   const head = { x: 50 + 10 * column, y: 50 + 10 * row }
   return { column, row, head, place: { ...head, z: heightAt(head.x, head.y) } }
 })

@@ -13,7 +13,9 @@ let radio: Awaited<ReturnType<typeof startAccessories>>
 beforeAll(async () => {
   cloud = await startCloud()
   cloud.contents.offer('lmr-ductFan-firmware', {
-    ...{ version: '40.213.002', name: 'fan.bin', bytes: Buffer.from('{"version": "V40.213.002"}') },
+    version: '40.213.002',
+    name: 'fan.bin',
+    bytes: Buffer.from('{"version": "V40.213.002"}'),
     description: { en: 'Runs more quietly', zh: '' },
   })
   app = await startApp({ cloud: cloud.url, screen: process.env.SCREEN === 'pad' ? 'pad' : 'phone' })
@@ -58,7 +60,8 @@ test('a fan gets new firmware over Bluetooth, also after an upgrade that broke o
   await tap('Try again')
   await page.getByText('Update complete').waitFor()
   await shot('done')
-  expect([fan.version, fan.isInBootLoader]).toEqual(['V40.213.002 4622', false])
+  expect(fan.version).toBe('V40.213.002 4622')
+  expect(fan.isInBootLoader).toBe(false)
   await tap('Confirm')
   await page.locator('.upgrade-step__linked').waitFor()
   await page.getByText('V40.213.002 4622').waitFor()

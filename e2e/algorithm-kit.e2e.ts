@@ -33,7 +33,8 @@ test('outlines grow, tabs are checked and drawings closed on their way to a prog
   })
   expect(await kit('kerf', { kerfData: [{ id: 'a', kerfDistance: 1 }], dstDir: 'task/' })).toEqual({ code: 0 })
   const { code, gcode } = await kit('genGCode', { inputDir: 'task', outputFile: 'task/gcode.txt' })
-  expect([code, gcode]).toEqual([0, expect.stringMatching(/task\/gcode\.txt$/)])
+  expect(code).toBe(0)
+  expect(gcode).toEqual(expect.stringMatching(/task\/gcode\.txt$/))
   const program = await app.page.evaluate((path) => (globalThis as any).DeApi.fileHelper.read2Str(path), gcode)
   expect(program).toMatch(/X11\b/)
   expect(await kit('process_path', gcode.replace('gcode.txt', 'a.svg'), 0.01)).toMatch(/closed\.svg$/)
@@ -103,7 +104,8 @@ test('photos of the bed come back in the size that each machine lays under its d
   const grid = camera.gridFile()
   await writeFile(join(folder, 'bed.jpg'), await camera.photo(marks))
   await writeFile(join(folder, 'grid.json'), grid)
-  const [photo, gridFile] = ['photos/bed.jpg', 'photos/grid.json']
+  const photo = 'photos/bed.jpg'
+  const gridFile = 'photos/grid.json'
 
   const correct = async (name: string, ...args: unknown[]) => {
     const path: string = await kit(name, ...args)

@@ -50,8 +50,10 @@ async function burn() {
   await app.page.evaluate(async () => {
     const { jobs, deviceManager } = (globalThis as any).DE
     const { machine, dataSource } = deviceManager
-    for (const { data, processingType } of Object.values<any>(dataSource.data[dataSource.canvasId].displays))
-      Object.assign(data[processingType].parameter.customize, { power: 90, speed: 60 })
+    for (const { data, processingType } of Object.values<any>(dataSource.data[dataSource.canvasId].displays)) {
+      data[processingType].parameter.customize.power = 90
+      data[processingType].parameter.customize.speed = 60
+    }
     const { signal } = new AbortController()
     const job = await jobs.prepareJob(machine, await machine.host.page('burn'), 'burn', signal)
     const made = await jobs.makePrograms(machine, job, jobs.frameSettings(machine), signal)

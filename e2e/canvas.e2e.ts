@@ -167,7 +167,8 @@ test('what is new on a hidden layer shows the layer, until it is undone', async 
   const visible = async () => (await canvas.call('records')).map((record) => record.visible)
   await canvas.call('selectWithin', ...(await canvas.call('add', { type: 'RECT', width: 20, height: 20 })))
   await canvas.call('setLayerVisible', '#000000', false)
-  expect([await visible(), await canvas.call('selectedIds')]).toEqual([[false], []])
+  expect(await visible()).toEqual([false])
+  expect(await canvas.call('selectedIds')).toEqual([])
   await canvas.call('add', { type: 'CIRCLE', width: 20, height: 20 })
   expect(await visible()).toEqual([true, true])
   await canvas.call('undo')
@@ -189,9 +190,11 @@ test('the hole of a ring lets the pointer through', async () => {
     },
   )
   await click(85, 85)
-  expect([await canvas.call('selectedIds'), await canvas.call('underPointer')]).toEqual([[below], [below]])
+  expect(await canvas.call('selectedIds')).toEqual([below])
+  expect(await canvas.call('underPointer')).toEqual([below])
   await click(55, 85)
-  expect([await canvas.call('selectedIds'), await canvas.call('underPointer')]).toEqual([[ring], [ring]])
+  expect(await canvas.call('selectedIds')).toEqual([ring])
+  expect(await canvas.call('underPointer')).toEqual([ring])
   // A band within the hole meets nothing.
   await click(20, 250)
   await drag([

@@ -41,14 +41,16 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
       const { width, height } = canvas
       const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
       const scale = canvas.clientWidth / width
-      const [columns, rows] = [new Set<number>(), new Set<number>()]
+      const columns = new Set<number>()
+      const rows = new Set<number>()
       for (let i = 0; i < width * height; i++) {
         if (data[i * 4 + 3] < 128) continue
         columns.add(i % width)
         rows.add(Math.floor(i / width))
       }
       const ends = (places: Set<number>) => [...places].sort((a, b) => a - b)
-      const [x, y] = [ends(columns), ends(rows)]
+      const x = ends(columns)
+      const y = ends(rows)
       return x.length ? [x[0], y[0], x.at(-1)! + 1, y.at(-1)! + 1].map((end) => Math.round(end * scale)) : []
     })
   const undo = button('Undo')
@@ -96,7 +98,8 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   await expect.poll(ink).toEqual([47, 97, 253, 103])
   await undo.tap()
   await expect.poll(ink).toEqual([])
-  expect([await undo.isDisabled(), await keep.isDisabled()]).toEqual([true, true])
+  expect(await undo.isDisabled()).toBe(true)
+  expect(await keep.isDisabled()).toBe(true)
   for (const right of [253, 253, 220]) {
     await button('Redo').tap()
     await expect.poll(async () => (await ink())[2]).toBe(right)

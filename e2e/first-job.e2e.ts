@@ -63,7 +63,8 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     const { mouse } = app.page
     const box = await placeOf(app.page.locator('canvas').first())
     const middle = await selection()
-    const [x, y] = [box.x + middle.x, box.y + middle.y]
+    const x = box.x + middle.x
+    const y = box.y + middle.y
     await mouse.move(x, y)
     await mouse.down()
     await mouse.move(x + right / 2, y + down / 2, { steps: 4 })
@@ -153,7 +154,8 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     )
     const design = await inkOf(Buffer.from(drawn.split(',')[1], 'base64'))
     expect(design.size).toBeGreaterThan(2000)
-    expect([missingIn(burnt, design), missingIn(design, burnt)]).toEqual([[], []])
+    expect(missingIn(burnt, design)).toEqual([])
+    expect(missingIn(design, burnt)).toEqual([])
     expect((await stateOf(app.machines[0])).complaints).toEqual([])
 
     await tap(screen === 'phone' ? 'Done' : 'Confirm')

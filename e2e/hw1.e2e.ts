@@ -64,7 +64,8 @@ test('a shape that is put on a thing in the photo is burnt on that thing', { tim
   await press({ action: 'start' })
   await told('Job complete')
   await shot('finished')
-  const [x, y] = [left + 20, 190]
+  const x = left + 20
+  const y = 190
   const box = { left: 1000, top: 1600, right: 1800, bottom: 2400 }
   const burnt = { box, cells: (await readBed(road.app.machines[0])).read(box) }
   const outline = [x, y, x + 20, y, x + 20, y + 20, x, y + 20, x, y]

@@ -7,7 +7,8 @@ const road = machineRoad('HW2', 20)
 const { tap, told, press, machine, shot, draw } = road
 
 /** On the hill, as the page has it; its zero lies 50 mm beside that of the bed. */
-const [x, y] = [175, 105]
+const x = 175
+const y = 105
 const SIDE = 30
 
 test('a hill is measured under the head, and a shape burnt on it in focus', { timeout: 240_000 }, async () => {
@@ -48,7 +49,8 @@ test('a hill is measured under the head, and a shape burnt on it in focus', { ti
   await road.sendJob()
   await press({ action: 'start' })
   await told('Job complete')
-  const [left, top] = [x + 50, y]
+  const left = x + 50
+  const top = y
   const box = { left: 2000, top: 900, right: 2800, bottom: 1600 }
   const burnt = { box, cells: (await readBed(road.app.machines[0])).read(box) }
   const outline = [left, top, left + SIDE, top, left + SIDE, top + SIDE, left, top + SIDE, left, top]

@@ -7,7 +7,8 @@ const road = machineRoad('HW2')
 const { screen, tap, tapOnPage, told, press, machine, shot, draw } = road
 
 /** On the first of the tags that lie there (mm). */
-const [x, y] = [155, 52]
+const x = 155
+const y = 52
 const SIDE = 16
 
 test('a shape that is put on a thing in the photo is burnt on that thing', { timeout: 180_000 }, async () => {

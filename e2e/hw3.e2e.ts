@@ -53,7 +53,8 @@ test(
     const box = { left: 1200, top: 300, right: 2100, bottom: 1000 }
     const burnt = { box, cells: (await readBed(app.machines[0])).read(box) }
     const [left, top, width, height] = TAG_DESIGN
-    const [right, bottom] = [left + width, top + height]
+    const right = left + width
+    const bottom = top + height
     const outline = [left, top, right, top, right, bottom, left, bottom, left, top]
     expect(compareLines(burnt, [outline])).toEqual({ stray: 0, missing: 0 })
     await machine('complaints').toEqual([])

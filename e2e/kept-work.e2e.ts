@@ -25,7 +25,13 @@ const run = <T>(body: string): Promise<T> =>
   app.page.evaluate(`(async () => { const projects = DE.projectStore, canvas = dCanvasManager; ${body} })()`)
 
 const RECT = {
-  ...{ type: 'RECT', x: 10, y: 10, width: 20, height: 5, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 } },
+  type: 'RECT',
+  x: 10,
+  y: 10,
+  width: 20,
+  height: 5,
+  scale: { x: 1, y: 1 },
+  skew: { x: 0, y: 0 },
   pivot: { x: 0, y: 0 },
 }
 const widths = () => run<number[]>('return canvas.exportCanvasJSON(false).map(({ width }) => Math.round(width))')
@@ -60,8 +66,12 @@ async function open(content: object) {
 
 test('of a damaged project opens what can be read, and others after it', async () => {
   const damaged = [
-    ...[{ x: 'HUGE' }, { width: 'ENDLESS' }, { scale: { x: 'HUGE', y: 1 } }, { type: 'PATH', dPath: 'M0 0L1e300 9' }],
-    ...[{ type: 'UNKNOWN' }, { type: undefined }],
+    { x: 'HUGE' },
+    { width: 'ENDLESS' },
+    { scale: { x: 'HUGE', y: 1 } },
+    { type: 'PATH', dPath: 'M0 0L1e300 9' },
+    { type: 'UNKNOWN' },
+    { type: undefined },
   ].map((damage, i) => ({ ...good, id: `bad${i}`, ...damage }))
   const pages = [null, { id: 'p', displays: [null, ...damaged, good], groupData: null }, { id: 'q' }, { id: 'r' }]
   const records = map([

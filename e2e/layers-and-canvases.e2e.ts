@@ -37,7 +37,8 @@ async function closePanel() {
 
 /** Holds something with a finger until it can be dragged, and takes it to another place. */
 async function drag(from: Locator, to: Locator) {
-  const [start, end] = [(await placeOf(from)).middle, (await placeOf(to)).middle]
+  const start = (await placeOf(from)).middle
+  const end = (await placeOf(to)).middle
   const finger = await app.context.newCDPSession(app.page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
     finger.send('Input.dispatchTouchEvent', { type, touchPoints })

@@ -112,6 +112,7 @@ const readPhoto = ([x, y]: number[]) => {
   const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
   context.drawImage(picture, 0, 0)
   const pixels = picture.width / sprite.width
-  const [left, top] = [sprite.x - sprite.width / 2, sprite.y - sprite.height / 2]
+  const left = sprite.x - sprite.width / 2
+  const top = sprite.y - sprite.height / 2
   return context.getImageData((x - left) * pixels, (y - top) * pixels, 1, 1).data[0]
 }

@@ -31,7 +31,12 @@ const design = () =>
       const plain = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
       dCanvasManager.currentCanvas.importDisplayJSON(
         parts.map(({ head, x, y, side }) => ({
-          ...{ id: head, x, y, width: side, height: side, ...plain },
+          id: head,
+          x,
+          y,
+          width: side,
+          height: side,
+          ...plain,
           ...(head === 'PRINTER' ? { type: 'BITMAP', base64: photo.toDataURL() } : { type: 'RECT' }),
         })),
       )
@@ -71,7 +76,8 @@ test(
     const bed = await readBed(road.app.machines[0])
     // Tenths of a millimetre.
     for (const { x, y, side, colour } of SHAPES) {
-      const [left, top] = [x * 10 - 50, y * 10 - 50]
+      const left = x * 10 - 50
+      const top = y * 10 - 50
       const box = { left, top, right: left + 300, bottom: top + 300 }
       const outline = [x, y, x + side, y, x + side, y + side, x, y + side, x, y]
       expect(compareLines({ box, cells: bed.read(box) }, [outline])).toEqual({ stray: 0, missing: 0 })
@@ -79,9 +85,10 @@ test(
     }
     const isPrinted = (left: number, top: number) =>
       bed.read({ left, top, right: left + 4, bottom: top + 4 }).includes(255)
-    expect([isPrinted(600, 400), isPrinted(716, 516), isPrinted(594, 394), isPrinted(722, 522)]).toEqual([
-      ...[true, true, false, false],
-    ])
+    expect(isPrinted(600, 400)).toBe(true)
+    expect(isPrinted(716, 516)).toBe(true)
+    expect(isPrinted(594, 394)).toBe(false)
+    expect(isPrinted(722, 522)).toBe(false)
     // A repeated job begins with its first task.
     await tap('Process again')
     await told('Start 1/3')

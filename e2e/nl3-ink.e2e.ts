@@ -53,12 +53,10 @@ test(
     const isPrinted = (left: number, top: number) =>
       bed.read({ left, top, right: left + 4, bottom: top + 4 }).includes(255)
     // Tenths of a millimetre, inside and outside of each corner.
-    expect([isPrinted(600, 400), isPrinted(716, 516), isPrinted(594, 394), isPrinted(722, 522)]).toEqual([
-      true,
-      true,
-      false,
-      false,
-    ])
+    expect(isPrinted(600, 400)).toBe(true)
+    expect(isPrinted(716, 516)).toBe(true)
+    expect(isPrinted(594, 394)).toBe(false)
+    expect(isPrinted(722, 522)).toBe(false)
     await machine('complaints').toEqual([])
     expect(road.app.errors).toEqual([])
   },

@@ -59,7 +59,9 @@ test('a shape is framed by the red cross and burnt by the laser where it lies', 
 
 test('a pen that the user has described is there after a restart', { timeout: 60_000 }, async () => {
   const { page } = road.app
-  await page.evaluate(() => void (location.hash = '#/brush-manage'))
+  await page.evaluate(() => {
+    location.hash = '#/brush-manage'
+  })
   const ownPens = page.getByRole('tab', { name: 'Custom pens' })
   await ownPens.tap()
   await page.getByRole('switch', { name: 'Custom pens' }).tap()

@@ -43,10 +43,8 @@ test('of a masked picture only what the mask leaves is burnt, hit and framed', a
   expect(colors).toEqual(['255,80,80,255', NOTHING, '80,80,255,255', NOTHING])
   // The mask's own line counts as inside.
   const near = (value: number) => expect.closeTo(value, -1)
-  expect([size, place]).toEqual([
-    [near(61), near(41)],
-    [near(140), near(80), near(122), near(82)],
-  ])
+  expect(size).toEqual([near(61), near(41)])
+  expect(place).toEqual([near(140), near(80), near(122), near(82)])
   expect(await canvas.call('hits', [25, 20], [40, 20], [70, 20], [10, 20])).toEqual([true, false, true, false])
   expect(await canvas.call('shot', [0.1, 0.5], [0.3, 0.5], [0.9, 0.2])).toEqual({
     scale: [expect.closeTo(10, 1), expect.closeTo(10, 1)],

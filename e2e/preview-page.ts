@@ -26,7 +26,8 @@ export async function openPreview(
 async function openJobPage({ address, names }: { address: string; names: string[] }) {
   const { DE, DeApi } = globalThis as any
   // What the user has read already.
-  Object.assign(localStorage, { 'process-preview-first-tip': '1', learningStatus: 'true' })
+  localStorage['process-preview-first-tip'] = '1'
+  localStorage.learningStatus = 'true'
   const device = await DE.deviceService.getInfoByIp(address)
   const machine = await DE.deviceManager.connect({ ...device, from: 'connect' })
   await DE.deviceManager.choose(machine)
@@ -51,9 +52,7 @@ function countUploads() {
       counts.contexts.add(this)
       original.apply(this, args)
     }
-  Object.assign(WebGL2RenderingContext.prototype, {
-    bufferData: count(bufferData),
-    bufferSubData: count(bufferSubData),
-  })
+  WebGL2RenderingContext.prototype.bufferData = count(bufferData)
+  WebGL2RenderingContext.prototype.bufferSubData = count(bufferSubData)
   Object.assign(globalThis, { graphics: counts })
 }

@@ -102,7 +102,8 @@ test('wide lines, colours and pictures lie where the job has them; an even grey 
       const box = [Infinity, Infinity, -Infinity, -Infinity]
       for (let pixel = 0; pixel < info.width * info.height; pixel++) {
         if (color.some((value, channel) => Math.abs(data[3 * pixel + channel] - value) > 8)) continue
-        const [x, y] = [pixel % info.width, Math.floor(pixel / info.width)]
+        const x = pixel % info.width
+        const y = Math.floor(pixel / info.width)
         box.splice(0, 4, Math.min(box[0], x), Math.min(box[1], y), Math.max(box[2], x + 1), Math.max(box[3], y + 1))
       }
       return box

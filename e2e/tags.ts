@@ -9,12 +9,16 @@ export const TAG_DESIGN = [FIRST[0] - 18, FIRST[1] - 10, 16, 8]
 
 /** The design on a tag that lies as this one. */
 function outlineOn([x, y, turn]: (typeof TAGS)[number]): number[] {
-  const [sin, cos] = [Math.sin((turn * Math.PI) / 180), Math.cos((turn * Math.PI) / 180)]
-  const [left, top] = [TAG_DESIGN[0] - FIRST[0], TAG_DESIGN[1] - FIRST[1]]
-  const [right, bottom] = [left + TAG_DESIGN[2], top + TAG_DESIGN[3]]
+  const sin = Math.sin((turn * Math.PI) / 180)
+  const cos = Math.cos((turn * Math.PI) / 180)
+  const left = TAG_DESIGN[0] - FIRST[0]
+  const top = TAG_DESIGN[1] - FIRST[1]
+  const right = left + TAG_DESIGN[2]
+  const bottom = top + TAG_DESIGN[3]
   const corners = [left, top, right, top, right, bottom, left, bottom, left, top]
   return corners.map((_, i) => {
-    const [dx, dy] = [corners[i - (i % 2)], corners[i - (i % 2) + 1]]
+    const dx = corners[i - (i % 2)]
+    const dy = corners[i - (i % 2) + 1]
     return i % 2 ? y + dx * sin + dy * cos : x + dx * cos - dy * sin
   })
 }

@@ -33,10 +33,12 @@ const placeAt = ([x, y]: [number, number]) =>
 /** A finger's way in steps, as a screen reports it. */
 async function drag(from: [number, number], to: [number, number]) {
   const finger = await app.page.context().newCDPSession(app.page)
-  const [begin, end] = [await placeAt(from), await placeAt(to)]
+  const begin = await placeAt(from)
+  const end = await placeAt(to)
   await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [begin] })
   for (const share of [0.02, 0.3, 0.6, 1]) {
-    const [x, y] = [begin.x + (end.x - begin.x) * share, begin.y + (end.y - begin.y) * share]
+    const x = begin.x + (end.x - begin.x) * share
+    const y = begin.y + (end.y - begin.y) * share
     await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x, y }] })
   }
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })

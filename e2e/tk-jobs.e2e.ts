@@ -114,7 +114,8 @@ test.each(MODELS.flatMap((model, machine) => ['Wi-Fi', 'a cable'].map((road) => 
       await status('FINISH_PROCESS')
       const burnt = await burntBy(machine)
       expect(design.size).toBeGreaterThan(150)
-      expect([missingIn(burnt, design), missingIn(design, burnt)]).toEqual([[], []])
+      expect(missingIn(burnt, design)).toEqual([])
+      expect(missingIn(design, burnt)).toEqual([])
       await press(machine, { action: 'clear' })
     }
     expect((await press(machine, { action: 'clear' })).complaints).toEqual([])

@@ -66,7 +66,8 @@ export const missOnPhoto = (page: Page) =>
     const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
     context.drawImage(picture, 0, 0)
     const pixels = picture.width / sprite.width
-    const [left, top] = [sprite.x - sprite.width / 2, sprite.y - sprite.height / 2]
+    const left = sprite.x - sprite.width / 2
+    const top = sprite.y - sprite.height / 2
     const margin = 5
     const columns = Math.round((width + 2 * margin) * pixels)
     const rows = Math.round((height + 2 * margin) * pixels)

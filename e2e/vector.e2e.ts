@@ -95,9 +95,11 @@ test('the pen draws corners and curves, goes back a step, and closes the line wh
   const shape = 'M100 100L200 100Q220 180 200 200Q180 220 100 100Z'
   expect(await outlines()).toEqual([shape])
   while (await canvas.call('undo')) continue
-  expect([await canvas.call('task'), await outlines()]).toEqual(['SELECT', []])
+  expect(await canvas.call('task')).toBe('SELECT')
+  expect(await outlines()).toEqual([])
   for (let i = 0; i < 7; i++) await canvas.call('redo')
-  expect([await canvas.call('task'), await outlines()]).toEqual(['SELECT', [shape]])
+  expect(await canvas.call('task')).toBe('SELECT')
+  expect(await outlines()).toEqual([shape])
 })
 
 test('nodes are picked with a band, deleted, lined up and bent; the scissors open the line; a tap goes on at its end', async () => {

@@ -12,7 +12,8 @@ afterAll(() => workers?.close())
 
 test('a trace cancelled half way frees the pool at once, and the next one runs', async () => {
   const { cancelled, cancelTime, next, nextTime } = await workers.call('cancelTrace')
-  expect([cancelled, next]).toEqual(['cancel', [{ color: '0,0,0', path: [expect.stringContaining('M')] }]])
+  expect(cancelled).toBe('cancel')
+  expect(next).toEqual([{ color: '0,0,0', path: [expect.stringContaining('M')] }])
   expect(cancelTime).toBeLessThan(100)
   expect(nextTime).toBeLessThan(3000)
 })

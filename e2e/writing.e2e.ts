@@ -121,7 +121,8 @@ test('taps and strokes put the caret and select', async () => {
     expect(await read()).toEqual([expected])
     await page.waitForTimeout(320)
   }
-  const [from, to] = [await at(5), await at(1)]
+  const from = await at(5)
+  const to = await at(1)
   await page.mouse.move(from.x, from.y)
   await page.mouse.down()
   await page.mouse.move(to.x, to.y, { steps: 4 })

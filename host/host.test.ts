@@ -7,7 +7,9 @@ import { openSettings } from './settings'
 import { startTestHost, type TestHost } from './test-host'
 
 let host: TestHost
-beforeAll(async () => void (host = await startTestHost()))
+beforeAll(async () => {
+  host = await startTestHost()
+})
 afterAll(() => host.stop())
 
 test('a second host leaves the data of the first alone', async () => {

@@ -344,7 +344,10 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     this.runner = this.interpreter = this.activity = null
     this.state = 'idle'
     return () => {
-      Object.assign(this, { runner, interpreter, activity, state: 'paused' })
+      this.runner = runner
+      this.interpreter = interpreter
+      this.activity = activity
+      this.state = 'paused'
     }
   }
 

@@ -49,7 +49,10 @@ const vr1 = (model: Vr1ModelName, about: Omit<SimulatedModel, 'start'>): Simulat
 })
 
 const vr3 = (model: Vr3ModelName, cloudId: number, productId: string): SimulatedModel => ({
-  ...{ cloudId, productId, lightSources: { blue: 20, red: 20 }, hasAccessories: true },
+  cloudId,
+  productId,
+  lightSources: { blue: 20, red: 20 },
+  hasAccessories: true,
   start: (options) => startVr3Device({ ...options, model }),
 })
 

@@ -13,10 +13,17 @@ const REPLY_TIME = 300
 
 /** Colours of the light: while its own network is open, and in the home's. */
 const LIGHTS: Record<string, [open: string, joined: string]> = {
-  ...{ TK1: ['white', 'green'], TK2: ['white', 'green'], TK3: ['white', 'green'] },
-  ...{ VR1: ['yellow', 'blue-white'], QX405: ['yellow', 'blue-white'] },
-  ...{ HW1: ['yellow', 'white'], HW2: ['yellow', 'white'], HW3: ['yellow', 'white'] },
-  ...{ NL1: ['green', 'blue-white'], NL3: ['white', 'blue'], BZ1: ['purple', 'purple'] },
+  TK1: ['white', 'green'],
+  TK2: ['white', 'green'],
+  TK3: ['white', 'green'],
+  VR1: ['yellow', 'blue-white'],
+  QX405: ['yellow', 'blue-white'],
+  HW1: ['yellow', 'white'],
+  HW2: ['yellow', 'white'],
+  HW3: ['yellow', 'white'],
+  NL1: ['green', 'blue-white'],
+  NL3: ['white', 'blue'],
+  BZ1: ['purple', 'purple'],
 }
 const ON_SCREEN: (typeof LIGHTS)[string] = ['touchscreen: AP', 'touchscreen: Wi-Fi']
 

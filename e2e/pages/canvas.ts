@@ -94,7 +94,9 @@ export const setFrame = (options: typeof canvas.transformer.options): unknown =>
 export const frameBox = () => Object.values(canvas.transformer.worldGroupBounds.getRectangle()).map(Math.round)
 export const pixel = (): number => 1 / canvas.viewport.scaled
 
-export const setPrecise = (enabled: boolean): void => void (canvas.canvasOptions.hitAreaConfig = { enabled })
+export const setPrecise = (enabled: boolean): void => {
+  canvas.canvasOptions.hitAreaConfig = { enabled }
+}
 
 /** Within a group that is open. */
 export const selectWithin = (...ids: string[]): void => canvas.updateSelectedByIds(ids)
@@ -236,7 +238,8 @@ export function walk(steps: number, seed: number): string | undefined {
     const { name, state } = states.get(stackSize()) ?? {}
     const now = pageState()
     if (state === undefined || now === state) return undefined
-    const [expected, found] = [state.split('\n'), now.split('\n')]
+    const expected = state.split('\n')
+    const found = now.split('\n')
     const line = expected.findIndex((text, i) => text !== found[i])
     const around = (lines: string[]) => lines.slice(Math.max(0, line - 3), line + 4).join('\n')
     return `${direction} to step ${stackSize()} (${name}): expected\n${around(expected)}\nfound\n${around(found)}`

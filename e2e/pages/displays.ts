@@ -130,7 +130,8 @@ export function compareRecordOutlines(): string[] {
     const told = displayJSONToPathData(record).transform(getJSONMatrix(record))
     const live = display.toPathData().transform(getMatrixRelativeTo(display, viewport))
     const numbers = (path: PathData) => path.commands.flatMap(({ values = [] }) => values)
-    const [a, b] = [numbers(told), numbers(live)]
+    const a = numbers(told)
+    const b = numbers(live)
     if (a.length !== b.length || a.some((n, i) => Math.abs(n - b[i]) > 1e-4)) faults.push(name)
   }
   return faults

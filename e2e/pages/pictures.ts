@@ -114,7 +114,8 @@ export function shot(...points: [number, number][]) {
   const { canvas: picture, width, height } = canvas.getAllDisplaysShot()!
   const context = picture.getContext('2d')!
   const colors = points.map(([right, down]) => {
-    const [x, y] = [Math.floor(right * picture.width), Math.floor(down * picture.height)]
+    const x = Math.floor(right * picture.width)
+    const y = Math.floor(down * picture.height)
     return [...context.getImageData(x, y, 1, 1).data].join()
   })
   return { scale: [picture.width / width, picture.height / height], colors }

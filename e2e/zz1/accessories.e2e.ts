@@ -36,7 +36,9 @@ test('new firmware for a machine and its accessories arrives while its dialog is
   const { page } = app
   const offer = (id: string, version: string, en: string) =>
     cloud.contents.offer(id, {
-      ...{ version, name: `${id}.bin`, description: { en, zh: '' } },
+      version,
+      name: `${id}.bin`,
+      description: { en, zh: '' },
       bytes: Buffer.from(`{"version": "${version}"}`),
     })
   offer('lmr-zz1-firmware', '40.99.7', 'A steadier beam')
@@ -58,14 +60,15 @@ test('new firmware for a machine and its accessories arrives while its dialog is
   await tap('Hide')
   await gone('Firmware update')
   await ended('The update failed')
-  expect([app.device.machine.version, fan.version, purifier.version]).toEqual([
-    ...['40.99.7', 'V40.213.001 4622', 'V40.212.001 4528'],
-  ])
+  expect(app.device.machine.version).toBe('40.99.7')
+  expect(fan.version).toBe('V40.213.001 4622')
+  expect(purifier.version).toBe('V40.212.001 4528')
   await pressAt(app.atMachine, { action: 'keep-parts', on: false })
   await tap('Try again')
   await ended('Update complete')
   await tap('Done')
-  expect([fan.version, purifier.version]).toEqual(['V40.213.007 4622', 'V40.212.007 4528'])
+  expect(fan.version).toBe('V40.213.007 4622')
+  expect(purifier.version).toBe('V40.212.007 4528')
   expect(app.errors).toEqual([])
 }, 240_000)
 
@@ -110,7 +113,8 @@ test('a fan and a purifier are forgotten, linked again, set and watched', async 
   await forget('Aerwall™ KT2_4501')
   await forget('Aerwall™ RV2_4601')
   await told('No accessory connected')
-  expect([fan.isPaired, purifier.isPaired]).toEqual([false, false])
+  expect(fan.isPaired).toBe(false)
+  expect(purifier.isPaired).toBe(false)
   await tap('Add Bluetooth accessories')
   await link('Aerwall™ RV2_4601')
   await tap('Add Bluetooth accessories')

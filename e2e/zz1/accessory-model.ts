@@ -12,7 +12,9 @@ import { deviceConfig as plainConfig, model as plain } from './model'
 
 const { setConfigs, announceFirmware, install } = SYSTEM_CALLS
 const CALLS = {
-  ...{ setConfigs, announceFirmware, install },
+  setConfigs,
+  announceFirmware,
+  install,
   packages: { url: '/packages', read: (list: unknown) => list as FirmwareVersion[] },
   uploadPart: { url: '/upload', method: 'post', timeout: 0 },
   updatePart: { url: '/parts', timeout: 0 },

@@ -27,9 +27,13 @@ export async function startWithZz1(
 async function addModel(exts: string, entry: string) {
   const folder = join(exts, 'ZZ1')
   await build({
-    ...{ configFile: false, logLevel: 'error', publicDir: false },
+    configFile: false,
+    logLevel: 'error',
+    publicDir: false,
     build: {
-      ...{ outDir: folder, target: 'es2022', minify: false },
+      outDir: folder,
+      target: 'es2022',
+      minify: false,
       lib: { entry, formats: ['es'], fileName: () => 'index.js' },
       rolldownOptions: { external: Object.keys(sharedModules) },
     },

@@ -10,10 +10,19 @@ function startWithProbe(address: string) {
   const sensors = { isOpen: false, isFull: false }
   let material = ''
   const flag = (label: string, name: keyof typeof sensors) => ({
-    ...{ label, get: () => sensors[name] },
-    set: (on: boolean) => void (sensors[name] = on),
+    label,
+    get: () => sensors[name],
+    set: (on: boolean) => {
+      sensors[name] = on
+    },
   })
-  const sheet = { label: 'Material', get: () => material, set: (id: string) => void (material = id) }
+  const sheet = {
+    label: 'Material',
+    get: () => material,
+    set: (id: string) => {
+      material = id
+    },
+  }
   return startZz1(address, (machine) => ({
     links: {},
     panel: { controls: { lid: flag('Lid open', 'isOpen'), full: flag('Card full', 'isFull'), material: sheet } },

@@ -18,8 +18,12 @@ const MODEL = {
 }
 
 const WORDS: Record<Change, string> = {
-  ...{ started: 'working', paused: 'paused', resumed: 'working' },
-  ...{ finished: 'done', stopped: 'stopped', failed: 'stopped' },
+  started: 'working',
+  paused: 'paused',
+  resumed: 'working',
+  finished: 'done',
+  stopped: 'stopped',
+  failed: 'stopped',
 }
 
 class Zz1 extends SimulatedMachine {

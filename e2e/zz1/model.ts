@@ -52,15 +52,22 @@ function connect(machine: Machine, link: Link): Driver {
 
 const look: MachineLook = { label: 'ZZ1', accent: '#12a5a0', lights: ['white', 'green'] }
 const traits: Traits = {
-  ...{ placing: 'frame', headIsIdentity: false, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
+  placing: 'frame',
+  headIsIdentity: false,
+  silentUntil: '',
+  signOfLife: 'ping',
+  wifiSetup: 'text',
 }
 const bed = { width: 300, height: 300 }
 const modes = [MODE.LASER_PLANE]
 const speeds = { VECTOR_ENGRAVING: 200, FILL_VECTOR_ENGRAVING: 200, VECTOR_CUTTING: 50, BITMAP_ENGRAVING: 200 }
 
 export const model: Model = {
-  ...{ id: 'ZZ1', version: '1.0.0', info: { ...MACHINE_INFO, power: 10 } },
-  ...{ traits, pictures: machinePictures(look) },
+  id: 'ZZ1',
+  version: '1.0.0',
+  info: { ...MACHINE_INFO, power: 10 },
+  traits,
+  pictures: machinePictures(look),
   modes: [modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat')],
   types: laserTypes({ engraving: modes, cutting: modes }),
   forms: { [MODE.LASER_PLANE]: planeForm() },

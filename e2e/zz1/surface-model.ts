@@ -42,7 +42,8 @@ export const model: Model = {
     async jog(machine, direction, distance) {
       const { x, y } = await callsOf(machine).head()
       const [stepX, stepY] = STEPS[direction]
-      const [toX, toY] = [x + stepX * distance, y + stepY * distance]
+      const toX = x + stepX * distance
+      const toY = y + stepY * distance
       await driveTo(machine, toX, toY)
       return toX > 200 || toY > 200
     },

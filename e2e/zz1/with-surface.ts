@@ -12,7 +12,8 @@ const startWithSurface = (address: string) =>
   startZz1(address, (machine) => {
     machine.material = heightAt
     const place = () => {
-      const [x, y] = [machine.x / 1000, machine.y / 1000]
+      const x = machine.x / 1000
+      const y = machine.y / 1000
       return { x, y, z: heightAt(x, y) }
     }
     const tell = () => void machine.complaints.push('burns out of focus')

@@ -4,7 +4,9 @@ import { startWithZz1 } from './app'
 import { startZz1 } from './machine'
 
 let app: Awaited<ReturnType<typeof startWithZz1>>
-beforeAll(async () => void (app = await startWithZz1(startZz1)))
+beforeAll(async () => {
+  app = await startWithZz1(startZz1)
+})
 afterAll(() => app?.close())
 
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first()

@@ -5,7 +5,9 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { placePackages } from './seed-packages'
 
 let root: string
-beforeEach(() => void (root = mkdtempSync(join(tmpdir(), 'lathmere-seed-'))))
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'lathmere-seed-'))
+})
 afterEach(() => rmSync(root, { recursive: true }))
 
 function put(folder: string, [version, frameworkApi]: string[]) {

@@ -56,11 +56,13 @@ describe('lines', () => {
     ])
     expect(faults).toEqual([])
     const round = Array.from({ length: 721 }, (_, i) => (i / 360) * Math.PI).flatMap((angle) => [
-      ...[20 + 10 * Math.cos(angle), 20 + 10 * Math.sin(angle)],
+      20 + 10 * Math.cos(angle),
+      20 + 10 * Math.sin(angle),
     ])
     const square = [15, 15, 25, 15, 25, 25, 15, 25, 15, 15]
     expect(compareLines(markedOn(picture), [round, square])).toEqual({ stray: 0, missing: 0 })
-    expect([picture.at(10, 20), picture.at(15, 20)]).toEqual([half, half])
+    expect(picture.at(10, 20)).toEqual(half)
+    expect(picture.at(15, 20)).toEqual(half)
     // The square inside burns before the circle around it.
     expect(text.indexOf('X15 Y15')).toBeLessThan(text.search(/X(10|30) Y20\b/))
   })
@@ -91,7 +93,11 @@ describe('lines', () => {
       hole2: square(24, 4, 2),
     }
     const cut = (id: string, names: string[]) => ({
-      ...{ ...base, id, filename: `${id}.svg`, planningMode: 'InsideFirst', head: vectorHead },
+      ...base,
+      id,
+      filename: `${id}.svg`,
+      planningMode: 'InsideFirst',
+      head: vectorHead,
       svg: svg(names.map((name) => shapes[name]).join('')),
     })
     const { text } = await burn([{ ...cut('a', twice), repeat: 2 }, cut('b', once)])
@@ -106,7 +112,10 @@ describe('lines', () => {
   test('tabs leave gaps at their power', async () => {
     const element = { ...base, id: 'a', filename: 'a.svg', head: '', svg: svg('M0 5L20 5') }
     const { picture } = await burn([{ ...element, tab_type: 'TabNum', tab_num: 2, tab_size: 1, tab_S: 0 }])
-    expect([picture.at(4, 5), picture.at(5, 5), picture.at(10, 5), picture.at(15, 5)]).toEqual([half, 0, half, 0])
+    expect(picture.at(4, 5)).toEqual(half)
+    expect(picture.at(5, 5)).toBe(0)
+    expect(picture.at(10, 5)).toEqual(half)
+    expect(picture.at(15, 5)).toBe(0)
   })
 })
 
@@ -168,10 +177,8 @@ describe('pictures', () => {
     const isDark = (x: number, y: number) => (x < 20 || x >= 180) && y >= 100 && y < 140
     await photo('g.png', (x, y) => (isDark(x, y) ? 0 : 255))
     const element = { ...picture, id: 'g', filename: 'g.png', bitmapMode: 'grayscale' }
-    const [rows, parts] = [
-      await burn([{ ...element, processDirection: { direct: 'leftToRight' } }]),
-      await burn([{ ...element, processDirection: { direct: 'greedyTsp' } }]),
-    ]
+    const rows = await burn([{ ...element, processDirection: { direct: 'leftToRight' } }])
+    const parts = await burn([{ ...element, processDirection: { direct: 'greedyTsp' } }])
     expect(difference(parts.picture, (x, y) => rows.picture.at(x, y))).toBe(0)
     expect(parts.faults).toEqual([])
     expect(parts.seconds / rows.seconds).toBeLessThan(0.8)
@@ -214,7 +221,10 @@ describe('pictures', () => {
     const orderOf = async (params: JobParams) =>
       [...(await burn(drawn, params)).text.matchAll(/^# (far|first|near|overFar)$/gm)].map(([, id]) => id)
     expect(await orderOf({ imageComposite: 'smart', imagePlanning: 'default' })).toEqual([
-      ...['first', 'near', 'far', 'overFar'],
+      'first',
+      'near',
+      'far',
+      'overFar',
     ])
     expect(await orderOf({ imageComposite: 'separate', imagePlanning: 'default' })).toEqual(drawn.map(({ id }) => id))
   })

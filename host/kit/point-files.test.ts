@@ -33,12 +33,19 @@ G1 X4
 G1 X5 S500
 `
   const records = drawn(program).map(({ kind, lineWidth, places, powers, commands }) => ({
-    ...{ kind, lineWidth, places: places.join(' '), powers: powers.join(' '), commands: commands.join(' ') },
+    kind,
+    lineWidth,
+    places: places.join(' '),
+    powers: powers.join(' '),
+    commands: commands.join(' '),
   }))
   const [pink, green] = [0xff0080 + 1001, 0xff00 + 1001].map(Math.fround)
   expect(records).toEqual([
     {
-      ...{ kind: 3, lineWidth: 0.5, places: '0 0 1 0 5 0 5 3 1 3 1 0', commands: '0 0 1 0 1 1' },
+      kind: 3,
+      lineWidth: 0.5,
+      places: '0 0 1 0 5 0 5 3 1 3 1 0',
+      commands: '0 0 1 0 1 1',
       powers: `${pink} ${pink} ${pink} ${pink} ${pink} ${green}`,
     },
     { kind: 3, lineWidth: 0.75, places: '1 0 3 0', powers: '1001 1001', commands: '1 1' },
@@ -57,11 +64,13 @@ G1 X0.32 S500
 `
   const [{ powers, kind, lineWidth }] = drawn(program)
   expect([...powers.slice(1)]).toEqual([500, 500, 500, 0, 500])
-  expect([kind, lineWidth]).toEqual([2, Math.fround(0.102)])
+  expect(kind).toBe(2)
+  expect(lineWidth).toEqual(Math.fround(0.102))
 })
 
 test('a picture with more pixels than screens have is drawn in fewer, as dark as it is', () => {
-  const [lines, pixels] = [600, 1000]
+  const lines = 600
+  const pixels = 1000
   const line = (isBack: boolean) =>
     Array.from({ length: pixels }, (_, i) => {
       const end = isBack ? pixels - 1 - i : i + 1

@@ -21,11 +21,10 @@ test('close-up pictures lie where the camera took them, also beside one that is 
   await stitchPictures({ rows, target: file('all.png'), steps: [80, 70], ratio: 0.1 })
   const { data, info } = await sharp(file('all.png')).raw().toBuffer({ resolveWithObject: true })
   const at = (x: number, y: number) => [...data.subarray(3 * (2 * y * info.width + 2 * x)).subarray(0, 3)]
-  expect([info.width, info.height]).toEqual([440, 340])
-  expect([at(5, 5), at(85, 5), at(85, 75), at(5, 110)]).toEqual([
-    [255, 0, 0],
-    [0, 255, 0],
-    [0, 0, 255],
-    [0, 0, 0],
-  ])
+  expect(info.width).toBe(440)
+  expect(info.height).toBe(340)
+  expect(at(5, 5)).toEqual([255, 0, 0])
+  expect(at(85, 5)).toEqual([0, 255, 0])
+  expect(at(85, 75)).toEqual([0, 0, 255])
+  expect(at(5, 110)).toEqual([0, 0, 0])
 })

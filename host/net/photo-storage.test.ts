@@ -9,7 +9,9 @@ import { signedHeaders } from './s3-signature'
 
 const { context, remove } = createTestContext()
 let cloud: Cloud
-beforeAll(async () => void (cloud = await startCloud()))
+beforeAll(async () => {
+  cloud = await startCloud()
+})
 afterAll(async () => {
   await cloud.close()
   remove()
@@ -25,10 +27,7 @@ async function signIn() {
 test('a photo goes to the storage that the cloud names, whole, with its way told', async () => {
   const file = join(context.folders.root, 'bed.png')
   // More than one part.
-  writeFileSync(
-    file,
-    randomBytes(20_000_000),
-  )
+  writeFileSync(file, randomBytes(20_000_000))
   const about = { cloud: cloud.url, file, name: 'bed.png', type: '', path: 'smartFill/ü (1)/bed' }
   for (const access of [{ token: await signIn(), bucket: 'lmr-storage' }, { appKey: 'ABCDEFGHIJKL' }]) {
     const shares: number[] = []
@@ -37,7 +36,8 @@ test('a photo goes to the storage that the cloud names, whole, with its way told
     const { signal } = new AbortController()
     const address = await storePhoto({ ...about, ...access }, { machineAddress, signal, onProgress })
     expect(Buffer.from(await (await fetch(address)).arrayBuffer()).equals(readFileSync(file))).toBe(true)
-    expect([shares.at(-1), shares]).toEqual([1, shares.toSorted((a, b) => a - b)])
+    expect(shares.at(-1)).toBe(1)
+    expect(shares).toEqual(shares.toSorted((a, b) => a - b))
   }
 })
 

@@ -87,7 +87,8 @@ export class LinePort {
   hear(word: string, timeout: number, from?: number): Promise<string> {
     return new Promise((resolve) => {
       const question: Question = {
-        ...{ word, from },
+        word,
+        from,
         settle: (answer) => {
           clearTimeout(timer)
           this.questions.delete(question)

@@ -4,7 +4,9 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startTestHost, type TestHost } from '../test-host'
 
 let host: TestHost
-beforeAll(async () => void (host = await startTestHost()))
+beforeAll(async () => {
+  host = await startTestHost()
+})
 afterAll(() => host.stop())
 
 test('an update of the page lies over the built one until a newer one is built', async () => {

@@ -20,7 +20,9 @@ import { createPermissionService } from './permissions'
 import { createTestContext } from './test-context'
 
 let host: ReturnType<typeof createTestContext>
-beforeEach(() => void (host = createTestContext()))
+beforeEach(() => {
+  host = createTestContext()
+})
 afterEach(() => host.remove())
 
 describe('materials', () => {
@@ -90,7 +92,10 @@ it('films the marks of the calibration job, or asks for another film', async () 
   try {
     const { configureCorrectGcodeManifest } = calibrationMethods(host.context)
     const { relateOriginalDataFoler, relateGcodePath, manifestName } = (await configureCorrectGcodeManifest({
-      ...{ power: 20, focalLen: 18, offsetX: 12, offsetY: -3 },
+      power: 20,
+      focalLen: 18,
+      offsetX: 12,
+      offsetY: -3,
     })) as Record<string, string>
     const outputFile = host.context.resolvePath(relateGcodePath, 'write')
     await generateGcode({

@@ -37,7 +37,9 @@ export function createTestContext(values: Record<string, unknown> = {}) {
     log: () => undefined,
     settings: {
       get: (key, fallback) => (key in settings ? settings[key] : fallback) as typeof fallback,
-      set: (key, value) => void (settings[key] = value),
+      set: (key, value) => {
+        settings[key] = value
+      },
     },
   }
 

@@ -26,7 +26,8 @@ export function showMaterialSite(address: string, onClosed: () => void): true {
   addEventListener('message', listen)
   const close = openLayer({
     ...TEXTS[document.documentElement.lang.startsWith('zh') ? 'zh' : 'en'],
-    ...{ style, content: [frame] },
+    style,
+    content: [frame],
     onClose() {
       removeEventListener('message', listen)
       onClosed()

@@ -74,7 +74,9 @@ export class PhoneSettings {
     this.texts = TEXTS[document.documentElement.lang.startsWith('zh') ? 'zh' : 'en']
     const { title, about, back, networks } = this.texts
     openLayer({
-      ...{ title, back, style },
+      title,
+      back,
+      style,
       content: [
         element('h1', { textContent: title }),
         element('p', { textContent: about }),

@@ -5,7 +5,9 @@ import { useControl } from '../panel/controls'
 import { Accessories, passOn } from './accessories'
 
 let accessories: Accessories
-beforeEach(() => void (accessories = new Accessories()))
+beforeEach(() => {
+  accessories = new Accessories()
+})
 
 /** As a machine passes it on; nothing when nobody answers. */
 function ask(command: string, board: { type: number; subType: number } = DONGLE) {

@@ -15,18 +15,27 @@ export interface Bz1MachineOptions extends MachineOptions {
 
 /** Its own numbers for what it does. */
 const DOES = {
-  ...{ rest: 3, measuring: 1, marking: 5, upgrade: 6, frameReady: 11, framing: 12 },
-  ...{ ready: 13, working: 14, paused: 15, cancelled: 17, finished: 18 },
+  rest: 3,
+  measuring: 1,
+  marking: 5,
+  upgrade: 6,
+  frameReady: 11,
+  framing: 12,
+  ready: 13,
+  working: 14,
+  paused: 15,
+  cancelled: 17,
+  finished: 18,
 } as const
 type Doing = (typeof DOES)[keyof typeof DOES]
 
 const AFTER: Record<Change, Doing[]> = {
-  ...{ started: [DOES.working], resumed: [DOES.working], paused: [DOES.paused] },
-  ...{
-    finished: [DOES.finished, DOES.rest],
-    stopped: [DOES.cancelled, DOES.rest],
-    failed: [DOES.cancelled, DOES.rest],
-  },
+  started: [DOES.working],
+  resumed: [DOES.working],
+  paused: [DOES.paused],
+  finished: [DOES.finished, DOES.rest],
+  stopped: [DOES.cancelled, DOES.rest],
+  failed: [DOES.cancelled, DOES.rest],
 }
 
 const MODEL: MachineModel = {

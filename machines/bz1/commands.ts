@@ -12,12 +12,21 @@ const quotedIn = (text: string) => [...text.matchAll(/"([^"]*)"/g)].map(([, inne
 function describe(machine: Bz1Machine, wired: readonly string[]): string {
   const { settings, position, serialNumber } = machine
   const record = {
-    ...{ M100: machine.name, M310: serialNumber, M222: `S${machine.does}` },
-    ...{ M99: machine.version, M1199: machine.otherBoards.laser, M2099: machine.otherBoards.network },
-    ...{ M97: settings.text('M97'), M13: settings.text('M13'), M116: `X1 Y${machine.power} B0` },
-    ...{ M321: `S${Number(!machine.hasCard)}`, M345: `S${Number(machine.hasKey)}` },
-    ...{ M27: `X${position.x} Y${position.y} Z${machine.z} U0`, M98: 'X0 Y0' },
-    ...{ M54: `T${machine.hasRisers ? 2 : 0}`, M1098: wired },
+    M100: machine.name,
+    M310: serialNumber,
+    M222: `S${machine.does}`,
+    M99: machine.version,
+    M1199: machine.otherBoards.laser,
+    M2099: machine.otherBoards.network,
+    M97: settings.text('M97'),
+    M13: settings.text('M13'),
+    M116: `X1 Y${machine.power} B0`,
+    M321: `S${Number(!machine.hasCard)}`,
+    M345: `S${Number(machine.hasKey)}`,
+    M27: `X${position.x} Y${position.y} Z${machine.z} U0`,
+    M98: 'X0 Y0',
+    M54: `T${machine.hasRisers ? 2 : 0}`,
+    M1098: wired,
   }
   // Keys stand without quotes, and texts in single ones.
   const fields = Object.entries(record).map(([key, value]) => `${key}:${JSON.stringify(value).replaceAll('"', "'")}`)
@@ -26,7 +35,11 @@ function describe(machine: Bz1Machine, wired: readonly string[]): string {
 
 /** Versions of what is plugged in: purifier, fire box, two air pumps, a newer fire box, and the dongle. */
 export const wiredParts = ({ pumps }: Bz1Machine, { hasDongle }: Accessories) => [
-  ...['', '', pumps.old, pumps.new, ''],
+  '',
+  '',
+  pumps.old,
+  pumps.new,
+  '',
   hasDongle ? 'V40.214.001' : '',
 ]
 
@@ -93,7 +106,11 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
       return argument
     },
     /** What was sent is whole. */
-    M323: (argument) => void (argument === 'S1' && machine.takeJob()),
+    M323: (argument) => {
+      if (argument === 'S1') {
+        machine.takeJob()
+      }
+    },
     M328(argument) {
       if (argument === 'S1') machine.takeJob()
       return argument

@@ -18,7 +18,8 @@ export const bz1Panel = (machine: Bz1Machine, boards: BoardUpdates): MachinePane
   }),
   controls: {
     thickness: {
-      ...{ label: 'Height of the material', unit: 'mm' },
+      label: 'Height of the material',
+      unit: 'mm',
       get: () => machine.thickness,
       set: (thickness) => (machine.thickness = thickness),
     },
@@ -28,12 +29,14 @@ export const bz1Panel = (machine: Bz1Machine, boards: BoardUpdates): MachinePane
       set: (isThere) => (machine.hasCylinder = isThere),
     },
     surface: {
-      ...{ label: 'Its surface', options: { flat: 'Flat', slope: 'Rises to the right', dome: 'A dome' } },
+      label: 'Its surface',
+      options: { flat: 'Flat', slope: 'Rises to the right', dome: 'A dome' },
       get: () => machine.surface,
       set: (surface) => (machine.surface = surface as typeof machine.surface),
     },
     riser: {
-      ...{ label: 'Stands on', options: RISERS },
+      label: 'Stands on',
+      options: RISERS,
       get: () => String(machine.riser),
       set: (riser) => machine.raiseOn(Number(riser)),
     },
@@ -42,14 +45,16 @@ export const bz1Panel = (machine: Bz1Machine, boards: BoardUpdates): MachinePane
     card: { label: 'SD card', get: () => machine.hasCard, set: (isIn) => machine.plugCard(isIn) },
     lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
     temperature: {
-      ...{ label: 'Laser temperature', unit: '°C' },
+      label: 'Laser temperature',
+      unit: '°C',
       get: () => machine.temperature,
       set: (temperature) => machine.heat(temperature),
     },
   },
   troubles: {
     board: {
-      ...{ label: 'Board that refuses firmware', options: BOARDS },
+      label: 'Board that refuses firmware',
+      options: BOARDS,
       get: () => boards.broken,
       set: (board) => (boards.broken = board),
     },

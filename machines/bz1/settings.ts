@@ -12,15 +12,14 @@ const textOf = (fields: Fields): string =>
 /** What the machine keeps for its user, by the command that asks for it and that changes it. */
 export class Settings {
   private readonly kept: Record<string, Fields> = {
-    ...{
-      M7: { N: 0, D: 30 },
-      M13: { A: 50, B: 50 },
-      M21: { S: 1 },
-      M97: { S: 0 },
-      M318: { N: 1 },
-      M340: { S: 1, A: 0 },
-    },
-    ...{ M1099: { T: 5 }, M9009: { S: 3900 } },
+    M7: { N: 0, D: 30 },
+    M13: { A: 50, B: 50 },
+    M21: { S: 1 },
+    M97: { S: 0 },
+    M318: { N: 1 },
+    M340: { S: 1, A: 0 },
+    M1099: { T: 5 },
+    M9009: { S: 3900 },
   }
 
   has(word: string) {

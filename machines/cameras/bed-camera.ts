@@ -54,7 +54,8 @@ export class BedCamera {
   /** Pixel at which a point of the view (mm) is seen when it lies so high. */
   seen(x: number, y: number, height = PLATE): Point {
     const { photo, lens = BED_LENS } = this.options
-    const [dx, dy] = [x - this.middle.x, y - this.middle.y]
+    const dx = x - this.middle.x
+    const dy = y - this.middle.y
     const bend = 1 - (BEND * (dx * dx + dy * dy)) / (this.middle.x ** 2 + this.middle.y ** 2)
     const share = (distance: number) => lens.constant / (lens.constant + Math.hypot(dx, dy, distance))
     const lift = lens.pixels * (share(lens.height) - share(lens.height + RISE * (height - PLATE)))
@@ -85,12 +86,14 @@ export class BedCamera {
     const burnt = marks.read({ left, top, right: left + width, bottom: top + rows })
     const pixels = new Uint8Array(photo.width * photo.height)
     this.eachPixel(surface, (index, x, y) => {
-      const [column, row] = [Math.floor((x * 1000) / CELL), Math.floor((y * 1000) / CELL)]
+      const column = Math.floor((x * 1000) / CELL)
+      const row = Math.floor((y * 1000) / CELL)
       const isOnBed = column >= 0 && column < width && row >= 0 && row < rows
       if (!isOnBed) return (pixels[index] = BENCH * light)
       // A pixel shows more than one cell: of fine lines nothing may fall between two.
       const cell = row * width + column
-      const [beside, below] = [column + 1 < width ? 1 : 0, row + 1 < rows ? width : 0]
+      const beside = column + 1 < width ? 1 : 0
+      const below = row + 1 < rows ? width : 0
       const shade = Math.max(burnt[cell], burnt[cell + beside], burnt[cell + below], burnt[cell + beside + below])
       pixels[index] = PAPER * light * (1 - shade / 255)
     })
@@ -148,7 +151,10 @@ export class BedCamera {
     for (let row = 0, index = 0; row < photo.height; row++) {
       const down = (row % MESH) / MESH
       for (let column = 0, node = Math.floor(row / MESH) * columns; column < photo.width; node++) {
-        const [a, b, c, d] = [mesh[node], mesh[node + 1], mesh[node + columns], mesh[node + columns + 1]]
+        const a = mesh[node]
+        const b = mesh[node + 1]
+        const c = mesh[node + columns]
+        const d = mesh[node + columns + 1]
         let x = a.x + (c.x - a.x) * down
         let y = a.y + (c.y - a.y) * down
         const stepX = (b.x + (d.x - b.x) * down - x) / MESH

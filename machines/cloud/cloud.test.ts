@@ -3,7 +3,9 @@ import { MODELS } from '../models'
 import { type Cloud, startCloud } from './cloud'
 
 let cloud: Cloud
-beforeEach(async () => void (cloud = await startCloud()))
+beforeEach(async () => {
+  cloud = await startCloud()
+})
 afterEach(() => cloud.close())
 
 async function call(method: string, path: string, body?: unknown, token = '') {
@@ -25,7 +27,8 @@ it('signs users in with their password only, until they sign out', async () => {
 })
 
 it('keeps the files of each user apart', async () => {
-  const [ada, bob] = [await signIn(), await signIn('bob@example.com')]
+  const ada = await signIn()
+  const bob = await signIn('bob@example.com')
   const form = new FormData()
   form.append('file', new Blob(['a project']), 'a.lmr')
   const stored = await fetch(cloud.url + '/v1/web/storage/file', {
@@ -66,13 +69,15 @@ describe('materials', () => {
       { id: other.id, updatedAt: 1 },
     ]
     const later = (await call('POST', '/v2/lmr/materials/increment', { data: known })).data
-    expect([later.addDetail.length, later.updateDetail.map((each: any) => each.id)]).toEqual([8, [other.id]])
+    expect(later.addDetail.length).toBe(8)
+    expect(later.updateDetail.map((each: any) => each.id)).toEqual([other.id])
     expect((await fetch(images[0])).headers.get('content-type')).toBe('image/svg+xml')
   })
 
   it('names what it recommends after the light source where a machine has two to choose from', async () => {
     const { addDetail } = (await call('POST', '/v2/lmr/materials/increment', { data: [] })).data
-    const [wood, metal] = [addDetail[0], addDetail.at(-1)]
+    const wood = addDetail[0]
+    const metal = addDetail.at(-1)
     const plans = (material: any, product: string) => [
       ...new Set(
         material.machineParas
@@ -80,7 +85,8 @@ describe('materials', () => {
           .map(({ planType, laserPower }: any) => `${planType} ${laserPower.code}`),
       ),
     ]
-    expect([plans(wood, 'PVX1'), plans(metal, 'PVX1')]).toEqual([['blue 10'], ['blue 10', 'red 2']])
+    expect(plans(wood, 'PVX1')).toEqual(['blue 10'])
+    expect(plans(metal, 'PVX1')).toEqual(['blue 10', 'red 2'])
     expect(plans(metal, 'QX405')).toEqual(['blue 10'])
   })
 
@@ -122,6 +128,7 @@ it('offers a content only to those who run an older one', async () => {
   cloud.contents.offer('lmr-tk2-firmware', { version: '40.31.20', name: 'tk2.bin', bytes: Buffer.from('firmware') })
   expect((await ask('40.31.20')).contents).toEqual([])
   const { version, contents } = await ask('40.31.8')
-  expect([version, contents[0].fileSize]).toEqual(['40.31.20', 8])
+  expect(version).toBe('40.31.20')
+  expect(contents[0].fileSize).toBe(8)
   expect(await (await fetch(contents[0].url)).text()).toBe('firmware')
 })

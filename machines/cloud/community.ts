@@ -7,7 +7,10 @@ const CASES = [
   { name: 'Fox key tag', by: 'Mira', likes: 128, model: 'TK2' },
   { name: 'Monstera coaster', by: 'Jonas', likes: 311, model: 'VR1', sale: { origPrice: 12, sellTag: 'BUNDLE' } },
   {
-    ...{ name: 'Snowflake ornament', by: 'Aiko', likes: 94, model: 'TK3' },
+    name: 'Snowflake ornament',
+    by: 'Aiko',
+    likes: 94,
+    model: 'TK3',
     sale: { hasDiscount: true, origPrice: 8, discount: { disPrice: 6, discountPercent: 25 } },
   },
   {
@@ -32,7 +35,12 @@ export function communityRoutes(baseUrl: () => string): Routes {
         const address = `${baseUrl()}/community/cases/${name.toLowerCase().replaceAll(' ', '-')}`
         const own = [...likes].filter((like) => like.endsWith(`/${id}`)).length
         return {
-          ...{ id, title: name, type: 'making', deviceName: model, createdByName: by, createdByHeadpic: '' },
+          id,
+          title: name,
+          type: 'making',
+          deviceName: model,
+          createdByName: by,
+          createdByHeadpic: '',
           ...(sale && { forSale: true, ...sale }),
           cover: `${address}.svg`,
           lmrFiles: [{ url: `${address}.lmr`, name: `${name}.lmr` }],

@@ -16,7 +16,8 @@ export async function findSquares(photo: string): Promise<Box[]> {
   const picture = sharp(photo).flatten({ background: 'white' }).greyscale().resize({ width: WIDTH, kernel: 'cubic' })
   const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true })
   const squares = findPieces(data, info.width, info.height).filter(([left, top, right, bottom]) => {
-    const [width, height] = [right - left, bottom - top]
+    const width = right - left
+    const height = bottom - top
     return Math.abs(width - height) <= 0.12 * width + 1 && width > LEAST * WIDTH && width < MOST * WIDTH
   })
   const isAlike = (a: Box) => (b: Box) => Math.abs(a[2] - a[0] - (b[2] - b[0])) <= 0.12 * (a[2] - a[0])
@@ -38,7 +39,8 @@ function findPieces(pixels: Uint8Array, width: number, height: number): Box[] {
     seen[start] = 1
     while (open.length) {
       const index = open.pop()!
-      const [x, y] = [index % width, Math.floor(index / width)]
+      const x = index % width
+      const y = Math.floor(index / width)
       box[0] = Math.min(box[0], x)
       box[1] = Math.min(box[1], y)
       box[2] = Math.max(box[2], x + 1)

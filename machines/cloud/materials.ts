@@ -91,8 +91,14 @@ function machineValues(baseUrl: string, material: Material) {
 /** The knife that cuts it best. */
 const knifeValues = ({ id, knife }: Material) =>
   DEVICES.filter((deviceMode) => knife && modelOf(deviceMode)?.hasKnives).map((deviceMode) => ({
-    ...{ id: id * 1000 + 999, deviceMode, processingMode: ANY_KNIFE, planType: 'official' },
-    ...{ processingType: byCode(KNIVES, knife!.type), cutValue: knife!.cutValue, speed: knife!.speed, repeat: 1 },
+    id: id * 1000 + 999,
+    deviceMode,
+    processingMode: ANY_KNIFE,
+    planType: 'official',
+    processingType: byCode(KNIVES, knife!.type),
+    cutValue: knife!.cutValue,
+    speed: knife!.speed,
+    repeat: 1,
   }))
 
 const officialMaterials = (baseUrl: string) =>
@@ -217,14 +223,15 @@ const templates = (baseUrl: string, deviceModeId: number) =>
       .map(({ id, laserPower, processingType, power, speed }) => {
         const { row, col, ...ranges } = sampleField({ power, speed })
         return {
-          ...{
-            id,
-            processingType,
-            laserPowerId: laserPower.id,
-            recommendMaterials: material.name.en,
-            image: sampleOf(baseUrl, id),
-          },
-          ...{ recommendWidth: 100, recommendHeight: 100, rows: row, columns: col },
+          id,
+          processingType,
+          laserPowerId: laserPower.id,
+          recommendMaterials: material.name.en,
+          image: sampleOf(baseUrl, id),
+          recommendWidth: 100,
+          recommendHeight: 100,
+          rows: row,
+          columns: col,
           ...pick(ranges, ['minPower', 'maxPower', 'minSpeed', 'maxSpeed']),
         }
       }),

@@ -27,11 +27,13 @@ export function photoRoutes(records: Records, baseUrl: () => string): Routes {
   const fileOf = (name: string) => photoFile(records, name)
 
   function lend(ossType: 0 | 2, bucket: string) {
-    const [accessKeyId, token] = [secret(), secret()]
+    const accessKeyId = secret()
+    const token = secret()
     keys.set(accessKeyId, { token, bucket })
     const isBlob = ossType === 2
     return {
-      ...{ accessKeyId, accessKeySecret: secret() },
+      accessKeyId,
+      accessKeySecret: secret(),
       stsToken: isBlob ? `key=${accessKeyId}&sig=${token}` : token,
       host: isBlob ? storage() : `${storage()}/${bucket}`,
       ossConfig: { ossType, region: REGION, bucket, prefixDir: 'uploads/', ossHost: storage() },

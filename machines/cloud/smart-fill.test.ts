@@ -19,7 +19,8 @@ it('finds on a stitched photo where each tag has what one of them is marked with
   }
   try {
     const box = { left: 1100, top: 200, right: 5000, bottom: 2200 }
-    const [width, height] = [box.right - box.left, box.bottom - box.top]
+    const width = box.right - box.left
+    const height = box.bottom - box.top
     const seen = drawBed(new Uint8Array(width * height), box, LOADS.tags.pieces)
     await sharp(seen, { raw: { width, height, channels: 1 } })
       .negate()
@@ -30,7 +31,9 @@ it('finds on a stitched photo where each tag has what one of them is marked with
     const path = '/smart-fill/v1/task/sf/hw2'
     const [[x, y], ...others] = TAGS
     const request = {
-      ...{ scene: 'get_points', match_thresh: 0.7, image_url: `${cloud.url}/photos/lmr-storage/full.png` },
+      scene: 'get_points',
+      match_thresh: 0.7,
+      image_url: `${cloud.url}/photos/lmr-storage/full.png`,
       refer_local_physical_pos: [110, 20],
       refer_local_pix: [[10 * (x + 8 - 110), 10 * (y + 3 - 20)]],
       full_box: [10 * (x - 30 - 110), 10 * (y - 18 - 20), 10 * (x + 30 - 110), 10 * (y + 18 - 20)],
@@ -44,7 +47,8 @@ it('finds on a stitched photo where each tag has what one of them is marked with
     const { points } = (await run(request)).result
     expect(points).toHaveLength(others.length)
     for (const [tagX, tagY, turn] of others) {
-      const [sin, cos] = [Math.sin((turn * Math.PI) / 180), Math.cos((turn * Math.PI) / 180)]
+      const sin = Math.sin((turn * Math.PI) / 180)
+      const cos = Math.cos((turn * Math.PI) / 180)
       const place = { x: tagX + 8 * cos - 3 * sin, y: tagY + 8 * sin + 3 * cos }
       const near = points.filter((p: any) => Math.hypot(p.point_x - place.x, p.point_y - place.y) < 1)
       expect(near).toHaveLength(1)

@@ -145,7 +145,8 @@ it.each([
     for (let x = 79_700; x <= 80_300; x += 100) machine.picture.of('beam').burnLine(x, 50_000, x, 90_000, 1000)
     const folder = mkdtempSync(join(tmpdir(), 'lathmere-flatbed-'))
     try {
-      const [photo, target] = [join(folder, 'photo.jpg'), join(folder, 'bed.png')]
+      const photo = join(folder, 'photo.jpg')
+      const target = join(folder, 'bed.png')
       writeFileSync(photo, Buffer.from(await (await request('/snap?stream=0', undefined, 'camera')).arrayBuffer()))
       const grid = await (await request('/file?action=download&filename=points.json')).text()
       const lens = model === 'HW1' ? { column: 25.5, row: 15.5 } : {}

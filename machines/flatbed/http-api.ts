@@ -90,17 +90,29 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
     'GET /getlaserpowertype': () => ({ result: model.watts }),
     'GET /peripherystatus': (_, query) => periphery(query.get('action')),
     'GET /getfilllight': () => ({ result: settings.fillLight }),
-    'GET /setfilllight': (_, query) => void (settings.fillLight = Number(query.get('brightness'))),
+    'GET /setfilllight': (_, query) => {
+      settings.fillLight = Number(query.get('brightness'))
+    },
     'GET /getpurifiercontinue': () => ({ result: settings.purifierTimeout }),
-    'GET /setpurifiercontinue': (_, query) => void (settings.purifierTimeout = Number(query.get('timeout'))),
+    'GET /setpurifiercontinue': (_, query) => {
+      settings.purifierTimeout = Number(query.get('timeout'))
+    },
     'GET /getpurifiercheck': () => ({ result: settings.purifierCheck }),
-    'GET /setpurifiercheck': (_, query) => void (settings.purifierCheck = String(query.get('action'))),
+    'GET /setpurifiercheck': (_, query) => {
+      settings.purifierCheck = String(query.get('action'))
+    },
     'GET /getlaserpower': () => ({ result: settings.laserPower }),
-    'GET /setlaserpower': (_, query) => void (settings.laserPower = Number(query.get('power'))),
+    'GET /setlaserpower': (_, query) => {
+      settings.laserPower = Number(query.get('power'))
+    },
     'GET /getBeepEnable': () => ({ result: settings.beep }),
-    'GET /setBeepEnable': (_, query) => void (settings.beep = String(query.get('beepEnable'))),
+    'GET /setBeepEnable': (_, query) => {
+      settings.beep = String(query.get('beepEnable'))
+    },
     'GET /getmode': () => settings.mode,
-    'GET /mode': (_, query) => void (settings.mode = String(query.get('mode'))),
+    'GET /mode': (_, query) => {
+      settings.mode = String(query.get('mode'))
+    },
     'GET /getconfig': (_, query) => {
       const { x = 0, y = 0 } = model.blade ?? {}
       return { result: -(query.get('key') === 'bladeoffsetx' ? x : y) }
@@ -108,8 +120,12 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
     'POST /config/get': () => ({}),
     'GET /sleepwakeup': () => {},
     'GET /removeupgradetag': () => {},
-    'POST /setprintToolType': (_, query) => void (machine.hasBlade = query.get('type') === 'Knife'),
-    'GET /recoveryMotionoffsiteCali': () => void (machine.bladeBase = BLADE_BASE),
+    'POST /setprintToolType': (_, query) => {
+      machine.hasBlade = query.get('type') === 'Knife'
+    },
+    'GET /recoveryMotionoffsiteCali': () => {
+      machine.bladeBase = BLADE_BASE
+    },
     'GET /recoveryCamCali': () => photos.restoreGrid(),
     'GET /cnc/status': () => ({ STATUS: machine.status, taskId: machine.taskId }),
     'GET /cnc/cmd': (_, query) => obey(query.get('cmd') ?? ''),

@@ -29,7 +29,11 @@ const FAULTS = { 'Qx14 4': 'Motor fault', Qx16: 'Electronics too hot', Wx13: 'La
 
 export const FLATBED_MODELS: Record<FlatbedModelName, FlatbedModel> = {
   NL1: {
-    ...{ version: '40.18.012', area: { width: 400, height: 300 }, family, watts: 10, focus: 17 },
+    version: '40.18.012',
+    area: { width: 400, height: 300 },
+    family,
+    watts: 10,
+    focus: 17,
     limits: { vectorAcceleration: 1000, rasterAcceleration: 1200, stopAngle: 91 },
     frameHead: '# nl1 HEAD',
     blade: { x: 21.5, y: 0.5 },
@@ -38,7 +42,11 @@ export const FLATBED_MODELS: Record<FlatbedModelName, FlatbedModel> = {
     faults: FAULTS,
   },
   HW1: {
-    ...{ version: '40.15.008', area: { width: 490, height: 290 }, family, watts: 40, focus: 21 },
+    version: '40.15.008',
+    area: { width: 490, height: 290 },
+    family,
+    watts: 40,
+    focus: 21,
     limits: { vectorAcceleration: 800, rasterAcceleration: 3600, stopAngle: 175 },
     cylinderTop: 16.97,
     camera: { under: { x: 255, y: 155 }, isTurned: true },

@@ -44,7 +44,8 @@ export const TAGS: [x: number, y: number, turn: number][] = [
 ]
 
 function turned(outline: Outline, [x, y, turn]: [x: number, y: number, turn: number]): Outline {
-  const [sin, cos] = [Math.sin((turn * Math.PI) / 180), Math.cos((turn * Math.PI) / 180)]
+  const sin = Math.sin((turn * Math.PI) / 180)
+  const cos = Math.cos((turn * Math.PI) / 180)
   return outline.map((point) => ({ x: x + point.x * cos - point.y * sin, y: y + point.x * sin + point.y * cos }))
 }
 

@@ -106,9 +106,19 @@ it('is held by its lid and its key, and refuses whatever else wants its head mea
   machine.fail('CONTROLLER.TMP_HIGH.MASTER', true)
   const working = (...words: string[]) => words.map((word) => `WORK_${word} working`)
   expect(reports).toEqual([
-    ...['MODE_CHANGE t1', ...working('PREPARED'), 'USB_KEY DISCONNECT', 'USB_KEY CONNECT', ...working('STARTED')],
-    ...['GAP OPEN', ...working('PAUSED'), 'GAP CLOSE', ...working('STARTED'), 'WATER_FLOW VALUE_LOW'],
-    ...['CONTROLLER TMP_HIGH MASTER', ...working('STOPED'), 'IDLE'],
+    'MODE_CHANGE t1',
+    ...working('PREPARED'),
+    'USB_KEY DISCONNECT',
+    'USB_KEY CONNECT',
+    ...working('STARTED'),
+    'GAP OPEN',
+    ...working('PAUSED'),
+    'GAP CLOSE',
+    ...working('STARTED'),
+    'WATER_FLOW VALUE_LOW',
+    'CONTROLLER TMP_HIGH MASTER',
+    ...working('STOPED'),
+    'IDLE',
   ])
   expect(machine.complaints).toEqual(['cannot burn without the safety key', 'cannot burn while the lid is open'])
   expect((await ask('/device/runningStatus')).curAlarmInfo.alarm).toMatchObject([{ info: 'MASTER', level: 'fatal' }])
@@ -133,7 +143,8 @@ it('drives its head within its reach, tells where it is, and measures what lies 
   const { machine } = device
   const head = (order: object) => ask('/peripheral/laser_head', order)
   const measure = () => ask('/peripheral/ir_measure_distance', { action: 'get_distance', type: 'single' })
-  const [x, y] = [190, 150]
+  const x = 190
+  const y = 150
   machine.lay('tags')
   expect(await head({ action: 'go_to', waitTime: 30000, x: x - 68.4, y: y + 0.9, f: 9600 })).toEqual({})
   expect(await measure()).toBe('refused')

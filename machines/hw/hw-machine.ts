@@ -56,9 +56,16 @@ export class HwMachine extends ReportingMachine<HwModel> {
     super(options.model, model, { serialNumber: `${model.serials.later}0001`, ...options })
     this.hotspot = ownNetwork(options.model, this.serialNumber)
     Object.assign(this.settings, {
-      ...{ offlineProtoModeEnable: false, offlineProtoProModeEnable: false, offlineOptionModeEnable: false },
-      ...{ flameAlarm: true, flameSensitivity: 1, flameLevelHLSelect: 3, fillLightBrightness: BRIGHTEST },
-      ...{ purifierEnable: true, purifierTimeout: 10, beepEnable: true },
+      offlineProtoModeEnable: false,
+      offlineProtoProModeEnable: false,
+      offlineOptionModeEnable: false,
+      flameAlarm: true,
+      flameSensitivity: 1,
+      flameLevelHLSelect: 3,
+      fillLightBrightness: BRIGHTEST,
+      purifierEnable: true,
+      purifierTimeout: 10,
+      beepEnable: true,
       ...(model.hasKey
         ? { motionMinPowerCarve: 0, motionMinPowerCutting: 0, smokeFanSpeed: 100 }
         : { motionPowerCut: '' }),

@@ -18,17 +18,24 @@ export interface HwModel extends MachineModel {
 }
 
 const common: Omit<HwModel, 'version' | 'serials' | 'hasKey' | 'faults'> = {
-  ...{ area: { width: 610, height: 305 }, family: HW_FAMILY, watts: 55 },
+  area: { width: 610, height: 305 },
+  family: HW_FAMILY,
+  watts: 55,
   limits: { vectorAcceleration: 420, rasterAcceleration: 3200, stopAngle: 174 },
 }
 
 export const HW_MODELS: Record<HwModelName, HwModel> = {
   HW2: {
-    ...{ ...common, version: '40.21.022', hasKey: false, faults: COMMON_FAULTS },
+    ...common,
+    version: '40.21.022',
+    hasKey: false,
+    faults: COMMON_FAULTS,
     serials: { later: 'KVQJ309004', first: 'KVQJ301001' },
   },
   HW3: {
-    ...{ ...common, version: '40.22.004', hasKey: true },
+    ...common,
+    version: '40.22.004',
+    hasKey: true,
     serials: { later: 'KVQJ501004', first: 'KVQJ501001' },
     faults: { ...COMMON_FAULTS, ...LATER_FAULTS },
   },

@@ -24,17 +24,20 @@ export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePane
     }),
     controls: {
       load: {
-        ...{ label: 'On the bed', options: labels(LOADS) },
+        label: 'On the bed',
+        options: labels(LOADS),
         get: () => machine.load,
         set: (load: LoadName) => machine.lay(load),
       },
       top: {
-        ...{ label: 'Its height', unit: 'mm' },
+        label: 'Its height',
+        unit: 'mm',
         get: () => machine.top,
         set: (top) => (machine.top = top),
       },
       attachment: {
-        ...{ label: 'Attachment', options: labels(ATTACHMENTS) },
+        label: 'Attachment',
+        options: labels(ATTACHMENTS),
         get: () => machine.attachment,
         set: (attachment: Attachment) => (machine.attachment = attachment),
       },
@@ -50,7 +53,8 @@ export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePane
     },
     troubles: {
       alarm: {
-        ...{ label: 'What is wrong', options: { ...NOTHING, ...faults } },
+        label: 'What is wrong',
+        options: { ...NOTHING, ...faults },
         get: () => fault,
         set(name) {
           fault = name
@@ -59,7 +63,8 @@ export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePane
         },
       },
       build: {
-        ...{ label: 'Build', options: BUILDS },
+        label: 'Build',
+        options: BUILDS,
         get: () => machine.build,
         set: (build: Build) => machine.exchange(build),
       },

@@ -19,7 +19,8 @@ const MARK = { x: 165, y: 60 }
 function lay(load: LoadName, top: number) {
   const machine = new HwMachine({ model: 'HW2' })
   machine.lay(load)
-  Object.assign(machine, { top, light: 255 })
+  machine.top = top
+  machine.light = 255
   for (let y = MARK.y * 1000 - 700; y < MARK.y * 1000 + 700; y += 100)
     machine.picture.of('beam').burnLine(MARK.x * 1000 - 700, y, MARK.x * 1000 + 700, y, 1000)
   return { machine, photos: new HwPhotos(machine) }
@@ -49,7 +50,8 @@ it.each([
   ['tags', 18],
 ] as const)('shows marks where they are, from afar and near: %s, %d mm high', async (load, thickness) => {
   const { machine, photos } = lay(load, thickness)
-  const [photo, target] = [join(folder, 'photo.jpg'), join(folder, 'corrected.png')]
+  const photo = join(folder, 'photo.jpg')
+  const target = join(folder, 'corrected.png')
   const correct = (name: string, size: { width: number; height: number }, view = {}) =>
     correctBedPhoto({ photo, target, grid: photos.files[name], thickness, size, ...view })
 
@@ -90,7 +92,8 @@ it('lets an older head read its height off a close-up', async () => {
   const machine = new HwMachine({ model: 'HW2', serialNumber: 'KVQJ3010010001' })
   machine.lay('tags')
   const photos = new HwPhotos(machine)
-  Object.assign(machine, { top: 14, light: 0 })
+  machine.top = 14
+  machine.light = 0
   machine.infrared.head = true
   // It looks 55 mm beside the laser and 30 above it.
   machine.moveHead(MARK.x - 55, MARK.y + 30)

@@ -70,7 +70,8 @@ export class HwPhotos {
     const { pieces, isUneven } = LOADS[machine.load]
     const [right, down] = [corner.x, corner.y].map((place) => Math.round((place * 1000) / CELL))
     function read(view: CellBox) {
-      const [left, top] = [view.left + right, view.top + down]
+      const left = view.left + right
+      const top = view.top + down
       const box = { left, top, right: view.right + right, bottom: view.bottom + down }
       return drawBed(picture.read(box), box, pieces)
     }

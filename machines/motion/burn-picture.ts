@@ -57,8 +57,10 @@ export class BurnPicture {
    */
   burnLine(fromX: number, fromY: number, toX: number, toY: number, power: number) {
     const shade = Math.max(1, Math.min(255, Math.round((power * 255) / 1000)))
-    const [left, top] = [Math.floor(Math.min(fromX, toX) / CELL), Math.floor(Math.min(fromY, toY) / CELL)]
-    const [right, bottom] = [Math.ceil(Math.max(fromX, toX) / CELL), Math.ceil(Math.max(fromY, toY) / CELL)]
+    const left = Math.floor(Math.min(fromX, toX) / CELL)
+    const top = Math.floor(Math.min(fromY, toY) / CELL)
+    const right = Math.ceil(Math.max(fromX, toX) / CELL)
+    const bottom = Math.ceil(Math.max(fromY, toY) / CELL)
     this.changes.add(left, top, Math.max(left + 1, right), Math.max(top + 1, bottom))
     if (fromY === toY) this.burnRow(Math.floor(fromY / CELL), fromX / CELL, toX / CELL, shade)
     else this.burnSlope(fromX / CELL, fromY / CELL, toX / CELL, toY / CELL, shade)

@@ -35,7 +35,8 @@ export function compareLines({ box, cells }: Marked, lines: readonly number[][],
   const width = box.right - box.left
   const reach = Math.ceil((tolerance + HALF_CELL) / SIDE)
   const near = new Uint8Array(cells.length)
-  let [points, missing] = [0, 0]
+  let points = 0
+  let missing = 0
   for (const line of lines)
     for (const [x, y] of pointsOf(line)) {
       points++
@@ -51,7 +52,8 @@ export function compareLines({ box, cells }: Marked, lines: readonly number[][],
         }
       if (!isMarked) missing++
     }
-  let [marks, stray] = [0, 0]
+  let marks = 0
+  let stray = 0
   cells.forEach((shade, i) => {
     if (!shade) return
     marks++
@@ -63,7 +65,8 @@ export function compareLines({ box, cells }: Marked, lines: readonly number[][],
 function* pointsOf(line: readonly number[]): Generator<[x: number, y: number]> {
   yield [line[0], line[1]]
   for (let i = 2; i < line.length; i += 2) {
-    const [dx, dy] = [line[i] - line[i - 2], line[i + 1] - line[i - 1]]
+    const dx = line[i] - line[i - 2]
+    const dy = line[i + 1] - line[i - 1]
     const steps = Math.ceil(Math.hypot(dx, dy) / STEP)
     for (let step = 1; step <= steps; step++)
       yield [line[i - 2] + (dx * step) / steps, line[i - 1] + (dy * step) / steps]
@@ -86,7 +89,8 @@ export function comparePicture(
   const box = { left: cell(left), top: cell(top), right: cell(right), bottom: cell(bottom) }
   const width = box.right - box.left
   const cells = picture.read(box)
-  let [wrong, count] = [0, 0]
+  let wrong = 0
+  let count = 0
   for (let row = 0; row + square <= box.bottom - box.top; row += square)
     for (let column = 0; column + square <= width; column += square) {
       let difference = 0

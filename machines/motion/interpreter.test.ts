@@ -33,7 +33,8 @@ test('a beam out of focus marks pale, also where the material rises under it', (
   const focus = { sharpAt: (height: number) => 25 - height, depth: 2 }
   const program = 'G0 X10 Y10 Z25\nG1 X30 S1000 F6000\nG0 S0\n'
   const { marks } = run(program, { focus }, { material: (x) => (x < 20 ? 0 : 2) })
-  expect([marks.at(15, 10), marks.at(25, 10)]).toEqual([255, 128])
+  expect(marks.at(15, 10)).toBe(255)
+  expect(marks.at(25, 10)).toBe(128)
 })
 
 test('a tool marks in its own medium and in its own way', () => {

@@ -50,7 +50,8 @@ export function replay(program: string, options: ReplayOptions): Replay {
       new RunMarker(motion, marks).goTo(motion.length)
       if (motion.rapid) continue
       for (const way of [0, motion.length]) {
-        const [x, y] = [(motion.x + motion.directionX * way) / 1000, (motion.y + motion.directionY * way) / 1000]
+        const x = (motion.x + motion.directionX * way) / 1000
+        const y = (motion.y + motion.directionY * way) / 1000
         reach.left = Math.min(reach.left, x)
         reach.right = Math.max(reach.right, x)
         reach.top = Math.min(reach.top, y)

@@ -27,8 +27,10 @@ export class RunMarker {
         const picture = this.marks.of(medium)
         const spread = spreads?.[this.piece] ?? 0
         for (let side = -spread; side <= spread; side += CELL) {
-          const [asideX, asideY] = [-directionY * side, directionX * side]
-          const [toX, toY] = [x + directionX * end + asideX, y + directionY * end + asideY]
+          const asideX = -directionY * side
+          const asideY = directionX * side
+          const toX = x + directionX * end + asideX
+          const toY = y + directionY * end + asideY
           picture.burnLine(fromX + asideX, fromY + asideY, toX, toY, power)
         }
         this.burnt += (end - this.way) / 1000
@@ -37,7 +39,8 @@ export class RunMarker {
       this.way = end
     }
     for (const { mark, start, end } of markings ?? []) {
-      const [first, last] = [Math.max(from, start), Math.min(target, end)]
+      const first = Math.max(from, start)
+      const last = Math.min(target, end)
       if (first < last) mark(this.marks, (first - start) / (end - start), (last - start) / (end - start))
     }
   }

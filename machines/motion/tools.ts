@@ -50,7 +50,8 @@ export function turnedKnife(options: ToolOptions & { trail: number }): Tool {
 export function disc(options: ToolOptions & { reachAt(depth: number): number }): Tool {
   return marking(options, (x, y, turn, depth) => {
     const reach = options.reachAt(depth) * 1000
-    const [dx, dy] = [reach * Math.cos(turn), reach * Math.sin(turn)]
+    const dx = reach * Math.cos(turn)
+    const dy = reach * Math.sin(turn)
     return [
       [x - dx, y - dy],
       [x + dx, y + dy],
@@ -86,7 +87,8 @@ function marking(
       return (marks, start, end) => {
         const picture = marks.of(medium)
         for (let i = Math.floor(start * steps); i < Math.ceil(end * steps); i++) {
-          const [a, b] = [edges[i], edges[i + 1]]
+          const a = edges[i]
+          const b = edges[i + 1]
           const power = powerAt(from[depth] + ((to[depth] - from[depth]) * (i + 1)) / steps)
           const line = ([x, y]: Place, [toX, toY]: Place) => picture.burnLine(x, y, toX, toY, power)
           if (b.length > 1) line(b[0], b[1])

@@ -5,7 +5,8 @@ export function wayOf(program: string, interpreter: Interpreter): number[][] {
   const lines: number[][] = []
   interpreter.push(program)
   interpreter.finish()
-  let [endX, endY] = [NaN, NaN]
+  let endX = NaN
+  let endY = NaN
   for (const motion of interpreter.motions) {
     if (motion.kind !== 'run' || motion.rapid) continue
     const { x, y, directionX, directionY, length } = motion

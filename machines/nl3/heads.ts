@@ -22,18 +22,25 @@ export interface Head {
 
 const away = ({ x, y }: Point): Point => ({ x: -x, y: -y })
 const laser = (watts: 5 | 10 | 20): Head => ({
-  ...{ label: `Laser ${watts} W`, code: HEAD_CODE.LASER[watts][0], watts },
+  label: `Laser ${watts} W`,
+  code: HEAD_CODE.LASER[watts][0],
+  watts,
   serial: { asked: 'LASER', kept: `LASER_${watts}W` },
   counter: `hotPlugNumLaser${watts}W`,
   beside: away(HEAD_OFFSETS.laser_to_redCross),
 })
 const rotating = (label: string, code: number, createTool: Head['createTool']): Head => ({
-  ...{ label, code, createTool, counter: 'hotPlugNumDrivingKnife' },
+  label,
+  code,
+  createTool,
+  counter: 'hotPlugNumDrivingKnife',
   serial: { asked: 'ACTIVE', kept: 'ACTIVE' },
   beside: away(HEAD_OFFSETS.active_cut_to_redCross),
 })
 const passive = (label: string, code: number, more: Partial<Head> = {}): Head => ({
-  ...{ label, code, ...more },
+  label,
+  code,
+  ...more,
   beside: away(HEAD_OFFSETS.passive_to_redCross),
 })
 
@@ -47,8 +54,11 @@ export const ACTIVE_HEADS = {
   laser10: laser(10),
   laser5: laser(5),
   printer: {
-    ...{ label: 'Ink-jet head', code: HEAD_CODE.PRINTER, beside: away(HEAD_OFFSETS.printer_to_redCross) },
-    ...{ serial: { asked: 'PRINTER', kept: 'PRINTER' }, counter: 'hotPlugNumInkjetPrinter' },
+    label: 'Ink-jet head',
+    code: HEAD_CODE.PRINTER,
+    beside: away(HEAD_OFFSETS.printer_to_redCross),
+    serial: { asked: 'PRINTER', kept: 'PRINTER' },
+    counter: 'hotPlugNumInkjetPrinter',
   },
   knife: rotating('Turned knife', HEAD_CODE.CUT, (contact) => turnedKnife({ ...CUT, contact, trail: 3.1 })),
   press: rotating('Press', HEAD_CODE.PRESS, (contact) => pen({ medium: 'foil #b8892b', depth: 'Z', contact })),
@@ -72,6 +82,12 @@ export type PassiveHead = keyof typeof PASSIVE_HEADS
 
 /** Of the pens that are sold with the machine. */
 export const PEN_COLOURS = {
-  ...{ '#000000': 'Black', '#bd3c4b': 'Red', '#ff6d0f': 'Orange', '#ffd200': 'Yellow' },
-  ...{ '#6dcb99': 'Green', '#00bcb5': 'Cyan', '#485dc5': 'Blue', '#9f60b5': 'Purple' },
+  '#000000': 'Black',
+  '#bd3c4b': 'Red',
+  '#ff6d0f': 'Orange',
+  '#ffd200': 'Yellow',
+  '#6dcb99': 'Green',
+  '#00bcb5': 'Cyan',
+  '#485dc5': 'Blue',
+  '#9f60b5': 'Purple',
 }

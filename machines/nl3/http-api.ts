@@ -123,7 +123,9 @@ export function createNl3HttpApi(
       const { x: X, y: Y, z: Z } = machine.axes
       return { X, Y, Z }
     },
-    'GET /setprintToolType': (_, query) => void (machine.toolType = query.get('type') as ToolType),
+    'GET /setprintToolType': (_, query) => {
+      machine.toolType = query.get('type') as ToolType
+    },
     'POST /processing/upload': takeJob,
     'GET /processing/stop': () => machine.stop(),
     'GET /cnc/cmd': (_, query) => !machine.status.subMode && machine.obey(query.get('cmd') ?? ''),

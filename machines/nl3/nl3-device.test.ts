@@ -125,9 +125,19 @@ it('waits for what is missing, pauses under an open lid, and stops without its b
   machine.pressStart()
   machine.setPart('board', false)
   expect(reports).toEqual([
-    ...['SMOKING_FAN DISCONNECT', 'WORK_PREPARED', 'SMOKING_FAN DISCONNECT not work', 'SMOKING_FAN CONNECT'],
-    ...['WORK_STARTED', 'GAP OPEN not work', 'WORK_PAUSED', 'GAP OPEN not work', 'GAP CLOSE', 'WORK_STARTED'],
-    ...['DRAWER OPEN not work', 'WORK_STOPED', 'WORK_FINISHED'],
+    'SMOKING_FAN DISCONNECT',
+    'WORK_PREPARED',
+    'SMOKING_FAN DISCONNECT not work',
+    'SMOKING_FAN CONNECT',
+    'WORK_STARTED',
+    'GAP OPEN not work',
+    'WORK_PAUSED',
+    'GAP OPEN not work',
+    'GAP CLOSE',
+    'WORK_STARTED',
+    'DRAWER OPEN not work',
+    'WORK_STOPED',
+    'WORK_FINISHED',
   ])
 })
 
@@ -183,9 +193,13 @@ it('drives in steps until a program says otherwise, and finds home only when it 
   expect(await isLost()).toBe(1)
   machine.setPart('lid', true)
   expect(await home()).toEqual({})
-  expect([await isLost(), await place()]).toEqual([0, [0, 0, 0]])
+  expect(await isLost()).toBe(0)
+  expect(await place()).toEqual([0, 0, 0])
   expect(reports.filter((report) => !report.includes('MODE_REPORT'))).toEqual([
-    ...['GAP OPEN', 'MOTOR_HOME FIND_EXCEPTION GAP OPEN', 'GAP CLOSE', 'AXIS_HOME_FINISHED'],
+    'GAP OPEN',
+    'MOTOR_HOME FIND_EXCEPTION GAP OPEN',
+    'GAP CLOSE',
+    'AXIS_HOME_FINISHED',
   ])
 })
 
@@ -220,7 +234,9 @@ it('prints a picture that comes with its dots, where the nozzles of its head are
   const { machine } = device
   machine.fit({ active: 'printer' })
   // A cyan bar: 4 mm long, and 1 mm high.
-  const [columns, rows, pitch] = [40, 10, 0.1]
+  const columns = 40
+  const rows = 10
+  const pitch = 0.1
   const bits = new Uint8Array(rows * 4 * 5)
   for (let row = 0; row < rows; row++) bits.fill(0xff, row * 20, row * 20 + 5)
   const dots = packDotFile({ columns, rows, pitchX: pitch, pitchY: pitch, left: 0.05, top: 0.05, bits })

@@ -44,8 +44,14 @@ export class Nl3Machine extends ReportingMachine {
   thickness = SHEET
   attachment: Attachment = 'none'
   readonly parts: Parts = {
-    ...{ lid: true, key: true, board: true, riser: false, riserDoor: true },
-    ...{ fan: true, purifier: true, pump: false },
+    lid: true,
+    key: true,
+    board: true,
+    riser: false,
+    riserDoor: true,
+    fan: true,
+    purifier: true,
+    pump: false,
   }
   /** What a single program is for. */
   toolType: ToolType = TOOL_TYPE.LASER
@@ -76,11 +82,16 @@ export class Nl3Machine extends ReportingMachine {
     super('NL3', MODEL, options)
     const name = `Quorvel_NL3_${this.serialNumber.replace(/\W/g, '').slice(-6)}`
     this.hotspot = { name, password: 'lathmere' }
-    Object.assign(this.settings, {
-      ...{ fillLightBrightness: 255, purifierTimeout: 10, EXTPurifierTimeout: 10, purifierSpeed: 100 },
-      ...{ workingMode: '', flameLevelHLSelect: 3, purifierBlockAlarm: true, beepEnable: true },
-      ...{ airassistCut: 100, airassistGrave: 0 },
-    })
+    this.settings.fillLightBrightness = 255
+    this.settings.purifierTimeout = 10
+    this.settings.EXTPurifierTimeout = 10
+    this.settings.purifierSpeed = 100
+    this.settings.workingMode = ''
+    this.settings.flameLevelHLSelect = 3
+    this.settings.purifierBlockAlarm = true
+    this.settings.beepEnable = true
+    this.settings.airassistCut = 100
+    this.settings.airassistGrave = 0
     // All heads that come with it were calibrated.
     for (const name of Object.keys(ACTIVE_HEADS) as ActiveHead[]) {
       const { serial }: Head = ACTIVE_HEADS[name]

@@ -11,14 +11,18 @@ const labels = (choices: Record<string, { label: string }>) =>
 
 const ATTITUDES = { 0: 'Level and still', 1: 'Tilted', 2: 'Moved about' }
 const MEASURING: Record<Measuring, string> = {
-  ...{ works: 'Works', tooLow: 'Finds nothing', tooHigh: 'Finds it too high', interrupted: 'Is interrupted' },
+  works: 'Works',
+  tooLow: 'Finds nothing',
+  tooHigh: 'Finds it too high',
+  interrupted: 'Is interrupted',
 }
 
 export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel {
   const { carriage } = machine
   const serial = () => carriage.serialOf(carriage.active)
   const beside = (axis: 'x' | 'y'): Setting<number> => ({
-    ...{ label: `Active head sits askew, ${axis.toUpperCase()}`, unit: 'mm' },
+    label: `Active head sits askew, ${axis.toUpperCase()}`,
+    unit: 'mm',
     get: () => carriage.miss[axis],
     set: (value) => (carriage.miss[axis] = value),
   })
@@ -36,27 +40,32 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
     start: () => (machine.isMarking ? { label: 'Mark', isEnabled: true } : undefined),
     controls: {
       active: {
-        ...{ label: 'Active head', options: labels(ACTIVE_HEADS) },
+        label: 'Active head',
+        options: labels(ACTIVE_HEADS),
         get: () => carriage.active,
         set: (head: ActiveHead) => machine.fit({ active: head }),
       },
       passive: {
-        ...{ label: 'Passive head', options: labels(PASSIVE_HEADS) },
+        label: 'Passive head',
+        options: labels(PASSIVE_HEADS),
         get: () => carriage.passive,
         set: (head: PassiveHead) => machine.fit({ passive: head }),
       },
       pen: {
-        ...{ label: 'Pen', options: PEN_COLOURS },
+        label: 'Pen',
+        options: PEN_COLOURS,
         get: () => carriage.penColour,
         set: (colour) => (carriage.penColour = colour),
       },
       thickness: {
-        ...{ label: 'Thickness', unit: 'mm' },
+        label: 'Thickness',
+        unit: 'mm',
         get: () => machine.thickness,
         set: (thickness) => (machine.thickness = thickness),
       },
       attachment: {
-        ...{ label: 'Attachment', options: labels(ATTACHMENTS) },
+        label: 'Attachment',
+        options: labels(ATTACHMENTS),
         get: () => machine.attachment,
         set: (attachment: Attachment) => (machine.attachment = attachment),
       },
@@ -65,28 +74,33 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
     },
     troubles: {
       alarm: {
-        ...{ label: 'What is wrong', options: { '': 'Nothing', ...FAULTS } },
+        label: 'What is wrong',
+        options: { '': 'Nothing', ...FAULTS },
         get: () => machine.fault,
         set: (fault) => machine.fail(fault),
       },
       attitude: {
-        ...{ label: 'The machine is', options: ATTITUDES },
+        label: 'The machine is',
+        options: ATTITUDES,
         get: () => machine.attitude,
         set: (attitude) => machine.tilt(attitude),
       },
       measuring: {
-        ...{ label: 'Measuring', options: MEASURING },
+        label: 'Measuring',
+        options: MEASURING,
         get: () => machine.measuring,
         set: (measuring: Measuring) => (machine.measuring = measuring),
       },
       besideX: beside('x'),
       besideY: beside('y'),
       exchange: {
-        ...{ label: 'Fit another head like this', press: () => machine.fit() },
+        label: 'Fit another head like this',
+        press: () => machine.fit(),
         isEnabled: () => !!serial(),
       },
       calibrate: {
-        ...{ label: 'Calibrate the tool from a computer', press: () => machine.calibrateTool() },
+        label: 'Calibrate the tool from a computer',
+        press: () => machine.calibrateTool(),
         isEnabled: () => carriage.isRotating,
       },
       ink: {

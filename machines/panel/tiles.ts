@@ -24,7 +24,8 @@ export function packTiles(picture: Marks, since: number): Uint8Array {
     view.setInt32(start, column, true)
     view.setInt32(start + 4, row, true)
     const pixels = new Uint8ClampedArray(bytes.buffer, start + 8, RECORD - 8)
-    const [inks, burns] = [layers.filter(({ isBurnt }) => !isBurnt), layers.filter(({ isBurnt }) => isBurnt)]
+    const inks = layers.filter(({ isBurnt }) => !isBurnt)
+    const burns = layers.filter(({ isBurnt }) => isBurnt)
     if (inks.length) paint(inks, pixels)
     for (const layer of burns) burn(layer, pixels)
   })
@@ -70,7 +71,10 @@ function eachPixel(cells: Uint8Array, use: (pixel: number, strongest: number, mi
   for (let y = 0; y < SIDE; y++)
     for (let x = 0; x < SIDE; x++) {
       const cell = (y << 9) | (x << 1)
-      const [a, b, c, d] = [cells[cell], cells[cell + 1], cells[cell + 256], cells[cell + 257]]
+      const a = cells[cell]
+      const b = cells[cell + 1]
+      const c = cells[cell + 256]
+      const d = cells[cell + 257]
       const sum = a + b + c + d
       if (sum) use(y * SIDE + x, Math.max(a, b, c, d), sum / (+!!a + +!!b + +!!c + +!!d))
     }

@@ -31,7 +31,10 @@ const first: Omit<VrModel, 'version' | 'hasPedal' | 'soldAs'> = {
 }
 
 const second: Omit<VrModel, 'version' | 'lidSensors'> = {
-  ...{ soldAs: 'VR3', area: { width: 220, height: 220 }, powers: [20, 20], hasPedal: true },
+  soldAs: 'VR3',
+  area: { width: 220, height: 220 },
+  powers: [20, 20],
+  hasPedal: true,
   limits: { vectorAcceleration: 5000, rasterAcceleration: 5000, stopAngle: 1 },
   family: VR_FAMILY,
   head: { rest: 8, highest: 158 },

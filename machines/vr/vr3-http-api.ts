@@ -102,7 +102,10 @@ export function createVr3HttpApi(
       return { curMode: { ...status, desc } }
     },
     'GET /device/statistics': () => ({
-      ...{ numOnlineWorking: usage.jobs, numOfflineWorking: 0, localFileGoProcessing: 0, flashDriveGoProcessing: 0 },
+      numOnlineWorking: usage.jobs,
+      numOfflineWorking: 0,
+      localFileGoProcessing: 0,
+      flashDriveGoProcessing: 0,
       timeModeWorking: Math.round(usage.seconds),
       timeSystemWork: Math.round((performance.now() - usage.since) / 1000),
     }),
@@ -170,7 +173,9 @@ export function createVr3HttpApi(
     'GET /download/bin': () => !machine.isAsleep && !machine.faults.has('camera') && photos.take(),
     'GET /download/file': (_, query) => download(query),
     'GET /camera/fire-record': () => ({ filename: machine.firePhoto }),
-    'POST /camera/fire-record': () => void (machine.firePhoto = ''),
+    'POST /camera/fire-record': () => {
+      machine.firePhoto = ''
+    },
 
     'POST /passthrough': async (request) => passOn(accessories, await readRecord(request)),
     ...firmware.parts,

@@ -53,14 +53,23 @@ export class Vr3Machine extends VrMachine {
 
   constructor(options: Vr3MachineOptions) {
     super(options)
-    Object.assign(this.settings, {
-      ...{ enablePreheat: false, homeAfterPowerOn: true, flameLevelHLSelect: 0, flameAlarmRecord: false },
-      ...{ fillLightBrightness: this.lights.fill, purifierBeepEnable: true, fireboxV1_5Used: false },
-      ...{ ConveyorURate: '0.7459', ConveyorAngleCompensate: '0', zMoveSpeed: 300, globalOffsetZ: 0 },
-      ...{ focusPower: 20, zPositionSecondCompensate: 0, halfAutoFocus: true },
-      ...{ laserOffsetBlue: offsetText(MISSES.blue, 'B'), laserOffsetRed: offsetText(MISSES.red, 'R') },
-      secondOffsetFlag: true,
-    })
+    this.settings.enablePreheat = false
+    this.settings.homeAfterPowerOn = true
+    this.settings.flameLevelHLSelect = 0
+    this.settings.flameAlarmRecord = false
+    this.settings.fillLightBrightness = this.lights.fill
+    this.settings.purifierBeepEnable = true
+    this.settings.fireboxV1_5Used = false
+    this.settings.ConveyorURate = '0.7459'
+    this.settings.ConveyorAngleCompensate = '0'
+    this.settings.zMoveSpeed = 300
+    this.settings.globalOffsetZ = 0
+    this.settings.focusPower = 20
+    this.settings.zPositionSecondCompensate = 0
+    this.settings.halfAutoFocus = true
+    this.settings.laserOffsetBlue = offsetText(MISSES.blue, 'B')
+    this.settings.laserOffsetRed = offsetText(MISSES.red, 'R')
+    this.settings.secondOffsetFlag = true
     this.height.place = this.model.head.rest + THICKNESS
     this.isHomed = true
   }

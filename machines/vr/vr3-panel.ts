@@ -13,7 +13,8 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
   const each = <Key extends string>(names: Key[], control: (name: Key) => Controls[string]): Controls =>
     Object.fromEntries(names.map((name) => [name, control(name)]))
   const miss = (source: 'blue' | 'red', axis: 'x' | 'y'): Controls[string] => ({
-    ...{ label: `${source === 'red' ? 'Infrared' : 'Blue'} off ${axis.toUpperCase()}`, unit: 'mm' },
+    label: `${source === 'red' ? 'Infrared' : 'Blue'} off ${axis.toUpperCase()}`,
+    unit: 'mm',
     get: () => machine.misses[source][axis],
     set: (way: number) => (machine.misses[source][axis] = way),
   })
@@ -39,7 +40,8 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
         }))),
       ...(lidSensors.length === 1 && {
         attachment: {
-          ...{ label: 'Attachment', options: ATTACHMENTS },
+          label: 'Attachment',
+          options: ATTACHMENTS,
           get: () => machine.attachment,
           set: (attachment: Attachment) => (machine.attachment = attachment),
         },
@@ -55,12 +57,14 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
         },
       }),
       thickness: {
-        ...{ label: 'Material', unit: 'mm' },
+        label: 'Material',
+        unit: 'mm',
         get: () => machine.thickness,
         set: (thickness) => (machine.thickness = thickness),
       },
       camera: {
-        ...{ label: 'Camera too high', unit: 'mm' },
+        label: 'Camera too high',
+        unit: 'mm',
         get: () => Number(machine.settings.globalOffsetZ),
         set: (offset: number) => machine.shiftCamera(offset),
       },

@@ -49,7 +49,13 @@ const board = (
   data: AccessoryBoard['data'],
   more: Partial<AccessoryBoard> = {},
 ): AccessoryBoard => ({
-  ...{ label, key, type, subType, versionMatch, data, ...more },
+  label,
+  key,
+  type,
+  subType,
+  versionMatch,
+  data,
+  ...more,
   verifyLength: [2048, 128],
   params: { filename: 'mcu_firmware.bin', burnType },
 })

@@ -11,17 +11,15 @@ import { compareVersion, compareVersionPadded, parseVersion } from './versions'
 import { viewOfEvent } from './view-events'
 
 test('numbers round halves up and stay inside what a field can show', () => {
-  expect([
-    toFixedNumber(1.005, 2),
-    toFixedNumber(2.5),
-    toFixedNumber(-2.5),
-    toFixedNumber(1e-7, 3),
-    toFixedNumber(1.5e21, 2),
-    clampNumber(0.1, { fractionDigits: 1, min: 0.15 }),
-    clampNumber(9, { fractionDigits: 1, max: 0.3 }),
-    clampNumber(9, { fractionDigits: 1, max: 2.58 }),
-    clampNumber(-0.001, { fractionDigits: 1 }),
-  ]).toEqual([1.01, 3, -2, 0, 1.5e21, 0.15, 0.3, 2.5, 0])
+  expect(toFixedNumber(1.005, 2)).toBe(1.01)
+  expect(toFixedNumber(2.5)).toBe(3)
+  expect(toFixedNumber(-2.5)).toBe(-2)
+  expect(toFixedNumber(1e-7, 3)).toBe(0)
+  expect(toFixedNumber(1.5e21, 2)).toBe(1.5e21)
+  expect(clampNumber(0.1, { fractionDigits: 1, min: 0.15 })).toBe(0.15)
+  expect(clampNumber(9, { fractionDigits: 1, max: 0.3 })).toBe(0.3)
+  expect(clampNumber(9, { fractionDigits: 1, max: 2.58 })).toBe(2.5)
+  expect(clampNumber(-0.001, { fractionDigits: 1 })).toBe(0)
   const inches = getUnitConfig('in')!
   expect(transformNumber(25.4, inches)).toBe(1)
   expect(recoverNumber(2, inches)).toBeCloseTo(50.800000051816, 12)
@@ -56,33 +54,25 @@ test('accessory frames carry a command, and damage is noticed', () => {
 })
 
 test('firmware versions, instance ids, statuses and view names', () => {
-  expect([parseVersion('40.208.12.3D28'), parseVersion('V1.2.3.4.5'), parseVersion('')]).toEqual([
-    [40, 208, 12, 28],
-    [1, 2, 3, 5],
-    undefined,
-  ])
+  expect(parseVersion('40.208.12.3D28')).toEqual([40, 208, 12, 28])
+  expect(parseVersion('V1.2.3.4.5')).toEqual([1, 2, 3, 5])
+  expect(parseVersion('')).toBeUndefined()
   expect(buildInstanceId({ extId: 'X', snCode: 'S', power: [10, 20] })).toBe('X:S:10,20')
   expect(buildInstanceId({ extId: 'X', snCode: 'S', power: 0 })).toBe('X:S')
-  expect([mapDeviceStatus('a', { a: 'IDLE' }), mapDeviceStatus('b', { a: 'IDLE' }), mapDeviceStatus('b', {})]).toEqual([
-    'IDLE',
-    undefined,
-    'b',
-  ])
-  expect([viewOfEvent('LoginResult'), viewOfEvent('ShowTabContextMenu'), viewOfEvent('none')]).toEqual([
-    'PROJECT_VIEW',
-    'MAIN_PROCESS',
-    '',
-  ])
+  expect(mapDeviceStatus('a', { a: 'IDLE' })).toBe('IDLE')
+  expect(mapDeviceStatus('b', { a: 'IDLE' })).toBeUndefined()
+  expect(mapDeviceStatus('b', {})).toBe('b')
+  expect(viewOfEvent('LoginResult')).toBe('PROJECT_VIEW')
+  expect(viewOfEvent('ShowTabContextMenu')).toBe('MAIN_PROCESS')
+  expect(viewOfEvent('none')).toBe('')
 })
 
 test('maps survive JSON at any depth', () => {
   const value = { a: new Map([['x', new Map([['y', 1]])]]) }
   expect(JSON.parse(stringifyObject(value), mapReviver)).toEqual(value)
-  expect([parseJSON('{', { defaultValue: 1 }), parseJSON(undefined, { defaultValue: 2 }), parseJSON('null')]).toEqual([
-    1,
-    2,
-    null,
-  ])
+  expect(parseJSON('{', { defaultValue: 1 })).toBe(1)
+  expect(parseJSON(undefined, { defaultValue: 2 })).toBe(2)
+  expect(parseJSON('null')).toBe(null)
 })
 
 test('a paused timer goes on where it stood, whatever the clock did', () => {
@@ -110,7 +100,8 @@ test('a value is handed on once it rests, and not while the last one is being ha
   updater.updateLater(2)
   await vi.advanceTimersByTimeAsync(300)
   await updater.update(3)
-  expect([taken, updater.isRunning]).toEqual([[2], true])
+  expect(taken).toEqual([2])
+  expect(updater.isRunning).toBe(true)
   await vi.advanceTimersByTimeAsync(1000)
   expect(updater.isRunning).toBe(false)
   vi.useRealTimers()

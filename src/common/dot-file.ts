@@ -37,7 +37,8 @@ export function readDotFile(bytes: Uint8Array): DotFile {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
   if (bytes.length < HEAD || String.fromCharCode(...bytes.subarray(0, MARK.length)) !== MARK)
     throw new Error('not a file of dots')
-  const [columns, rows] = [view.getUint32(4, true), view.getUint32(8, true)]
+  const columns = view.getUint32(4, true)
+  const rows = view.getUint32(8, true)
   const [pitchX, pitchY, left, top] = [12, 16, 20, 24].map((at) => view.getFloat32(at, true))
   const bits = bytes.subarray(HEAD)
   if (bits.length !== rows * INKS.length * inkRowLength(columns)) throw new Error('a file of dots is not whole')

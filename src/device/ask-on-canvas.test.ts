@@ -9,7 +9,11 @@ class Canvas extends EventEmitter {
   clearSelected = vi.fn()
   executeSelect = vi.fn()
   /** Confirmed, the picker tells where it stands. */
-  remove = vi.fn((confirms?: boolean) => void (confirms && this.emit('GET_POSITION', { x: 1, y: 2 })))
+  remove = vi.fn((confirms?: boolean) => {
+    if (confirms) {
+      this.emit('GET_POSITION', { x: 1, y: 2 })
+    }
+  })
   setupAssistantEle = () => this.remove
 }
 const canvas = new Canvas()
@@ -23,7 +27,13 @@ test.each([
   ['the hint, confirmed', () => showToast.mock.lastCall![0].confirmCb(), { x: 1, y: 2 }],
   ['the hint, closed', () => showToast.mock.lastCall![0].closeCb(), undefined],
   ['the machine, which is lost', (machine: AbortController) => machine.abort(), undefined],
-  ['another page', () => void (page.value = 'process'), undefined],
+  [
+    'another page',
+    () => {
+      page.value = 'process'
+    },
+    undefined,
+  ],
 ])('marking a place ends once, by %s', async (_, act, place) => {
   vi.clearAllMocks()
   const machine = new AbortController()

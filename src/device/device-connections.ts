@@ -154,7 +154,9 @@ export abstract class DeviceConnections extends DeviceRecords {
       goOn()
       await this.join(machine, link, {
         ...known,
-        ...{ connectIdentity: identity, shouldTryConnect: true, ...(!isCable && { ip: identity }) },
+        connectIdentity: identity,
+        shouldTryConnect: true,
+        ...(!isCable && { ip: identity }),
       })
       goOn()
       return machine
@@ -317,8 +319,11 @@ export abstract class DeviceConnections extends DeviceRecords {
     let connected: Machine
     try {
       connected = await this.connect({
-        ...{ extId: machine.model.id, type: type === CONNECT_TYPE.SERIAL ? type : CONNECT_TYPE.WIFI },
-        ...{ connectIdentity, from: 'tryToConnectExt', snCode: machine.info.snCode },
+        extId: machine.model.id,
+        type: type === CONNECT_TYPE.SERIAL ? type : CONNECT_TYPE.WIFI,
+        connectIdentity,
+        from: 'tryToConnectExt',
+        snCode: machine.info.snCode,
       })
     } catch (error) {
       return appLogger.warn('not connected yet', instanceIdOf(machine), messageOf(error))

@@ -18,7 +18,10 @@ vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 function modelOf(id: string): Model {
   const model: Partial<Model> = {
-    ...{ id, info: MACHINE_INFO, defaultPower: 10, worksWithoutLaser: id === 'ZZ1' },
+    id,
+    info: MACHINE_INFO,
+    defaultPower: 10,
+    worksWithoutLaser: id === 'ZZ1',
     traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
     identify: (link) => link.calls({ about: {} }).about() as Promise<object>,
     connect: (machine) => ({ read: (name) => machine.update({ name }) }) as Driver,
@@ -48,7 +51,9 @@ function openLink(ip: string) {
     setMsgCallback(callback: (line: string) => void) {
       this.hear = callback
     },
-    setDisconnectCallback: (callback: () => void) => void (onEnd = callback),
+    setDisconnectCallback: (callback: () => void) => {
+      onEnd = callback
+    },
     close() {
       const tell = onEnd
       this.destroyWorker()
@@ -130,7 +135,9 @@ const use = async (ip: string, extId?: string) => {
 
 test('a machine keeps one extension, whose id names its model, serial number and laser', async () => {
   const machine = await use('10.0.0.2')
-  expect([instanceIdOf(machine), manager.currentInstanceId, manager.connected]).toEqual(['TK2:A:10', 'TK2:A:10', true])
+  expect(instanceIdOf(machine)).toBe('TK2:A:10')
+  expect(manager.currentInstanceId).toBe('TK2:A:10')
+  expect(manager.connected).toBe(true)
   expect(await connect('10.0.0.2')).toBe(machine)
   links.at(-1)!.hear('M22 S1')
   expect(manager.deviceInfo).toMatchObject({ name: 'M22 S1', ip: '10.0.0.2', type: 'WIFI', snCode: 'A' })
@@ -157,12 +164,15 @@ test('another laser head makes another machine of it; one that is not recognised
   const machine = await use('10.0.0.2')
   machines['10.0.0.2'] = { snCode: 'A', power: 0 }
   await manager.refresh(machine)
-  expect([machine.info, !!machine.driver]).toMatchObject([{ power: 10, isHeadUnknown: true }, true])
+  expect(machine.info).toMatchObject({ power: 10, isHeadUnknown: true })
+  expect(!!machine.driver).toBe(true)
 
   machines['10.0.0.2'] = { snCode: 'A', power: 20 }
   await manager.refresh(machine)
   await vi.advanceTimersByTimeAsync(0)
-  expect([instanceIdOf(manager.machine!), manager.connected, machine.driver]).toEqual(['TK2:A:20', true, undefined])
+  expect(instanceIdOf(manager.machine!)).toBe('TK2:A:20')
+  expect(manager.connected).toBe(true)
+  expect(machine.driver).toBeUndefined()
   expect(machine.info.power).toBe(10)
 })
 
@@ -181,7 +191,8 @@ test('a lost machine is tried at once, then every six seconds, for a minute', as
   service.getInfoByIp.mockClear()
   links[0].close()
   await vi.advanceTimersByTimeAsync(0)
-  expect([machine.driver, manager.deviceInfo.status]).toEqual([undefined, PROCESSING_EVENT.DISCONNECT])
+  expect(machine.driver).toBeUndefined()
+  expect(manager.deviceInfo.status).toEqual(PROCESSING_EVENT.DISCONNECT)
   expect(service.getInfoByIp).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(5999)
   expect(service.getInfoByIp).toHaveBeenCalledTimes(1)
@@ -189,10 +200,12 @@ test('a lost machine is tried at once, then every six seconds, for a minute', as
   // Another machine that has got the address is not taken.
   machines['10.0.0.2'] = { snCode: 'X', power: 10 }
   await vi.advanceTimersByTimeAsync(1)
-  expect([service.getInfoByIp.mock.calls.length, links.length]).toEqual([2, 1])
+  expect(service.getInfoByIp.mock.calls.length).toBe(2)
+  expect(links.length).toBe(1)
   machines['10.0.0.2'] = { snCode: 'A', power: 10 }
   await vi.advanceTimersByTimeAsync(6000)
-  expect([!!machine.driver, links.length]).toEqual([true, 2])
+  expect(!!machine.driver).toBe(true)
+  expect(links.length).toBe(2)
 
   machines['10.0.0.2'] = undefined
   service.getInfoByIp.mockClear()
@@ -220,7 +233,8 @@ test('a lost connection is told, one that the user closes is not', async () => {
   await use('10.0.0.2')
   manager.closeConnect('TK2:A:10')
   await vi.advanceTimersByTimeAsync(0)
-  expect([manager.connected, showMessage.mock.calls.length]).toEqual([false, 0])
+  expect(manager.connected).toBe(false)
+  expect(showMessage.mock.calls.length).toBe(0)
   await use('10.0.0.2')
   links.at(-1)!.close()
   expect(showMessage).toHaveBeenCalledOnce()
@@ -241,7 +255,8 @@ test('a cancelled attempt at a connected machine ends with that machine connecte
   await expect(attempt).rejects.toThrow('connectExt error cancel connect')
   answer()
   await vi.advanceTimersByTimeAsync(0)
-  expect([!!machine.driver, manager.currentInstanceId]).toEqual([true, 'TK2:A:10'])
+  expect(!!machine.driver).toBe(true)
+  expect(manager.currentInstanceId).toBe('TK2:A:10')
   expect(links.map(({ isOpen }) => isOpen)).toEqual([false, false, true])
 })
 
@@ -252,7 +267,8 @@ test.each([
   const machine = await use('10.0.0.2')
   machines['10.0.0.3'] = found
   await expect(connect('10.0.0.3')).rejects.toThrow(reason)
-  expect([manager.machine === machine, !!machine.driver]).toEqual([true, true])
+  expect(manager.machine === machine).toBe(true)
+  expect(!!machine.driver).toBe(true)
   expect(links.filter(({ isOpen }) => isOpen)).toHaveLength(1)
 })
 

@@ -67,7 +67,8 @@ export class DeviceManager extends DeviceConnections {
         const [extId] = key.split(':')
         const instanceId = buildInstanceId({ extId, snCode: record.snCode, power: sorted(record.power, -1) })
         const machine = this.getMachine(instanceId)
-        const [connected, isInProcessing] = [!!machine?.driver, !!machine && isWorking(machine)]
+        const connected = !!machine?.driver
+        const isInProcessing = !!machine && isWorking(machine)
         return { ...record, extId, instanceId, updateTime: parseTime(record.updateTime), connected, isInProcessing }
       })
       .sort((a, b) => b.updateTime - a.updateTime)
@@ -167,9 +168,15 @@ export class DeviceManager extends DeviceConnections {
   private setLastDisplayData(projectData?: Map<string, any>): void {
     const canvas = findService('canvasStore')
     const pages: ResetPages = [...(projectData ?? [])].map(([id, { mode, data, displays }]) => ({
-      ...{ id, mode, data: data?.[mode] ?? {} },
+      id,
+      mode,
+      data: data?.[mode] ?? {},
       displays: [...displays].map(([displayId, { type, isFill, processingType, processIgnore }]) => ({
-        ...{ id: displayId, type, isFill, processingType, processIgnore },
+        id: displayId,
+        type,
+        isFill,
+        processingType,
+        processIgnore,
       })),
     }))
     if (!pages.length && canvas?.canvasId)

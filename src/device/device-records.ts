@@ -124,7 +124,8 @@ export abstract class DeviceRecords {
     const { id: extId, productID } = machine.model
     this.remember(machine, {
       ...knownFields({ name, version, snCode, connectIdentity, type, extId, productID }),
-      ...{ guideUrl: pageAbout(machine, 'guide'), updateTime: formatTime(new Date()) },
+      guideUrl: pageAbout(machine, 'guide'),
+      updateTime: formatTime(new Date()),
     })
   }
 

@@ -38,8 +38,12 @@ async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Desi
   const about = { mode, form: page.data[mode] ?? {}, customData: dataSource.customData, types }
   const endless = machine?.model.area(machine.info, about).endlessSides ?? []
   const items = await canvas.getCanvasData({
-    ...{ vectorScaleNum: 30, excludeOutSide: true, exportVectorPathWhenFill: true, vectorAsNoFill: true },
-    ...{ imageData: !isFrame, path: !isFrame },
+    vectorScaleNum: 30,
+    excludeOutSide: true,
+    exportVectorPathWhenFill: true,
+    vectorAsNoFill: true,
+    imageData: !isFrame,
+    path: !isFrame,
     dataImageExport: async (data) => (await saveFileWithFetch('temporary', folder, data as BlobPart as Blob)).filePath,
     pathOptions: { optimizePathInterpolation: true, keepCurve: true },
     // What lies wholly beside the bed is left out, but not where a piece turns on under the head.
@@ -135,7 +139,11 @@ export function createHost(version: string, router: Router): Host {
         const dialog = services.modal.showTipModal({
           title,
           content: t(content, values),
-          ...{ confirmTxt: yes, cancelTxt: no, hasCancel: !!no, hasClose: !!name, popZIndex: 4000 },
+          confirmTxt: yes,
+          cancelTxt: no,
+          hasCancel: !!no,
+          hasClose: !!name,
+          popZIndex: 4000,
           onConfirm: () => resolve('yes'),
           onCancel: () => resolve('no'),
           onClose: () => resolve(undefined),

@@ -53,7 +53,8 @@ export function registerDeviceServices(router: Router): void {
     return manager
   })
 
-  Object.assign(DE, { connectFile, jobs })
+  DE.connectFile = connectFile
+  DE.jobs = jobs
   for (const name of ['deviceService', 'deviceManager', 'extManager'] as const)
     Object.defineProperty(DE, name, { get: () => services[name], enumerable: true, configurable: true })
 }

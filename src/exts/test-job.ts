@@ -32,10 +32,19 @@ export const squareDesign = (
   { forms }: Pick<Model<any, any>, 'forms'>,
   { mode, form, x, y, type = 'VECTOR_ENGRAVING', values = ENGRAVED, customData }: SquareOptions,
 ): Design => ({
-  ...{ mode, form: { ...forms[mode], ...form }, customData, layerOrder: [] },
+  mode,
+  form: { ...forms[mode], ...form },
+  customData,
+  layerOrder: [],
   items: [
     {
-      ...{ id: 'square', x, y, width: 10, height: 10, type: 'PATH', layerTag: 'a' },
+      id: 'square',
+      x,
+      y,
+      width: 10,
+      height: 10,
+      type: 'PATH',
+      layerTag: 'a',
       path: `M${x} ${y}H${x + 10}V${y + 10}H${x}Z`,
     },
   ],
@@ -43,7 +52,8 @@ export const squareDesign = (
     [
       'square',
       {
-        ...{ processingType: type, processIgnore: false },
+        processingType: type,
+        processIgnore: false,
         data: { [type]: { materialType: 'customize', parameter: { customize: { ...values } } } },
       },
     ],

@@ -97,8 +97,12 @@ export async function createTestPage() {
         const about = { machineAddress: context.machineAddress, signal, headers: form.headers, onProgress }
         return JSON.parse(await upload(`http://${address}:8080${url}`, form.pieces, about))
       },
-      setMsgCallback: (callback) => void (receive = callback),
-      setDisconnectCallback: (callback) => void (lose = callback),
+      setMsgCallback: (callback) => {
+        receive = callback
+      },
+      setDisconnectCallback: (callback) => {
+        lose = callback
+      },
     }
     return line as MachineLink
   }
@@ -126,7 +130,12 @@ export async function createTestPage() {
   }
 
   return {
-    ...{ context, block, files, kit, lineTo, cable },
+    context,
+    block,
+    files,
+    kit,
+    lineTo,
+    cable,
     /** Whatever is opened for the test ends with it, the last first. */
     atEnd: (close: () => unknown) => void closers.push(close),
     async close() {

@@ -62,7 +62,10 @@ export class MatrixBBox implements Bounds {
   }
 
   setBBox({ minX, minY, maxX, maxY }: Bounds, matrix?: Matrix2D | null): void {
-    Object.assign(this.bbox, { minX, minY, maxX, maxY })
+    this.bbox.minX = minX
+    this.bbox.minY = minY
+    this.bbox.maxX = maxX
+    this.bbox.maxY = maxY
     this.matrix = matrix
   }
 

@@ -29,7 +29,8 @@ test.each([
   if (chosen) localStorage.setItem('LANG_KEY', chosen)
   const manager = new LocalizationManager(createHost())
   await manager.setup()
-  expect([manager.local, manager.t('common.msg.ok')]).toEqual([expected, ok])
+  expect(manager.local).toEqual(expected)
+  expect(manager.t('common.msg.ok')).toEqual(ok)
 })
 
 test('another language is shown at once, with the texts of the machine, and the host hears of it', async () => {
@@ -45,7 +46,8 @@ test('another language is shown at once, with the texts of the machine, and the 
   expect(await manager.updateLocal('xx')).toBeUndefined()
   expect(manager.t('common.msg.ok')).toBe('OK')
   expect(await manager.updateLocal('zh-CN')).toBe('zh-CN')
-  expect([manager.t('common.msg.ok'), manager.t('device.burner')]).toEqual(['确定', '激光器'])
+  expect(manager.t('common.msg.ok')).toBe('确定')
+  expect(manager.t('device.burner')).toBe('激光器')
   expect(document.documentElement.lang).toBe('zh-CN')
   manager.updateExtLocalFile({ de: { device: { lamp: 'Leuchte' } } })
   for (const code of ['en-US', 'de', 'zh-CN']) await manager.updateLocal(code)
@@ -54,7 +56,8 @@ test('another language is shown at once, with the texts of the machine, and the 
   await manager.updateLocal('zh-CN')
   await vi.waitFor(() => expect(host.updateLanguageType).toHaveBeenLastCalledWith('zh-CN'))
   const [path, text] = host.writeData.mock.lastCall!
-  expect([path, JSON.parse(text).app_v2_1.cancel]).toEqual(['/data/language/language.json', '取消'])
+  expect(path).toBe('/data/language/language.json')
+  expect(JSON.parse(text).app_v2_1.cancel).toBe('取消')
 })
 
 test('newer texts of the data folder stand in for the shipped ones, unless they would harm a screen', async () => {
@@ -74,11 +77,9 @@ test('newer texts of the data folder stand in for the shipped ones, unless they 
   files['/data/l10n/package.json'] = { version: '99.0.0' }
   manager.updateExtLocalFile({ en: { common: { msg: { save: 'Keep' } } } })
   await manager.useNewerTables()
-  expect([manager.version, manager.t('common.msg.ok'), manager.t('common.msg.save')]).toEqual([
-    '99.0.0',
-    'Fine',
-    'Keep',
-  ])
+  expect(manager.version).toBe('99.0.0')
+  expect(manager.t('common.msg.ok')).toBe('Fine')
+  expect(manager.t('common.msg.save')).toBe('Keep')
   expect(manager.t('setting.copyright', { previousYear: 1, year: 2 })).toBe('1 to 2')
   expect({ cancel: manager.t('common.msg.cancel'), unit: manager.t('setting.unit') }).toEqual(before)
   await manager.updateLocal('zh-CN')

@@ -10,7 +10,9 @@ declare module 'vue-router' {
 }
 
 const machineScreen = (name: string, screen: string, heading?: string): RouteRecordRaw => ({
-  ...{ path: `/${name}`, name, meta: { screen, heading } },
+  path: `/${name}`,
+  name,
+  meta: { screen, heading },
   component: () => import('@/device/screens/host/MachineScreenPage.vue'),
 })
 

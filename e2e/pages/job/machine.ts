@@ -15,7 +15,9 @@ import { createTestHost } from '@/extension-framework/machine/test-host'
 
 /** What the page asked of the application around it. */
 export const asked = shallowRef<string[]>([])
-const ask = (what: string) => void (asked.value = [...asked.value, what])
+const ask = (what: string) => {
+  asked.value = [...asked.value, what]
+}
 
 const nothing = async () => undefined
 const frame = { name: 'border.txt', elements: [] }
@@ -24,7 +26,15 @@ const frame = { name: 'border.txt', elements: [] }
 function modelOf(id: string, connect: Model['connect']): Model {
   const area = { width: 400, height: 400 }
   return {
-    ...{ id, version: '1', info: MACHINE_INFO, modes: [], types: [], forms: {}, elements: {}, speeds: {}, bed: area },
+    id,
+    version: '1',
+    info: MACHINE_INFO,
+    modes: [],
+    types: [],
+    forms: {},
+    elements: {},
+    speeds: {},
+    bed: area,
     traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
     pictures: machinePictures({ label: id, accent: '#3d7bff', lights: ['white', 'green'] }),
     checks: { burn: [], frame: [], export: [], send: [], resume: [], change: [] },
@@ -86,7 +96,11 @@ export async function startMachine(id: string, query: Record<string, string>) {
   }
   await connect()
   const job: Job = {
-    ...{ purpose: 'burn', mode: 'LASER_PLANE', form: {}, folder: 'task/', elements: [] },
+    purpose: 'burn',
+    mode: 'LASER_PLANE',
+    form: {},
+    folder: 'task/',
+    elements: [],
     box: { left: 0, top: 0, right: 10, bottom: 10, x: 0, y: 0, width: 10, height: 10 },
     area: machine.model.bed,
     runs: [{ programs: [{ name: 'gcode.txt', elements: [] }] }],

@@ -21,8 +21,14 @@ if (query.older) {
 }
 const noop = () => undefined
 const config = {
-  ...{ isProjectLoading: false, isPreviewBuilt: true, isPlaying: false, isTrainingOffered: false },
-  ...{ togglePlay: noop, fitPreview: noop, openTraining: noop, requestNetPermission: async () => true },
+  isProjectLoading: false,
+  isPreviewBuilt: true,
+  isPlaying: false,
+  isTrainingOffered: false,
+  togglePlay: noop,
+  fitPreview: noop,
+  openTraining: noop,
+  requestNetPermission: async () => true,
 }
 
 const canvas = () =>

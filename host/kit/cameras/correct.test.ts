@@ -20,7 +20,8 @@ test('lines on the bed come out straight and in their place, also on a thick pla
       const place = (20 + x) * 1000 + side
       marks.of('beam').burnLine(place, 10_000, place, 160_000, 1000)
     }
-  const [photo, target] = [join(folder, 'photo.jpg'), join(folder, 'corrected.png')]
+  const photo = join(folder, 'photo.jpg')
+  const target = join(folder, 'corrected.png')
 
   /** How far the lines are off, at worst (mm). */
   async function error(thickness: number) {

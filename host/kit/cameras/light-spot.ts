@@ -54,7 +54,9 @@ function findSpot(grey: Uint8Array, width: number): Point | undefined {
   const centre = { x: 0, y: 0, weight: 0 }
   for (const i of seen) {
     if (seen.size > LARGEST_PART * grey.length) return undefined
-    const [x, y, weight] = [i % width, Math.floor(i / width), grey[i] - edge]
+    const x = i % width
+    const y = Math.floor(i / width)
+    const weight = grey[i] - edge
     centre.x += x * weight
     centre.y += y * weight
     centre.weight += weight
@@ -85,8 +87,10 @@ function readSpots(text: string): Spot[] {
 function heightAt(spots: Spot[], { x, y }: Point, farthest: number): number | undefined {
   let height: number | undefined
   for (let i = 1; i < spots.length; i++) {
-    const [[low, fromX, fromY], [high, toX, toY]] = [spots[i - 1], spots[i]]
-    const [dx, dy] = [toX - fromX, toY - fromY]
+    const [low, fromX, fromY] = spots[i - 1]
+    const [high, toX, toY] = spots[i]
+    const dx = toX - fromX
+    const dy = toY - fromY
     const along = ((x - fromX) * dx + (y - fromY) * dy) / (dx * dx + dy * dy || 1)
     const part = Math.min(Math.max(along, 0), 1)
     const distance = Math.hypot(fromX + part * dx - x, fromY + part * dy - y)

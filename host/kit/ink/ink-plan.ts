@@ -38,7 +38,8 @@ const INCH = 25.4
 
 /** Numbers the ways and the files of a job, so that print data and program fit each other. */
 export function planInk(elements: InkElement[]): InkPlan[] {
-  let [files, ways] = [0, 0]
+  let files = 0
+  let ways = 0
   return elements.map((element) => {
     const { id, widthDpi, destWidthPixel, destHeightPixel, cWidth, cHeight, pieces_h: height, start_y } = element
     const { passNum, weave, reverse } = element

@@ -23,16 +23,33 @@ const family: Family = { words: { M450: printWord(NOZZLES) } }
 
 /** A picture of this size with its corner at x, y of the bed, as the page describes it. */
 const element = (id: string, x: number, y: number, size: number, more: Partial<InkElement> = {}): InkElement => ({
-  ...{ id, filename: `${id}.png`, type: 'bitmap', speed: 14_400, cWidth: size, cHeight: size },
-  ...{ start_x: x - NOZZLES.x, start_y: y + size - 3.615 - NOZZLES.y, pieces_h: 3.615, z_num: 5, retract_height: 3 },
-  ...{ widthDpi: 635, destWidthPixel: Math.ceil(size * 25 * 1.001), F0: 14_400, F3: 8400, F4: 8400 },
+  id,
+  filename: `${id}.png`,
+  type: 'bitmap',
+  speed: 14_400,
+  cWidth: size,
+  cHeight: size,
+  start_x: x - NOZZLES.x,
+  start_y: y + size - 3.615 - NOZZLES.y,
+  pieces_h: 3.615,
+  z_num: 5,
+  retract_height: 3,
+  widthDpi: 635,
+  destWidthPixel: Math.ceil(size * 25 * 1.001),
+  F0: 14_400,
+  F3: 8400,
+  F4: 8400,
   head: `# inkConfig=${JSON.stringify({ offset: NOZZLES, useOffset: true })}\n`,
-  ...{ destHeightPixel: Math.ceil(((size * 1212) / 25.4) * 0.995), passNum: 4, weave: true, ...more },
+  destHeightPixel: Math.ceil(((size * 1212) / 25.4) * 0.995),
+  passNum: 4,
+  weave: true,
+  ...more,
 })
 
 async function draw(name: string, size: number, colour: (x: number, y: number) => number[]) {
   const pixels = Uint8Array.from({ length: size * size * 4 }, (_, i) => {
-    const [x, y] = [(i >> 2) % size, Math.floor((i >> 2) / size)]
+    const x = (i >> 2) % size
+    const y = Math.floor((i >> 2) / size)
     return colour(x, y)[i & 3]
   })
   await sharp(pixels, { raw: { width: size, height: size, channels: 4 } })
@@ -91,7 +108,8 @@ test('the preview shows the ways of the head on the design', async () => {
   // Places come first, two numbers of five.
   const places = floats.subarray(0, (floats.length / 5) * 2)
   const [across, down] = [0, 1].map((axis) => places.filter((_, i) => i % 2 === axis))
-  expect([Math.min(...across), Math.max(...across)]).toEqual([10, 20])
+  expect(Math.min(...across)).toBe(10)
+  expect(Math.max(...across)).toBe(20)
   expect([Math.min(...down), Math.max(...down)]).toEqual([30 - 3 * 3.615, 30 - 3.615].map((y) => expect.closeTo(y, 2)))
 })
 

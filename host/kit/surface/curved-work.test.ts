@@ -30,7 +30,8 @@ const measure = (columns: number, rows: number, height: (x: number, y: number) =
   JSON.stringify(
     Array.from({ length: columns }, (_, column) =>
       Array.from({ length: rows }, (_, row) => {
-        const [x, y] = [20 + 10 * column, 10 + 10 * row + skew * column]
+        const x = 20 + 10 * column
+        const y = 10 + 10 * row + skew * column
         return { x, y, z: height(x, y) }
       }),
     ),

@@ -34,7 +34,8 @@ export function fitCylinder({ measureJson, surfJson, cylJson }: CylinderFiles): 
   const surface = withSlopes(sections.map(roundLine))
   sections.forEach((section, i) => {
     const measured = columns[i].map(({ y }) => y)
-    const [first, last] = [Math.min(...measured), Math.max(...measured)]
+    const first = Math.min(...measured)
+    const last = Math.max(...measured)
     // Only where the beam goes does it matter how steep the piece is.
     surface[i].forEach((point, step) => {
       const isBelow = Math.abs(step / STEPS - 0.5) > 0.25
@@ -48,7 +49,8 @@ export function fitCylinder({ measureJson, surfJson, cylJson }: CylinderFiles): 
 /** The circle that fits the points best. */
 function fitSection(points: readonly SurfacePoint[]): Section {
   const [byY, byZ, rest] = fitPlane(points.map(({ y, z }) => [{ x: y, y: z }, y * y + z * z]))
-  const [y, z] = [byY / 2, byZ / 2]
+  const y = byY / 2
+  const z = byZ / 2
   const r = Math.sqrt(rest + y * y + z * z)
   // A hollow, too, lies on a circle, but above the beam.
   const isRound = points.every(
@@ -86,9 +88,11 @@ export function drawCylinder({
     ...sections.toReversed().map(({ x, y, r }) => ({ x, y: y + halfWidth(r) })),
   ]
   const unfolded = outline((r) => Math.PI * r)
-  const [left, right] = [sections[0].x, sections[sections.length - 1].x]
+  const left = sections[0].x
+  const right = sections[sections.length - 1].x
   const heights = unfolded.map(({ y }) => y)
-  const [top, bottom] = [Math.min(...heights), Math.max(...heights)]
+  const top = Math.min(...heights)
+  const bottom = Math.max(...heights)
   const box = [
     { x: left, y: top },
     { x: right, y: top },

@@ -12,7 +12,9 @@ const ROUNDS = 5
 export function heightMap(columns: readonly SurfacePoint[][]): (x: number, y: number) => number {
   const rows = columns[0].length
   const valuesOf = (key: keyof SurfacePoint) => Float64Array.from(columns.flat(), (point) => point[key])
-  const [xs, ys, zs] = [valuesOf('x'), valuesOf('y'), valuesOf('z')]
+  const xs = valuesOf('x')
+  const ys = valuesOf('y')
+  const zs = valuesOf('z')
   const { minX, minY, maxX, maxY } = columns
     .flat()
     .reduce((box, { x, y }) => addPointToBounds(box, x, y), emptyBounds())
@@ -20,7 +22,8 @@ export function heightMap(columns: readonly SurfacePoint[][]): (x: number, y: nu
   const stepY = (maxY - minY) / (rows - 1)
 
   const heights = zs.map((_, i) => {
-    const [x, y] = [minX + Math.floor(i / rows) * stepX, minY + (i % rows) * stepY]
+    const x = minX + Math.floor(i / rows) * stepX
+    const y = minY + (i % rows) * stepY
     let column = 0
     let row = 0
     for (let round = 0; round < ROUNDS; round++) {

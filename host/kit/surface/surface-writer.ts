@@ -68,7 +68,8 @@ export class SurfaceWriter implements MotionSink {
 
   /** Stops on the way wherever a straight move would leave the work, first where it would be farthest off. */
   private cut(from: Stop, to: Stop, go: (to: Stop) => void): void {
-    const [dx, dy] = [to.x - from.x, to.y - from.y]
+    const dx = to.x - from.x
+    const dy = to.y - from.y
     const steps = Math.ceil(Math.hypot(dx, dy) / STEP)
     let most = TOLERANCE
     let farthest: Stop | undefined

@@ -27,15 +27,18 @@ test('a surface goes through the measured points, and a slope stays one at any t
       measure(3, 5, (x) => x),
       tension,
     )
-    for (const point of slope.flat())
-      expect([point.z - point.x, point.a]).toEqual([expect.closeTo(0), expect.closeTo(45)])
+    for (const point of slope.flat()) {
+      expect(point.z - point.x).toEqual(expect.closeTo(0))
+      expect(point.a).toEqual(expect.closeTo(45))
+    }
     expect(slope[20][5]).toMatchObject({ x: 20, y: 10 })
   }
   const hill = grid(
     measure(3, 3, (x, y) => (x === 10 && y === 10 ? 5 : 0)),
     0.3,
   )
-  expect([hill[10][10], hill[0][0].z]).toEqual([{ x: 10, y: 10, z: 5, a: expect.closeTo(0) }, 0])
+  expect(hill[10][10]).toEqual({ x: 10, y: 10, z: 5, a: expect.closeTo(0) })
+  expect(hill[0][0].z).toBe(0)
   expect(() => grid('[[{"x":0,"y":0,"z":0}],null]', 0)).toThrow('not measured')
 })
 
@@ -49,7 +52,9 @@ test('a tapered piece is found in its measured top, and unrolled', () => {
   expect(sections[2]).toEqual({ x: 20, y: expect.closeTo(20), z: expect.closeTo(-12), r: expect.closeTo(32), from: 0 })
   const surface: SlopedPoint[][] = JSON.parse(read('surface'))
   const highest = surface[0][60]
-  expect([surface.length, highest.z, surface[0][0].z]).toEqual([4, expect.closeTo(18), expect.closeTo(-42)])
+  expect(surface.length).toBe(4)
+  expect(highest.z).toEqual(expect.closeTo(18))
+  expect(surface[0][0].z).toEqual(expect.closeTo(-42))
   expect(Math.max(...surface.flat().map(({ a }) => a))).toBeLessThan(45)
 
   const views = { top_view_file: 'top.svg', unfolded_view_file: 'unfolded.svg', border_box_file: 'box.svg' }

@@ -52,7 +52,8 @@ function refine(points: readonly SurfacePoint[], count: number, tension: number)
     const place = (i / (count - 1)) * last
     const from = Math.min(Math.floor(place), last - 1)
     const value = (key: keyof SurfacePoint) => {
-      const [b, c] = [points[from][key], points[from + 1][key]]
+      const b = points[from][key]
+      const c = points[from + 1][key]
       // Beyond its ends the line goes straight on.
       const a = points[from - 1]?.[key] ?? 2 * b - c
       const d = points[from + 2]?.[key] ?? 2 * c - b

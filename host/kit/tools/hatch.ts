@@ -91,7 +91,8 @@ function strokesIn(piece: Point[][], options: HatchOptions): number[][] {
   const { lineRangle, lineConnect, connectFactor } = options
   const pitch = pitchOf(options)
   const angle = ((lineRangle ?? 0) * Math.PI) / 180
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  const cos = Math.cos(angle)
+  const sin = Math.sin(angle)
   const heights = piece[0].map(({ x, y }) => y * cos - x * sin)
   const top = heights.reduce((a, b) => Math.min(a, b))
   const height = heights.reduce((a, b) => Math.max(a, b)) - top
@@ -137,7 +138,8 @@ function cross(edge: Edge, { cos, sin, start, pitch }: Grid, rows: End[][]): voi
   const rowOf = ({ x, y }: Point) => (y * cos - x * sin - start) / pitch
   points.forEach((from, side) => {
     const to = points[(side + 1) % points.length]
-    const [a, b] = [rowOf(from), rowOf(to)]
+    const a = rowOf(from)
+    const b = rowOf(to)
     const end = Math.min(Math.max(a, b), rows.length)
     for (let row = Math.max(Math.ceil(Math.min(a, b)), 0); row < end; row++) {
       const share = (row - a) / (b - a)

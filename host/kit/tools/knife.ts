@@ -67,7 +67,8 @@ export class ToolMotion {
     this.lower(depth)
     this.swing(points[0], points[1], first.after)
     for (let i = 1; i < turns.length; i++) {
-      const [x, y] = [points[2 * i], points[2 * i + 1]]
+      const x = points[2 * i]
+      const y = points[2 * i + 1]
       this.turnTo(turns[i].before)
       this.moveTo(x, y)
       this.swing(x, y, turns[i].after)

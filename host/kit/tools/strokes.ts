@@ -63,8 +63,10 @@ export function partOf(line: readonly number[], from: number, to: number): numbe
   const part: number[] = []
   let done = 0
   for (let i = 2; i < line.length; i += 2) {
-    const [x, y] = [line[i - 2], line[i - 1]]
-    const [dx, dy] = [line[i] - x, line[i + 1] - y]
+    const x = line[i - 2]
+    const y = line[i - 1]
+    const dx = line[i] - x
+    const dy = line[i + 1] - y
     const length = Math.hypot(dx, dy)
     const isLast = i === line.length - 2
     const at = (way: number) => [x + (dx * (way - done)) / (length || 1), y + (dy * (way - done)) / (length || 1)]

@@ -92,8 +92,15 @@ describe('knives', () => {
     const element = { angleOffset: 3, pathOffset: 1, angleThreshold: 10, wStart: 5, wFactor: 2, wOffset: 10 }
     const { text } = await make([{ ...element, d: 'M10 10L20 10L20 30' }], { toolType: 1 })
     expect(block(text).split('\n')).toEqual([
-      ...['G0 Z20', 'G0 X13 Y11 W25', 'G0 Z26', 'G1 X23 F600', 'G0 Z20'],
-      ...['G0 X19 Y13 W205', 'G0 Z26', 'G1 Y33', 'G0 Z20'],
+      'G0 Z20',
+      'G0 X13 Y11 W25',
+      'G0 Z26',
+      'G1 X23 F600',
+      'G0 Z20',
+      'G0 X19 Y13 W205',
+      'G0 Z26',
+      'G1 Y33',
+      'G0 Z20',
     ])
     const round = await make([{ ...element, d: 'M22.5 20A2.5 2.5 0 1 1 17.5 20A2.5 2.5 0 1 1 22.5 20Z' }], {
       toolType: 1,

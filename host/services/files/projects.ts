@@ -35,7 +35,11 @@ export class Projects {
     const lost = { name: 'Untitled', extId: '' }
     this.local = new ProjectShelf(join(folder, 'local'), isStaged, (time) => ({ ...lost, time }))
     this.open = new ProjectShelf(join(folder, 'open'), isStaged, (created) => ({
-      ...{ ...lost, extInstanceId: '', fileId: '', power: '', created },
+      ...lost,
+      extInstanceId: '',
+      fileId: '',
+      power: '',
+      created,
     }))
   }
 

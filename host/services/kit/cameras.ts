@@ -31,8 +31,11 @@ export function cameraMethods({ threads, paths }: Kit) {
     correct_qx402: async (photo, target, gridFile, quality) =>
       correct(target, {
         // What the page leaves out arrives as null.
-        ...{ photo, grid: readText(gridFile), quality: quality ?? 80 },
-        ...{ size: { width: 2200, height: 2200 }, cellPixels: 100 },
+        photo,
+        grid: readText(gridFile),
+        quality: quality ?? 80,
+        size: { width: 2200, height: 2200 },
+        cellPixels: 100,
       }),
     async apply_second_calib(photo, grid) {
       const source = paths.read(photo)

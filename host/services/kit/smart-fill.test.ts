@@ -57,13 +57,16 @@ test('the piece under the design is found, and the places of its point on the ot
 
   // A nearer photo, and a point beside the middle.
   const closeUp = await photograph('near.jpg', pieces + stranger, 2)
-  const [x, y] = [30, 10]
+  const x = 30
+  const y = 10
   const turned = (angle: number, left: number, top: number) => {
     const turn = (angle * Math.PI) / 180
     return [left + x * Math.cos(turn) - y * Math.sin(turn), top + y * Math.cos(turn) + x * Math.sin(turn)]
   }
   const { xy_lists } = await ask('GetPoints', {
-    ...{ img_path: closeUp, process_tag, match_thresh: 0.8 },
+    img_path: closeUp,
+    process_tag,
+    match_thresh: 0.8,
     refer_box: refer_box.map((side: number, i: number) => side * 2 + (i < 2 ? -20 : 20)),
     refer_point: turned(4, 100, 100).map((value) => value * 2),
   })

@@ -66,7 +66,9 @@ export class PassportClient extends PassportSettings {
     if (query.get('rl') === '1') this.token = ''
 
     const { domainSpace, platform, mode, height, redirect } = options
-    Object.assign(this, { domainSpace, platform, mode })
+    this.domainSpace = domainSpace
+    this.platform = platform
+    this.mode = mode
     if (typeof height === 'number') this.height = height
     if (redirect !== undefined) this.redirect = redirect
     for (const name of ['adaptWindow', 'loading', 'preFetch'] as const)

@@ -67,16 +67,20 @@ test('a sign-in outlives a restart and ends everywhere when the service no longe
 
   await post('/user/logout', {}, token)
   await restarted.requestUserInfo()
-  expect([restarted.uToken.value, restarted.userInfo.value]).toEqual(['', undefined])
-  expect([localStorage.uToken, localStorage.userInfo]).toEqual([undefined, ''])
+  expect(restarted.uToken.value).toBe('')
+  expect(restarted.userInfo.value).toBeUndefined()
+  expect(localStorage.uToken).toBeUndefined()
+  expect(localStorage.userInfo).toBe('')
   expect(document.cookie).not.toContain(token)
   expect(parts.clearCustomMaterials).toHaveBeenCalled()
 })
 
 test('a cloud call with an expired token answers whole and forgets the user', async () => {
-  Object.assign(localStorage, { uToken: 'old', userInfo: '{"uid":1}' })
+  localStorage.uToken = 'old'
+  localStorage.userInfo = '{"uid":1}'
   expect(await fetchCloudFileInfo(1, 10)).toMatchObject({ code: 20101 })
-  expect([localStorage.uToken, localStorage.userInfo]).toEqual([undefined, undefined])
+  expect(localStorage.uToken).toBeUndefined()
+  expect(localStorage.userInfo).toBeUndefined()
 })
 
 test('only the account pages can sign a user in', async () => {

@@ -40,7 +40,14 @@ export function setAnalyticsDevice(device?: AnalyticsDevice): void {
   const client = getAnalyticsClient()
   client?.registerPage({
     deviceInfo: {
-      ...{ power, connectType, extId, name, snCode, standByTime, workTime, extVersion },
+      power,
+      connectType,
+      extId,
+      name,
+      snCode,
+      standByTime,
+      workTime,
+      extVersion,
       version: showVersion || String(version ?? ''),
       workTimes: device.workTimes ?? device.taskTimes ?? device.taskTotal,
     },

@@ -12,7 +12,9 @@ const host = vi.hoisted(() => {
     database: {
       getAllSensorEventInfo: async () => events,
       insertSensorEventInfo: async (event: any) => void events.push(event),
-      deleteAllSensorEventInfo: async () => void (events = []),
+      deleteAllSensorEventInfo: async () => {
+        events = []
+      },
     },
   }
 })

@@ -14,7 +14,8 @@ test('each reply settles its own request, whenever it comes', async () => {
   const sent: Request[] = []
   const service = new Echo('x', broker)
   broker.delegate = { request: (record) => sent.push(record) }
-  const [first, second] = [service.request('a'), service.request('b', [1])]
+  const first = service.request('a')
+  const second = service.request('b', [1])
   broker.onResponse(JSON.stringify({ id: sent[1].id, code: 0, data: 'B' }))
   broker.onResponse({ id: sent[0].id, code: '0', message: 'no' })
   await expect(first).rejects.toBe('no')

@@ -100,7 +100,12 @@ async function sendList(row: ProtocolEntry, address: string, argument: string | 
       try {
         const response = await client.request({
           baseURL: getDeviceBaseUrl(address, port),
-          ...{ url, method: type, timeout, params, headers, transformRequest },
+          url,
+          method: type,
+          timeout,
+          params,
+          headers,
+          transformRequest,
           ...responseTransforms(element, options),
           ...others,
         })

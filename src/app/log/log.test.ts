@@ -24,15 +24,10 @@ test('big records are cut for the log file', () => {
   const digits = Array.from({ length: 11 }, (_, i) => i)
   const cycle: Record<string, unknown> = { name: 'x', run: () => 1 }
   cycle.self = cycle
-  expect([
-    limitLogData(digits),
-    limitLogData(Object.fromEntries(digits.map((digit) => [`k${digit}`, digit]))),
-    limitLogData([() => 1, new Error('gone')]),
-    limitLogData(cycle),
-  ]).toEqual([
-    [...digits.slice(0, 10), '... 1 more data.'],
+  expect(limitLogData(digits)).toEqual([...digits.slice(0, 10), '... 1 more data.'])
+  expect(limitLogData(Object.fromEntries(digits.map((digit) => [`k${digit}`, digit])))).toEqual(
     expect.objectContaining({ k10: 10, '... more': ['k10'] }),
-    [{}],
-    { name: 'x', self: '[circular]' },
-  ])
+  )
+  expect(limitLogData([() => 1, new Error('gone')])).toEqual([{}])
+  expect(limitLogData(cycle)).toEqual({ name: 'x', self: '[circular]' })
 })

@@ -59,7 +59,8 @@ beforeEach(() => {
   vi.clearAllMocks()
   localStorage.clear()
   giveConsent()
-  Object.assign(machines, { machine: { info: {} }, isFraming: false })
+  machines.machine = { info: {} }
+  machines.isFraming = false
   copy.mockImplementation(async (path) => `/temp${path}`)
   for (const [name, create] of parts) registerService(name, create as never)
 })
@@ -128,7 +129,8 @@ test('what comes while old projects are asked about is handed back; data become 
   projects.isShowingReopenConfirm.mockReturnValue(true)
   await outside.receiveFile('/a/plan.lmr')
   await outside.receiveData(text)
-  expect([DeApi.openFile.getFile(), DeApi.openFile.getOpenData()]).toEqual(['/a/plan.lmr', text])
+  expect(DeApi.openFile.getFile()).toBe('/a/plan.lmr')
+  expect(DeApi.openFile.getOpenData()).toEqual(text)
 
   projects.isShowingReopenConfirm.mockReturnValue(false)
   await outside.receiveData('no data')

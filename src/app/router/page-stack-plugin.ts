@@ -39,7 +39,9 @@ export const pageStackPlugin = {
 /** The second of two hasty taps must not lead back a page too far. */
 function once(router: Router, goBack: () => void): () => void {
   let isOnWay = false
-  const arrive = () => void (isOnWay = false)
+  const arrive = () => {
+    isOnWay = false
+  }
   router.afterEach(arrive)
   router.onError(arrive)
   return () => {

@@ -54,7 +54,8 @@ test('going back finds a page as it was left; going there anew does not', async 
 
   router.back()
   await vi.waitFor(() => expect(shown).toBe(list))
-  expect([router.currentRoute.value.path, keyOf()]).toEqual(['/list', listKey])
+  expect(router.currentRoute.value.path).toBe('/list')
+  expect(keyOf()).toEqual(listKey)
   expect(shown.uiState.text).toBe('half written')
   expect(PageStack.getInstance().stack).toEqual([{ key: listKey }])
 

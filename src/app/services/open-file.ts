@@ -31,9 +31,13 @@ export class OpenFileService extends DFService {
   }
 
   getFile = () => this.pendingFile
-  setFile = (path: string) => void (this.pendingFile = path)
+  setFile = (path: string) => {
+    this.pendingFile = path
+  }
   getOpenData = () => this.pendingData
-  setOpenDataFromOutside = (data: unknown) => void (this.pendingData = data)
+  setOpenDataFromOutside = (data: unknown) => {
+    this.pendingData = data
+  }
 
   /** The host may name a file in the page's address. */
   parseOpenFilePath = (): void => {

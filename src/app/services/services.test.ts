@@ -107,17 +107,16 @@ test('a cable carries commands, answers and progress', async () => {
   await port.uploadFile({ name: 'g', onProgress: (share) => said.push(share) })
   event('data', { data: 'ok:IDLE' })
   event('close', {})
-  expect([said, port.hasOpen]).toEqual([[0.5, 'ok:IDLE', 'closed'], false])
+  expect(said).toEqual([0.5, 'ok:IDLE', 'closed'])
+  expect(port.hasOpen).toBe(false)
 })
 
 test('the address is read as it stands', () => {
   const query = new LocationQuery('?a=1&a=2&b&c=x%20y=z&=n')
-  expect([query.paramMap(), query.param(1), query.hasParam('b'), query.hasParam(0)]).toEqual([
-    { a: ['1', '2'], b: [''], c: ['x%20y'] },
-    '',
-    true,
-    false,
-  ])
+  expect(query.paramMap()).toEqual({ a: ['1', '2'], b: [''], c: ['x%20y'] })
+  expect(query.param(1)).toBe('')
+  expect(query.hasParam('b')).toBe(true)
+  expect(query.hasParam(0)).toBe(false)
 })
 
 test('a wiped storage is filled from the copy, and changes reach it', () => {
@@ -130,8 +129,11 @@ test('a wiped storage is filled from the copy, and changes reach it', () => {
   const told: string[] = []
   const copy = { set: (key: string) => told.push(key), remove: (key: string) => told.push(`-${key}`), clear: () => {} }
   const mirrored = mirrorStorage(page, { stored: { unit: 'in' }, ...copy })
-  expect([mirrored.getItem('unit'), values.get('unit'), mirrored.getItem('toString')]).toEqual(['in', 'in', null])
+  expect(mirrored.getItem('unit')).toBe('in')
+  expect(values.get('unit')).toBe('in')
+  expect(mirrored.getItem('toString')).toBe(null)
   mirrored.setItem('a', '1')
   mirrored.removeItem('unit')
-  expect([mirrored.getItem('unit'), told]).toEqual([null, ['a', '-unit']])
+  expect(mirrored.getItem('unit')).toBe(null)
+  expect(told).toEqual(['a', '-unit'])
 })

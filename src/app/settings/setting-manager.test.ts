@@ -65,13 +65,22 @@ test('settings begin with their defaults and outlive a restart', async () => {
   await manager.updateLangKey('xx')
   expect(manager.langKey.value).toBe('en-US')
   await manager.updateLangKey('de')
-  expect([manager.langKey.value, localStorage.LANG_KEY]).toEqual(['de', 'de'])
+  expect(manager.langKey.value).toBe('de')
+  expect(localStorage.LANG_KEY).toBe('de')
   manager.updateDebugData({ testEnv: '   ', mockAppVersion: '1.0' })
 
   const changed = valuesOf(manager)
   expect(changed).toEqual({
-    ...{ unit: 'in', quality: 'best', snapping: false, accurate: true, fill: false, prompt: false },
-    ...{ autoUpdate: false, fit: 'ask', preciseDxf: true, dxfPrecision: 0.1 },
+    unit: 'in',
+    quality: 'best',
+    snapping: false,
+    accurate: true,
+    fill: false,
+    prompt: false,
+    autoUpdate: false,
+    fit: 'ask',
+    preciseDxf: true,
+    dxfPrecision: 0.1,
   })
   const restarted = start()
   expect(valuesOf(restarted)).toEqual(changed)

@@ -16,7 +16,8 @@ class Counter extends BaseViewModel<{ count: number; doubled: number }, { told: 
   }
   protected setEventHandler() {
     this.registerEventHandler(AddEvent, ({ amount }) => {
-      this.updateState({ count: this.uiState.count + amount, ...{ unknown: 1 } })
+      const changes = { count: this.uiState.count + amount, unknown: 1 }
+      this.updateState(changes)
       this.sendEffect({ told: {} })
       return this.uiState.count
     })
@@ -47,7 +48,8 @@ test('events change state, watchers follow until the page is left', async () => 
   expect(edit.uiState).toEqual({ count: 2, doubled: 4 })
 
   pages.popPage(0)
-  expect([home.destroyed, edit.destroyed]).toEqual([false, true])
+  expect(home.destroyed).toBe(false)
+  expect(edit.destroyed).toBe(true)
   edit.sendEvent(new AddEvent(1))
   await nextTick()
   expect(edit.uiState.doubled).toBe(4)

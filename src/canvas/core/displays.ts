@@ -300,7 +300,8 @@ export class CanvasDisplays extends CanvasLayers {
     return displays.filter((display) => {
       const matrix = worldMatrix(display)
       const local = mapPoint(invertMatrix(matrix), x, y)
-      const [scaleX, scaleY] = [Math.hypot(matrix.a, matrix.b), Math.hypot(matrix.c, matrix.d)]
+      const scaleX = Math.hypot(matrix.a, matrix.b)
+      const scaleY = Math.hypot(matrix.c, matrix.d)
       const { minX, minY, maxX, maxY } = display.getLocalBounds()
       return distanceToRect(local.x, local.y, minX, minY, maxX, maxY, scaleX, scaleY) <= TOUCH
     })

@@ -39,8 +39,19 @@ export class CanvasElementTree extends CanvasHistory {
       const { enableTransform, lockState, visible, visibleState } = display
       const { isCompoundPath, text } = display as { isCompoundPath?: boolean; text?: string }
       return {
-        ...{ id, name: name ?? '', groupTag, layerColor, layerTag, type, zOrder },
-        ...{ enableTransform, lockState, visible, visibleState, isCompoundPath, text },
+        id,
+        name: name ?? '',
+        groupTag,
+        layerColor,
+        layerTag,
+        type,
+        zOrder,
+        enableTransform,
+        lockState,
+        visible,
+        visibleState,
+        isCompoundPath,
+        text,
       }
     })
   }

@@ -207,7 +207,15 @@ export class CanvasPathOps extends CanvasOrder {
   private splitOutline(source: Shape, json: DisplayAttributes): Display[] {
     const { layerColor, layerTag, isFill, id, zOrder, visible, enableTransform, visibleState, lockState } = source
     const attributes: DisplayAttributes = {
-      ...{ layerColor, layerTag, isFill, sourceId: id, zOrder, visible, enableTransform, visibleState, lockState },
+      layerColor,
+      layerTag,
+      isFill,
+      sourceId: id,
+      zOrder,
+      visible,
+      enableTransform,
+      visibleState,
+      lockState,
       ...(source.fillRule && { fillRule: source.fillRule }),
       ...(isGroupTag(source.groupTag) && { groupTag: source.groupTag }),
       ...json,
@@ -258,7 +266,14 @@ export class CanvasPathOps extends CanvasOrder {
       if (!text || !path.trim()) continue
       const { layerTag, layerColor, lockRatio, visible, visibleState, lockState, enableTransform, originColor } = text
       const line = this.createPath({
-        ...{ layerTag, layerColor, lockRatio, visible, visibleState, lockState, enableTransform, originColor },
+        layerTag,
+        layerColor,
+        lockRatio,
+        visible,
+        visibleState,
+        lockState,
+        enableTransform,
+        originColor,
         dPath: path,
         sourceId: text.isFill ? '' : id,
       })

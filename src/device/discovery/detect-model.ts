@@ -30,7 +30,9 @@ export function describeMachine(
   const { ip, version, name, mac, snCode } = machine
   return {
     ...model,
-    ...{ id: ip, ip, connectIdentity: ip },
+    id: ip,
+    ip,
+    connectIdentity: ip,
     name: String(name ?? ''),
     product: model.extId,
     type,

@@ -14,7 +14,9 @@ test('overlapping changes all arrive; a file that cannot be read is never writte
   let text = '{}'
   const files = {
     readDeviceData: vi.fn(async () => JSON.parse(text)),
-    writeDeviceData: vi.fn(async (next: string) => void (text = next)),
+    writeDeviceData: vi.fn(async (next: string) => {
+      text = next
+    }),
   }
   const file = new UsedDeviceFile(files)
   const machines = ['TK1:A', 'TK1:B', 'TK2:C']

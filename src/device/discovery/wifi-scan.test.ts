@@ -16,9 +16,11 @@ afterEach(() => void vi.useRealTimers())
 
 test('the search begins with the addresses that routers give out first', () => {
   const one = sameGatewayIps(['192.168.1.20'])
-  expect([one.length, one[0], one[153], one[154], one.at(-1)]).toEqual([
-    ...[253, '192.168.1.101', '192.168.1.254', '192.168.1.1', '192.168.1.100'],
-  ])
+  expect(one.length).toBe(253)
+  expect(one[0]).toBe('192.168.1.101')
+  expect(one[153]).toBe('192.168.1.254')
+  expect(one[154]).toBe('192.168.1.1')
+  expect(one.at(-1)).toBe('192.168.1.100')
   expect(sameGatewayIps(['192.168.1.20', '10.0.0.1', '192.168.1.20'])).toHaveLength(506)
   expect(sameGatewayIps(['192.168.1.20'], ['192.168.1.7'])).not.toContain('192.168.1.7')
 })

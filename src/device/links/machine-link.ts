@@ -70,7 +70,10 @@ export function connectionOf(line: MachineLink): Connection {
   const { kind } = line
 
   return {
-    ...{ line, kind, closed, end },
+    line,
+    kind,
+    closed,
+    end,
     onLine(listener) {
       early?.forEach(listener)
       early = undefined

@@ -3,7 +3,10 @@ import { DeApi } from '@/app/services/de-api'
 import type { HostSocketEvent } from '@/app/services/web-socket'
 import type { MachineSocket } from './socket-protocol'
 
-const [CONNECTING, OPEN, CLOSING, CLOSED] = [0, 1, 2, 3]
+const CONNECTING = 0
+const OPEN = 1
+const CLOSING = 2
+const CLOSED = 3
 
 /** A socket that the native host holds. */
 export class NativeWebSocket implements MachineSocket {

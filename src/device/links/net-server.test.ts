@@ -44,17 +44,20 @@ test('eight seconds of silence end a link whose machine has spoken, and its exte
   client.emit('message', { type: 'heartbeat', data: true })
   client.emit('message', { type: 'message', data: 'ok' })
   await vi.advanceTimersByTimeAsync(7999)
-  expect([link.isOpen, heard.mock.lastCall]).toEqual([true, ['ok']])
+  expect(link.isOpen).toBe(true)
+  expect(heard.mock.lastCall).toEqual(['ok'])
   await vi.advanceTimersByTimeAsync(1)
   link.close()
-  expect([link.isOpen, ended.mock.calls.length]).toEqual([false, 1])
+  expect(link.isOpen).toBe(false)
+  expect(ended.mock.calls.length).toBe(1)
   expect(DeApi.ping.pingHeartCheck).not.toHaveBeenCalled()
 })
 
 test('a lost socket is reported a second later; a silenced link says nothing more', async () => {
   const lost = await open(true, false)
   client.emit('message', { type: 'close', data: { code: 1006, reason: '' } })
-  expect([lost.link.isOpen, lost.ended.mock.calls.length]).toEqual([false, 0])
+  expect(lost.link.isOpen).toBe(false)
+  expect(lost.ended.mock.calls.length).toBe(0)
   await vi.advanceTimersByTimeAsync(1000)
   expect(onClosed).toHaveBeenCalledWith('1.2.3.4')
 
@@ -62,7 +65,8 @@ test('a lost socket is reported a second later; a silenced link says nothing mor
   silenced.link.destroyWorker(true)
   client.emit('message', { type: 'message', data: 'late' })
   silenced.link.close()
-  expect([silenced.heard.mock.calls, silenced.ended.mock.calls]).toEqual([[], []])
+  expect(silenced.heard.mock.calls).toEqual([])
+  expect(silenced.ended.mock.calls).toEqual([])
 })
 
 test('without a socket the ping watches the machine, and commands fail', async () => {
@@ -76,7 +80,9 @@ test('without a socket the ping watches the machine, and commands fail', async (
   const [[key, onSilence]] = vi.mocked(DeApi.ping.pingHeartCheck).mock.calls
   onSilence()
   const stopPing = vi.mocked(DeApi.ping.pingHeartCheck).mock.results[0].value
-  expect([key, ended.mock.calls.length, stopPing.mock.calls]).toEqual(['1.2.3.4', 1, [['1.2.3.4']]])
+  expect(key).toBe('1.2.3.4')
+  expect(ended.mock.calls.length).toBe(1)
+  expect(stopPing.mock.calls).toEqual([['1.2.3.4']])
 })
 
 test('the argument goes with a fixed command, and into a built one', async () => {

@@ -86,13 +86,11 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
     DeApi.ping.isIgnorePingResult(true, this.ip)
     try {
       return await DeApi.uploadGcode(getDeviceBaseUrl(this.ip) + url, path, {
-        ...{
-          headCode: around?.head,
-          tailCode: around?.tail,
-          useFormData: !isBare,
-          contentType: 'text/plain',
-          onProgress,
-        },
+        headCode: around?.head,
+        tailCode: around?.tail,
+        useFormData: !isBare,
+        contentType: 'text/plain',
+        onProgress,
         onCancel: (stop) => (cancel = stop),
       })
     } finally {

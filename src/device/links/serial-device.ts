@@ -64,7 +64,12 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
   readonly upload: MachineLink['upload'] = async (path, { signal, onProgress }, { around, keepAs } = {}) => {
     const { openPort: port } = this
     const sending = port.uploadFile({
-      ...{ type: 'D', name: path, headCode: around?.head, tailCode: around?.tail, keepAs, onProgress },
+      type: 'D',
+      name: path,
+      headCode: around?.head,
+      tailCode: around?.tail,
+      keepAs,
+      onProgress,
     })
     let stopping: Promise<unknown> | undefined
     signal.addEventListener('abort', () => (stopping = port.closeReadFile()), { once: true })
@@ -73,7 +78,9 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
 
   readonly flash: MachineLink['flash'] = (firmwarePath, totalSize, onProgress) =>
     DeApi.serial.updateFirmware({
-      ...{ firmwarePath, totalSize, port: this.connectIdentity },
+      firmwarePath,
+      totalSize,
+      port: this.connectIdentity,
       onUploadProgress: ({ loaded }) => onProgress(loaded),
     })
 

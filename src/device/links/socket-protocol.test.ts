@@ -14,8 +14,13 @@ async function connect(isHeartbeat = false) {
   const protocol = new SocketProtocol({
     open: () =>
       (socket = {
-        ...{ readyState: 0, onopen: null, onclose: null, onerror: null, onmessage: null },
-        ...{ send, close: vi.fn() },
+        readyState: 0,
+        onopen: null,
+        onclose: null,
+        onerror: null,
+        onmessage: null,
+        send,
+        close: vi.fn(),
       }),
     report: (report) => reports.push(report),
     log: () => undefined,

@@ -126,7 +126,8 @@ test('calls for news share one run; who is gone is forgotten, but not when nobod
   }
   answers.M9098 = PURIFIER
   await settled(accessories.refresh())
-  expect([machine.info.fan, machine.info.purifier?.gear]).toEqual([undefined, 3])
+  expect(machine.info.fan).toBeUndefined()
+  expect(machine.info.purifier?.gear).toBe(3)
   report('bluetooth_dongle_gr5513', 'DISCONNECT')
   await vi.runAllTimersAsync()
   expect(machine.info.purifier).toBeUndefined()
@@ -162,7 +163,8 @@ test('a fault of the fan can pause the job that runs', () => {
   machine.update({ status: 'START_PROCESS' })
   report('M9064 S1')
   const [last, first] = machine.alarms.list
-  expect([first.code, last.code]).toEqual(['M9064 S1-1', 'M9064 S1-2'])
+  expect(first.code).toBe('M9064 S1-1')
+  expect(last.code).toBe('M9064 S1-2')
   last.confirmAction!()
   expect(said).toEqual(['pause'])
 })

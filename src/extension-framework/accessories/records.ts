@@ -155,8 +155,12 @@ export function readPurifierReport(line: string) {
 // What can be wrong with them
 
 const alarm = (code: string, img: string, more: Partial<Alarm> = {}): Alarm => ({
-  ...{ code, img, msg: `device.plugin.error.${code.toLowerCase().replaceAll(' ', '_')}` },
-  ...{ canBeIgnored: false, faqUrl: '', confirmLabelKey: 'device.flame_alarm.false_detected.positive_text' },
+  code,
+  img,
+  msg: `device.plugin.error.${code.toLowerCase().replaceAll(' ', '_')}`,
+  canBeIgnored: false,
+  faqUrl: '',
+  confirmLabelKey: 'device.flame_alarm.false_detected.positive_text',
   ...more,
 })
 /** During a job: it can be paused, or go on. */

@@ -183,7 +183,9 @@ export async function warnOfFilters({ host }: Machine, filters: readonly string[
   const shop = host.site('/pages/shop/purifier-filters')
   const gotIt = 'device.common.got_it'
   const answer = await host.ask({
-    ...{ title: 'mobile.common.notice', content: 'device.plugin.filterWarning', values: { filter } },
+    title: 'mobile.common.notice',
+    content: 'device.plugin.filterWarning',
+    values: { filter },
     ...(shop ? { yes: 'device.plugin.goBuy', no: gotIt } : { yes: gotIt }),
   })
   if (shop && answer === 'yes') await host.native.openWebInApp(shop)

@@ -108,7 +108,8 @@ test('one photo is enough for every height and page, and lies under the page tha
   await followBed(machine)
   await followBed(machine)
   expect(laid.splice(2)).toEqual(['third,LASER_CYLINDER,6'])
-  expect([photos.length, told]).toEqual([1, ['take_picture_success']])
+  expect(photos.length).toBe(1)
+  expect(told).toEqual(['take_picture_success'])
 })
 
 test('a newer photo ends the one before without a word; a failure is told once, and not tried again by itself', async () => {
@@ -120,11 +121,13 @@ test('a newer photo ends the one before without a word; a failure is told once, 
   const second = takeBedPhoto(machine)
   await first
   await vi.waitFor(() => expect(photos).toHaveLength(2))
-  expect([photos[0].signal!.aborted, told]).toEqual([true, []])
+  expect(photos[0].signal!.aborted).toBe(true)
+  expect(told).toEqual([])
   photos[1].fail()
   await second
   await followBed(machine)
-  expect([photos.length, told]).toEqual([2, ['take_picture_fail']])
+  expect(photos.length).toBe(2)
+  expect(told).toEqual(['take_picture_fail'])
 })
 
 test('nobody photographs the bed of a machine at work, or for a page that is not open', async () => {
@@ -135,7 +138,9 @@ test('nobody photographs the bed of a machine at work, or for a page that is not
   page = 'home'
   await Promise.all([followBed(machine), renewBedPhoto(machine)])
   outdateBedPhoto(machine)
-  expect([photos, told, laid]).toEqual([[], [], []])
+  expect(photos).toEqual([])
+  expect(told).toEqual([])
+  expect(laid).toEqual([])
 
   page = 'editor'
   const taking = followBed(machine)
@@ -147,7 +152,8 @@ test('nobody photographs the bed of a machine at work, or for a page that is not
   editor.hasPhoto = false
   machine.update({ status: 'FRAME_WORKING' })
   await renewBedPhoto(machine)
-  expect([photos.length, laid]).toEqual([1, ['first,LASER_PLANE,']])
+  expect(photos.length).toBe(1)
+  expect(laid).toEqual(['first,LASER_PLANE,'])
   machine.update({ status: 'IDLE' })
   page = 'process'
   await renewBedPhoto(machine)
@@ -162,8 +168,11 @@ test('another page gets a picture of its own, which the next page of the editor 
   const picture = takeBedPicture(machine, { mode: 'LASER_PLANE', form: { thickness: 4 } }, page)
   await vi.waitFor(() => expect(photos).toHaveLength(1))
   photos[0].answer()
-  expect([await picture, laid, told]).toEqual(['4', [], ['take_picture_success']])
+  expect(await picture).toBe('4')
+  expect(laid).toEqual([])
+  expect(told).toEqual(['take_picture_success'])
   page = 'editor'
   await followBed(machine)
-  expect([photos.length, laid]).toEqual([1, ['first,LASER_PLANE,']])
+  expect(photos.length).toBe(1)
+  expect(laid).toEqual(['first,LASER_PLANE,'])
 })

@@ -17,11 +17,14 @@ test.each([
   const { host, told } = createTestHost({ page: async () => ({ items, displays }) })
   let asked: string | undefined
   const thickness = await measureMaterial(createMachine({ info: MACHINE_INFO } as Model, host), {
-    ...{ checks: [], range: [0, 22] },
+    checks: [],
+    range: [0, 22],
     async measure(_machine, { x, y, width, height }) {
       asked = [x, y, width, height].join()
       return measured
     },
   })
-  expect([thickness, asked, told]).toEqual([result, place, [message]])
+  expect(thickness).toEqual(result)
+  expect(asked).toEqual(place)
+  expect(told).toEqual([message])
 })

@@ -12,6 +12,10 @@ export const showsHead = ({ customData }: Page): boolean => customData?.showsHea
 
 /** Where the light by which jobs are placed falls on the material. Pads tell the place in the page's form. */
 export const headPointer = ({ x, y }: { x: number; y: number }, light: keyof typeof SIGNS): SignMark => ({
-  ...{ kind: 'sign', x, y, isGuide: true, tellsPlace: light === 'cross' && !isPad() },
+  kind: 'sign',
+  x,
+  y,
+  isGuide: true,
+  tellsPlace: light === 'cross' && !isPad(),
   ...SIGNS[light],
 })

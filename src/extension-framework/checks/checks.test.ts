@@ -17,7 +17,8 @@ test('the first check that refuses ends the row, and says why', async () => {
   await pass(machine, [free, elementCount], { job: job() })
   const empty = { job: { elements: [] } as unknown as About['job'] }
   await expect(pass(machine, [free, elementCount, free], empty)).rejects.toThrow('refused by elementCount')
-  expect([asked, told]).toEqual([['free', 'free'], ['device.process.no_elements']])
+  expect(asked).toEqual(['free', 'free'])
+  expect(told).toEqual(['device.process.no_elements'])
 })
 
 test('a question that is still open ends with its signal', async () => {
@@ -44,7 +45,11 @@ test.each([
   ['closes the question', undefined, true, true],
 ])('a fire risk: the user %s', async (_, answer, isObeyed, isRefused) => {
   const { machine } = create({ ask: async () => answer })
-  const watch = async () => void (isObeyed || (await Promise.reject(new Error('silent'))))
+  const watch = async () => {
+    if (!isObeyed) {
+      await Promise.reject(new Error('silent'))
+    }
+  }
   const check = flames<Machine>(() => false, watch)
   const connected = Object.defineProperty(machine, 'driver', { value: {} })
   expect(await check.refuses(connected, { job: job({ power: 100, speed: 1 }) })).toBe(isRefused)

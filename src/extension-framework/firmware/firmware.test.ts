@@ -15,7 +15,11 @@ const DAY = 24 * 60 * 60 * 1000
 
 /** As the cloud answers. */
 const offered = (id: string, version = '40.1.20', more = {}) => ({
-  ...{ id, version, advice: 0, description: { en: `new in ${id}` }, ...more },
+  id,
+  version,
+  advice: 0,
+  description: { en: `new in ${id}` },
+  ...more,
   contents: [{ url: `https://cloud/${id}`, md5: 'ABC', name: `${id} 1.bin`, fileSize: 100 }],
 })
 
@@ -33,7 +37,9 @@ async function meet(
   }
   let file = ''
   const accessory: FirmwareCalls = {
-    uploadAccessoryFirmware: async ({ data }) => void (file = String((data as Named).name)),
+    uploadAccessoryFirmware: async ({ data }) => {
+      file = String((data as Named).name)
+    },
     updateAccessoryFirmware: async () => arrive(file),
     updateFirmWareProgress: async () => undefined,
   }
@@ -46,7 +52,11 @@ async function meet(
         : versions.get(OWN)!,
   }
   const model: Partial<Model> = {
-    ...{ id: 'ZZ1', info: MACHINE_INFO, firmwareContentId: OWN, firmware: rules, connect: () => driver as Driver },
+    id: 'ZZ1',
+    info: MACHINE_INFO,
+    firmwareContentId: OWN,
+    firmware: rules,
+    connect: () => driver as Driver,
     checks: { change: [] } as Partial<Model['checks']> as Model['checks'],
   }
   type Named = { name: string }
@@ -66,7 +76,10 @@ async function meet(
   const about = { snCode: 'S', version: '40.01.010', packages: [{ contentId: OWN, contentVersion: 'V40.01.010' }] }
   await machine.connect({ closed: link.signal, onLine() {} } as Partial<Link> as Link, about)
   return {
-    ...{ machine, told, sent, request },
+    machine,
+    told,
+    sent,
+    request,
     lose: () => link.abort(new Error('disconnected')),
     comeBack: () => machine.connect({ closed: new AbortController().signal, onLine() {} } as Partial<Link> as Link, {}),
   }

@@ -84,7 +84,9 @@ async function findFirmware(machine: Machine): Promise<FirmwareOffer | undefined
     url: isSplit ? LATEST.split : LATEST.one,
     method: 'post',
     data: {
-      ...{ domain: 'lmr', region: 'en', contentId: model.firmwareContentId },
+      domain: 'lmr',
+      region: 'en',
+      contentId: model.firmwareContentId,
       deviceId: mock('mockUpdateDeviceId') ?? info.snCode,
       ...(isSplit
         ? {
@@ -104,7 +106,12 @@ async function findFirmware(machine: Machine): Promise<FirmwareOffer | undefined
   if (!packages.length) return undefined
   const forceUpdate = true
   return reactive({
-    ...{ packages, appVersionLow, forceUpdate, latestVersion: packages.map(({ version }) => version).join() },
-    ...{ step: noticeOf({ appVersionLow, forceUpdate }), percent: 0, failedAt: 'download' as const },
+    packages,
+    appVersionLow,
+    forceUpdate,
+    latestVersion: packages.map(({ version }) => version).join(),
+    step: noticeOf({ appVersionLow, forceUpdate }),
+    percent: 0,
+    failedAt: 'download' as const,
   })
 }

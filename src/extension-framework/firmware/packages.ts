@@ -78,7 +78,11 @@ export function readPackages(machine: Machine, answers: readonly Answer[], appVe
     if (needed && (!model.firmware?.isSplit || /^.+\./.test(String(needed))))
       appVersionLow ||= compareVersionPadded(appVersion, String(needed)) < 0
     return {
-      ...{ id, version, extra, notes: description ?? {}, isForced: isForced(answer) },
+      id,
+      version,
+      extra,
+      notes: description ?? {},
+      isForced: isForced(answer),
       title: ACCESSORY_FIRMWARE_NAMES[id] ?? (isOwn(answer) ? info.name || model.id : id),
       // The machine's own boards only work together.
       isChecked: takesAll || isForced(answer) || (takesOwn && isOwn(answer)),

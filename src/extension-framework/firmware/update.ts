@@ -71,7 +71,9 @@ async function install(machine: Machine, offer: FirmwareOffer): Promise<void> {
     go(step)
     messageServices.offerFirmware?.(machine)
   }
-  const follow = (most: number) => (share: number) => void (offer.percent = Math.min(most, Math.floor(share * 100)))
+  const follow = (most: number) => (share: number) => {
+    offer.percent = Math.min(most, Math.floor(share * 100))
+  }
   try {
     const wanted = offer.packages.filter(({ isChecked }) => isChecked)
     offer.failedAt = 'download'

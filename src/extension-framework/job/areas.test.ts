@@ -26,12 +26,15 @@ test.each<[string, Partial<Area>, [left: number, top: number, right: number, bot
 
 test('a job begins at the axis where the user has left it, unless a chuck holds the object', () => {
   const model: Partial<Model> = {
-    ...{ id: 'ZZ1', info: MACHINE_INFO, area: () => BED },
+    id: 'ZZ1',
+    info: MACHINE_INFO,
+    area: () => BED,
     marks: (_info, page) => [centralAxis(page, { start: 110 })],
   }
   const machine = createMachine(model as Model, createTestHost().host)
   const page = (rotaryAttachmentType: string, axis?: number): Page => ({
-    ...{ mode: 'LASER_CYLINDER', form: { rotaryAttachmentType } },
+    mode: 'LASER_CYLINDER',
+    form: { rotaryAttachmentType },
     customData: { axis },
   })
   const box = { left: 100, top: 0, right: 200, bottom: 10 }

@@ -9,12 +9,16 @@ test('an element gets its head, its line for the laser and room to get up to spe
   const complete = (element: object, direct?: string) =>
     completeElement(element as never, { accel: 2500, processDirection: { direct } }, { head, area })
   expect(complete({ ...picture, powerMinMaxRange: [0, 600], bitmapMode: 'grayscale' })).toMatchObject({
-    ...{ type: 'bitmap', overDist: 1, power: 600 },
+    type: 'bitmap',
+    overDist: 1,
+    power: 600,
     head: 'picture\n# blockConfig={"powerFactor":0.6,"density":10,"power":[0,600],"bitmapMode":"grayscale","isVector":false}\n',
   })
   expect(complete({ ...picture, powerMinMaxRange: [0, 300] }, 'topToBottom').overDist).toBe(2)
   expect(complete({ ...common, processingType: 'VECTOR_CUTTING' })).toMatchObject({
-    ...{ type: 'Vector', overDist: 0, tab_type: 'None' },
+    type: 'Vector',
+    overDist: 0,
+    tab_type: 'None',
     head: 'line\n# blockConfig={"powerFactor": 0.3, "isVector": true} \n',
   })
 })

@@ -44,7 +44,9 @@ export function planningOf({ mode, form }: { mode: string; form: Values }): Valu
     imageComposite: toImageComposite(pathPlanning, fillPlanning),
     imageCompositeCoefficient: 3,
     imagePlanning: toImagePlanning(scanDirection, fillPlanning),
-    ...{ dreedyTsp, scanDirection, requiredBitmapMode },
+    dreedyTsp,
+    scanDirection,
+    requiredBitmapMode,
   }
 }
 
@@ -101,7 +103,8 @@ export class ElementFiles {
     const { x, y, width, height } = box
     const common = { x, y, power: power * 10, speed: speed * 60, layer_id: 1, priority_id: 1, repeat: 1 }
     if (mode === WalkBorder.SCAN) {
-      const [w, h] = [pixelCount(width, density), pixelCount(height, density)]
+      const w = pixelCount(width, density)
+      const h = pixelCount(height, density)
       this.shapes.push({ border: svgDocument([x, y, width, height], fillPathSvg(path, 'evenodd'), w, h) })
       const dpi = [density * 2.54, density * 2.54]
       const picture = { width: w, height: h, cWidth: width, cHeight: height, filename: 'border.png', dpi }
@@ -160,7 +163,14 @@ export class ElementFiles {
     const { id } = items[0]
     // Who compensates for the beam's width says so in the model's rule.
     const element: ElementParams = { ...params, enableKerf: false }
-    Object.assign(element, { id, x, y, width, height, oWidth: width, oHeight: height, filename: `${id}.svg` })
+    element.id = id
+    element.x = x
+    element.y = y
+    element.width = width
+    element.height = height
+    element.oWidth = width
+    element.oHeight = height
+    element.filename = `${id}.svg`
     if (params.processingType === PROCESSING_TYPE.VECTOR_CUTTING) element.planningMode = 'InsideFirst'
     this.take(element, false)
     if (this.kept.has(id)) return

@@ -28,7 +28,9 @@ beforeEach(async () => {
     files: { exists: async () => true, read2Str: async () => JSON.stringify(job), copy() {}, write() {} },
   })
   const model: Partial<Model> = {
-    ...{ id: 'TK2', info: MACHINE_INFO, connect: () => driver as unknown as Driver },
+    id: 'TK2',
+    info: MACHINE_INFO,
+    connect: () => driver as unknown as Driver,
     traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
     job: { countsDown: () => true } as Partial<Model['job']> as Model['job'],
   }

@@ -49,7 +49,7 @@ const model: Partial<Model> = {
   info: MACHINE_INFO,
   traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
   job: {
-    params: () => ({ ...{ id: 'TK2', size: { w: 400, h: 400 }, offset: { x: 0, y: 0 } }, start: { x: 0, y: 0 } }),
+    params: () => ({ id: 'TK2', size: { w: 400, h: 400 }, offset: { x: 0, y: 0 }, start: { x: 0, y: 0 } }),
     around: () => ({ head: '', tail: '' }),
     element: (element) => element,
   },
@@ -139,13 +139,12 @@ test('a job of lines, a filled shape and a photo becomes files that burn', async
 })
 
 test('small rules of a job', () => {
-  expect([pixelCount(10, 50), pixelCount(10.03, 50), pixelCount(10.01, 50), pixelCount(0.1, 5)]).toEqual([
-    50, 51, 50, 1,
-  ])
-  expect([
-    priorityOf({ processingType: 'VECTOR_CUTTING' }),
-    priorityOf({ processingType: 'BITMAP_ENGRAVING', processingLightSource: 'red' }),
-  ]).toEqual([22, 11])
+  expect(pixelCount(10, 50)).toBe(50)
+  expect(pixelCount(10.03, 50)).toBe(51)
+  expect(pixelCount(10.01, 50)).toBe(50)
+  expect(pixelCount(0.1, 5)).toBe(1)
+  expect(priorityOf({ processingType: 'VECTOR_CUTTING' })).toBe(22)
+  expect(priorityOf({ processingType: 'BITMAP_ENGRAVING', processingLightSource: 'red' })).toBe(11)
   expect(resolveDensity({} as never)).toEqual({ density: 100, densityY: 100, dpi: 254, dpiY: 254 })
   expect(toImageComposite('noSupport', 'group')).toBe('separate')
   expect(mergeIdFields({ bitmapMode: 'grayscale', powerMinMaxRange: [0, 1] }).slice(-2)).toEqual([

@@ -155,7 +155,11 @@ export async function prepareJob<M extends Machine>(
   })
   const page: Page = { mode, form, customData }
   const job: Job = {
-    ...{ ...page, purpose, elements, picture, folder: FOLDERS[purpose] },
+    ...page,
+    purpose,
+    elements,
+    picture,
+    folder: FOLDERS[purpose],
     box: measure(elements),
     area: areaOfJob(machine, page),
     runs: [{ programs: [{ name: 'gcode.txt', elements }] }],
@@ -223,7 +227,12 @@ async function generate(machine: Machine, job: Job, program: Program, files: Ele
     const { routine: funcName, tool: toolType, preview } = { ...(!isFrame && ROUTINES[job.mode]), ...program }
     const preview_path = preview && job.folder + preview
     const reply = await host.kit.genGCode({
-      ...{ inputDir: folder, outputFile, manifestName, funcName, toolType, preview_path },
+      inputDir: folder,
+      outputFile,
+      manifestName,
+      funcName,
+      toolType,
+      preview_path,
     })
     signal.throwIfAborted()
     if (reply.code) throw new Error(`a program could not be made: ${reply.code} ${reply.msg ?? ''}`)
@@ -409,7 +418,14 @@ export async function readJob(machine: Machine, taskId: string): Promise<Job> {
   )
   const page = { mode, form: { processStartPoint } }
   return {
-    ...{ ...page, purpose: 'burn', id: taskId, folder, elements: [], box: measure([]), sent: 0, seconds: totalTime },
+    ...page,
+    purpose: 'burn',
+    id: taskId,
+    folder,
+    elements: [],
+    box: measure([]),
+    sent: 0,
+    seconds: totalTime,
     area: model.area(info, page),
     runs: [{ programs: [{ name: 'gcode.txt', elements: [] }] }],
     frame: { name: 'border.txt', elements: [] },

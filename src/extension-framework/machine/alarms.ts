@@ -30,7 +30,8 @@ export class Alarms {
     const { host } = this.machine()
     if (alarm.isCounted !== false) host.reportAlarm(this.machine(), alarm)
     if (!alarm.code || this.ignored.includes(alarm.code)) return
-    Object.assign(this.last, { msg: alarm.msg, code: alarm.code })
+    this.last.msg = alarm.msg
+    this.last.code = alarm.code
     const queued = this.list.findIndex(({ code }) => code === alarm.code)
     this.list.unshift(queued < 0 ? alarm : this.list.splice(queued, 1)[0])
     this.show()

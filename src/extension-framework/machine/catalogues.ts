@@ -54,7 +54,11 @@ export const laserTypes = (
   own: Readonly<Record<string, Partial<TypeOption>>> = {},
 ): TypeOption[] =>
   LASER_TYPES.map(([value, label, isFill, colors, imageType = IMAGE_TYPE.VECTOR]) => ({
-    ...{ value, label: `device.processing_type.${label}`, isFill, ...colors, imageType },
+    value,
+    label: `device.processing_type.${label}`,
+    isFill,
+    ...colors,
+    imageType,
     modes: modes[value === TYPE.VECTOR_CUTTING ? 'cutting' : 'engraving'],
     ...own[value],
   }))
@@ -63,22 +67,30 @@ const FORM = { material: 0, thickness: null, perimeter: null, diameter: null, fi
 
 /** Values that the form of a mode on a bed starts with. */
 export const planeForm = (own: Values = {}): Values => ({
-  ...{ ...FORM, isProcessByLayer: false, pathPlanning: PATH_PLANNING.AUTO },
+  ...FORM,
+  isProcessByLayer: false,
+  pathPlanning: PATH_PLANNING.AUTO,
   scanDirection: SCAN_DIRECTION.TOP_TO_BOTTOM,
   ...own,
 })
 
 /** The same where the material turns or is fed. */
 export const movedForm = (own: Values = {}): Values => ({
-  ...{ ...FORM, processPath: PROCESS_PATH.AUTO, pathPlanning: PATH_PLANNING.NO_SUPPORT },
+  ...FORM,
+  processPath: PROCESS_PATH.AUTO,
+  pathPlanning: PATH_PLANNING.NO_SUPPORT,
   ...own,
 })
 
 export const KERF = { enableKerf: false, kerfDistance: 0 }
 /** Gaps that hold a cut-out piece. */
 export const BREAK_POINTS = {
-  ...{ enableBreakPoint: false, breakPointSize: 0.5, breakPointCount: 2, breakPointMode: BREAK_POINT_MODE.COUNT },
-  ...{ breakPointDistance: 100, breakPointPower: 0 },
+  enableBreakPoint: false,
+  breakPointSize: 0.5,
+  breakPointCount: 2,
+  breakPointMode: BREAK_POINT_MODE.COUNT,
+  breakPointDistance: 100,
+  breakPointPower: 0,
 }
 
 const PICTURE = { speed: 80, density: 100, bitmapScanMode: BITMAP_SCAN_MODE.Z_MODE }
@@ -95,7 +107,7 @@ export const laserElements = (forAll: Values = {}, own: Readonly<Record<string, 
   Object.fromEntries(
     Object.entries(LASER_ELEMENTS).map(([type, values]) => [
       type,
-      { ...{ power: 1, repeat: 1 }, ...values, ...forAll, ...own[type] },
+      { power: 1, repeat: 1, ...values, ...forAll, ...own[type] },
     ]),
   )
 

@@ -25,7 +25,10 @@ export interface Machine<Info extends MachineInfo = MachineInfo, D extends Drive
 
 /** Before anything is known. */
 export const MACHINE_INFO: MachineInfo = {
-  ...{ snCode: '', name: '', version: '', power: 0 },
+  snCode: '',
+  name: '',
+  version: '',
+  power: 0,
   status: PROCESSING_EVENT.DISCONNECT,
 }
 

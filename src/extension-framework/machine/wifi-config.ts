@@ -15,7 +15,9 @@ export async function tellNetwork(
   const isText = setup === 'text' || setup === 'quoted text'
   const request = isText
     ? {
-        ...{ url: '/net', params: { action: 'connsta' }, headers: TEXT },
+        url: '/net',
+        params: { action: 'connsta' },
+        headers: TEXT,
         data: setup === 'text' ? `${name} ${password}` : `"${name}" "${password}"`,
       }
     : { url: setup, headers: { 'Content-Type': 'application/json' }, data: { username: name, passwd: password } }

@@ -23,7 +23,9 @@ export const SHAPE_KINDS: Readonly<Record<ShapeType, ShapeKind>> = {
   RECT: { least: 2, most: 2, label: 'device.bz1.rectangle', tips: ['device.bz1.rectangle_tip'] },
   CIRCLE: { least: 3, most: 3, label: 'device.bz1.circle', tips: ['device.bz1.circle_points3'] },
   POLYGON: {
-    ...{ least: 3, most: 50, label: 'device.bz1.polygon' },
+    least: 3,
+    most: 50,
+    label: 'device.bz1.polygon',
     tips: ['device.bz1.polygon_tip1', 'device.bz1.polygon_tip2'],
   },
   LINE: { least: 2, most: 2, label: 'device.bz1.line', tips: ['device.bz1.line_tip'] },
@@ -34,13 +36,12 @@ const FLAT = 0.005
 
 /** Nothing when the points lie on one line. */
 function circleThrough([a, b, c]: readonly Point[]) {
-  const [u, v] = [
-    { x: b.x - a.x, y: b.y - a.y },
-    { x: c.x - a.x, y: c.y - a.y },
-  ]
+  const u = { x: b.x - a.x, y: b.y - a.y }
+  const v = { x: c.x - a.x, y: c.y - a.y }
   const area = u.x * v.y - u.y * v.x
   if (Math.abs(area) < FLAT) return undefined
-  const [uu, vv] = [u.x ** 2 + u.y ** 2, v.x ** 2 + v.y ** 2]
+  const uu = u.x ** 2 + u.y ** 2
+  const vv = v.x ** 2 + v.y ** 2
   const x = (v.y * uu - u.y * vv) / (2 * area)
   const y = (u.x * vv - v.x * uu) / (2 * area)
   return { x: a.x + x, y: a.y + y, radius: Math.hypot(x, y) }

@@ -35,7 +35,14 @@ export function useMarking({ tell }: Pick<Host, 'tell'>, kept: readonly MarkedSh
   }
 
   return {
-    ...{ shapes, selected, chosen, type, points, record, endShape, removeSelected },
+    shapes,
+    selected,
+    chosen,
+    type,
+    points,
+    record,
+    endShape,
+    removeSelected,
     undo: () => (points.value = points.value.slice(0, -1)),
     isMarking: computed(() => points.value.length > 0),
     isUnsaved: computed(() => points.value.length > 0 || shapes.value.some((shape) => !kept.includes(shape))),

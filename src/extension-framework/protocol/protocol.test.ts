@@ -9,7 +9,10 @@ const answers: Record<string, unknown> = {
   '/device/machineInfo': {
     code: 0,
     data: {
-      ...{ deviceName: 'Bench', sn: 'SN1', laserPower: [2, 10], ip: { 'wlan0-ip': '10.0.0.2' } },
+      deviceName: 'Bench',
+      sn: 'SN1',
+      laserPower: [2, 10],
+      ip: { 'wlan0-ip': '10.0.0.2' },
       firmware: { package_version: '', master_h3_laserservice: '40.1' },
     },
   },
@@ -47,12 +50,20 @@ test('what larger machines are asked alike', async () => {
   const list = [ABOUT_MACHINE, ABOUT_WORK, isOn('gap', 'isOpen'), isOn('silent', 'isUnknown')]
   const calls = link.calls({ ...SYSTEM_CALLS, about: { list, read: mergeAnswers } })
   expect(await calls.about()).toEqual({
-    ...{ name: 'Bench', snCode: 'SN1', version: '40.1', ip: '10.0.0.2', power: [10, 2] },
-    ...{ workTime: 1.5, workTimes: 5, standByTime: 0, isOpen: true },
+    name: 'Bench',
+    snCode: 'SN1',
+    version: '40.1',
+    ip: '10.0.0.2',
+    power: [10, 2],
+    workTime: 1.5,
+    workTimes: 5,
+    standByTime: 0,
+    isOpen: true,
   })
   expect(await calls.getConfigs({ data: { kv: ['beepEnable'] } })).toEqual({ beepEnable: true })
   expect(asked.at(-1)).toMatchObject({
-    ...{ method: 'post', baseURL: 'http://10.0.0.2:8080' },
+    method: 'post',
+    baseURL: 'http://10.0.0.2:8080',
     data: { alias: 'config', type: 'user', kv: ['beepEnable'] },
   })
   const status = { mode: 'Work', subMode: 'working', alarms: [expect.objectContaining({ key: 'GAP.OPEN.' })] }
@@ -60,7 +71,8 @@ test('what larger machines are asked alike', async () => {
   expect(await calls.listNetworks()).toEqual(['A', 'B'])
   await expect(calls.announceFirmware({ params: { machine_type: 'ZZ' } })).rejects.toEqual({ code: 4 })
   expect(asked.at(-1)).toMatchObject({
-    ...{ baseURL: 'http://10.0.0.2:8087', params: { force_upgrade: '1', machine_type: 'ZZ' } },
+    baseURL: 'http://10.0.0.2:8087',
+    params: { force_upgrade: '1', machine_type: 'ZZ' },
   })
 })
 

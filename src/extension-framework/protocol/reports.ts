@@ -18,7 +18,10 @@ export function reportOf(record: unknown): Report {
   const { module, type, info, level } = (isPlainObject(record) ? record : {}) as Record<string, unknown>
   const words = [module, type, info].map(textOf)
   return {
-    ...{ module: words[0], type: words[1], level: textOf(level), key: words.join('.') },
+    module: words[0],
+    type: words[1],
+    level: textOf(level),
+    key: words.join('.'),
     info: isPlainObject(info) ? info : words[2],
   }
 }

@@ -27,8 +27,15 @@ export const ABOUT_MACHINE = {
     const { deviceName, sn, mac, machineType, machineSubType, firmware, ip, laserPower: power } = fieldsOf(reply)
     const addresses = fieldsOf(ip)
     return {
-      ...{ name: deviceName, snCode: sn, version: versionOf(fieldsOf(firmware)), mac, machineType, machineSubType },
-      ...{ ip: addresses['wlan0-ip'], usbIp: addresses['usb0-ip'], ethIp: addresses['eth0-0-ip'] },
+      name: deviceName,
+      snCode: sn,
+      version: versionOf(fieldsOf(firmware)),
+      mac,
+      machineType,
+      machineSubType,
+      ip: addresses['wlan0-ip'],
+      usbIp: addresses['usb0-ip'],
+      ethIp: addresses['eth0-0-ip'],
       // With two light sources the stronger one comes first; an empty list is a head that it does not recognise.
       power: Array.isArray(power) ? power.length && [...power].sort((a, b) => b - a) : power,
     }
@@ -101,9 +108,13 @@ export const LATER = 8080
 
 /** Of machines that pass firmware on to their accessories. */
 export const FIRMWARE_CALLS = {
-  ...{ announceFirmware: SYSTEM_CALLS.announceFirmware, install: SYSTEM_CALLS.install },
+  announceFirmware: SYSTEM_CALLS.announceFirmware,
+  install: SYSTEM_CALLS.install,
   takeAccessoryFirmware: {
-    ...{ url: '/upload', port: LATER, method: 'post', timeout: 0 },
+    url: '/upload',
+    port: LATER,
+    method: 'post',
+    timeout: 0,
     headers: { 'Content-Type': 'multipart/form-data' },
   },
   passFirmwareOn: { url: '/parts', port: LATER, timeout: 600_000 },

@@ -5,14 +5,21 @@ import { measureSurface, previewSurface } from './surface-model'
 
 /** Has the surface of the page measured, and shows the one that was. */
 export const surfaceField = (machine: Machine): FormItem => ({
-  ...{ name: 'surface', type: 'group', label: 'device.common.curve' },
+  name: 'surface',
+  type: 'group',
+  label: 'device.common.curve',
   childs: [
     {
-      ...{ name: 'measureSurface', widget: 'button', label: 'v2_2.measure' },
+      name: 'measureSurface',
+      widget: 'button',
+      label: 'v2_2.measure',
       handler: () => measureSurface(machine),
     },
     {
-      ...{ name: 'previewSurface', widget: 'button', icon: 'eye', title: 'device.common.preview' },
+      name: 'previewSurface',
+      widget: 'button',
+      icon: 'eye',
+      title: 'device.common.preview',
       disabled: !surfaceOf(machine.info, machine.host.editor.page),
       handler: () => previewSurface(machine),
     },

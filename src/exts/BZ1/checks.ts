@@ -93,8 +93,11 @@ const fireproof: Check<Bz1> = {
     if (!job || isHarmless(info) || Number(info.power) === NEVER_WARNED || !isFireRisk(job)) return false
     const answer = await host.ask(
       {
-        ...{ name: 'fireWarning', title: 'device.bz1.fireproof_title', content: 'device.hw2.fireproof_tips' },
-        ...{ yes: 'device.bz1.ok_process', no: 'device.common.cancel' },
+        name: 'fireWarning',
+        title: 'device.bz1.fireproof_title',
+        content: 'device.hw2.fireproof_tips',
+        yes: 'device.bz1.ok_process',
+        no: 'device.common.cancel',
       },
       signal,
     )

@@ -6,7 +6,9 @@ const numberOf = (letter: string) => (answer: string) => numberAfter(letter, ans
 
 const ANSWER_TIME = 5000
 const ask = <Result>(line: string | readonly string[], read: (answer: any) => Result) => ({
-  ...{ line, read, timeout: ANSWER_TIME },
+  line,
+  read,
+  timeout: ANSWER_TIME,
 })
 
 /**

@@ -27,10 +27,15 @@ const WARM = [38, 40]
 
 /** What the parts of the machine tell of themselves. */
 const FACTS: Readonly<Record<string, Partial<Bz1Info> | undefined>> = {
-  ...{ S0: { usbKey: false, canMeasure: false }, S1: { usbKey: true } },
-  ...{ T0: { sdCard: false }, T1: { sdCard: true } },
-  ...{ B0: { coverIsClose: true }, B1: { coverIsClose: false } },
-  ...{ C0: { floor: 0 }, C1: { floor: 1 }, C2: { floor: 2 } },
+  S0: { usbKey: false, canMeasure: false },
+  S1: { usbKey: true },
+  T0: { sdCard: false },
+  T1: { sdCard: true },
+  B0: { coverIsClose: true },
+  B1: { coverIsClose: false },
+  C0: { floor: 0 },
+  C1: { floor: 1 },
+  C2: { floor: 2 },
 }
 /** States of the probe in which it cannot measure. */
 const PROBE_FAULTS = ['S0', 'S2', 'S3']
@@ -66,7 +71,9 @@ const ACTIONS: Readonly<Record<string, Action | undefined>> = {
     const hasDongle = (parts[5]?.trim().length ?? 0) >= NO_DONGLE_LENGTH
     accessories?.read({ type: hasDongle ? 'CONNECT' : 'DISCONNECT', info: DONGLE })
   },
-  ...{ M9064: forAccessories, M9039: forAccessories, M9098: forAccessories },
+  M9064: forAccessories,
+  M9039: forAccessories,
+  M9098: forAccessories,
 }
 
 /** What else follows an alarm. */

@@ -72,7 +72,9 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
   let task = new AbortController()
   const begin = () => (task = new AbortController()).signal
   const reader: Reader = {
-    ...{ machine, accessories, pause },
+    machine,
+    accessories,
+    pause,
     onMark: () => undefined,
     onAlarm: (code: string) => task.abort(new Error(code)),
   }
@@ -170,7 +172,15 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
   }
 
   return {
-    ...{ accessories, probe, distanceTo, resetProbe, markPoints, readHead, followHead, pause, locateBy },
+    accessories,
+    probe,
+    distanceTo,
+    resetProbe,
+    markPoints,
+    readHead,
+    followHead,
+    pause,
+    locateBy,
     read: (line) => readLine(reader, line),
     async readState() {
       // The answer is a report like any other; who is silent has told it with the rest.

@@ -2,7 +2,9 @@ import { Refused, type Alarm } from '@lathmere/framework'
 import type { Bz1, Bz1Info } from './info'
 
 const alarm = (code: string, more: Partial<Alarm> = {}): Alarm => ({
-  ...{ code, msg: `device.bz1.error.${code.toLowerCase().replaceAll(' ', '_')}`, canBeIgnored: false },
+  code,
+  msg: `device.bz1.error.${code.toLowerCase().replaceAll(' ', '_')}`,
+  canBeIgnored: false,
   ...more,
 })
 
@@ -42,6 +44,10 @@ export const pumpAlarm = (faults: readonly number[]): Alarm => ({ ...alarm('M53 
 
 /** The machine names the states of its probe otherwise when it is asked. */
 const PROBE_ALARMS: Readonly<Record<number, string | undefined>> = {
-  ...{ 0: 'M363 S0', 2: 'M363 S3', 3: 'M363 S2', 4: 'M363 S4', 5: 'M363 S5' },
+  0: 'M363 S0',
+  2: 'M363 S3',
+  3: 'M363 S2',
+  4: 'M363 S4',
+  5: 'M363 S5',
 }
 export const probeAlarm = (state: number | undefined): string | undefined => PROBE_ALARMS[state ?? NaN]

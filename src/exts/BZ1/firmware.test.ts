@@ -35,7 +35,8 @@ test.each([
     })
 
   await install('lmr-tk5-0x20')
-  expect([device.version, progress.at(-1)]).toEqual(['40.32.020.2025', 1])
+  expect(device.version).toBe('40.32.020.2025')
+  expect(progress.at(-1)).toBe(1)
   expect(await machine.driver!.readVersion()).toMatchObject([
     { contentId: 'lmr-tk5-0x20', contentVersion: '40.32.020.2025' },
     { contentVersion: '40.32.013.2122' },

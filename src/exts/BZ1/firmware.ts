@@ -14,7 +14,8 @@ const [MOTION, LASER, NETWORK] = BOARD_PACKAGES
 
 /** The boards only work together. After the last one the machine leaves its network for a while. */
 export const FIRMWARE: FirmwareRules = {
-  ...{ isSplit: true, own: BOARD_PACKAGES },
+  isSplit: true,
+  own: BOARD_PACKAGES,
   settling: { delay: 1000, tries: 90, pause: 2000 },
 }
 

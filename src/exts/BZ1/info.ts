@@ -72,8 +72,17 @@ export type Bz1 = Machine<Bz1Info, Bz1Driver>
 
 export const BZ1_INFO: Bz1Info = {
   ...MACHINE_INFO,
-  ...{ state: 0, gMode: LOCATE_MODE.RED_CROSS, place: { x: 0, y: 0 }, probe: { x: 0, y: 0 } },
-  ...{ canMeasure: true, usbKey: true, sdCard: true, coverIsClose: true, floor: 0 },
-  ...{ airGears: AIR_GEARS, feederReturns: true, remindsOfCleaning: true },
+  state: 0,
+  gMode: LOCATE_MODE.RED_CROSS,
+  place: { x: 0, y: 0 },
+  probe: { x: 0, y: 0 },
+  canMeasure: true,
+  usbKey: true,
+  sdCard: true,
+  coverIsClose: true,
+  floor: 0,
+  airGears: AIR_GEARS,
+  feederReturns: true,
+  remindsOfCleaning: true,
   steps: { xy_move_speed: 100, xy_move_distance: 50, z_move_distance: 10 },
 }

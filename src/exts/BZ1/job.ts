@@ -73,11 +73,13 @@ function params(job: Job, info: Bz1Info): Values {
   if (mode === MODE.LASER_CYLINDER) return { ...common, ...onCylinder(job, info, shift) }
   if (mode !== MODE.LASER_CONVEYOR_FEEDER)
     return {
-      ...{ ...common, ...(isCurved(mode) && SURFACE) },
+      ...common,
+      ...(isCurved(mode) && SURFACE),
       transform: [axisRow('P1', 'X', shift.x), axisRow('P2', 'Y', shift.y)],
     }
   return {
-    ...{ ...common, rotateMultiple: 1 },
+    ...common,
+    rotateMultiple: 1,
     start: { x: startX, y: startY - shift.y, z: 0 },
     transform: [axisRow('P1', 'X', shift.x), axisRow('P2', 'U', startY)],
   }
@@ -88,8 +90,13 @@ function about(job: Job, info: Bz1Info): ProgramAbout {
   const isFraming = isFrame(job)
   const returns = job.mode !== MODE.LASER_CONVEYOR_FEEDER || info.feederReturns
   return {
-    ...{ isFraming, isCrossOn: isFraming && showsCross(info), width, height, origin: info.place },
-    ...{ turn: turnOf(job), turnsBack: turnOf(job) !== undefined && returns },
+    isFraming,
+    isCrossOn: isFraming && showsCross(info),
+    width,
+    height,
+    origin: info.place,
+    turn: turnOf(job),
+    turnsBack: turnOf(job) !== undefined && returns,
     accessories: isFraming ? undefined : accessoryLines(info),
     curve: isFollowed(job) ? { gear: airGears(info)?.engrave, color: COLOR } : undefined,
   }

@@ -87,7 +87,8 @@ export function probeOf(machine: Bz1, link: Link, calls: MachineCalls, start: ()
   }
 
   return {
-    ...{ begin, end },
+    begin,
+    end,
     headOver: ({ x, y }) => ({ x: x - machine.info.probe.x, y: y - machine.info.probe.y }),
     placeUnder: ({ x, y }) => ({ x: x + machine.info.probe.x, y: y + machine.info.probe.y }),
     drive(head) {

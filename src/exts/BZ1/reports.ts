@@ -7,8 +7,24 @@ import type { Bz1Info, Place } from './info'
 
 /** All that a machine is asked when it is connected. What follows reads the answers by this order. */
 export const ABOUT = [
-  ...['M2003', 'M2002', 'M318', 'M340', 'M15', 'M366', 'M1109', 'M345', 'M99'],
-  ...['M1099', 'M1113', 'M25', 'M21', 'M7', 'M810', 'M2008', 'M9009', 'M9077'],
+  'M2003',
+  'M2002',
+  'M318',
+  'M340',
+  'M15',
+  'M366',
+  'M1109',
+  'M345',
+  'M99',
+  'M1099',
+  'M1113',
+  'M25',
+  'M21',
+  'M7',
+  'M810',
+  'M2008',
+  'M9009',
+  'M9077',
 ]
 
 /** Packages of its boards: motion, laser driver, Wi-Fi. */

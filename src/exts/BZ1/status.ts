@@ -9,9 +9,16 @@ const { PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT
 
 /** What is not here, alarms and modes in which no job runs, changes nothing. */
 const STATUSES: Readonly<Record<number, Status | undefined>> = {
-  ...{ [STATE.START]: IDLE, [STATE.MEASURING]: IDLE, [STATE.IDLE]: IDLE },
-  ...{ 11: FRAME_READY, 12: FRAME_WORKING, 13: BEFORE_START },
-  ...{ [STATE.WORKING]: START_PROCESS, [STATE.PAUSED]: PAUSE_PROCESS, 17: CANCEL_PROCESS, 18: FINISH_PROCESS },
+  [STATE.START]: IDLE,
+  [STATE.MEASURING]: IDLE,
+  [STATE.IDLE]: IDLE,
+  11: FRAME_READY,
+  12: FRAME_WORKING,
+  13: BEFORE_START,
+  [STATE.WORKING]: START_PROCESS,
+  [STATE.PAUSED]: PAUSE_PROCESS,
+  17: CANCEL_PROCESS,
+  18: FINISH_PROCESS,
 }
 
 export const statusOf = (state: number): Status | undefined => STATUSES[state]

@@ -15,6 +15,10 @@ const inFocus: Check = {
 const job = [...JOB_CHECKS, inFocus, parametersSet]
 
 export const CHECKS: Model<any, any>['checks'] = {
-  ...{ burn: job, export: job, frame: [] },
-  ...{ send: ready, resume: [connected], change: [connected] },
+  burn: job,
+  export: job,
+  frame: [],
+  send: ready,
+  resume: [connected],
+  change: [connected],
 }

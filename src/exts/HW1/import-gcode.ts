@@ -8,7 +8,8 @@ const numberOf = (line: string, letter: string): number | undefined => {
 /** Turns the lines of a foreign program into the machine's own places, which are all negative. */
 export function createTranslator(): (line: string) => string {
   let isRelative = false
-  let [x, y] = [0, 0]
+  let x = 0
+  let y = 0
   return (line) => {
     if (/^G9[01]/.test(line)) {
       isRelative = line.startsWith('G91')
@@ -16,10 +17,12 @@ export function createTranslator(): (line: string) => string {
     }
     const [, code] = /G(\d+)/.exec(line) ?? []
     if (Number(code) > 1 || code === undefined || line.includes('G0 Z')) return line
-    const [toX, toY] = [numberOf(line, 'X'), numberOf(line, 'Y')]
+    const toX = numberOf(line, 'X')
+    const toY = numberOf(line, 'Y')
     const next = (at: number, to?: number) => (isRelative ? -(Math.abs(at) + (to ?? 0)) : to === undefined ? at : -to)
     ;[x, y] = [next(x, toX), next(y, toY)]
-    const [feed, power] = [numberOf(line, 'F'), numberOf(line, 'S')]
+    const feed = numberOf(line, 'F')
+    const power = numberOf(line, 'S')
     return [
       `G${Number(code)}`,
       ...(toX === undefined ? [] : [`X${x.toFixed(3)}`]),

@@ -29,7 +29,11 @@ const WATTS = 40
 
 /** An enclosed cutter whose user sees on the camera's picture where a job will lie. */
 export const model: Model<FlatbedInfo, FlatbedDriver> = {
-  ...{ id: 'HW1', version, traits: FLATBED_TRAITS, productID: 'HVX1', extContentId: 'lmr-hw1-ext' },
+  id: 'HW1',
+  version,
+  traits: FLATBED_TRAITS,
+  productID: 'HVX1',
+  extContentId: 'lmr-hw1-ext',
   info: { ...FLATBED_INFO, power: WATTS },
   pictures: machinePictures(look),
   pages: {
@@ -39,7 +43,11 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
     measureFaq: 'measuring',
     importTips: 'lightburn',
   },
-  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  modes: MODES,
+  types: TYPES,
+  forms: FORMS,
+  elements: ELEMENTS,
+  speeds: SPEEDS,
   maxThickness: THICKEST,
   camera: CAMERA,
   async measureForCard(machine, place) {
@@ -67,7 +75,8 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   },
   connect: (machine, link) =>
     connect(machine, link, {
-      ...{ alarms: [...COMMON_ALARMS, ...COOLED_ALARMS], alarmsEndJobs: true },
+      alarms: [...COMMON_ALARMS, ...COOLED_ALARMS],
+      alarmsEndJobs: true,
       lidClosed: outdateBedPhoto,
     }),
 }

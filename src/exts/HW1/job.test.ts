@@ -19,7 +19,9 @@ const design = (mode: string, form: Values, x: number, y: number) =>
 
 async function connect(options: Partial<FlatbedDeviceOptions> = {}) {
   const device = await startFlatbedDevice({
-    ...{ model: 'HW1', address: `${app.block}.2`, timeFactor: Infinity },
+    model: 'HW1',
+    address: `${app.block}.2`,
+    timeFactor: Infinity,
     ...options,
   })
   app.atEnd(() => device.close())
@@ -75,7 +77,8 @@ test('a job needs a free machine, and is paused, cancelled, dropped with the lid
   await until(machine, 'PAUSE_PROCESS')
   await cancelJob(machine)
   await until(machine, 'IDLE')
-  expect([device.state, progressOf(machine).status]).toEqual(['idle', 'CANCEL_PROCESS'])
+  expect(device.state).toBe('idle')
+  expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
 
   await sendDesign(machine, page)
   device.moveLid(true)

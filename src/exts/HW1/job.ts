@@ -13,7 +13,10 @@ import { LINE_HEAD, LINE_TAIL, PICTURE_TAIL, pictureHead, PROGRAM } from './temp
 
 /** Both axes of the machine run against those of the design. */
 const axis = (originalKey: 'P1' | 'P2', targetKey: string, offset = 0): TransformRow => ({
-  ...{ originalKey, targetKey, factor: -1, offset },
+  originalKey,
+  targetKey,
+  factor: -1,
+  offset,
 })
 
 /** How the machine moves: on the bed, or along a cylinder that turns under the dragged line. */
@@ -23,18 +26,28 @@ function params(job: Job): Values {
   const startX = area.startX ?? 0
   const isUpwards = form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP
   const common = {
-    ...{ delta: 0.1, neg_sign: 1, enableRelative: false, accel: 2000 },
-    ...{ focalLen: focalLength(job), size: { w: width, h: height }, offset: { x: 0, y: 0 } },
+    delta: 0.1,
+    neg_sign: 1,
+    enableRelative: false,
+    accel: 2000,
+    focalLen: focalLength(job),
+    size: { w: width, h: height },
+    offset: { x: 0, y: 0 },
   }
   if (mode === MODE.LASER_CYLINDER)
     return {
-      ...{ ...common, id: 2, swap_xy: 1, rotateMultiple: -1 },
+      ...common,
+      id: 2,
+      swap_xy: 1,
+      rotateMultiple: -1,
       start: { x: startX, y: -Math.abs(startX - BED.height), z: 0 },
       processDirection: { direct: SCAN_ORDER.TOP_TO_BOTTOM, angle: 0 },
       transform: [axis('P1', 'U', startX), axis('P2', 'X')],
     }
   return {
-    ...{ ...common, id: 1, swap_xy: 0 },
+    ...common,
+    id: 1,
+    swap_xy: 0,
     start: { x: startX, y: 0, z: 0 },
     processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
     transform: [axis('P1', 'X'), axis('P2', 'Y')],
@@ -56,7 +69,8 @@ function element(given: ElementParams, jobParams: Values, job: Job): ElementPara
 }
 
 export const JOB: JobRules = {
-  ...{ params, element },
+  params,
+  element,
   around: () => PROGRAM,
   /** For readers of programs. */
   timeConfig: (mode) =>

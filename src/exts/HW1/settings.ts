@@ -17,7 +17,8 @@ export const settings = (machine: Flatbed) => (): readonly SettingEntry[] => {
   return [
     usageSection(info),
     {
-      ...{ id: 'deviceSetting', label: 'device.setting.setting' },
+      id: 'deviceSetting',
+      label: 'device.setting.setting',
       formData: [
         switchRow('purifierCheck', 'device.setting.purifier_check', info.purifierCheck, (purifierCheck) =>
           writeConfig(machine, { purifierCheck }, ANY_TIME),
@@ -27,7 +28,8 @@ export const settings = (machine: Flatbed) => (): readonly SettingEntry[] => {
       ],
     },
     {
-      ...{ id: 'workParam', label: 'device.setting.work_param' },
+      id: 'workParam',
+      label: 'device.setting.work_param',
       formData: [
         slider(machine, 'purifierTimeout', 'purifier_timeout', { min: 5, max: 120, suffix: 's' }),
         slider(machine, 'laserPower', 'output_power', { min: 1, max: 15, suffix: '%' }),

@@ -39,7 +39,9 @@ beforeEach(async () => {
   ))
   copies = 0
   const editor = {
-    ...{ page: { mode: MODE, form: {} }, pageValues: { mode: MODE }, canvas: { getInteractiveElements: () => [] } },
+    page: { mode: MODE, form: {} },
+    pageValues: { mode: MODE },
+    canvas: { getInteractiveElements: () => [] },
     placeMotif(_motif: unknown, { length }: unknown[]) {
       copies += length
       return () => (copies -= length)

@@ -21,7 +21,8 @@ const TRIALS = [
 const isOpen = ({ value }: ModeOption) => isModeAvailable('HW3', value)
 
 export const MODES: readonly ModeOption[] = [
-  ...[...COMMON_MODES, HONEYCOMB],
+  ...COMMON_MODES,
+  HONEYCOMB,
   // Batches are filled on pads only.
   ...TRIALS.map((option) => ({
     ...option,
@@ -32,8 +33,13 @@ export const MODES: readonly ModeOption[] = [
 export const TYPES = laserTypes({
   cutting: [...CUTTING_MODES, MODE.HONEYCOMB_PANEL, MODE.BATCH_PROCESS],
   engraving: [
-    ...[...CUTTING_MODES, MODE.HONEYCOMB_PANEL, MODE.BATCH_PROCESS, MODE.LASER_CYLINDER],
-    ...[MODE.CURVE_PROCESS, MODE.LASER_CYLINDER_CURVED_SURFACE, MODE.SCREEN_PRINT],
+    ...CUTTING_MODES,
+    MODE.HONEYCOMB_PANEL,
+    MODE.BATCH_PROCESS,
+    MODE.LASER_CYLINDER,
+    MODE.CURVE_PROCESS,
+    MODE.LASER_CYLINDER_CURVED_SURFACE,
+    MODE.SCREEN_PRINT,
   ],
 })
 

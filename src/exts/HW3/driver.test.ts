@@ -10,7 +10,8 @@ let app: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
   const kept = new Map<string, string>()
-  const [getItem, setItem] = [(key: string) => kept.get(key) ?? null, kept.set.bind(kept)]
+  const getItem = (key: string) => kept.get(key) ?? null
+  const setItem = kept.set.bind(kept)
   vi.stubGlobal('localStorage', { getItem, setItem })
   app = await createTestPage()
 })
@@ -77,7 +78,8 @@ test('the measurement of another application is not disturbed; one that was cut 
     void measuring.drive(place, 9600)
   })
   await driver.greet()
-  expect([device.position, await driver.isFree()]).toEqual([place, false])
+  expect(device.position).toEqual(place)
+  expect(await driver.isFree()).toBe(false)
 
   device.switchMode('P_IDLE')
   await driver.switchMode('P_MEASURE')

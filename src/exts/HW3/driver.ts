@@ -27,7 +27,8 @@ const KEY_LOST = { code: 'M53 S0', msg: 'device.hw3.error.m53_s0' }
 
 /** What the extinguisher does is counted. */
 const EXTINGUISHER: Readonly<Record<string, string | undefined>> = {
-  ...{ 'FIREBOX_V1_5..AUTO_EXTINGUISH': 'F3', 'FIREBOX_V1_5..MANUAL_EXTINGUISH': 'F4' },
+  'FIREBOX_V1_5..AUTO_EXTINGUISH': 'F3',
+  'FIREBOX_V1_5..MANUAL_EXTINGUISH': 'F4',
   // As the machine spells it.
   'BOARDS.CONNNECT.ext_firebox_esp32V1_5': 'U1',
 }
@@ -59,7 +60,8 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
   }
 
   return {
-    ...{ ...driver, accessories },
+    ...driver,
+    accessories,
     read(line) {
       driver.read(line)
       freeLid()
@@ -84,7 +86,8 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
       isReserved = mode === 'P_WORK_BUSY'
     },
     isFree: async () => isReserved || driver.isFree(),
-    ...{ lockLid, start: () => calls.start() },
+    lockLid,
+    start: () => calls.start(),
     driveHome: async () => machine.info.hasKey && driver.driveHome(),
     async send(job, run, transfer) {
       upload = new AbortController()

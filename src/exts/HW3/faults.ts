@@ -5,9 +5,21 @@ const all = (name: string, details: readonly string[]) => Object.fromEntries(det
 
 /** Of the electronics that drive the air pump, spelt as the machine sends them. */
 const PUMP = [
-  ...['TMEP_HIGH', 'SHORT_CIRCUIT', 'VOLTAGE_HIGH', 'VOLTAGE_LOW', 'FIRST_PEAK_CUR_PROTECT'],
-  ...['SECOND_PEAK_CUR_PROTECT', 'PHASE_LACK', 'SPEED_OVER', 'STALLED', 'NTC_SHORT_CIRCUIT', 'CUR_SAMPLING_ERR'],
-  ...['UPPER_MOS_ERR', 'LOWER_MOS_ERR', 'CUR_OVER', 'STOP_UNEXPECTED'],
+  'TMEP_HIGH',
+  'SHORT_CIRCUIT',
+  'VOLTAGE_HIGH',
+  'VOLTAGE_LOW',
+  'FIRST_PEAK_CUR_PROTECT',
+  'SECOND_PEAK_CUR_PROTECT',
+  'PHASE_LACK',
+  'SPEED_OVER',
+  'STALLED',
+  'NTC_SHORT_CIRCUIT',
+  'CUR_SAMPLING_ERR',
+  'UPPER_MOS_ERR',
+  'LOWER_MOS_ERR',
+  'CUR_OVER',
+  'STOP_UNEXPECTED',
 ]
 
 export const FAULTS: readonly Alarm[] = [
@@ -15,7 +27,8 @@ export const FAULTS: readonly Alarm[] = [
   fault('AIRPUMP.ELEMENT_NOT_FOUND.', 'qx31_2'),
   ...faultsOf('AIRPUMP.ELEMENT_ABNORMAL', {
     ...all('qx31_2', PUMP),
-    ...{ CUR_LOW: 'device.hw3.error.qx31_2_2', CUR_HIGH: 'device.hw3.error.qx31_2_4' },
+    CUR_LOW: 'device.hw3.error.qx31_2_2',
+    CUR_HIGH: 'device.hw3.error.qx31_2_4',
   }),
   ...faultsOf(
     'SMOKING_FAN.CUR_ABNORMAL',

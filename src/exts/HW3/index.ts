@@ -11,9 +11,15 @@ import { HW3_INFO } from './info'
 import { settings } from './settings'
 
 const common = hw2({
-  ...{ id: 'HW3', version, productID: 'RW527', extContentId: 'lmr-hw3-ext', firmwareContentId: 'lmr-hw3-firmware' },
+  id: 'HW3',
+  version,
+  productID: 'RW527',
+  extContentId: 'lmr-hw3-ext',
+  firmwareContentId: 'lmr-hw3-firmware',
   info: HW3_INFO,
-  ...{ modes: MODES, types: TYPES, elements: ELEMENTS },
+  modes: MODES,
+  types: TYPES,
+  elements: ELEMENTS,
   jobPage: {},
   batchFill: {
     modes: [...FLAT_MODES, MODE.BATCH_PROCESS],
@@ -39,7 +45,8 @@ export const model: typeof common = {
   modeTips: {
     ...common.modeTips,
     [MODE.BATCH_PROCESS]: {
-      ...{ text: 'device.hw3.please_read_instructions', linkText: 'device.hw3.batch_how' },
+      text: 'device.hw3.please_read_instructions',
+      linkText: 'device.hw3.batch_how',
       link: ({ host }) =>
         void host.ask({ title: 'device.hw3.tips', content: 'device.hw3.batch_steps', yes: 'device.hw3.confirm_2' }),
     },

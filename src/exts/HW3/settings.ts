@@ -12,7 +12,9 @@ const LEAST_POWER = [1, 10] as const
 const USUAL_POWER = 5
 
 export const settings = settingsBy({
-  ...{ fanSince: 0, buzzerSince: 0, leastAir: 10 },
+  fanSince: 0,
+  buzzerSince: 0,
+  leastAir: 10,
   own(machine: Hw3) {
     const { motionMinPowerCarve, motionMinPowerCutting, smokeFanSpeed = 100, isXAxisAccelBoost } = machine.info
     const row = (name: string, label: string, value: number, range: readonly [number, number]) =>
@@ -25,7 +27,8 @@ export const settings = settingsBy({
         ...switchRow('xAxisBoost', 'device.hw3.x_axis_boost', isXAxisAccelBoost, (isOn) =>
           keep(machine, { isXAxisAccelBoost: isOn }),
         ),
-        ...{ tips: { content: 'device.hw3.x_axis_boost_tip' }, hidden: !canBoost(machine) },
+        tips: { content: 'device.hw3.x_axis_boost_tip' },
+        hidden: !canBoost(machine),
       },
     ]
   },

@@ -37,8 +37,12 @@ const CUTTING = [MODE.LASER_PLANE, MODE.PASS_THROUGH]
 export const TYPES: readonly TypeOption[] = [
   ...laserTypes({ cutting: CUTTING, engraving: [...CUTTING, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT] }),
   {
-    ...{ value: TYPE.KNIFE_CUTTING, label: 'device.processing_type.cut', ...TOOL_COLORS, isFill: false },
-    ...{ imageType: IMAGE_TYPE.VECTOR, modes: [MODE.KNIFE_CUT, MODE.PRINTER_KNIFE_CUT] },
+    value: TYPE.KNIFE_CUTTING,
+    label: 'device.processing_type.cut',
+    ...TOOL_COLORS,
+    isFill: false,
+    imageType: IMAGE_TYPE.VECTOR,
+    modes: [MODE.KNIFE_CUT, MODE.PRINTER_KNIFE_CUT],
   },
 ]
 
@@ -52,8 +56,10 @@ export const FORMS: Readonly<Record<string, Values>> = {
   [MODE.KNIFE_CUT]: movedForm(),
   [MODE.PRINTER_KNIFE_CUT]: movedForm(),
   [MODE.SCREEN_PRINT]: planeForm({
-    ...{ ...CUSHION, isProcessByLayer: true },
-    ...{ pathPlanning: PATH_PLANNING.CUSTOM, fillPlanning: 'group' },
+    ...CUSHION,
+    isProcessByLayer: true,
+    pathPlanning: PATH_PLANNING.CUSTOM,
+    fillPlanning: 'group',
   }),
 }
 

@@ -79,12 +79,18 @@ const fileSize: Check<Nl1> = {
 
 const printed = PRINT_CHECKS.map((check) => inMode(PRINTED, check))
 const burn: readonly Check<Nl1>[] = [
-  ...[lines, ...JOB_CHECKS, ...printed, inMode(PRINTED, sheet), distance],
-  ...[inMode(({ mode }) => hasThickness(mode), thickness), parametersSet],
+  lines,
+  ...JOB_CHECKS,
+  ...printed,
+  inMode(PRINTED, sheet),
+  distance,
+  inMode(({ mode }) => hasThickness(mode), thickness),
+  parametersSet,
 ]
 
 export const CHECKS: Model<Nl1Info, Nl1Driver>['checks'] = {
-  ...{ burn, export: burn },
+  burn,
+  export: burn,
   frame: [lines, ...FRAME_CHECKS, ...printed, ...ready],
   send: [connected, fileSize, ...ready],
   resume: [connected],

@@ -13,7 +13,10 @@ const AREAS: Readonly<Record<string, Area | undefined>> = {
   [MODE.LASER_PLANE]: { width: 385, height: 300, angle: 0 },
   // Round the cylinder, and along it.
   [MODE.LASER_CYLINDER]: {
-    ...{ width: 647, height: 385, angle: 90, bgMaskSize: { width: 270, height: 385 } },
+    width: 647,
+    height: 385,
+    angle: 90,
+    bgMaskSize: { width: 270, height: 385 },
     endlessSides: [DIRECTION.RIGHT],
   },
   [MODE.PASS_THROUGH]: OPEN,

@@ -36,7 +36,9 @@ export function distancesOf({ mode, form }: Pick<Page, 'mode' | 'form'>): Distan
   const thickness = Number(form.thickness ?? 0)
   const surface = thickness + Number(form.cushion ?? 0)
   return {
-    ...{ surface, distance: CLEARANCE - surface, thickness: thickness < 0 ? surface : thickness },
+    surface,
+    distance: CLEARANCE - surface,
+    thickness: thickness < 0 ? surface : thickness,
     head: isEmpty(form.thickness) ? undefined : FOCUS - surface,
   }
 }

@@ -67,5 +67,6 @@ test.each([
   await attach(machine)
   expect(await checkFirmware(machine)).toBe(true)
   await updateFirmware(machine)
-  expect([simulated.machine.version, firmwareOffer(machine)!.step]).toEqual([VERSION, end])
+  expect(simulated.machine.version).toEqual(VERSION)
+  expect(firmwareOffer(machine)!.step).toEqual(end)
 })

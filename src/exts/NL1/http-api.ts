@@ -9,7 +9,8 @@ export const OFFLINE_JOBS = [
 ]
 
 const ownJobs: Call = {
-  ...{ url: '/getmode', responseType: 'text' },
+  url: '/getmode',
+  responseType: 'text',
   read(reply: unknown) {
     const digits = typeof reply === 'string' ? reply.trim() : ''
     return { offlineSelectKeys: OFFLINE_JOBS.map(({ key }) => key).filter((_, i) => digits[i + 1] === '1') }
@@ -21,7 +22,8 @@ export const modeOf = (keys: readonly string[]): string =>
   '0' + OFFLINE_JOBS.map(({ key }) => (keys.includes(key) ? '1' : '0')).join('')
 
 const blade = (name: string, key: string): Call => ({
-  ...{ url: '/getconfig', params: { key } },
+  url: '/getconfig',
+  params: { key },
   read(reply: unknown) {
     const { result } = fieldsOf(reply)
     return { [name]: result === '' || Number.isNaN(Number(result)) ? undefined : Number(result) }
@@ -43,7 +45,9 @@ export const OWN_HTTP = {
       setting('power', '/getlaserpowertype'),
       setting('fillLight', '/getfilllight', (result) => Math.round((Number(result) * 100) / 255)),
       setting('beepEnable', '/getBeepEnable', (result) => String(result) === '1'),
-      ...[ownJobs, blade('bladeX', 'bladeoffsetx'), blade('bladeY', 'bladeoffsety')],
+      ownJobs,
+      blade('bladeX', 'bladeoffsetx'),
+      blade('bladeY', 'bladeoffsety'),
     ],
     read: mergeAnswers,
   },
@@ -52,30 +56,44 @@ export const OWN_HTTP = {
   useTool: { url: '/setprintToolType', method: 'post', read: isObeyed },
   /** A short program as the request's body. */
   program: {
-    ...{ url: '/cnc/data', method: 'post', params: { action: 'upload', id: '-1', zip: 'false' } },
-    ...{ headers: { 'Content-Type': 'text/plain' }, timeout: 0, read: isTaken },
+    url: '/cnc/data',
+    method: 'post',
+    params: { action: 'upload', id: '-1', zip: 'false' },
+    headers: { 'Content-Type': 'text/plain' },
+    timeout: 0,
+    read: isTaken,
   },
   keepGrid: {
-    ...{ url: '/file', method: 'post', params: { action: 'upload', filename: 'points.json' } },
-    ...{ headers: { 'Content-Type': 'text/plain' }, timeout: 60_000, read: isTaken },
+    url: '/file',
+    method: 'post',
+    params: { action: 'upload', filename: 'points.json' },
+    headers: { 'Content-Type': 'text/plain' },
+    timeout: 60_000,
+    read: isTaken,
   },
   forgetProgress: say('M88 S0'),
   holdHead: { ...say('M110 S15'), read: isObeyed },
   freeHead: { ...say('M110 S12'), read: isObeyed },
   findHome: { ...say('$H'), read: isObeyed },
   isHeadMoving: {
-    ...{ url: '/peripherystatus', params: { action: 'laserhead' }, responseType: 'text' },
+    url: '/peripherystatus',
+    params: { action: 'laserhead' },
+    responseType: 'text',
     read: (reply: unknown) => String(reply).trim() !== 'normal',
   },
   /** For a photo. */
   lightUp: say('M13 S255 S255'),
   secondsUsed: {
-    ...{ url: '/cnc/data', params: { query: 'progress' } },
+    url: '/cnc/data',
+    params: { query: 'progress' },
     read: (reply: unknown) => Number(fieldsOf(reply).time) || 0,
   },
   /** Of what lies on the bed; for a cylinder also where its top is. */
   measure: {
-    ...{ url: '/camera', port: CAMERA, params: { focus: '0,0,0,0' }, timeout: 10_000 },
+    url: '/camera',
+    port: CAMERA,
+    params: { focus: '0,0,0,0' },
+    timeout: 10_000,
     read(reply: unknown) {
       const { measure, y } = fieldsOf(reply)
       const height = measure === '' || measure === null ? NaN : Number(measure)

@@ -28,7 +28,9 @@ function rotary(job: Job): Values {
 function blade({ area: { offsetX = 0, offsetY = 0 } }: Job, { bladeX = BLADE.x, bladeY = BLADE.y }: Nl1Info): Values {
   const offset = { x: Math.abs(offsetX) + bladeX, y: Math.abs(offsetY) + bladeY }
   return {
-    ...{ isKnifeCut: true, openLaserStr: undefined, offset },
+    isKnifeCut: true,
+    openLaserStr: undefined,
+    offset,
     transform: [axisRow('P1', 'X', -offset.x), axisRow('P2', 'Y')],
   }
 }
@@ -40,14 +42,21 @@ export function jobParams(job: Job, info: Nl1Info): Values {
   const isFrame = purpose === 'frame'
   const isUpwards = form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP
   return {
-    ...{ delta: 0.1, neg_sign: 0, swap_xy: 0 },
-    ...{ accel: 2000, vectorAccel: 1000, bitmapAccel: 1200, thresholdAngle: 91 },
+    delta: 0.1,
+    neg_sign: 0,
+    swap_xy: 0,
+    accel: 2000,
+    vectorAccel: 1000,
+    bitmapAccel: 1200,
+    thresholdAngle: 91,
     size: { w: area.width, h: BED.height },
     offset: { x: Math.abs(offsetX), y: Math.abs(offsetY) },
     start: { x: startX, y: 0, z: 0 },
     transform: [axisRow('P1', 'X', offsetX), axisRow('P2', 'Y', offsetY)],
     processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
-    ...{ focalLen: distancesOf(job).head, checkFocal: isFrame ? null : true, openLaserStr: LASER_ON },
+    focalLen: distancesOf(job).head,
+    checkFocal: isFrame ? null : true,
+    openLaserStr: LASER_ON,
     ...(mode === MODE.LASER_CYLINDER && rotary(job)),
     ...(isBladeMode(mode) && (isFrame ? { isKnifeCut: false } : blade(job, info))),
   }

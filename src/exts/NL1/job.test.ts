@@ -39,7 +39,10 @@ const CUT = { cutPressure: 150, speed: 40, repeat: 1 }
 
 /** A square of 10 mm. */
 const design = (mode: string, form: Values = {}, customize: Values = LINE, type = 'VECTOR_ENGRAVING'): Design => ({
-  ...{ mode, form: { ...model.forms[mode], ...form }, customData: { axis: 150 }, layerOrder: [] },
+  mode,
+  form: { ...model.forms[mode], ...form },
+  customData: { axis: 150 },
+  layerOrder: [],
   items: [
     { id: 'a', x: 160, y: 90, width: 10, height: 10, type: 'PATH', path: 'M160 90H170V100H160Z' },
   ] as Design['items'],
@@ -92,7 +95,8 @@ test.each<[string, Design, number, [x: number, y: number]]>([
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
   expect(compareLines(markedOn(device.picture), [outline(x, y)])).toEqual(exact)
-  expect([machine.info.taskId, progressOf(machine).status]).toEqual([id, 'FINISH_PROCESS'])
+  expect(machine.info.taskId).toEqual(id)
+  expect(progressOf(machine).status).toBe('FINISH_PROCESS')
 })
 
 test('a blade job is framed by the laser, again and again until that is ended', async () => {
@@ -101,21 +105,23 @@ test('a blade job is framed by the laser, again and again until that is ended', 
   let rounds = 0
   device.on('word', (word) => word === 'P_WORKING' && rounds++)
   await frame(machine, bladeDesign(), frameSettings(machine), forever)
-  expect([device.outline, machine.info.status, machine.info.hasFrameTip]).toEqual([
-    [outline(195, 90)],
-    'FRAME_WORKING',
-    true,
-  ])
+  expect(device.outline).toEqual([outline(195, 90)])
+  expect(machine.info.status).toBe('FRAME_WORKING')
+  expect(machine.info.hasFrameTip).toBe(true)
   await expect.poll(() => rounds).toBeGreaterThan(2)
   await machine.driver!.stop()
   await until(machine, 'IDLE')
-  expect([device.state, machine.info.hasFrameTip, device.complaints, told]).toEqual(['idle', false, [], []])
+  expect(device.state).toBe('idle')
+  expect(machine.info.hasFrameTip).toBe(false)
+  expect(device.complaints).toEqual([])
+  expect(told).toEqual([])
 
   // A lid that is open between two rounds ends it, too.
   await frame(machine, bladeDesign(), frameSettings(machine), forever)
   device.on('word', (word) => word === 'P_FINISH' && device.moveLid(true))
   await until(machine, 'IDLE')
-  expect([device.state, machine.info.hasFrameTip]).toEqual(['idle', false])
+  expect(device.state).toBe('idle')
+  expect(machine.info.hasFrameTip).toBe(false)
 })
 
 test('a blade job exports its own program; the user sees the lines as they were drawn', async () => {
@@ -123,7 +129,8 @@ test('a blade job exports its own program; the user sees the lines as they were 
   const job = await prepare(machine, bladeDesign(), 'export')
   const read = (name: string) => app.files.read2Str(`task/export/${name}`)
   const head = '# nl1 VECTOR KNIFE HEAD\nG4 P0.1\nG0 S0\nM3 S0\nM4 S0\nG0 V-3\n'
-  expect([job.runs[0].programs[0].name, await read('gcode.txt')]).toEqual(['gcode.txt', expect.stringContaining(head)])
+  expect(job.runs[0].programs[0].name).toBe('gcode.txt')
+  expect(await read('gcode.txt')).toEqual(expect.stringContaining(head))
   expect(programPaths(job)).toEqual(['task/export/nl1_preview.txt'])
   expect(await read('nl1_preview.txt')).toMatch(/^G1 X\S+ S1000/m)
 })
@@ -136,10 +143,18 @@ test('a cut can follow the focus down; without a thickness the head keeps its he
     return (await app.files.read2Str('task/export/gcode.txt')).split(/(?=# nl1 VECTOR HEAD)|G0 X\d/)[2]
   }
   const head = [
-    ...['# nl1 VECTOR HEAD', 'G4 P0.1', 'M104 X0', 'M3 S1', '# motion_start', '# motionConfig={"color":10036991}'],
-    ...['# blockConfig={"powerFactor": 1, "isVector": true}', '', ''],
+    '# nl1 VECTOR HEAD',
+    'G4 P0.1',
+    'M104 X0',
+    'M3 S1',
+    '# motion_start',
+    '# motionConfig={"color":10036991}',
+    '# blockConfig={"powerFactor": 1, "isVector": true}',
+    '',
+    '',
   ].join('\n')
-  expect([await headOf(3), await headOf(null)]).toEqual([`${head}G0 Z16\n`, head])
+  expect(await headOf(3)).toEqual(`${head}G0 Z16\n`)
+  expect(await headOf(null)).toEqual(head)
 })
 
 test('what stands in the way of a job is told', async () => {
@@ -148,17 +163,12 @@ test('what stands in the way of a job is told', async () => {
     await expect(prepare(machine, page)).rejects.toThrow('refused')
     return told.pop()
   }
-  expect([
-    await refused({ ...bladeDesign(), items: [] }),
-    await refused(design('PASS_THROUGH')),
-    await refused(design('LASER_PLANE', { thickness: 9, cushion: 8 })),
-    await refused({ ...bladeDesign(), mode: 'PRINTER_KNIFE_CUT' }),
-  ]).toEqual([
-    'device.process.no_vector_elements',
-    'device.process.focal_length_is_empty',
+  expect(await refused({ ...bladeDesign(), items: [] })).toBe('device.process.no_vector_elements')
+  expect(await refused(design('PASS_THROUGH'))).toBe('device.process.focal_length_is_empty')
+  expect(await refused(design('LASER_PLANE', { thickness: 9, cushion: 8 }))).toBe(
     'device.measure_guide.materials_over_max_thick',
-    'device.process.bitmap_missing',
-  ])
+  )
+  expect(await refused({ ...bladeDesign(), mode: 'PRINTER_KNIFE_CUT' })).toBe('device.process.bitmap_missing')
   const job = await prepare(machine, design('LASER_PLANE'))
   await send(machine, job)
   await expect(send(machine, job)).rejects.toThrow('refused by isFree')
@@ -197,8 +207,11 @@ test('what lies on the bed is measured for the open page', async () => {
   expect(written).toEqual([['focalLength', 10], { axis: 180 }, ['thickness', 3]])
   const guide = (name: string) => `device.measure_guide.${name}`
   expect(told).toEqual([
-    ...[guide('auto_measurement_success'), guide('auto_measurement_success')],
-    ...[guide('measure_over_thick'), guide('auto_measurement_fail'), guide('failed')],
+    guide('auto_measurement_success'),
+    guide('auto_measurement_success'),
+    guide('measure_over_thick'),
+    guide('auto_measurement_fail'),
+    guide('failed'),
   ])
 })
 
@@ -231,7 +244,9 @@ test('the programs by which it is set mark the bed as wizards and camera expect 
   }
   const cells = await run(BLADE_TEST, 'Knife')
   const depthOf = (column: number, row: number) => cells.at(230 + 21.5 + 12.5 * column + 5, 170.5 + 5 * row)
-  expect([depthOf(0, 0), depthOf(0, 3), depthOf(4, 9)]).toEqual([0, 77, 255])
+  expect(depthOf(0, 0)).toBe(0)
+  expect(depthOf(0, 3)).toBe(77)
+  expect(depthOf(4, 9)).toBe(255)
   expect(BLADE_TEST).toContain('\nG0 V0\nG91 X-10.0\nG0 V-5\n\nG0 X-230.0\nG91 Y-5.0\n\nG0 V0.1\n')
   expect([0, 17, 49].map(bladeBaseOf)).toEqual([24, 22.3, 19.1])
 

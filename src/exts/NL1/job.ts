@@ -23,8 +23,13 @@ function bladeElement(given: ElementParams, params: Values): ElementParams {
   const depth = bladeDepth(given.cutPressure)
   return {
     ...completeElement(given, params, { head: () => BLADE_HEAD }),
-    ...{ tail: BLADE_TAIL, angleOffset: 0.5, closeOffset: 1, angleThreshold: 360 },
-    ...{ cutPressure: depth, test_z: depth, empty_Z: -3 },
+    tail: BLADE_TAIL,
+    angleOffset: 0.5,
+    closeOffset: 1,
+    angleThreshold: 360,
+    cutPressure: depth,
+    test_z: depth,
+    empty_Z: -3,
   }
 }
 

@@ -20,7 +20,10 @@ export function areaOf({ mode, types = [] }: Page): Area {
   const most = (side: keyof typeof INK_INSET) => Math.max(...insets.map((inset) => inset[side]))
   const { width, height } = BED_SIZE
   return {
-    ...{ ...BED_SIZE, startX: most('left'), startY: most('up') },
-    ...{ endX: width - most('right'), endY: height - most('down') },
+    ...BED_SIZE,
+    startX: most('left'),
+    startY: most('up'),
+    endX: width - most('right'),
+    endY: height - most('down'),
   }
 }

@@ -41,12 +41,14 @@ async function calibrate(machine: Nl3, device: Nl3Machine, head: 'laser' | 'prin
     device.moveHead((left + right) / 20, (top + bottom) / 20)
     await find()
   }
-  expect([state.result, device.complaints]).toEqual(['done', []])
+  expect(state.result).toBe('done')
+  expect(device.complaints).toEqual([])
 }
 
 test('a laser that sits askew burns where the design lies once it is calibrated', async () => {
   const { machine, device } = await connect()
-  Object.assign(device.carriage.miss, { x: 1, y: -0.4 })
+  device.carriage.miss.x = 1
+  device.carriage.miss.y = -0.4
   const burn = async () => {
     device.picture.clear()
     await sendDesign(machine, squareDesign(model, { mode: 'LASER_PLANE', form: { focalLen: 30 }, x: 60, y: 40 }))
@@ -69,7 +71,8 @@ test('an ink head is found where it prints', async () => {
   const { machine, device } = await connect()
   device.fit({ active: 'printer' })
   await expect.poll(() => machine.info.active).toBe(HEAD_CODE.PRINTER)
-  Object.assign(device.carriage.miss, { x: 0.5, y: -0.3 })
+  device.carriage.miss.x = 0.5
+  device.carriage.miss.y = -0.3
   await calibrate(machine, device, 'printer')
   expect(machine.info.offsets.printer).toEqual([
     { x: 36.5, y: -7.3, z: 26.5 },
@@ -82,21 +85,21 @@ test('a mark that is not made, not found or not wanted any more leaves the head 
   const { state, make, find, repeat, leave } = createProcedure(machine, 'laser')
   device.setPart('lid', false)
   await make()
-  expect([state.phase, told.at(-1)]).toEqual(['laying', 'device.nl2.first_close_gap'])
+  expect(state.phase).toBe('laying')
+  expect(told.at(-1)).toBe('device.nl2.first_close_gap')
   device.setPart('lid', true)
 
   device.measuring = 'interrupted'
   device.moveHead(100, 100)
   await make()
   const probed = device.axes
-  expect([state.phase, state.reason]).toEqual(['typing', 'device.nl2.measure_error.interrupted'])
+  expect(state.phase).toBe('typing')
+  expect(state.reason).toBe('device.nl2.measure_error.interrupted')
   device.measuring = 'works'
   // From where it has broken off it goes no farther, and then back to where it had been.
   expect(await machine.driver!.measureHere()).toBe(30)
-  expect([probed, device.axes]).toMatchObject([
-    { x: 11, y: 16 },
-    { x: 100, y: 100 },
-  ])
+  expect(probed).toMatchObject({ x: 11, y: 16 })
+  expect(device.axes).toMatchObject({ x: 100, y: 100 })
 
   await make(30)
   await repeat()
@@ -106,7 +109,8 @@ test('a mark that is not made, not found or not wanted any more leaves the head 
   await expect.poll(() => state.phase).toBe('finding')
   device.moveHead(42.1, 40)
   await find()
-  expect([state.result, machine.info.offsets.laser]).toEqual(['failed', []])
+  expect(state.result).toBe('failed')
+  expect(machine.info.offsets.laser).toEqual([])
   await make(30)
   await leave()
   expect(device.state).toBe('idle')
@@ -142,27 +146,35 @@ test('a head that is new to the machine asks for its calibration, also while it 
       () => true,
       () => false,
     )
-  expect([await tryWith(LASER), asked]).toEqual([true, []])
+  expect(await tryWith(LASER)).toBe(true)
+  expect(asked).toEqual([])
 
   device.fit()
-  expect([await tryWith(LASER), asked.length]).toEqual([true, 1])
+  expect(await tryWith(LASER)).toBe(true)
+  expect(asked.length).toBe(1)
   await model.on!.connected!(machine)
   expect(asked).toHaveLength(2)
   answer = 'yes'
-  expect([await tryWith(LASER), machine.info.isCalibrating]).toEqual([false, true])
+  expect(await tryWith(LASER)).toBe(false)
+  expect(machine.info.isCalibrating).toBe(true)
   await machine.driver!.headRecords.keep([])
   machine.update({ isCalibrating: false })
-  expect([await tryWith(LASER), asked.length]).toEqual([true, 3])
+  expect(await tryWith(LASER)).toBe(true)
+  expect(asked.length).toBe(3)
 
   // Nothing here calibrates knives.
   device.fit({ active: 'knife' })
   device.fit()
   await expect.poll(() => machine.info.active).toBe(HEAD_CODE.CUT)
-  expect([await tryWith(CUT), asked.length, told]).toEqual([true, 3, [NEW]])
-  Object.assign(device.carriage.miss, { y: 0.7, z: 1 })
+  expect(await tryWith(CUT)).toBe(true)
+  expect(asked.length).toBe(3)
+  expect(told).toEqual([NEW])
+  device.carriage.miss.y = 0.7
+  device.carriage.miss.z = 1
   device.calibrateTool()
   await machine.driver!.headRecords.readOffsets()
-  expect([await tryWith(CUT), told]).toEqual([true, [NEW]])
+  expect(await tryWith(CUT)).toBe(true)
+  expect(told).toEqual([NEW])
   const type = 'ACTIVE_KNIFE_CUT'
   const place = { mode: 'KNIFE_COMBINE', x: 60, y: 40 }
   await sendDesign(machine, squareDesign(model, { ...place, type, values: { ...model.elements[type], cutValue: 150 } }))

@@ -48,14 +48,22 @@ const valuesFor = (records: readonly Values[], { laser }: Values) => records.fil
 
 const laserOption = { processHead: ['LASER'], decidedBy: DECIDING, filterPlanType: valuesFor }
 const LASER_OPTIONS = {
-  ...{ [TYPE.VECTOR_ENGRAVING]: laserOption, [TYPE.FILL_VECTOR_ENGRAVING]: laserOption },
-  ...{ [TYPE.VECTOR_CUTTING]: laserOption, [TYPE.BITMAP_ENGRAVING]: laserOption },
+  [TYPE.VECTOR_ENGRAVING]: laserOption,
+  [TYPE.FILL_VECTOR_ENGRAVING]: laserOption,
+  [TYPE.VECTOR_CUTTING]: laserOption,
+  [TYPE.BITMAP_ENGRAVING]: laserOption,
 }
 
 const tool = (value: string, label: string, head: HeadName, mode: string, isFill = false): TypeOption => ({
-  ...{ value, label: `device.processing_type.${label}`, ...TOOL_COLORS, isFill },
-  ...{ imageType: IMAGE_TYPE.VECTOR, modes: [mode, FREE_COMBINATION] },
-  ...{ processHead: [head], decidedBy: DECIDING, planType: ['standard', 'smaller', 'large'] },
+  value,
+  label: `device.processing_type.${label}`,
+  ...TOOL_COLORS,
+  isFill,
+  imageType: IMAGE_TYPE.VECTOR,
+  modes: [mode, FREE_COMBINATION],
+  processHead: [head],
+  decidedBy: DECIDING,
+  planType: ['standard', 'smaller', 'large'],
 })
 
 const CUTTING = [LASER_PLANE, FREE_COMBINATION]
@@ -101,17 +109,26 @@ const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVIN
 
 const ELEMENT = { speed: 10, repeat: 1 }
 const knife = (type: string, processHead: HeadName): Values => ({
-  ...{ ...ELEMENT, cutValue: PRESSURES[type]!.min, processHead },
+  ...ELEMENT,
+  cutValue: PRESSURES[type]!.min,
+  processHead,
 })
 /** Of the kit: areas are filled with lines. */
 const FILLED = { fillMode: 3, importVector: true }
 const press = (type: string): Values => ({
-  ...{ ...knife(type, 'ACTIVE_PRESS'), fillMode: 0 },
-  ...{ press: 'medium', pressWidth: 0.6, lineOffset: 0.6 },
+  ...knife(type, 'ACTIVE_PRESS'),
+  fillMode: 0,
+  press: 'medium',
+  pressWidth: 0.6,
+  lineOffset: 0.6,
 })
 const PEN = {
-  ...{ ...ELEMENT, brushValue: PRESSURES[TYPE.BRUSH_PAINTING_LINE]!.min, processHead: 'BRUSH' },
-  ...{ fillMode: 0, lineOffset: BLACK_PEN.brushWidth, ...penValues(BLACK_PEN) },
+  ...ELEMENT,
+  brushValue: PRESSURES[TYPE.BRUSH_PAINTING_LINE]!.min,
+  processHead: 'BRUSH',
+  fillMode: 0,
+  lineOffset: BLACK_PEN.brushWidth,
+  ...penValues(BLACK_PEN),
 }
 
 const FINE = { density: 90 }
@@ -121,7 +138,8 @@ export const ELEMENTS: Readonly<Record<string, Values>> = {
     {
       [VECTOR_CUTTING]: { cuttingDrop: false, cuttingDropValue: 1, ...BREAK_POINTS, ...KERF },
       [VECTOR_ENGRAVING]: KERF,
-      ...{ [FILL_VECTOR_ENGRAVING]: FINE, [BITMAP_ENGRAVING]: FINE },
+      [FILL_VECTOR_ENGRAVING]: FINE,
+      [BITMAP_ENGRAVING]: FINE,
     },
   ),
   [TYPE.KNIFE_CUTTING]: knife(TYPE.KNIFE_CUTTING, 'PASSIVE_KNIFE'),
@@ -133,8 +151,13 @@ export const ELEMENTS: Readonly<Record<string, Values>> = {
   [TYPE.BRUSH_PAINTING_BLOCK]: { ...PEN, ...FILLED },
   /** Percent, as the colours of the picture are taken. */
   [TYPE.INK_PRINT]: {
-    ...{ repeat: 1, bitmapMode: BITMAP_MODE.Grayscale, notResize: true, processHead: 'PRINTER' },
-    ...{ colorDensity: 60, brightness: 100, saturation: 110 },
+    repeat: 1,
+    bitmapMode: BITMAP_MODE.Grayscale,
+    notResize: true,
+    processHead: 'PRINTER',
+    colorDensity: 60,
+    brightness: 100,
+    saturation: 110,
   },
 }
 
@@ -146,16 +169,23 @@ const FOR_LASERS: Readonly<Record<string, Values | undefined>> = {
 export const valuesForLaser = ({ power }: Pick<Nl3Info, 'power'>): Values => FOR_LASERS[String(power)] ?? {}
 
 const LASER_SPEEDS = speedLimits({
-  ...{ [VECTOR_ENGRAVING]: 300, [FILL_VECTOR_ENGRAVING]: 400, [VECTOR_CUTTING]: 300, [BITMAP_ENGRAVING]: 400 },
+  [VECTOR_ENGRAVING]: 300,
+  [FILL_VECTOR_ENGRAVING]: 400,
+  [VECTOR_CUTTING]: 300,
+  [BITMAP_ENGRAVING]: 400,
 })
 const KNIFE_SPEEDS = speedLimits({
-  ...{ [TYPE.KNIFE_CUTTING]: 400, [TYPE.ACTIVE_KNIFE_CUT]: 100, [TYPE.ACTIVE_DISC_PRESS]: 100 },
+  [TYPE.KNIFE_CUTTING]: 400,
+  [TYPE.ACTIVE_KNIFE_CUT]: 100,
+  [TYPE.ACTIVE_DISC_PRESS]: 100,
 })
 const PRESS_SPEEDS = speedLimits({ [TYPE.ACTIVE_PRESS]: 100, [TYPE.ACTIVE_PRESS_FILL]: 100 })
 const PEN_SPEEDS = speedLimits({ [TYPE.BRUSH_PAINTING_LINE]: 400, [TYPE.BRUSH_PAINTING_BLOCK]: 400 })
 
 export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
-  ...{ [LASER_PLANE]: LASER_SPEEDS, [LASER_CYLINDER]: LASER_SPEEDS, [SCREEN_PRINT]: LASER_SPEEDS },
+  [LASER_PLANE]: LASER_SPEEDS,
+  [LASER_CYLINDER]: LASER_SPEEDS,
+  [SCREEN_PRINT]: LASER_SPEEDS,
   [KNIFE_COMBINE]: KNIFE_SPEEDS,
   [PRESS_PRINT]: PRESS_SPEEDS,
   [BRUSH_PAINTING]: PEN_SPEEDS,

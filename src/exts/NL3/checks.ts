@@ -59,46 +59,64 @@ const uses = (about: About, isWanted: (head: (typeof HEADS)[keyof typeof HEADS])
 // The machine itself
 
 const there = check({
-  ...{ part: 'machine', name: connected.name, reason: 'device.status.please_connect_device', isDecisive: true },
+  part: 'machine',
+  name: connected.name,
+  reason: 'device.status.please_connect_device',
+  isDecisive: true,
   refuses: ({ driver }) => !driver,
 })
 const free = check({
-  ...{ part: 'machine', name: 'idle', reason: 'device.nl2.device_busy', isDecisive: true },
+  part: 'machine',
+  name: 'idle',
+  reason: 'device.nl2.device_busy',
+  isDecisive: true,
   refuses: async ({ driver }) => !(await driver?.isFree()),
 })
 /** The user is asked to have it brought there. */
 const atHome = check({
-  ...{ part: 'machine', name: 'needResetHoming', reason: 'device.nl2.please_reset_home' },
+  part: 'machine',
+  name: 'needResetHoming',
+  reason: 'device.nl2.please_reset_home',
   refuses: async ({ driver }) => !!(await driver?.hasLostHome()),
 })
 const still = check({
-  ...{ part: 'machine', name: 'homing', reason: 'device.nl2.reset_homing' },
+  part: 'machine',
+  name: 'homing',
+  reason: 'device.nl2.reset_homing',
   refuses: async ({ driver }) => !!(await driver?.isHoming()),
 })
 const key = check({
-  ...{ part: 'machine', name: 'usbKey', reason: 'device.nl2.use_usb_key' },
+  part: 'machine',
+  name: 'usbKey',
+  reason: 'device.nl2.use_usb_key',
   refuses: ({ info }) => !info.hasKey,
 })
 /** Pens of all lengths may stick out of it. */
 const covered = check({
-  ...{ part: 'machine', name: 'gap', reason: 'device.nl2.first_close_gap' },
+  part: 'machine',
+  name: 'gap',
+  reason: 'device.nl2.first_close_gap',
   refuses: ({ info }, { run }) => !info.isCovered && !run?.programs.some(hasOwnPen),
 })
 const fan = check({
-  ...{ part: 'machine', name: 'isNeedSmokingFan', reason: 'device.nl2.smoking_no_install' },
+  part: 'machine',
+  name: 'isNeedSmokingFan',
+  reason: 'device.nl2.smoking_no_install',
   refuses: ({ info }, about) => !info.hasFan && uses(about, (head) => head === HEADS.LASER),
 })
 
 // What closes it from below: the laser must not shine out there
 
 const closedBelow = check({
-  ...{ part: 'floor', name: 'heightenOrDrawerCheck' },
+  part: 'floor',
+  name: 'heightenOrDrawerCheck',
   refuses: ({ info, host }) => !!floorFault(info, host),
   reason: ({ info, host }) => floorFault(info, host)!,
 })
 /** What is calibrated lies on it. */
 const onBoard = check({
-  ...{ part: 'floor', name: 'drawer' },
+  part: 'floor',
+  name: 'drawer',
   refuses: ({ info }) => !info.hasBaseBoard,
   reason: ({ host }) => ({
     key: 'device.nl2.border_heighten_tip',
@@ -107,7 +125,8 @@ const onBoard = check({
 })
 /** Not every mode has room for board and riser. */
 const floorFits = check({
-  ...{ part: 'floor', name: 'isNeedHeightenOrDrawer' },
+  part: 'floor',
+  name: 'isNeedHeightenOrDrawer',
   refuses: ({ info, host }, about) => !!floorFault(info, host, modeOf(about)),
   reason: ({ info, host }, about) => floorFault(info, host, modeOf(about))!,
 })
@@ -127,7 +146,8 @@ const NOTHING: readonly number[] = [NO_ACTIVE, NO_PASSIVE]
 const ROTATING: readonly number[] = [HEAD_CODE.ROTATING, CUT, PRESS, DISC]
 
 const fitted = check({
-  ...{ part: 'head', name: 'taskCompareHead' },
+  part: 'head',
+  name: 'taskCompareHead',
   refuses: async ({ driver }, about) => !!missingTool(await driver!.readHeads(), about),
   reason({ info, host }, about) {
     const { name, isActive } = lookOf(missingTool(info, about)!, host, tellsLaser(modeOf(about)))
@@ -137,21 +157,28 @@ const fitted = check({
   },
 })
 const locked = check({
-  ...{ part: 'head', name: 'drivingLock', reason: 'device.nl2.driving_unlock' },
+  part: 'head',
+  name: 'drivingLock',
+  reason: 'device.nl2.driving_unlock',
   refuses: async ({ driver }, about) => uses(about, (head) => head.isActive) && !(await driver?.readHeads())?.isLocked,
 })
 const recognised = check({
-  ...{ part: 'head', name: 'calibCheckSnCode', reason: 'device.nl2.no_sn_code' },
+  part: 'head',
+  name: 'calibCheckSnCode',
+  reason: 'device.nl2.no_sn_code',
   refuses: async ({ driver }) => (await driver!.headRecords.identify()) === 'nameless',
 })
 /** Beside a bare blade nobody may work at an open machine. */
 const bladeAway = check({
-  ...{ part: 'head', name: 'checkCustomBrush', reason: 'device.nl2.for_you_safety' },
+  part: 'head',
+  name: 'checkCustomBrush',
+  reason: 'device.nl2.for_you_safety',
   refuses: ({ info }, { run }) => !!run?.programs.some(hasOwnPen) && ROTATING.includes(info.active),
 })
 /** It would scratch the screen. */
 const screenFree = check({
-  ...{ part: 'head', name: 'screenHasPassive' },
+  part: 'head',
+  name: 'screenHasPassive',
   refuses: async ({ driver }, about) =>
     modeOf(about) === MODE.SCREEN_PRINT && !NOTHING.includes((await driver!.readHeads()).passive),
   reason: ({ info }) => ({
@@ -160,7 +187,9 @@ const screenFree = check({
 })
 /** Its cable is plugged in by hand. */
 const inkPlugged = check({
-  ...{ part: 'head', name: 'checkPrint', reason: 'device.nl2.ensure_type_c' },
+  part: 'head',
+  name: 'checkPrint',
+  reason: 'device.nl2.ensure_type_c',
   refuses: async ({ driver, info }, about) =>
     uses(about, (head) => head === HEADS.PRINTER) &&
     HEADS.PRINTER.codes.includes(info.active) &&
@@ -169,11 +198,14 @@ const inkPlugged = check({
 
 /** The distance is that from the head which then works. */
 const MEASURING: Readonly<Record<string, readonly (keyof typeof HEADS)[] | undefined>> = {
-  ...{ [MODE.INK_PRINT]: ['PRINTER'], [MODE.FREE_COMBINATION]: ['PRINTER', 'LASER'] },
+  [MODE.INK_PRINT]: ['PRINTER'],
+  [MODE.FREE_COMBINATION]: ['PRINTER', 'LASER'],
   [MODE.BRUSH_PAINTING]: ['PRINTER', 'LASER'],
 }
 const measures = check({
-  ...{ part: 'head', name: 'canMeasure', reason: 'device.nl2.measure_error.wrong_head' },
+  part: 'head',
+  name: 'canMeasure',
+  reason: 'device.nl2.measure_error.wrong_head',
   refuses: ({ info }, about) =>
     !(MEASURING[modeOf(about)] ?? ['LASER']).some((name) => HEADS[name].codes.includes(info.active)),
 })
@@ -186,7 +218,9 @@ const isOnAxis = (place: number, length: number) => {
 }
 /** Before it is measured what lies below the head. */
 export const overBed = check({
-  ...{ part: 'head', name: 'checkMeasureRange', reason: 'device.nl2.red_range_work_area' },
+  part: 'head',
+  name: 'checkMeasureRange',
+  reason: 'device.nl2.red_range_work_area',
   async refuses({ driver }) {
     const { x, y } = await driver!.headPlace()
     return !isOnAxis(x, BED_SIZE.width) || !isOnAxis(y, BED_SIZE.height)
@@ -228,22 +262,58 @@ export const PRINT_TEST_CHECKS: readonly Check<Nl3>[] = [...ready, fitted, inkPl
 export const MEASURE_CHECKS: readonly Check<Nl3>[] = [...ready, locked, measures]
 /** Before the machine gets the marks by which a phone's camera is calibrated. */
 export const CAMERA_CHECKS: readonly Check<Nl3>[] = [
-  ...[there, free, atHome, still, key, covered, fitted, locked, fan, closedBelow, calibrated],
+  there,
+  free,
+  atHome,
+  still,
+  key,
+  covered,
+  fitted,
+  locked,
+  fan,
+  closedBelow,
+  calibrated,
 ]
 
 /** Before the head drives out of the camera's way. */
 export const MOVE_CHECKS: readonly Check<Nl3>[] = [there, free, key, covered, onBoard, atHome]
 /** Before a head makes the marks by which it is calibrated. */
 export const MARK_CHECKS: readonly Check<Nl3>[] = [
-  ...[there, free, key, firmwareCurrent, covered, onBoard, atHome, fitted, inkPlugged, locked, fan, recognised],
+  there,
+  free,
+  key,
+  firmwareCurrent,
+  covered,
+  onBoard,
+  atHome,
+  fitted,
+  inkPlugged,
+  locked,
+  fan,
+  recognised,
 ]
 
 export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {
-  ...{ burn: job, export: job },
+  burn: job,
+  export: job,
   frame: [...FRAME_CHECKS, ...ready, screenFree],
   send: [
-    ...[there, watched, free, atHome, still, screenFree, key, covered, fitted, inkPlugged, locked, fan, floorFits],
-    ...[calibrated, calibration, bladeAway],
+    there,
+    watched,
+    free,
+    atHome,
+    still,
+    screenFree,
+    key,
+    covered,
+    fitted,
+    inkPlugged,
+    locked,
+    fan,
+    floorFits,
+    calibrated,
+    calibration,
+    bladeAway,
   ],
   resume: [there, locked, fan],
   change: [there],

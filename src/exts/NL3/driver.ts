@@ -36,15 +36,25 @@ const { IDLE, SLEEP, BEFORE_START, FINISH_PROCESS, CANCEL_PROCESS, DRAIN, P_MEAS
 
 /** What the machine says when it is asked what it does. */
 const STATES: Readonly<Record<string, Status | undefined>> = {
-  ...{ P_SLEEP: SLEEP, P_IDLE: IDLE, P_WORK_DONE: FINISH_PROCESS },
+  P_SLEEP: SLEEP,
+  P_IDLE: IDLE,
+  P_WORK_DONE: FINISH_PROCESS,
 }
 /** What it says by itself. */
 const WORDS: Readonly<Record<string, Status | undefined>> = { ...JOB_WORDS, IDLE, P_MEASURE, CLEAN_START: DRAIN }
 const FREE = ['P_IDLE', 'P_SLEEP', 'P_ERROR']
 
 const SETTINGS = [
-  ...['fillLightBrightness', 'purifierTimeout', 'purifierSpeed', 'purifierBlockAlarm', 'workingMode'],
-  ...['airassistCut', 'airassistGrave', 'flameLevelHLSelect', 'beepEnable', 'taskId'],
+  'fillLightBrightness',
+  'purifierTimeout',
+  'purifierSpeed',
+  'purifierBlockAlarm',
+  'workingMode',
+  'airassistCut',
+  'airassistGrave',
+  'flameLevelHLSelect',
+  'beepEnable',
+  'taskId',
 ]
 
 const KEY_LOST = { code: 'MACHINE_LOCK.OPEN.', msg: 'device.error.err_usb_unlock' }
@@ -172,8 +182,13 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
   }
 
   return {
-    ...{ read, readState, readHeads, accessories },
-    ...{ measureHere: () => measure(), measureAt: measure, hasInkHead: calls.hasInkHead },
+    read,
+    readState,
+    readHeads,
+    accessories,
+    measureHere: () => measure(),
+    measureAt: measure,
+    hasInkHead: calls.hasInkHead,
     headRecords: headRecords(machine, link),
     async focus(point) {
       const { editor } = host

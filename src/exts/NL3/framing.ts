@@ -7,7 +7,9 @@ const { FRAME_READY, FRAME_WORKING, IDLE } = PROCESSING_EVENT
 
 /** The machine reports a round of a frame like a job. */
 const STATES: Readonly<Record<string, Status | undefined>> = {
-  ...{ [BEFORE_START]: FRAME_READY, [START_PROCESS]: FRAME_WORKING, [PAUSE_PROCESS]: FRAME_READY },
+  [BEFORE_START]: FRAME_READY,
+  [START_PROCESS]: FRAME_WORKING,
+  [PAUSE_PROCESS]: FRAME_READY,
 }
 
 /** The machine traces a frame once: it gets it again and again, until somebody ends that. */

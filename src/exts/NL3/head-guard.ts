@@ -23,8 +23,10 @@ export async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<bo
   }
   const answer = await host.ask(
     {
-      ...{ title: text('process_calibration'), content: text('new_process_calibration') },
-      ...{ yes: text('calibration'), no: text('stop_calibration') },
+      title: text('process_calibration'),
+      content: text('new_process_calibration'),
+      yes: text('calibration'),
+      no: text('stop_calibration'),
     },
     signal,
   )

@@ -5,7 +5,8 @@ import type { Nl3, Place } from './info'
 const CALLS = {
   /** From then on it tells where its head is. */
   followHead: {
-    ...{ url: '/peripheral/position', method: 'post' },
+    url: '/peripheral/position',
+    method: 'post',
     data: { aix: 'auto_open', datatype: 'absolute', interval: '500' },
   },
   /** Its button then tells a place, and starts nothing. */

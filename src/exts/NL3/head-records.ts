@@ -15,7 +15,9 @@ export const calibratedHead = (code: number): CalibratedHead | undefined =>
 
 /** Under these names the machine keeps where its heads were found to work. */
 const OFFSETS: Readonly<Record<OffsetKind, string>> = {
-  ...{ laser: 'drivingLaser', printer: 'inkPrinter', active_cut: 'active_cut' },
+  laser: 'drivingLaser',
+  printer: 'inkPrinter',
+  active_cut: 'active_cut',
 }
 
 /** By the first name it is asked for a head's serial number, under the second it keeps that of the calibrated one. */
@@ -55,8 +57,11 @@ export function headRecords(machine: Nl3, link: Link): HeadRecords {
       return (await Promise.all(records)).filter((offset) => offset !== undefined)
     }
     const [laser, printer, active_cut, [height], [turning]] = await Promise.all([
-      ...[read(OFFSETS.laser, 'R1', 'R2'), read(OFFSETS.printer, 'R1', 'R2'), read(OFFSETS.active_cut, '')],
-      ...[read('active_cut_z', ''), read('active_cut_w', '')],
+      read(OFFSETS.laser, 'R1', 'R2'),
+      read(OFFSETS.printer, 'R1', 'R2'),
+      read(OFFSETS.active_cut, ''),
+      read('active_cut_z', ''),
+      read('active_cut_w', ''),
     ])
     const tool = { ...(height?.z && { contact: height.z }), ...(turning?.x && { turn: turning.x }) }
     machine.update({ offsets: { laser, printer, active_cut, ...tool } })

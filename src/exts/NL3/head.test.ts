@@ -52,13 +52,15 @@ test('the ink head sprays at its station or where it stands, but not beside the 
   device.fit({ active: 'printer' })
   const sprayed = vi.spyOn(device, 'spit')
   await driver.testInk('station')
-  expect([device.axes, device.isCleaning]).toEqual([{ x: 5, y: 270, z: 0 }, false])
+  expect(device.axes).toEqual({ x: 5, y: 270, z: 0 })
+  expect(device.isCleaning).toBe(false)
   device.moveHead(100, 100)
   await driver.testInk('here')
   expect(sprayed).toHaveBeenCalledTimes(2)
   device.moveHead(100, 5)
   await expect(driver.testInk('here')).rejects.toThrow('ink_area_tips')
-  expect([sprayed.mock.calls.length, device.isCleaning]).toEqual([2, false])
+  expect(sprayed.mock.calls.length).toBe(2)
+  expect(device.isCleaning).toBe(false)
 })
 
 test.each([

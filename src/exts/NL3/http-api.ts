@@ -21,7 +21,9 @@ export const FIRMWARE_ID = 'lmr-nl3-firmware'
 const { AirPump1, AirPump2, ExtinguisherBoxV1_5 } = ACCESSORY_FIRMWARE_ID
 /** By the machine's names for their firmware. */
 const PARTS: Readonly<Record<string, string | undefined>> = {
-  ...{ airassist_app: AirPump1, airassistV2_app: AirPump2, firebox_esp32_app: ExtinguisherBoxV1_5 },
+  airassist_app: AirPump1,
+  airassistV2_app: AirPump2,
+  firebox_esp32_app: ExtinguisherBoxV1_5,
 }
 
 /** Of a drive across the bed. */
@@ -39,13 +41,18 @@ const mergeTaken = (answers: readonly unknown[]) => mergeAnswers(answers.filter(
 
 /** How often each head was fitted. */
 const HEAD_COUNTS = [
-  ...['hotPlugNumLaser10W', 'hotPlugNumLaser20W', 'hotPlugNumDrivingKnife', 'hotPlugNumDrivedKnife'],
-  ...['hotPlugNumDrivedBrush', 'hotPlugNumInkjetPrinter'],
+  'hotPlugNumLaser10W',
+  'hotPlugNumLaser20W',
+  'hotPlugNumDrivingKnife',
+  'hotPlugNumDrivedKnife',
+  'hotPlugNumDrivedBrush',
+  'hotPlugNumInkjetPrinter',
 ]
 
 /** The machine's HTTP interface. */
 export const HTTP = {
-  ...{ ...SYSTEM_CALLS, ...FIRMWARE_CALLS },
+  ...SYSTEM_CALLS,
+  ...FIRMWARE_CALLS,
   announceFirmware: { ...SYSTEM_CALLS.announceFirmware, params: { force_upgrade: '1', machine_type: 'QBT' } },
   /** Of its own package, and of those for what is plugged into it. */
   version: {
@@ -65,13 +72,18 @@ export const HTTP = {
   parts: {
     list: [
       {
-        ...{ url: '/peripheral/heighten', method: 'post', params: { action: 'get' }, timeout: 6000 },
+        url: '/peripheral/heighten',
+        method: 'post',
+        params: { action: 'get' },
+        timeout: 6000,
         read(reply: unknown) {
           const { state, door } = fieldsOf(reply)
           return { hasRiser: state === 'on', isRiserClosed: door === 'on' }
         },
       },
-      ...[state('gap', 'isCovered'), state('machine_lock', 'hasKey'), state('drawer', 'hasBaseBoard')],
+      state('gap', 'isCovered'),
+      state('machine_lock', 'hasKey'),
+      state('drawer', 'hasBaseBoard'),
       state('ext_purifier', 'hasPurifier'),
       isOn('airassist', 'hasAirPump'),
       { ...ask('smoking_fan', 'get'), read: (reply: unknown) => ({ hasFan: !!fieldsOf(reply).exist }) },
@@ -88,7 +100,8 @@ export const HTTP = {
   },
   /** Which tool the rotating head holds. */
   rotatingTool: {
-    ...{ ...ask('knife_head', 'get_sync'), timeout: 20_000 },
+    ...ask('knife_head', 'get_sync'),
+    timeout: 20_000,
     read: (reply: unknown) => Number(fieldsOf(reply).driving) || 0,
   },
   /** Whether the ink head answers: its cable is plugged in by hand. */
@@ -105,7 +118,9 @@ export const HTTP = {
   /** Takes a line of a program. */
   obey: { url: '/cnc/cmd' },
   headPlace: {
-    ...{ url: '/peripheral/position', method: 'post', data: { aix: 'all', datatype: 'absolute' } },
+    url: '/peripheral/position',
+    method: 'post',
+    data: { aix: 'all', datatype: 'absolute' },
     read(reply: unknown) {
       const { X, Y } = fieldsOf(reply)
       return { x: Number(X) || 0, y: Number(Y) || 0 }
@@ -115,7 +130,8 @@ export const HTTP = {
   attitude: { ...ask('attitude', 'get'), read: (reply: unknown) => Number(fieldsOf(reply).attitudeState) || 0 },
   /** Tenths of a millimetre; an error is 4 for too low, 7 for too high, and 6 when the machine broke off. */
   measure: {
-    ...{ ...ask('workhead_ZHeight', 'get'), timeout: 15_000 },
+    ...ask('workhead_ZHeight', 'get'),
+    timeout: 15_000,
     read(reply: unknown) {
       const { value, error } = fieldsOf(reply)
       return { value: value === '' || value === null ? NaN : Number(value), error: Number(error) || 0 }
@@ -125,7 +141,8 @@ export const HTTP = {
   useTool: { url: '/setprintToolType' },
   /** Of a head that it holds, by its kind. */
   serialNumber: {
-    ...{ ...ask('crossred_Offset', 'getSN'), data: { action: 'getSN', sn: '' } },
+    ...ask('crossred_Offset', 'getSN'),
+    data: { action: 'getSN', sn: '' },
     read: (reply: unknown) => String(fieldsOf(reply).sn || ''),
   },
   /** Where heads of a kind were found to work; nothing when that was never looked for. */
@@ -133,7 +150,10 @@ export const HTTP = {
   keepOffset: ask('crossred_Offset', 'set'),
   /** Takes bare text, and traces it at once. */
   frame: {
-    ...{ url: '/processing/upload', port: LATER, method: 'post', timeout: 0 },
+    url: '/processing/upload',
+    port: LATER,
+    method: 'post',
+    timeout: 0,
     params: { gcodeType: 'frame', fileType: 'txt', zip: 'false' },
     headers: { 'Content-Type': 'text/plain' },
   },
@@ -144,5 +164,7 @@ export const packageAddress = (taskId: string | undefined, isOpen: boolean): str
   `/processing/upload?${new URLSearchParams({
     ...(taskId && { taskId }),
     ...(isOpen && { canOpenGap: 'true' }),
-    ...{ gcodeType: 'combine', fileType: 'normal', operate: 'normal' },
+    gcodeType: 'combine',
+    fileType: 'normal',
+    operate: 'normal',
   })}`

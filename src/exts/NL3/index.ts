@@ -26,8 +26,10 @@ const FRAMING: FrameLimits = {
 /** What the heads of a mode can do nothing with. */
 const DRAWN = ['PATH', 'RECT', 'CIRCLE', 'LINE', 'POLYGON', 'PEN', 'TEXT']
 const LEFT_OUT: Readonly<Record<string, readonly string[] | undefined>> = {
-  ...{ [MODE.INK_PRINT]: DRAWN, [MODE.KNIFE_COMBINE]: ['BITMAP'] },
-  ...{ [MODE.PRESS_PRINT]: ['BITMAP'], [MODE.BRUSH_PAINTING]: ['BITMAP'] },
+  [MODE.INK_PRINT]: DRAWN,
+  [MODE.KNIFE_COMBINE]: ['BITMAP'],
+  [MODE.PRESS_PRINT]: ['BITMAP'],
+  [MODE.BRUSH_PAINTING]: ['BITMAP'],
 }
 
 /** Here something else than the material's surface lies under the camera. */
@@ -35,14 +37,24 @@ const COVERED: readonly string[] = [MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]
 
 /** An enclosed machine whose carriage holds a laser, and in its place or beside it other tools. */
 export const model: Model<Nl3Info, Nl3Driver> = {
-  ...{ id: 'NL3', version, traits, productID: 'YP209', extContentId: 'lmr-nl3-ext' },
-  ...{ firmwareContentId: FIRMWARE_ID, firmware: { isSplit: true } },
+  id: 'NL3',
+  version,
+  traits,
+  productID: 'YP209',
+  extContentId: 'lmr-nl3-ext',
+  firmwareContentId: FIRMWARE_ID,
+  firmware: { isSplit: true },
   info: NL3_INFO,
-  ...{ defaultPower: USUAL_POWER, worksWithoutLaser: true },
+  defaultPower: USUAL_POWER,
+  worksWithoutLaser: true,
   pictures: machinePictures(look),
   headText,
   pages: SUPPORT_PAGES,
-  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  modes: MODES,
+  types: TYPES,
+  forms: FORMS,
+  elements: ELEMENTS,
+  speeds: SPEEDS,
   ownValues: valuesForLaser,
   measureForCard,
   modeTips: MODE_TIPS,
@@ -51,7 +63,8 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   settings,
   phoneCamera: {
     modes: MODES.map(({ value }) => value).filter((mode) => !COVERED.includes(mode)),
-    ...{ help: '/doc/nl3/shooting-background-tips', corners: '0,395;4640,395;0,2635;4640,2635' },
+    help: '/doc/nl3/shooting-background-tips',
+    corners: '0,395;4640,395;0,2635;4640,2635',
   },
   framing: () => FRAMING,
   on: {

@@ -103,7 +103,10 @@ export type Nl3 = Machine<Nl3Info, Nl3Driver>
 export const USUAL_POWER = 20
 
 export const NL3_INFO: Nl3Info = {
-  ...{ ...MACHINE_INFO, power: USUAL_POWER },
-  ...{ active: HEAD_CODE.NO_ACTIVE, passive: HEAD_CODE.NO_PASSIVE, isLocked: false },
+  ...MACHINE_INFO,
+  power: USUAL_POWER,
+  active: HEAD_CODE.NO_ACTIVE,
+  passive: HEAD_CODE.NO_PASSIVE,
+  isLocked: false,
   offsets: { laser: [], printer: [], active_cut: [] },
 }

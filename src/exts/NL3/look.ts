@@ -1,8 +1,11 @@
 import type { MachineLook, Traits } from '@lathmere/framework'
 
 export const traits: Traits = {
-  ...{ placing: 'frame', headIsIdentity: false, silentUntil: '' },
-  ...{ signOfLife: 'heartbeat', wifiSetup: '/net/set_wifi' },
+  placing: 'frame',
+  headIsIdentity: false,
+  silentUntil: '',
+  signOfLife: 'heartbeat',
+  wifiSetup: '/net/set_wifi',
   newcomer: { otherWifi: 'Quorvel_NL1_XXXXXX' },
 }
 

@@ -4,12 +4,18 @@ import type { Nl3Info, Parts } from './info'
 
 /** By module and type: what is fitted, closed or plugged in then. */
 const FACTS: Readonly<Record<string, Parts | undefined>> = {
-  ...{ 'GAP.CLOSE': { isCovered: true }, 'GAP.OPEN': { isCovered: false } },
-  ...{ 'MACHINE_LOCK.CLOSE': { hasKey: true }, 'MACHINE_LOCK.OPEN': { hasKey: false } },
-  ...{ 'DRAWER.CLOSE': { hasBaseBoard: true }, 'DRAWER.OPEN': { hasBaseBoard: false } },
-  ...{ 'SMOKING_FAN.CONNECT': { hasFan: true }, 'SMOKING_FAN.DISCONNECT': { hasFan: false } },
-  ...{ 'US_HEIGHT.CONNECT': { hasRiser: true }, 'US_HEIGHT.DISCONNECT': { hasRiser: false } },
-  ...{ 'US_HEIGHT.CLOSE': { isRiserClosed: true }, 'US_HEIGHT.OPEN': { isRiserClosed: false } },
+  'GAP.CLOSE': { isCovered: true },
+  'GAP.OPEN': { isCovered: false },
+  'MACHINE_LOCK.CLOSE': { hasKey: true },
+  'MACHINE_LOCK.OPEN': { hasKey: false },
+  'DRAWER.CLOSE': { hasBaseBoard: true },
+  'DRAWER.OPEN': { hasBaseBoard: false },
+  'SMOKING_FAN.CONNECT': { hasFan: true },
+  'SMOKING_FAN.DISCONNECT': { hasFan: false },
+  'US_HEIGHT.CONNECT': { hasRiser: true },
+  'US_HEIGHT.DISCONNECT': { hasRiser: false },
+  'US_HEIGHT.CLOSE': { isRiserClosed: true },
+  'US_HEIGHT.OPEN': { isRiserClosed: false },
 }
 
 /** What the user has to do before the head can drive home, by what has kept it from that. */

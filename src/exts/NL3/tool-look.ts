@@ -27,7 +27,8 @@ export function lookOf(tool: Tool, { text }: Pick<Host, 'text'>, tellsLaser?: bo
     const { office, colorName, label, brushWidth, pictureStr = '' } = pen
     const words = [text(colorName), ...(office ? [text(label), `${brushWidth} ${text('device.nl2.mm')}`] : [label])]
     return {
-      ...{ name: words.join(' '), isActive },
+      name: words.join(' '),
+      isActive,
       picture: toolPicture(`passive${office ? 'Brush' : ''}${capitalized(pictureStr)}`) ?? toolPicture('passiveBrush'),
     }
   }

@@ -19,9 +19,12 @@ export function framingPath(
   area: Pick<Area, 'width' | 'height'>,
   { head, tail }: Around,
 ): string {
-  const [x, y] = [missing(width), missing(height)]
-  const [right, bottom] = [left + width, top + height]
-  const [centre, middle] = [left + width / 2, top + height / 2]
+  const x = missing(width)
+  const y = missing(height)
+  const right = left + width
+  const bottom = top + height
+  const centre = left + width / 2
+  const middle = top + height / 2
   const stroke = (length: number, from: Place, to: Place): Place[] => (length ? [from, to, from] : [])
   const places: Place[] = [
     [left, top],

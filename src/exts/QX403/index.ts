@@ -6,8 +6,12 @@ import { version } from './ext.json'
 import { framingPath } from './framing-path'
 
 const common = vr3({
-  ...{ id: 'QX403', label: 'VR3', version },
-  ...{ productID: 'QX402', extContentId: 'lmr-vr3-ext-2.0', firmwareContentId: 'lmr-vr3-firmware-2.0' },
+  id: 'QX403',
+  label: 'VR3',
+  version,
+  productID: 'QX402',
+  extContentId: 'lmr-vr3-ext-2.0',
+  firmwareContentId: 'lmr-vr3-firmware-2.0',
   testCard: { frame: 180, textSpeed: 150 },
 })
 
@@ -32,7 +36,8 @@ export const model: typeof common = {
     ...common.screens,
     PhoneModal: defineAsyncComponent(() => import('./GapModal.vue')),
     // It is always framed in the same way.
-    ...{ WalkBorderSettings: nothing, PhoneWalkBorderSettings: nothing },
+    WalkBorderSettings: nothing,
+    PhoneWalkBorderSettings: nothing,
   },
   job: { ...common.job, frame },
 }

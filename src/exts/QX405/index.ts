@@ -10,9 +10,13 @@ const explained = (name: string, content: object): FormItem => ({
 })
 
 const common = vr1({
-  ...{ id: 'QX405', label: 'VR2', version },
+  id: 'QX405',
+  label: 'VR2',
+  version,
   rotaryHelp: '/doc/vr1/rotary-attachment-tips',
-  ...{ productID: 'QX405', extContentId: 'lmr-qx405-ext', firmwareContentId: 'lmr-qx405-firmware' },
+  productID: 'QX405',
+  extContentId: 'lmr-qx405-ext',
+  firmwareContentId: 'lmr-qx405-firmware',
   ownSettings: ['gapCheckWithKey'],
   onReport: warnAtPedal,
   coverRows: (machine) => [enclosureRow(machine)],

@@ -3,7 +3,14 @@ import { version } from './ext.json'
 import { look, traits } from './look'
 
 export const model = tk({
-  ...{ id: 'TK1', version, look, traits },
-  ...{ productID: 'PDX1', extContentId: 'lmr-tk1-ext', firmwareContentId: 'lmr-tk1-firmware' },
-  ...{ areas: TK1_AREAS, process: TK1_PROCESS, offer: TK1_OFFER },
+  id: 'TK1',
+  version,
+  look,
+  traits,
+  productID: 'PDX1',
+  extContentId: 'lmr-tk1-ext',
+  firmwareContentId: 'lmr-tk1-firmware',
+  areas: TK1_AREAS,
+  process: TK1_PROCESS,
+  offer: TK1_OFFER,
 })

@@ -9,9 +9,17 @@ const confirmsMoves = ({ type, version: firmware }: { type?: string; version: st
   type !== 'WIFI' || compareVersion(firmware, LAST_SILENT_FIRMWARE) > 0
 
 export const model = tk({
-  ...{ id: 'TK2', version, look, traits, isNewer: true },
-  ...{ productID: 'KTW2', extContentId: 'lmr-tk2-ext', firmwareContentId: 'lmr-tk2-firmware' },
-  ...{ areas: TK2_AREAS, process: TK2_PROCESS, offer: TK2_OFFER },
+  id: 'TK2',
+  version,
+  look,
+  traits,
+  isNewer: true,
+  productID: 'KTW2',
+  extContentId: 'lmr-tk2-ext',
+  firmwareContentId: 'lmr-tk2-firmware',
+  areas: TK2_AREAS,
+  process: TK2_PROCESS,
+  offer: TK2_OFFER,
   on: screenPrint,
   frameLimit: 5000,
   staysDark: true,

@@ -6,9 +6,17 @@ import { look, traits } from './look'
 const ALARMED = 'tk3FlameAlarms'
 
 export const model = tk({
-  ...{ id: 'TK3', version, look, traits, isNewer: true },
-  ...{ productID: 'KTW3', extContentId: 'lmr-tk3-ext', firmwareContentId: 'lmr-tk2-firmware-2.0' },
-  ...{ areas: TK3_AREAS, process: TK3_PROCESS, offer: TK3_OFFER },
+  id: 'TK3',
+  version,
+  look,
+  traits,
+  isNewer: true,
+  productID: 'KTW3',
+  extContentId: 'lmr-tk3-ext',
+  firmwareContentId: 'lmr-tk2-firmware-2.0',
+  areas: TK3_AREAS,
+  process: TK3_PROCESS,
+  offer: TK3_OFFER,
   needsKey: true,
   frameLimit: 5000,
   on: {

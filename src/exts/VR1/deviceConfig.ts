@@ -2,6 +2,9 @@ import { deviceCard } from '@lathmere/framework'
 import { VR1_TRAITS, vr1Look } from '../vr1-series/traits'
 
 export const deviceConfig = deviceCard({
-  ...{ ...vr1Look('VR1'), traits: VR1_TRAITS },
-  ...{ extId: 'VR1', sno: 5, deviceWifi: 'Quorvel_VR1_XXXXXX' },
+  ...vr1Look('VR1'),
+  traits: VR1_TRAITS,
+  extId: 'VR1',
+  sno: 5,
+  deviceWifi: 'Quorvel_VR1_XXXXXX',
 })

@@ -19,7 +19,8 @@ export const setting = (name: string, url: string, value: (result: unknown) => u
 })
 
 const hours = (name: string, action: string): Call => ({
-  ...{ url: '/peripherystatus', params: { action } },
+  url: '/peripherystatus',
+  params: { action },
   read: (reply: unknown) => ({ [name]: Math.round((Number(reply) || 0) / 3600) }),
 })
 
@@ -34,18 +35,21 @@ export const ABOUT: readonly Call[] = [
   { url: '/system', params: { action: 'get_dev_name' }, ...text('name') },
   { url: '/getmachinetype', ...text('snCode') },
   {
-    ...{ url: '/system', params: { action: 'version_v2' } },
+    url: '/system',
+    params: { action: 'version_v2' },
     read: (reply: unknown) => ({ version: fieldsOf(reply).package_version }),
   },
   hours('standByTime', 'systemworktime'),
   hours('workTime', 'laserworktime'),
   {
-    ...{ url: '/system', params: { action: 'get_task_number' } },
+    url: '/system',
+    params: { action: 'get_task_number' },
     read: (reply: unknown) => ({ workTimes: countJobs(reply) }),
   },
   setting('purifierTimeout', '/getpurifiercontinue'),
   {
-    ...{ url: '/net', params: { action: 'ifconfig' } },
+    url: '/net',
+    params: { action: 'ifconfig' },
     read(reply: unknown) {
       const { 'wlan0-ip': ip, 'usb0-ip': usbIp, 'eth0-0-ip': ethIp } = fieldsOf(reply)
       return { ip, usbIp, ethIp }
@@ -69,7 +73,9 @@ export const HTTP = {
   stop: { url: '/cnc/data', params: { action: 'stop' } },
   pause: { url: '/cnc/data', params: { action: 'pause' } },
   rename: {
-    ...{ url: '/system', method: 'post', params: { action: 'set_dev_name' } },
+    url: '/system',
+    method: 'post',
+    params: { action: 'set_dev_name' },
     headers: { 'Content-Type': 'text/plain' },
     read: isTaken,
   },
@@ -77,7 +83,10 @@ export const HTTP = {
   setPurifierTimeout: { url: '/setpurifiercontinue', read: isTaken },
   setLaserPower: { url: '/setlaserpower', read: isTaken },
   listNetworks: {
-    ...{ url: '/net', params: { action: 'aplist' }, responseType: 'text', timeout: 6000 },
+    url: '/net',
+    params: { action: 'aplist' },
+    responseType: 'text',
+    timeout: 6000,
     read: (reply: unknown) =>
       String(reply)
         .split('\n')
@@ -88,13 +97,17 @@ export const HTTP = {
 
   photo: { url: '/snap', port: CAMERA, params: { stream: '0' }, responseType: 'blob', timeout: PHOTO_LIMIT },
   grid: {
-    ...{ url: '/file', params: { action: 'download', filename: 'points.json' } },
-    ...{ responseType: 'text', timeout: PHOTO_LIMIT },
+    url: '/file',
+    params: { action: 'download', filename: 'points.json' },
+    responseType: 'text',
+    timeout: PHOTO_LIMIT,
     read: (reply: unknown) => String(reply),
   },
   /** Looks at the place "x,y,width,height"; not a number when it sees no surface there. */
   thickness: {
-    ...{ url: '/camera', port: CAMERA, timeout: 50_000 },
+    url: '/camera',
+    port: CAMERA,
+    timeout: 50_000,
     read(reply: unknown) {
       const { measure } = fieldsOf(reply)
       return measure === '' || measure === null ? NaN : Number(measure)

@@ -50,11 +50,19 @@ export const MODES: readonly ModeOption[] = [
 
 /** In them many pieces can lie side by side. */
 export const FLAT_MODES = [
-  ...[MODE.LASER_PLANE, MODE.FREE_PLANE, MODE.LASER_CONVEYOR_FEEDER, MODE.SCREEN_PRINT, MODE.HONEYCOMB_PANEL],
+  MODE.LASER_PLANE,
+  MODE.FREE_PLANE,
+  MODE.LASER_CONVEYOR_FEEDER,
+  MODE.SCREEN_PRINT,
+  MODE.HONEYCOMB_PANEL,
 ]
 
 export const CUTTING_MODES = [
-  ...[MODE.LASER_PLANE, MODE.FREE_PLANE, MODE.PASS_THROUGH, MODE.SUPER_LASER_PLANE, MODE.LASER_CONVEYOR_FEEDER],
+  MODE.LASER_PLANE,
+  MODE.FREE_PLANE,
+  MODE.PASS_THROUGH,
+  MODE.SUPER_LASER_PLANE,
+  MODE.LASER_CONVEYOR_FEEDER,
 ]
 const PICTURE_MODES = [...CUTTING_MODES, MODE.LASER_CYLINDER, MODE.CURVE_PROCESS]
 
@@ -76,8 +84,11 @@ export const FORMS: Readonly<Record<string, Values>> = {
   [MODE.FREE_PLANE]: OPEN_PLANE,
   [MODE.CURVE_PROCESS]: movedForm(),
   [MODE.SCREEN_PRINT]: planeForm({
-    ...{ ...DISTANCE, isProcessByLayer: true, segmentedProcessing: true },
-    ...{ pathPlanning: PATH_PLANNING.CUSTOM, fillPlanning: FILL_PLANNING.GROUP },
+    ...DISTANCE,
+    isProcessByLayer: true,
+    segmentedProcessing: true,
+    pathPlanning: PATH_PLANNING.CUSTOM,
+    fillPlanning: FILL_PLANNING.GROUP,
   }),
   [MODE.HONEYCOMB_PANEL]: OPEN_PLANE,
   [MODE.BATCH_PROCESS]: OPEN_PLANE,
@@ -96,7 +107,10 @@ const FLAT = speedLimits({ [VECTOR_ENGRAVING]: 250, [VECTOR_CUTTING]: 250, ...PI
 const PICTURES_AROUND = { [FILL_VECTOR_ENGRAVING]: 250, [BITMAP_ENGRAVING]: 250 }
 
 const CURVED = speedLimits({
-  ...{ [VECTOR_ENGRAVING]: 100, [FILL_VECTOR_ENGRAVING]: 100, [VECTOR_CUTTING]: 250, [BITMAP_ENGRAVING]: 100 },
+  [VECTOR_ENGRAVING]: 100,
+  [FILL_VECTOR_ENGRAVING]: 100,
+  [VECTOR_CUTTING]: 250,
+  [BITMAP_ENGRAVING]: 100,
 })
 
 export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {

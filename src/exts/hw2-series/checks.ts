@@ -74,7 +74,9 @@ export const inFocus = [
 const job: readonly Check<Hw2>[] = [...JOB_CHECKS, ...inFocus, ...drawerInPlace, parametersSet]
 
 export const CHECKS: Model<Hw2Info, Hw2Driver>['checks'] = {
-  ...{ burn: job, export: job, frame: [] },
+  burn: job,
+  export: job,
+  frame: [],
   send: [connected, watched, attended, free, ...drawerInPlace, lidClosed],
   resume: [connected, lidClosed, ...drawerInPlace],
   change: [connected],

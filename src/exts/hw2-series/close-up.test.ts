@@ -16,7 +16,9 @@ afterEach(() => vi.unstubAllGlobals())
 test('a close-up stays with its page, as long as that shows the same part of the bed', async () => {
   const drawn: string[] = []
   const editor = {
-    ...{ canvasId: 'first', hasCloseUp: false, page: { mode: 'LASER_PLANE', form: { thickness: 3 } } },
+    canvasId: 'first',
+    hasCloseUp: false,
+    page: { mode: 'LASER_PLANE', form: { thickness: 3 } },
     markPlace: async () => ({ x: 100, y: 50 }),
     layCloseUp(picture?: unknown) {
       editor.hasCloseUp = !!picture
@@ -28,8 +30,11 @@ test('a close-up stays with its page, as long as that shows the same part of the
   const host = { editor, files, kit, log: { warn: console.warn, error: console.error }, show: () => () => undefined }
   const done = async () => undefined
   const driver = {
-    ...{ isFree: async () => true, driveHead: done, driveHome: done },
-    ...{ photo: async () => new Blob(), cameraFile: async () => '{}' },
+    isFree: async () => true,
+    driveHead: done,
+    driveHome: done,
+    photo: async () => new Blob(),
+    cameraFile: async () => '{}',
   }
   const machine = { host, driver, info: {}, link: {} } as unknown as Hw2
 

@@ -12,8 +12,14 @@ export const HEAD = { reach: { x: 620, y: 308 }, camera: { x: 125, y: 20 }, feed
 
 /** For the kit: mm/s² and degrees. */
 export const MOTION = {
-  ...{ delta: 0.1, neg_sign: 0, swap_xy: 0, enableRelative: false },
-  ...{ accel: 3200, vectorAccel: 800, bitmapAccel: 3600, thresholdAngle: 175 },
+  delta: 0.1,
+  neg_sign: 0,
+  swap_xy: 0,
+  enableRelative: false,
+  accel: 3200,
+  vectorAccel: 800,
+  bitmapAccel: 3600,
+  thresholdAngle: 175,
 }
 /** Turns of the roller's axis for a millimetre around the object, and moves of the feeder's for one of the material. */
 export const ROLLER = 0.59917

@@ -26,7 +26,9 @@ const { IDLE, SLEEP, FINISH_PROCESS, DRAIN } = PROCESSING_EVENT
 
 /** What the machine says when it is asked: its mode, and within its work what that is at. */
 const STATES: Readonly<Record<string, Status | undefined>> = {
-  ...{ P_SLEEP: SLEEP, P_IDLE: IDLE, P_WORK_DONE: FINISH_PROCESS },
+  P_SLEEP: SLEEP,
+  P_IDLE: IDLE,
+  P_WORK_DONE: FINISH_PROCESS,
 }
 /** What it says by itself. */
 const WORDS: Readonly<Record<string, Status | undefined>> = { ...JOB_WORDS, CLEAN_START: DRAIN, IDLE }
@@ -35,9 +37,17 @@ const FREE: readonly string[] = Object.keys(STATES)
 
 /** The settings that machines keep for their users. */
 export const SETTINGS = [
-  ...['offlineProtoModeEnable', 'offlineProtoProModeEnable', 'offlineOptionModeEnable'],
-  ...['flameLevelHLSelect', 'fillLightBrightness', 'purifierTimeout', 'purifierEnable', 'beepEnable'],
-  ...['laserMeasureOffset', 'taskId', 'motionPowerCut'],
+  'offlineProtoModeEnable',
+  'offlineProtoProModeEnable',
+  'offlineOptionModeEnable',
+  'flameLevelHLSelect',
+  'fillLightBrightness',
+  'purifierTimeout',
+  'purifierEnable',
+  'beepEnable',
+  'laserMeasureOffset',
+  'taskId',
+  'motionPowerCut',
 ]
 
 /** One report may tell of several boards. */
@@ -125,7 +135,10 @@ export function connect(machine: Hw2, link: Link, faults: readonly Alarm[] = FAU
   }
 
   return {
-    ...{ read, readState, switchMode, ...sight },
+    read,
+    readState,
+    switchMode,
+    ...sight,
     isFree: async () => FREE.includes(await calls.mode()),
     isLidOpen: async () => (await calls.parts()).isLidOpen !== false,
     async send({ id, folder }, { programs: [{ name }] }, transfer) {

@@ -2,7 +2,9 @@ import type { Alarm } from '@lathmere/framework'
 
 /** By the key of the machine's report. */
 export const fault = (key: string, name: string, more: Partial<Alarm> = {}): Alarm => ({
-  ...{ key, code: key, msg: name.startsWith('device.') ? name : `device.error.${name}` },
+  key,
+  code: key,
+  msg: name.startsWith('device.') ? name : `device.error.${name}`,
   ...more,
 })
 
@@ -17,7 +19,10 @@ export const FIRE = 'FIRE_RECOGNITION.FIND_EXCEPTION.'
 export const FAULTS: readonly Alarm[] = [
   fault('FIRMWARE.NOT_MATCHED.', 'qx30_0'),
   ...faultsOf('BOARDS.ELEMENT_NOT_FOUND', {
-    ...{ '': 'qx30_1', motion_gd450: 'qx30_1_1', ui_gd330: 'qx30_1_2', wcb_gd330: 'qx30_1_3' },
+    '': 'qx30_1',
+    motion_gd450: 'qx30_1_1',
+    ui_gd330: 'qx30_1_2',
+    wcb_gd330: 'qx30_1_3',
   }),
   fault('CONTROLLER.TMP_HIGH.', 'qx16'),
   // The same, so that who ignores the one isn't told the other.
@@ -28,12 +33,21 @@ export const FAULTS: readonly Alarm[] = [
   fault('WATER_LINE.VALUE_LOW.', 'qx30_2'),
   fault('WATER_FLOW.VALUE_LOW.', 'qx30_4'),
   ...faultsOf('MOTOR_DRIVER.ELEMENT_ABNORMAL', {
-    ...{ 'M23 S135': 'qx14_4', 'M23 S136': 'qx14_5', 'M23 S137': 'qx14_6', 'M23 S138': 'qx14_7' },
+    'M23 S135': 'qx14_4',
+    'M23 S136': 'qx14_5',
+    'M23 S137': 'qx14_6',
+    'M23 S138': 'qx14_7',
   }),
   fault('MOTOR_LIMIT.ELEMENT_NOT_FOUND.', 'qx14'),
   ...faultsOf('MOTOR_LIMIT.OPERATION_FAILED', {
-    ...{ 'M23 S140': 'qx14_1', 'M23 S141': 'qx14_2', 'M23 S142': 'qx14_3', 'M23 S143': 'qx14_8' },
-    ...{ 'M23 S148': 'qx30_5', 'M23 S149': 'qx30_6', 'M23 S150': 'qx30_7', 'M23 S151': 'qx30_8' },
+    'M23 S140': 'qx14_1',
+    'M23 S141': 'qx14_2',
+    'M23 S142': 'qx14_3',
+    'M23 S143': 'qx14_8',
+    'M23 S148': 'qx30_5',
+    'M23 S149': 'qx30_6',
+    'M23 S150': 'qx30_7',
+    'M23 S151': 'qx30_8',
   }),
   fault('SMOKING_FAN.CUR_LOW.', 'qx32_0', UNCOUNTED),
   fault('SMOKING_FAN.CUR_HIGH.', 'qx32_1', UNCOUNTED),

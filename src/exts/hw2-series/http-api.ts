@@ -22,7 +22,10 @@ const DRIVE_LIMIT = 30_000
 
 const photo = (stream: string) =>
   ({
-    ...{ url: '/camera/snap', port: CAMERA, params: { stream }, timeout: PHOTO_LIMIT },
+    url: '/camera/snap',
+    port: CAMERA,
+    params: { stream },
+    timeout: PHOTO_LIMIT,
     responseType: 'blob',
     read: (reply: Blob) => reply,
   }) satisfies Call
@@ -34,7 +37,8 @@ const RECORDS = { url: '/dev/operateRecord', method: 'post' } as const
 
 /** The machine's HTTP interface. */
 export const HTTP = {
-  ...{ ...SYSTEM_CALLS, ...FIRMWARE_CALLS },
+  ...SYSTEM_CALLS,
+  ...FIRMWARE_CALLS,
   about: { list: [ABOUT_MACHINE, ABOUT_WORK], read: mergeAnswers },
   parts: { list: [isOn('gap', 'isLidOpen'), isOn('drawer', 'isDrawerOpen')], read: mergeAnswers },
   /** What it is busy with. */
@@ -48,7 +52,10 @@ export const HTTP = {
   setCloseUpExposure: exposure('1'),
   /** Takes the name of a file by which photos are read. */
   cameraFile: {
-    ...{ url: '/file', params: { action: 'download' }, responseType: 'text', timeout: DRIVE_LIMIT },
+    url: '/file',
+    params: { action: 'download' },
+    responseType: 'text',
+    timeout: DRIVE_LIMIT,
     read: (reply: unknown) => String(reply),
   },
   /** Takes its brightness, from 0 to 255. */
@@ -56,7 +63,9 @@ export const HTTP = {
   /** Takes `action` and `index`: 1 on the head, 2 beside the camera over the bed. */
   setInfrared: { url: '/peripheral/ir_led', method: 'post' },
   distance: {
-    ...{ url: '/peripheral/ir_measure_distance', port: LATER, method: 'post' },
+    url: '/peripheral/ir_measure_distance',
+    port: LATER,
+    method: 'post',
     data: { action: 'get_distance', type: 'single' },
     read(reply: unknown) {
       const { z } = fieldsOf(reply)
@@ -67,7 +76,8 @@ export const HTTP = {
   driveHead: { ...HEAD, data: { action: 'go_to', waitTime: DRIVE_LIMIT } },
   driveHome: { ...HEAD, data: { action: 'go_to', waitTime: 0, x: 0, y: 0 } },
   headPlace: {
-    ...{ ...HEAD, data: { action: 'get_coord', waitTime: 0 } },
+    ...HEAD,
+    data: { action: 'get_coord', waitTime: 0 },
     read(reply: unknown) {
       const { x, y } = fieldsOf(reply)
       return { x: Number(x) || 0, y: Number(y) || 0 }
@@ -76,7 +86,11 @@ export const HTTP = {
 
   /** What it has kept of a flame. */
   fireRecords: {
-    ...{ ...RECORDS, port: LATER, data: { action: 'getFireMsg' }, responseType: 'blob', timeout: 0 },
+    ...RECORDS,
+    port: LATER,
+    data: { action: 'getFireMsg' },
+    responseType: 'blob',
+    timeout: 0,
     read: (reply: Blob) => reply,
   },
   removeFireRecords: { ...RECORDS, data: { action: 'delFireMsg' } },
@@ -90,7 +104,8 @@ export const HTTP = {
     },
   },
   announceFirmware: {
-    ...{ url: '/upgrade_version', port: INSTALLER },
+    url: '/upgrade_version',
+    port: INSTALLER,
     params: { force_upgrade: '1', machine_type: 'KVQ' },
   },
 } satisfies CallTable

@@ -83,7 +83,10 @@ export interface Point {
 export type Hw2<Info extends Hw2Info = Hw2Info, D extends Hw2Driver = Hw2Driver> = Machine<Info, D>
 
 export const HW2_INFO: Hw2Info = {
-  ...{ ...MACHINE_INFO, power: WATTS },
-  ...{ isCheckDrawer: true, isFinishReset: true, isExposureIncrease: false },
+  ...MACHINE_INFO,
+  power: WATTS,
+  isCheckDrawer: true,
+  isFinishReset: true,
+  isExposureIncrease: false,
   airPumpConfig: { engrave: 100, cut: 100 },
 }

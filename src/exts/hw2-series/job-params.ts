@@ -16,7 +16,8 @@ function rotary(job: Job): Values {
   const multiple = rotateMultipleOf(job, ROLLER)
   const rotateMultiple = multiple === undefined ? undefined : multiple / COMMON_ROLLER
   return {
-    ...{ swap_xy: 1, rotateMultiple },
+    swap_xy: 1,
+    rotateMultiple,
     start: { x: 0, y: Math.abs(startX + Math.abs(offsetX) - BED.height), z: 0 },
     offset: { x: 0, y: Math.abs(offsetY) },
     processDirection: { direct: SCAN_ORDER.TOP_TO_BOTTOM, angle: 0 },
@@ -39,7 +40,9 @@ function fed({ area: { startX = 0, startY = 0, offsetX = 0, offsetY = 0 } }: Job
 function round(job: Job, info: Hw2Info): Values {
   const { offsetX = 0, offsetY = 0 } = job.area
   return {
-    ...{ ...SURFACE, rotateMultiple: -1, useSameArc: !!surfaceOf(info, job)?.useSameArc },
+    ...SURFACE,
+    rotateMultiple: -1,
+    useSameArc: !!surfaceOf(info, job)?.useSameArc,
     offset: { x: Math.abs(offsetX), y: -Math.abs(offsetY) },
     transform: [axisRow('P1', 'X', offsetX), axisRow('P2', 'U', offsetY)],
   }
@@ -58,7 +61,8 @@ export function jobParams(job: Job, info: Hw2Info): Values {
   const { width, height, offsetX = 0, offsetY = 0, startX = 0 } = area
   const isUpwards = form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP
   return {
-    ...{ ...MOTION, focalLen: focalLength(job) },
+    ...MOTION,
+    focalLen: focalLength(job),
     size: { w: width, h: height },
     offset: { x: Math.abs(offsetX), y: Math.abs(offsetY) },
     start: { x: startX, y: 0, z: 0 },

@@ -35,8 +35,11 @@ export const hw2Job = (wording: Wording): JobRules<Hw2Info> => {
       }
       const isFed = mode === MODE.LASER_CONVEYOR_FEEDER
       return programAround({
-        ...{ name, work: workOf(job), own: wording.own(info, accelOf(info)) },
-        ...{ feederStart: isFed ? area.startY : undefined, isReset: !isFed || info.isFinishReset },
+        name,
+        work: workOf(job),
+        own: wording.own(info, accelOf(info)),
+        feederStart: isFed ? area.startY : undefined,
+        isReset: !isFed || info.isFinishReset,
       })
     },
     element(given, params, { mode, area }, info) {

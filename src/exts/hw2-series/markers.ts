@@ -12,7 +12,8 @@ export const SPOT = { width: 45, height: 30 }
 
 const corners = (width: number, height: number) => {
   const arm = height / 5
-  const [right, bottom] = [width - 1, height - 1]
+  const right = width - 1
+  const bottom = height - 1
   const path = [
     `M1 ${arm}V1H${arm}M${right - arm} 1H${right}V${arm}`,
     `M${right} ${bottom - arm}V${bottom}H${right - arm}M${arm} ${bottom}H1V${bottom - arm}`,
@@ -23,8 +24,16 @@ const corners = (width: number, height: number) => {
 
 /** A frame that the user brings over a place. The head can't reach everything that lies before `left` and `top`. */
 const frame = ({ width, height }: typeof SPOT, left: number, top = 0): PlaceMarker => ({
-  ...{ x: 100, y: 100, width, height, offsetX: -width / 2, offsetY: -height / 2 },
-  ...{ color: 0xffffff, alpha: 0, showStar: false, icon: { url: corners(width, height), width, height } },
+  x: 100,
+  y: 100,
+  width,
+  height,
+  offsetX: -width / 2,
+  offsetY: -height / 2,
+  color: 0xffffff,
+  alpha: 0,
+  showStar: false,
+  icon: { url: corners(width, height), width, height },
   limitBounds: { topLeft: { x: left, y: top } },
 })
 

@@ -36,7 +36,11 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   pictures: machinePictures(hw2Look(own.id)),
   // Its laser can't be changed.
   pages: { ...SUPPORT_PAGES, laserFaq: '', measureFaq: 'measuring', curveHelp: 'curved-surfaces' },
-  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  modes: MODES,
+  types: TYPES,
+  forms: FORMS,
+  elements: ELEMENTS,
+  speeds: SPEEDS,
   elementFields,
   modeTips: {
     [MODE.LASER_CYLINDER]: { text: 'device.hw2.cylinder_alive_tip', link: '/doc/hw2/rotary-attachment-tips' },

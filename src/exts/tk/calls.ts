@@ -20,10 +20,16 @@ function known(fields: Reply): Partial<TkInfo> {
 function readReplies(replies: unknown[]): Partial<TkInfo> {
   const [named, system, head, mode, cross, sensors] = replies.map(fieldsOf)
   return known({
-    ...{ name: named.name, snCode: system.sn, version: system.version, power: head.power, gMode: mode.dotMode },
-    ...{ redCrossOffsetX: cross.x ?? 0, redCrossOffsetY: cross.y ?? 0 },
+    name: named.name,
+    snCode: system.sn,
+    version: system.version,
+    power: head.power,
+    gMode: mode.dotMode,
+    redCrossOffsetX: cross.x ?? 0,
+    redCrossOffsetY: cross.y ?? 0,
     flameAlarmSensitivity: sensors.flameAlarmSensitivity ?? 2,
-    ...{ moveStop: sensors.movingStopFlag ?? 0, limitSwitch: sensors.limitStopFlag ?? 0 },
+    moveStop: sensors.movingStopFlag ?? 0,
+    limitSwitch: sensors.limitStopFlag ?? 0,
   })
 }
 
@@ -42,8 +48,12 @@ export const HTTP = {
   about: {
     timeout: 6000,
     list: [
-      ...[system('get_dev_name'), system('version'), { url: '/getlaserpowertype' }],
-      ...[system('dotMode'), system('offset'), { url: '/peripherystatus' }],
+      system('get_dev_name'),
+      system('version'),
+      { url: '/getlaserpowertype' },
+      system('dotMode'),
+      system('offset'),
+      { url: '/peripherystatus' },
     ],
     read: readReplies,
   },
@@ -58,7 +68,9 @@ export const HTTP = {
   run: { url: '/cmd', method: 'post', headers: { 'Content-Type': 'text/plain' } },
   frame: {
     url: '/cnc/data?filetype=0',
-    ...{ method: 'post', headers: FORM, timeout: 0 },
+    method: 'post',
+    headers: FORM,
+    timeout: 0,
     write: (program: string) => asForm('tmp.gcode', program, 'text/plain'),
     read: (reply: unknown) => fieldsOf(reply).result === 'ok',
   },
@@ -66,7 +78,9 @@ export const HTTP = {
   stop: { url: '/cnc/data', params: { action: 'stop' }, timeout: 5000 },
   updateFirmware: {
     url: '/upgrade',
-    ...{ method: 'post', headers: FORM, timeout: 0 },
+    method: 'post',
+    headers: FORM,
+    timeout: 0,
     write: (firmware: BlobPart) => asForm('file', firmware, 'application/macbinary'),
     read: (reply: unknown) => isOk(reply) || isOk(fieldsOf(reply).result),
   },

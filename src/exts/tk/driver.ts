@@ -249,7 +249,12 @@ export function overNetwork(machine: Tk, link: Link, speech: TkSpeech): TkDriver
     endFrame,
     ...driver
   } = common(machine, link, speech, {
-    ...{ isSerial: false, isIdle: calls.isIdle, hasKey: calls.hasKey, say, END: 'M108', QUIT_LIGHT: 'M112 N0' },
+    isSerial: false,
+    isIdle: calls.isIdle,
+    hasKey: calls.hasKey,
+    say,
+    END: 'M108',
+    QUIT_LIGHT: 'M112 N0',
     run: (lines) => calls.run({ data: lines }),
     endJob: () => Promise.all([calls.say({ params: { cmd: 'M108 \n' }, timeout: 5000 }), calls.stop()]),
   })
@@ -291,8 +296,13 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
   let stream: Promise<unknown> = Promise.resolve()
 
   const { begin, endJob, endFrame, ...driver } = common(machine, link, speech, {
-    ...{ isSerial: true, isIdle: calls.isIdle, hasKey: calls.hasKey, say, run: say },
-    ...{ END: 'M108 \n', QUIT_LIGHT: 'M112 N0 \n' },
+    isSerial: true,
+    isIdle: calls.isIdle,
+    hasKey: calls.hasKey,
+    say,
+    run: say,
+    END: 'M108 \n',
+    QUIT_LIGHT: 'M112 N0 \n',
     async endJob() {
       next = undefined
       streaming.abort()

@@ -30,8 +30,13 @@ export type Tk = Machine<TkInfo, TkDriver>
 
 export const TK_INFO: TkInfo = {
   ...MACHINE_INFO,
-  ...{ gMode: LOCATE_MODE.RED_CROSS, redCrossOffsetX: 0, redCrossOffsetY: 0 },
-  ...{ isLowLight: false, light: 0, startPointId: 0, isFraming: false },
+  gMode: LOCATE_MODE.RED_CROSS,
+  redCrossOffsetX: 0,
+  redCrossOffsetY: 0,
+  isLowLight: false,
+  light: 0,
+  startPointId: 0,
+  isFraming: false,
 }
 
 /** This head finds the start with a dot of its own, and needs no other light. */

@@ -45,7 +45,13 @@ beforeEach(async () => {
 afterEach(() => app.close())
 
 const square = (id: string, x: number, y: number, size: number) => ({
-  ...{ id, x, y, width: size, height: size, type: 'PATH', layerTag: 'a' },
+  id,
+  x,
+  y,
+  width: size,
+  height: size,
+  type: 'PATH',
+  layerTag: 'a',
   path: `M${x} ${y}L${x + size} ${y}L${x + size} ${y + size}L${x} ${y + size}Z`,
 })
 const entry = (processingType: string, customize: object) => ({
@@ -115,13 +121,16 @@ test('a job is framed, sent, started at the machine and burnt where the cross po
   await frame(machine, design(), frameSettings(machine), forever)
   expect(machine.info.hasFrameTip).toBe(true)
   await until(machine, 'FINISH_PROCESS')
-  expect([device.picture.bounds(), device.complaints]).toEqual([null, []])
+  expect(device.picture.bounds()).toBe(null)
+  expect(device.complaints).toEqual([])
   await machine.driver!.stop()
 
   const before = { ...device.position }
   const progress: number[] = []
   await send(machine, await prepare(machine), progress)
-  expect([progress.at(-1), device.state, machine.info.status]).toEqual([1, 'ready', 'BEFORE_START'])
+  expect(progress.at(-1)).toBe(1)
+  expect(device.state).toBe('ready')
+  expect(machine.info.status).toBe('BEFORE_START')
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
@@ -153,7 +162,8 @@ test('a job is paused, cancelled and sent again as it was', async () => {
   device.pressStart()
   await until(machine, 'START_PROCESS')
   await cancelJob(machine)
-  expect([machine.info.status, device.state]).toEqual(['CANCEL_PROCESS', 'idle'])
+  expect(machine.info.status).toBe('CANCEL_PROCESS')
+  expect(device.state).toBe('idle')
   expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
 
   // What the user does meanwhile must not reach the repeated job.
@@ -187,7 +197,8 @@ test('a job that is still being made leaves nothing in the next one', async () =
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
   const { left, top, right, bottom } = device.picture.bounds()!
-  expect([right - left, bottom - top]).toEqual([200, 101])
+  expect(right - left).toBe(200)
+  expect(bottom - top).toBe(101)
 })
 
 test('a machine that is busy when it is connected works, unless its job was left paused', async () => {
@@ -208,7 +219,8 @@ test('a refused job leaves everything as it was, and says why', async () => {
   const outside = design({ processStartPoint: 'absolute' }, [square('line', 20, 380, 10)])
   await expect(prepare(machine, outside)).rejects.toThrow('refused by boundary')
   expect(told).toEqual(['device.process.no_tf_card', 'device.process.element_out_zoom'])
-  expect([device.state, machine.info.status]).toEqual(['idle', 'IDLE'])
+  expect(device.state).toBe('idle')
+  expect(machine.info.status).toBe('IDLE')
 })
 
 test('a machine on a cable gets its program when its button is pressed', async () => {
@@ -244,9 +256,11 @@ test('the head is moved by hand, however soon the machine says that it has arriv
   expect(device.lightPower).toBe(30)
   const { x, y } = device.position
   await driver.move({ direction: 'top', distance: 12.5 })
-  expect([device.position, device.lightPower]).toEqual([{ x, y: y - 12.5 }, 30])
+  expect(device.position).toEqual({ x, y: y - 12.5 })
+  expect(device.lightPower).toBe(30)
   await driver.move({ direction: 'center' })
-  expect([device.position, device.lightPower]).toEqual([{ x: 0, y: 0 }, 0])
+  expect(device.position).toEqual({ x: 0, y: 0 })
+  expect(device.lightPower).toBe(0)
   expect(machine.info).toMatchObject({ backToOrigin: false, isLowLight: false })
 
   device.timeFactor = 1
@@ -254,7 +268,8 @@ test('the head is moved by hand, however soon the machine says that it has arriv
   await expect.poll(() => device.isBusy).toBe(true)
   link.end()
   await moving
-  expect([machine.driver, machine.info.status]).toEqual([undefined, 'DISCONNECT'])
+  expect(machine.driver).toBeUndefined()
+  expect(machine.info.status).toBe('DISCONNECT')
   await expect(driver.move({ direction: 'center' })).rejects.toThrow()
   expect(machine.info.backToOrigin).toBe(false)
 })
@@ -283,18 +298,19 @@ test('a machine with another head offers other things', () => {
   const light = () => lightPowerOf(TK3_PROCESS, machine.info)
   const reached = () => reachedPoint(machine.info, TK3_PROCESS, { x: 100, y: 50 })
   machine.update({ power: 10, gMode: 1, snCode: 'ABC', redCrossOffsetX: 2, redCrossOffsetY: 3 })
-  expect([instanceIdOf(machine), areaKey(machine.info), offered().length, light()]).toEqual([
-    ...['TK3:ABC:10', '110', 4, 3],
-  ])
-  expect([reached(), headPower(TK3_PROCESS, machine.info, 3)]).toEqual([{ x: 100, y: 50 }, 3])
+  expect(instanceIdOf(machine)).toBe('TK3:ABC:10')
+  expect(areaKey(machine.info)).toBe('110')
+  expect(offered().length).toBe(4)
+  expect(light()).toBe(3)
+  expect(reached()).toEqual({ x: 100, y: 50 })
+  expect(headPower(TK3_PROCESS, machine.info, 3)).toBe(3)
 
   machine.update({ power: 40, gMode: 0 })
-  expect([areaKey(machine.info), light(), originKey(machine.info, {}), reached()]).toEqual([
-    ...['040', 5, 'ABC4000', { x: 98, y: 26 }],
-  ])
+  expect(areaKey(machine.info)).toBe('040')
+  expect(light()).toBe(5)
+  expect(originKey(machine.info, {})).toBe('ABC4000')
+  expect(reached()).toEqual({ x: 98, y: 26 })
   machine.update({ power: 2 })
-  expect([areaKey(machine.info), offered()]).toEqual([
-    '22',
-    ['VECTOR_ENGRAVING', 'FILL_VECTOR_ENGRAVING', 'BITMAP_ENGRAVING'],
-  ])
+  expect(areaKey(machine.info)).toBe('22')
+  expect(offered()).toEqual(['VECTOR_ENGRAVING', 'FILL_VECTOR_ENGRAVING', 'BITMAP_ENGRAVING'])
 })

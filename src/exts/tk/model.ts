@@ -76,7 +76,11 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     const isLit = info.gMode === LOCATE_MODE.LOW_LIGHT
     return {
       head: jobHead({
-        ...{ isFraming: isFrame, isCrossOn: isFrame && !isLit, width, height, startPoint },
+        isFraming: isFrame,
+        isCrossOn: isFrame && !isLit,
+        width,
+        height,
+        startPoint,
         typeCommand: typeCommand(job, process),
       }),
       tail: jobTail({
@@ -88,7 +92,13 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
   }
 
   return {
-    ...{ id, version, productID, extContentId, firmwareContentId, traits, on },
+    id,
+    version,
+    productID,
+    extContentId,
+    firmwareContentId,
+    traits,
+    on,
     info: TK_INFO,
     defaultPower: LASER_POWER.TEN,
     losesJob: true,

@@ -31,7 +31,10 @@ const framing = (power: number) => ({
 const common = {
   /** Framing by head power: percent and mm/s. */
   walkBorder: {
-    ...{ 5: framing(3), 10: framing(3), 20: framing(2), 40: framing(5) },
+    5: framing(3),
+    10: framing(3),
+    20: framing(2),
+    40: framing(5),
     default: framing(3),
   } as Record<string, FrameLimits>,
   buildParams: {

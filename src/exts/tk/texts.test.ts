@@ -70,8 +70,16 @@ test('commands that move the head and switch its light', () => {
 test('answers on the cable', () => {
   const info = ['S2', 'V1', 'X0 Y20', 'SN', '', 'X-1.5', 'N1', 'N0', 'My TK', 'N3']
   expect(CABLE.about.read(info)).toEqual({
-    ...{ gMode: 2, version: 'V1', power: 20, snCode: 'SN', redCrossOffsetX: -1.5, redCrossOffsetY: 0 },
-    ...{ moveStop: 1, limitSwitch: 0, name: 'My TK', flameAlarmSensitivity: 3 },
+    gMode: 2,
+    version: 'V1',
+    power: 20,
+    snCode: 'SN',
+    redCrossOffsetX: -1.5,
+    redCrossOffsetY: 0,
+    moveStop: 1,
+    limitSwitch: 0,
+    name: 'My TK',
+    flameAlarmSensitivity: 3,
   })
   expect(CABLE.about.read(['', '', 'X20'])).toEqual({})
   expect(['S0', '', 'S1'].map((answer) => CABLE.hasKey.read(answer))).toEqual([true, true, false])

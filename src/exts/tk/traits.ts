@@ -2,7 +2,10 @@ import type { MachineLook, Traits } from '@lathmere/framework'
 
 /** `silentUntil`: last firmware that says nothing by itself. */
 export const tkTraits = (silentUntil: string): Traits => ({
-  ...{ placing: 'frame', headIsIdentity: true, signOfLife: 'ping', wifiSetup: 'text' },
+  placing: 'frame',
+  headIsIdentity: true,
+  signOfLife: 'ping',
+  wifiSetup: 'text',
   silentUntil,
 })
 

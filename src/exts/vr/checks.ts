@@ -47,8 +47,10 @@ const paused: Check = {
 
 /** A frame ends for a job, and gives way to another frame. */
 export const jobless: readonly Check[] = [
-  ...[PROCESSING_EVENT.BEFORE_START, PROCESSING_EVENT.HEAT_STARTED],
-  ...[PROCESSING_EVENT.START_PROCESS, PROCESSING_EVENT.PAUSE_PROCESS],
+  PROCESSING_EVENT.BEFORE_START,
+  PROCESSING_EVENT.HEAT_STARTED,
+  PROCESSING_EVENT.START_PROCESS,
+  PROCESSING_EVENT.PAUSE_PROCESS,
 ].map((state) => inState(state, 'device.process.device_is_working'))
 
 const JOB = [...JOB_CHECKS, parametersSet]

@@ -14,7 +14,9 @@ const POWER: FormItem = {
 }
 
 const lightSource = (canBeInfrared: boolean): FormItem => ({
-  ...{ name: 'processingLightSource', label: 'device.common.laser_light_mode', widget: 'select' },
+  name: 'processingLightSource',
+  label: 'device.common.laser_light_mode',
+  widget: 'select',
   widgetAttrs: {
     options: [
       { value: 'blue', label: 'device.common.blue_light' },

@@ -23,7 +23,8 @@ function rotary(page: Page, { startY = 0 }: Area, motion: VrMotion): Values {
   // The roller turns the object from below.
   const rotateMultiple = (page.form.rotaryAttachmentType ?? ROTATE_MODE.ROLLER) === ROTATE_MODE.ROLLER ? -1 : 1
   return {
-    ...{ uMultiple: turnOf(page, motion), rotateMultiple },
+    uMultiple: turnOf(page, motion),
+    rotateMultiple,
     start: { x: 0, y: motion.rotaryY ?? startY, z: 0 },
     transform: [axisRow('P1', 'X'), axisRow('P2', 'U', motion.rotaryY === undefined ? startY : 0, rotateMultiple)],
   }

@@ -6,8 +6,14 @@ export type LightSource = 'blue' | 'red'
 
 /** What the mirrors and the beam wait for each other, as the machine calls it. */
 export const DELAYS = [
-  ...['openLaserDelay', 'closeLocationDelay', 'closeLaserDelay', 'cornerDelay', 'jumpLocationDelay'],
-  ...['jumpDistanceDelay', 'dotLocationFinish', 'laserOffJumpSpeed'],
+  'openLaserDelay',
+  'closeLocationDelay',
+  'closeLaserDelay',
+  'cornerDelay',
+  'jumpLocationDelay',
+  'jumpDistanceDelay',
+  'dotLocationFinish',
+  'laserOffJumpSpeed',
 ] as const
 export type DelayTables = Readonly<Record<LightSource, Readonly<Record<string, number>>>>
 

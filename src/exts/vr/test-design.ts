@@ -1,12 +1,19 @@
 import type { Design, Model, Values } from '@lathmere/framework'
 
 const square = (id: string, x: number, y: number) => ({
-  ...{ id, x, y, width: 10, height: 10, type: 'PATH', layerTag: 'a' },
+  id,
+  x,
+  y,
+  width: 10,
+  height: 10,
+  type: 'PATH',
+  layerTag: 'a',
   path: `M${x} ${y}H${x + 10}V${y + 10}H${x}Z`,
 })
 
 const line = (processingLightSource: string) => ({
-  ...{ processingType: 'VECTOR_ENGRAVING', processIgnore: false },
+  processingType: 'VECTOR_ENGRAVING',
+  processIgnore: false,
   data: {
     VECTOR_ENGRAVING: {
       materialType: 'customize',
@@ -20,7 +27,9 @@ export const twoSquares = (
   { forms }: Pick<Model<any, any>, 'forms'>,
   { mode = 'LASER_PLANE', form = {}, x, y }: { mode?: string; form?: Values; x: number; y: number },
 ): Design => ({
-  ...{ mode, form: { ...forms[mode], ...form }, layerOrder: [] },
+  mode,
+  form: { ...forms[mode], ...form },
+  layerOrder: [],
   items: [square('blue', x, y), square('red', x + 20, y)],
   displays: new Map([
     ['blue', line('blue')],

@@ -31,7 +31,8 @@ export const TYPES: readonly TypeOption[] = laserTypes(
     },
   },
 ).map((type) => ({
-  ...{ keyParameter: ['processingLightSource', 'power', 'speed', 'repeat'], planType: ['blue', 'red'] },
+  keyParameter: ['processingLightSource', 'power', 'speed', 'repeat'],
+  planType: ['blue', 'red'],
   ...type,
 }))
 
@@ -56,8 +57,12 @@ export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
     [VECTOR_ENGRAVING]: KERF,
     [FILL_VECTOR_ENGRAVING]: { bitmapEngraveMode: BITMAP_ENGRAVE_MODE.NORMAL, dotDuration: 10 },
     [BITMAP_ENGRAVING]: {
-      ...{ power: 10, powerMinMaxRange: [1, 10], density: undefined, dpi: 500 },
-      ...{ bitmapEngraveMode: BITMAP_ENGRAVE_MODE.DOT, dotDuration: 100 },
+      power: 10,
+      powerMinMaxRange: [1, 10],
+      density: undefined,
+      dpi: 500,
+      bitmapEngraveMode: BITMAP_ENGRAVE_MODE.DOT,
+      dotDuration: 100,
     },
   },
 )
@@ -65,8 +70,10 @@ export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
 const SLOW_CUTS = { [VECTOR_CUTTING]: [2, 20] } as const
 const PICTURES_AROUND = { [FILL_VECTOR_ENGRAVING]: [2, 400], [BITMAP_ENGRAVING]: 400 } as const
 const BY_MIRRORS = speedLimits({
-  ...{ [VECTOR_ENGRAVING]: [2, 4000], [FILL_VECTOR_ENGRAVING]: [2, 4000] },
-  ...{ ...SLOW_CUTS, [BITMAP_ENGRAVING]: 4000 },
+  [VECTOR_ENGRAVING]: [2, 4000],
+  [FILL_VECTOR_ENGRAVING]: [2, 4000],
+  ...SLOW_CUTS,
+  [BITMAP_ENGRAVING]: 4000,
 })
 
 export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
@@ -77,7 +84,9 @@ export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
     ...speedLimits({ [VECTOR_ENGRAVING]: [2, 120], ...PICTURES_AROUND }, { [ROTATE_MODE.CATCH]: true }),
   ],
   [MODE.LASER_EXTENDER]: speedLimits({
-    ...{ [VECTOR_ENGRAVING]: [2, 160], [FILL_VECTOR_ENGRAVING]: [2, 160] },
-    ...{ ...SLOW_CUTS, [BITMAP_ENGRAVING]: 160 },
+    [VECTOR_ENGRAVING]: [2, 160],
+    [FILL_VECTOR_ENGRAVING]: [2, 160],
+    ...SLOW_CUTS,
+    [BITMAP_ENGRAVING]: 160,
   }),
 }

@@ -31,7 +31,8 @@ export const MOTION: VrMotion = {
   modes: {
     // The platform moves the material under the beam, and away from it to show the frame.
     [MODE.LASER_EXTENDER]: ({ height }: Area, isFrame) => ({
-      ...{ uMultiple: 1, rotateMultiple: isFrame ? 1 : -1 },
+      uMultiple: 1,
+      rotateMultiple: isFrame ? 1 : -1,
       processDirection: { direct: isFrame ? 'leftToRight' : 'topToBottom', angle: 0 },
       transform: [isFrame ? axisRow('P1', 'X', -height / 2) : axisRow('P1', 'U', 0, -1), axisRow('P2', 'Y')],
     }),

@@ -97,7 +97,8 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
       {
         title: 'device.process.extend_walk_border_tip_modal_head',
         content: 'device.process.extend_walk_border_tip',
-        ...{ yes: 'device.modal.confirm', no: 'device.common.never_remain' },
+        yes: 'device.modal.confirm',
+        no: 'device.common.never_remain',
       },
       explaining.signal,
     )
@@ -113,7 +114,8 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
       params: {
         gcodeType: mode === PROCESSING_MODE.LASER_EXTENDER ? 'frameExt' : 'frame',
         loopPrint: isTracedOnce(mode) ? '0' : '1',
-        ...{ ...platform(mode), ...more },
+        ...platform(mode),
+        ...more,
       },
     })
 

@@ -13,8 +13,22 @@ export const WARNINGS: readonly Alarm[] = [
 ]
 
 const NUMBERED = [
-  ...['Qx06 0', 'Qx10 2', 'Qx14 1', 'Qx14 2', 'Qx14 3', 'Qx14 4', 'Qx14 5', 'Qx14 6', 'Qx14 7', 'Qx16'],
-  ...['Qx21 1', 'Qx20 1', 'Qx20 2', 'Qx20 3', 'Qx20 4', 'Qx20 5'],
+  'Qx06 0',
+  'Qx10 2',
+  'Qx14 1',
+  'Qx14 2',
+  'Qx14 3',
+  'Qx14 4',
+  'Qx14 5',
+  'Qx14 6',
+  'Qx14 7',
+  'Qx16',
+  'Qx21 1',
+  'Qx20 1',
+  'Qx20 2',
+  'Qx20 3',
+  'Qx20 4',
+  'Qx20 5',
 ]
 
 export const ERRORS: readonly Alarm[] = [

@@ -28,7 +28,8 @@ export async function focusOn(machine: Vr1, thickness: number, mode: string): Pr
       (await host.ask({
         title: 'device.auto_focus.auto_focus_remain_modal_head',
         content: 'mobile.auto_focus.auto_focus_remain_tip',
-        ...{ yes: 'device.common.confirm', no: 'device.common.cancel' },
+        yes: 'device.common.confirm',
+        no: 'device.common.cancel',
       })) === 'yes'
     if (isWanted) await driver!.moveTo(lowest + within(thickness, thickest))
   })

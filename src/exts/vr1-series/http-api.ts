@@ -11,7 +11,13 @@ import { ALL_DELAYS, readDelays } from '../vr/light'
 
 /** The settings that the machine keeps for its user. */
 export const SETTINGS = [
-  ...['enablePreheat', 'workingMode', 'homeAfterPowerOn', 'purifierTimeout', 'flameAlarm', 'gapCheck', 'beepEnable'],
+  'enablePreheat',
+  'workingMode',
+  'homeAfterPowerOn',
+  'purifierTimeout',
+  'flameAlarm',
+  'gapCheck',
+  'beepEnable',
   'taskId',
 ]
 
@@ -35,7 +41,8 @@ export const HTTP = {
   parts: {
     list: [
       { url: '/peripheral/ext_purifier', read: (reply: unknown) => ({ purifierExist: !!fieldsOf(reply).exist }) },
-      ...[isOn('gap', 'isCoverOpen'), isOn('machine_lock', 'hasKey')],
+      isOn('gap', 'isCoverOpen'),
+      isOn('machine_lock', 'hasKey'),
     ],
     read: mergeAnswers,
   },

@@ -79,7 +79,8 @@ test.each<[string, string, Values, number]>([
   const [left, top] = device.outline[0]
   device.timeFactor = Infinity
   const isScanned = mode === 'LASER_CYLINDER'
-  expect([left, top]).toEqual([place + moved, isScanned ? expect.closeTo(31, 0) : 30 + moved])
+  expect(left).toEqual(place + moved)
+  expect(top).toEqual(isScanned ? expect.closeTo(31, 0) : 30 + moved)
 
   await burn(machine, page)
   await until(machine, 'BEFORE_START')
@@ -108,12 +109,14 @@ test('a frame follows what is selected, and a job takes its place', async () => 
   page.displays.get('blue')!.processIgnore = true
   await select('blue')
   await select('lost')
-  expect([traced(), told]).toEqual([[outline(40, 30)], ['device.process.element_out_zoom']])
+  expect(traced()).toEqual([outline(40, 30)])
+  expect(told).toEqual(['device.process.element_out_zoom'])
   page.displays.get('blue')!.processIgnore = false
 
   machine.update({ frame: { ...machine.info.frame, speed: 500 } })
   await retrace(machine)
-  expect([traced(), device.frame!.text]).toEqual([[outline(40, 30)], expect.stringContaining('F30000')])
+  expect(traced()).toEqual([outline(40, 30)])
+  expect(device.frame!.text).toEqual(expect.stringContaining('F30000'))
 
   const selecting = select('blue')
   await machine.driver!.stop()
@@ -139,7 +142,8 @@ test('a frame around a cylinder is traced once, whatever the user changes meanwh
   await retrace(machine)
   expect(device.frame).toBe(first)
   await begin()
-  expect([device.frame === first, device.frame!.isLooped]).toEqual([false, false])
+  expect(device.frame === first).toBe(false)
+  expect(device.frame!.isLooped).toBe(false)
 })
 
 test('a job is heated for, paused, cancelled and repeated; until then nothing else may happen', async () => {
@@ -161,7 +165,8 @@ test('a job is heated for, paused, cancelled and repeated; until then nothing el
   await until(machine, 'PAUSE_PROCESS')
   await cancelJob(machine)
   await until(machine, 'CANCEL_PROCESS')
-  expect([device.state, progressOf(machine).status]).toEqual(['idle', 'CANCEL_PROCESS'])
+  expect(device.state).toBe('idle')
+  expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
 
   const again = await sendRun(machine, sent, 0, { signal: forever, onProgress: () => undefined })
   followJob(machine, again)
@@ -169,13 +174,17 @@ test('a job is heated for, paused, cancelled and repeated; until then nothing el
   device.timeFactor = Infinity
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
-  expect([progressOf(machine).status, machine.info.taskId]).toEqual(['FINISH_PROCESS', again.id])
+  expect(progressOf(machine).status).toBe('FINISH_PROCESS')
+  expect(machine.info.taskId).toEqual(again.id)
 })
 
 test('a machine with an open cover takes no job, unless its user does without the check', async () => {
   const { machine, device } = await connect()
   const shown: any[] = []
-  Object.assign(machine.host, { show: (message: object) => shown.push(message) })
+  machine.host.show = (message: object) => {
+    shown.push(message)
+    return () => {}
+  }
   device.moveLid(true)
   await expect.poll(() => machine.info.isCoverOpen).toBe(true)
   await expect(burn(machine, design())).rejects.toThrow('refused by gapClose')

@@ -56,7 +56,10 @@ const isFrame = ({ purpose }: Job) => purpose === 'frame'
 function around(job: Job, info: Vr1Info) {
   const attachment = ATTACHMENTS[job.mode]
   const about: ProgramAbout = {
-    ...{ isFrame: isFrame(job), jumpFeed: jumpFeed(info), attachment, left: toFixedNumber(job.box.left, 3) },
+    isFrame: isFrame(job),
+    jumpFeed: jumpFeed(info),
+    attachment,
+    left: toFixedNumber(job.box.left, 3),
     uMultiple: attachment === 'extender' ? 1 : turnOf(job, MOTION),
   }
   return { head: programHead(about), tail: programTail(about) }
@@ -79,7 +82,11 @@ export const vr1 = ({
   pages: { ...SUPPORT_PAGES, laserFaq: '', irPreheat: 'infrared-preheating' },
   info: VR1_INFO,
   firmware: FIRMWARE,
-  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  modes: MODES,
+  types: TYPES,
+  forms: FORMS,
+  elements: ELEMENTS,
+  speeds: SPEEDS,
   elementFields: () => FIELDS,
   screens: VR1_SCREENS,
   settings: vr1Settings(coverRows),

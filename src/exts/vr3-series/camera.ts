@@ -10,7 +10,9 @@ const beside = (photo: string, end: string) => photo.replace(/\.\w+$/, end)
 export const CAMERA: BedCamera<Vr3> = {
   checks: [connected, ...resting, busy],
   advice: {
-    ...{ name: 'hideCaptureGroupGuide', title: 'device.modal.tip', content: 'device.qx402.positioning_photo_tip' },
+    name: 'hideCaptureGroupGuide',
+    title: 'device.modal.tip',
+    content: 'device.qx402.positioning_photo_tip',
     yes: 'device.qx402.continue_take_phone',
   },
   async take({ driver }, request) {

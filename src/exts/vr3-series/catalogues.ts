@@ -42,7 +42,10 @@ const laser = laserTypes(
 )
 const picture = laser.find(({ value }) => value === TYPE.BITMAP_ENGRAVING)!
 const relief: TypeOption = {
-  ...{ ...picture, value: TYPE.RELIEF, label: 'device.processing_type.relief', modes: [MODE.RELIEF_PROCESS] },
+  ...picture,
+  value: TYPE.RELIEF,
+  label: 'device.processing_type.relief',
+  modes: [MODE.RELIEF_PROCESS],
   keyParameter: undefined,
 }
 
@@ -58,7 +61,9 @@ export const FORMS: Readonly<Record<string, Values>> = {
   [MODE.LASER_PLANE]: planeForm({ ...COMMON, dreedyTsp: false }),
   [MODE.LASER_CYLINDER]: movedForm({ ...COMMON, focalLength: null, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
   [MODE.CONVEYOR_EXTENSION]: movedForm({
-    ...{ ...COMMON, pathPlanning: PATH_PLANNING.CUSTOM, fillPlanning: FILL_PLANNING.GROUP },
+    ...COMMON,
+    pathPlanning: PATH_PLANNING.CUSTOM,
+    fillPlanning: FILL_PLANNING.GROUP,
   }),
   [MODE.RELIEF_PROCESS]: movedForm({ ...COMMON, isProcessByLayer: false }),
 }
@@ -73,8 +78,12 @@ const LASER = laserElements(
     [VECTOR_ENGRAVING]: KERF,
     [FILL_VECTOR_ENGRAVING]: { bitmapEngraveMode: BITMAP_ENGRAVE_MODE.NORMAL, dotDuration: 10 },
     [BITMAP_ENGRAVING]: {
-      ...{ power: 10, powerMinMaxRange: [1, 10], density: undefined, dpi: 500 },
-      ...{ bitmapEngraveMode: BITMAP_ENGRAVE_MODE.DOT, dotDuration: 100 },
+      power: 10,
+      powerMinMaxRange: [1, 10],
+      density: undefined,
+      dpi: 500,
+      bitmapEngraveMode: BITMAP_ENGRAVE_MODE.DOT,
+      dotDuration: 100,
     },
   },
 )
@@ -82,9 +91,18 @@ const LASER = laserElements(
 export const ELEMENTS: Readonly<Record<string, Values>> = {
   ...LASER,
   [TYPE.RELIEF]: {
-    ...{ processingLightSource: 'blue', frequency: 30, power: 1, repeat: 1, speed: 80, density: 100 },
-    ...{ bitmapScanMode: BITMAP_SCAN_MODE.Z_MODE, sliceNumber: 256, processAngle: 15 },
-    ...{ zAxisMove: false, zLayers: 1, zDecline: 0.01 },
+    processingLightSource: 'blue',
+    frequency: 30,
+    power: 1,
+    repeat: 1,
+    speed: 80,
+    density: 100,
+    bitmapScanMode: BITMAP_SCAN_MODE.Z_MODE,
+    sliceNumber: 256,
+    processAngle: 15,
+    zAxisMove: false,
+    zLayers: 1,
+    zDecline: 0.01,
   },
 }
 
@@ -92,17 +110,23 @@ const PICTURES_AROUND = { [FILL_VECTOR_ENGRAVING]: [2, 400], [BITMAP_ENGRAVING]:
 
 export const SPEEDS: Readonly<Record<string, readonly SpeedLimit[]>> = {
   [MODE.LASER_PLANE]: speedLimits({
-    ...{ [VECTOR_ENGRAVING]: [2, 10000], [FILL_VECTOR_ENGRAVING]: [2, 10000] },
-    ...{ [VECTOR_CUTTING]: [2, 8000], [BITMAP_ENGRAVING]: [2, 8000] },
+    [VECTOR_ENGRAVING]: [2, 10000],
+    [FILL_VECTOR_ENGRAVING]: [2, 10000],
+    [VECTOR_CUTTING]: [2, 8000],
+    [BITMAP_ENGRAVING]: [2, 8000],
   }),
   [MODE.LASER_CYLINDER]: [
     ...speedLimits({ [VECTOR_ENGRAVING]: [2, 25], ...PICTURES_AROUND }, { [ROTATE_MODE.ROLLER]: true }),
     ...speedLimits({ [VECTOR_ENGRAVING]: [2, 120], ...PICTURES_AROUND }, { [ROTATE_MODE.CATCH]: true }),
   ],
   [MODE.RELIEF_PROCESS]: speedLimits({
-    ...{ [VECTOR_ENGRAVING]: [2, 10000], [FILL_VECTOR_ENGRAVING]: [2, 10000], [TYPE.RELIEF]: [2, 10000] },
+    [VECTOR_ENGRAVING]: [2, 10000],
+    [FILL_VECTOR_ENGRAVING]: [2, 10000],
+    [TYPE.RELIEF]: [2, 10000],
   }),
   [MODE.CONVEYOR_EXTENSION]: speedLimits({
-    ...{ [VECTOR_ENGRAVING]: [2, 160], [FILL_VECTOR_ENGRAVING]: [2, 3000], [BITMAP_ENGRAVING]: [2, 8000] },
+    [VECTOR_ENGRAVING]: [2, 160],
+    [FILL_VECTOR_ENGRAVING]: [2, 3000],
+    [BITMAP_ENGRAVING]: [2, 8000],
   }),
 }

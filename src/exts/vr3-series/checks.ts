@@ -29,8 +29,16 @@ export const VR3_CHECKS: Model<any, any>['checks'] = {
   ...VR_CHECKS,
   frame: [...VR_CHECKS.frame, ...resting, attachment],
   send: [
-    ...[connected, watched, keyInserted, enclosureClosed, coverClosed, ...jobless, ...resting],
-    ...[intact('height'), attachment, intact('fan')],
+    connected,
+    watched,
+    keyInserted,
+    enclosureClosed,
+    coverClosed,
+    ...jobless,
+    ...resting,
+    intact('height'),
+    attachment,
+    intact('fan'),
   ],
   resume: [connected, enclosureClosed, ...VR_CHECKS.resume],
 }

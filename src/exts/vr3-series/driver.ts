@@ -33,9 +33,13 @@ const PURIFIER = 'purifier_gd330'
 
 /** What the machine is busy with besides jobs and frames. */
 const OWN_STATES: Readonly<Record<string, Status | undefined>> = {
-  ...{ P_AUTOFOCUS: AUTOFOCUS, P_MEASURE: MEASURE },
-  ...{ FOCUS_STARTED: AUTOFOCUS, FOCUS_STOPED: IDLE, FOCUS_FINISHED: IDLE },
-  ...{ MEASURE_START: MEASURE, MEASURE_FINISHED: IDLE },
+  P_AUTOFOCUS: AUTOFOCUS,
+  P_MEASURE: MEASURE,
+  FOCUS_STARTED: AUTOFOCUS,
+  FOCUS_STOPED: IDLE,
+  FOCUS_FINISHED: IDLE,
+  MEASURE_START: MEASURE,
+  MEASURE_FINISHED: IDLE,
 }
 
 /** Reports by which the head tells how it goes, and how long it may take for that. */
@@ -152,7 +156,9 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     )
 
   return {
-    ...{ read, readState, accessories },
+    read,
+    readState,
+    accessories,
     stop: () => calls.stop(),
     pause: () => calls.pause(),
     secondsUsed: () => calls.secondsUsed(),

@@ -34,7 +34,8 @@ test('an enclosed machine asks for its lid until both sensors see it closed, and
   expect(await measureThickness(machine)).toBe(undefined)
   lid.moveLid(false, ['MCU'])
   await expect.poll(() => machine.info.openSensors).toEqual(['H3'])
-  expect([machine.info.isCoverOpen, machine.info.lidDialog]).toEqual([true, 'close'])
+  expect(machine.info.isCoverOpen).toBe(true)
+  expect(machine.info.lidDialog).toBe('close')
   lid.moveLid(false, ['H3'])
   await expect.poll(() => machine.info.lidDialog).toBe(undefined)
 
@@ -44,7 +45,8 @@ test('an enclosed machine asks for its lid until both sensors see it closed, and
   lid.sendHead(100, 300, false)
   lid.moveLid(true, ['H3'])
   expect(await measuring).toBe(undefined)
-  expect([machine.info.lidDialog, machine.info.isMeasuring]).toEqual(['opened', false])
+  expect(machine.info.lidDialog).toBe('opened')
+  expect(machine.info.isMeasuring).toBe(false)
   expect(told).not.toContainEqual(expect.stringContaining('focusing_fail'))
 })
 

@@ -2,7 +2,10 @@ import type { Alarm, Report } from '@lathmere/framework'
 import type { Fault } from './info'
 
 const alarm = (key: string, code: string, name: string, more: Partial<Alarm> = {}): Alarm => ({
-  ...{ key, code, msg: `device.error.${name}`, canBeIgnored: false },
+  key,
+  code,
+  msg: `device.error.${name}`,
+  canBeIgnored: false,
   ...more,
 })
 

@@ -13,7 +13,10 @@ const common = laserFields({
 })
 
 const number = (name: string, label: string, min: number, max: number, more: Partial<FormItem> = {}): FormItem => ({
-  ...{ name, label: `device.qx402.${label}`, widget: 'number', inline: true },
+  name,
+  label: `device.qx402.${label}`,
+  widget: 'number',
+  inline: true,
   widgetAttrs: { min, max, digits: 0 },
   ...more,
 })

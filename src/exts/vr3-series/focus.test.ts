@@ -38,7 +38,9 @@ async function connect(timeFactor = Infinity) {
   }
   const told: unknown[] = []
   const { machine } = app.create(model, {
-    ...{ kit, files, tell: (key: string) => told.push(key) },
+    kit,
+    files,
+    tell: (key: string) => told.push(key),
     show({ key }: { key: string }) {
       told.push(key)
       return () => undefined
@@ -54,18 +56,19 @@ test('the machine measures the material and focuses on it, and on a thickness th
   const { machine, told, device } = await connect()
   const { editor } = machine.host
   const thicknesses: unknown[] = []
-  Object.assign(editor, { machine, changePage: (_name: string, value: number) => thicknesses.push(value) })
+  Object.assign(editor, { machine })
+  editor.changePage = (_name: string, value: number) => thicknesses.push(value)
   device.thickness = 12
   // Its camera sees all of it nearer than it is, and the machine knows by how much.
   device.shiftCamera(0.7)
   await expect.poll(() => machine.info.globalOffsetZ).toBe(0.7)
   expect(await measureThickness(machine)).toBe(12)
-  expect([device.height.place, device.lights]).toEqual([
-    expect.closeTo(20, 1),
-    { fill: 200, exposure: 0, hasInfrared: true },
-  ])
+  expect(device.height.place).toEqual(expect.closeTo(20, 1))
+  expect(device.lights).toEqual({ fill: 200, exposure: 0, hasInfrared: true })
   expect(await focusOn(machine, 5)).toBe(true)
-  expect([device.height.place, machine.info.z, machine.info.status]).toEqual([13, 13, 'IDLE'])
+  expect(device.height.place).toBe(13)
+  expect(machine.info.z).toBe(13)
+  expect(machine.info.status).toBe('IDLE')
   await findHome(machine)
   expect(machine.info).toMatchObject({ z: 8, isHoming: false, isMeasuring: false })
   // The page tells it, whatever is open.
@@ -85,5 +88,7 @@ test('a focus that fails or is stopped leaves a machine that can work', async ()
   machine.update({ globalOffsetZ: 50 })
   expect(await measureThickness(machine)).toBe(undefined)
   expect(told.slice(1)).toEqual(['device.qx402.focusing_fail'])
-  expect([device.status.mode, machine.info.status, machine.info.isMeasuring]).toEqual(['P_IDLE', 'IDLE', false])
+  expect(device.status.mode).toBe('P_IDLE')
+  expect(machine.info.status).toBe('IDLE')
+  expect(machine.info.isMeasuring).toBe(false)
 })

@@ -53,7 +53,8 @@ export function focusOn(machine: Vr3, thickness: number): Promise<boolean> {
 
 /** How far the surface is from the focus. */
 async function measureSpot({ host: { files, kit }, driver, info }: Vr3): Promise<number> {
-  const [measurePath, irJsonPata] = ['camera/spot.png', 'camera/spot.json']
+  const measurePath = 'camera/spot.png'
+  const irJsonPata = 'camera/spot.json'
   await files.write(irJsonPata, await driver!.photoGrid('global_ir'))
   await files.write(measurePath, await driver!.photo({}, true))
   const answer = await kit.qx402Measure({ measurePath, irJsonPata, floatGX: 110, floatGY: 110 })
@@ -128,8 +129,10 @@ export async function findHome(machine: Vr3): Promise<void> {
     throw error
   }
   const answer = await host.ask({
-    ...{ title: 'device.qx402.rest_note', content: 'device.qx402.z_reset' },
-    ...{ yes: 'device.qx402.rest_confirm', no: 'device.qx402.rest_cancel' },
+    title: 'device.qx402.rest_note',
+    content: 'device.qx402.z_reset',
+    yes: 'device.qx402.rest_confirm',
+    no: 'device.qx402.rest_cancel',
   })
   if (answer !== 'yes' || !machine.driver) return
   machine.update({ isHoming: true })

@@ -13,10 +13,28 @@ import type { Vr3Info } from './info'
 
 /** The settings that the machine keeps for its user. */
 export const SETTINGS = [
-  ...['workingMode', 'gapCheck', 'beepEnable', 'flameAlarm', 'flameLevelHLSelect', 'fillLightBrightness'],
-  ...['purifierTimeout', 'purifierBeepEnable', 'taskId', 'ConveyorURate', 'ConveyorAngleCompensate', 'zMoveSpeed'],
-  ...['globalOffsetZ', 'laserOffsetRed', 'laserOffsetBlue', 'secondOffsetFlag', 'focusPower'],
-  ...['zPositionSecondCompensate', 'flameAlarmRecord', 'fireboxV1_5Used', 'gapCheckWithKey', 'enablePreheat'],
+  'workingMode',
+  'gapCheck',
+  'beepEnable',
+  'flameAlarm',
+  'flameLevelHLSelect',
+  'fillLightBrightness',
+  'purifierTimeout',
+  'purifierBeepEnable',
+  'taskId',
+  'ConveyorURate',
+  'ConveyorAngleCompensate',
+  'zMoveSpeed',
+  'globalOffsetZ',
+  'laserOffsetRed',
+  'laserOffsetBlue',
+  'secondOffsetFlag',
+  'focusPower',
+  'zPositionSecondCompensate',
+  'flameAlarmRecord',
+  'fireboxV1_5Used',
+  'gapCheckWithKey',
+  'enablePreheat',
 ]
 
 /** What it keeps in a form of its own. */
@@ -30,7 +48,8 @@ function readSettings(reply: unknown): Partial<Vr3Info> {
 }
 
 const part = (type: string, read: (state: ReturnType<typeof fieldsOf>) => object): Call => ({
-  ...{ url: '/peripheral/param', data: { type, param: ['state'] } },
+  url: '/peripheral/param',
+  data: { type, param: ['state'] },
   read: (reply: unknown) => read(fieldsOf(reply)),
 })
 
@@ -78,7 +97,8 @@ export const HTTP = {
   frame: { url: '/processing/upload/config', method: 'put', data: FRAME },
   replaceFrame: { url: '/processing/frame/replace', method: 'put', data: { ...FRAME, loopPrint: 1 } },
   takeJob: {
-    ...{ url: '/processing/upload/config', method: 'put' },
+    url: '/processing/upload/config',
+    method: 'put',
     data: { gcodeType: 'processing', fileType: 'qf', autoStart: 0 },
   },
   keepJob: { url: '/file-backups', method: 'post', data: { filetype: 'qf' } },
@@ -90,24 +110,32 @@ export const HTTP = {
   moveHead: { url: '/laser-head/focus/control', method: 'post', params: { action: 'goTo' }, timeout: 60_000 },
   stopHead: { url: '/laser-head/focus/control', method: 'post', params: { action: 'stop' } },
   height: {
-    ...{ url: '/laser-head/focus/parameter', params: { action: 'coord' } },
+    url: '/laser-head/focus/parameter',
+    params: { action: 'coord' },
     read: (reply: unknown) => Number(fieldsOf(reply).value) || 0,
   },
   command: { url: '/cnc/cmd', method: 'post' },
   setExposure: { url: '/camera/exposure', method: 'put', data: { stream: 0, value: 0 } },
   setLight: { url: '/peripheral/param', method: 'put' },
   photo: {
-    ...{ url: '/download/bin', params: { binType: '1' }, responseType: 'arraybuffer', timeout: 30_000 },
+    url: '/download/bin',
+    params: { binType: '1' },
+    responseType: 'arraybuffer',
+    timeout: 30_000,
     read: (reply: ArrayBuffer) => new Blob([reply]),
   },
   photoGrid: {
-    ...{ url: '/download/file', params: { filetype: '3' } },
+    url: '/download/file',
+    params: { filetype: '3' },
     read: (reply: unknown) => (typeof reply === 'string' ? reply : JSON.stringify(reply)),
   },
 
   flameName: { url: '/camera/fire-record', read: (reply: unknown) => String(fieldsOf(reply).filename ?? '') },
   flamePhoto: {
-    ...{ url: '/download/file', params: { filetype: '1' }, responseType: 'arraybuffer', timeout: 30_000 },
+    url: '/download/file',
+    params: { filetype: '1' },
+    responseType: 'arraybuffer',
+    timeout: 30_000,
     read: (reply: ArrayBuffer) => reply,
   },
   forgetFlame: { url: '/camera/fire-record', method: 'post' },

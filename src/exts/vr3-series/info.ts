@@ -74,6 +74,10 @@ export interface Vr3Driver extends VrDriver {
 export type Vr3 = Machine<Vr3Info, Vr3Driver>
 
 export const VR3_INFO: Vr3Info = {
-  ...{ ...VR_INFO, power: [20, 20] },
-  ...{ ConveyorURate: 100, ConveyorAngleCompensate: 0, focusPower: 20, faults: [] },
+  ...VR_INFO,
+  power: [20, 20],
+  ConveyorURate: 100,
+  ConveyorAngleCompensate: 0,
+  focusPower: 20,
+  faults: [],
 }

@@ -57,7 +57,8 @@ async function reliefPage(): Promise<Design> {
       [
         'depths',
         {
-          ...{ processingType: 'RELIEF', processIgnore: false },
+          processingType: 'RELIEF',
+          processIgnore: false,
           data: { RELIEF: { materialType: 'customize', parameter: { customize } } },
         },
       ],
@@ -67,7 +68,9 @@ async function reliefPage(): Promise<Design> {
 
 /** Where photos of flames went. */
 const photos: string[] = []
-beforeEach(() => void (photos.length = 0))
+beforeEach(() => {
+  photos.length = 0
+})
 
 async function connect(options: Partial<Vr3DeviceOptions> = {}, page = design(), used = model) {
   const device = await startVr3Device({ model: 'VR3', address: `${app.block}.2`, timeFactor: Infinity, ...options })

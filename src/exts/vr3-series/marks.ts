@@ -12,7 +12,10 @@ export function marks(_info: Vr3Info, page: Page): readonly CanvasMark[] {
   if (page.mode !== MODE.LASER_CYLINDER) return []
   return [
     centralAxis(page, {
-      ...{ isFlat: true, start: BED.height / 2, range: { min: 0, max: BED.height }, shade: 0.5 },
+      isFlat: true,
+      start: BED.height / 2,
+      range: { min: 0, max: BED.height },
+      shade: 0.5,
       signs: [{ ...AXIS_SIGNS.upAndDown, along: BESIDE_BED }],
     }),
   ]

@@ -67,7 +67,9 @@ function around(job: Job, info: Vr3Info) {
   const belt = { x, multiple: beltMultiple(info.ConveyorURate), angle: info.ConveyorAngleCompensate }
   const isInfrared = !isFrame(job) && lightsOf(job).includes('red')
   const about: ProgramAbout = {
-    ...{ isFrame: isFrame(job), jumpFeed: jumpFeed(info), accessories: accessoryLines(info).head },
+    isFrame: isFrame(job),
+    jumpFeed: jumpFeed(info),
+    accessories: accessoryLines(info).head,
     turn: turnOf(job, MOTION),
     belt: job.mode === MODE.CONVEYOR_EXTENSION ? belt : undefined,
     infraredHeight: (isInfrared && Number(info.zPositionSecondCompensate)) || 0,
@@ -84,7 +86,11 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   pages: { ...SUPPORT_PAGES, laserFaq: '', autoFocusTip: 'auto-focusing', calibration: 'light-calibration' },
   info: VR3_INFO,
   firmware: FIRMWARE,
-  ...{ modes: MODES, types: TYPES, forms: FORMS, elements: ELEMENTS, speeds: SPEEDS },
+  modes: MODES,
+  types: TYPES,
+  forms: FORMS,
+  elements: ELEMENTS,
+  speeds: SPEEDS,
   elementFields: (mode) => (mode === MODE.CONVEYOR_EXTENSION ? BELT_FIELDS : ELEMENT_FIELDS),
   screens: VR3_SCREENS,
   settings: vr3Settings,
@@ -99,7 +105,9 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
     [MODE.LASER_CYLINDER]: { text: 'device.qx402.laser_cylinder_tip', link: '/doc/vr3/rotary-attachment' },
     [MODE.CONVEYOR_EXTENSION]: { text: 'device.qx402.conveyor_extension_tip', link: '/doc/vr3/conveyor' },
     [MODE.RELIEF_PROCESS]: {
-      ...{ text: 'device.qx402.relief_tip', linkText: 'device.qx402.relief_tip_link', link: '/doc/vr3/relief' },
+      text: 'device.qx402.relief_tip',
+      linkText: 'device.qx402.relief_tip_link',
+      link: '/doc/vr3/relief',
     },
   },
   framing: () => FRAMING,

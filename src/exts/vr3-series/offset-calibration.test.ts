@@ -106,7 +106,8 @@ test.each(['VR3', 'QX403'] as const)('the light sources of a %s meet once they a
 
   device.settings.secondOffsetFlag = false
   expect(await finishCalibration(machine)).toBe(true)
-  expect([device.settings.secondOffsetFlag, machine.info.secondOffsetFlag]).toEqual([true, true])
+  expect(device.settings.secondOffsetFlag).toBe(true)
+  expect(machine.info.secondOffsetFlag).toBe(true)
   expect(told).toEqual(['device.qx402.red_blue_text.calibration_finish'])
 })
 
@@ -114,7 +115,8 @@ test('offsets are written as the machine reads them', async () => {
   const { machine, device } = await connect('VR3')
   await applyOffsets(machine, { blue: { x: 1.5, y: -0.5 }, red: { x: -2, y: 0 } })
   const { laserOffsetBlue, laserOffsetRed } = device.settings
-  expect([laserOffsetBlue, laserOffsetRed]).toEqual(['M531X-1.5Y-0.5B', 'M531X2Y0.0R'])
+  expect(laserOffsetBlue).toBe('M531X-1.5Y-0.5B')
+  expect(laserOffsetRed).toBe('M531X2Y0.0R')
   // A head that can't move leaves the user where he is.
   device.setFault('heightAxis', true)
   await expect.poll(() => machine.info.faults).toEqual(['height'])

@@ -8,7 +8,9 @@ import { createTestPage, type TestPage } from '../test-page'
 import { packJob } from './package'
 
 let app: TestPage
-beforeAll(async () => void (app = await createTestPage()))
+beforeAll(async () => {
+  app = await createTestPage()
+})
 afterAll(() => app.close())
 
 async function unpack(archive: string) {
@@ -26,7 +28,10 @@ const program = (name: string): Program => ({ name, elements: [] })
 const run = { programs: [program('gcode.txt')] }
 const job = (more: Partial<Job>) =>
   ({
-    ...{ folder: 'task/one/', mode: 'LASER_PLANE', frame: program('border.txt'), seconds: 61.6 },
+    folder: 'task/one/',
+    mode: 'LASER_PLANE',
+    frame: program('border.txt'),
+    seconds: 61.6,
     elements: [{ params: { processingLightSource: 'red' }, items: [] }],
     ...more,
   }) as unknown as Job
@@ -37,22 +42,18 @@ test('a package holds the files of its own job, and nothing that another one has
   await app.files.write('task/one/border.txt', 'G1 X2')
   const picture = 'data:image/png;base64,AAAA'
   const [preview, border, motion, about, ...more] = await unpack(await packJob(host, job({ picture }), run))
-  expect([preview[0], border, motion, more]).toEqual([
-    'preview.jpg',
-    ['border.gcode', 'G1 X2'],
-    ['motion.gcode', 'G1 X1'],
-    [],
-  ])
-  expect([about[0], JSON.parse(about[1])]).toEqual([
-    'description.json',
-    {
-      mode: 'LASER_PLANE',
-      light: 'red',
-      axis: '',
-      time: '62',
-      create_time: expect.stringMatching(/^\d{4}\/\d\d\/\d\d \d\d:\d\d:\d\d$/),
-    },
-  ])
+  expect(preview[0]).toBe('preview.jpg')
+  expect(border).toEqual(['border.gcode', 'G1 X2'])
+  expect(motion).toEqual(['motion.gcode', 'G1 X1'])
+  expect(more).toEqual([])
+  expect(about[0]).toBe('description.json')
+  expect(JSON.parse(about[1])).toEqual({
+    mode: 'LASER_PLANE',
+    light: 'red',
+    axis: '',
+    time: '62',
+    create_time: expect.stringMatching(/^\d{4}\/\d\d\/\d\d \d\d:\d\d:\d\d$/),
+  })
 
   const [first] = await unpack(await packJob(host, job({}), run))
   expect(first[0]).toBe('border.gcode')

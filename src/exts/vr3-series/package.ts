@@ -43,8 +43,10 @@ async function writePreview(host: Host, picture: string, folder: string): Promis
   const drawn = `${folder}preview.png`
   await writePicture(host, picture, drawn)
   await files.copyFileToNewFile({
-    ...{ oldFile: drawn, newFile: `${folder}preview.jpg` },
-    ...{ isResizeImg: true, size: PREVIEW_SIZE },
+    oldFile: drawn,
+    newFile: `${folder}preview.jpg`,
+    isResizeImg: true,
+    size: PREVIEW_SIZE,
   })
 }
 

@@ -18,7 +18,10 @@ export function reliefLayers(element: ElementParams, layer_id: number, jumpFeed:
     if (sinks) depth += zDecline
     return {
       ...element,
-      ...{ id: `${id}-${layer}`, filename: `${id}-${layer}.png`, layer_id, merge_id: layer },
+      id: `${id}-${layer}`,
+      filename: `${id}-${layer}.png`,
+      layer_id,
+      merge_id: layer,
       processDirection: { ...processDirection, angle: (layer * processAngle) % 360 },
       head: head + (sinks ? raise(-zDecline, jumpFeed) : ''),
       tail: layer === count ? raise(toFixedNumber(depth, 3), jumpFeed) : '',

@@ -29,8 +29,10 @@ export async function recordFlame(machine: Vr3, calls: Calls<typeof HTTP>, { lev
 export async function askForLostJob(machine: Vr3, calls: Calls<typeof HTTP>, signal: AbortSignal): Promise<void> {
   if (!machine.info.hasLostJob) return
   const question = {
-    ...{ title: 'device.qx402.power_resume', content: 'device.qx402.power_resume_content' },
-    ...{ yes: 'device.qx402.continue', no: 'device.qx402.give_up' },
+    title: 'device.qx402.power_resume',
+    content: 'device.qx402.power_resume_content',
+    yes: 'device.qx402.continue',
+    no: 'device.qx402.give_up',
   }
   const answer = await machine.host.ask(question, signal)
   if (!answer) return

@@ -1,12 +1,17 @@
 import type { MachineLook, Traits } from '@lathmere/framework'
 
 export const VR3_TRAITS: Traits = {
-  ...{ placing: 'live frame', headIsIdentity: false, silentUntil: '' },
-  ...{ signOfLife: 'heartbeat', wifiSetup: '/net/set_wifi' },
+  placing: 'live frame',
+  headIsIdentity: false,
+  silentUntil: '',
+  signOfLife: 'heartbeat',
+  wifiSetup: '/net/set_wifi',
   newcomer: { hasScreen: true },
 }
 
 export const vr3Look = (label: string): MachineLook => ({
-  ...{ label, accent: '#3a8f6a', hasLid: true },
+  label,
+  accent: '#3a8f6a',
+  hasLid: true,
   lights: ['yellow', 'blue_white'],
 })

@@ -37,7 +37,10 @@ export class TightBoundsSink implements PathSink {
     for (const t of [...cubicExtrema(fromX, ax, bx, x), ...cubicExtrema(fromY, ay, by, y)]) {
       if (!(t > 0 && t < 1)) continue
       const u = 1 - t
-      const [p, q, r, s] = [u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t]
+      const p = u * u * u
+      const q = 3 * u * u * t
+      const r = 3 * u * t * t
+      const s = t * t * t
       addPointToBounds(this.bounds, p * fromX + q * ax + r * bx + s * x, p * fromY + q * ay + r * by + s * y)
     }
   }

@@ -39,7 +39,10 @@ export function classifyAnchor({ position: p, controlPoints = [] }: AnchorNode):
   const handles = controlPoints.filter((handle) => handle && !isSame(handle, p)) as Point[]
   if (handles.length === 0) return 'STRAIGHT'
   if (handles.length === 1) return 'NO_MIRRORING'
-  const [ux, uy, vx, vy] = [handles[0].x - p.x, handles[0].y - p.y, handles[1].x - p.x, handles[1].y - p.y]
+  const ux = handles[0].x - p.x
+  const uy = handles[0].y - p.y
+  const vx = handles[1].x - p.x
+  const vy = handles[1].y - p.y
   const u = Math.hypot(ux, uy)
   const v = Math.hypot(vx, vy)
   // Stored numbers are rounded, so about half a degree and one hundredth of the length pass as equal.

@@ -162,7 +162,8 @@ describe('anchors and handles', () => {
       expect(contoursBack.length, `seed ${seed}`).toBe(contours.length)
       contours.forEach((contour, i) => {
         const options = { adaptive: false, defaultSegments: 30 }
-        const [before, after] = [contour.getPoints(options), contoursBack[i].getPoints(options)]
+        const before = contour.getPoints(options)
+        const after = contoursBack[i].getPoints(options)
         expect(outlineDistance(before, after), `seed ${seed}: ${path}`).toBeLessThan(0.001)
         expect(outlineDistance(after, before), `seed ${seed}: ${path}`).toBeLessThan(0.001)
       })
@@ -176,7 +177,8 @@ test('a matrix maps every command, arcs included', () => {
   const options = { adaptive: false, defaultSegments: 200 }
   const expected = path.getPoints(options)
   for (let i = 0; i < expected.length; i += 2) {
-    const [x, y] = [expected[i], expected[i + 1]]
+    const x = expected[i]
+    const y = expected[i + 1]
     expected[i] = matrix.a * x + matrix.c * y + matrix.tx
     expected[i + 1] = matrix.b * x + matrix.d * y + matrix.ty
   }
@@ -209,8 +211,10 @@ function outlineDistance(points: number[], line: number[]): number {
   for (let i = 0; i < points.length; i += 2) {
     let nearest = Infinity
     for (let j = 2; j < line.length; j += 2) {
-      const [px, py] = [points[i] - line[j - 2], points[i + 1] - line[j - 1]]
-      const [vx, vy] = [line[j] - line[j - 2], line[j + 1] - line[j - 1]]
+      const px = points[i] - line[j - 2]
+      const py = points[i + 1] - line[j - 1]
+      const vx = line[j] - line[j - 2]
+      const vy = line[j + 1] - line[j - 1]
       const t = Math.min(1, Math.max(0, (px * vx + py * vy) / (vx * vx + vy * vy || 1)))
       nearest = Math.min(nearest, Math.hypot(px - t * vx, py - t * vy))
     }
@@ -250,7 +254,9 @@ describe('filled shapes', () => {
   const areaOf = ({ vertices: v, elements }: Triangles) => {
     let area = 0
     for (let i = 0; i < elements.length; i += 3) {
-      const [a, b, c] = [elements[i] * 2, elements[i + 1] * 2, elements[i + 2] * 2]
+      const a = elements[i] * 2
+      const b = elements[i + 1] * 2
+      const c = elements[i + 2] * 2
       area += Math.abs((v[b] - v[a]) * (v[c + 1] - v[a + 1]) - (v[c] - v[a]) * (v[b + 1] - v[a + 1])) / 2
     }
     return area

@@ -12,7 +12,9 @@ import {
 let kitContext: AppContext | null = null
 
 /** The application whose plugins and components every view shown from code uses. */
-export const setKitContext = (context: AppContext | null): void => void (kitContext = context)
+export const setKitContext = (context: AppContext | null): void => {
+  kitContext = context
+}
 
 type Exposed = Record<string, any>
 

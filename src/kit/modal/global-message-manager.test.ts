@@ -5,7 +5,9 @@ import { GlobalMessageManager } from './global-message-manager'
 const toast = () => ({ close: vi.fn(), message: '' }) as unknown as ToastHandle
 
 test('messages are kept by name until their toast is gone, and screens may take names over', () => {
-  const [first, route, again] = [toast(), toast(), toast()]
+  const first = toast()
+  const route = toast()
+  const again = toast()
   const modal = { showMessage: vi.fn(() => first), showVrkToast: vi.fn(() => route) }
   const manager = new GlobalMessageManager(modal)
 
@@ -21,7 +23,8 @@ test('messages are kept by name until their toast is gone, and screens may take 
   modal.showVrkToast.mockReturnValue(again)
   expect(manager.showRouteMessage({ uniqueId: 'step', message: '3' })).toBe(again)
 
-  const [screen, newer] = [vi.fn(), vi.fn()]
+  const screen = vi.fn()
+  const newer = vi.fn()
   manager.addIgnoreGlobalShowKeys('photo', 'photo')
   manager.showGlobalMessage({ key: 'photo' })
   manager.addMessageCallback('photo', screen)

@@ -75,8 +75,7 @@ test('named fields come as fresh copies, with the changes of the machine, and wi
 test('the density offers every tenth line, and above 100 every twentieth', () => {
   const [{ widgetAttrs }] = resolveFields(['density'])
   expect(widgetAttrs?.options?.map(({ value }) => value)).toEqual([
-    ...[10, 20, 30, 40, 50, 60, 70, 80, 90, 100],
-    ...[120, 140, 160, 180, 200, 220, 240, 260, 280, 300],
+    10, 20, 30, 40, 50, 60, 70, 80, 90, 100, 120, 140, 160, 180, 200, 220, 240, 260, 280, 300,
   ])
 })
 

@@ -32,13 +32,19 @@ const model = (): Partial<Model> => services.deviceManager.machine?.model ?? {}
 /** The tools below the canvas. */
 export const editorTools: readonly EditorTool[] = [
   {
-    ...{ id: 'snapshot', icon: 'camera', label: 'mobile.editor.panel.main.snapshot_preview', panel: SnapshotSheet },
+    id: 'snapshot',
+    icon: 'camera',
+    label: 'mobile.editor.panel.main.snapshot_preview',
+    panel: SnapshotSheet,
     countedAs: 'photoAlignment',
     isShown: () => !!model().camera || !!model().phoneCamera,
     obstacle: () => (model().camera || openBed()?.area ? undefined : 'mobile.toast.device_not_support_take_picture'),
   },
   {
-    ...{ id: 'point', icon: 'mark-area', label: 'device.nl2.measure_processing_area', panel: MarkPointSheet },
+    id: 'point',
+    icon: 'mark-area',
+    label: 'device.nl2.measure_processing_area',
+    panel: MarkPointSheet,
     isShown: () => !!model().marking,
     obstacle: () =>
       model().marking?.modes.includes(services.dataSourceStore.page.mode)
@@ -50,7 +56,10 @@ export const editorTools: readonly EditorTool[] = [
   { id: 'shape', icon: 'shapes', label: 'mobile.editor.panel.main.shape', panel: ShapesPopup },
   { id: 'graffiti', icon: 'brush', label: 'mobile.editor.panel.main.graffiti', panel: DrawingBoard },
   {
-    ...{ id: 'batchFill', icon: 'grid', label: 'device.common.batch_fill.title', panel: BatchFillSheet },
+    id: 'batchFill',
+    icon: 'grid',
+    label: 'device.common.batch_fill.title',
+    panel: BatchFillSheet,
     // It needs a close-up, which phones have no button for.
     isShown: () => isPad() && !!services.deviceManager.machine?.model.batchFill,
     obstacle: () =>

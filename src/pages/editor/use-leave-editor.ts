@@ -67,7 +67,13 @@ export function useLeaveEditor() {
       cancelTxt: 'mobile.common.no',
       hasCancel: true,
       hasClose: true,
-      onConfirm: () => void (projectStore.isNewProject() ? nameAndSave() : saveAndLeave()),
+      onConfirm: () => {
+        if (projectStore.isNewProject()) {
+          nameAndSave()
+        } else {
+          saveAndLeave()
+        }
+      },
       onCancel: () => void leave(),
       onClose: end,
     })

@@ -20,7 +20,11 @@ export function useMachineNotices(): void {
     if (photo) photo.message = text
     else photo = modal.showToast({ icon: 'info', msg: text, duration: 0, uniqueId: 'taking_picture' })
   })
-  const show: MessageCallback = ({ message }) => void (message && modal.showMessage(message))
+  const show: MessageCallback = ({ message }) => {
+    if (message) {
+      modal.showMessage(message)
+    }
+  }
   for (const key of ['device.status.editor_page', 'device.status.manual_picture']) useMessage(messages, key, show)
 
   const tellHeadChange = () => {

@@ -9,7 +9,8 @@ const HEADS = [
     picture: toolPicture('activeKnife'),
   },
   {
-    ...{ type: PROCESSING_TYPE.ACTIVE_DISC_PRESS, label: 'device.nl2.active_disc_knife' },
+    type: PROCESSING_TYPE.ACTIVE_DISC_PRESS,
+    label: 'device.nl2.active_disc_knife',
     picture: toolPicture('activeDiscKnife'),
   },
 ]

@@ -8,10 +8,8 @@ const PARAMS = { row: 2, col: 3, powerRange: { min: 10, max: 100 }, speedRange: 
 
 test('a test card fills its place: power rises to the right, speed to the top', async () => {
   const card = await createTestCard(PARAMS, { processingType: 'FILL_VECTOR_ENGRAVING', machine: 'TK2', power: '10 W' })
-  expect([card.powers, card.speeds]).toEqual([
-    [10, 55, 100],
-    [61, 20],
-  ])
+  expect(card.powers).toEqual([10, 55, 100])
+  expect(card.speeds).toEqual([61, 20])
   const items = await placeTestCard(card, { x: 50, y: 20, size: 90 })
   const frame = items.find(({ id }) => id === card.frame)!
   expect([frame.x, frame.y, frame.width, frame.height].map(Math.round)).toEqual([50, 20, 90, 90])

@@ -116,8 +116,12 @@ export function useCustomMaterial() {
   /** Keeps the result of a test in place of an older one of its kind. */
   function keepEffect({ image, points }: FoundGrid): void {
     const effect = {
-      ...{ id: newId(), laserMode: laserMode.value!, processingType: processingType.value },
-      ...{ matrixParams: matrix.value, previewImage: image, pointsData: points },
+      id: newId(),
+      laserMode: laserMode.value!,
+      processingType: processingType.value,
+      matrixParams: matrix.value,
+      previewImage: image,
+      pointsData: points,
     }
     const index = previousEffect.value ? material.effects.indexOf(previousEffect.value) : material.effects.length
     material.effects[index] = effect
@@ -149,20 +153,26 @@ export function useCustomMaterial() {
   }
 
   return reactive({
-    ...{ material, device, laserModes, laserMode, processTypes, processingType, speedRange, matrix, templates },
-    ...{
-      chosen,
-      previousEffect,
-      isSaving,
-      choose,
-      adjustMatrix,
-      createCard,
-      load,
-      describe,
-      keepEffect,
-      removeEffect,
-      save,
-    },
+    material,
+    device,
+    laserModes,
+    laserMode,
+    processTypes,
+    processingType,
+    speedRange,
+    matrix,
+    templates,
+    chosen,
+    previousEffect,
+    isSaving,
+    choose,
+    adjustMatrix,
+    createCard,
+    load,
+    describe,
+    keepEffect,
+    removeEffect,
+    save,
   })
 }
 export type CustomMaterial = ReturnType<typeof useCustomMaterial>

@@ -22,7 +22,8 @@ function isOther(places: readonly Box[], boxes: readonly Box[], placed: number):
   const side = widthOf(places)
   if (placed < 0.9 * boxes.length || Math.abs(widthOf(boxes) / side - 1) > LIKENESS) return true
   return ([0, 1] as const).some((axis) => {
-    const [[start, end], [first, last]] = [endsOf(places, axis), endsOf(boxes, axis)]
+    const [start, end] = endsOf(places, axis)
+    const [first, last] = endsOf(boxes, axis)
     return first - start > side && end - last > side
   })
 }

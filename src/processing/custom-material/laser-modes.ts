@@ -17,10 +17,8 @@ export const PROCESS_TYPES = [
 export type ProcessType = (typeof PROCESS_TYPES)[number]
 
 const LEAST_TO_CUT = 5
-const [INFRARED, BLUE] = [
-  { code: 'red', short: 'IR' },
-  { code: 'blue', short: 'BL' },
-]
+const INFRARED = { code: 'red', short: 'IR' }
+const BLUE = { code: 'blue', short: 'BL' }
 
 /** Two light sources of the same power, as the machine tells its watts, are told apart by their names. */
 export function laserModesOf(

@@ -47,7 +47,8 @@ function readEffect(values: any, deviceId: number, modes: readonly LaserMode[]):
   if (!same(values.deviceModeId, deviceId) || !laserMode || !processingType || !matrix) return undefined
   const { row, col, minPower, maxPower, minSpeed, maxSpeed, frontImg = '', matrixPoint = [] } = matrix
   const matrixParams = {
-    ...{ row, col },
+    row,
+    col,
     powerRange: { min: minPower, max: maxPower },
     speedRange: { min: minSpeed, max: maxSpeed },
   }
@@ -57,8 +58,12 @@ function readEffect(values: any, deviceId: number, modes: readonly LaserMode[]):
 export function readMaterial(record: CloudMaterial, deviceId: number, modes: readonly LaserMode[]): MaterialDraft {
   const { id, name, thickness, images = [], machineParas = [] } = record
   const draft: MaterialDraft = {
-    ...{ id: Number(id), name: name?.zh ?? '', thickness: thickness || null, images },
-    ...{ effects: [], others: [] },
+    id: Number(id),
+    name: name?.zh ?? '',
+    thickness: thickness || null,
+    images,
+    effects: [],
+    others: [],
   }
   for (const values of machineParas) {
     const effect = readEffect(values, deviceId, modes)

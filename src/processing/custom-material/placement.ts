@@ -43,7 +43,8 @@ export function pullCorner({ x, y, size }: Square, bed: Bed, corner: Corner, dx:
     'left-bottom': dy,
     'right-bottom': Math.max(dx, dy),
   }[corner]
-  const [right, bottom] = [x + size, y + size]
+  const right = x + size
+  const bottom = y + size
   const room = Math.min(isLeft ? right : bed.width - x, isTop ? bottom : bed.height - y, largestSize(bed))
   const next = clamp(size + growth, MIN_SIZE, Math.max(room, MIN_SIZE))
   return { x: isLeft ? right - next : x, y: isTop ? bottom - next : y, size: next }

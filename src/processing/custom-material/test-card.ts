@@ -64,15 +64,27 @@ const KINDS: Record<string, string> = { FILL_VECTOR_ENGRAVING: 'Engrave', VECTOR
 const upright = { angle: 0, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
 const square = (x: number, y: number, size: number, isFill: boolean) =>
   ({
-    ...{ ...upright, id: newId(), type: DISPLAY_TYPE.RECT, isClosePath: true, isFill },
-    ...{ x, y, offsetX: x, offsetY: y, width: size, height: size },
+    ...upright,
+    id: newId(),
+    type: DISPLAY_TYPE.RECT,
+    isClosePath: true,
+    isFill,
+    x,
+    y,
+    offsetX: x,
+    offsetY: y,
+    width: size,
+    height: size,
   }) as DisplayJSON
 
 /** Fills its place on the bed, so that its texts grow with the number of its squares. */
 function lookOnBed({ row, col }: MatrixParams): CardLook {
   const textScale = 0.4 + 0.26 * (Math.max(row, col, 4) - 1)
   const label = {
-    ...{ subTitleScale: 0, fontSizeScale: 0, coordinateSpace: 4, coordinateLabelSpace: 4 },
+    subTitleScale: 0,
+    fontSizeScale: 0,
+    coordinateSpace: 4,
+    coordinateLabelSpace: 4,
     minFontSize: 1.5 * textScale,
     minSubTitleSize: (row * col === 1 ? 3 : 3.9) * textScale,
   }
@@ -82,10 +94,15 @@ function lookOnBed({ row, col }: MatrixParams): CardLook {
 /** A small one is not enlarged, and its texts are for the screen of a machine. */
 const lookOnMachine = (frame: number): CardLook => ({
   label: {
-    ...{ subTitleScale: 0, fontSizeScale: 0.2, coordinateSpace: 5, coordinateLabelSpace: 5 },
-    ...{ minFontSize: 3.95, minSubTitleSize: 5.5 },
+    subTitleScale: 0,
+    fontSizeScale: 0.2,
+    coordinateSpace: 5,
+    coordinateLabelSpace: 5,
+    minFontSize: 3.95,
+    minSubTitleSize: 5.5,
   },
-  ...{ gap: 4, frame },
+  gap: 4,
+  frame,
 })
 
 export async function createTestCard(
@@ -104,7 +121,10 @@ export async function createTestCard(
     jsons: [square(0, 0, CELL, isFill)],
     type: BATCH_CREATE_TYPE.LINER,
     params: {
-      ...{ rowNum: row, colNum: col, rowSpace: look.gap, colSpace: look.gap },
+      rowNum: row,
+      colNum: col,
+      rowSpace: look.gap,
+      colSpace: look.gap,
       title,
       xCoordinate: { direction: 1, label: powers, title: AXIS_TITLES[0] },
       yCoordinate: { direction: 0, label: speeds, title: AXIS_TITLES[1] },
@@ -116,7 +136,11 @@ export async function createTestCard(
   const side = Math.max(look.frame, Math.max(width, height) / INNER)
   const frame = square(x - (side - width) / 2, y - (side - height) / 2, side, false)
   return {
-    ...{ processingType, light, powers, speeds, frame: frame.id },
+    processingType,
+    light,
+    powers,
+    speeds,
+    frame: frame.id,
     displays: [...card.displayJSONs, frame],
     cells: card.matrixResult,
     texts: card.descriptionResult,

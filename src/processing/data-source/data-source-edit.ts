@@ -208,10 +208,12 @@ export class DataSourceEdit extends DataSourceModel {
         this.setMaterial(value)
         break
       case 'diameter':
-        Object.assign(page.data, { diameter: value, perimeter: isNumber(value) ? oneDecimal(value * Math.PI) : null })
+        page.data.diameter = value
+        page.data.perimeter = isNumber(value) ? oneDecimal(value * Math.PI) : null
         break
       case 'perimeter':
-        Object.assign(page.data, { perimeter: value, diameter: isNumber(value) ? oneDecimal(value / Math.PI) : null })
+        page.data.perimeter = value
+        page.data.diameter = isNumber(value) ? oneDecimal(value / Math.PI) : null
         break
       default:
         page.data[key] = value
@@ -248,13 +250,12 @@ export class DataSourceEdit extends DataSourceModel {
     const diameter = material.diameter || null
     if (material.id > 0) this.officialMaterials[this.canvasId] = material
     else delete this.officialMaterials[this.canvasId]
-    if (!onlyRefreshes)
-      Object.assign(page.data, {
-        material: material.id,
-        diameter,
-        perimeter: diameter && diameter * Math.PI,
-        thickness: material.thickness ?? null,
-      })
+    if (!onlyRefreshes) {
+      page.data.material = material.id
+      page.data.diameter = diameter
+      page.data.perimeter = diameter && diameter * Math.PI
+      page.data.thickness = material.thickness ?? null
+    }
     let changesHeads = false
     for (const [id, display] of Object.entries(page.displays)) {
       for (const [type, record] of Object.entries(display.data))

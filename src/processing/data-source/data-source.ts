@@ -23,15 +23,24 @@ export function applyPathPlanningDefaults(form: ParamSet, model: string, mode: s
   const planned = PROCESSING_MODES_BY_MODEL[model]
   if (!planned) return
   if (!planned.includes(mode as never)) {
-    Object.assign(form, { pathPlanning: 'noSupport', fillPlanning: 'separate' })
+    form.pathPlanning = 'noSupport'
+    form.fillPlanning = 'separate'
     return
   }
   if (form.pathPlanning && form.pathPlanning !== 'noSupport') return
   const { processPath = 'auto' } = form
-  if (processPath === 'auto')
-    Object.assign(form, { pathPlanning: 'auto', fillPlanning: 'group', isProcessByLayer: false, dreedyTsp: false })
-  if (processPath === 'layer')
-    Object.assign(form, { pathPlanning: 'custom', fillPlanning: 'separate', isProcessByLayer: true, dreedyTsp: false })
+  if (processPath === 'auto') {
+    form.pathPlanning = 'auto'
+    form.fillPlanning = 'group'
+    form.isProcessByLayer = false
+    form.dreedyTsp = false
+  }
+  if (processPath === 'layer') {
+    form.pathPlanning = 'custom'
+    form.fillPlanning = 'separate'
+    form.isProcessByLayer = true
+    form.dreedyTsp = false
+  }
 }
 
 /** The processing data of the open project. */
@@ -170,16 +179,15 @@ export class DataSource extends DataSourceEdit {
       record.processingType = this.getDefaultProcessingType(mode, imageType, !!display.isFill)
       record.isFill = !!display.isFill
     }
-    const [from, to] = [source.data.material || 0, target.data.material || 0]
+    const from = source.data.material || 0
+    const to = target.data.material || 0
     if (from === to) return
     const { processingData = {} } = this.getOfficialMaterial() ?? {}
     for (const [type, typeRecord] of Object.entries(record.data)) {
       if (to === 0) {
         const { customize, official } = typeRecord.parameter
-        Object.assign(typeRecord, {
-          materialType: 'customize',
-          parameter: { customize: { ...customize, ...official } },
-        })
+        typeRecord.materialType = 'customize'
+        typeRecord.parameter = { customize: { ...customize, ...official } }
       } else if (processingData[type]?.length) {
         const defaults = structuredClone(this.getDefaultElementValues()[type] ?? {})
         typeRecord.materialType = 'official'

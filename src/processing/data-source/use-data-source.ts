@@ -55,7 +55,9 @@ function refreshDeviceValues() {
 const refreshElementValues = () => replaceWith(elementValues, DataSourceManage.dataSource?.getProcessDataValues() ?? {})
 
 const pageOf = (form: ParamSet) => ({
-  ...{ mode: form.mode as string, form, customData: customData.value },
+  mode: form.mode as string,
+  form,
+  customData: customData.value,
   types: types.value,
 })
 

@@ -18,7 +18,8 @@ test('the lists for trying a material are fetched once, without what is switched
   const { deviceConfigList, laserConfigList, laserSourceConfigList } = await lists.initConfigData()
   await lists.initConfigData()
   expect(deviceConfigList[0].laserIDList).toEqual([201])
-  expect([laserConfigList[0].code, laserSourceConfigList.length]).toEqual([10, 1])
+  expect(laserConfigList[0].code).toBe(10)
+  expect(laserSourceConfigList.length).toBe(1)
 
   const wanted = { deviceID: 1, laserPowerID: 201, processingType: 'VECTOR_CUTTING' }
   expect(lists.getTemplateConfigList(wanted)).toEqual([])

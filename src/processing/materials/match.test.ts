@@ -2,8 +2,13 @@ import { expect, test } from 'vitest'
 import { buildDeviceMaterialList } from './match'
 
 const para = (planType: string, watts: number) => ({
-  ...{ id: watts, planType, power: 70, speed: 100, laserPower: { code: watts } },
-  ...{ deviceMode: { code: 'two lasers' }, processingType: { code: 'LINE' } },
+  id: watts,
+  planType,
+  power: 70,
+  speed: 100,
+  laserPower: { code: watts },
+  deviceMode: { code: 'two lasers' },
+  processingType: { code: 'LINE' },
 })
 
 test('a plan for one of two light sources brings that light source', () => {

@@ -191,10 +191,16 @@ export class MaterialManager {
   // Choices of the material pages
 
   getLocalMaterial = () => this.pendingId
-  setLocalMaterial = (id: number | null) => void (this.pendingId = id)
-  setMaterialPower = (power: number) => void (this.selectedPower = power)
+  setLocalMaterial = (id: number | null) => {
+    this.pendingId = id
+  }
+  setMaterialPower = (power: number) => {
+    this.selectedPower = power
+  }
   getMaterialPower = () => this.selectedPower
-  setLaserSource = (source: string) => void (this.laserSource = source)
+  setLaserSource = (source: string) => {
+    this.laserSource = source
+  }
   getLaserSource = () => this.laserSource
 
   /** The user has chosen a result on the maker's material pages. */

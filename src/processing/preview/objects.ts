@@ -123,7 +123,12 @@ async function drawToolpath(
   }
   mergeSegments()
   for (const print of prints) group.add(await createPrint(print, tracks, clipDistance))
-  return { tracks, reveal: (distance) => void (clipDistance.value = distance) }
+  return {
+    tracks,
+    reveal: (distance) => {
+      clipDistance.value = distance
+    },
+  }
 }
 
 /** One geometry for all records, with a value for each point. */
@@ -200,7 +205,8 @@ async function createPicture(path: string, { x = 0, y = 0, width, height }: Pict
   texture.flipY = false
   texture.colorSpace = SRGBColorSpace
   texture.needsUpdate = true
-  const [w, h] = [width ?? bitmap.width, height ?? bitmap.height]
+  const w = width ?? bitmap.width
+  const h = height ?? bitmap.height
   const picture = new Mesh(new PlaneGeometry(w, h), new MeshBasicMaterial({ map: texture, transparent: true }))
   picture.position.set(x + w / 2, y + h / 2, 0)
   // The whole drawing is turned over, since a job's Y axis points down.

@@ -33,12 +33,18 @@ function play(...ways: ReturnType<typeof way>[]) {
 
 test('programs are shown whole, and drawn one after another when played', () => {
   const { player, shown, heads, playToEnd } = play(way([0, 20], [20, 50]), way(), way([0, 30]))
-  expect([player.total, player.position, shown]).toEqual([80, 0, [50, 0, 30]])
+  expect(player.total).toBe(80)
+  expect(player.position).toBe(0)
+  expect(shown).toEqual([50, 0, 30])
 
   player.goTo(60)
-  expect([player.position, shown, heads.at(-1)]).toEqual([60, [50, 0, 10], 10])
+  expect(player.position).toBe(60)
+  expect(shown).toEqual([50, 0, 10])
+  expect(heads.at(-1)).toBe(10)
   expect(playToEnd()).toBe(20)
-  expect([player.position, player.isPlaying, shown]).toEqual([80, false, [50, 0, 30]])
+  expect(player.position).toBe(80)
+  expect(player.isPlaying).toBe(false)
+  expect(shown).toEqual([50, 0, 30])
 
   // From the end it begins anew.
   player.speed = 40
@@ -48,7 +54,8 @@ test('programs are shown whole, and drawn one after another when played', () => 
   player.goTo(999)
   expect(player.position).toBe(80)
   player.showAll()
-  expect([player.position, shown]).toEqual([0, [50, 0, 30]])
+  expect(player.position).toBe(0)
+  expect(shown).toEqual([50, 0, 30])
 })
 
 test.each([

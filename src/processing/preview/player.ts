@@ -26,7 +26,8 @@ const lengthOf = ({ tracks }: Section): number => {
 
 /** The first index at which the test holds; it holds for all that follow. */
 function firstIndex(count: number, test: (index: number) => boolean): number {
-  let [low, high] = [0, count]
+  let low = 0
+  let high = count
   while (low < high) {
     const middle = (low + high) >> 1
     if (test(middle)) high = middle
@@ -46,7 +47,8 @@ export function headPlace(tracks: Track[], distance: number): Place | undefined 
   const before = next ? tracks[track] : tracks[track - 1]
   if (!before) return placeOf(0)
   const last = next ? next - 1 : before.distances.length - 1
-  const [from, to] = [before.placeOf(last), placeOf(next)]
+  const from = before.placeOf(last)
+  const to = placeOf(next)
   const length = Math.hypot(to.x - from.x, to.y - from.y)
   if (!length) return from
   const share = Math.max(distance - before.distances[last], 0) / length

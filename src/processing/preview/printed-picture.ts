@@ -18,7 +18,8 @@ function waysAcross({ x = 0, width = 0 }: PictureEntry, tracks: readonly Track[]
   const ways: Way[] = []
   for (const { distances, placeOf } of tracks)
     for (let i = 1; i < distances.length; i++) {
-      const [from, to] = [placeOf(i - 1), placeOf(i)]
+      const from = placeOf(i - 1)
+      const to = placeOf(i)
       const [left, right] = from.x < to.x ? [i - 1, i] : [i, i - 1]
       const shared = Math.min(placeOf(right).x, x + width) - Math.max(placeOf(left).x, x)
       if (Math.abs(from.y - to.y) < FLAT && shared > WHOLE * width)
@@ -39,7 +40,8 @@ export async function createPrint(entry: PictureEntry, tracks: readonly Track[],
     const top = Math.max(bottom - stripe, y)
     // The head's place is that of the stripe's upper edge, which may lie above the picture.
     const way = ways.find((one) => Math.abs(one.y - (bottom - stripe)) < stripe / 2)
-    const [left, right] = [way?.left ?? 0, way?.right ?? 0]
+    const left = way?.left ?? 0
+    const right = way?.right ?? 0
     const sides = { 0: left, 1: right }
     for (const [side, level] of [
       [0, top],
@@ -59,7 +61,10 @@ export async function createPrint(entry: PictureEntry, tracks: readonly Track[],
     .setAttribute('uv', new BufferAttribute(Float32Array.from(shares), 2))
     .setAttribute('travelled', new BufferAttribute(Float32Array.from(travelled), 1))
   const material = new ShaderMaterial({
-    ...{ vertexShader: PRINT_VERTEX, fragmentShader: PRINT_FRAGMENT, transparent: true, side: DoubleSide },
+    vertexShader: PRINT_VERTEX,
+    fragmentShader: PRINT_FRAGMENT,
+    transparent: true,
+    side: DoubleSide,
     uniforms: { picture: { value: texture }, clipDistance },
   })
   return new Mesh(geometry, material)

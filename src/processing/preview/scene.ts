@@ -34,7 +34,9 @@ export class PreviewScene {
     const { group, sections, uniforms } = drawing
     const { camera } = this
     this.stage = new Stage(surface, {
-      ...{ camera, paper: PAPER, drawn: () => this.onDrawn() },
+      camera,
+      paper: PAPER,
+      drawn: () => this.onDrawn(),
       resized(width, height) {
         camera.aspect = width / height
         camera.updateProjectionMatrix()

@@ -7,7 +7,9 @@ let isReadable = true
 const folders = new Set<string>()
 const files = {
   exists: async () => stored !== undefined,
-  writeJSON: async (_path: string, value: unknown) => void (stored = JSON.stringify(value)),
+  writeJSON: async (_path: string, value: unknown) => {
+    stored = JSON.stringify(value)
+  },
   readdirSync: async () => [...folders],
   removeSync: async (path: string) => folders.delete(path.split('/').pop()!),
   read2Str: async () => (isReadable ? stored! : Promise.reject(new Error('no host'))),

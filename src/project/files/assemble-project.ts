@@ -10,7 +10,12 @@ export async function assembleProject(): Promise<ProjectData> {
   const pages = dCanvasManager
     .realTimeCanvasData()
     .map(({ id, title, layerData, currentLayer, groupData, displays }) => ({
-      ...{ id, title, layerData, currentLayer, groupData, displays },
+      id,
+      title,
+      layerData,
+      currentLayer,
+      groupData,
+      displays,
     }))
   const canvasId = dCanvasManager.currentId
   const cover = dCanvasManager.getProjectCover()

@@ -16,7 +16,11 @@ const WITHOUT_SHARPNESS = { version: '2.0.77-nl3', missing: 50 }
 const converted = new WeakMap<CanvasPageData, { hasBetaText: boolean }>()
 
 const newGroup = (groupTag: string): GroupRecord => ({
-  ...{ groupName: '', groupTag, visible: true, enableTransform: true, zOrder: undefined },
+  groupName: '',
+  groupTag,
+  visible: true,
+  enableTransform: true,
+  zOrder: undefined,
 })
 
 function convertDisplay(display: DisplayJSON, version: string): boolean {

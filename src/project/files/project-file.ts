@@ -139,9 +139,14 @@ export const projectHistory = new ProjectHistory()
 function makeEditable({ displays = [], layerData = {}, groupData = {} }: CanvasPageData): void {
   for (const display of displays) {
     if (layerData[display.layerTag!]?.visible ?? true) display.visible = true
-    Object.assign(display, { visibleState: true, enableTransform: true, lockState: false })
+    display.visibleState = true
+    display.enableTransform = true
+    display.lockState = false
   }
-  for (const group of Object.values(groupData)) Object.assign(group, { visible: true, enableTransform: true })
+  for (const group of Object.values(groupData)) {
+    group.visible = true
+    group.enableTransform = true
+  }
 }
 
 async function loadPicture(stored: string): Promise<string> {

@@ -35,7 +35,14 @@ const fileNameOf = (path: string) =>
 
 /** An id that the host does not know makes it store a new project. */
 const withoutRecord = (name: string, fileId: string): TempLmrRecord => ({
-  ...{ name, fileId, tempFileId: newId(), path: '', shot: '', extId: '', extInstanceId: '', power: '' },
+  name,
+  fileId,
+  tempFileId: newId(),
+  path: '',
+  shot: '',
+  extId: '',
+  extInstanceId: '',
+  power: '',
 })
 
 /**
@@ -203,7 +210,9 @@ export class TempProjects {
     }
   }
   private isCanvasTouched = false
-  private readonly onBegin = () => void (this.isCanvasTouched = true)
+  private readonly onBegin = () => {
+    this.isCanvasTouched = true
+  }
   private replace(run: () => Promise<void>): Promise<void> {
     return inTurn(() => this.replaceNow(run))
   }

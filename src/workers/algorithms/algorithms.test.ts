@@ -40,7 +40,8 @@ describe('pixels', () => {
       dither(pixels, 64, mode)
       return pixels.reduce((sum, pixel) => sum + pixel, 0) / pixels.length
     }
-    expect([flat(0), flat(255)]).toEqual([0, 255])
+    expect(flat(0)).toBe(0)
+    expect(flat(255)).toBe(255)
     expect(Math.abs(flat(100) - 100)).toBeLessThan(mode === 'Atkinson' ? 40 : 16)
   })
 
@@ -79,7 +80,8 @@ describe('tracing', () => {
     expect(Object.keys(clusters)[0]).toBe('0,0,0')
     const documents = traceBitmap(clusters['0,0,0'], { turdsize: 20 }).map((d) => traceDocument(d, size, size))
     const groups = groupOddEven(documents)
-    expect([documents.length, groups.length]).toEqual([4, 3])
+    expect(documents.length).toBe(4)
+    expect(groups.length).toBe(3)
     const redrawn = draw(groups.map((d) => `<path fill-rule="evenodd" d="${d}"/>`).join(''), size)
     let wrong = 0
     for (let p = 0; p < redrawn.data.length; p += 4) if (image.data[p] < 128 !== redrawn.data[p] < 128) wrong++
@@ -106,17 +108,16 @@ describe('paths', () => {
       const { x, width } = getPathBBox(booleanPaths(kit, { op, pathInfos: [a, moved, third] })!.dPath)
       return [x, width]
     }
-    expect([box('union'), box('difference'), box('intersection', a)]).toEqual([
-      [0, 15],
-      [2, 3],
-      [5, 5],
-    ])
+    expect(box('union')).toEqual([0, 15])
+    expect(box('difference')).toEqual([2, 3])
+    expect(box('intersection', a)).toEqual([5, 5])
     const alone = booleanPaths(kit, {
       op: 'union',
       pathInfos: [[square(0, 0, 2), null, 'evenodd']],
       matrix: [2, 0, 1, 0, 2, 0, 0, 0, 1],
     })!
-    expect([alone.fillRule, getPathBBox(alone.dPath).width]).toEqual(['evenodd', 4])
+    expect(alone.fillRule).toBe('evenodd')
+    expect(getPathBBox(alone.dPath).width).toBe(4)
     expect(booleanPaths(kit, { op: 'join' as 'union', pathInfos: [a] })).toBeNull()
   })
 

@@ -33,7 +33,8 @@ function countColours(data: Uint8ClampedArray): [colour: number, count: number][
 /** The widest threshold at which a picture stays what it is: flat drawings bear more than photos. */
 export function suggestThreshold({ data }: RgbaImage, [wide, narrow]: readonly [number, number]): number {
   const keys: number[][] = []
-  let [hidden, all] = [0, 0]
+  let hidden = 0
+  let all = 0
   for (const [value, count] of countColours(data)) {
     const colour = channelsOf(value)
     const key = keys.find((other) => isSimilar(colour, other, wide))

@@ -114,7 +114,10 @@ function bestCurve(points: Point[], parameters: number[], startTangent: Point, e
 
 export function curvePoint([p0, p1, p2, p3]: CubicCurve, t: number): Point {
   const u = 1 - t
-  const [a, b, c, d] = [u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t]
+  const a = u * u * u
+  const b = 3 * u * u * t
+  const c = 3 * u * t * t
+  const d = t * t * t
   return { x: a * p0.x + b * p1.x + c * p2.x + d * p3.x, y: a * p0.y + b * p1.y + c * p2.y + d * p3.y }
 }
 

@@ -43,7 +43,8 @@ export function findLikeShapes(shapes: readonly Blob[], wanted: Blob, mostDiffer
 /** The place on a like shape that this point has on the wanted one. */
 export function samePlaceOn({ shape, angle }: LikeShape, wanted: Blob, { x, y }: Point): Point {
   const turn = (angle * Math.PI) / 180
-  const [dx, dy] = [x - wanted.cx, y - wanted.cy]
+  const dx = x - wanted.cx
+  const dy = y - wanted.cy
   return {
     x: shape.cx + dx * Math.cos(turn) - dy * Math.sin(turn),
     y: shape.cy + dy * Math.cos(turn) + dx * Math.sin(turn),
@@ -94,7 +95,8 @@ export function findBlobs(
       parents.push(run)
       while (above < rowStart && runs[2 * above + 1] + width <= start) above++
       for (let i = above; i < rowStart && runs[2 * i] + width < pixel; i++) {
-        const [a, b] = [firstOf(i), firstOf(run)]
+        const a = firstOf(i)
+        const b = firstOf(run)
         parents[Math.max(a, b)] = Math.min(a, b)
       }
     }
@@ -133,10 +135,13 @@ const rayOf = (dx: number, dy: number) => Math.floor(((Math.atan2(dy, dx) / Math
 
 function describe(runs: number[], width: number): Blob {
   const box: Blob['box'] = [Infinity, Math.floor(runs[0] / width), 0, 0]
-  let [area, cx, cy] = [0, 0, 0]
+  let area = 0
+  let cx = 0
+  let cy = 0
   for (let i = 0; i < runs.length; i += 2) {
     const row = Math.floor(runs[i] / width)
-    const [left, right] = [runs[i] - row * width, runs[i + 1] - row * width]
+    const left = runs[i] - row * width
+    const right = runs[i + 1] - row * width
     area += right - left
     cx += ((right - left) * (left + right)) / 2
     cy += (right - left) * (row + 0.5)

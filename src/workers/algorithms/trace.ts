@@ -25,7 +25,9 @@ export function traceBitmap(
   return tracer._pathlist.map(({ curve: { n, tag, c } }) => {
     let text = `M${point(c[(n - 1) * 3 + 2])} `
     for (let i = 0; i < n; i++) {
-      const [first, second, last] = [c[3 * i], c[3 * i + 1], c[3 * i + 2]]
+      const first = c[3 * i]
+      const second = c[3 * i + 1]
+      const last = c[3 * i + 2]
       text +=
         tag[i] === 'CURVE' ? `C ${point(first)},${point(second)},${point(last)} ` : `L ${point(second)} ${point(last)} `
     }

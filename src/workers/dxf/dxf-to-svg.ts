@@ -163,7 +163,8 @@ export class DxfToSvgConverter {
     const length = (((endAngle - startAngle) % TURN) + TURN) % TURN
     // An arc that ends where it begins is a whole circle; a single arc command would draw nothing.
     if (length < 1e-9) return this.circlePath({ center, radius })
-    const [start, end] = [place(startAngle), place(endAngle)]
+    const start = place(startAngle)
+    const end = place(endAngle)
     this.include(start)
     this.include(end)
     const large = length > Math.PI ? 1 : 0
@@ -193,7 +194,8 @@ export class DxfToSvgConverter {
       return `<g transform="rotate(${turn * DEGREES} ${x}, ${y})"><path ${style} d="${d}"/></g>`
     }
     const place = (angle: number) => {
-      const [along, across] = [rx * Math.cos(angle), ry * Math.sin(angle)]
+      const along = rx * Math.cos(angle)
+      const across = ry * Math.sin(angle)
       const dx = along * Math.cos(turn) - across * Math.sin(turn)
       const dy = across * Math.cos(turn) + along * Math.sin(turn)
       return `${x + dx} ${y + dy}`

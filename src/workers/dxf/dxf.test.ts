@@ -98,5 +98,7 @@ test('the host closes contours across millimetres, whatever the unit of the draw
     entities: [['LWPOLYLINE', 90, 4, 70, 0, 10, 0, 20, 0, 10, 1, 20, 0, 10, 1, 20, 1, 10, 0, 20, 0.005]],
   })
   const { svg, res, unitScale } = await native.preprocess({ text, options: { parser: 'new', precision: 0.1 } })
-  expect([unitScale, host.wasmKit.process_path.mock.calls[0][1], res === svg]).toEqual([1000, 0.0001, true])
+  expect(unitScale).toBe(1000)
+  expect(host.wasmKit.process_path.mock.calls[0][1]).toBe(0.0001)
+  expect(res === svg).toBe(true)
 })

@@ -102,7 +102,8 @@ function readTurn(reader: GroupReader, centre: Point, axis: Point, ratio: number
   if (to <= from) to += 360
   const at = (degrees: number): Point => {
     const angle = (direction * degrees * Math.PI) / 180
-    const [along, across] = [Math.cos(angle), Math.sin(angle) * ratio]
+    const along = Math.cos(angle)
+    const across = Math.sin(angle) * ratio
     return { x: centre.x + along * axis.x - across * axis.y, y: centre.y + along * axis.y + across * axis.x }
   }
   const rx = Math.hypot(axis.x, axis.y)

@@ -30,7 +30,9 @@ const failure = (promise: Promise<unknown>) =>
   )
 const turn = () => new Promise((resolve) => setTimeout(resolve, 5))
 
-beforeEach(() => void (FakeWorker.all = []))
+beforeEach(() => {
+  FakeWorker.all = []
+})
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
@@ -45,9 +47,12 @@ test('each request takes its own reply; a failure ends the worker, and the next 
   const [a, b] = worker.messages
   worker.say({ type: 'error', data: 'from nobody' })
   worker.say({ ...b, data: 2 })
-  expect([await second, heard.mock.calls]).toEqual([2, [[{ type: 'error', data: 'from nobody' }]]])
+  expect(await second).toBe(2)
+  expect(heard.mock.calls).toEqual([[{ type: 'error', data: 'from nobody' }]])
   worker.say({ ...a, error: 'broken' })
-  expect([await failure(first), await failure(third), worker.ended]).toEqual(['broken', 'worker did destroy', true])
+  expect(await failure(first)).toBe('broken')
+  expect(await failure(third)).toBe('worker did destroy')
+  expect(worker.ended).toBe(true)
   const next = client.request({ type: 'd' })
   FakeWorker.all[1].say({ ...FakeWorker.all[1].messages[0], data: 4 })
   expect(await next).toBe(4)
@@ -57,7 +62,8 @@ test('each request takes its own reply; a failure ends the worker, and the next 
 test('a request waits as long as it was told', async () => {
   vi.useFakeTimers()
   const client = new WorkerBasic(start)
-  const [short, long] = [failure(client.request({ type: 'a' }, 8000)), failure(client.request({ type: 'b' }))]
+  const short = failure(client.request({ type: 'a' }, 8000))
+  const long = failure(client.request({ type: 'b' }))
   vi.advanceTimersByTime(8000)
   expect(await short).toBe('worker request error')
   client.destroy()
@@ -112,7 +118,8 @@ test('cancelling ends the worker, gives up what was asked for with it and lets o
   cancels[0]()
   expect(await Promise.all(mine)).toEqual(['cancel', 'cancel'])
   const [ended, running] = FakeWorker.all
-  expect([ended.ended, running.messages[0].type]).toEqual([true, 'other'])
+  expect(ended.ended).toBe(true)
+  expect(running.messages[0].type).toBe('other')
   running.messages[0].port.postMessage({ success: false, data: null })
   expect(await other).toBeNull()
   const broken = failure(pool.executeTask({ type: 'broken', params: [] }))

@@ -22,7 +22,8 @@ new WorkerServer({
   correctedImage({ rgbaArr, thick, points }: { rgbaArr: Uint8ClampedArray; thick: number; points: string }) {
     const grid = gridOf(points)
     const originHeight = Math.round(Math.sqrt(rgbaArr.length / 4 / ASPECT))
-    const [columns, rows] = [grid[0].length - 1, grid.length - 1]
+    const columns = grid[0].length - 1
+    const rows = grid.length - 1
     const buffer = correctPhoto({
       originData: rgbaArr,
       originWidth: rgbaArr.length / 4 / originHeight,

@@ -132,9 +132,12 @@ export class CanvasBus extends CanvasInteraction {
   }
 
   private readonly requests: Record<string, (data: any) => unknown> = {
-    [BUS_REQUEST.SELECT]: (displays) => void (this.transformer.selected = displays),
-    [BUS_REQUEST.SELECT_REMOVE]: (displays: Display[]) =>
-      void (this.transformer.selected = this.selected.filter((display) => !displays.includes(display))),
+    [BUS_REQUEST.SELECT]: (displays) => {
+      this.transformer.selected = displays
+    },
+    [BUS_REQUEST.SELECT_REMOVE]: (displays: Display[]) => {
+      this.transformer.selected = this.selected.filter((display) => !displays.includes(display))
+    },
     [BUS_REQUEST.EXEC_SELECT]: ({ obj, withGroup = true } = {} as any) => {
       if (obj && withGroup) this.selectSameGroup(obj)
       else this.executeSelect(obj ? [obj] : [])
@@ -210,8 +213,13 @@ export class CanvasBus extends CanvasInteraction {
     [BUS_REQUEST.EVENT_TRACKING]: ({ eventName, ...details }) => this.trackVectorEditor(eventName, details),
     [BUS_REQUEST.CUTTING_LINE]: () => void this.emit(CANVAS_EVENT.PLUGIN_EVENT, { type: BUS_REQUEST.CUTTING_LINE }),
     [BUS_REQUEST.IMPORT_DISPLAY_JSON]: ({ data, options }) => this.importDisplayJSON(data, options),
-    [BUS_REQUEST.SET_ZOOM]: ({ scaled, center, withEmit }) =>
-      void (withEmit ? this.setZoom(scaled, center) : this.viewport.setZoom(scaled, center)),
+    [BUS_REQUEST.SET_ZOOM]: ({ scaled, center, withEmit }) => {
+      if (withEmit) {
+        this.setZoom(scaled, center)
+      } else {
+        this.viewport.setZoom(scaled, center)
+      }
+    },
     [CANVAS_EVENT.SET_MIN_SCALED]: (data) => void this.emit(CANVAS_EVENT.SET_MIN_SCALED, { data }),
     [CANVAS_EVENT.TRANSFORMER_SIZE_CHANGED]: (data) => void this.emit(CANVAS_EVENT.TRANSFORMER_SIZE_CHANGED, { data }),
   }

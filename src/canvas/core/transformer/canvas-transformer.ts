@@ -156,7 +156,8 @@ export class CanvasTransformer extends Transformer {
 
   flipSelected({ flipX = false, flipY = false }): void {
     const { x, y } = calculateGroupOrientedBounds(this.group).center
-    const [sx, sy] = [flipX ? -1 : 1, flipY ? -1 : 1]
+    const sx = flipX ? -1 : 1
+    const sy = flipY ? -1 : 1
     this.updateSelectedTransform(createMatrix(sx, 0, 0, sy, x - sx * x, y - sy * y))
   }
 
@@ -180,7 +181,8 @@ export class CanvasTransformer extends Transformer {
     if (!Number.isFinite(width) && !Number.isFinite(height)) return
     this.updateGroupBounds(0)
     const { minX, minY, maxX, maxY } = this.worldGroupBounds
-    const [oldWidth, oldHeight] = [maxX - minX, maxY - minY]
+    const oldWidth = maxX - minX
+    const oldHeight = maxY - minY
     let w = width ?? oldWidth
     let h = height ?? oldHeight
     if (keepsRatio && width) h = (w * oldHeight) / oldWidth

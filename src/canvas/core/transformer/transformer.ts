@@ -291,7 +291,8 @@ export class Transformer extends Container {
       return { x: x + skewRadius * Math.cos(angle), y: y + skewRadius * Math.sin(angle) }
     }
     const [xDir, yDir] = HANDLE_DIRECTIONS[name]
-    const [u, v] = [(xDir + 1) / 2, (yDir + 1) / 2]
+    const u = (xDir + 1) / 2
+    const v = (yDir + 1) / 2
     const mix = (a: number, b: number, c: number, d: number) =>
       a * (1 - u) * (1 - v) + b * u * (1 - v) + c * u * v + d * (1 - u) * v
     return {
@@ -308,7 +309,8 @@ export class Transformer extends Container {
     const [xDir, yDir] = name === 'rotator' ? [0, -1] : HANDLE_DIRECTIONS[name]
     const x = (xDir * Math.max(0, minSpan - width)) / 2
     const y = (yDir * Math.max(0, minSpan - height)) / 2
-    const [cos, sin] = [Math.cos(this.groupBounds.rotation), Math.sin(this.groupBounds.rotation)]
+    const cos = Math.cos(this.groupBounds.rotation)
+    const sin = Math.sin(this.groupBounds.rotation)
     return { x: x * cos - y * sin, y: x * sin + y * cos }
   }
 
@@ -391,7 +393,8 @@ export class Transformer extends Container {
       for (const member of group) outline(calculateOrientedBounds(member))
     outline(groupBounds)
     if (options.showRotatorLine && !isLocked && this.isEnabled('rotator')) {
-      const [from, to] = [this.anchorOf('topCenter'), this.anchorOf('rotator')]
+      const from = this.anchorOf('topCenter')
+      const to = this.anchorOf('rotator')
       frame.moveTo(from.x, from.y).lineTo(to.x, to.y)
     }
     if (options.skewEnabled && !isLocked) {

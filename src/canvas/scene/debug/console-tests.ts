@@ -35,14 +35,23 @@ interface Bench {
 const bench = globalThis as unknown as Bench
 
 const label = {
-  ...{ subTitleScale: 0.7, fontSizeScale: 0.2, coordinateSpace: 5, coordinateLabelSpace: 5 },
-  ...{ minFontSize: 3.95, minSubTitleSize: 3.95 },
+  subTitleScale: 0.7,
+  fontSizeScale: 0.2,
+  coordinateSpace: 5,
+  coordinateLabelSpace: 5,
+  minFontSize: 3.95,
+  minSubTitleSize: 3.95,
 }
 const PRESETS: Record<'linear' | 'radial', { type: BatchType; params: BatchParams }> = {
   linear: {
     type: BATCH_CREATE_TYPE.LINER,
     params: {
-      ...{ rowNum: 5, rowSpace: 3, colNum: 5, colSpace: 3, title: 'Score Test-Quorvel TK3', label },
+      rowNum: 5,
+      rowSpace: 3,
+      colNum: 5,
+      colSpace: 3,
+      title: 'Score Test-Quorvel TK3',
+      label,
       xCoordinate: { direction: 1, title: 'Power(%)', label: [10, 33, 55, 78, 100] },
       yCoordinate: { direction: 0, title: 'Speed(mm/s)', label: [80, 63, 45, 28, 10] },
     },

@@ -155,7 +155,8 @@ export class GraphicsDisplay extends DrawingDisplay {
       return
     }
     const { x, y, width, height } = this.getLocalBounds()
-    const [moreX, moreY] = [Math.max(0, minSize - width), Math.max(0, minSize - height)]
+    const moreX = Math.max(0, minSize - width)
+    const moreY = Math.max(0, minSize - height)
     this.hitArea = new Rectangle(x - moreX / 2, y - moreY / 2, width + moreX, height + moreY)
   }
 

@@ -82,7 +82,10 @@ export class LineDisplay extends GraphicsDisplay {
   override getSVGData(options?: SVGDataOptions): SVGData {
     const data = super.getSVGData(options)
     data.tag = 'line'
-    Object.assign(data.attrs, { x1: 0, y1: 0, x2: this.endPoint.x, y2: this.endPoint.y })
+    data.attrs.x1 = 0
+    data.attrs.y1 = 0
+    data.attrs.x2 = this.endPoint.x
+    data.attrs.y2 = this.endPoint.y
     return data
   }
 }

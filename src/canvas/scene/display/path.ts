@@ -119,7 +119,8 @@ export class PathDisplay extends GraphicsDisplay {
   override getSVGData(options?: SVGDataOptions): SVGData {
     const data = super.getSVGData(options)
     data.tag = 'path'
-    Object.assign(data.attrs, { d: this.text, 'fill-rule': this.fillRule })
+    data.attrs.d = this.text
+    data.attrs['fill-rule'] = this.fillRule
     return data
   }
 }

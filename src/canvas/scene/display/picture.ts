@@ -80,7 +80,9 @@ export class PictureDisplay extends Display implements ImageAdjustments {
     this.loaded = coming
       .then((source) => isWanted() && this.take(source))
       .catch((error) => console.error('A picture could not be loaded:', error))
-      .then(() => void (this.isLoading &&= !isWanted()))
+      .then(() => {
+        this.isLoading &&= !isWanted()
+      })
   }
 
   private take(source: ImageSource): void {
@@ -175,7 +177,8 @@ export class PictureDisplay extends Display implements ImageAdjustments {
   /** Pixels a unit of the picture's own space. */
   get resourceScale(): Point {
     const { width, height } = this.picture?.size ?? { width: 0, height: 0 }
-    const [x, y] = [width / this.originWidth, height / this.originHeight]
+    const x = width / this.originWidth
+    const y = height / this.originHeight
     return Number.isFinite(x) && Number.isFinite(y) ? { x, y } : { x: 1, y: 1 }
   }
 

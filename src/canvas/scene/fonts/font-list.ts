@@ -66,7 +66,10 @@ function createFamily(source: FontSource, records: FontRecord[]): FontFamilyItem
     source,
   }))
   return {
-    ...{ names: familyNames, source, postscriptName, fullName },
+    names: familyNames,
+    source,
+    postscriptName,
+    fullName,
     subFontFamilys: Object.fromEntries(faces.map((face) => [face.subfamilyName, face])),
   }
 }

@@ -32,7 +32,9 @@ function fontFiles(changes: Partial<FontFiles> = {}) {
     },
     getChangeTime: async () => 1,
     loadRecords: async () => stored,
-    saveRecords: async (records) => void (stored = structuredClone(records)),
+    saveRecords: async (records) => {
+      stored = structuredClone(records)
+    },
     ...changes,
   }
   return { files, read }
@@ -109,9 +111,20 @@ test('a missing font is replaced by its like', async () => {
 })
 
 const face = (subfamilyName: string, usWeightClass: number, isItalic = false, usWidthClass = 5): FontFaceItem => ({
-  ...{ subfamilyName, usWeightClass, usWidthClass, isItalic, isOblique: false, familyName: 'My Font' },
-  ...{ type: 'TTF', path: '', numGlyphs: 1, isVariation: false, names: {}, source: FONT_SOURCE.SYSTEM },
-  ...{ postscriptName: `MyFont-${subfamilyName}`, fullName: `My Font ${subfamilyName}` },
+  subfamilyName,
+  usWeightClass,
+  usWidthClass,
+  isItalic,
+  isOblique: false,
+  familyName: 'My Font',
+  type: 'TTF',
+  path: '',
+  numGlyphs: 1,
+  isVariation: false,
+  names: {},
+  source: FONT_SOURCE.SYSTEM,
+  postscriptName: `MyFont-${subfamilyName}`,
+  fullName: `My Font ${subfamilyName}`,
 })
 
 function listOf(faces: FontFaceItem[]): FontList {

@@ -14,7 +14,8 @@ const RANKS = new Map(SUBFAMILY_SORT_ORDER.map((name, rank) => [normalizeFontNam
 const UNKNOWN_RANK = 9999
 
 export function compareSubfamilyNames(a: string, b: string): number {
-  const [first, second] = [normalizeFontName(a), normalizeFontName(b)]
+  const first = normalizeFontName(a)
+  const second = normalizeFontName(b)
   const order = (RANKS.get(first) ?? UNKNOWN_RANK) - (RANKS.get(second) ?? UNKNOWN_RANK)
   return order || first.localeCompare(second, undefined, { numeric: true })
 }

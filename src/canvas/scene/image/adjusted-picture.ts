@@ -81,7 +81,8 @@ export class AdjustedPicture {
     const canvas = createCanvas(size.width, size.height)
     const context = canvas.getContext('2d', { willReadFrequently: true })
     if (!context) return canvas
-    const [x, y] = [(canvas.width - width * scale) / 2, (canvas.height - height * scale) / 2]
+    const x = (canvas.width - width * scale) / 2
+    const y = (canvas.height - height * scale) / 2
     context.imageSmoothingQuality = 'medium'
     context.drawImage(this.source, x, y, width * scale, height * scale)
     const pixels = context.getImageData(0, 0, canvas.width, canvas.height)

@@ -112,7 +112,8 @@ export function boxBlur(levels: Levels, width: number, height: number, radius: n
   for (let y = 0; y < height; y++) for (let x = 0; x < width; x++) turned[x * height + y] = levels[y * width + x]
   const area = (2 * radius + 1) ** 2
   const columns = new Int32Array(2 * radius + 1)
-  const [right, bottom] = [width - 1, height - 1]
+  const right = width - 1
+  const bottom = height - 1
   for (let x = 0; x < width; x++) {
     for (let d = -radius; d <= radius; d++) columns[d + radius] = Math.min(Math.max(x + d, 0), right) * height
     for (let y = 0; y < height; y++) {

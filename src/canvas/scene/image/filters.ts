@@ -45,7 +45,8 @@ function mapColors({ data }: Pixels, map: Uint8ClampedArray): void {
 
 /** Grey, stretched so that the range becomes black to white. */
 export const applyGrayRange: PixelStep<readonly [number, number]> = (pixels, range) => {
-  const [low, high] = [Math.min(...range), Math.max(...range)]
+  const low = Math.min(...range)
+  const high = Math.max(...range)
   const map = createMap((gray) => (high === low ? low : Math.trunc(((gray - low) * 255) / (high - low))))
   writeGray(pixels, toGrayLevels(pixels), map)
 }
@@ -207,7 +208,8 @@ export const dotEffect: PixelStep<unknown> = (pixels) => {
   const { width, height } = pixels
   const turn = (2 * Math.PI) / Math.max(6, longerSide(pixels) / 60)
   const wave = (length: number) => Float32Array.from({ length }, (_, at) => Math.sin(at * turn))
-  const [across, down] = [wave(width), wave(height)]
+  const across = wave(width)
+  const down = wave(height)
   const levels = toLevels(pixels, 333, 334, 333)
   const dots = new Float32Array(levels.length)
   for (let y = 0, i = 0; y < height; y++) {
@@ -225,7 +227,8 @@ function createMeans(levels: Uint8Array, width: number, height: number) {
     for (let x = 0, at = (y + 1) * row + 1; x < width; x++, i++, at++) sums[at] = sums[at - row] + (sum += levels[i])
   }
   return (left: number, top: number, right: number, bottom: number) => {
-    const [above, below] = [top * row, bottom * row]
+    const above = top * row
+    const below = bottom * row
     const sum = sums[below + right] - sums[below + left] - sums[above + right] + sums[above + left]
     return sum / ((right - left) * (bottom - top))
   }
@@ -242,7 +245,8 @@ export const embossEffect: PixelStep<{ strength?: unknown } | undefined> = (pixe
   const meanOf = createMeans(toLevels(pixels, 333, 334, 333), width, height)
   const relief = new Float32Array(width * height)
   for (let y = 0, i = 0; y < height; y++) {
-    const [top, bottom] = [Math.max(0, y - side), Math.min(height, y + 1 + side)]
+    const top = Math.max(0, y - side)
+    const bottom = Math.min(height, y + 1 + side)
     for (let x = 0; x < width; x++, i++) {
       const before = meanOf(Math.max(0, x - side), top, Math.max(1, x), Math.max(1, y))
       const after = meanOf(

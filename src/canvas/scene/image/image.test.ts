@@ -31,13 +31,17 @@ test.each([
 
 test('contrast spreads colours and leaves alpha alone', () => {
   const [dark, light] = adjust({ contrast: 40 }, [100, 100, 100, 255], [160, 160, 160, 128])
-  expect([dark[0] < 100, light[0] > 160, dark[3], light[3]]).toEqual([true, true, 255, 128])
+  expect(dark[0] < 100).toBe(true)
+  expect(light[0] > 160).toBe(true)
+  expect(dark[3]).toBe(255)
+  expect(light[3]).toBe(128)
 })
 
 test('sharpness moves the lightness across an edge and keeps the hue', () => {
   const edge = [...Array(6).fill([60, 30, 30]), ...Array(6).fill([200, 100, 100])]
   const step = (pixels: number[][]) => pixels[6][0] - pixels[5][0]
-  const [soft, sharp] = [adjust({ sharpness: 30 }, ...edge), adjust({ sharpness: 70 }, ...edge)]
+  const soft = adjust({ sharpness: 30 }, ...edge)
+  const sharp = adjust({ sharpness: 70 }, ...edge)
   expect(step(soft)).toBeLessThan(step(edge))
   expect(step(sharp)).toBeGreaterThan(step(edge))
   for (const [, green, blue] of [...soft, ...sharp]) expect(green).toBe(blue)
@@ -60,7 +64,8 @@ test('an even area stays as it is when blurred', () => {
 })
 
 test('a photo that is lighter at the top left gets no line at its other edges', () => {
-  const [width, height] = [80, 80]
+  const width = 80
+  const height = 80
   const levels = Array.from({ length: width * height }, (_, i) => 240 - (i % width) - Math.floor(i / width))
   const data = new Uint8ClampedArray(levels.flatMap((level) => [level, level, level, 255]))
   runPixelSteps({ data, width, height }, getPixelSteps({ ...createAdjustments(), filterList: ['comic1'] }))

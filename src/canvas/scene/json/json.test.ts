@@ -43,7 +43,8 @@ test('a text template gets its size, and glyphs that begin at its place', () => 
     charJSONs: [{ type: 'PATH' }, { type: 'PATH' }],
   })
   const { x, y } = boundsToRectangle(calcJSONBounds(text))
-  expect([x, y]).toEqual([expect.closeTo(5), expect.closeTo(7)])
+  expect(x).toEqual(expect.closeTo(5))
+  expect(y).toEqual(expect.closeTo(7))
 })
 
 test('a motif comes to lie on other places as it lies on its own', () => {
@@ -65,8 +66,14 @@ test('a grid with its title is fitted into an area, and goes to a job without a 
     jsons: [{ ...cell, isClosePath: true }],
     type: BATCH_CREATE_TYPE.LINER,
     params: {
-      ...{ colNum: 2, rowNum: 2, colSpace: 2, rowSpace: 2, title: 'HELLO' },
-      ...{ xCoordinate: axis, yCoordinate: axis, label: { ...label, minFontSize: 3, minSubTitleSize: 4 } },
+      colNum: 2,
+      rowNum: 2,
+      colSpace: 2,
+      rowSpace: 2,
+      title: 'HELLO',
+      xCoordinate: axis,
+      yCoordinate: axis,
+      label: { ...label, minFontSize: 3, minSubTitleSize: 4 },
     },
     fitArea: { x: 50, y: 50, width: 20, height: 40 },
   })

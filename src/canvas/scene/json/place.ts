@@ -42,8 +42,14 @@ export function setJSONMatrix<T extends DisplayAttributes>(
   const { scale: growth } = split(move)
   const corner = mapPoint(move, record.x ?? 0, record.y ?? 0)
   Object.assign(record, corner, { offsetX: position.x, offsetY: position.y })
-  Object.assign(record, { pivot, scale, skew, angle: (rotation * 180) / Math.PI })
-  if ('graphicX' in record) Object.assign(record, { graphicX: position.x, graphicY: position.y })
+  record.pivot = pivot
+  record.scale = scale
+  record.skew = skew
+  record.angle = (rotation * 180) / Math.PI
+  if ('graphicX' in record) {
+    record.graphicX = position.x
+    record.graphicY = position.y
+  }
   if (updateWidthHeight) {
     if (record.width !== undefined) record.width *= growth.x
     if (record.height !== undefined) record.height *= growth.y

@@ -13,7 +13,11 @@ export function completeTextJSON<T extends DisplayAttributes>(record: T): T {
   const style = completeTextStyle(record.style)
   const size = style.fontSize / BASE_FONT_SIZE
   const { scale = { x: size, y: size } } = record
-  Object.assign(record, { type: DISPLAY_TYPE.TEXT, text, style, scale, resolution: 1 })
+  record.type = DISPLAY_TYPE.TEXT
+  record.text = text
+  record.style = style
+  record.scale = scale
+  record.resolution = 1
   if (!record.fontData) {
     const fontData = TextLayout.measureText({ ...style, text })
     if (!fontData) {

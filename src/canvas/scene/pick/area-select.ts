@@ -53,7 +53,8 @@ function isOutlineCaught(display: GraphicsDisplay, band: Rect, container: Contai
   const seenBand = rectCorners(band, invertMatrix(toBand))
   const seen = addFlatPointsToBounds(emptyBounds(), flattenPoints(seenBand))
   const { x, y, width, height } = box
-  const [seenWidth, seenHeight] = [seen.maxX - seen.minX, seen.maxY - seen.minY]
+  const seenWidth = seen.maxX - seen.minX
+  const seenHeight = seen.maxY - seen.minY
   if (!rectsIntersect(x, y, width, height, seen.minX, seen.minY, seenWidth, seenHeight)) return false
   if (rectCorners(box).every((corner) => pointInPolygon(corner, seenBand))) return true
   const scale = container.scale.x / 10

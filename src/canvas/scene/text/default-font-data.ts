@@ -10,7 +10,11 @@ const glyph = (
   [minX, minY, maxX, maxY]: Box,
   dPath: string,
 ): GlyphData => ({
-  ...{ dPath, advanceWidth, advanceHeight: BASE_EM, leftBearing, topBearing },
+  dPath,
+  advanceWidth,
+  advanceHeight: BASE_EM,
+  leftBearing,
+  topBearing,
   bbox: { minX, minY, maxX, maxY },
 })
 

@@ -135,7 +135,11 @@ function createMetric(bounds: Bounds, advWidth: number, matrix?: Matrix2D): Metr
   const { minX, minY, maxX, maxY } = finite(bounds)
   return {
     bbox: new MatrixBBox({ minX, minY, maxX, maxY }, matrix),
-    ...{ x: minX, y: minY, width: maxX - minX, height: maxY - minY, advWidth },
+    x: minX,
+    y: minY,
+    width: maxX - minX,
+    height: maxY - minY,
+    advWidth,
   }
 }
 
@@ -199,7 +203,9 @@ function measureLine(
     const em = { minX: 0, minY: -ascent, maxX: glyph ? width + space : 0, maxY: -descent }
     const metrics: CharMetrics = {
       ...createMetric(box ?? { minX: 0, minY: glyph ? 0 : -capHeight, maxX: 0, maxY: 0 }, width, matrix),
-      ...{ char, index, glyph },
+      char,
+      index,
+      glyph,
       emBox: new MatrixBBox(em, matrix),
       straightEmBox: new MatrixBBox(em, straight),
     }

@@ -118,7 +118,8 @@ function resolvePosition(pen: Point, index: number, chain: Chain): Place {
     }
     return undefined
   }
-  const [x, y] = [find('x'), find('y')]
+  const x = find('x')
+  const y = find('y')
   return {
     x: (x ?? pen.x) + (find('dx') ?? 0),
     y: (y ?? pen.y) + (find('dy') ?? 0),

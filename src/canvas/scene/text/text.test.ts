@@ -15,7 +15,10 @@ import type { FontData, GlyphData } from './types'
 
 const box = (width: number, height = 10): GlyphData => ({
   dPath: `M0 0L${width} 0L${width} ${-height}Z`,
-  ...{ advanceWidth: width, advanceHeight: 25.4, leftBearing: 0, topBearing: 0 },
+  advanceWidth: width,
+  advanceHeight: 25.4,
+  leftBearing: 0,
+  topBearing: 0,
   bbox: { minX: 0, minY: 0, maxX: width, maxY: height },
 })
 
@@ -203,11 +206,9 @@ test.each([
 })
 
 test('weights and styles name a face', () => {
-  expect([converStyleToSubFamily(700, 'italic'), converStyleToSubFamily(400), converStyleToSubFamily('200')]).toEqual([
-    'Bold Italic',
-    'Regular',
-    'Thin',
-  ])
+  expect(converStyleToSubFamily(700, 'italic')).toBe('Bold Italic')
+  expect(converStyleToSubFamily(400)).toBe('Regular')
+  expect(converStyleToSubFamily('200')).toBe('Thin')
 })
 
 test('a stored text becomes one group of paths', () => {

@@ -49,7 +49,8 @@ async function readPictures(canvas: DCanvas, pictures: readonly Display[], dista
 /** Along the edge between what is seen and what is transparent. */
 async function traceVisible(picture: HTMLCanvasElement): Promise<PathData> {
   // What touches the border of a bitmap is traced a little beside its place: the margin keeps it away.
-  const [width, height] = [picture.width + 2 * MARGIN, picture.height + 2 * MARGIN]
+  const width = picture.width + 2 * MARGIN
+  const height = picture.height + 2 * MARGIN
   const { data } = picture.getContext('2d')!.getImageData(-MARGIN, -MARGIN, width, height)
   const visible = new Uint32Array(width * height)
   let count = 0

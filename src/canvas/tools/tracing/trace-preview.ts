@@ -22,7 +22,9 @@ const EDGE = 3
 
 /** Of an area with its holes. */
 function averageWidth(dPath: string): number {
-  let [outer, all, length] = [0, 0, 0]
+  let outer = 0
+  let all = 0
+  let length = 0
   for (const points of new PathData().addString(dPath).getContours()) {
     let doubled = 0
     for (let i = 0; i + 3 < points.length; i += 2) {

@@ -153,7 +153,8 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
   /** The names tell the order in which the contours lie with those that came or went. */
   private recordStep(snapshot: DisplaySnapshot, order: readonly string[], isAdded: boolean): void {
     const current = () => this.canvas.modeManager.curSubEditMode as CompoundPathMode
-    const [add, remove] = [() => current().bringBack(snapshot, order), () => current().takeOut(snapshot)]
+    const add = () => current().bringBack(snapshot, order)
+    const remove = () => current().takeOut(snapshot)
     const steps = isAdded ? { onUndo: remove, onRedo: add } : { onUndo: add, onRedo: remove }
     this.canvas.recordOperationLogWithProps([], steps)
   }

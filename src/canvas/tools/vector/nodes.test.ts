@@ -63,7 +63,8 @@ test.each(['M0 0C0 20 30 20 30 0', 'M0 0Q15 30 30 0'])('splitting %s changes not
   const place = nearestOnCurve(controlPolygon(from, to), { x: 7, y: 20 }, 10)!
   const { contours: split, id } = splitSegment(contours, to.id, place.t)
   const added = split[0].nodes[1]
-  expect([added.id, added.position]).toEqual([id, place.at])
+  expect(added.id).toEqual(id)
+  expect(added.position).toEqual(place.at)
   const [old, now] = [contours, split].map((each) => getPathStringBounds(toPath(each), { isTight: true }))
   expect(now.height).toBeCloseTo(old.height, 6)
   for (const part of [0, 1]) {

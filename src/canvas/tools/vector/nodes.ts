@@ -165,7 +165,8 @@ export function splitSegment(contours: Contours, to: string, t: number): { conto
   const [before, after] = splitCurve(polygon, t)
   const id = newId()
   const added: PathNode = { id, position: after[0], cpType: 'STRAIGHT' }
-  const [start, end] = [{ ...earlier! }, { ...later }]
+  const start = { ...earlier! }
+  const end = { ...later }
   if (polygon.length > 2) {
     added.controlPoints = [before[before.length - 2], after[1]]
     added.cpType = 'MIRROR_ANGLE_AND_LENGTH'
@@ -183,7 +184,8 @@ export function splitSegment(contours: Contours, to: string, t: number): { conto
 /** Takes the way away that arrives at a node. At a free end the end goes with it. */
 export function cutSegment(contours: Contours, to: string): Contour[] {
   const { contour, index } = findNode(contours, to)!
-  const [before, after] = [contour.nodes.slice(0, index), contour.nodes.slice(index)]
+  const before = contour.nodes.slice(0, index)
+  const after = contour.nodes.slice(index)
   if (contour.isClosed) return replace(contours, contour, { isClosed: false, nodes: [...after, ...before] })
   const parts = [before, after].filter(({ length }) => length > 1)
   return replace(contours, contour, ...parts.map((nodes) => ({ isClosed: false, nodes })))
@@ -193,7 +195,8 @@ export function cutSegment(contours: Contours, to: string): Contour[] {
 
 /** The last node gives way to the first. */
 function mergeEnds({ nodes }: Contour, kept: 'start' | 'end'): Contour {
-  const [first, last] = [nodes[0], nodes[nodes.length - 1]]
+  const first = nodes[0]
+  const last = nodes[nodes.length - 1]
   const { id, position } = kept === 'start' ? first : last
   const offsetTo = (node: PathNode, handle: Point | null | undefined) =>
     handle && { x: handle.x + position.x - node.position.x, y: handle.y + position.y - node.position.y }
@@ -211,7 +214,8 @@ export function joinOverlaps(contours: Contours, id: string, reach: number): Con
   const { contour, node } = place
   const end = openEnd(place)
   const opposite = contour.nodes[end === 'start' ? contour.nodes.length - 1 : 0]
-  const [dx, dy] = [opposite.position.x - node.position.x, opposite.position.y - node.position.y]
+  const dx = opposite.position.x - node.position.x
+  const dy = opposite.position.y - node.position.y
   // Two nodes would close to nothing.
   const closes = end && contour.nodes.length > 2 && Math.max(Math.abs(dx), Math.abs(dy)) < JOIN_DISTANCE
   const joined = closes ? replace(contours, contour, mergeEnds(contour, end)) : contours

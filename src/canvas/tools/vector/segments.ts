@@ -65,7 +65,8 @@ function nearestOnLine(a: Point, b: Point, point: Point): number {
 
 /** Looks ever closer around the best sample. */
 function searchCurve(polygon: readonly Point[], point: Point): number {
-  let [low, high] = [0, 1]
+  let low = 0
+  let high = 1
   let best = 0
   while (high - low > ACCURACY) {
     const step = (high - low) / SAMPLES

@@ -19,7 +19,9 @@ vi.mock('@/app/services/de-api', () => {
       fileHelper: {},
       bluetooth: {
         listenConnectStatus: (listener: typeof phone.tellStatus) => (phone.tellStatus = listener),
-        ...{ startConnect: connect, reconnect: connect, disconnect: async () => true },
+        startConnect: connect,
+        reconnect: connect,
+        disconnect: async () => true,
         async sendCmdData() {
           if (!phone.isAlive) throw new Error('no answer')
           return [0xf0, 70, 0x10, 0, 0, 0, 0xf7]
@@ -47,7 +49,9 @@ test('a link that breaks as soon as it was made does not count', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   phone.tellStatus(false)
   await vi.advanceTimersByTimeAsync(10_000)
-  expect([upgrade.state.step, upgrade.state.link, told]).toEqual(['connect', 'failed', ['device.connect.connect_break']])
+  expect(upgrade.state.step).toBe('connect')
+  expect(upgrade.state.link).toBe('failed')
+  expect(told).toEqual(['device.connect.connect_break'])
 })
 
 test('a link that has died without a word is made anew by the next try', async () => {
@@ -55,7 +59,8 @@ test('a link that has died without a word is made anew by the next try', async (
   await vi.advanceTimersByTimeAsync(3000)
   phone.isAlive = false
   await vi.advanceTimersByTimeAsync(10_000)
-  expect([upgrade.state.step, upgrade.state.isOffered]).toEqual(['upgrade', false])
+  expect(upgrade.state.step).toBe('upgrade')
+  expect(upgrade.state.isOffered).toBe(false)
   await upgrade.check()
   expect(upgrade.state.isOffered).toBe(true)
 })

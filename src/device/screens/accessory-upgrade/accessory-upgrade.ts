@@ -82,7 +82,12 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
   async function select(accessory: AccessoryModel): Promise<void> {
     const isCurrent = begin()
     if (!(await mayUseBluetooth()) || !isCurrent()) return
-    Object.assign(state, { accessory, step: 'connect', link: 'none', version: '', serialNumber: '', found: undefined })
+    state.accessory = accessory
+    state.step = 'connect'
+    state.link = 'none'
+    state.version = ''
+    state.serialNumber = ''
+    state.found = undefined
   }
 
   async function connect(): Promise<void> {
@@ -116,7 +121,9 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     begin()
     if (state.step === 'connect') void bluetooth.cancelScan(state.link === 'connecting').catch(() => undefined)
     disconnect()
-    Object.assign(state, { step: state.step === 'upgrade' ? 'connect' : 'select', link: 'none', upgrade: 'none' })
+    state.step = state.step === 'upgrade' ? 'connect' : 'select'
+    state.link = 'none'
+    state.upgrade = 'none'
     return true
   }
 
@@ -146,7 +153,8 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
       const version = state.isInBootLoader ? NO_VERSION : state.version
       const found = await checkResourceVersion(version, accessory.contentId, { deviceId: state.serialNumber })
       if (!isCurrent()) return
-      Object.assign(state, { found: found ?? undefined, isOffered: !!found })
+      state.found = found ?? undefined
+      state.isOffered = !!found
       if (!found) tell('device.firmware.latest_firmware', 'success')
     } catch (error) {
       appLogger.warn('accessory firmware was not asked for', error)
@@ -193,12 +201,14 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     const { accessory, found } = state
     state.isOffered = false
     if (!accessory || !found || state.upgrade === 'running') return
-    Object.assign(state, { upgrade: 'running', percent: 0 })
+    state.upgrade = 'running'
+    state.percent = 0
     try {
       await renewLink(accessory)
       await install(accessory, found)
       sensorsTrack('deviceUpgrade', { result: 'success' })
-      Object.assign(state, { upgrade: 'done', found: undefined })
+      state.upgrade = 'done'
+      state.found = undefined
     } catch (error) {
       appLogger.warn('accessory upgrade', error)
       sensorsTrack('deviceUpgrade', { result: 'fail', failReason: String((error as Error)?.message ?? error) })
@@ -208,7 +218,12 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
   }
 
   return {
-    ...{ state, select, connect, back, check, upgrade },
+    state,
+    select,
+    connect,
+    back,
+    check,
+    upgrade,
     /** Gives up one that turned out to be another model. */
     unlink() {
       disconnect()

@@ -47,7 +47,9 @@ vi.mock('@/app/services/de-api', () => ({
 vi.mock('@/app/files/protected-storage', () => ({
   protectedStorage: {
     get: async (name: string) => phone.stored[name],
-    set: async (name: string, value: unknown) => void (phone.stored[name] = value),
+    set: async (name: string, value: unknown) => {
+      phone.stored[name] = value
+    },
   },
 }))
 vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -106,7 +108,8 @@ test.each([
 ])('the address "%s" is taken: %s', async (ip, isTaken) => {
   const view = new IpViewModel()
   await view.sendEvent(new ConnectByIpEvent(ip))
-  expect([manager.connect.mock.calls.length, !!view.uiEffect.showToast]).toEqual([Number(isTaken), !isTaken])
+  expect(manager.connect.mock.calls.length).toEqual(Number(isTaken))
+  expect(!!view.uiEffect.showToast).toEqual(!isTaken)
 })
 
 test('by address: another model is asked about first, a failure can be tried again, a cancelled attempt is silent', async () => {
@@ -114,7 +117,8 @@ test('by address: another model is asked about first, a failure can be tried aga
   getInfoByIp.mockResolvedValueOnce(machine('10.0.0.4', 'VR3', 'V'))
   manager.confirmSwitch.mockResolvedValueOnce(false)
   await view.sendEvent(new ConnectByIpEvent('10.0.0.4'))
-  expect([manager.connect.mock.calls.length, view.uiEffect]).toEqual([0, {}])
+  expect(manager.connect.mock.calls.length).toBe(0)
+  expect(view.uiEffect).toEqual({})
 
   getInfoByIp.mockReturnValueOnce(new Promise(() => {}))
   const attempt = view.sendEvent(new ConnectByIpEvent('10.0.0.5'))
@@ -122,13 +126,15 @@ test('by address: another model is asked about first, a failure can be tried aga
   await vi.waitFor(() => expect(getInfoByIp).toHaveBeenCalledTimes(2))
   await view.sendEvent(new CancelConnectByIpEvent())
   await attempt
-  expect([view.uiState.connectLoadingVisible, view.uiEffect]).toEqual([false, {}])
+  expect(view.uiState.connectLoadingVisible).toBe(false)
+  expect(view.uiEffect).toEqual({})
 
   manager.connect.mockRejectedValueOnce(new Error('busy'))
   await view.sendEvent(new ConnectByIpEvent('10.0.0.5', true))
   expect(view.uiEffect.connectFail).toEqual({ failReason: 'busy' })
   await view.sendEvent(new ReconnectByIpEvent())
-  expect([view.uiEffect.connectSuccess, manager.closeConnect.mock.calls]).toEqual([{}, [['TK2:A:10']]])
+  expect(view.uiEffect.connectSuccess).toEqual({})
+  expect(manager.closeConnect.mock.calls).toEqual([['TK2:A:10']])
   await view.sendEvent(new ReconnectByIpEvent())
   expect(manager.connect).toHaveBeenCalledTimes(2)
 })
@@ -138,11 +144,13 @@ test('the search offers known models outside their own network; a connected one 
   await view.sendEvent(new FindDeviceByWifiEvent())
   expect(view.uiState.wifiDeviceList.map(({ ip }) => ip)).toEqual(['10.0.0.2'])
   await view.sendEvent(new ConnectWifiDeviceEvent(machine('10.0.0.2')))
-  expect([view.uiEffect.connectSuccess, manager.connect.mock.calls.length]).toEqual([{}, 0])
+  expect(view.uiEffect.connectSuccess).toEqual({})
+  expect(manager.connect.mock.calls.length).toBe(0)
 
   manager.choose.mockRejectedValueOnce(new Error('broken'))
   await view.sendEvent(new ConnectWifiDeviceEvent(machine('10.0.0.3')))
-  expect([view.uiEffect.connectFail, manager.closeConnect.mock.calls]).toEqual([{}, [['TK2:10.0.0.3:10']]])
+  expect(view.uiEffect.connectFail).toEqual({})
+  expect(manager.closeConnect.mock.calls).toEqual([['TK2:10.0.0.3:10']])
   await view.sendEvent(new ReconnectWifiDeviceEvent())
   expect(view.uiState.currentConnectedDevice?.ip).toBe('10.0.0.3')
   view.onDestroy()
@@ -150,13 +158,14 @@ test('the search offers known models outside their own network; a connected one 
 
 test('a network with a known password is joined; one that no longer works is asked for again', async () => {
   vi.useFakeTimers()
-  Object.assign(manager, { extId: 'QX403' })
+  manager.extId = 'QX403'
   phone.passwords = { Quorvel_VR3_v2_9F2C: 'old-password' }
   const view = new WifiDirectAndroidViewModel()
   await view.sendEvent(new GetHotspotListEvent())
   const [hotspot] = view.uiState.hotspotList as HotspotInfo[]
   expect(view.uiState.hotspotList).toHaveLength(1)
-  expect([hotspot.name, hotspot.extId]).toEqual(['VR3', 'VR3'])
+  expect(hotspot.name).toBe('VR3')
+  expect(hotspot.extId).toBe('VR3')
 
   await view.sendEvent(new SelectHotspotEvent(hotspot))
   expect(view.uiEffect.routeToSetPassword).toEqual(hotspot)

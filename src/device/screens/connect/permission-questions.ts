@@ -62,7 +62,11 @@ export class PermissionQuestions {
     this.isAsking = true
     const settle = () => (this.isAsking = false)
     services.modal.showTipModal({
-      ...{ title, content, hasClose: false, hasCancel: true, popZIndex: LAYER },
+      title,
+      content,
+      hasClose: false,
+      hasCancel: true,
+      popZIndex: LAYER,
       confirmTxt: 'mobile.common.go_to_setting',
       cancelTxt: 'mobile.common.cancel',
       onCancel: settle,

@@ -40,8 +40,10 @@ export function useIdleMachine() {
   ): Promise<void> {
     if (!(await isIdle())) return
     modal.showTipModal({
-      ...{ ...question, hasClose: false },
-      ...{ cancelTxt: 'mobile.common.cancel', confirmTxt: 'mobile.common.confirm' },
+      ...question,
+      hasClose: false,
+      cancelTxt: 'mobile.common.cancel',
+      confirmTxt: 'mobile.common.confirm',
       onConfirm: () => void send(request, () => deviceManager.closeConnect(deviceManager.currentInstanceId)),
     })
   }

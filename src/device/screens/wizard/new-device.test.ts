@@ -33,7 +33,9 @@ vi.mock('@/app/services/de-api', () => ({
 vi.mock('@/app/files/protected-storage', () => ({
   protectedStorage: {
     get: async (name: string) => phone.stored[name],
-    set: async (name: string, value: unknown) => void (phone.stored[name] = value),
+    set: async (name: string, value: unknown) => {
+      phone.stored[name] = value
+    },
   },
 }))
 vi.mock('@/app/http/api-request', () => ({ request: phone.request }))
@@ -47,7 +49,9 @@ let device: NewDeviceViewModel
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.clearAllMocks()
-  Object.assign(phone, { network: 'Home', around: [], stored: {} })
+  phone.network = 'Home'
+  phone.around = []
+  phone.stored = {}
   device = new NewDeviceViewModel()
   device.sendEvent(new SelectModelEvent(card))
   await device.sendEvent(new GetPhoneWifiNameEvent())
@@ -70,10 +74,12 @@ test('the strongest open hotspot of the model is joined; a home network is told 
   search()
   await vi.advanceTimersByTimeAsync(5000)
   expect(device.uiState.step).toBe('hotspot')
-  const [weak, strong] = [hotspot('Quorvel_TK2_v2_0001', -70), hotspot('Quorvel_TK2_v2_0002', -50)]
+  const weak = hotspot('Quorvel_TK2_v2_0001', -70)
+  const strong = hotspot('Quorvel_TK2_v2_0002', -50)
   phone.around = [hotspot('Quorvel_TK1_v2_0003', -20), weak, strong]
   await vi.advanceTimersByTimeAsync(3000)
-  expect([device.uiState.step, phone.network]).toEqual(['send', strong.ssid])
+  expect(device.uiState.step).toBe('send')
+  expect(phone.network).toEqual(strong.ssid)
   // In the machine's network it is still the home's that is told.
   await device.sendEvent(new GetPhoneWifiNameEvent())
   expect(await device.sendEvent(new ConfigDeviceWifiEvent())).toBe(true)
@@ -89,7 +95,8 @@ test.each([
   await vi.advanceTimersByTimeAsync(time - 100)
   if (time > 100) expect(device.uiState.step).toBe('hotspot')
   await vi.advanceTimersByTimeAsync(200)
-  expect([device.uiState.step, phone.network]).toEqual(['join', 'Home'])
+  expect(device.uiState.step).toBe('join')
+  expect(phone.network).toBe('Home')
 })
 
 test('networks that the phone passes through on its way to the machine are not told to it', async () => {
@@ -108,7 +115,8 @@ test('who goes back while the phone searches is not led on by what it finds', as
   device.sendEvent(new TakeStepEvent('back'))
   phone.around = [hotspot('Quorvel_TK2_v2_0001', -50)]
   await vi.advanceTimersByTimeAsync(40_000)
-  expect([device.uiState.step, phone.network]).toEqual(['home', 'Home'])
+  expect(device.uiState.step).toBe('home')
+  expect(phone.network).toBe('Home')
 })
 
 test('a password that was kept in plain text is still known, and moves to the protected storage', async () => {
@@ -116,8 +124,10 @@ test('a password that was kept in plain text is still known, and moves to the pr
   device.sendEvent(new TakeStepEvent('back'))
   phone.network = 'Office'
   await device.sendEvent(new GetPhoneWifiNameEvent())
-  expect([device.uiState.wifiName, device.uiState.wifiPwd]).toEqual(['Office', 'plain words'])
-  expect([localStorage.getItem('wifi_pwOffice'), phone.stored]).toEqual([null, { wifi_pwOffice: 'plain words' }])
+  expect(device.uiState.wifiName).toBe('Office')
+  expect(device.uiState.wifiPwd).toBe('plain words')
+  expect(localStorage.getItem('wifi_pwOffice')).toBe(null)
+  expect(phone.stored).toEqual({ wifi_pwOffice: 'plain words' })
   await homePasswords.save('Office', '')
   expect(await homePasswords.read('Office')).toBe('')
 })

@@ -22,8 +22,13 @@ beforeEach(async () => {
   link = new AbortController()
   said = []
   answers = {
-    ...{ M9091: 'OK', M9092: `${FAN};${PURIFIER},0;0,AA:03,4601AB,0`, M9097: 'OK', M9093: 'OK', M9098: FAN },
-    ...{ M9082: 'V1 2 A2 C3 Z1 E:"F"', M9033: 'V1 2 A3 H95 S0 E:"K"' },
+    M9091: 'OK',
+    M9092: `${FAN};${PURIFIER},0;0,AA:03,4601AB,0`,
+    M9097: 'OK',
+    M9093: 'OK',
+    M9098: FAN,
+    M9082: 'V1 2 A2 C3 Z1 E:"F"',
+    M9033: 'V1 2 A3 H95 S0 E:"K"',
   }
   const test = createTestHost()
   ;({ told } = test)
@@ -57,7 +62,9 @@ test('one of each kind is linked; a link that fails can be tried again, and the 
   const pairing = scope.run(() => usePairing(machine, onLinked))!
   await settled(0)
   const [fan, otherFan, purifier] = pairing.found.value
-  expect([pairing.isLinked(fan), pairing.isTaken(otherFan), pairing.isTaken(purifier)]).toEqual([true, true, false])
+  expect(pairing.isLinked(fan)).toBe(true)
+  expect(pairing.isTaken(otherFan)).toBe(true)
+  expect(pairing.isTaken(purifier)).toBe(false)
   said = []
   await pairing.link(fan)
   await pairing.link(otherFan)
@@ -66,7 +73,8 @@ test('one of each kind is linked; a link that fails can be tried again, and the 
   answers.M9093 = 'FAIL'
   await settled(pairing.link(purifier))
   expect([...pairing.failed, pairing.current.value]).toEqual([purifier.id, undefined])
-  Object.assign(answers, { M9093: 'OK', M9098: `${FAN};${PURIFIER},1` })
+  answers.M9093 = 'OK'
+  answers.M9098 = `${FAN};${PURIFIER},1`
   await settled(pairing.link(purifier))
   expect(onLinked).toHaveBeenCalledTimes(1)
   expect(machine.info.purifier?.gear).toBe(3)

@@ -25,7 +25,8 @@ export function forgetAccessory(machine: Machine, accessory: ListedAccessory): v
   const { host } = machine
   host.track('buttonClick', { elementId: 'forgetDevice' })
   showConfirmDialog({
-    ...{ icon: 'warning', title: translate('device.plugin.confirmIgnore', { deviceName: name }) },
+    icon: 'warning',
+    title: translate('device.plugin.confirmIgnore', { deviceName: name }),
     message: translate('device.plugin.ignoreAccessoryWarning'),
     confirmButtonText: translate('device.plugin.ignoreDevice'),
     confirmButtonColor: 'var(--vrk-danger)',

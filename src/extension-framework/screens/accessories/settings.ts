@@ -37,19 +37,25 @@ async function set<Kind extends 'fan' | 'purifier'>(
 
 const about = (machine: Machine, accessory: Fan | Purifier): SettingItem[] => [
   {
-    ...{ id: `${accessory.kind}Info`, type: 'partInfo' },
+    id: `${accessory.kind}Info`,
+    type: 'partInfo',
     value: {
-      ...{ connectedStatus: 'success', cover: PICTURES[accessory.kind] },
+      connectedStatus: 'success',
+      cover: PICTURES[accessory.kind],
       partName: translate(...nameOf(accessory)),
     },
     attrs: { deletePart: () => forgetAccessory(machine, accessory) },
   },
   {
-    ...{ id: `${accessory.kind}SnCode`, type: 'text', label: 'device.setting.serial_num' },
+    id: `${accessory.kind}SnCode`,
+    type: 'text',
+    label: 'device.setting.serial_num',
     value: accessory.serialNumber,
   },
   {
-    ...{ id: `${accessory.kind}Version`, type: 'text', label: 'device.setting.firmware_version' },
+    id: `${accessory.kind}Version`,
+    type: 'text',
+    label: 'device.setting.firmware_version',
     value: accessory.version,
   },
 ]
@@ -59,10 +65,17 @@ const duration = (
   machine: Machine,
   { id, label, tip, initial, counted }: Record<'id' | 'label' | 'tip' | 'counted', string> & { initial: number },
 ): SettingItem => ({
-  ...{ id, label, type: isPad() ? 'number' : 'sliderTips', tips: { content: tip } },
+  id,
+  label,
+  type: isPad() ? 'number' : 'sliderTips',
+  tips: { content: tip },
   value: machine.info.purifierTimeout ?? initial,
   attrs: {
-    ...{ min: 1, max: LONGEST, step: 1, fractionDigits: 0, suffix: 's' },
+    min: 1,
+    max: LONGEST,
+    step: 1,
+    fractionDigits: 0,
+    suffix: 's',
     async onUpdateValue(seconds: number) {
       if (await writeConfig(machine, { purifierTimeout: seconds }, { key: 'setPurifierTimeout', checks }))
         machine.host.track('inputEdit', { name: counted, number: seconds })
@@ -100,8 +113,11 @@ function fanSettings(machine: Machine, fan: Fan): SettingItem[] {
   const modes = { content: { text: lines(['autoControlModes', 'autoControlMode1', 'autoControlMode2']) } }
   const work: SettingItem = fan.isAutomatic
     ? {
-        ...{ id: 'fanWorkMode', type: isPad() ? 'selectGroup' : 'picker', label: 'device.plugin.workMode' },
-        ...{ value: !!fan.isQuiet, tips: modes },
+        id: 'fanWorkMode',
+        type: isPad() ? 'selectGroup' : 'picker',
+        label: 'device.plugin.workMode',
+        value: !!fan.isQuiet,
+        tips: modes,
         attrs: {
           options: [
             { value: false, label: 'device.plugin.normalMode' },
@@ -111,15 +127,20 @@ function fanSettings(machine: Machine, fan: Fan): SettingItem[] {
         },
       }
     : {
-        ...{ id: 'fanGear', type: isPad() ? 'gearSlider' : 'picker', label: 'device.plugin.fanSpeedAdjustment' },
+        id: 'fanGear',
+        type: isPad() ? 'gearSlider' : 'picker',
+        label: 'device.plugin.fanSpeedAdjustment',
         value: fan.gear ?? 0,
         attrs: { options: named(GEARS), onUpdateValue: changeGear },
       }
   return [
     ...about(machine, fan),
     {
-      ...{ id: 'fanControl', type: isPad() ? 'radioGroup' : 'picker', label: 'device.plugin.control_method' },
-      ...{ value: !!fan.isAutomatic, tips: modes },
+      id: 'fanControl',
+      type: isPad() ? 'radioGroup' : 'picker',
+      label: 'device.plugin.control_method',
+      value: !!fan.isAutomatic,
+      tips: modes,
       attrs: {
         options: [
           { value: true, label: 'device.plugin.autoControl' },
@@ -131,13 +152,19 @@ function fanSettings(machine: Machine, fan: Fan): SettingItem[] {
     work,
     {
       ...duration(machine, {
-        ...{ id: 'smokeExhaustTime', label: 'device.plugin.smokeDuration', counted: 'smokEextra', initial: 10 },
+        id: 'smokeExhaustTime',
+        label: 'device.plugin.smokeDuration',
+        counted: 'smokEextra',
+        initial: 10,
         tip: 'device.plugin.autoSmokeDurationSetting',
       }),
       hidden: fan.isAutomatic === false,
     },
     {
-      ...{ id: 'beepSwitch', type: 'switch', label: 'device.hw2.buzzer', value: !!fan.hasBuzzer },
+      id: 'beepSwitch',
+      type: 'switch',
+      label: 'device.hw2.buzzer',
+      value: !!fan.hasBuzzer,
       attrs: {
         onUpdateValue: (hasBuzzer: boolean) =>
           set(machine, 'fan', { hasBuzzer }, () => commands().setFanBuzzer(hasBuzzer)),
@@ -171,7 +198,9 @@ function purifierSettings(machine: Machine, { gear = 0, lives = [], ...rest }: P
   return [
     ...about(machine, rest),
     {
-      ...{ id: 'purifierGear', type: isPad() ? 'gearSlider' : 'picker', label: 'device.plugin.purifierMode' },
+      id: 'purifierGear',
+      type: isPad() ? 'gearSlider' : 'picker',
+      label: 'device.plugin.purifierMode',
       value: gear,
       tips: {
         content: {
@@ -183,19 +212,29 @@ function purifierSettings(machine: Machine, { gear = 0, lives = [], ...rest }: P
     },
     {
       ...duration(machine, {
-        ...{ id: 'purifierSmokeExhaustTime', label: 'device.plugin.purificationDuration', initial: 30 },
-        ...{ tip: 'device.plugin.purifierSmokeDuration', counted: 'durationPurification' },
+        id: 'purifierSmokeExhaustTime',
+        label: 'device.plugin.purificationDuration',
+        initial: 30,
+        tip: 'device.plugin.purifierSmokeDuration',
+        counted: 'durationPurification',
       }),
       hidden: gear !== AUTOMATIC_GEAR,
     },
     {
-      ...{ id: 'cartridgeLife', type: 'text', label: 'device.plugin.filterLife' },
-      ...{ arrow: fold.isOpen ? 'up' : 'down', onClick: fold.toggle },
+      id: 'cartridgeLife',
+      type: 'text',
+      label: 'device.plugin.filterLife',
+      arrow: fold.isOpen ? 'up' : 'down',
+      onClick: fold.toggle,
       labelSuffix: worn.length ? { iconName: 'warning', iconClick: warn } : undefined,
     },
     ...FILTERS.map((label, index) => ({
-      ...{ id: label, type: 'cartridgeLife', label, value: Math.max(0, lives[index] ?? 0) },
-      ...{ className: 'accessory-filter', hidden: !fold.isOpen },
+      id: label,
+      type: 'cartridgeLife',
+      label,
+      value: Math.max(0, lives[index] ?? 0),
+      className: 'accessory-filter',
+      hidden: !fold.isOpen,
     })),
   ]
 }

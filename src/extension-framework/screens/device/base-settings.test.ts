@@ -8,8 +8,12 @@ const { host, told } = createTestHost({ request: () => told.push('asked') })
 const create = (info: object): Machine =>
   ({ host, info, driver: {}, model: { id: 'X', checks: { change: [] } } }) as unknown as Machine
 const page: MachinePage = {
-  ...{ isOnOwnNetwork: false, hotspotPassword: '', hasNetwork: true },
-  ...{ hasNewerSoftware: false, canUpdateSoftware: false, updateSoftware: () => undefined },
+  isOnOwnNetwork: false,
+  hotspotPassword: '',
+  hasNetwork: true,
+  hasNewerSoftware: false,
+  canUpdateSoftware: false,
+  updateSoftware: () => undefined,
 }
 
 test.each([

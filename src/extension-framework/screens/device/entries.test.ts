@@ -14,10 +14,8 @@ test('settings stand sorted in their cards; a single pump gives way to its own s
     'beep',
   ])
   const usage = { id: 'workInfo', label: '', formData: [item('taskTotal'), item('hours')] }
-  expect([ids(sectionCards(usage)), ids(sectionCards({ ...usage, isWhole: true }))]).toEqual([
-    ['hours'],
-    ['taskTotal hours'],
-  ])
+  expect(ids(sectionCards(usage))).toEqual(['hours'])
+  expect(ids(sectionCards({ ...usage, isWhole: true }))).toEqual(['taskTotal hours'])
 })
 
 test('the overview names the model where the settings hold the name', () => {

@@ -21,8 +21,13 @@ export type ExportPage = (make?: (machine: Machine, signal: AbortSignal) => Prom
 const BASE_CARDS = [
   ['name', 'powerGroup', 'device_introduction', 'headGroup'],
   [
-    ...['snCode', 'deviceExtVersionGroup', 'firmwareVersionGroup', 'wifiConfigGroup', 'hotspotPassword'],
-    ...['safe_use_specifications', 'subType'],
+    'snCode',
+    'deviceExtVersionGroup',
+    'firmwareVersionGroup',
+    'wifiConfigGroup',
+    'hotspotPassword',
+    'safe_use_specifications',
+    'subType',
   ],
 ]
 

@@ -8,13 +8,18 @@ test('a machine gets a name that it can keep, or keeps its own', async () => {
   const { host, told } = createTestHost({ closeConnection: () => told.push('closed') })
   let name = 'Old'
   const machine = {
-    ...{ host, model: { checks: { change: [] } }, info: { name }, update: () => undefined },
+    host,
+    model: { checks: { change: [] } },
+    info: { name },
+    update: () => undefined,
     driver: { rename: async (next: string) => (name = next) },
   } as unknown as Machine
   await rename(machine, ' 😀 ')
   await rename(machine, 'Old', async () => true)
   await rename(machine, 'New', async () => false)
-  expect([name, told]).toEqual(['Old', ['device.setting.name_is_empty']])
+  expect(name).toBe('Old')
+  expect(told).toEqual(['device.setting.name_is_empty'])
   await rename(machine, 'New', async () => true)
-  expect([name, told[1]]).toEqual(['New', 'closed'])
+  expect(name).toBe('New')
+  expect(told[1]).toBe('closed')
 })

@@ -8,16 +8,27 @@ import { exportLog } from './export-log'
 export const textRow = (id: string, value: unknown, label?: string): SettingItem => ({ id, type: 'text', value, label })
 
 export const groupRow = (id: string, label: string, children: SettingItem[]): SettingItem => ({
-  ...{ id, label, type: 'group', children },
+  id,
+  label,
+  type: 'group',
+  children,
 })
 
 export const buttonRow = (id: string, label: string, attrs: SettingItem['attrs'], hidden = false): SettingItem => ({
-  ...{ id, type: 'button', label, attrs, hidden },
+  id,
+  type: 'button',
+  label,
+  attrs,
+  hidden,
 })
 
 /** Leads to a page of the maker; hidden without one. */
 export const linkRow = (id: string, label: string, href?: string): SettingItem => ({
-  ...{ id, label, type: 'text', arrow: true, href },
+  id,
+  label,
+  type: 'text',
+  arrow: true,
+  href,
   hidden: !href,
 })
 
@@ -26,7 +37,7 @@ export const switchRow = (
   label: string,
   value: unknown,
   onUpdateValue: (isOn: boolean) => unknown,
-): SettingItem => ({ ...{ id, label, type: 'switch', value: !!value }, attrs: { onUpdateValue } })
+): SettingItem => ({ id, label, type: 'switch', value: !!value, attrs: { onUpdateValue } })
 
 /** A whole number between two ends. */
 export const sliderRow = (
@@ -36,7 +47,10 @@ export const sliderRow = (
   range: { readonly min: number; readonly max: number; readonly suffix: string },
   onUpdateValue: (value: number) => unknown,
 ): SettingItem => ({
-  ...{ id, label, value, type: 'sliderTips' },
+  id,
+  label,
+  value,
+  type: 'sliderTips',
   attrs: { ...range, step: 1, fractionDigits: 0, onUpdateValue },
 })
 
@@ -64,7 +78,8 @@ export function usageSection(info: Partial<Record<'workTime' | 'workTimes' | 'st
   const row = (id: string, label: string, unit: string, value = 0) =>
     textRow(id, `${value} ${translate(`device.setting.${unit}`)}`, `device.setting.${label}`)
   return {
-    ...{ id: 'workInfo', label: 'device.setting.work_info' },
+    id: 'workInfo',
+    label: 'device.setting.work_info',
     formData: [
       row('workTime', 'working_time', 'hour', info.workTime),
       row('workTimes', 'operating_times', 'time', info.workTimes),

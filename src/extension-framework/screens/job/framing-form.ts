@@ -10,7 +10,10 @@ interface Limits {
 }
 
 export const framingSlider = (name: string, label: string, unit: string, { min, max }: Limits): FormItem => ({
-  ...{ name, label, widget: 'slider', hideBorder: true },
+  name,
+  label,
+  widget: 'slider',
+  hideBorder: true,
   widgetAttrs: { unit, min, max, fractionDigits: 0 },
 })
 
@@ -24,7 +27,9 @@ export const framingPower = (machine: Machine, limits: Limits = frameLimits(mach
 })
 
 export const FRAMING_SHAPE: FormItem = {
-  ...{ name: 'mode', label: 'device.process.framing_mode', widget: 'radioGroup' },
+  name: 'mode',
+  label: 'device.process.framing_mode',
+  widget: 'radioGroup',
   widgetAttrs: {
     options: [
       { value: WalkBorder.RECT, label: 'device.process.framing_rect' },

@@ -149,7 +149,9 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
 
   async function make(): Promise<void> {
     const design = prepared.get(machine)
-    Object.assign(state, { isMaking: true, isEstimating: true, hasFailed: false })
+    state.isMaking = true
+    state.isEstimating = true
+    state.hasFailed = false
     try {
       if (!design) throw new Error('no job was prepared')
       const make = (signal: AbortSignal) => makePrograms(machine, design, frameSettings(machine), signal)
@@ -161,7 +163,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       host.log.error('the job could not be made', error)
       state.hasFailed = state.isMaking
     } finally {
-      Object.assign(state, { isMaking: false, isEstimating: false })
+      state.isMaking = false
+      state.isEstimating = false
     }
   }
 
@@ -172,7 +175,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   async function send(found?: Values): Promise<void> {
     const { value: prepared } = job
     if (!prepared || state.isSending) return
-    Object.assign(state, { isSending: true, sent: 0 })
+    state.isSending = true
+    state.sent = 0
     let reason = ''
     const index = next.value
     let isCancelled = false
@@ -188,7 +192,9 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
         const kept = await sendRun(machine, ready, index, { signal, onProgress }, [])
         followJob(machine, kept)
         job.value = kept
-        Object.assign(state, { isThere: true, isRepeated: false, chosen: undefined })
+        state.isThere = true
+        state.isRepeated = false
+        state.chosen = undefined
       })
     } catch (error) {
       reason = error instanceof Refused ? error.check : String((error as Error)?.message ?? error)
@@ -196,7 +202,9 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       host.log.error('the job was not sent', error)
       tellNotSent()
     } finally {
-      Object.assign(state, { isMaking: false, isSending: false, isOnItsWay: false })
+      state.isMaking = false
+      state.isSending = false
+      state.isOnItsWay = false
       const result = { status: reason ? 'fail' : 'success', message: reason }
       host.track('uploadGCode', { ...describe(prepared), ...result })
     }
@@ -206,12 +214,17 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   function repeat(): void {
     if (job.value) job.value = { ...job.value, done: isAllDone.value ? undefined : done.value }
     forgetJob(machine)
-    Object.assign(state, { isThere: false, isRepeated: true, sent: 0 })
+    state.isThere = false
+    state.isRepeated = true
+    state.sent = 0
   }
 
   const report = (result: 'finish' | 'cancel') =>
     host.track('processingResult', {
-      ...{ taskId: job.value?.id, timeUse: times.value.used, estimatedTime: times.value.total, result },
+      taskId: job.value?.id,
+      timeUse: times.value.used,
+      estimatedTime: times.value.total,
+      result,
     })
 
   onScopeDispose(() => {
@@ -241,7 +254,13 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       counter,
     }),
     {
-      ...{ machine, config, state, progress, send, repeat, report },
+      machine,
+      config,
+      state,
+      progress,
+      send,
+      repeat,
+      report,
       cancel: () => cancelJob(machine),
       pause: () => pauseJob(machine),
       goOn: () => continueJob(machine),
@@ -256,7 +275,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
 export type JobPage = ReturnType<typeof createJob>
 
 const describe = ({ mode, form, elements }: Job) => ({
-  ...{ ...form, processingMode: mode },
+  ...form,
+  processingMode: mode,
   processingParams: elements.map(({ params: { id: _id, ...params } }) => params),
 })
 

@@ -4,12 +4,16 @@ export const BESIDE_FORM = '.q-form'
 
 /** Renews the photo of the bed. */
 export const CAPTURE: FormItem = {
-  ...{ name: 'captureGroup', label: 'device.common.capture_alignment', type: 'group', inline: true },
+  name: 'captureGroup',
+  label: 'device.common.capture_alignment',
+  type: 'group',
+  inline: true,
   childs: [{ name: 'capture', widget: 'button', widgetAttrs: { label: 'device.common.refresh' } }],
 }
 
 const MEASURE: FormItem = {
-  ...{ name: 'autoMeasureBtn', widget: 'button' },
+  name: 'autoMeasureBtn',
+  widget: 'button',
   widgetAttrs: { icon: 'new-device-auto-measure', title: 'device.common.auto_measure' },
 }
 
@@ -20,10 +24,15 @@ export const measured = (
   max: number,
   buttons: readonly FormItem[] = [MEASURE],
 ): FormItem => ({
-  ...{ name: `${name}Group`, label: `device.common.${label}`, type: 'group', inline: true },
+  name: `${name}Group`,
+  label: `device.common.${label}`,
+  type: 'group',
+  inline: true,
   childs: [
     {
-      ...{ name, widget: 'unitInput', inline: true },
+      name,
+      widget: 'unitInput',
+      inline: true,
       widgetAttrs: { min: 0, max, allowEmpty: true, parentEle: BESIDE_FORM },
     },
     ...buttons,

@@ -25,21 +25,31 @@ export const ELEMENT_FIELDS: FieldsMap = {
 
 /** Bridges that hold a cut part where it lies. */
 export const TAB_FIELDS: FieldList = [
-  ...['enableBreakPoint', 'breakPointMode', 'breakPointCount', 'breakPointDistance'],
-  ...['breakPointSize', 'breakPointPower'],
+  'enableBreakPoint',
+  'breakPointMode',
+  'breakPointCount',
+  'breakPointDistance',
+  'breakPointSize',
+  'breakPointPower',
 ]
 
 /** The focus can lie up to so many millimetres inside the material: thick pieces are then cut through more easily. */
 export const dropFields = (most: number): FieldList => [
   {
-    ...{ name: 'cuttingDrop', label: 'device.bz1.cutting_drop', widget: 'switch', inline: true },
+    name: 'cuttingDrop',
+    label: 'device.bz1.cutting_drop',
+    widget: 'switch',
+    inline: true,
     labelSuffix: {
       widget: 'popover',
       widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: 'device.bz1.cutting_drop_tip' },
     },
   },
   {
-    ...{ name: 'cuttingDropValue', label: 'device.bz1.cutting_drop_distance', widget: 'number', inline: true },
+    name: 'cuttingDropValue',
+    label: 'device.bz1.cutting_drop_distance',
+    widget: 'number',
+    inline: true,
     visible: ({ cuttingDrop }) => !!cuttingDrop,
     widgetAttrs: { min: 1, max: most, digits: 0, allowEmpty: false, unit: 'mm', parentEle: '.q-form' },
   },
@@ -53,7 +63,8 @@ export const passOnce = (fieldsMap: FieldsMap): FieldsMap =>
 
 /** Of a page that holds these values. */
 export const pageFields = (values: FormValues): FieldList => [
-  ...['mode', 'material'],
+  'mode',
+  'material',
   ...('isProcessByLayer' in values ? ['pathPlanningGroup'] : 'processPath' in values ? ['processPath'] : []),
 ]
 
@@ -109,8 +120,7 @@ export function groupFields({ types, fieldsMap, values, typeFieldNames }: Groupi
 
 /** A value that stands for several different ones is marked. */
 export function markMixed(fields: FormItem[], values: FormValues): void {
-  for (const field of fields)
-    if (field.label && field.name && values[field.name] === null) Object.assign(field, { multiState: true })
+  for (const field of fields) if (field.label && field.name && values[field.name] === null) field.multiState = true
 }
 
 /** Nobody has touched the values with which elements begin. */

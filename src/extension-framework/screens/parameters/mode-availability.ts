@@ -11,8 +11,11 @@ const UNAVAILABLE: Record<string, readonly string[]> = {
   BZ1: CURVES,
   HW2: [...CURVES, MODE.SCREEN_PRINT, MODE.HONEYCOMB_PANEL],
   HW3: [
-    ...[...CURVES, MODE.SCREEN_PRINT, MODE.LASER_CYLINDER_CURVED_SURFACE],
-    ...[MODE.BATCH_PROCESS, MODE.BATCH_PROCESS_VARIABLES],
+    ...CURVES,
+    MODE.SCREEN_PRINT,
+    MODE.LASER_CYLINDER_CURVED_SURFACE,
+    MODE.BATCH_PROCESS,
+    MODE.BATCH_PROCESS_VARIABLES,
   ],
   NL1: [MODE.PRINTER_KNIFE_CUT, MODE.SCREEN_PRINT],
   VR3: BATCHES,
@@ -25,7 +28,9 @@ const UNAVAILABLE: Record<string, readonly string[]> = {
 let areAllOpen = false
 
 /** Lets developers try the modes that are refused. */
-export const openAllModes = (isOpen: boolean): void => void (areAllOpen = isOpen)
+export const openAllModes = (isOpen: boolean): void => {
+  areAllOpen = isOpen
+}
 
 export const isModeAvailable = (model: string, mode: unknown): boolean =>
   areAllOpen || !UNAVAILABLE[model]?.includes(String(mode))

@@ -31,7 +31,8 @@ export function fieldTip(field: string | undefined, machine: Machine, values: Fo
   }
   if (field !== 'material' || !host.form.materials.find(({ id }) => id === values.material)?.isMirror) return undefined
   return {
-    ...{ text: 'device.material.mirror_tips', linkText: 'device.material.mirror_jump_tips' },
+    text: 'device.material.mirror_tips',
+    linkText: 'device.material.mirror_jump_tips',
     link: '/community/NL3/tips-vinyl',
   }
 }

@@ -1,13 +1,28 @@
 import type { FormItem } from '@/kit'
 
 const MAIN = [
-  ...['processingLightSource', 'sliceNumber', 'power', 'speed', 'repeat', 'cutValue', 'cutPressure'],
-  ...['powerMinMaxRange', 'dotDuration', 'dpi', 'colorDensity', 'brushValue'],
+  'processingLightSource',
+  'sliceNumber',
+  'power',
+  'speed',
+  'repeat',
+  'cutValue',
+  'cutPressure',
+  'powerMinMaxRange',
+  'dotDuration',
+  'dpi',
+  'colorDensity',
+  'brushValue',
 ]
 const LEADING = ['processingLightSource', 'colorDensity']
 const PULSE = ['pulseWidth', 'frequency']
 const CLEAN_UP = [
-  ...['reliefCleanUp', 'cleanUpPower', 'cleanUpSpeed', 'cleanUpDensity', 'cleanUpProcessAngle', 'cleanUpLayers'],
+  'reliefCleanUp',
+  'cleanUpPower',
+  'cleanUpSpeed',
+  'cleanUpDensity',
+  'cleanUpProcessAngle',
+  'cleanUpLayers',
 ]
 
 /** The parameters as phones show them: what matters most first, the rest in sections of what belongs together. */

@@ -17,7 +17,10 @@ export function screenSize(fitting: readonly number[] = [BIG, SMALL]): FormItem 
     disabled: fitting.length < 2,
     widgetAttrs: {
       options: fitting.map((value) => ({ value, label: SIZES[value][unit === 'in' ? 'in' : 'mm'] })),
-      ...{ defaultValue: fitting[0], ignoreTranslate: true, placeholder: '', size: 'small' },
+      defaultValue: fitting[0],
+      ignoreTranslate: true,
+      placeholder: '',
+      size: 'small',
     },
   }
 }

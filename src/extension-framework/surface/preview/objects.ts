@@ -42,8 +42,13 @@ export class SurfaceObjects {
 
   constructor() {
     const material = new ShaderMaterial({
-      ...{ uniforms: this.uniforms, vertexShader: SURFACE_VERTEX, fragmentShader: SURFACE_FRAGMENT },
-      ...{ side: DoubleSide, polygonOffset: true, polygonOffsetFactor: 2, polygonOffsetUnits: 2 },
+      uniforms: this.uniforms,
+      vertexShader: SURFACE_VERTEX,
+      fragmentShader: SURFACE_FRAGMENT,
+      side: DoubleSide,
+      polygonOffset: true,
+      polygonOffsetFactor: 2,
+      polygonOffsetUnits: 2,
     })
     this.surface = new Mesh(new BufferGeometry(), material)
     this.lines = new LineSegments(
@@ -60,7 +65,8 @@ export class SurfaceObjects {
     for (let line = 0; line < lines.length; line++)
       for (let index = 0; index < across; index++) {
         const at = line * across + index
-        const [hasNext, hasNextLine] = [index + 1 < across, line + 1 < lines.length]
+        const hasNext = index + 1 < across
+        const hasNextLine = line + 1 < lines.length
         if (hasNext && isDrawn(line, lines.length)) edges.push(at, at + 1)
         if (hasNextLine && isDrawn(index, across)) edges.push(at, at + across)
         if (hasNext && hasNextLine) triangles.push(at, at + 1, at + across, at + across, at + 1, at + across + 1)
@@ -101,7 +107,8 @@ export class SurfaceObjects {
 export function createMarkers(): Points<BufferGeometry, ShaderMaterial> {
   const material = new ShaderMaterial({
     uniforms: { size: { value: 9 * devicePixelRatio } },
-    ...{ vertexShader: MARKER_VERTEX, fragmentShader: MARKER_FRAGMENT },
+    vertexShader: MARKER_VERTEX,
+    fragmentShader: MARKER_FRAGMENT,
   })
   return new Points(new BufferGeometry(), material)
 }

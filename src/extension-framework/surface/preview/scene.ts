@@ -36,9 +36,13 @@ export class SurfaceScene {
     camera.near = 0
     camera.far = 2 * DISTANCE
     this.stage = new Stage(surface, {
-      ...{ camera, paper: PAPER },
+      camera,
+      paper: PAPER,
       resized(width, height) {
-        Object.assign(camera, { left: -width / 2, right: width / 2, top: height / 2, bottom: -height / 2 })
+        camera.left = -width / 2
+        camera.right = width / 2
+        camera.top = height / 2
+        camera.bottom = -height / 2
         camera.updateProjectionMatrix()
       },
     })

@@ -66,7 +66,13 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
   }
 
   return {
-    ...{ corners, distance, isBusy, marking, area, isTooSmall, mark },
+    corners,
+    distance,
+    isBusy,
+    marking,
+    area,
+    isTooSmall,
+    mark,
     jog: (direction: string) => drive(() => measurement.jog(direction, distance.value)),
     driveHome: () => drive(() => measurement.driveHome().then(() => undefined)),
     forget: () => (corners.value = UNMARKED),

@@ -113,7 +113,16 @@ export function usePreview(
   })
 
   return {
-    ...{ mode, surface, isBuilding, hasSteep, chosen, hasDesign, hasLines, view, toggleDesign, change },
+    mode,
+    surface,
+    isBuilding,
+    hasSteep,
+    chosen,
+    hasDesign,
+    hasLines,
+    view,
+    toggleDesign,
+    change,
     toggleLines: () => scene?.showLines((hasLines.value = !hasLines.value)),
     look: (next: SurfaceView) => scene?.look((view.value = next)),
     zoom: (factor: number) => scene?.zoom(factor),

@@ -30,9 +30,14 @@ const slider = (
   label: string,
   attrs: { min: number; max: number; suffix: string; initial?: number },
 ): SettingItem => ({
-  ...{ id: name, type: 'sliderTips', label, value: machine.info[name] ?? attrs.initial ?? attrs.min },
+  id: name,
+  type: 'sliderTips',
+  label,
+  value: machine.info[name] ?? attrs.initial ?? attrs.min,
   attrs: {
-    ...{ ...attrs, step: 1, fractionDigits: 0 },
+    ...attrs,
+    step: 1,
+    fractionDigits: 0,
     onUpdateValue: (value: number) => writeConfig(machine, { [name]: value }, ANY_TIME),
   },
 })
@@ -53,7 +58,11 @@ const GEARS = ['device.common.off', '1', '2', '3', '4'].map((label, value) => ({
 function airRows(machine: Bz1): SettingItem[] {
   const { airPump, airPumpV2, airGears } = machine.info
   const gear = (name: keyof AirGears, label: string): SettingItem => ({
-    ...{ id: `${name}Air`, type: 'picker', label, value: airGears[name], hidden: !airPump || airPumpV2 },
+    id: `${name}Air`,
+    type: 'picker',
+    label,
+    value: airGears[name],
+    hidden: !airPump || airPumpV2,
     attrs: {
       options: GEARS,
       onUpdateValue: (value: number) => keep(machine, { airGears: { ...airGears, [name]: value } }),
@@ -80,9 +89,13 @@ function workSettings(machine: Bz1, exportProgram: () => unknown): SettingItem[]
   const isFeeding = host.editor.pageValues.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER
   return [
     {
-      ...{ id: 'gMode', type: 'picker', label: 'device.setting.position_mode', value: info.gMode },
+      id: 'gMode',
+      type: 'picker',
+      label: 'device.setting.position_mode',
+      value: info.gMode,
       attrs: {
-        ...{ options: POINTERS, disabled: isWorking(machine) },
+        options: POINTERS,
+        disabled: isWorking(machine),
         onUpdateValue: (gMode: number) => change(machine, 'gMode', () => machine.driver!.locateBy(gMode)),
       },
     },
@@ -121,7 +134,9 @@ export function settings(machine: Bz1, exportProgram: () => unknown): () => read
   return () => [
     usageSection(machine.info),
     {
-      ...{ id: 'deviceSetting', label: 'device.setting.setting', labelClick },
+      id: 'deviceSetting',
+      label: 'device.setting.setting',
+      labelClick,
       formData: workSettings(machine, exportProgram),
     },
   ]

@@ -7,12 +7,17 @@ import { GEARS } from '../focus'
 const THICKNESS = measured('thickness', 'thickness', THICKEST)
 
 const GEAR: FormItem = {
-  ...{ name: 'gear', label: 'device.common.gear_mode', widget: 'select' },
+  name: 'gear',
+  label: 'device.common.gear_mode',
+  widget: 'select',
   widgetAttrs: { options: GEARS.map((_, i) => ({ value: i + 1, label: `${i + 1}` })), defaultValue: 1 },
 }
 
 const length = (name: string, label: string, min: number, max: number): FormItem => ({
-  ...{ name, label, widget: 'unitInput', inline: true },
+  name,
+  label,
+  widget: 'unitInput',
+  inline: true,
   widgetAttrs: { min, max, emptied: 'min', parentEle: BESIDE_FORM },
 })
 
@@ -23,8 +28,13 @@ export function modeFields({ gear, zOffset = 0 }: Values): FieldsMap {
   return {
     [MODE.LASER_PLANE]: ['mode', 'material', THICKNESS, CAPTURE, 'pathPlanningGroup'],
     [MODE.LASER_CYLINDER]: [
-      ...['mode', 'material', GEAR, length('diameter', 'device.common.diameter', min, max)],
-      ...[length('zOffset', 'device.common.offset_z', 0, 30), CAPTURE, 'processPath'],
+      'mode',
+      'material',
+      GEAR,
+      length('diameter', 'device.common.diameter', min, max),
+      length('zOffset', 'device.common.offset_z', 0, 30),
+      CAPTURE,
+      'processPath',
     ],
   }
 }

@@ -9,7 +9,9 @@ const FARTHEST = 34
 const PRISMS = 8
 
 const CUSHION: FormItem = {
-  ...{ name: 'cushion', label: 'device.common.height_raising', widget: 'select' },
+  name: 'cushion',
+  label: 'device.common.height_raising',
+  widget: 'select',
   widgetAttrs: {
     options: [
       { value: 0, label: 'device.common.none' },

@@ -23,7 +23,9 @@ const BacklashWizard = defineAsyncComponent(() => import('../wizards/BacklashWiz
 function offlineJobs(machine: Nl1): SettingEntry {
   const { offlineSelectKeys: chosen = [] } = machine.info
   return {
-    ...{ id: 'offlineSelectKeys', label: 'device.nl1.offline_jobs', hidden: !isPad() },
+    id: 'offlineSelectKeys',
+    label: 'device.nl1.offline_jobs',
+    hidden: !isPad(),
     formData: OFFLINE_JOBS.map(({ key, label }) =>
       switchRow(key, label, chosen.includes(key), (isOn) => {
         const others = chosen.filter((other) => other !== key)
@@ -53,7 +55,8 @@ const wizardButton = (machine: Nl1, id: string, wizard: Component): SettingItem 
 export const settings = (machine: Nl1, exportProgram: () => unknown) => (): readonly SettingEntry[] => [
   usageSection(machine.info),
   {
-    ...{ id: 'deviceSetting', label: 'device.setting.setting' },
+    id: 'deviceSetting',
+    label: 'device.setting.setting',
     formData: [
       slider(machine, 'fillLight', 'fill_light_brightness', { min: 0, max: 100, suffix: '%' }),
       slider(machine, 'purifierTimeout', 'purifier_timeout', { min: 5, max: 120, suffix: 's' }),

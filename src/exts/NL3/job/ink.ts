@@ -28,9 +28,14 @@ const RAISED_STATION = { ...STATION, spit_z: 17 }
 export const stationOf = ({ hasBaseBoard }: Nl3Info) => (hasBaseBoard === false ? RAISED_STATION : STATION)
 
 const WAYS = {
-  ...{ pieces_h: STRIPE, retract_height: 3, weave: true, reverse: false },
+  pieces_h: STRIPE,
+  retract_height: 3,
+  weave: true,
+  reverse: false,
   // mm/min between the ways, and up and down.
-  ...{ F0: 14_400, F3: 8400, F4: 8400 },
+  F0: 14_400,
+  F3: 8400,
+  F4: 8400,
 }
 
 /** The kit starts at the lower edge, where the axes have to be for its nozzles. */
@@ -39,12 +44,20 @@ export function inkElement(given: ElementParams, { focalLen }: Values, { form }:
   const { x, y, cWidth: width, cHeight: height } = given
   const { widthDpi = DENSITY.along, passNum } = form
   return {
-    ...{ ...given, ...WAYS, ...stationOf(info) },
-    ...{ type: 'bitmap', widthDpi, passNum, speed: SPEEDS[widthDpi] ?? SPEEDS[DENSITY.along] },
-    ...{ start_x: x + beside, start_y: y + height - STRIPE + below, z_num: focalLen },
+    ...given,
+    ...WAYS,
+    ...stationOf(info),
+    type: 'bitmap',
+    widthDpi,
+    passNum,
+    speed: SPEEDS[widthDpi] ?? SPEEDS[DENSITY.along],
+    start_x: x + beside,
+    start_y: y + height - STRIPE + below,
+    z_num: focalLen,
     destWidthPixel: Math.ceil((width / INCH) * DENSITY.along * 1.001),
     destHeightPixel: Math.ceil((height / INCH) * DENSITY.across * 0.995),
-    ...{ head: inkHead({ x: -beside, y: -below }), tail: '' },
+    head: inkHead({ x: -beside, y: -below }),
+    tail: '',
   }
 }
 

@@ -40,7 +40,8 @@ test.each([
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(compareLines(markedOn(device.picture.of('beam')), [squareOutline(x, y)])).toEqual({ stray: 0, missing: 0 })
-  expect([device.complaints, progressOf(machine).status]).toEqual([[], 'FINISH_PROCESS'])
+  expect(device.complaints).toEqual([])
+  expect(progressOf(machine).status).toBe('FINISH_PROCESS')
 })
 
 test.each<[Attachment, form: Values]>([
@@ -89,15 +90,21 @@ test.each<[type: string, mode: string, heads: Parameters<Nl3Machine['fit']>[0], 
 test('a frame is shown again and again until it is ended, and leaves no job behind', async () => {
   const { machine, device } = await connect(100)
   const rounds: unknown[] = []
-  device.on('word', (word) => void (word.includes('WORK_STARTED') && rounds.push(device.outline)))
+  device.on('word', (word) => {
+    if (word.includes('WORK_STARTED')) {
+      rounds.push(device.outline)
+    }
+  })
   await frame(machine, design(60, 40), frameSettings(machine), forever)
   await expect.poll(() => rounds.length).toBeGreaterThan(2)
   expect(rounds[2]).toEqual([squareOutline(60, 40)])
-  expect([machine.info.status, machine.info.hasFrameTip]).toEqual(['FRAME_WORKING', true])
+  expect(machine.info.status).toBe('FRAME_WORKING')
+  expect(machine.info.hasFrameTip).toBe(true)
   // The laser stays dark: the red cross shows it.
   expect(await machine.host.files.read2Str('task/frame/border.txt')).not.toMatch(/S[1-9]/)
   await machine.driver!.stop()
-  expect([machine.info.status, device.state]).toEqual(['IDLE', 'idle'])
+  expect(machine.info.status).toBe('IDLE')
+  expect(device.state).toBe('idle')
   await sendDesign(machine, design(60, 40))
   await until(machine, 'BEFORE_START')
   await machine.driver!.stop()
@@ -129,17 +136,17 @@ test.each<[string, (device: Awaited<ReturnType<typeof connect>>['device']) => vo
 test('a picture is printed where it was put, and nowhere else', async () => {
   const { machine, device } = await connect()
   device.fit({ active: 'printer' })
-  const [RED, BLUE] = [
-    [255, 0, 0, 255],
-    [0, 0, 255, 255],
-  ]
+  const RED = [255, 0, 0, 255]
+  const BLUE = [0, 0, 255, 255]
   const pixels = Uint8Array.from({ length: 100 * 100 * 4 }, (_, i) => ((i >> 2) % 100 < 50 ? RED : BLUE)[i & 3])
   const imgData = await sharp(pixels, { raw: { width: 100, height: 100, channels: 4 } })
     .png()
     .toBuffer()
   const customize = { ...model.elements.INK_PRINT, colorDensity: 100, saturation: 100 }
   await sendDesign(machine, {
-    ...{ mode: 'INK_PRINT', form: { ...model.forms.INK_PRINT, focalLen: 24 }, layerOrder: [] },
+    mode: 'INK_PRINT',
+    form: { ...model.forms.INK_PRINT, focalLen: 24 },
+    layerOrder: [],
     items: [{ id: 'a', type: 'BITMAP', x: 40, y: 60, width: 10, height: 10, imgData }],
     displays: new Map([
       [
@@ -154,12 +161,12 @@ test('a picture is printed where it was put, and nowhere else', async () => {
   // In tenths of a millimetre.
   const colourAt = (left: number, top: number) =>
     [...device.picture.readColours({ left, top, right: left + 1, bottom: top + 1 })].join()
-  const [white, red, blue] = ['255,255,255', '255,0,0', '0,0,255']
+  const white = '255,255,255'
+  const red = '255,0,0'
+  const blue = '0,0,255'
   const across = [399, 400, 447, 452, 499, 500].map((at) => colourAt(at, 650))
   const down = [599, 600, 699, 700].map((at) => colourAt(420, at))
-  expect([across, down]).toEqual([
-    [white, red, red, blue, blue, white],
-    [white, red, red, white],
-  ])
+  expect(across).toEqual([white, red, red, blue, blue, white])
+  expect(down).toEqual([white, red, red, white])
   expect(device.complaints).toEqual([])
 })

@@ -59,9 +59,13 @@ function jobParams(job: Job, info: Nl3Info): Values {
   const { across, start } = acrossBed(job, info, -y || 0)
   const isUpwards = form.scanDirection === SCAN_DIRECTION.BOTTOM_TO_TOP
   return {
-    ...{ delta: 0.1, neg_sign: 0, swap_xy: 0, accel: 2000 },
+    delta: 0.1,
+    neg_sign: 0,
+    swap_xy: 0,
+    accel: 2000,
     size: { w: area.width, h: area.height },
-    ...{ start, offset: { x, y } },
+    start,
+    offset: { x, y },
     transform: [axisRow('P1', 'X', -x || 0), across],
     processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
     focalLen: isFrame(job) ? 0 : focalLen,

@@ -38,7 +38,8 @@ test('the machine is told which head each program is for', () => {
   const [run, own] = runsOf(jobOf('FREE_COMBINATION', 'LASER a', 'PASSIVE_KNIFE', 'BRUSH own 2'))
   expect(describe(own).t_0.tool_type).toBe('Brush_Custom')
   expect(describe(run)).toEqual({
-    ...{ task_total: 2, task_list: ['t_0', 't_1'] },
+    task_total: 2,
+    task_list: ['t_0', 't_1'],
     t_0: { cycle_num: 1, tool_type: 'Knife_Drived', file_name: '1-passive_knife_gcode.txt' },
     t_1: { cycle_num: 1, tool_type: 'Laser', file_name: '1-a-laser_gcode.txt' },
   })

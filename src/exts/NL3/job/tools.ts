@@ -30,8 +30,10 @@ function trailOf(head: HeadName, grams: number): ElementParams {
 
 /** Areas are filled with lines as wide as the pen or the press. */
 const fillingOf = (width: number, pitch: number): ElementParams => ({
-  ...{ lineRangle: 90, lineWidth: width / 2 },
-  ...{ lineConnect: pitch <= width * 1.2, connectFactor: pitch * 2 },
+  lineRangle: 90,
+  lineWidth: width / 2,
+  lineConnect: pitch <= width * 1.2,
+  connectFactor: pitch * 2,
 })
 
 /** All of these are held by springs: how deep they go follows from the pressure. */
@@ -42,12 +44,13 @@ export function toolElement(given: ElementParams, head: HeadName, { contact: fou
   const grams = Number(cutValue ?? brushValue) || 0
   const width = brushData?.brushWidth ?? pressWidth
   return {
-    ...{ ...given, ...WAYS[head], ...trailOf(head, grams), ...(width && fillingOf(width, lineOffset)) },
+    ...given,
+    ...WAYS[head],
+    ...trailOf(head, grams),
+    ...(width && fillingOf(width, lineOffset)),
     ...(TURNED.includes(head) && { wStart: turn }),
-    ...{
-      cutPressure: ((isActive && found) || contact) + grams / stiffness,
-      empty_Z: head === 'BRUSH' ? LIFTED.pen : LIFTED.others,
-    },
+    cutPressure: ((isActive && found) || contact) + grams / stiffness,
+    empty_Z: head === 'BRUSH' ? LIFTED.pen : LIFTED.others,
     ...toolLines({ lineWidth: width, color: brushData?.brushColor }),
   }
 }

@@ -16,7 +16,9 @@ beforeEach(() => {
 })
 
 const pen = (brushName: string, brushType = 1): OwnPen => ({
-  ...{ brushName, brushType, brushWidth: 0.8 },
+  brushName,
+  brushType,
+  brushWidth: 0.8,
   brushColor: PALETTE[11],
 })
 
@@ -25,7 +27,9 @@ function createPhone() {
   let file = ''
   const files = {
     readDeviceData: vi.fn(async () => (file ? JSON.parse(file) : null)),
-    writeDeviceData: vi.fn(async (text: string) => void (file = text)),
+    writeDeviceData: vi.fn(async (text: string) => {
+      file = text
+    }),
   }
   return { files, start: (more: object = {}) => createTestHost({ files, ...more }) }
 }
@@ -66,8 +70,10 @@ test('an opened project gets the black pen where its own is gone, and the user i
   const { host } = createPhone().start({ ask })
   await penStore(host).save('mine', pen('Mine'))
   const pens = {
-    ...{ blue: OFFICIAL_PENS[6], wide: { ...OFFICIAL_PENS[6], brushWidth: 0.5 } },
-    ...{ mine: optionOf('other phone', pen('Mine')), gone: optionOf('gone', pen('Mine', 2)) },
+    blue: OFFICIAL_PENS[6],
+    wide: { ...OFFICIAL_PENS[6], brushWidth: 0.5 },
+    mine: optionOf('other phone', pen('Mine')),
+    gone: optionOf('gone', pen('Mine', 2)),
   }
   const displays = new Map<string, object>([['cut', { processingType: 'VECTOR_CUTTING', data: {} }]])
   for (const [id, option] of Object.entries(pens)) {

@@ -43,16 +43,31 @@ export const OFFICIAL_PENS: readonly PenOption[] = OFFICIAL_COLORS.map((entry) =
   const value = `${OFFICIAL_PEN.name} ${word}`
   const { label, brushWidth } = OFFICIAL_PEN
   return {
-    ...{ value, label, office: true, brushId: 1, brushWidth, machine: 'NL3', pictureStr: word },
-    ...{ brushColor: entry.color, colorName: entry.name, colorGroup: [{ ...entry, label: entry.name, value }] },
+    value,
+    label,
+    office: true,
+    brushId: 1,
+    brushWidth,
+    machine: 'NL3',
+    pictureStr: word,
+    brushColor: entry.color,
+    colorName: entry.name,
+    colorGroup: [{ ...entry, label: entry.name, value }],
   }
 })
 
 export function optionOf(id: string, { brushName, brushType, brushWidth, brushColor }: OwnPen): PenOption {
   const { label = '', picture = '' } = PEN_KINDS[brushType] ?? {}
   return {
-    ...{ value: id, label: `${brushName} ${brushWidth} mm`, office: false, brushWidth, brushType: label },
-    ...{ pictureStr: picture, brushColor: brushColor.color, colorName: brushColor.name, colorGroup: [brushColor] },
+    value: id,
+    label: `${brushName} ${brushWidth} mm`,
+    office: false,
+    brushWidth,
+    brushType: label,
+    pictureStr: picture,
+    brushColor: brushColor.color,
+    colorName: brushColor.name,
+    colorGroup: [brushColor],
   }
 }
 

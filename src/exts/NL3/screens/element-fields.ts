@@ -11,12 +11,17 @@ const ORDER = [
 ]
 
 const choice = (name: string, label: string, options: FieldOption[]): FormItem => ({
-  ...{ name, label, widget: 'select' },
+  name,
+  label,
+  widget: 'select',
   widgetAttrs: { options },
 })
 
 const slider = (name: string, label: string, unit: string, limits: object): FormItem => ({
-  ...{ name, label, widget: 'slider', unitExtra: unit && `(${unit})` },
+  name,
+  label,
+  widget: 'slider',
+  unitExtra: unit && `(${unit})`,
   widgetAttrs: { ...limits, digits: 0, parentEle: '.q-form' },
 })
 
@@ -36,11 +41,17 @@ const PRESSES = choice(
   Object.keys(PRESS_WIDTHS).map((value) => ({ value, label: `device.nl2.${value}` })),
 )
 const CUTS: FormItem = {
-  ...{ name: 'cut_times', label: 'device.common.pass', widget: 'number', inline: true },
+  name: 'cut_times',
+  label: 'device.common.pass',
+  widget: 'number',
+  inline: true,
   widgetAttrs: { min: 1, max: 10, digits: 0, allowEmpty: false, parentEle: '.q-form' },
 }
 const BORDER: FormItem = {
-  ...{ name: 'useBorder', label: 'device.nl2.stroke', widget: 'switch', inline: true },
+  name: 'useBorder',
+  label: 'device.nl2.stroke',
+  widget: 'switch',
+  inline: true,
   labelSuffix: {
     widget: 'popover',
     widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: 'device.nl2.stroke_tip' },
@@ -55,7 +66,8 @@ export interface PenChoice {
 
 function pens({ own, manage }: PenChoice, label: string): FormItem {
   const group = (key: string, title: string, list: readonly PenOption[]): FieldOption => ({
-    ...{ key, label: `device.nl2.${title}` },
+    key,
+    label: `device.nl2.${title}`,
     children: list.map((pen) => ({ ...pen })),
   })
   const options = [group('office', 'quorvel_pen', OFFICIAL_PENS), group('custom', 'user_defined_pen', own)]

@@ -6,7 +6,9 @@ const distance = measured('focalLen', 'distance', PROBE.laser.reach)
 
 /** In which order the heads take their turns. */
 const TASK_ORDER: FormItem = {
-  ...{ name: 'pathPlanning', label: 'device.nl2.process_task.process_planning', widget: 'select' },
+  name: 'pathPlanning',
+  label: 'device.nl2.process_task.process_planning',
+  widget: 'select',
   widgetAttrs: {
     options: [
       { value: PATH_PLANNING.AUTO, label: 'device.nl2.process_task.auto_planning' },
@@ -25,7 +27,10 @@ const TOOL = ['mode', 'material']
 export const modeFields = (): FieldsMap => ({
   [MODE.LASER_PLANE]: [...TOOL, distance, 'pathPlanningGroup'],
   [MODE.LASER_CYLINDER]: [...TOOL, distance, 'rotaryAttachmentType', 'catchMode', 'processPath'],
-  ...{ [MODE.KNIFE_COMBINE]: TOOL, [MODE.PRESS_PRINT]: TOOL, [MODE.BRUSH_PAINTING]: TOOL, [MODE.INK_PRINT]: TOOL },
+  [MODE.KNIFE_COMBINE]: TOOL,
+  [MODE.PRESS_PRINT]: TOOL,
+  [MODE.BRUSH_PAINTING]: TOOL,
+  [MODE.INK_PRINT]: TOOL,
   [MODE.FREE_COMBINATION]: [...TOOL, TASK_ORDER],
   [MODE.SCREEN_PRINT]: [...TOOL, distance, screenSize([MESH_SIZE.MESH_SIZE_SMALL]), 'pathPlanningGroup'],
 })

@@ -12,8 +12,10 @@ async function switchFlameAlarm(machine: Nl3, isOn: boolean): Promise<void> {
     return
   }
   const answer = await machine.host.ask({
-    ...{ title: 'device.modal.tip', content: 'device.setting.flame_alarm_confirm' },
-    ...{ yes: 'device.common.yes', no: 'device.common.no' },
+    title: 'device.modal.tip',
+    content: 'device.setting.flame_alarm_confirm',
+    yes: 'device.common.yes',
+    no: 'device.common.no',
   })
   if (answer === 'yes') await writeConfig(machine, { flameLevelHLSelect: 0 })
 }
@@ -24,7 +26,10 @@ const WITH_PURIFIER = 2
 
 /** Pages of their own. */
 const page = ({ host }: Nl3, id: string, label: string): SettingItem => ({
-  ...{ id, label: `device.nl2.${label}`, type: 'text', arrow: true },
+  id,
+  label: `device.nl2.${label}`,
+  type: 'text',
+  arrow: true,
   onClick: () => host.router.push(`/${id}`),
 })
 
@@ -32,7 +37,10 @@ const page = ({ host }: Nl3, id: string, label: string): SettingItem => ({
 function calibration(machine: Nl3): SettingItem {
   const head = calibratedHead(machine.info.active)
   return {
-    ...{ id: 'calibration', type: 'text', arrow: true, hidden: !head || !machine.driver },
+    id: 'calibration',
+    type: 'text',
+    arrow: true,
+    hidden: !head || !machine.driver,
     label: `device.nl2.setting_of_calibration.${head === 'printer' ? 'ink' : 'laser'}_calibration`,
     onClick: () => machine.update({ isCalibrating: true }),
   }
@@ -42,7 +50,9 @@ function airflow(machine: Nl3): SettingItem {
   const { hasPurifier, purifierSpeed = AIRFLOWS[0] } = machine.info
   const speeds = hasPurifier ? AIRFLOWS.slice(0, WITH_PURIFIER) : AIRFLOWS
   return {
-    ...{ id: 'purifierSpeed', type: 'picker', label: 'device.plugin.purifierMode' },
+    id: 'purifierSpeed',
+    type: 'picker',
+    label: 'device.plugin.purifierMode',
     value: speeds.find((speed) => speed >= purifierSpeed) ?? speeds.at(-1),
     attrs: {
       options: speeds.map((value, index) => ({ value, label: String(index + 1) })),
@@ -68,22 +78,35 @@ function entries(machine: Nl3, exportProgram: () => unknown): readonly SettingEn
   return [
     usageSection(machine.info),
     {
-      ...{ id: 'deviceSetting', label: 'device.setting.setting' },
+      id: 'deviceSetting',
+      label: 'device.setting.setting',
       formData: [
         {
-          ...{ id: 'fillLight', type: 'sliderTips', label: 'device.setting.fill_light_brightness' },
+          id: 'fillLight',
+          type: 'sliderTips',
+          label: 'device.setting.fill_light_brightness',
           value: Math.round((fillLightBrightness / 255) * 100),
           attrs: {
-            ...{ min: 0, max: 100, step: 1, fractionDigits: 0, suffix: '%' },
+            min: 0,
+            max: 100,
+            step: 1,
+            fractionDigits: 0,
+            suffix: '%',
             onUpdateValue: (percent: number) =>
               writeConfig(machine, { fillLightBrightness: Math.round((percent * 255) / 100) }),
           },
         },
         {
-          ...{ id: 'purifierTimeout', type: 'sliderTips', label: 'device.setting.purifier_timeout' },
+          id: 'purifierTimeout',
+          type: 'sliderTips',
+          label: 'device.setting.purifier_timeout',
           value: purifierTimeout,
           attrs: {
-            ...{ min: 5, max: 120, step: 1, fractionDigits: 0, suffix: 's' },
+            min: 5,
+            max: 120,
+            step: 1,
+            fractionDigits: 0,
+            suffix: 's',
             onUpdateValue: (seconds: number) => writeConfig(machine, { purifierTimeout: seconds }),
           },
         },
@@ -106,7 +129,8 @@ function entries(machine: Nl3, exportProgram: () => unknown): readonly SettingEn
         calibration(machine),
         {
           ...page(machine, 'secondary-calibration', ''),
-          ...{ label: 'editor.camera_location_calibration.snapshot_preview_calibration', hidden: !machine.driver },
+          label: 'editor.camera_location_calibration.snapshot_preview_calibration',
+          hidden: !machine.driver,
         },
         page(machine, 'brush-manage', 'pen_manger'),
         page(machine, 'ink-print-head-test', 'ink_maintenance'),

@@ -229,8 +229,13 @@ export class BatchFill implements Fill {
       )
     }
     const { xy_lists } = await finder.find('GetPoints', {
-      ...{ img_path: picture, process_tag, match_thresh: LIKENESS.closeUps, device_type: 'HW2' },
-      ...{ refer_box: box, refer_point: point, refer_local_physical_pos },
+      img_path: picture,
+      process_tag,
+      match_thresh: LIKENESS.closeUps,
+      device_type: 'HW2',
+      refer_box: box,
+      refer_point: point,
+      refer_local_physical_pos,
     })
     return xy_lists.map(([x, y, angle = 0]) => ({ ...placeOf([x, y]), angle }))
   }

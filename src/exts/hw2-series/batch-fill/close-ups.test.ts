@@ -56,7 +56,8 @@ test('a close-up that is missing keeps its place', async () => {
   const { machine, driveHome, qcmHandle } = createMachine()
   const closeUps = await takeCloseUps(machine, ROW, () => undefined, new AbortController().signal)
   await stitch(machine.host, closeUps, 0.4)
-  const [folder, gap] = ['/camera/batch-fill/', '']
+  const folder = '/camera/batch-fill/'
+  const gap = ''
   const pictures = [`${folder}0-0.png`, gap, `${folder}0-2.png`].join()
   expect(qcmHandle.mock.lastCall![1]).toMatchObject({ string_image_path: pictures })
   expect(driveHome).toHaveBeenCalledOnce()

@@ -12,7 +12,10 @@ const button = (
   isBusy: boolean,
   more: Partial<FormItem> = {},
 ): FormItem => ({
-  ...{ name, widget: 'button', disabled: isBusy, widgetAttrs: { icon, title } },
+  name,
+  widget: 'button',
+  disabled: isBusy,
+  widgetAttrs: { icon, title },
   ...more,
 })
 
@@ -25,7 +28,8 @@ export function modeFields({ snCode }: Hw2Info, isBusy: boolean): FieldsMap {
     })
   const precise = (mode: string) =>
     button('preciseMeasure', 'new-device-measure', 'device.common.precise_measure', isBusy, {
-      ...{ visible: isPad(), disabled: isBusy || mode === MODE.LASER_CYLINDER },
+      visible: isPad(),
+      disabled: isBusy || mode === MODE.LASER_CYLINDER,
     })
   const ways = (mode: string) => [precise(mode), quick(mode)]
   const distance = (mode: string) =>
@@ -41,8 +45,11 @@ export function modeFields({ snCode }: Hw2Info, isBusy: boolean): FieldsMap {
   const open = (mode: string) => ['mode', 'material', distance(mode), capture]
   return {
     [MODE.LASER_PLANE]: [
-      ...['mode', 'material', measured('thickness', 'thickness', HIGHEST, ways(MODE.LASER_PLANE))],
-      ...[capture, 'pathPlanningGroup'],
+      'mode',
+      'material',
+      measured('thickness', 'thickness', HIGHEST, ways(MODE.LASER_PLANE)),
+      capture,
+      'pathPlanningGroup',
     ],
     [MODE.LASER_CYLINDER]: ['mode', ...attachment, 'material', distance(MODE.LASER_CYLINDER), capture, 'processPath'],
     [MODE.FREE_PLANE]: [...open(MODE.FREE_PLANE), 'pathPlanningGroup'],

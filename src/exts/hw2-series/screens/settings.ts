@@ -46,8 +46,10 @@ async function switchFlameAlarm(machine: Hw2, isOn: boolean): Promise<void> {
     return
   }
   const answer = await host.ask({
-    ...{ title: 'device.modal.tip', content: 'device.setting.flame_alarm_confirm' },
-    ...{ yes: 'device.common.yes', no: 'device.common.no' },
+    title: 'device.modal.tip',
+    content: 'device.setting.flame_alarm_confirm',
+    yes: 'device.common.yes',
+    no: 'device.common.no',
   })
   if (answer === 'yes') tell(await writeConfig(machine, { flameLevelHLSelect: 0 }))
 }
@@ -104,8 +106,11 @@ function flameRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
   return [
     switchRow('flameSensitivity', 'device.setting.flame_alarm', level, (isOn) => switchFlameAlarm(machine, isOn)),
     {
-      ...{ id: 'flameLevelHLSelect', type: 'picker', label: 'device.hw2.flame_sensitivity' },
-      ...{ value: level, hidden: !level },
+      id: 'flameLevelHLSelect',
+      type: 'picker',
+      label: 'device.hw2.flame_sensitivity',
+      value: level,
+      hidden: !level,
       attrs: {
         options: [
           { value: FLAME_ALARM.low, label: 'device.hw2.flame_sensitivity_low' },
@@ -123,7 +128,9 @@ function flameRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
 const POWER_CUT = 'M37S'
 
 const HW2_RULES: SettingRules = {
-  ...{ fanSince: 16, buzzerSince: 18, leastAir: 30 },
+  fanSince: 16,
+  buzzerSince: 18,
+  leastAir: 30,
   own: (machine) => [
     percentRow(
       'motionPowerCut',
@@ -175,7 +182,8 @@ function workSettings(machine: Hw2, exportProgram: () => unknown, rules: Setting
       [0, 100],
       (percent) => writeConfig(machine, { fillLightBrightness: Math.round((percent * 255) / 100) }),
     ),
-    ...[airRow(machine, 'engrave', rules.leastAir), airRow(machine, 'cut', rules.leastAir)],
+    airRow(machine, 'engrave', rules.leastAir),
+    airRow(machine, 'cut', rules.leastAir),
     ...rules.own(machine),
     exportRow(machine, exportProgram),
     logRow(machine),
@@ -188,7 +196,8 @@ export const settingsBy =
     const build = translate(`device.hw2.sub_type_${subType ? SUB_TYPES[subType] : 'undefined'}`)
     return [
       {
-        ...{ id: 'base', label: 'device.setting.basic' },
+        id: 'base',
+        label: 'device.setting.basic',
         formData: [textRow('subType', build, 'device.hw2.sub_type_lable')],
       },
       usageSection(machine.info),

@@ -51,7 +51,8 @@ test('a burst of offsets is one command, and one that is refused is taken back',
   isIdle = false
   changeOffset('x', 5)
   await vi.advanceTimersByTimeAsync(600)
-  expect([calls.slice(1), offset.x]).toEqual([[['device.process.device_is_working']], 1.5])
+  expect(calls.slice(1)).toEqual([['device.process.device_is_working']])
+  expect(offset.x).toBe(1.5)
 })
 
 test('an offset outlives the answer to another setting', async () => {
@@ -72,7 +73,8 @@ test('the head takes one order after the other', async () => {
   await vi.advanceTimersByTimeAsync(200)
   isIdle = false
   await panel.move('left')
-  expect([calls, panel.canMove.value]).toEqual([[['move', 'top'], ['device.process.device_is_working']], true])
+  expect(calls).toEqual([['move', 'top'], ['device.process.device_is_working']])
+  expect(panel.canMove.value).toBe(true)
 })
 
 test('a job from the origin goes on when the head is there and the user agrees', async () => {
@@ -88,10 +90,12 @@ test('a job from the origin goes on when the head is there and the user agrees',
   expect(prompt).toEqual({ isOpen: true, hasArrived: false })
   machine.alarms.isShown.value = true
   await vi.advanceTimersByTimeAsync(1000)
-  expect([prompt.isOpen, goOn.mock.calls.length]).toEqual([false, 0])
+  expect(prompt.isOpen).toBe(false)
+  expect(goOn.mock.calls.length).toBe(0)
   void press()
   await vi.advanceTimersByTimeAsync(1000)
   expect(prompt).toEqual({ isOpen: true, hasArrived: true })
   confirm()
-  expect([prompt.isOpen, goOn.mock.calls.length]).toEqual([false, 1])
+  expect(prompt.isOpen).toBe(false)
+  expect(goOn.mock.calls.length).toBe(1)
 })

@@ -31,10 +31,15 @@ function workSettings(
 ): SettingItem[] {
   const { info } = machine
   const offsetOf = (axis: 'x' | 'y', reported = 0): SettingItem => ({
-    ...{ id: `redCrossOffset${axis.toUpperCase()}`, type: 'sliderTips', value: offset[axis] },
+    id: `redCrossOffset${axis.toUpperCase()}`,
+    type: 'sliderTips',
+    value: offset[axis],
     disabled: info.gMode === LOCATE_MODE.LOW_LIGHT,
     attrs: {
-      ...{ prefix: axis.toUpperCase(), suffix: 'mm', step: 0.1, fractionDigits: 1 },
+      prefix: axis.toUpperCase(),
+      suffix: 'mm',
+      step: 0.1,
+      fractionDigits: 1,
       min: Math.min(-LARGEST_OFFSET, reported),
       max: Math.max(LARGEST_OFFSET, reported),
       onUpdateValue: (value: number) => changeOffset(axis, value),
@@ -44,7 +49,9 @@ function workSettings(
     switchRow(id, label, info[id], (isOn) => changeSafety(id, Number(isOn)))
   const safety: SettingItem[] = [
     {
-      ...{ id: 'flameAlarmSensitivity', type: 'picker', label: 'device.hw2.flame_sensitivity' },
+      id: 'flameAlarmSensitivity',
+      type: 'picker',
+      label: 'device.hw2.flame_sensitivity',
       value: info.flameAlarmSensitivity,
       attrs: { options: FLAME_LEVELS, onUpdateValue: (level: number) => changeSafety('flameAlarmSensitivity', level) },
     },
@@ -53,7 +60,9 @@ function workSettings(
   ]
   return [
     {
-      ...{ id: 'gMode', type: 'picker', label: 'device.setting.position_mode' },
+      id: 'gMode',
+      type: 'picker',
+      label: 'device.setting.position_mode',
       value: hasRedDot.value ? LOCATE_MODE.RED_CROSS : info.gMode,
       attrs: {
         options: hasRedDot.value ? RED_DOT : LOCATE_MODES,

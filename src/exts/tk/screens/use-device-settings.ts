@@ -33,7 +33,10 @@ export function useDeviceSettings(machine: Tk) {
   /** What the machine has, unless the user has gone further meanwhile. */
   function showOffset(): void {
     const { redCrossOffsetX: x, redCrossOffsetY: y } = machine.info
-    if (!timer) Object.assign(offset, { x, y })
+    if (!timer) {
+      offset.x = x
+      offset.y = y
+    }
   }
   watch([() => machine.info.redCrossOffsetX, () => machine.info.redCrossOffsetY], showOffset, { immediate: true })
   const hasRedDot = computed(() => isRedDot(machine.info))

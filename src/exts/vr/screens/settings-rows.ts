@@ -31,10 +31,16 @@ export function commonRows(machine: Vr<any, any>, shortestExhaust: number): Reco
       tips: { content: 'device.setting.beeper_enable_tip' },
     },
     exhaust: {
-      ...{ id: 'purifierTimeout', type: 'sliderTips', label: 'device.setting.purifier_timeout' },
-      ...{ value: purifierTimeout ?? 10, hidden: !purifierExist },
+      id: 'purifierTimeout',
+      type: 'sliderTips',
+      label: 'device.setting.purifier_timeout',
+      value: purifierTimeout ?? 10,
+      hidden: !purifierExist,
       attrs: {
-        ...{ min: shortestExhaust, max: 600, fractionDigits: 0, suffix: 's' },
+        min: shortestExhaust,
+        max: 600,
+        fractionDigits: 0,
+        suffix: 's',
         onUpdateValue: (seconds: number) =>
           writeConfig(machine, { purifierTimeout: seconds }, { key: 'setPurifierTimeout', checks: ANY_TIME }),
       },

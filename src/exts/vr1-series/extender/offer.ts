@@ -18,7 +18,8 @@ export async function offerExtenderWizard(machine: Vr1): Promise<void> {
   const go = 'device.laser_extend.go'
   if (isPad())
     return messageServices.showKeepAlive?.({
-      ...{ content, linkText: go },
+      content,
+      linkText: go,
       customCb: () => void openExtenderWizard(machine),
     })
   const title = 'device.laser_extend.extend_install_calibration'

@@ -9,7 +9,9 @@ import { EXTENDER_PICTURES } from './pictures'
 
 const text = (name: string) => `device.laser_extend.${name}`
 const step = (name: string, about: string, picture: string, lines: number): WizardStep => ({
-  ...{ name: text(name), picture, summary: text(`${about}_summary`) },
+  name: text(name),
+  picture,
+  summary: text(`${about}_summary`),
   lines: Array.from({ length: lines }, (_, i) => text(`${about}_step_${i + 1}`)),
 })
 

@@ -47,27 +47,41 @@ export function delaySettings(machine: Vr1): () => SettingEntry {
 
   const stored = (id: string) => machine.info.delays[light.value][id] ?? 0
   const speed = (): SettingItem => ({
-    ...{ id: 'closeLaserSpeed', type: 'number', label: 'device.setting.close_laser_speed' },
-    ...{ value: stored(JUMP_SPEED), group: 'speed' },
+    id: 'closeLaserSpeed',
+    type: 'number',
+    label: 'device.setting.close_laser_speed',
+    value: stored(JUMP_SPEED),
+    group: 'speed',
     attrs: {
-      ...{ min: 0, step: STEP },
+      min: 0,
+      step: STEP,
       onUpdateValue: (value: number) => set(JUMP_SPEED, toSteps(value) * STEP, LIGHTS),
     },
   })
   const delay = ([id, label]: [id: string, label: string]): SettingItem => ({
-    ...{ id, type: 'number', label: `device.setting.${label}`, value: stored(id) * STEP, group: 'delays' },
+    id,
+    type: 'number',
+    label: `device.setting.${label}`,
+    value: stored(id) * STEP,
+    group: 'delays',
     attrs: {
-      ...{ min: -10_000, max: 10_000, step: STEP },
+      min: -10_000,
+      max: 10_000,
+      step: STEP,
       onUpdateValue: (value: number) => set(id, toSteps(value), [light.value]),
     },
   })
   const source = (): SettingItem => ({
     ...groupRow('motionDelay', 'device.common.laser_light_mode', [
       {
-        ...{ id: 'lightType', type: 'radioGroup', value: light.value },
+        id: 'lightType',
+        type: 'radioGroup',
+        value: light.value,
         attrs: {
           options: LIGHTS.map((value) => ({ value, label: `device.common.${value}_light` })),
-          onUpdateValue: (value: LightSource) => void (light.value = value),
+          onUpdateValue: (value: LightSource) => {
+            light.value = value
+          },
         },
       },
       buttonRow('resetBtn', 'device.common.reset', {
@@ -78,7 +92,9 @@ export function delaySettings(machine: Vr1): () => SettingEntry {
   })
 
   return () => ({
-    ...{ id: 'delays', label: 'device.setting.delay_time_setting', hidden: !isShown.value },
+    id: 'delays',
+    label: 'device.setting.delay_time_setting',
+    hidden: !isShown.value,
     formData: [speed(), source(), ...Object.entries(LABELS).map(delay)],
   })
 }

@@ -22,12 +22,17 @@ function thickness(
     return {
       name: 'thickness',
       widgetAttrs: {
-        ...{ min: 0, max: focusRange(mode).thickest, parentEle: '.q-form' },
-        ...{ tellsAlways: true, handler: focus },
+        min: 0,
+        max: focusRange(mode).thickest,
+        parentEle: '.q-form',
+        tellsAlways: true,
+        handler: focus,
       },
     }
   return {
-    ...{ name: 'initFocusBtn', label: 'device.common.thickness', widget: 'button' },
+    name: 'initFocusBtn',
+    label: 'device.common.thickness',
+    widget: 'button',
     desc: `device.auto_focus.init_before_auto_focus${isPad() ? '' : '_tip'}`,
     widgetAttrs: { label: 'device.auto_focus.init', loading: isHoming, handler: findHome },
   }

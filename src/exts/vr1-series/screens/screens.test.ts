@@ -51,7 +51,8 @@ test('the extender is installed step by step, and the machine stops when the use
   machine.update({ status: 'FRAME_WORKING' })
   await next()
   await next()
-  expect([active.value, isOver()]).toEqual([3, true])
+  expect(active.value).toBe(3)
+  expect(isOver()).toBe(true)
   scope.stop()
   await vi.waitFor(() => expect(calls).toEqual(['trace', 'movePlatform', 'stop']))
 })
@@ -66,7 +67,8 @@ test('a machine that does not take part in the installation brings the user back
   refused = []
   machine.update({ status: 'HEAT_STARTED' })
   await next()
-  expect([active.value, calls]).toEqual([1, [REFUSED, BUSY]])
+  expect(active.value).toBe(1)
+  expect(calls).toEqual([REFUSED, BUSY])
   calls = []
   scope.stop()
   await Promise.resolve()
@@ -78,7 +80,8 @@ test.each([
   ['LASER_PLANE', -3, 23.5],
   ['LASER_EXTENDER', 200, 135.6],
 ])('in %s the head focuses on %s mm at the height of %s', async (mode, thickness, z) => {
-  expect([await focusOn(machine, thickness, mode), calls]).toEqual([true, [['moveTo', z]]])
+  expect(await focusOn(machine, thickness, mode)).toBe(true)
+  expect(calls).toEqual([['moveTo', z]])
   expect(thicknessAt(z, mode)).toBe(Math.max(0, Math.min(thickness, mode === 'LASER_PLANE' ? 113 : 53)))
 })
 

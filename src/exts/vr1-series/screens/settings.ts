@@ -51,7 +51,8 @@ export const vr1Settings =
     const delays = delaySettings(machine)
     return () => [
       {
-        ...{ id: 'deviceSetting', label: 'device.setting.setting' },
+        id: 'deviceSetting',
+        label: 'device.setting.setting',
         formData: workSettings(machine, exportProgram, coverRows(machine)),
       },
       delays(),

@@ -6,7 +6,10 @@ import { THICKEST } from '../focus'
 const THICKNESS = measured('thickness', 'thickness', THICKEST)
 const SURFACE = ['material', THICKNESS, CAPTURE]
 const SMOKE: FormItem = {
-  ...{ name: 'avoidSmokeModal', label: 'device.qx402.avoid_smoke_modal', widget: 'switch', inline: true },
+  name: 'avoidSmokeModal',
+  label: 'device.qx402.avoid_smoke_modal',
+  widget: 'switch',
+  inline: true,
   labelSuffix: { widget: 'popover', widgetAttrs: { content: 'device.qx402.avoid_smoke_modal_tip' } },
 }
 

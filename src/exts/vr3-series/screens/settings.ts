@@ -25,8 +25,10 @@ const READY = [connected, busy]
 async function watchForFlames(machine: Vr3, isOn: boolean): Promise<void> {
   if (isOn) return void (await change(machine, 'flameAlarm', () => openFlameAlarm(machine), READY))
   const answer = await machine.host.ask({
-    ...{ title: 'device.modal.closeFlameAlarm', content: 'device.setting.flame_alarm_confirm' },
-    ...{ yes: 'device.common.yes', no: 'device.common.no' },
+    title: 'device.modal.closeFlameAlarm',
+    content: 'device.setting.flame_alarm_confirm',
+    yes: 'device.common.yes',
+    no: 'device.common.no',
   })
   if (answer === 'yes') await writeConfig(machine, { flameAlarm: false })
 }
@@ -43,8 +45,11 @@ function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
   return [
     switchRow('flameAlarm', 'device.setting.flame_alarm', info.flameAlarm, (isOn) => watchForFlames(machine, isOn)),
     {
-      ...{ id: 'flameLevelHLSelect', type: 'picker', label: 'device.hw2.flame_sensitivity' },
-      ...{ value: info.flameLevelHLSelect, hidden: !info.flameAlarm },
+      id: 'flameLevelHLSelect',
+      type: 'picker',
+      label: 'device.hw2.flame_sensitivity',
+      value: info.flameLevelHLSelect,
+      hidden: !info.flameAlarm,
       attrs: {
         options: SENSITIVITIES,
         onUpdateValue: (level: number) => writeConfig(machine, { flameLevelHLSelect: level, flameAlarm: true }),
@@ -54,10 +59,15 @@ function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
     { ...common.cover, hidden: !!info.lidSensors },
     common.beeper,
     {
-      ...{ id: 'fillLight', type: 'sliderTips', label: 'device.setting.fill_light_brightness' },
+      id: 'fillLight',
+      type: 'sliderTips',
+      label: 'device.setting.fill_light_brightness',
       value: percentOf(info.fillLightBrightness),
       attrs: {
-        ...{ min: 0, max: 100, fractionDigits: 0, suffix: '%' },
+        min: 0,
+        max: 100,
+        fractionDigits: 0,
+        suffix: '%',
         onUpdateValue: (percent: number) =>
           change(machine, 'setFillLight', () => machine.driver!.setFillLight(percent)),
       },
@@ -93,7 +103,8 @@ function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
 
 export const vr3Settings = (machine: Vr3, exportPage: ExportPage) => (): readonly SettingEntry[] => [
   {
-    ...{ id: 'deviceSetting', label: 'device.setting.setting' },
+    id: 'deviceSetting',
+    label: 'device.setting.setting',
     formData: workSettings(machine, exportPage),
   },
 ]

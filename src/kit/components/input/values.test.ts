@@ -31,5 +31,8 @@ test('the keys of a menu pass over headings and what cannot be chosen', () => {
     { label: 'Group', children: [{ label: 'c', value: 3 }] },
   ])
   expect(rows.map(({ option }) => option.label)).toEqual(['a', 'b', 'Group', 'c'])
-  expect([nextRow(rows, -1, 1), nextRow(rows, 0, 1), nextRow(rows, 3, 1), nextRow(rows, 3, -1)]).toEqual([0, 3, 3, 0])
+  expect(nextRow(rows, -1, 1)).toBe(0)
+  expect(nextRow(rows, 0, 1)).toBe(3)
+  expect(nextRow(rows, 3, 1)).toBe(3)
+  expect(nextRow(rows, 3, -1)).toBe(0)
 })

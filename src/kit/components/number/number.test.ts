@@ -64,12 +64,10 @@ test('the keys beside the digits follow the field', () => {
   expect(extraKeys({ attrs: { min: 0, fractionDigits: 0 } })).toEqual([])
   expect(extraKeys({ attrs: { fractionDigits: 2, keyboardAttrs: { extraKey: '' } } })).toEqual([])
   expect(editableInputs([{ value: 1 }], true).map(extraKeys)).toEqual([['-', '.']])
-  expect([typeKey('12', '-'), typeKey('-12', '-'), typeKey('3', '.'), typeKey('3.', '.')]).toEqual([
-    '-12',
-    '-12',
-    '3.',
-    '3.',
-  ])
+  expect(typeKey('12', '-')).toBe('-12')
+  expect(typeKey('-12', '-')).toBe('-12')
+  expect(typeKey('3', '.')).toBe('3.')
+  expect(typeKey('3.', '.')).toBe('3.')
 })
 
 test('several fields answer with what was changed as far as it is seen, or with all', () => {

@@ -45,7 +45,9 @@ function openBeside({ title: _title, onClose, ...options }: NumberEntryOptions):
     render: () =>
       h(PadNumberKeyboard, {
         ...options,
-        ref: (instance) => void (keyboard = instance as typeof keyboard),
+        ref: (instance) => {
+          keyboard = instance as typeof keyboard
+        },
         onClose: () => {
           view.unmount()
           onClose?.()

@@ -51,7 +51,9 @@ function mountToast(preset: ToastPreset, options: ShowToastOptions): LiveToast {
     },
     getShow: () => state.show,
     open: (next) => void Object.assign(state, next, { show: true }),
-    close: () => void (state.show = false),
+    close: () => {
+      state.show = false
+    },
     remove,
   }
   const onShow = (show: boolean) => (state.show = show)
@@ -78,8 +80,12 @@ export const showToast = (options: ShowToastOptions | Size): ToastHandle => show
 export const showDvToast = (options: ShowToastOptions | Size): ToastHandle => show('dv', options)
 
 /** With false, a toast takes the place of the one on screen. */
-export const allowMultipleToast = (allow = true): void => void (several.vrk = allow)
-export const allowMultipleDvToast = (allow = true): void => void (several.dv = allow)
+export const allowMultipleToast = (allow = true): void => {
+  several.vrk = allow
+}
+export const allowMultipleDvToast = (allow = true): void => {
+  several.dv = allow
+}
 
 /** Hides all toasts that `showToast` opened. */
 export const closeToast = (): void => live.forEach((toast) => toast.preset === 'vrk' && toast.close())

@@ -16,17 +16,25 @@ const pathTo = (options: readonly SelectOption[] = [], value: unknown) => {
 }
 
 const button = ({ id, value, iconPrefix, iconSuffix, hidden, ...rest }: WidgetDescription) => ({
-  ...{ id, label: value, icon: iconPrefix ?? iconSuffix, hidden },
+  id,
+  label: value,
+  icon: iconPrefix ?? iconSuffix,
+  hidden,
   attrs: {
-    ...{ text: rest.text || rest.link, href: rest.link ? rest.href : undefined, onClick: rest.click },
-    ...{ loading: rest.loading, disabled: rest.disabled },
+    text: rest.text || rest.link,
+    href: rest.link ? rest.href : undefined,
+    onClick: rest.click,
+    loading: rest.loading,
+    disabled: rest.disabled,
   },
 })
 
 const number: Translation = ({ rightIcon, clickRightIcon, change, allowNull = true, ...rest }) => ({
   type: 'number',
   attrs: {
-    ...{ ...rest, allowNull, onUpdateValue: change },
+    ...rest,
+    allowNull,
+    onUpdateValue: change,
     action: clickRightIcon && { icon: rightIcon ?? 'focus', onClick: clickRightIcon },
   },
 })
@@ -44,7 +52,8 @@ export const translations = {
   Switch: ({ multiple, change, click, ...rest }) => ({
     type: 'switch',
     attrs: {
-      ...{ ...rest, multiState: multiple },
+      ...rest,
+      multiState: multiple,
       onUpdateValue(isOn) {
         click?.()
         return change?.(isOn)
@@ -58,7 +67,9 @@ export const translations = {
   CheckboxGroup: ({ options, change, direction, ...rest }) => ({
     type: 'checkboxGroup',
     attrs: {
-      ...{ ...rest, options: named(options), onUpdateValue: change },
+      ...rest,
+      options: named(options),
+      onUpdateValue: change,
       spaceProps: { vertical: direction === 'vertical' },
     },
   }),
@@ -85,8 +96,12 @@ export const translations = {
   Slider: ({ range, update, change, digits, fractionDigits, ...rest }) => ({
     type: 'sliderTips',
     attrs: {
-      ...{ ...rest, isRange: range, digits: digits ?? fractionDigits, fractionDigits },
-      ...{ onSlide: update, onUpdateValue: change },
+      ...rest,
+      isRange: range,
+      digits: digits ?? fractionDigits,
+      fractionDigits,
+      onSlide: update,
+      onUpdateValue: change,
     },
   }),
   Button: (description) => {
@@ -102,14 +117,14 @@ export type WidgetName = keyof typeof translations
 function labelOf({ title, value, tips, icon, click, href, arrow, ...rest }: LabelProps): Partial<SettingItem> {
   const explain = icon?.click ?? tips?.click
   return {
-    ...{
-      label: title,
-      titleColor: rest.color,
-      showRedDot: rest.showRedDot,
-      note: rest.labelTips,
-      below: rest.bottomTips,
-    },
-    ...{ arrow, href, onClick: arrow ? click : undefined },
+    label: title,
+    titleColor: rest.color,
+    showRedDot: rest.showRedDot,
+    note: rest.labelTips,
+    below: rest.bottomTips,
+    arrow,
+    href,
+    onClick: arrow ? click : undefined,
     tips: tips && !explain ? { title: tips.title, content: { text: `${tips.message ?? ''}` } } : undefined,
     labelSuffix: explain && { iconName: icon?.name ?? 'info', iconClick: explain },
   }

@@ -67,7 +67,9 @@ export async function refreshRecommended(): Promise<void> {
       headers: userHeaders(),
     })
     recommended.value = blocks.map(({ id, title, moreLink, items }) => ({
-      ...{ id, title, moreLink },
+      id,
+      title,
+      moreLink,
       cases: items.slice(0, MOST).map(toCase),
     }))
     localStorage.setItem(CACHE, JSON.stringify(recommended.value))
@@ -93,8 +95,12 @@ function readSale({ forSale, hasDiscount, discount, sellTag, origPrice }: any): 
 }
 
 const toCase = (item: any): SharedCase => ({
-  ...{ id: item.id, title: item.title, type: item.type, author: item.createdByName },
-  ...{ authorPicture: item.createdByHeadpic ?? '', model: item.deviceName ?? '' },
+  id: item.id,
+  title: item.title,
+  type: item.type,
+  author: item.createdByName,
+  authorPicture: item.createdByHeadpic ?? '',
+  model: item.deviceName ?? '',
   picture: item.extra?.blockCover || item.cover,
   url: item.lmrFiles?.[0]?.url ?? '',
   isLiked: !!item.userAction?.like,

@@ -23,7 +23,10 @@ export function hasInk({ data }: RgbaImage): boolean {
 
 /** What of a picture is drawn on; nothing when it is blank. */
 export function inkedBox({ data, width, height }: RgbaImage): Box | undefined {
-  let [left, top, right, bottom] = [width, height, -1, -1]
+  let left = width
+  let top = height
+  let right = -1
+  let bottom = -1
   for (let y = 0, alpha = 3; y < height; y++)
     for (let x = 0; x < width; x++, alpha += 4) {
       if (data[alpha] < OPAQUE) continue

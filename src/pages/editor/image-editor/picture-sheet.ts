@@ -9,12 +9,14 @@ import { SheetHistory } from '../drawing-board/sheet-history'
 function findContent(picture: ImageData): Rect | undefined {
   const edges = findContentEdges(picture)
   if (!edges.length) return undefined
-  let [left, right] = [Infinity, 0]
+  let left = Infinity
+  let right = 0
   for (let i = 0; i < edges.length; i += 4) {
     left = Math.min(left, edges[i])
     right = Math.max(right, edges[i + 2])
   }
-  const [top, bottom] = [edges[1], edges[edges.length - 1]]
+  const top = edges[1]
+  const bottom = edges[edges.length - 1]
   return { x: left, y: top, width: right - left + 1, height: bottom - top + 1 }
 }
 
@@ -77,7 +79,8 @@ export class PictureSheet {
 
   /** Takes away what hangs together with a point and has its colour. */
   clearAround(at: Point, tolerance: number): void {
-    const [x, y] = [Math.floor(at.x), Math.floor(at.y)]
+    const x = Math.floor(at.x)
+    const y = Math.floor(at.y)
     const isPictured = this.context.getImageData(x, y, 1, 1).data[3] > 0
     if (!isPictured) return
     const picture = readPixels(this.canvas)

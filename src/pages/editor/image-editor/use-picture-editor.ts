@@ -45,7 +45,8 @@ export function usePictureEditor(area: Ref<HTMLElement | null>, screen: Ref<HTML
 
   function tell(): void {
     const { canUndo, canRedo } = sheet!
-    Object.assign(state, { canUndo, canRedo })
+    state.canUndo = canUndo
+    state.canRedo = canRedo
     content.value = sheet!.content
     if (frame.value) showFrame()
     repaint()
@@ -70,7 +71,9 @@ export function usePictureEditor(area: Ref<HTMLElement | null>, screen: Ref<HTML
   const screenContext = () => screen.value!.getContext('2d', { willReadFrequently: true })!
 
   let painting = 0
-  const repaint = () => void (painting ||= requestAnimationFrame(paint))
+  const repaint = () => {
+    painting ||= requestAnimationFrame(paint)
+  }
   watch(view, repaint)
 
   function look(next: View): void {
@@ -89,7 +92,8 @@ export function usePictureEditor(area: Ref<HTMLElement | null>, screen: Ref<HTML
     const canvas = screen.value!
     const [width, height] = [clientWidth, clientHeight].map((length) => Math.round(length * devicePixelRatio))
     if (canvas.width === width && canvas.height === height) return
-    Object.assign(canvas, { width, height })
+    canvas.width = width
+    canvas.height = height
     const hasFrame = !!frame.value
     frame.value = undefined
     fit()
@@ -118,7 +122,9 @@ export function usePictureEditor(area: Ref<HTMLElement | null>, screen: Ref<HTML
     showFrame()
   }
 
-  const showFrame = () => void (frame.value = contentOnScreen.value)
+  const showFrame = () => {
+    frame.value = contentOnScreen.value
+  }
 
   /** Keeps what lies in the frame. */
   function cut(): void {
@@ -160,7 +166,9 @@ export function usePictureEditor(area: Ref<HTMLElement | null>, screen: Ref<HTML
     [IMAGE_PROCESS_TOOL.CUTTER](start) {
       if (frame.value) return { move: (at, _time, last) => moveBy(at.x - last.x, at.y - last.y) }
       return {
-        move: (at) => void (frame.value = contentOnScreen.value && spanWithin(start, at, contentOnScreen.value)),
+        move: (at) => {
+          frame.value = contentOnScreen.value && spanWithin(start, at, contentOnScreen.value)
+        },
         end() {
           const { width = 0, height = 0 } = frame.value ?? {}
           if (Math.min(width, height) < LEAST_SIDE) frame.value = undefined
@@ -220,8 +228,24 @@ export function usePictureEditor(area: Ref<HTMLElement | null>, screen: Ref<HTML
   })
 
   return {
-    ...{ tool, settings, state, content, contentOnScreen, home, view, zoom, frame, pointer },
-    ...{ open, fit, choose, cut, onWheel, onDown, onMove, onUp },
+    tool,
+    settings,
+    state,
+    content,
+    contentOnScreen,
+    home,
+    view,
+    zoom,
+    frame,
+    pointer,
+    open,
+    fit,
+    choose,
+    cut,
+    onWheel,
+    onDown,
+    onMove,
+    onUp,
     go: (by: -1 | 1) => sheet?.go(by),
     takeContent: () => sheet?.takeContent(),
   }

@@ -30,7 +30,8 @@ export function useOutline(request: () => OutlineRequest) {
     latest++
     compute.cancel()
     preview?.drop()
-    Object.assign(state, { isBusy: false, hasOutline: false })
+    state.isBusy = false
+    state.hasOutline = false
   }
 
   const compute = debounce((run: number) => {
@@ -42,7 +43,8 @@ export function useOutline(request: () => OutlineRequest) {
         .catch((error) => void appLogger.error('no outline was made', error))
       if (run !== latest) return
       preview?.show(path ?? '')
-      Object.assign(state, { isBusy: false, hasOutline: !!path })
+      state.isBusy = false
+      state.hasOutline = !!path
     })
   }, BURST)
 

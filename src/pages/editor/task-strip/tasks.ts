@@ -45,20 +45,29 @@ export function useTask() {
     const { isCutting, curAnchorType } = nodes.uiState
     const tools: TaskButton[] = [
       {
-        ...{ id: 'pen', icon: 'pen', name: 'task.pen', isOn: isDrawing.value },
+        id: 'pen',
+        icon: 'pen',
+        name: 'task.pen',
+        isOn: isDrawing.value,
         run: () => {
           if (isCutting) nodes.sendEvent(new CutToolEvent(false))
           canvasStore.currentCanvas?.updateSubEditMode('VECTOR_EDITOR', { mode: isDrawing.value ? 'EDITOR' : 'ADD' })
         },
       },
       {
-        ...{ id: 'scissors', icon: 'scissors', name: 'task.scissors', isOn: isCutting },
+        id: 'scissors',
+        icon: 'scissors',
+        name: 'task.scissors',
+        isOn: isCutting,
         run: () => nodes.sendEvent(new CutToolEvent(!isCutting)),
       },
     ]
     if (!selectedNodes.value) return tools
     const kinds = KINDS.map(([type, icon, name]): TaskButton => ({
-      ...{ id: type, icon, name: `task.${name}`, isOn: curAnchorType.includes(type) },
+      id: type,
+      icon,
+      name: `task.${name}`,
+      isOn: curAnchorType.includes(type),
       run: () => nodes.sendEvent(new ChangeNodeTypeEvent(type)),
     }))
     return [
@@ -78,13 +87,19 @@ export function useTask() {
     ...(uiState.subMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT
       ? [
           {
-            ...{ id: 'copy', icon: 'copy', name: 'mobile.editor.panel.design.copy', disabled: !uiState.eleSelected },
+            id: 'copy',
+            icon: 'copy',
+            name: 'mobile.editor.panel.design.copy',
+            disabled: !uiState.eleSelected,
             run: () => canvasStore.duplicate(),
           },
         ]
       : []),
     {
-      ...{ id: 'delete', icon: 'delete', name: 'mobile.editor.panel.design.delete', disabled: !uiState.eleSelected },
+      id: 'delete',
+      icon: 'delete',
+      name: 'mobile.editor.panel.design.delete',
+      disabled: !uiState.eleSelected,
       run: () => canvasStore.deleteSelectedElement(),
     },
   ])

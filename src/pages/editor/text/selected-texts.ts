@@ -39,7 +39,8 @@ export const valuesOf = <Key extends keyof TextStyle>(key: Key): TextStyle[Key][
 
 /** The one family that all selected texts share. */
 export function sharedFamily(): FontFamily | undefined {
-  const [[fontFamily, other], [fontSource, otherSource]] = [valuesOf('fontFamily'), valuesOf('fontSource')]
+  const [fontFamily, other] = valuesOf('fontFamily')
+  const [fontSource, otherSource] = valuesOf('fontSource')
   return fontFamily && !other && !otherSource ? { fontFamily, fontSource } : undefined
 }
 

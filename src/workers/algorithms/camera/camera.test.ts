@@ -9,7 +9,8 @@ const ROWS = 10
 
 /** A lens that bends lines outwards and a camera that hangs askew; cells of the bed to pixels of the photo. */
 const seen = (column: number, row: number) => {
-  const [x, y] = [column - COLUMNS / 2, row - ROWS / 2]
+  const x = column - COLUMNS / 2
+  const y = row - ROWS / 2
   const bend = 1 - (x * x + y * y) / 2000
   return { x: 300 + 24 * (x * bend + 0.05 * y), y: 160 + 24 * (y * bend - 0.02 * x) }
 }
@@ -32,12 +33,10 @@ test('the correction undoes what lens and angle do', () => {
     return data[p] < 128 && data[p + 3] > 0
   }
   const flat = correct(3)
-  expect([isDark(flat, 140, 100), isDark(flat, 700, 340), isDark(flat, 160, 100), isDark(flat, 700, 320)]).toEqual([
-    true,
-    true,
-    false,
-    false,
-  ])
+  expect(isDark(flat, 140, 100)).toBe(true)
+  expect(isDark(flat, 700, 340)).toBe(true)
+  expect(isDark(flat, 160, 100)).toBe(false)
+  expect(isDark(flat, 700, 320)).toBe(false)
   // What lies on a plate is seen further out than it is.
   const column = (data: Uint8ClampedArray) => {
     const found = Array.from({ length: 400 }, (_, x) => x).filter((x) =>

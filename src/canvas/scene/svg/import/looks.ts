@@ -18,12 +18,10 @@ export const hasArea = (path: PathData): boolean =>
     let area = 0
     let reach = 0
     for (let i = 2; i + 3 < contour.length; i += 2) {
-      const [x, y, nextX, nextY] = [
-        contour[i] - left,
-        contour[i + 1] - top,
-        contour[i + 2] - left,
-        contour[i + 3] - top,
-      ]
+      const x = contour[i] - left
+      const y = contour[i + 1] - top
+      const nextX = contour[i + 2] - left
+      const nextY = contour[i + 3] - top
       area += Math.abs(x * nextY - y * nextX)
       reach = Math.max(reach, x * x + y * y, nextX * nextX + nextY * nextY)
     }

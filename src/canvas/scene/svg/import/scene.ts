@@ -71,7 +71,8 @@ function readMatrix(element: SVGElement, { transform, transformBox, transformOri
   const [left = 0, top = 0] = transformOrigin.split(' ').map(parseFloat)
   // The origin is counted from the element's own corner, or from that of the drawing.
   const box = transformBox === 'view-box' ? { x: 0, y: 0 } : (element as SVGGraphicsElement).getBBox()
-  const [x, y] = [box.x + left, box.y + top]
+  const x = box.x + left
+  const y = box.y + top
   return chainMatrices(chainMatrices(translation(-x, -y), createMatrix(a, b, c, d, e, f)), translation(x, y))
 }
 

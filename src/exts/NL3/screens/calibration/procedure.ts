@@ -28,8 +28,12 @@ const RUNS = { laser: runWith('LASER'), printer: runWith('PRINTER') }
 
 const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, FINISH_PROCESS, CANCEL_PROCESS, IDLE } = PROCESSING_EVENT
 const PHASES: Readonly<Partial<Record<Status, Phase>>> = {
-  ...{ [BEFORE_START]: 'atButton', [START_PROCESS]: 'working', [PAUSE_PROCESS]: 'atButton' },
-  ...{ [FINISH_PROCESS]: 'finding', [CANCEL_PROCESS]: 'laying', [IDLE]: 'laying' },
+  [BEFORE_START]: 'atButton',
+  [START_PROCESS]: 'working',
+  [PAUSE_PROCESS]: 'atButton',
+  [FINISH_PROCESS]: 'finding',
+  [CANCEL_PROCESS]: 'laying',
+  [IDLE]: 'laying',
 }
 
 const initial = { phase: 'laying' as Phase, mark: 0, result: undefined as 'done' | 'failed' | undefined }

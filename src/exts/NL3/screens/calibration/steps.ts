@@ -44,7 +44,8 @@ function phaseOf(kind: CalibratedHead, mark: number, phase: Phase): WizardStep {
     case 'sending':
       return {
         picture: PICTURES.measuring(kind, mark),
-        ...{ summary: measuring('measuring_now'), note: measuring('not_open_gap_machine') },
+        summary: measuring('measuring_now'),
+        note: measuring('not_open_gap_machine'),
       }
     case 'atButton':
       return { picture: PICTURES.atButton, summary: measuring('click_button_calibration_file') }
@@ -63,19 +64,24 @@ export function calibrationSteps(kind: CalibratedHead, mark: number, phase: Phas
   const markStep = (index: number) => phaseOf(kind, index, index === mark ? phase : 'laying')
   return [
     {
-      ...{ name: 'device.nl1.wizard_start', picture: PICTURES.head(kind), note: know('last_description') },
+      name: 'device.nl1.wizard_start',
+      picture: PICTURES.head(kind),
+      note: know('last_description'),
       summary: [know('before_calibration'), know('star_test_description')],
       lines: [know('one_description'), know('two_description'), know('three_description')],
     },
     {
-      ...{ name: 'device.nl1.wizard_prepare', picture: PICTURES.materials(kind), summary: text('prepare_materials') },
+      name: 'device.nl1.wizard_prepare',
+      picture: PICTURES.materials(kind),
+      summary: text('prepare_materials'),
       lines: [own(paper), shared('three_mm_wood'), own(head), shared('triangular_panel'), own('clean_border')],
       note: own(fit),
     },
     { name: shared('paper_test'), ...markStep(0) },
     { name: shared('wood_test'), ...markStep(1) },
     {
-      ...{ name: 'device.modal.done', picture: PICTURES.done },
+      name: 'device.modal.done',
+      picture: PICTURES.done,
       summary: text('calibration_success_modal.calibration_done'),
     },
   ]

@@ -21,9 +21,14 @@ function begin(info: Partial<Nl3Info> = {}, driver: object = {}, { mode, params 
     info: { ...READY, ...heads },
     host: { log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() }, text: (key: string) => key, show: vi.fn() },
     driver: {
-      ...{ isFree: async () => true, hasLostHome: async () => false, isHoming: async () => false },
+      isFree: async () => true,
+      hasLostHome: async () => false,
+      isHoming: async () => false,
       headRecords: { identify: async () => 'known', readOffsets: async () => undefined },
-      ...{ readHeads: async () => heads, hasInkHead: async () => true, measureAt, ...driver },
+      readHeads: async () => heads,
+      hasInkHead: async () => true,
+      measureAt,
+      ...driver,
     },
   }
   const onPassed = vi.fn()
@@ -53,14 +58,17 @@ test('the height is that of the element in the middle, or what the user has type
   expect(onPassed).toHaveBeenLastCalledWith({ focalLen: 12.3 })
   measureAt.mockRejectedValueOnce(new Error('timeout'))
   await preJob.start()
-  expect([preJob.stage, preJob.markOf('height'), onPassed.mock.calls.length]).toEqual(['failed', 'failed', 1])
+  expect(preJob.stage).toBe('failed')
+  expect(preJob.markOf('height')).toBe('failed')
+  expect(onPassed.mock.calls.length).toBe(1)
   await preJob.start(20)
   expect(onPassed).toHaveBeenLastCalledWith({ focalLen: 20 })
 })
 
 test('where tools are combined, the laser has to be the one that the design wants', async () => {
   const page = { mode: MODE.FREE_COMBINATION, params: { processHead: 'LASER', laser: 'laser_10W' } }
-  const [strong, right] = [begin({ active: 3 }, {}, page), begin({ active: 12 }, {}, page)]
+  const strong = begin({ active: 3 }, {}, page)
+  const right = begin({ active: 12 }, {}, page)
   await strong.preJob.start()
   expect(strong.preJob.problemsOf('head')).toHaveLength(1)
   await right.preJob.start()

@@ -89,7 +89,9 @@ export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found
       const task = taskNow()
       turn.abort()
       const { signal } = (turn = new AbortController())
-      Object.assign(state, { stage: 'checking', problems: [], isCutShort: false })
+      state.stage = 'checking'
+      state.problems = []
+      state.isCutShort = false
       try {
         await look(task, signal)
         if (!state.problems.length && !state.isCutShort && task.measured && height === undefined) {

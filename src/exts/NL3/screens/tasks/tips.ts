@@ -20,9 +20,13 @@ const TIPS: Readonly<Record<HeadName, Readonly<Record<string, readonly string[] 
     [MODE.FREE_COMBINATION]: [text('brush_many_tip')],
   },
   ACTIVE_PRESS: { ...BOARD, [MODE.PRESS_PRINT]: [text('board_tip')] },
-  ...{ ACTIVE_DISC: KNIFE, ACTIVE_CUT: KNIFE, PASSIVE_KNIFE: KNIFE },
+  ACTIVE_DISC: KNIFE,
+  ACTIVE_CUT: KNIFE,
+  PASSIVE_KNIFE: KNIFE,
   LASER: {
-    ...{ [MODE.LASER_PLANE]: SAFETY, [MODE.SCREEN_PRINT]: SAFETY, [MODE.FREE_COMBINATION]: SAFETY },
+    [MODE.LASER_PLANE]: SAFETY,
+    [MODE.SCREEN_PRINT]: SAFETY,
+    [MODE.FREE_COMBINATION]: SAFETY,
     [MODE.LASER_CYLINDER]: [...SAFETY, text('rotate_attachment')],
   },
 }

@@ -10,7 +10,8 @@ const notice = defineAsyncComponent(() => import('./CalibrationNotice.vue'))
 export function openCalibration(machine: Vr3): void {
   const isFirst = machine.info.secondOffsetFlag === false
   mountDialog(notice, {
-    ...{ machine, isFirst },
+    machine,
+    isFirst,
     onStart: () => openWizard(machine, CalibrationWizard, '/light-calibration'),
   })
 }

@@ -16,7 +16,8 @@ const LARGEST = 6
 export const WHOLE: View = { scale: 1, x: 0, y: 0 }
 
 export function pinchOf([first, second]: readonly Pick<Touch, 'clientX' | 'clientY'>[]): Pinch {
-  const [width, height] = [second.clientX - first.clientX, second.clientY - first.clientY]
+  const width = second.clientX - first.clientX
+  const height = second.clientY - first.clientY
   return { distance: Math.hypot(width, height), x: first.clientX + width / 2, y: first.clientY + height / 2 }
 }
 

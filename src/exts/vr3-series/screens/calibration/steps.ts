@@ -4,12 +4,16 @@ import { CALIBRATION_PICTURES as PICTURES } from './pictures'
 export const text = (name: string): string => `device.qx402.red_blue_text.${name}`
 
 const step = (picture: string | undefined, texts: readonly string[], note?: string): WizardStep => ({
-  ...{ picture, summary: texts.map((name) => text(`calibration_${name}`)) },
+  picture,
+  summary: texts.map((name) => text(`calibration_${name}`)),
   note: note && text(`calibration_${note}`),
 })
 
 /** Steps at which more happens than that the user reads and goes on. */
-export const [PAPER, PATTERN, OFFSETS, SPOTS] = [0, 1, 2, 3]
+export const PAPER = 0
+export const PATTERN = 1
+export const OFFSETS = 2
+export const SPOTS = 3
 
 export const calibrationSteps = (onPad: boolean): readonly WizardStep[] => [
   step(PICTURES.paper, ['1_1', '1_2'], '1_note'),

@@ -83,7 +83,12 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
   const finish = () => whileTrue(isBusy, async () => (await finishCalibration(machine)) && close())
 
   return {
-    ...{ active, isBusy, photo, offsets, hasPattern, isSending },
+    active,
+    isBusy,
+    photo,
+    offsets,
+    hasPattern,
+    isSending,
     togglePattern: () =>
       whileTrue(isSending, async () => {
         if (hasPattern.value) await stop()
