@@ -173,6 +173,12 @@ test('what is new on a hidden layer shows the layer, until it is undone', async 
   expect(await visible()).toEqual([true, true])
   await canvas.call('undo')
   expect(await visible()).toEqual([false])
+
+  await canvas.call(
+    'importDrawing',
+    '<svg xmlns="http://www.w3.org/2000/svg"><path d="M0 0h9v9" stroke="black"/></svg>',
+  )
+  expect(await visible()).toEqual([true, true])
 })
 
 test('the hole of a ring lets the pointer through', async () => {

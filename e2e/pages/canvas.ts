@@ -110,6 +110,8 @@ export const setLayerVisible = (layerTag: string, visible: boolean): void =>
 export const records = (): DisplayJSON[] => canvas.getMultiDisplayJSON('all')
 export const selectedIds = (): string[] => canvas.selected.map(({ id }) => id)
 
+export const importDrawing = (source: string) => canvas.loadResToViewport('svg', { source })
+
 /** Where a point of the work area lies on the page. */
 export function onScreen(x: number, y: number): { x: number; y: number } {
   const { x: left, y: top } = canvas.viewport.toScreen(x, y)

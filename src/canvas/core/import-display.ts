@@ -31,7 +31,7 @@ export interface PlacementOptions {
   offsetX?: Offset
   offsetY?: Offset
   needRecord?: boolean
-  beforePlace?(about: { lossFonts: string[] }): unknown
+  beforePlace?(about: { lossFonts: string[]; leftOut: string[] }): unknown
   resourceOrigin?: string
 }
 
@@ -39,6 +39,8 @@ export interface PlacementOptions {
 export interface LoadedResource {
   root: Display | undefined
   lossFonts?: string[]
+  /** Kinds of things in the file that cannot be taken in. */
+  leftOut?: string[]
 }
 export type ResourceLoader = (options: any) => Promise<LoadedResource>
 
@@ -82,7 +84,8 @@ export class CanvasImport extends CanvasPathOps {
     placement: PlacementOptions = {},
   ): Promise<DisplayJSON[]> {
     this.finishCurMode()
-    const { root, lossFonts = [] } = (await this.loaders.get(loader)?.(options)) ?? { root: undefined }
+    const loaded = await this.loaders.get(loader)?.(options)
+    const { root, lossFonts = [], leftOut = [] } = loaded ?? { root: undefined }
     if (!root) throw new Error(`load res error, loader name: ${loader}.`)
     const leaves =
       root.type === DISPLAY_TYPE.BITMAP
@@ -93,7 +96,7 @@ export class CanvasImport extends CanvasPathOps {
       this.clearSelected()
       return []
     }
-    await placement.beforePlace?.({ lossFonts })
+    await placement.beforePlace?.({ lossFonts, leftOut })
     // What was drawn in groups lies flat on the page, where it was.
     this.viewport.tempLayer.addChild(root)
     for (const display of validDisplays)
@@ -104,6 +107,7 @@ export class CanvasImport extends CanvasPathOps {
       autoSelected: false,
       beforeActions: resourceOrigin ? [{ action: (display: Display) => display.parseJSON({ resourceOrigin }) }] : [],
     })
+    for (const layerTag of new Set(validDisplays.map((display) => display.layerTag))) this.showLayer(layerTag)
     const tag = validDisplays.length > 1 ? this.createGroupByZOrder(validDisplays, this.curMaxZOrder) : ''
     this.refreshDisplayListZOrder()
     this.executeSelect(validDisplays, tag ? [tag] : [])

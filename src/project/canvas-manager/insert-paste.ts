@@ -92,13 +92,14 @@ export class InsertPaste extends CanvasLoad {
 
   private async place(
     { name, data }: Awaited<ReturnType<typeof loadResource>>,
-    { parseColor = false, ...placement }: InsertOptions,
+    { parseColor = true, ...placement }: InsertOptions,
   ): Promise<DisplayJSON[]> {
     const canvas = this.requireCanvas()
     const { width = data.width, height = data.height } = placement
-    const beforePlace = ({ lossFonts }: { lossFonts: string[] }) => {
+    const beforePlace = ({ lossFonts, leftOut }: { lossFonts: string[]; leftOut: string[] }) => {
       // A notice that nobody answers.
       if (lossFonts.length) void services.modal.showLossFontsDialog({ useLegacy: true })
+      tellLeftOut([...(data.leftOut ?? []), ...leftOut])
     }
     const resource = { ...data, width, height, parseColor }
     return canvas.loadResToViewport(name, resource, { beforePlace, ...placement, width, height })
@@ -220,6 +221,13 @@ export class InsertPaste extends CanvasLoad {
     if (operation === BitMaskOpt.RELEASE) releaseSelectedMask(canvas)
     if (operation === BitMaskOpt.FINISH) canvas.updateSubEditMode(null)
   }
+}
+
+function tellLeftOut(kinds: readonly string[]): void {
+  if (!kinds.length) return
+  const { modal } = services
+  const things = kinds.map((kind) => modal.i18nStr(`mobile.editor.left_out.${kind}`)).join(', ')
+  modal.showToast({ icon: 'info', msg: 'mobile.editor.left_out.notice', params: { things }, duration: 5000 })
 }
 
 const placeAt = (point?: Point) => (point?.x && point.y ? { offsetX: point.x, offsetY: point.y } : {})
