@@ -46,8 +46,8 @@ const PACKAGES = [
   },
 ]
 
-// These files tie the parts together by their types alone.
-const TYPE_HUBS = ['src/app/services.ts', 'src/extension-framework/machine/host.ts']
+// This file ties the parts together by their types alone.
+const TYPE_HUB = 'src/extension-framework/machine/host.ts'
 
 const root = resolve(import.meta.dirname, '../..')
 const inside = (path, folder) => path === folder || path.startsWith(folder + '/')
@@ -86,7 +86,7 @@ export const layers = {
           : rule.not.some((folder) => inside(from, folder))
         if (refused) context.report({ node, message: `'${source}' may not be imported here: ${rule.why}.` })
       }
-      if (!allowed || isTest || (typeOnly && TYPE_HUBS.includes(from))) return
+      if (!allowed || isTest || (typeOnly && from === TYPE_HUB)) return
       const target = targetOf(source.split('?')[0], file)
       if (target && !allowed.some((folder) => inside(target, folder)))
         context.report({ node, message: `${home} may not import ${target}.` })

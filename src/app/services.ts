@@ -1,53 +1,8 @@
-import type { AppFontManager } from '@/canvas/scene/fonts/app-font-manager'
-import type { DeviceManager } from '@/device/device-manager'
-import type { DeviceService } from '@/device/discovery/device-service'
-import type { ExtManager } from '@/device/ext-manager'
-import type { ExtUpdates } from '@/device/ext-updates'
-import type { GlobalMessageManager, ModalService } from '@/kit'
-import type { LocalizationManager } from '@/l10n/localization-manager'
-import type { DataSourceManage } from '@/processing/data-source/holder'
-import type { ProjectDataStore } from '@/processing/data-source/project-data'
-import type { useDataSource } from '@/processing/data-source/use-data-source'
-import type { MaterialManager } from '@/processing/materials/material-manager'
-import type { TaskListManager } from '@/processing/tasks/task-list-manager'
-import type { TaskManager } from '@/processing/tasks/task-manager'
-import type { CanvasManager } from '@/project/canvas-manager/canvas-manager'
-import type { CloudTransfers } from '@/project/files/cloud-transfers'
-import type { TempProjects } from '@/project/files/temp-projects'
-import type { UserCenterManager } from './account/user-center-manager'
-import type { SettingManager } from './settings/setting-manager'
-import type { AppHotFixManager } from './updates/app-hot-fix-manager'
-
 /**
- * The application's managers, for code that may not import them. `start/` registers a factory for each; the first use
- * makes the one instance.
+ * The application's managers, for code that may not import them. `start/services.ts` says which there are; each is
+ * made when it is first used.
  */
-export interface AppServices {
-  localization: LocalizationManager
-  settingManager: SettingManager
-  userCenterManager: UserCenterManager
-  appHotFixManager: AppHotFixManager
-  /** The application's dialogs and toasts; the optional ones come with their screens. */
-  modal: ModalService & Partial<AppDialogs>
-  messages: GlobalMessageManager
-
-  deviceManager: DeviceManager
-  deviceService: DeviceService
-  extManager: ExtManager
-  extUpdates: ExtUpdates
-
-  projectStore: TempProjects
-  cloudTransfers: CloudTransfers
-  fonts: AppFontManager
-
-  canvasStore: CanvasManager
-  dataSourceManage: typeof DataSourceManage
-  dataSourceStore: ReturnType<typeof useDataSource>
-  projectDataStore: ProjectDataStore
-  materialStore: MaterialManager
-  taskManager: TaskManager
-  taskListManager: TaskListManager
-}
+export interface AppServices {}
 
 export interface AppDialogs {
   showBetaTextNotice(): void
