@@ -216,7 +216,7 @@ export abstract class DeviceConnections extends DeviceRecords {
   protected bindDataSource(machine: Machine): void {
     const manage = findService('dataSourceManage')
     if (manage?.dataSource) manage.update(machine)
-    else manage?.init(machine, findService('canvasStore')?.canvasManager)
+    else manage?.init(machine)
   }
 
   /** While a machine is being connected its old link is closed already, which is no drop. */

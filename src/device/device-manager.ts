@@ -90,7 +90,7 @@ export class DeviceManager extends DeviceConnections {
         }
         throw new Error('cancel switch')
       }
-      findService('canvasStore')?.canvasManager?.canvas?.clearSelected()
+      findService('canvasStore')?.clearCanvasSelected()
     }
     this.activate(machine, change, resetsPages)
   }

@@ -217,6 +217,11 @@ export function createHost(version: string, router: Router): Host {
       get canvas() {
         return canvases()?.currentCanvas
       },
+      get elementIds() {
+        return canvases()?.shownPages.elementIds() ?? []
+      },
+      draw: (displayIds, scaleNum) => canvases()?.getSpecifiedDisplaysShotById({ displayIds, scaleNum }),
+      showMarks: (...about) => canvases()?.currentCanvas?.showMarks(...about),
       get machine() {
         return findService('deviceManager')?.machine
       },
@@ -252,7 +257,7 @@ export function createHost(version: string, router: Router): Host {
         return !!canvases()?.hasCloseImg
       },
       layCloseUp: (picture, place = {}) => canvases()?.updateLocalImg(picture, place),
-      outline: async (ids) => (await canvases()?.canvasManager?.extractContours([...ids])) ?? '',
+      outline: async (ids) => (await canvases()?.extractContours([...ids])) ?? '',
       markPlace: (hint, signal, frame) => markPlace(hint, whileHere(openPage, signal), frame),
       frameArea: (hint, confirmText, signal, area) => frameArea(hint, confirmText, whileHere(openPage, signal), area),
       get motif() {

@@ -22,7 +22,7 @@ export function centralAxis(
 
 /** Draws what the machine's model shows on the canvas for the open page. */
 export function showMarks({ model, info, host: { editor } }: Machine, page: Page): void {
-  editor.canvas?.showMarks(model.marks?.(info, page) ?? [], (axis) => editor.keepWithPage({ axis }))
+  editor.showMarks(model.marks?.(info, page) ?? [], (axis) => editor.keepWithPage({ axis }))
 }
 
 /** What a job can use of the bed: around a turned object it begins at the axis, and a surface ends where it was measured. */

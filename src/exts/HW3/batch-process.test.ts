@@ -41,7 +41,7 @@ beforeEach(async () => {
   const editor = {
     page: { mode: MODE, form: {} },
     pageValues: { mode: MODE },
-    canvas: { getInteractiveElements: () => [] },
+    elementIds: [],
     placeMotif(_motif: unknown, { length }: unknown[]) {
       copies += length
       return () => (copies -= length)

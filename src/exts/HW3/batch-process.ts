@@ -47,12 +47,7 @@ function until(isSo: () => boolean, signal: AbortSignal): Promise<void> {
   return orAborted(soon, signal).finally(() => unwatch())
 }
 
-/** All that lies on the page, also elements that are not selected. */
-const readPage = ({ host }: Hw3) =>
-  host.page(
-    'burn',
-    host.editor.canvas!.getInteractiveElements().map(({ id }) => id),
-  )
+const readPage = ({ host }: Hw3) => host.page('burn', host.editor.elementIds)
 
 /** Of the pieces that lie there now. */
 async function renewPhoto(machine: Hw3, signal: AbortSignal): Promise<void> {

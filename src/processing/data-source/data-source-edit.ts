@@ -185,7 +185,7 @@ export class DataSourceEdit extends DataSourceModel {
 
   updateSelectedAttributes(type: string): void {
     const config = PROCESSING_TYPE_DISPLAY_CONFIG[type]
-    if (config) this.canvasManager?.canvas?.updateSelectedAttributes(config)
+    if (config) this.shown?.updateSelected(config)
   }
 
   removeProcessingParam(presetId: string): void {

@@ -21,10 +21,9 @@ import type {
   ProcessingParamPreset,
   ProcessingTypeOption,
   ProcessTypeData,
+  ShownPages,
   WrappedPage,
 } from './types'
-
-type Providers = DataSourceProviders & { canvasManager?: any }
 
 const wrapPage = ({ mode, data, displays }: CanvasProcessData): WrappedPage => ({
   mode,
@@ -34,7 +33,8 @@ const wrapPage = ({ mode, data, displays }: CanvasProcessData): WrappedPage => (
 
 /** How every element of every page is to be processed: records, defaults and views. */
 export class DataSourceModel extends EventEmitter<string> {
-  canvasManager: any
+  /** Without a canvas nothing is shown. */
+  shown: ShownPages | undefined
   /** A material test is being generated, no job. */
   isMaterialGCodeGenerate = false
   protected pages = emptyRecord<CanvasProcessData>()
@@ -43,7 +43,7 @@ export class DataSourceModel extends EventEmitter<string> {
   protected readonly presets = emptyRecord<ProcessingParamPreset>()
   private currentId = ''
 
-  constructor(protected providers: Providers) {
+  constructor(protected providers: DataSourceProviders) {
     super()
   }
 
@@ -209,8 +209,7 @@ export class DataSourceModel extends EventEmitter<string> {
 
   /** In which the open page's elements are processed, but for those that are left out. */
   get types(): string[] {
-    const shown: { id: string }[] = this.canvasManager?.canvas?.getInteractiveElements?.() ?? []
-    const records = shown.flatMap(({ id }) => this.page?.displays[id] ?? [])
+    const records = (this.shown?.elementIds() ?? []).flatMap((id) => this.page?.displays[id] ?? [])
     return [...new Set(records.flatMap((record) => (record.processIgnore ? [] : record.processingType)))].sort()
   }
 
@@ -364,18 +363,15 @@ export class DataSourceModel extends EventEmitter<string> {
   // The canvas follows
 
   protected applyPageConfig(id: string, mode: string): void {
-    const canvas = this.canvasManager?.canvasList?.get(id)
-    if (!canvas) return
     const options = this.getProcessingTypes({ mode })
-    canvas.updateDisplayConfig({
-      updateCanvasDisplay: false,
+    this.shown?.setDefaults(id, {
       enableFill: options.some(({ isFill }) => isFill),
       ...(PROCESSING_TYPE_DISPLAY_CONFIG[options[0]?.value] ?? PROCESSING_TYPE_DISPLAY_CONFIG.VECTOR_ENGRAVING),
     })
   }
 
-  protected showConfigs(configs: DisplayConfigEntry[], canvas = this.canvasManager?.canvas): void {
-    if (configs.length) canvas?.updateMultiDisplayConfig(configs)
+  protected showConfigs(configs: DisplayConfigEntry[], pageId?: string): void {
+    if (configs.length) this.shown?.updateElements(configs, pageId)
   }
 
   protected configFor(id: string, type: string): DisplayConfigEntry {

@@ -163,7 +163,7 @@ export class DataSource extends DataSourceEdit {
       this.updateSpeed({ mode: target.mode, ...target.data }, record)
       target.displays[display.id] = record
     }
-    this.showConfigs(configs, this.canvasManager?.canvasList?.get(targetCanvasId))
+    this.showConfigs(configs, targetCanvasId)
   }
 
   /** Fits a record that comes from another page. */
@@ -224,7 +224,7 @@ export class DataSource extends DataSourceEdit {
         record.isFill = PROCESSING_TYPE_DISPLAY_CONFIG[record.processingType]?.isFill ?? record.isFill
         configs.push(this.configFor(id, record.processingType))
       }
-      this.showConfigs(configs, this.canvasManager?.canvasList?.get(pageId))
+      this.showConfigs(configs, pageId)
     }
   }
 }

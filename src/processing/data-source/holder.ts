@@ -19,12 +19,13 @@ class DataSourceHolder {
     return this.current.value
   }
 
-  init(machine: Machine, canvasManager?: unknown): void {
+  init(machine: Machine): void {
     this.clear()
     const dataSource = new DataSource(providersOf(machine))
-    dataSource.canvasManager = canvasManager
+    const canvasStore = findService('canvasStore')
+    dataSource.shown = canvasStore?.shownPages
     this.current.value = dataSource
-    findService('canvasStore')?.clearCanvasSelected()
+    canvasStore?.clearCanvasSelected()
   }
 
   /** Another machine: its defaults hold from now on. */

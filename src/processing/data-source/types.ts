@@ -80,6 +80,15 @@ export interface DisplayConfigEntry {
   config: Partial<{ isFill: boolean; fillColor: number; lineColor: number }>
 }
 
+/** What the canvas shows of the pages: without an id, the open one. */
+export interface ShownPages {
+  elementIds(): string[]
+  /** For elements to come. */
+  setDefaults(pageId: string, config: DisplayConfigEntry['config'] & { enableFill: boolean }): void
+  updateElements(changes: DisplayConfigEntry[], pageId?: string): void
+  updateSelected(config: DisplayConfigEntry['config']): void
+}
+
 /** What the active machine offers. */
 export interface DataSourceProviders {
   deviceDataValues: Record<string, ParamSet>

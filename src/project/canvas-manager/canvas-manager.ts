@@ -13,6 +13,7 @@ import { WorkerManager } from '@/workers/framework/worker-manager'
 import type { ProjectData } from '../files/project-file'
 import { InsertPaste } from './insert-paste'
 import { getOutlinePath } from './outline-path'
+import { createShownPages } from './shown-pages'
 
 const AREA_COVER_DELAY = 200
 const SINGLE_LINE = /single ?line/i
@@ -24,7 +25,7 @@ interface AreaRequest {
 
 /** Through which all screens work with the open project's pages. */
 export class CanvasManager extends InsertPaste {
-  readonly canvasManager = this
+  readonly shownPages = createShownPages(this)
   /** Nothing comes onto the canvas while the user draws above it. */
   isCovered = false
 

@@ -67,9 +67,6 @@ export class CanvasPages {
   get canvas(): DCanvas | undefined {
     return this.currentCanvas
   }
-  get canvasList(): Map<string, DCanvas> {
-    return this.canvasMap
-  }
 
   getCanvas(id = this.currentId): DCanvas | undefined {
     return this.canvasMap.get(id)

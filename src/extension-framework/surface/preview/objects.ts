@@ -10,18 +10,10 @@ import {
   ShaderMaterial,
   Vector4,
 } from 'three'
+import type { Drawing } from '../../machine/host'
 import type { SurfacePoint } from '../probe-grid'
 import { MARKER_FRAGMENT, MARKER_VERTEX, SURFACE_FRAGMENT, SURFACE_VERTEX } from './materials.glsl'
 import { STEEP, type SurfaceGrid } from './surface-grid'
-
-/** What the design looks like, and where it lies on the bed in millimetres. */
-export interface LaidDesign {
-  readonly canvas: HTMLCanvasElement
-  readonly x: number
-  readonly y: number
-  readonly width: number
-  readonly height: number
-}
 
 /** Heights go up, and what is nearer to the user of the machine is nearer here, too. */
 const positionsOf = (points: readonly SurfacePoint[]) =>
@@ -95,7 +87,7 @@ export class SurfaceObjects {
     wires.geometry = new BufferGeometry().setIndex(edges).setAttribute('position', positions)
   }
 
-  lay(design: LaidDesign | undefined): void {
+  lay(design: Drawing | undefined): void {
     const { picture, pictureBox } = this.uniforms
     picture.value?.dispose()
     picture.value = design ? new CanvasTexture(design.canvas) : null

@@ -1,8 +1,9 @@
 import { MOUSE, OrthographicCamera, Sphere, TOUCH, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { Stage } from '@/kit/stage/stage'
+import type { Drawing } from '../../machine/host'
 import type { SurfacePoint } from '../probe-grid'
-import { createMarkers, placeMarkers, SurfaceObjects, type LaidDesign } from './objects'
+import { createMarkers, placeMarkers, SurfaceObjects } from './objects'
 import type { SurfaceGrid } from './surface-grid'
 
 const PAPER = '#f0f1f5'
@@ -73,7 +74,7 @@ export class SurfaceScene {
     this.stage.invalidate()
   }
 
-  lay(design: LaidDesign | undefined): void {
+  lay(design: Drawing | undefined): void {
     this.objects.lay(design)
     this.stage.invalidate()
   }

@@ -5,8 +5,8 @@ import { isInside } from '../../job/areas'
 import { BoundsBox } from '../../job/bounds-box'
 import { latest } from '../../job/job'
 import { surfaceOf, type MeasuredSurface } from '../../job/surfaces'
+import type { Drawing } from '../../machine/host'
 import type { Machine } from '../../machine/machine'
-import type { LaidDesign } from '../preview/objects'
 import type { SurfaceScene, SurfaceView } from '../preview/scene'
 import { isSteep, readSurface } from '../preview/surface-grid'
 import { keepSurface } from '../surface-model'
@@ -14,17 +14,17 @@ import { keepSurface } from '../surface-model'
 const PIXELS_PER_MM = 10
 
 /** What will be burnt on the surface, as it lies on the bed. */
-async function designOn(machine: Machine): Promise<LaidDesign | undefined> {
+async function designOn(machine: Machine): Promise<Drawing | undefined> {
   const { host, model, info } = machine
-  const { page, canvas } = host.editor
+  const { editor } = host
   const { items, displays } = await host.page('frame')
-  const area = areaOfJob(machine, page)
+  const area = areaOfJob(machine, editor.page)
   const displayIds = items
     .filter(({ id, visible }) => visible !== false && !displays.get(id)?.processIgnore)
     .filter((item) => isInside(new BoundsBox().addRect(item), area))
     .map(({ id }) => id)
-  const shot = canvas?.getSpecifiedDisplaysShotById({ displayIds, scaleNum: PIXELS_PER_MM })
-  const { offsetX = 0, offsetY = 0 } = model.area(info, page)
+  const shot = editor.draw(displayIds, PIXELS_PER_MM)
+  const { offsetX = 0, offsetY = 0 } = model.area(info, editor.page)
   return shot && { ...shot, x: shot.x - offsetX, y: shot.y - offsetY }
 }
 
