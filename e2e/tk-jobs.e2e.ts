@@ -89,11 +89,9 @@ test.each(MODELS.flatMap((model, machine) => ['Wi-Fi', 'a cable'].map((road) => 
 
     await job("await jobs.frame(machine, await machine.host.page('frame'), jobs.frameSettings(machine), signal)")
     await expect.poll(async () => (await press(machine, { action: 'clear' })).activity).toBe('framing')
-    await press(machine, { action: 'speed', factor: 1e6 })
-    await status('FINISH_PROCESS')
     await job('await machine.driver.stop()')
+    await expect.poll(async () => (await press(machine, { action: 'clear' })).state).toBe('idle')
 
-    await press(machine, { action: 'speed', factor: 1 })
     await make()
     await send()
     await press(machine, { action: 'start' })

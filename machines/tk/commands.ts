@@ -58,7 +58,7 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
     case 'M116':
       return { answer: `M116 X0 Y${machine.power}` }
     case 'M206':
-      machine.runText(argument.split(':').join('\n'), 'framing')
+      machine.frame(argument.split(':').join('\n'))
       return {}
     case 'M304':
       return { answer: `M304 ${machine.serialNumber}` }

@@ -40,24 +40,24 @@ export function createHttpApi(machine: TkMachine, { wordsFirst, upgrade }: HttpA
   }
 
   /** Starts a move and answers whether the machine took it. */
-  async function move(text: string, activity: 'jog' | 'framing', reply: (body: object) => void) {
+  async function move(text: string, reply: (body: object) => void) {
     if (wordsFirst) {
       const over = new Promise((resolve) => machine.once('word', resolve))
-      const accepted = machine.runText(text, activity)
+      const accepted = machine.runText(text, 'jog')
       if (accepted) await over
       return reply(result(accepted))
     }
     const accepted = !machine.isBusy
     reply(result(accepted))
-    if (accepted) setTimeout(() => machine.runText(text, activity), REPLY_LEAD)
+    if (accepted) setTimeout(() => machine.runText(text, 'jog'), REPLY_LEAD)
   }
 
-  async function upload(request: IncomingMessage, isJob: boolean, reply: (body: object) => void) {
-    if (!isJob) return move(await readText(request), 'framing', reply)
+  async function upload(request: IncomingMessage, isJob: boolean): Promise<boolean> {
+    if (!isJob) return machine.frame(await readText(request))
     const path = await receiveFile(request, machine.folder)
     const accepted = machine.storeJob(() => new FileProgram(path))
     if (!accepted) rmSync(path)
-    reply(result(accepted))
+    return accepted
   }
 
   return httpHandler(async (request, response) => {
@@ -89,7 +89,7 @@ export function createHttpApi(machine: TkMachine, { wordsFirst, upgrade }: HttpA
       case 'POST /cmd': {
         const text = await readText(request)
         const lines = text.split('\n').filter((line) => line.trim())
-        if (lines.length > 1 || runCommand(machine, lines[0] ?? '') === null) return move(text, 'jog', reply)
+        if (lines.length > 1 || runCommand(machine, lines[0] ?? '') === null) return move(text, reply)
         return reply(ok)
       }
       case 'GET /cnc/data':
@@ -98,7 +98,7 @@ export function createHttpApi(machine: TkMachine, { wordsFirst, upgrade }: HttpA
         else return send(response, 404, 'invalid request')
         return reply(ok)
       case 'POST /cnc/data':
-        return upload(request, query.get('filetype') !== '0', reply)
+        return reply(result(await upload(request, query.get('filetype') !== '0')))
       case 'POST /upgrade': {
         const bytes = await readBytes(request, LARGEST_FIRMWARE)
         reply('OK')

@@ -65,13 +65,15 @@ describe('burning', () => {
     expect(forwards.filter(Boolean)).toHaveLength(8)
   })
 
-  it('only points while framing', async () => {
-    const words = create()
-    const over = until('ok:IDLE')
-    machine.runText(job('G1 X20 S30\nG1 Y20', { pointing: 0 }), 'framing')
-    await over
-    expect(machine.picture.bounds()).toBeNull()
+  it('only points while it frames, round after round until it is stopped', async () => {
+    const words = create({ timeFactor: 1 })
+    machine.frame(job('G1 X0.02 S30\nG1 X0', { pointing: 0 }))
+    await expect.poll(() => machine.seconds).toBeGreaterThan(0.2)
+    expect(words).toEqual([])
+    machine.stop()
     expect(words).toEqual(['ok:IDLE'])
+    expect(machine.picture.bounds()).toBeNull()
+    expect(machine.complaints).toEqual([])
   })
 
   it.each([

@@ -82,6 +82,11 @@ export class TkMachine extends SimulatedMachine<TkModel> {
     return true
   }
 
+  /** Traces the way round a job again and again, until it is stopped. */
+  frame(text: string): boolean {
+    return this.runText(text, 'framing', true)
+  }
+
   /** Program lines that come one by one over the cable, as a jog does. */
   feed(line: string) {
     if (!this.stream) {
