@@ -38,4 +38,10 @@ export default tseslint.config(
       'vue/valid-v-model': 'error',
     },
   },
+  {
+    // It needs types, which the files of Vue don't have here.
+    files: ['**/*.ts'],
+    languageOptions: { parser: tseslint.parser, parserOptions: { projectService: true } },
+    rules: { '@typescript-eslint/no-floating-promises': 'error' },
+  },
 )

@@ -30,10 +30,6 @@ export function registerService<Name extends ServiceName>(name: Name, create: ()
 
 export const hasService = (name: ServiceName): boolean => factories.has(name)
 
-/** For what need not be there. */
-export const findService = <Name extends ServiceName>(name: Name): AppServices[Name] | undefined =>
-  hasService(name) ? services[name] : undefined
-
 export const services = new Proxy({} as AppServices, {
   get(_target, name) {
     // Vue asks this of all that a template names.

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import type { PositionPickerOptions } from '@/canvas/core/viewport/position-picker'
 import { boundsToRectangle, rectToBounds, type Point, type Rect } from '@/geometry'
@@ -28,7 +28,7 @@ function ask<Answer>(
   signal: AbortSignal,
   show: (canvas: DCanvas, end: (answer?: Answer) => void) => Aid,
 ): Promise<Answer | undefined> {
-  const canvas = findService('canvasStore')?.currentCanvas
+  const canvas = services.canvasStore.currentCanvas
   return new Promise((resolve) => {
     if (!canvas || signal.aborted) return resolve(undefined)
     const { selected } = canvas

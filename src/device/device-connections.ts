@@ -5,7 +5,7 @@ import { compareVersion } from '@/common/versions'
 import { setAnalyticsDevice } from '@/app/analytics/identities'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
-import { findService } from '@/app/services'
+import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { NativeApi } from '@/app/services/native-api'
 import { instanceIdOf, resumeJob, usedIdOf, type Machine, type MachineInfo, type Model } from '@/extension-framework'
@@ -95,7 +95,7 @@ export abstract class DeviceConnections extends DeviceRecords {
     } catch (reason) {
       attempt.isOver = true
       attempt.link?.destroyWorker(true)
-      if (this.machine) findService('dataSourceManage')?.update(this.machine)
+      if (this.machine) services.dataSourceManage.update(this.machine)
       track({ result: 'fail', failReason: messageOf(reason) })
       this.checkDeviceConnectStatus(identity)
       throw new Error(`connectExt error ${messageOf(reason)}`, { cause: reason })
@@ -214,9 +214,9 @@ export abstract class DeviceConnections extends DeviceRecords {
   }
 
   protected bindDataSource(machine: Machine): void {
-    const manage = findService('dataSourceManage')
-    if (manage?.dataSource) manage.update(machine)
-    else manage?.init(machine)
+    const manage = services.dataSourceManage
+    if (manage.dataSource) manage.update(machine)
+    else manage.init(machine)
   }
 
   /** While a machine is being connected its old link is closed already, which is no drop. */

@@ -94,6 +94,13 @@ const showMessage = vi.fn()
 registerService('deviceManager', () => new Proxy({}, { get: (_, name) => Reflect.get(manager, name, manager) }) as any)
 registerService('extUpdates', () => ({ checkShouldUpdate: async () => false }) as any)
 registerService('settingManager', () => ({ isAutoUpdateDeviceExt: () => false }) as any)
+registerService('dataSourceManage', () => ({ init() {}, update() {} }) as any)
+registerService('dataSourceStore', () => ({ tellPage() {} }) as any)
+registerService('materialStore', () => ({ setMaterialPower() {}, setLaserSource() {} }) as any)
+registerService(
+  'canvasStore',
+  () => ({ canvasManager: {}, cleanCanvasBackdrop() {}, unRegisterPluginByType() {} }) as any,
+)
 
 beforeEach(async () => {
   vi.useFakeTimers()

@@ -10,7 +10,7 @@ import {
   type Machine,
   type MachineInfo,
 } from '@/extension-framework'
-import { findService } from '@/app/services'
+import { services } from '@/app/services'
 import { formatTime } from '@/extension-framework/util/time'
 import type { DeviceService } from './discovery/device-service'
 import type { ExtManager } from './ext-manager'
@@ -98,7 +98,7 @@ export abstract class DeviceRecords {
 
   /** The processing data of the open project. */
   get dataSource() {
-    return findService('dataSourceManage')?.dataSource
+    return services.dataSourceManage.dataSource
   }
 
   get connectIdentityList(): (string | undefined)[] {

@@ -13,7 +13,7 @@ import { saveFileWithFetch } from '@/app/files/file-server'
 import { request } from '@/app/http/api-request'
 import { appLogger } from '@/app/log/app-logger'
 import { endHint, isHintPending } from '@/app/material-hints'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { instanceIdOf, type Design, type Host, type Purpose } from '@/extension-framework'
 import type { FormHost } from '@/kit'
@@ -73,7 +73,7 @@ async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Desi
 /** What the fields of forms ask of the application. */
 const createFormHost = (router: Router): FormHost => ({
   get materials() {
-    return findService('materialStore')?.getMaterialList ?? []
+    return services.materialStore.getMaterialList
   },
   get materialHints() {
     return { isNew: isHintPending('isNew'), canAdd: isHintPending('canAdd') }
@@ -84,25 +84,25 @@ const createFormHost = (router: Router): FormHost => ({
     void router.push({ path: '/more-material', query: { ...query } })
   },
   get pendingMaterial() {
-    return findService('materialStore')?.getLocalMaterial()
+    return services.materialStore.getLocalMaterial()
   },
   set pendingMaterial(id) {
-    findService('materialStore')?.setLocalMaterial(id ?? null)
+    services.materialStore.setLocalMaterial(id ?? null)
   },
   get materialLibrary() {
     return getDomain()?.domain.material
   },
   get data() {
-    return findService('dataSourceManage')?.dataSource
+    return services.dataSourceManage.dataSource
   },
   get presets() {
-    return findService('projectDataStore')?.getProcessingParamList() ?? []
+    return services.projectDataStore.getProcessingParamList()
   },
-  readPresets: async () => findService('projectDataStore')?.updateProcessParam(),
-  usePreset: (id) => findService('projectDataStore')?.selectProcessingParam(id),
+  readPresets: async () => services.projectDataStore.updateProcessParam(),
+  usePreset: (id) => services.projectDataStore.selectProcessingParam(id),
   removePreset(id) {
-    findService('projectDataStore')?.removeProcessingParam(id)
-    findService('dataSourceManage')?.dataSource?.removeProcessingParam(id)
+    services.projectDataStore.removeProcessingParam(id)
+    services.dataSourceManage.dataSource?.removeProcessingParam(id)
   },
 })
 
@@ -110,9 +110,8 @@ const createFormHost = (router: Router): FormHost => ({
 export function createHost(version: string, router: Router): Host {
   const { t } = services.localization
   const { fileHelper } = DeApi
-  const editor = () => findService('dataSourceStore')
-  const canvases = () => findService('canvasStore')
-  const openPage = () => [router.currentRoute.value.name, canvases()?.canvasId, editor()?.page.mode].join()
+  const openPage = () =>
+    [router.currentRoute.value.name, services.canvasStore.canvasId, services.dataSourceStore.page.mode].join()
   const host: Host = {
     version,
     router,
@@ -212,65 +211,65 @@ export function createHost(version: string, router: Router): Host {
 
     editor: {
       get canvasId() {
-        return canvases()?.canvasId ?? ''
+        return services.canvasStore.canvasId
       },
       get canvas() {
-        return canvases()?.currentCanvas
+        return services.canvasStore.currentCanvas
       },
       get elementIds() {
-        return canvases()?.shownPages.elementIds() ?? []
+        return services.canvasStore.shownPages.elementIds()
       },
-      draw: (displayIds, scaleNum) => canvases()?.getSpecifiedDisplaysShotById({ displayIds, scaleNum }),
-      showMarks: (...about) => canvases()?.currentCanvas?.showMarks(...about),
+      draw: (displayIds, scaleNum) => services.canvasStore.getSpecifiedDisplaysShotById({ displayIds, scaleNum }),
+      showMarks: (...about) => services.canvasStore.currentCanvas?.showMarks(...about),
       get machine() {
-        return findService('deviceManager')?.machine
+        return services.deviceManager.machine
       },
       get data() {
-        return findService('dataSourceManage')?.dataSource
+        return services.dataSourceManage.dataSource
       },
       get page() {
-        return editor()?.page ?? { mode: '', form: {} }
+        return services.dataSourceStore.page
       },
       get pageValues() {
-        return editor()?.deviceValues ?? {}
+        return services.dataSourceStore.deviceValues
       },
       get elementValues() {
-        return editor()?.elementValues ?? {}
+        return services.dataSourceStore.elementValues
       },
-      changePage: (name, value) => editor()?.deviceDataHandler(name, value),
-      changeElements: (name, value) => editor()?.elementDataHandler(name, value),
-      keepWithPage: (fields) => editor()?.keepWithPage(fields),
-      select: (ids) => void canvases()?.selectSpecDisplays([...ids]),
+      changePage: (name, value) => services.dataSourceStore.deviceDataHandler(name, value),
+      changeElements: (name, value) => services.dataSourceStore.elementDataHandler(name, value),
+      keepWithPage: (fields) => services.dataSourceStore.keepWithPage(fields),
+      select: (ids) => void services.canvasStore.selectSpecDisplays([...ids]),
       get hasPhoto() {
-        return !!canvases()?.hasBackgroundImage
+        return !!services.canvasStore.hasBackgroundImage
       },
       get isPhotoShown() {
-        return host.editor.hasPhoto && canvases()!.backgroundVisible
+        return host.editor.hasPhoto && services.canvasStore.backgroundVisible
       },
-      removePhoto: () => canvases()?.cleanCanvasBackdrop(undefined, true),
+      removePhoto: () => services.canvasStore.cleanCanvasBackdrop(undefined, true),
       layPhoto(picture, { angle, offsetX, offsetY, bgMaskSize }, isNew) {
         const { width, height } = host.editor.machine!.model.bed
-        canvases()?.updateCanvasBackdrop({ angle, width, height, offsetX, offsetY, bgMaskSize }, picture)
-        if (isNew) canvases()?.switchBackgroundVisible(true)
+        services.canvasStore.updateCanvasBackdrop({ angle, width, height, offsetX, offsetY, bgMaskSize }, picture)
+        if (isNew) services.canvasStore.switchBackgroundVisible(true)
       },
       get hasCloseUp() {
-        return !!canvases()?.hasCloseImg
+        return !!services.canvasStore.hasCloseImg
       },
-      layCloseUp: (picture, place = {}) => canvases()?.updateLocalImg(picture, place),
-      outline: async (ids) => (await canvases()?.extractContours([...ids])) ?? '',
+      layCloseUp: (picture, place = {}) => services.canvasStore.updateLocalImg(picture, place),
+      outline: async (ids) => services.canvasStore.extractContours([...ids]),
       markPlace: (hint, signal, frame) => markPlace(hint, whileHere(openPage, signal), frame),
       frameArea: (hint, confirmText, signal, area) => frameArea(hint, confirmText, whileHere(openPage, signal), area),
       get motif() {
-        return canvases()?.currentCanvas?.motif
+        return services.canvasStore.currentCanvas?.motif
       },
-      placeMotif: (...about) => canvases()?.currentCanvas?.placeMotif(...about) ?? (() => undefined),
+      placeMotif: (...about) => services.canvasStore.currentCanvas?.placeMotif(...about) ?? (() => undefined),
       get isPagePanelOpen() {
         return appManager.isShowProcessingPanel.value
       },
       set isPagePanelOpen(isOpen) {
         appManager.isShowProcessingPanel.value = isOpen
       },
-      savePreset: (preset) => findService('projectDataStore')?.saveProcessingParam(preset),
+      savePreset: (preset) => services.projectDataStore.saveProcessingParam(preset),
     },
     form: createFormHost(router),
 

@@ -1,26 +1,24 @@
 import { isEqual } from 'es-toolkit'
 import { watch, watchEffect } from 'vue'
 import { appLogger } from '@/app/log/app-logger'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import { isFraming, isWorking, openWizard, showMarks } from '@/extension-framework'
 
 /** What a change of the machine, or of the machine that a project is made for, brings with it elsewhere. */
 export function followMachine(): void {
-  const projects = findService('projectStore')
-  const machine = findService('deviceManager')
+  const projects = services.projectStore
+  const machine = services.deviceManager
 
-  if (projects)
-    watch(
-      () => projects.currentTempLmr,
-      (project, previous) => {
-        if (project?.tempFileId === previous?.tempFileId && project?.extInstanceId !== previous?.extInstanceId)
-          findService('canvasStore')?.clearProjectCanvasBgImageMap()
-      },
-    )
+  watch(
+    () => projects.currentTempLmr,
+    (project, previous) => {
+      if (project?.tempFileId === previous?.tempFileId && project?.extInstanceId !== previous?.extInstanceId)
+        services.canvasStore.clearProjectCanvasBgImageMap()
+    },
+  )
 
-  if (!machine) return
   watch([() => machine.machine, () => machine.currentInstanceId], () => {
-    projects?.updateCurrentTempLmrDeviceInfo().catch((error) => appLogger.warn('the machine of the project', error))
+    projects.updateCurrentTempLmrDeviceInfo().catch((error) => appLogger.warn('the machine of the project', error))
   })
   // Another head or way of positioning has another work area, and burns in other ways.
   watch(
@@ -50,7 +48,7 @@ export function followMachine(): void {
   )
   watch(
     () => !!machine.machine?.info.lostHome,
-    (isInterrupted) => isInterrupted && findService('modal')?.showResetHomeModal?.(),
+    (isInterrupted) => isInterrupted && services.modal.showResetHomeModal?.(),
   )
   watch(
     () => (machine.machine?.info.isCalibrating ? machine.machine : undefined),
@@ -67,7 +65,7 @@ export function followMachine(): void {
       if (!extId || extId === lastModel) return
       lastModel = extId
       try {
-        await findService('materialStore')?.getMaterialByProductId(false)
+        await services.materialStore.getMaterialByProductId(false)
       } catch (error) {
         appLogger.warn('materials of the machine', error)
       }

@@ -3,7 +3,7 @@ import { LMRActivityStateListener } from '@/app/activity'
 import { getDomain } from '@/app/cloud/domains'
 import { hostGlobals } from '@/app/bridge/platform'
 import { appLogger } from '@/app/log/app-logger'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import { isWorking } from '@/extension-framework/machine/machine'
 import { DeApi } from '@/app/services/de-api'
 
@@ -17,9 +17,9 @@ export function installHostCallbacks(): void {
   hostGlobals.openApi = Object.assign(hostGlobals.openApi ?? {}, {
     onBackPressed: runSystemBack,
     onPause() {
-      attempt('save the project', () => findService('projectStore')?.saveCurrentTempLmrIfEnable())
+      attempt('save the project', () => services.projectStore.saveCurrentTempLmrIfEnable())
       LMRActivityStateListener.onPause()
-      DeApi.openNative.needBackgroundTask(!!findService('deviceManager')?.machines.some(isWorking))
+      DeApi.openNative.needBackgroundTask(!!services.deviceManager.machines.some(isWorking))
     },
     onDidActive() {
       refreshUser()

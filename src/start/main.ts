@@ -11,7 +11,7 @@ import { openBrowser } from '@/app/open-browser'
 import { GlobalEventHandler } from '@/app/out-open/global-event-handler'
 import { OutOpenManager } from '@/app/out-open/out-open-manager'
 import { pageStackPlugin } from '@/app/router/page-stack-plugin'
-import { findService, services, type AppServices, type ServiceName } from '@/app/services'
+import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { DEBUG_DISPLAY_DEVICE, readDebugData } from '@/app/settings/debug-settings'
 import { openAllModes } from '@/extension-framework'
@@ -27,13 +27,7 @@ const SCREEN_MESSAGES = ['device.status.taking_picture', 'device.status.editor_p
 /** The first page and what it asks for come before the many files of the fonts. */
 const FONTS_DELAY = 2000
 
-/** A step of the start that needs a part of the application; where the part is missing, the log says so. */
-function startWith<Name extends ServiceName>(name: Name, step: (service: AppServices[Name]) => unknown): unknown {
-  const service = findService(name)
-  return service ? step(service) : appLogger.info('started without', name)
-}
-
-const readFonts = () => void startWith('fonts', (fonts) => fonts.initFont())
+const readFonts = () => void services.fonts.initFont()
 
 DeApi.openFile.parseOpenFilePath()
 DeApi.openNative.hookLocalStorage()
@@ -46,10 +40,7 @@ DeApi.nativeSensorsTrack = sensorsTrack
 if (import.meta.env.DEV) void import('./console')
 openAllModes(readDebugData().allModes === DEBUG_DISPLAY_DEVICE.REVEAL)
 
-const [translator] = await Promise.all([
-  services.localization.setup(),
-  startWith('extManager', (extensions) => extensions.init()),
-])
+const [translator] = await Promise.all([services.localization.setup(), services.extManager.init()])
 router.beforeResolve(({ name }) => {
   if (name === 'editor') readFonts()
 })
@@ -75,7 +66,7 @@ installKit(app, {
 })
 app.mount('#app')
 
-startWith('extManager', (extensions) => extensions.getExtDeviceConnect())
-startWith('projectStore', () => new OutOpenManager(new GlobalEventHandler(router)).init())
+void services.extManager.getExtDeviceConnect()
+new OutOpenManager(new GlobalEventHandler(router)).init()
 setTimeout(readFonts, FONTS_DELAY)
-startWith('messages', (messages) => messages.addIgnoreGlobalShowKeys(...SCREEN_MESSAGES))
+services.messages.addIgnoreGlobalShowKeys(...SCREEN_MESSAGES)

@@ -4,7 +4,7 @@ import { UserCenterManager } from '@/app/account/user-center-manager'
 import { hasConsent } from '@/app/consent'
 import { fileHelper } from '@/app/files/file-helper'
 import { Storage } from '@/app/files/storage'
-import { findService, registerService, services } from '@/app/services'
+import { registerService, services } from '@/app/services'
 import { DE } from '@/app/services/de'
 import { DeApi } from '@/app/services/de-api'
 import { SettingManager } from '@/app/settings/setting-manager'
@@ -63,8 +63,8 @@ export function registerServices(): void {
         isPhone: () => !isPad(),
         notify: (key) => void showToast(translate(key)),
         getSerialNumber: () => services.deviceManager.deviceInfo.snCode,
-        cancelCloudTransfers: () => findService('cloudTransfers')?.cancelAll(),
-        clearCustomMaterials: () => findService('materialStore')?.deleteCustomMaterial(),
+        cancelCloudTransfers: () => services.cloudTransfers.cancelAll(),
+        clearCustomMaterials: () => services.materialStore.deleteCustomMaterial(),
       }),
   )
   registerService(

@@ -12,7 +12,7 @@ export function useScrollHint(area: Ref<HTMLElement | undefined>) {
     if (before) observer.unobserve(before)
     if (now) {
       observer.observe(now)
-      nextTick(measure)
+      void nextTick(measure)
     }
   })
   onBeforeUnmount(() => observer.disconnect())

@@ -71,7 +71,7 @@ export function useLeaveEditor() {
         if (projectStore.isNewProject()) {
           nameAndSave()
         } else {
-          saveAndLeave()
+          void saveAndLeave()
         }
       },
       onCancel: () => void leave(),

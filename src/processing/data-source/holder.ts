@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { findService } from '@/app/services'
+import { services } from '@/app/services'
 import { elementsOf, speedsOf, typesOf, type Machine } from '@/extension-framework'
 import { DataSource } from './data-source'
 import { DATA_SOURCE_EVENTS, type DataSourceProviders, type ProcessingTypeOption } from './types'
@@ -22,10 +22,10 @@ class DataSourceHolder {
   init(machine: Machine): void {
     this.clear()
     const dataSource = new DataSource(providersOf(machine))
-    const canvasStore = findService('canvasStore')
-    dataSource.shown = canvasStore?.shownPages
+    const { canvasStore } = services
+    dataSource.shown = canvasStore.shownPages
     this.current.value = dataSource
-    canvasStore?.clearCanvasSelected()
+    canvasStore.clearCanvasSelected()
   }
 
   /** Another machine: its defaults hold from now on. */

@@ -1,5 +1,5 @@
 import { ProcessingParamList } from '../materials/presets'
-import { findService } from '@/app/services'
+import { services } from '@/app/services'
 import { speedsOf } from '@/extension-framework/machine/offers'
 import { DataSourceManage } from './holder'
 import type { AddedDisplays } from './data-source'
@@ -23,7 +23,7 @@ export class ProjectDataStore extends ProcessingParamList {
   /** The copies of a parameter test are on the page: each gets its own values. */
   updateParamTest(grid: TestGrid): void {
     const { dataSource } = DataSourceManage
-    const machine = findService('deviceManager')?.machine
+    const machine = services.deviceManager.machine
     if (!dataSource || !machine) return
     const deviceValues = dataSource.getDeviceFormValues()
     const elementValues = dataSource.getProcessDataValues()

@@ -1,7 +1,7 @@
 import { cloneDeep, isEqual } from 'es-toolkit'
 import { nextTick, reactive, shallowRef, toRaw } from 'vue'
 import { PROCESSING_MODE } from '@/common/enums'
-import { findService } from '@/app/services'
+import { services } from '@/app/services'
 import { pageAbout } from '@/extension-framework/machine/machine'
 import { modeTip } from '@/extension-framework/machine/offers'
 import { messageServices } from '@/extension-framework/messages/message-services'
@@ -35,9 +35,9 @@ function refreshTypes(): void {
 }
 
 /** The project is saved a moment after its pages have changed, and these values belong to them. */
-const noticeChange = () => findService('canvasStore')?.noticeCoverDelay()
+const noticeChange = () => services.canvasStore.noticeCoverDelay()
 
-const currentMachine = () => findService('deviceManager')?.machine
+const currentMachine = () => services.deviceManager.machine
 
 function replaceWith(target: ParamSet, values: ParamSet): void {
   for (const key of Object.keys(target)) if (!(key in values)) delete target[key]
@@ -67,7 +67,7 @@ function updateProcessingArea(): void {
   const { canvasId } = DataSourceManage.dataSource ?? {}
   if (!machine || !canvasId || !deviceValues.mode) return
   const option = { ...machine.model.area(machine.info, pageOf(deviceValues)) }
-  findService('canvasStore')?.updateCanvasArea({ canvasId, option } as never)
+  services.canvasStore.updateCanvasArea({ canvasId, option } as never)
 }
 
 /** The machine learns which page is open, and the user what he has to look after in its mode. */
@@ -134,9 +134,9 @@ function deviceDataHandler(key: string, value: any): void {
 function reapplyMaterial(mode: string): void {
   const { material } = deviceValues
   if (deviceValues.mode !== mode || !material) return
-  const materials = findService('materialStore')
-  const entry = materials?.getMaterialList.find(({ id }) => id === material)
-  if (!materials || !entry) return
+  const materials = services.materialStore
+  const entry = materials.getMaterialList.find(({ id }) => id === material)
+  if (!entry) return
   DataSourceManage.dataSource?.setDeviceFormValues('material', cloneDeep(entry), true)
   updateFormData()
   if (entry.id > 0) void materials.sortLocalMaterial(entry.id)

@@ -9,7 +9,7 @@ import {
 } from '@/app/cloud/endpoints'
 import { getStoredUToken } from '@/app/cloud/token'
 import { appLogger } from '@/app/log/app-logger'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { DataSourceManage } from '../data-source/holder'
 import { useDataSource } from '../data-source/use-data-source'
@@ -61,7 +61,7 @@ export class MaterialManager {
   // Lists for the machine
 
   private get productId(): string | undefined {
-    return findService('deviceManager')?.machine?.model.productID
+    return services.deviceManager.machine?.model.productID
   }
 
   private filterDeviceMaterial(records: readonly MaterialRecord[], mode?: string): MaterialEntry[] {

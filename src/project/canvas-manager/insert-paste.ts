@@ -3,7 +3,7 @@ import { BitMaskOpt, InsertType, type InsertData } from '@/common/canvas-events'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { makeBarcodeImage, makeQrCodeImage } from '@/app/files/code-image'
 import { appLogger } from '@/app/log/app-logger'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import { SUB_EDIT_MODE } from '@/canvas/core/constants'
 import type { PlacementOptions } from '@/canvas/core/import-display'
 import { DISPLAY_TYPE, type DisplayJSON } from '@/canvas/scene/display/types'
@@ -160,7 +160,7 @@ export class InsertPaste extends CanvasLoad {
     const canvas = this.requireCanvas()
     return {
       canvasId: this.currentId,
-      projectId: findService('projectStore')?.getCurrentTempLmrFileId() ?? '',
+      projectId: services.projectStore.getCurrentTempLmrFileId(),
       data,
       groupTags: [...canvas.selectedGroupTags],
       pasteGroupMap: canvas.getPasteGroupMap(),
@@ -177,7 +177,7 @@ export class InsertPaste extends CanvasLoad {
     if (clipboard.type === 'text') {
       if (canvas.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT) return canvas.onPaste(clipboard.content)
       const text = { text: clipboard.content, style: { ...DEFAULT_TEXT_STYLE } }
-      await findService('fonts')?.preloadTextGlyphs(text)
+      await services.fonts.preloadTextGlyphs(text)
       canvas.addTextToViewport(at ? { offsetX: at.x, offsetY: at.y } : {}, { type: DISPLAY_TYPE.TEXT, ...text })
     }
   }

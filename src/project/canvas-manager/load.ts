@@ -2,7 +2,7 @@ import { noop } from 'es-toolkit'
 import { readAsDataUrl } from '@/common/data-url'
 import { newId } from '@/common/ids'
 import { appLogger } from '@/app/log/app-logger'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import { EDIT_MODE } from '@/canvas/core/constants'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import type { PageShots } from '@/canvas/core/shots'
@@ -95,7 +95,7 @@ export class CanvasLoad extends SelectionLayers {
     if (id === this.currentId) await this.changeSingleCanvas(pages[index ? index - 1 : 1].id)
     this.canvasDataList = this.canvasDataList.filter((page) => page.id !== id)
     this.deleteCanvasId(id)
-    void findService('projectStore')?.deleteMultiCanvasShotImg(id)
+    void services.projectStore.deleteMultiCanvasShotImg(id)
   }
 
   /** The canvas takes a page's content and its history. */
@@ -191,7 +191,7 @@ export class CanvasLoad extends SelectionLayers {
     if (!canvas || !pageId) return
     const shots = this.drawPage(canvas)
     const picture = shots.then(({ area }) => packPicture(area))
-    void findService('projectStore')?.saveMultiCanvasShotImg(pageId, picture)
+    void services.projectStore.saveMultiCanvasShotImg(pageId, picture)
     this.coversUnderWay++
     this.lastCover = this.lastCover
       .then(() => shots)
@@ -248,10 +248,10 @@ export class CanvasLoad extends SelectionLayers {
 
   /** The stored pictures belong to a project: they can be shown once it is the open one. */
   async showCovers(): Promise<void> {
-    const store = findService('projectStore')
+    const store = services.projectStore
     const renewed = [...this.idMapping]
     this.idMapping.clear()
-    for (const [id, oldId] of renewed) await store?.moveMultiCanvasShotImg(oldId, id)
+    for (const [id, oldId] of renewed) await store.moveMultiCanvasShotImg(oldId, id)
     const pictures = await Promise.all(
       this.canvasDataList.map(async ({ id }) => [id, await this.readCover(id)] as const),
     )
@@ -262,7 +262,7 @@ export class CanvasLoad extends SelectionLayers {
 
   private async readCover(pageId: string): Promise<PagePicture | undefined> {
     try {
-      const dataUrl = await findService('projectStore')?.getMultiCanvasShotImg(pageId)
+      const dataUrl = await services.projectStore.getMultiCanvasShotImg(pageId)
       if (!dataUrl) return undefined
       const picture = await loadImg(dataUrl)
       const canvas = document.createElement('canvas')

@@ -1,4 +1,4 @@
-import { findService } from '@/app/services'
+import { services } from '@/app/services'
 import { OperationStack } from '@/canvas/core/history/operation-stack'
 import { CanvasPages } from './pages'
 
@@ -24,7 +24,7 @@ export class PageHistories extends CanvasPages {
   }
 
   addCanvasId(pageId: string): void {
-    const projectId = findService('projectStore')?.getCurrentTempLmrFileId() ?? ''
+    const projectId = services.projectStore.getCurrentTempLmrFileId()
     const pages = this.projects.get(projectId) ?? []
     if (!pages.includes(pageId)) this.projects.set(projectId, [...pages, pageId])
   }
@@ -42,7 +42,7 @@ export class PageHistories extends CanvasPages {
     for (const pageId of this.projects.get(projectId) ?? []) this.dropPage(pageId)
     this.projects.delete(projectId)
     const canvas = this.currentCanvas
-    if (canvas && !findService('projectStore')?.currentTempLmr) canvas.operationStack = new OperationStack()
+    if (canvas && !services.projectStore.currentTempLmr) canvas.operationStack = new OperationStack()
   }
 
   /** Page ids of the open projects besides one. */

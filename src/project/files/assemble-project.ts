@@ -1,5 +1,5 @@
 import { appLogger } from '@/app/log/app-logger'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import { dCanvasManager } from '../canvas-manager/canvas-manager'
 import { appVersion, projectHistory, type ProjectData } from './project-file'
 
@@ -20,7 +20,7 @@ export async function assembleProject(): Promise<ProjectData> {
   const canvasId = dCanvasManager.currentId
   const cover = dCanvasManager.getProjectCover()
   const { extId = '', currentPower = 0 } = services.deviceManager
-  const data: Map<string, any> = findService('dataSourceManage')?.dataSource?.projectRecords ?? new Map()
+  const data: Map<string, any> = services.dataSourceManage.dataSource?.projectRecords ?? new Map()
   const shown = new Set(pages.find(({ id }) => id === canvasId)?.displays?.map(({ id }) => id))
   const materials = new Map<number, unknown>()
   const presetIds = new Set<string>()
@@ -38,7 +38,7 @@ export async function assembleProject(): Promise<ProjectData> {
           if (!PLAIN_TYPES.includes(materialType)) presetIds.add(materialType)
     }
   }
-  const presets: { id: string }[] = findService('projectDataStore')?.getProcessingParamList() ?? []
+  const presets: { id: string }[] = services.projectDataStore.getProcessingParamList()
   return {
     canvasId,
     canvas: pages,
@@ -60,7 +60,7 @@ export async function assembleProject(): Promise<ProjectData> {
 
 async function findMaterial(id: number): Promise<unknown> {
   try {
-    return await findService('materialStore')?.getMaterialByMaterialId(id)
+    return await services.materialStore.getMaterialByMaterialId(id)
   } catch (error) {
     appLogger.warn('a material of the project was not found', id, error)
     return undefined

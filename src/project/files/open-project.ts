@@ -2,7 +2,7 @@ import { pick } from 'es-toolkit'
 import { newId } from '@/common/ids'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import type { Machine } from '@/extension-framework'
 import { dCanvasManager } from '../canvas-manager/canvas-manager'
 import { upgradeProjectCanvases } from './migrate'
@@ -53,7 +53,7 @@ export async function openProject(request: OpenRequest): Promise<void> {
     const machine = await chooseMachine(project, request.instanceId)
     if (machine) await fillDataSource(project, machine)
     dCanvasManager.showProject(undefined, data, converted)
-    await findService('dataSourceStore')?.updateCanvasId(canvasId)
+    await services.dataSourceStore.updateCanvasId(canvasId)
     projectHistory.remember(project)
   } catch (error) {
     message = String(error)
@@ -99,11 +99,11 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
   const { model } = machine
   const { dataSource } = services.dataSourceManage
   if (!dataSource) return
-  const materials = findService('materialStore')
+  const materials = services.materialStore
   try {
-    await materials?.importProjectMaterial(device?.materialList ?? [])
+    await materials.importProjectMaterial(device?.materialList ?? [])
     // Those of the machine may not have been read yet.
-    await Promise.all([materials?.getMaterialByProductId(false), materials?.getMaterialByProductId(true)])
+    await Promise.all([materials.getMaterialByProductId(false), materials.getMaterialByProductId(true)])
   } catch (error) {
     appLogger.warn('materials of the project', error)
   }
@@ -116,20 +116,20 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
   if (dropForeignModes(data, list, model))
     services.modal.showToast({ icon: 'info', msg: 'mobile.process.mode_replaced', duration: 5000 })
   const presets = device.materialTypeList ?? []
-  const ownPresets = findService('projectDataStore')
-  ownPresets?.importProcessingParamList(presets)
-  dataSource.setProjectData(data, list, ownPresets?.getProcessingParamList() ?? presets, model.id)
+  const ownPresets = services.projectDataStore
+  ownPresets.importProcessingParamList(presets)
+  dataSource.setProjectData(data, list, ownPresets.getProcessingParamList(), model.id)
   const missing = list.filter(({ id }) => !data.has(id))
   for (const { id, displays } of missing) {
     dataSource.setCanvas(id)
     dataSource.setDisplays({ sourceCanvasId: id, targetCanvasId: id, displayJSONs: displays })
   }
   const { mode, data: forms } = data.get(canvasId) ?? {}
-  if (materials) dataSource.batchUpdateOfficialMaterial(materials.getTargetMaterialList(mode))
+  dataSource.batchUpdateOfficialMaterial(materials.getTargetMaterialList(mode))
   dataSource.batchUpdateCustomProcessData(presets)
   const { material } = forms?.[mode] ?? {}
   if (material > 0)
-    materials?.sortLocalMaterial(material).catch((error) => appLogger.warn('the order of materials', error))
+    materials.sortLocalMaterial(material).catch((error) => appLogger.warn('the order of materials', error))
 }
 
 /**

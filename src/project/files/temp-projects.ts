@@ -5,7 +5,7 @@ import { newId } from '@/common/ids'
 import { fileHelper } from '@/app/files/file-helper'
 import type { OpenProjectInfo } from '@/app/files/project-files'
 import { appLogger } from '@/app/log/app-logger'
-import { findService, services } from '@/app/services'
+import { services } from '@/app/services'
 import { dCanvasManager } from '../canvas-manager/canvas-manager'
 import { getFileExtension } from '../canvas-manager/load-resource'
 import { inTurn } from '../turns'
@@ -176,7 +176,7 @@ export class TempProjects {
       const saved = await fileHelper.saveLmrFromPath(name, copies[0], fileId, copies[1], extId, tempFileId)
       if (saved.fileId === record.fileId) return
       await this.updateTempLmrInfo(tempFileId, { fileId: saved.fileId })
-      await findService('taskListManager')?.updateTaskList(tempFileId, saved.fileId)
+      await services.taskListManager.updateTaskList(tempFileId, saved.fileId)
       if (isCurrent) await this.refreshCurrent(tempFileId)
     })
   }
@@ -272,7 +272,7 @@ export class TempProjects {
       }
       this.onBegin()
       await openNewProject()
-      await findService('dataSourceStore')?.updateCanvasId(dCanvasManager.currentId)
+      await services.dataSourceStore.updateCanvasId(dCanvasManager.currentId)
       if (filePath) await dCanvasManager.loadResToCanvas({ file: filePath })
       await this.create()
     })
