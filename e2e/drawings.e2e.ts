@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { preprocessDxf } from '@/workers/dxf/convert'
-import { toMillimetres } from '@/workers/dxf/dxf-helper'
 import { drawing, DRAWINGS } from '@/workers/dxf/test-drawings'
 import { openModule, type ModulePage } from './canvas-page'
 
@@ -13,13 +12,12 @@ afterAll(() => canvas?.close())
 const READERS = ['old', 'new'] as const
 
 async function importDxf(text: string, parser: (typeof READERS)[number]): Promise<number[][]> {
-  const result = await preprocessDxf({ text, options: { parser, precision: 0.01 } })
-  return canvas.call('importBoxes', toMillimetres(result))
+  const { svg } = await preprocessDxf({ text, options: { parser, precision: 0.01 } })
+  return canvas.call('importBoxes', svg)
 }
 
-test.each(DRAWINGS)('a drawing of $name comes onto the canvas at its size', async ({ name, text, width, height }) => {
-  // The reader that keeps splines as curves leaves hatches out.
-  for (const parser of name === 'hatches' ? (['old'] as const) : READERS) {
+test.each(DRAWINGS)('a drawing of $name comes onto the canvas at its size', async ({ text, width, height }) => {
+  for (const parser of READERS) {
     const boxes = await importDxf(text, parser)
     const reach = (at: 0 | 1) => Math.max(...boxes.map((box) => box[at] + box[at + 2]))
     expect([reach(0), reach(1)], parser).toEqual([expect.closeTo(width, 0), expect.closeTo(height, 0)])
@@ -75,8 +73,6 @@ test.each([
   },
   {
     name: 'mirrored areas',
-    // The reader that keeps splines as curves leaves areas out.
-    readers: ['old'] as const,
     entities: [
       ['SOLID', 10, -10, 20, 0, 11, -20, 21, 0, 12, -10, 22, 5, 13, -20, 23, 5, ...behind],
       [
@@ -131,9 +127,9 @@ test.each([
       [45, 25, 5, 10],
     ],
   },
-])('DXF: $name', async ({ entities, boxes, readers = READERS }) => {
+])('DXF: $name', async ({ entities, boxes }) => {
   const text = drawing({ unit: 4, blocks: { hole: [0, 0, hole] }, entities: [frame, ...entities] })
-  for (const parser of readers) expect((await importDxf(text, parser)).slice(1), parser).toEqual(boxes)
+  for (const parser of READERS) expect((await importDxf(text, parser)).slice(1), parser).toEqual(boxes)
 })
 
 test.each([

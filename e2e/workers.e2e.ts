@@ -26,7 +26,7 @@ test('each kind of worker answers, and goes on after a failure', async () => {
     simple: [expect.stringMatching(/^M/)],
     area: 100,
     grown: expect.stringContaining('11, '),
-    drawing: { svg: expect.stringContaining('254mm'), res: expect.stringContaining('254mm'), unitScale: 1 },
+    drawing: { svg: expect.stringContaining('254mm'), leftOut: [] },
     anchor: { result: { angle: 0, cx: 0, cy: 0 } },
     fault: 'Error: No handler for unknown',
     again: true,

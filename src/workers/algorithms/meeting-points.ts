@@ -12,8 +12,9 @@ export function meetingPoints(ends: ArrayLike<number>, distance: number): Int32A
   const cells = new Map<number, number[]>()
   const cellOf = (column: number, row: number) => (column + HALF) * 2 * HALF + row + HALF
   const placeAt = (x: number, y: number, column: number, row: number) => {
-    for (let c = column - 1; c <= column + 1; c++)
-      for (let r = row - 1; r <= row + 1; r++)
+    // Far out, the next number is the same: a loop that counts up to it would never end.
+    for (const c of [column - 1, column, column + 1])
+      for (const r of [row - 1, row, row + 1])
         for (const i of cells.get(cellOf(c, r)) ?? [])
           if (Math.hypot(ends[2 * i] - x, ends[2 * i + 1] - y) <= reach) return places[i]
     return -1

@@ -1,17 +1,40 @@
+import type { PathData } from '@/geometry/path/path-data'
 import { pointDistance, type Point } from '@/geometry/points'
 
-/** What an arc command needs besides its end. */
-export interface ArcShape {
-  rx: number
-  ry: number
-  /** Degrees. */
-  rotation: number
-  large: 0 | 1
-  sweep: 0 | 1
+/** Goes on to a point. The bulge is the tangent of a quarter of the arc's angle, positive to the left. */
+export function drawBulge(path: PathData, from: Point, to: Point, bulge = 0): void {
+  const radius = Math.abs(pointDistance(from, to) / 2 / Math.sin(2 * Math.atan(bulge)))
+  if (!bulge || !radius) path.lineTo(to.x, to.y)
+  else path.ellipticalArcTo(radius, radius, 0, Math.abs(bulge) > 1 ? 1 : 0, bulge > 0 ? 1 : 0, to.x, to.y)
 }
 
-/** The arc between two points whose bulge is the tangent of a quarter of its angle, positive to the left. */
-export function bulgeArc(from: Point, to: Point, bulge: number): ArcShape {
-  const radius = Math.abs(pointDistance(from, to) / 2 / Math.sin(2 * Math.atan(bulge)))
-  return { rx: radius, ry: radius, rotation: 0, large: Math.abs(bulge) > 1 ? 1 : 0, sweep: bulge > 0 ? 1 : 0 }
+export interface Turn {
+  centre: Point
+  /** From the centre to where the angles begin. */
+  axis: Point
+  /** Of the other half axis, which lies to the left, or to the right below zero. */
+  ratio: number
+  /** Radians; the way is the one with growing angles. */
+  from: number
+  to: number
+}
+
+const ROUND = 2 * Math.PI
+
+/** An arc of a circle or an ellipse in two halves: a whole turn would end where it begins. */
+export function drawTurn(path: PathData, { centre, axis, ratio, from, to }: Turn, isNew = true): void {
+  const length = (((to - from) % ROUND) + ROUND) % ROUND
+  // Rounding may leave a little more than nothing of a whole turn.
+  const way = length < 1e-6 ? ROUND : length
+  const placeAt = (angle: number): [x: number, y: number] => {
+    const along = Math.cos(angle)
+    const across = Math.sin(angle) * ratio
+    return [centre.x + along * axis.x - across * axis.y, centre.y + along * axis.y + across * axis.x]
+  }
+  const radius = Math.hypot(axis.x, axis.y)
+  const rotation = (Math.atan2(axis.y, axis.x) * 180) / Math.PI
+  const sweep = ratio > 0 ? 1 : 0
+  if (isNew) path.moveTo(...placeAt(from))
+  for (const share of [0.5, 1])
+    path.ellipticalArcTo(radius, radius * Math.abs(ratio), rotation, 0, sweep, ...placeAt(from + share * way))
 }

@@ -1,114 +1,85 @@
-import DxfParser from 'dxf-parser'
 import type { Point } from '@/geometry/points'
-import type { ControlPoint } from './b-spline'
-import { turnToFront } from './from-behind'
-import { readHatch, type Group, type HatchEdge } from './hatch'
+import { numberedColour } from './colours'
+import { DxfRecord, readRecords } from './records'
 
-interface Vertex extends Point {
-  bulge?: number
-  /** A point of the frame that a curve was fitted to, not of the curve. */
-  splineControlPoint?: boolean
-}
-
-interface EntityBase {
-  layer?: string
-  /** 24-bit number. */
-  color?: number
-  lineType?: string
-  lineTypeScale?: number
-}
-interface Closable {
-  closed?: boolean
-  shape?: boolean
-}
-interface Turn {
-  center: Point
-  /** Radians. */
-  startAngle: number
-  endAngle: number
+/** What is drawn, or a block that is placed. */
+export class Entity extends DxfRecord {
+  /** Of a line that the file gives corner by corner. */
+  readonly corners: DxfRecord[] = []
 }
 
-export type Line = EntityBase & { type: 'LINE'; vertices: Point[] }
-export type Polyline = EntityBase & Closable & { type: 'LWPOLYLINE' | 'POLYLINE'; vertices: Vertex[] }
-export type Arc = EntityBase & Turn & { type: 'ARC'; radius: number }
-export type Circle = EntityBase & { type: 'CIRCLE'; center: Point; radius: number }
-export type Ellipse = EntityBase & Turn & { type: 'ELLIPSE'; majorAxisEndPoint: Point; axisRatio: number }
-export type Spline = EntityBase &
-  Closable & { type: 'SPLINE'; controlPoints?: ControlPoint[]; knotValues?: number[]; degreeOfSplineCurve: number }
-export type Solid = EntityBase & { type: 'SOLID'; points: Point[] }
-export type Hatch = EntityBase & { type: 'HATCH'; paths: HatchEdge[][] }
-export type Insert = EntityBase & {
-  type: 'INSERT'
-  name: string
-  position?: Point
-  /** Degrees. */
-  rotation?: number
-  xScale?: number
-  yScale?: number
-  /** Copies in rows and columns. */
-  rowCount?: number
-  columnCount?: number
-  rowSpacing?: number
-  columnSpacing?: number
-  /** Placed as seen from behind. */
-  isMirrored?: boolean
+export interface Layer {
+  colour: number
+  lineType: string
+  isOff: boolean
+  /** Hides the blocks that are placed on it, too. */
+  isFrozen: boolean
 }
-export type Entity = Line | Polyline | Arc | Circle | Ellipse | Spline | Solid | Hatch | Insert
 
 export interface Block {
-  entities?: Entity[]
-  /** The place in the block that comes to lie on the insertion point. */
-  position?: Point
+  /** The place that comes to lie where the block is placed. */
+  base: Point
+  entities: Entity[]
 }
 
+/** Names are the same in small and capital letters: they are kept in capitals. */
 export interface Drawing {
-  header?: Record<string, unknown>
-  tables?: {
-    lineType?: { lineTypes?: Record<string, { pattern?: number[] }> }
-    layer?: { layers?: Record<string, { color?: number }> }
-  }
-  blocks?: Record<string, Block>
-  entities?: Entity[]
+  unit: number
+  lineTypeScale: number
+  /** Lengths of dashes, and of gaps below zero. */
+  lineTypes: Map<string, number[]>
+  layers: Map<string, Layer>
+  blocks: Map<string, Block>
+  entities: Entity[]
 }
 
-interface Scanner {
-  next(): Group
-  rewind(groups: number): void
-}
-interface EntityHandler {
-  ForEntityName: string
-  parseEntity(scanner: Scanner, first: Group): any
-}
+export const nameOf = (record: DxfRecord, code: number, missing = ''): string =>
+  (record.text(code) ?? missing).toUpperCase()
 
-/** Reads a drawing's text. Throws when it is none. */
 export function readDrawing(text: string): Drawing {
-  const parser = new DxfParser()
-  const handlers = parser['_entityHandlers'] as Record<string, EntityHandler>
-  const isFromBehind = (groups: Group[]) => groups.some(({ code, value }) => code === 230 && value < 0)
-  // The parser knows no hatches; what all entities have in common it reads as for a point.
-  handlers.HATCH = extend(handlers.POINT, (hatch, groups) => ({ ...hatch, paths: readHatch(groups) }))
-  handlers.SPLINE = extend(handlers.SPLINE, withWeights)
-  handlers.INSERT = extend(handlers.INSERT, (insert, groups) => ({ ...insert, isMirrored: isFromBehind(groups) }))
-  for (const type of ['CIRCLE', 'ARC', 'ELLIPSE', 'LWPOLYLINE', 'POLYLINE', 'SOLID', 'HATCH'])
-    handlers[type] = extend(handlers[type], (entity, groups) => (isFromBehind(groups) ? turnToFront(entity) : entity))
-  return (parser.parseSync(text) ?? {}) as unknown as Drawing
-}
-
-function withWeights(spline: Spline, groups: Group[]): Spline {
-  const weights = groups.filter(({ code }) => code === 41)
-  const controlPoints = spline.controlPoints?.map((point, i) => ({ ...point, weight: weights[i]?.value || 1 }))
-  return { ...spline, controlPoints }
-}
-
-/** Lets a handler read an entity, and adds what it leaves out. */
-function extend(handler: EntityHandler, complete: (entity: any, groups: Group[]) => object): EntityHandler {
-  return {
-    ...handler,
-    parseEntity(scanner, first) {
-      const groups: Group[] = []
-      for (let group = scanner.next(); group.code !== 0; group = scanner.next()) groups.push(group)
-      scanner.rewind(groups.length + 1)
-      return complete(handler.parseEntity(scanner, first), groups)
-    },
+  const drawing: Drawing = {
+    unit: 0,
+    lineTypeScale: 1,
+    lineTypes: new Map(),
+    layers: new Map(),
+    blocks: new Map(),
+    entities: [],
   }
+  let section = ''
+  let place = drawing.entities
+  for (const record of readRecords(text)) {
+    if (record.type === 'SECTION') {
+      section = nameOf(record, 2)
+      place = drawing.entities
+      if (section === 'HEADER') readHeader(record, drawing)
+    } else if (section === 'TABLES') readTable(record, drawing)
+    else if (record.type === 'BLOCK') {
+      place = []
+      drawing.blocks.set(nameOf(record, 2), { base: record.point(10), entities: place })
+    } else if (section === 'BLOCKS' || section === 'ENTITIES') addEntity(record, place)
+  }
+  return drawing
+}
+
+function readHeader({ groups }: DxfRecord, drawing: Drawing): void {
+  const read = (name: string) => parseFloat(groups[groups.findIndex(({ value }) => value === name) + 1]?.value)
+  drawing.unit = read('$INSUNITS') || 0
+  drawing.lineTypeScale = read('$LTSCALE') || 1
+}
+
+function readTable(record: DxfRecord, { layers, lineTypes }: Drawing): void {
+  if (record.type === 'LTYPE') lineTypes.set(nameOf(record, 2), record.numbers(49))
+  if (record.type !== 'LAYER') return
+  const colour = record.number(62, 7)
+  layers.set(nameOf(record, 2), {
+    colour: record.number(420, numberedColour(Math.abs(colour))),
+    lineType: nameOf(record, 6),
+    isOff: colour < 0,
+    isFrozen: (record.number(70, 0) & 1) > 0,
+  })
+}
+
+function addEntity({ type, groups }: DxfRecord, entities: Entity[]): void {
+  if (type === 'VERTEX') entities.at(-1)?.corners.push(new DxfRecord(type, groups))
+  else entities.push(new Entity(type, groups))
 }

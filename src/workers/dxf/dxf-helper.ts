@@ -1,6 +1,6 @@
 import { newId } from '@/common/ids'
 import { WorkerBasic } from '../framework/worker-basic'
-import { readInput, type ConvertedDxf, type DxfInput, type PreprocessedDxf } from './types'
+import { readInput, type ConvertedDxf, type DxfInput } from './types'
 
 /** What the application offers for the work on drawings. */
 export interface DxfHost {
@@ -13,7 +13,7 @@ export interface DxfHost {
 }
 
 interface Preprocessor {
-  preprocess(input: DxfInput): Promise<PreprocessedDxf>
+  preprocess(input: DxfInput): Promise<ConvertedDxf>
   destroy(): void
 }
 
@@ -25,7 +25,7 @@ export class DxfWorkerClient extends WorkerBasic implements Preprocessor {
     super(() => new Worker(new URL('../scripts/dxf-worker.ts', import.meta.url), { type: 'module' }))
   }
 
-  preprocess(input: DxfInput): Promise<PreprocessedDxf> {
+  preprocess(input: DxfInput): Promise<ConvertedDxf> {
     return this.ask('preprocess', input)
   }
 
@@ -33,9 +33,9 @@ export class DxfWorkerClient extends WorkerBasic implements Preprocessor {
     return this.ask('convert', input)
   }
 
-  private async ask<T>(type: string, data: DxfInput): Promise<T> {
+  private async ask(type: string, data: DxfInput): Promise<ConvertedDxf> {
     try {
-      return await this.request<T>({ type, data }, LONGEST_WORK)
+      return await this.request<ConvertedDxf>({ type, data }, LONGEST_WORK)
     } catch (error) {
       this.destroy()
       throw error
@@ -50,14 +50,14 @@ export class NativeDxfPreprocessor implements Preprocessor {
     private readonly converter: Pick<DxfWorkerClient, 'convert' | 'destroy'> = new DxfWorkerClient(),
   ) {}
 
-  async preprocess(input: DxfInput): Promise<PreprocessedDxf> {
+  async preprocess(input: DxfInput): Promise<ConvertedDxf> {
     const { wasmKit, fileHelper } = this.host
-    const { svgStr: svg, unitScale } = await this.converter.convert(input)
+    const { svg, leftOut } = await this.converter.convert(input)
     // Several drawings may be on their way at once.
     const name = `/process_path-${newId()}.source`
     const { filePath } = await fileHelper.saveFileWithFetch('temporary', name, svg)
-    const result = await wasmKit.process_path(filePath, readInput(input).precision / unitScale)
-    return { svg, res: await fileHelper.read2Str(result), unitScale }
+    const result = await wasmKit.process_path(filePath, readInput(input).precision)
+    return { svg: await fileHelper.read2Str(result), leftOut }
   }
 
   destroy(): void {
@@ -73,18 +73,11 @@ export class DxfHelper implements Preprocessor {
     this.route = wasmKit ? new NativeDxfPreprocessor({ wasmKit, fileHelper }) : new DxfWorkerClient()
   }
 
-  preprocess(input: DxfInput): Promise<PreprocessedDxf> {
+  preprocess(input: DxfInput): Promise<ConvertedDxf> {
     return this.route.preprocess(input)
   }
 
   destroy(): void {
     this.route.destroy()
   }
-}
-
-/** The document in millimetres, as the canvas takes it. */
-export function toMillimetres({ svg, res, unitScale }: PreprocessedDxf): string {
-  const text = res || svg
-  if (unitScale === 1) return text
-  return text.replace(/(<svg\b[^>]*>)([\s\S]*)(<\/svg>)/, `$1<g transform="scale(${unitScale})">$2</g>$3`)
 }

@@ -1,37 +1,27 @@
-import type { Point } from '@/geometry/points'
-import { bulgeArc, type ArcShape } from './arc'
-import type { ControlPoint } from './b-spline'
-
-/** One number or text of a drawing file and the code that tells what it is. */
-export interface Group {
-  code: number
-  value: any
-}
-
-export interface LineEdge {
-  points: [Point, Point]
-  /** Set when the edge is bent. */
-  arc?: ArcShape
-}
-
-export interface SplineEdge {
-  controlPoints: ControlPoint[]
-  knotValues: number[]
-  degree: number
-}
-
-export type HatchEdge = LineEdge | SplineEdge
+import { PathData } from '@/geometry/path/path-data'
+import { pointDistance, type Point } from '@/geometry/points'
+import { drawBulge, drawTurn } from './arc'
+import { drawPieces, splinePieces } from './curves'
+import type { Group } from './records'
 
 const POLYLINE = 2
+/** Kinds of edges. */
+const LINE = 1
+const ARC = 2
+const ELLIPSE = 3
+const SPLINE = 4
 
-/** The edges of each boundary of a hatch. */
-export function readHatch(groups: readonly Group[]): HatchEdge[][] {
+/** The boundaries of a hatch, whose numbers only have a meaning in their order. */
+export function hatchOutline(groups: readonly Group[]): PathData {
   const reader = new GroupReader(groups)
+  const path = new PathData()
   reader.skipTo(91)
-  return Array.from({ length: reader.take(91) }, () => {
+  for (let left = reader.take(91); left > 0 && !reader.isAtEnd; left--) {
     reader.skipTo(92)
-    return reader.take(92) & POLYLINE ? readPolyline(reader) : readEdges(reader)
-  })
+    if (reader.take(92) & POLYLINE) drawPolyline(reader, path)
+    else drawEdges(reader, path)
+  }
+  return path
 }
 
 class GroupReader {
@@ -39,79 +29,95 @@ class GroupReader {
 
   constructor(private readonly groups: readonly Group[]) {}
 
+  get isAtEnd(): boolean {
+    return this.at >= this.groups.length
+  }
+
   /** The next value if it has this code; 0 without moving on if not. */
   take(code: number): number {
-    return this.groups[this.at]?.code === code ? Number(this.groups[this.at++].value) : 0
+    return this.groups[this.at]?.code === code ? parseFloat(this.groups[this.at++].value) : 0
   }
 
   point(code: number): Point {
     return { x: this.take(code), y: this.take(code + 10) }
   }
 
+  /** As many as the file says, and as it has. */
+  takeAll<T>(count: number, code: number, take: () => T): T[] {
+    const all: T[] = []
+    while (all.length < count && this.groups[this.at]?.code === code) all.push(take())
+    return all
+  }
+
   skipTo(code: number): void {
-    while (this.at < this.groups.length && this.groups[this.at].code !== code) this.at++
+    while (!this.isAtEnd && this.groups[this.at].code !== code) this.at++
   }
 }
 
-function readPolyline(reader: GroupReader): HatchEdge[] {
+function drawPolyline(reader: GroupReader, path: PathData): void {
   reader.take(72)
-  const isClosed = reader.take(73)
-  const corners = Array.from({ length: reader.take(93) }, () => ({ ...reader.point(10), bulge: reader.take(42) }))
-  const edges = corners.map((from, i): LineEdge => {
-    const to = corners[(i + 1) % corners.length]
-    return { points: [from, to], arc: from.bulge ? bulgeArc(from, to, from.bulge) : undefined }
-  })
-  return isClosed ? edges : edges.slice(0, -1)
+  reader.take(73)
+  const corners = reader.takeAll(reader.take(93), 10, () => ({ ...reader.point(10), bulge: reader.take(42) }))
+  drawCorners(path, corners, true)
 }
 
-const READERS: Record<number, (reader: GroupReader) => HatchEdge[]> = {
-  1: (reader) => [{ points: [reader.point(10), reader.point(11)] }],
-  2(reader) {
+export interface Corner extends Point {
+  /** Of the way to the next one. */
+  bulge?: number
+}
+
+export function drawCorners(path: PathData, corners: readonly Corner[], isClosed: boolean): void {
+  if (!corners.length) return
+  path.moveTo(corners[0].x, corners[0].y)
+  for (let i = 1; i < corners.length; i++) drawBulge(path, corners[i - 1], corners[i], corners[i - 1].bulge)
+  if (!isClosed) return
+  const last = corners[corners.length - 1]
+  if (last.bulge) drawBulge(path, last, corners[0], last.bulge)
+  path.closePath()
+}
+
+function drawEdges(reader: GroupReader, path: PathData): void {
+  const boundary = new PathData()
+  for (let left = reader.take(93); left > 0 && !reader.isAtEnd; left--) {
+    reader.skipTo(72)
+    const edge = readEdge(reader)
+    const [first, ...others] = edge.commands
+    if (!first?.values) continue
+    const end = boundary.commands.at(-1)?.values?.slice(-2)
+    const [x, y] = first.values
+    const goesOn =
+      end && pointDistance({ x, y }, { x: end[0], y: end[1] }) < 1e-6 * Math.max(1, Math.abs(x), Math.abs(y))
+    boundary.addCommands(goesOn ? others : edge.commands)
+  }
+  if (boundary.commands.length) path.addCommands(boundary.closePath().commands)
+}
+
+function readEdge(reader: GroupReader): PathData {
+  const edge = new PathData()
+  const kind = reader.take(72)
+  if (kind === LINE) {
+    const from = reader.point(10)
+    const to = reader.point(11)
+    edge.moveTo(from.x, from.y).lineTo(to.x, to.y)
+  }
+  if (kind === ARC || kind === ELLIPSE) {
     const centre = reader.point(10)
-    return readTurn(reader, centre, { x: reader.take(40), y: 0 }, 1)
-  },
-  3(reader) {
-    const centre = reader.point(10)
-    const axis = reader.point(11)
-    return readTurn(reader, centre, axis, reader.take(40))
-  },
-  4(reader) {
+    const axis = kind === ELLIPSE ? reader.point(11) : { x: reader.take(40), y: 0 }
+    const ratio = kind === ELLIPSE ? reader.take(40) : 1
+    const [from, to] = [50, 51].map((code) => (reader.take(code) * Math.PI) / 180)
+    drawTurn(edge, { centre, axis, ratio: reader.take(73) ? ratio : -ratio, from, to })
+  }
+  if (kind === SPLINE) {
     const degree = reader.take(94)
     reader.take(73)
     reader.take(74)
-    const knots = reader.take(95)
-    const points = reader.take(96)
-    const knotValues = Array.from({ length: knots }, () => reader.take(40))
-    const controlPoints = Array.from({ length: points }, () => ({ ...reader.point(10), weight: reader.take(42) || 1 }))
-    return [{ controlPoints, knotValues, degree }]
-  },
-}
-
-function readEdges(reader: GroupReader): HatchEdge[] {
-  return Array.from({ length: reader.take(93) }, () => {
-    reader.skipTo(72)
-    return READERS[reader.take(72)]?.(reader) ?? []
-  }).flat()
-}
-
-/** An arc of a circle or an ellipse in two halves: a whole turn would end where it begins. */
-function readTurn(reader: GroupReader, centre: Point, axis: Point, ratio: number): LineEdge[] {
-  const from = reader.take(50)
-  let to = reader.take(51)
-  const direction = reader.take(73) ? 1 : -1
-  if (to <= from) to += 360
-  const at = (degrees: number): Point => {
-    const angle = (direction * degrees * Math.PI) / 180
-    const along = Math.cos(angle)
-    const across = Math.sin(angle) * ratio
-    return { x: centre.x + along * axis.x - across * axis.y, y: centre.y + along * axis.y + across * axis.x }
+    const count = reader.take(95)
+    const pointCount = reader.take(96)
+    const knots = reader.takeAll(count, 40, () => reader.take(40))
+    const points = reader.takeAll(pointCount, 10, () => ({ ...reader.point(10), weight: reader.take(42) }))
+    const pieces = splinePieces({ degree, knots, points, weights: points.map(({ weight }) => weight) })
+    if (pieces.length) edge.moveTo(pieces[0][0].x, pieces[0][0].y)
+    drawPieces(edge, pieces)
   }
-  const rx = Math.hypot(axis.x, axis.y)
-  const rotation = (Math.atan2(axis.y, axis.x) * 180) / Math.PI
-  const arc: ArcShape = { rx, ry: rx * ratio, rotation, large: 0, sweep: direction > 0 ? 1 : 0 }
-  const middle = at((from + to) / 2)
-  return [
-    { points: [at(from), middle], arc },
-    { points: [middle, at(to)], arc },
-  ]
+  return edge
 }

@@ -12,13 +12,18 @@ const section = (name: string, lines: Record) =>
 interface Content {
   /** Number of the drawing's unit. */
   unit?: number
+  /** By name: the number of the colour, below zero when the layer is switched off, and 1 when it is frozen. */
+  layers?: { [name: string]: [colour: number, flags?: number] }
   /** By name; the first two numbers are the block's base point. */
   blocks?: { [name: string]: [x: number, y: number, ...entities: Record[]] }
   entities: Record[]
 }
 
-export function drawing({ unit, blocks = {}, entities }: Content): string {
+export function drawing({ unit, layers = {}, blocks = {}, entities }: Content): string {
   const header = unit === undefined ? [] : ['9', '$INSUNITS', '70', unit]
+  const layerLines = Object.entries(layers).flatMap(([name, [colour, flags = 0]]) =>
+    groups(['LAYER', 2, name, 70, flags, 62, colour]),
+  )
   const blockLines = Object.entries(blocks).flatMap(([name, [x, y, ...content]]) => [
     '0',
     'BLOCK',
@@ -33,7 +38,15 @@ export function drawing({ unit, blocks = {}, entities }: Content): string {
     'ENDBLK',
   ])
   const body = section('ENTITIES', entities.flatMap(groups))
-  return [...section('HEADER', header), ...section('BLOCKS', blockLines), ...body, '0', 'EOF', ''].join('\n')
+  return [
+    ...section('HEADER', header),
+    ...section('TABLES', layerLines),
+    ...section('BLOCKS', blockLines),
+    ...body,
+    '0',
+    'EOF',
+    '',
+  ].join('\n')
 }
 
 const line = (x0: number, y0: number, x1: number, y1: number): Record => ['LINE', 10, x0, 20, y0, 11, x1, 21, y1]

@@ -1,5 +1,5 @@
 export interface DxfOptions {
-  /** "new" keeps splines as curves and the drawing's own unit. */
+  /** "new" keeps splines as curves and knows every unit. */
   parser?: 'old' | 'new'
   /** Millimetres across which contours are closed. */
   precision?: number
@@ -9,16 +9,10 @@ export interface DxfOptions {
 export type DxfInput = string | { text: string; options?: DxfOptions }
 
 export interface ConvertedDxf {
-  svgStr: string
-  /** Millimetres in a unit of the SVG. */
-  unitScale: number
-}
-
-export interface PreprocessedDxf {
+  /** In millimetres. */
   svg: string
-  /** The same with nearly closed contours closed. */
-  res: string
-  unitScale: number
+  /** What the drawing holds besides lines. */
+  leftOut: string[]
 }
 
 export function readInput(input: DxfInput): { text: string } & Required<DxfOptions> {

@@ -1,0 +1,101 @@
+import { createMatrix } from '@/geometry/matrix'
+import { PathData } from '@/geometry/path/path-data'
+import { pointDistance } from '@/geometry/points'
+import { drawTurn } from './arc'
+import { drawPieces, piecesThrough, splinePieces } from './curves'
+import type { Entity } from './drawing'
+import { drawCorners, hatchOutline, type Corner } from './hatch'
+import type { DxfRecord } from './records'
+
+const CLOSED = 1
+/** A point of the frame that a curve was fitted to, not of the curve. */
+const FRAME_POINT = 16
+/** Straight lines in place of a piece of a curve, and of curves with many points. */
+const STEPS = 20
+const FEWER_STEPS = 10
+const MANY_POINTS = 40
+
+const inRadians = (degrees: number) => (degrees * Math.PI) / 180
+
+/** Things that lie flat are stored as seen from behind when they are mirrored. */
+export const isFromBehind = (entity: DxfRecord): boolean => entity.number(230, 1) < 0
+export const MIRROR = createMatrix(-1)
+
+type Draw = (path: PathData, entity: Entity, hasCurves: boolean) => void
+
+/** What is stored as it lies. */
+const DRAW_PLACED: Record<string, Draw> = {
+  LINE(path, entity) {
+    drawCorners(path, [entity.point(10), entity.point(11)], false)
+  },
+  ELLIPSE(path, entity) {
+    const ratio = isFromBehind(entity) ? -entity.number(40) : entity.number(40)
+    const [from, to] = [entity.number(41, 0), entity.number(42, 2 * Math.PI)]
+    drawTurn(path, { centre: entity.point(10), axis: entity.point(11), ratio, from, to })
+  },
+  SPLINE(path, entity, hasCurves) {
+    const points = entity.points(10)
+    const fitPoints = entity.points(11)
+    const isClosed = (entity.number(70, 0) & CLOSED) > 0
+    const pieces = points.length
+      ? splinePieces({ degree: entity.number(71, 3), knots: entity.numbers(40), points, weights: entity.numbers(41) })
+      : piecesThrough(fitPoints, { isClosed, start: entity.points(12)[0], end: entity.points(13)[0] })
+    if (!pieces.length) return
+    path.moveTo(pieces[0][0].x, pieces[0][0].y)
+    drawPieces(path, pieces, hasCurves ? undefined : points.length < MANY_POINTS ? STEPS : FEWER_STEPS)
+    if (isClosed) path.closePath()
+  },
+}
+
+function drawTriangles(path: PathData, entity: Entity): void {
+  const [a, b, c, d = c] = [10, 11, 12, 13].flatMap((code) => entity.points(code))
+  // The third corner lies opposite the second.
+  drawCorners(path, pointDistance(c, d) ? [a, b, d, c] : [a, b, c], true)
+}
+
+const DRAW_FLAT: Record<string, Draw> = {
+  ARC(path, entity) {
+    const axis = { x: entity.number(40), y: 0 }
+    const [from, to] = [50, 51].map((code) => inRadians(entity.number(code)))
+    drawTurn(path, { centre: entity.point(10), axis, ratio: 1, from, to })
+  },
+  CIRCLE(path, entity) {
+    drawTurn(path, { centre: entity.point(10), axis: { x: entity.number(40), y: 0 }, ratio: 1, from: 0, to: 0 })
+    path.closePath()
+  },
+  LWPOLYLINE(path, entity) {
+    const corners: Corner[] = []
+    for (const { code, value } of entity.groups) {
+      const number = parseFloat(value)
+      const corner = corners.at(-1)
+      if (code === 10) corners.push({ x: number, y: NaN })
+      else if (code === 20 && corner) corner.y = number
+      else if (code === 42 && corner) corner.bulge = number
+    }
+    drawCorners(path, corners, (entity.number(70, 0) & CLOSED) > 0)
+  },
+  POLYLINE(path, entity) {
+    const corners = entity.corners.filter((corner) => !(corner.number(70, 0) & FRAME_POINT))
+    const places = corners.map((corner) => ({ ...corner.point(10), bulge: corner.number(42, 0) }))
+    drawCorners(path, places, (entity.number(70, 0) & CLOSED) > 0)
+  },
+  SOLID: drawTriangles,
+  TRACE: drawTriangles,
+  HATCH(path, { groups }) {
+    path.addCommands(hatchOutline(groups).commands)
+  },
+}
+
+/** The lines of an entity in the drawing's units, or nothing of a kind that has none. */
+export function outlineOf(entity: Entity, hasCurves: boolean): PathData | undefined {
+  const path = new PathData()
+  const draw = DRAW_PLACED[entity.type]
+  if (draw) {
+    draw(path, entity, hasCurves)
+    return path
+  }
+  const drawFlat = DRAW_FLAT[entity.type]
+  drawFlat?.(path, entity, hasCurves)
+  if (!drawFlat) return undefined
+  return isFromBehind(entity) ? path.transform(MIRROR) : path
+}
