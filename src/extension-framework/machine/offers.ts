@@ -55,9 +55,12 @@ export function speedLimitOf(
 }
 
 const ROLLER_LIMIT = 25
-const CATCH_LIMIT = 120
+const CHUCK_LIMIT = 120
+/** Thinner objects turn faster for the same way around them, and the axis turns no faster than so often a second. */
+const THIN = 32
+const MOST_TURNS = 1.17
 
-/** On a rotary attachment the turning axis sets the pace. */
+/** On a rotary attachment the turning axis sets the pace. A diameter that isn't known yet limits nothing. */
 export function speedScopeOf(
   limit: SpeedLimit | undefined,
   { rotaryAttachmentType, diameter }: Values,
@@ -66,9 +69,9 @@ export function speedScopeOf(
   const { min = 1, max = 1 } = limit ?? {}
   if (element.processingType !== PROCESSING_TYPE.VECTOR_ENGRAVING) return { min, max }
   if (rotaryAttachmentType === ROTATE_MODE.ROLLER) return { min, max: ROLLER_LIMIT }
-  if (rotaryAttachmentType === ROTATE_MODE.CATCH)
-    return { min, max: diameter < 32 ? Math.round(1.17 * Math.PI * diameter) : CATCH_LIMIT }
-  return { min, max }
+  if (rotaryAttachmentType !== ROTATE_MODE.CATCH) return { min, max }
+  const fastest = diameter && diameter < THIN ? Math.round(MOST_TURNS * Math.PI * diameter) : CHUCK_LIMIT
+  return { min, max: Math.max(min, fastest) }
 }
 
 const NO_LIMITS: FrameLimits = {

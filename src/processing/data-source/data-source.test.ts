@@ -89,6 +89,7 @@ test('a project comes back as it was saved, mended where it does not fit', () =>
   records.set('old', { isFill: false, type: 'PATH' } as never)
   records.get('b')!.data[VECTOR].materialType = 'lost preset'
   delete (records.get('b')!.data as Record<string, unknown>)[CUT]
+  records.get('b')!.data[FILL].parameter.customize!.speed = 0
   const opened = new DataSource(machine({ LASER_PLANE: [VECTOR, CUT, FILL, BITMAP] }))
   opened.setProjectData(
     saved,
@@ -102,6 +103,7 @@ test('a project comes back as it was saved, mended where it does not fit', () =>
   expect(displays.b).toMatchObject({ processingType: FILL, isFill: true })
   expect(displays.b.data[VECTOR].materialType).toBe('customize')
   expect(displays.b.data[CUT].parameter.customize).toEqual({ power: 10, speed: 80 })
+  expect(displays.b.data[FILL].parameter.customize).toEqual({ power: 10, speed: 80 })
   expect(displays.old).toMatchObject({ processingType: VECTOR, processIgnore: false })
 })
 

@@ -62,7 +62,9 @@ export class DataSource extends DataSourceEdit {
       const records = emptyRecord<DisplayProcessData>()
       for (const [displayId, record] of displays) {
         const display = shown.get(displayId)
-        if (display) records[displayId] = this.repairRecord(record, display, mode, presetIds)
+        if (!display) continue
+        records[displayId] = this.repairRecord(record, display, mode, presetIds)
+        this.restoreSpeeds({ mode, ...form }, records[displayId])
       }
       pages[id] = {
         mode,
@@ -127,6 +129,19 @@ export class DataSource extends DataSourceEdit {
     }
     record.processIgnore = !!record.processIgnore
     return record
+  }
+
+  /** Versions before this one could save elements with a speed of 0, at which no machine moves. */
+  private restoreSpeeds(form: ParamSet, record: DisplayProcessData): void {
+    const defaults = this.getDefaultElementValues()
+    let isRestored = false
+    for (const [type, { parameter }] of Object.entries(record.data))
+      for (const values of Object.values(parameter))
+        if (values?.speed <= 0) {
+          values.speed = defaults[type]?.speed ?? 1
+          isRestored = true
+        }
+    if (isRestored) this.updateSpeed(form, record)
   }
 
   resetData(
