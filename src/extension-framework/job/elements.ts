@@ -60,6 +60,9 @@ export interface FrameSettings {
   readonly path?: string
 }
 
+/** Lines a centimetre of a frame that is scanned. */
+export const FRAME_DENSITY = 5
+
 /** Writes the files from which the kit makes one program. */
 export class ElementFiles {
   /** As the kit takes them; the model's rules complete them. */
@@ -99,7 +102,7 @@ export class ElementFiles {
   }
 
   /** One path in the place of elements. */
-  addFrame(path: string, box: Box, { power, speed, mode, density = 5 }: FrameSettings): void {
+  addFrame(path: string, box: Box, { power, speed, mode, density = FRAME_DENSITY }: FrameSettings): void {
     const { x, y, width, height } = box
     const common = { x, y, power: power * 10, speed: speed * 60, layer_id: 1, priority_id: 1, repeat: 1 }
     if (mode === WalkBorder.SCAN) {

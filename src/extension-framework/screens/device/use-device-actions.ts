@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { isPad, showDialog, translate } from '@/kit'
-import { parametersSet, Refused } from '../../checks/checks'
+import { Refused } from '../../checks/checks'
 import { exportJob, making, makePrograms, prepareJob } from '../../job/job'
 import type { Machine } from '../../machine/machine'
 import { frameSettings } from '../../machine/offers'
@@ -48,8 +48,8 @@ export function useDeviceActions(machine: Machine) {
     try {
       await making.export.run((signal) => make(machine, signal))
     } catch (error) {
-      // Asked about parameters that are not set yet, the user wants to set them.
-      if (error instanceof Refused) return void (error.check === parametersSet.name && host.router.back())
+      // Told about elements that aren't set up, the user wants to set them.
+      if (error instanceof Refused) return void (error.elements.length && host.router.back())
       host.log.error('the program was not exported', error)
       modal.showToast({ msg: 'device.setting.export_fail', icon: 'error' })
     } finally {

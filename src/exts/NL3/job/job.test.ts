@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { frame, frameSettings, messageServices, pass, progressOf, type Values } from '@lathmere/framework'
+import { frame, frameSettings, messageServices, pass, prepareJob, progressOf, type Values } from '@lathmere/framework'
 import type { Attachment } from '../../../../machines/nl3/attachments'
 import { startNl3Device } from '../../../../machines/nl3/nl3-device'
 import type { Nl3Machine } from '../../../../machines/nl3/nl3-machine'
@@ -85,6 +85,23 @@ test.each<[type: string, mode: string, heads: Parameters<Nl3Machine['fit']>[0], 
   expect(device.picture.media).toEqual([medium])
   expect(compareLines(markedOn(device.picture), [squareOutline(60, 40)])).toEqual({ stray: 0, missing: 0 })
   expect(device.complaints).toEqual([])
+})
+
+test('a page is held to what all of its tools reach, and to what the machine takes as one job', async () => {
+  const { machine } = await connect()
+  const page = squareDesign(model, { mode: 'FREE_COMBINATION', x: 1, y: 40, type: 'ACTIVE_KNIFE_CUT' })
+  await expect(prepareJob(machine, page, 'burn', forever)).rejects.toThrow('boundary')
+  // Own pens share no run with others.
+  const pens = Array.from({ length: 16 }, (_, i) => {
+    const values = { ...model.elements.BRUSH_PAINTING_LINE, processHead: 'BRUSH', brush: `pen ${i}`, brushValue: 20 }
+    return squareDesign(model, { mode: 'FREE_COMBINATION', x: 60, y: 40, type: 'BRUSH_PAINTING_LINE', values })
+  })
+  const many = {
+    ...pens[0],
+    items: pens.flatMap(({ items }, i) => items.map((item) => ({ ...item, id: `${i}` }))),
+    displays: new Map(pens.flatMap(({ displays }, i) => [...displays.values()].map((entry) => [`${i}`, entry]))),
+  }
+  await expect(prepareJob(machine, many, 'burn', forever)).rejects.toThrow('maxTask')
 })
 
 test('a frame is shown again and again until it is ended, and leaves no job behind', async () => {
