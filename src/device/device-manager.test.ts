@@ -99,7 +99,7 @@ registerService('dataSourceStore', () => ({ tellPage() {} }) as any)
 registerService('materialStore', () => ({ setMaterialPower() {}, setLaserSource() {} }) as any)
 registerService(
   'canvasStore',
-  () => ({ canvasManager: {}, cleanCanvasBackdrop() {}, unRegisterPluginByType() {} }) as any,
+  () => ({ clearCanvasSelected() {}, cleanCanvasBackdrop() {}, unRegisterPluginByType() {} }) as any,
 )
 
 beforeEach(async () => {
