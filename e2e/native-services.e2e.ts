@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApp, type App } from './harness'
 
@@ -63,4 +64,10 @@ test('the page fetches its own files by name and leaves all other addresses alon
     ]
   })
   expect(answers).toEqual(['data', 'blob', 404, true, true])
+})
+
+test('an error of the page stands in the log file, with where it happened', async () => {
+  await app.page.evaluate(() => (globalThis as any).appLogger.error('the lamp', new Error('went out')))
+  const log = () => readFile(join(app.dataFolder, 'logs/lathmere.log'), 'utf8').catch(() => '')
+  await expect.poll(log).toMatch(/error lmr-www .*the lamp.*went out.*Error: went out/)
 })

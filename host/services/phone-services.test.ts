@@ -127,6 +127,14 @@ it('logs without secrets and begins a new file in time', () => {
   const newest = readFileSync(join(methods.path() as string, 'lathmere.log'), 'utf8')
   expect(newest).toMatch(/^\S+ error LMR-APP sign-in .*"token":"\*\*\*".*new file/)
   expect(newest.trim().split('\n')).toHaveLength(1)
+  const request = { headers: { Authorization: 'Bearer abc123' }, data: '{"password":"abc123","name":"Ann"}' }
+  methods.emitLog('lmr-www', 'error', [{ message: 'refused', config: { url: '/login?token=abc123', ...request } }])
+  const refused = readFileSync(join(methods.path() as string, 'lathmere.log'), 'utf8')
+    .trim()
+    .split('\n')[1]
+  expect(refused).toContain('refused')
+  expect(refused).toContain('Ann')
+  expect(refused).not.toContain('abc123')
   methods.clear()
   expect(methods.size()).toBe(0)
 })

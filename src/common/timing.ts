@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 export class TimeoutError extends Error {
   readonly isTimeout = true
 
@@ -108,7 +109,7 @@ export class DebouncedUpdater<T> {
     try {
       await this.handler(value)
     } catch (error) {
-      console.error('A changed value was not taken over:', error)
+      reportFault('A changed value was not taken over:', error)
     } finally {
       this.isRunning = false
     }

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { GEOMETRY_EPSILON } from './numbers'
 
 export interface Point {
@@ -35,7 +36,7 @@ export function combinePoints(flat: ArrayLike<number>): Point[] {
     const x = flat[i]
     const y = flat[i + 1]
     if (typeof x === 'number' && typeof y === 'number' && x === x && y === y) points.push({ x, y })
-    else console.error('pathPointUtils combinePoints points is NaN!!')
+    else reportFault('pathPointUtils combinePoints points is NaN!!')
   }
   return points
 }

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { createI18n, type I18n } from 'vue-i18n'
 import { DEFAULT_LANGUAGE, extensionKeyOf, languageTagOf, LOCALE_BY_LANG_CODE } from './language-codes'
 import { loadAppMessages, loadL10nMessages, mergeMessages, type MessageTree } from './message-tables'
@@ -75,7 +76,7 @@ export class LocalizationManager {
 
   async setup(): Promise<Translator> {
     const locale = await this.loadL10nPackage().catch((error: unknown) => {
-      console.error('The texts were not set up', error)
+      reportFault('The texts were not set up', error)
       return DEFAULT_LANGUAGE
     })
     this.i18n = createI18n<false>({

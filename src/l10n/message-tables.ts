@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 export interface MessageTree {
   [key: string]: string | MessageTree
 }
@@ -17,7 +18,7 @@ async function load(tables: Tables, path: string, name: string): Promise<Message
   try {
     return (await table()) as MessageTree
   } catch (error) {
-    console.error(`Failed to load language file for ${name}`, error)
+    reportFault(`Failed to load language file for ${name}`, error)
     return {}
   }
 }

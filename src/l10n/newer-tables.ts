@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { compareVersion } from '@/common/versions'
 import { mergeMessages, type MessageTree } from './message-tables'
 
@@ -53,7 +54,7 @@ export class NewerTables {
     try {
       return mergeMessages(shipped, usableTexts(await this.host.readJson(file), english))
     } catch (error) {
-      console.warn('These newer texts cannot be read', name, error)
+      reportFault('These newer texts cannot be read', name, error)
       return shipped
     }
   }

@@ -6,7 +6,9 @@ import { setupErrorReporting } from '@/app/analytics/error-reporting'
 import { setupPerformanceOverlay } from '@/app/analytics/performance-overlay'
 import { replayStoredSensorEvents, sensorsTrack } from '@/app/analytics/sensors-track'
 import { getCloudLinks } from '@/app/cloud/config'
-import { appLogger } from '@/app/log/app-logger'
+import { sendFaultsTo } from '@/common/faults'
+import { appLogger, keepErrorsWith } from '@/app/log/app-logger'
+import { ErrorFile } from '@/app/log/error-file'
 import { openBrowser } from '@/app/open-browser'
 import { GlobalEventHandler } from '@/app/out-open/global-event-handler'
 import { OutOpenManager } from '@/app/out-open/out-open-manager'
@@ -28,6 +30,10 @@ const SCREEN_MESSAGES = ['device.status.taking_picture', 'device.status.editor_p
 const FONTS_DELAY = 2000
 
 const readFonts = () => void services.fonts.initFont()
+
+const errorFile = new ErrorFile((record) => DeApi.logger.emit('lmr-www', 'error', record))
+keepErrorsWith(errorFile.write)
+sendFaultsTo((text, ...details) => appLogger.error(text, ...details))
 
 DeApi.openFile.parseOpenFilePath()
 DeApi.openNative.hookLocalStorage()

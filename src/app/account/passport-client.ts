@@ -1,3 +1,4 @@
+import { appLogger } from '@/app/log/app-logger'
 import type { CloudArea } from '@/common/cloud-config'
 import { ApiTableClient } from '../http/api-table-client'
 import { sharedCookieSettings } from './cookies'
@@ -193,7 +194,7 @@ export class PassportClient extends PassportSettings {
         }
       }
     } catch (error) {
-      console.warn('=> prefetch of the account pages failed', error)
+      appLogger.warn('=> prefetch of the account pages failed', error)
     }
   }
 

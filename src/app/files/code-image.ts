@@ -1,3 +1,4 @@
+import { appLogger } from '@/app/log/app-logger'
 /** A QR code as a PNG data URL; nothing when it cannot be made. */
 export async function makeQrCodeImage(
   text: string,
@@ -7,7 +8,7 @@ export async function makeQrCodeImage(
     const { toDataURL } = await import('qrcode')
     return await toDataURL(text, { margin: 2, width, errorCorrectionLevel })
   } catch (error) {
-    console.error('生成二维码出错', error)
+    appLogger.error('生成二维码出错', error)
     return undefined
   }
 }
@@ -29,7 +30,7 @@ export async function makeBarcodeImage(text: string, options: BarcodeOptions = {
     drawBarcode(canvas, text, { ...defaults, ...options })
     return canvas.toDataURL()
   } catch (error) {
-    console.error('生成一维码出错', error)
+    appLogger.error('生成一维码出错', error)
     return undefined
   }
 }

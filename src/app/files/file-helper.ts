@@ -1,3 +1,4 @@
+import { appLogger } from '@/app/log/app-logger'
 import { readAsDataUrl } from '@/common/data-url'
 import type { PhotoUpload } from '@/common/photo-upload'
 import type { BridgeEvent } from '../bridge/broker'
@@ -91,7 +92,7 @@ export class FileHelper extends ProjectFiles {
     try {
       return await this.read2JSON(path)
     } catch (error) {
-      console.warn('==>readProcessParam error ', error)
+      appLogger.warn('==>readProcessParam error ', error)
       return {}
     }
   }
@@ -121,7 +122,7 @@ export class FileHelper extends ProjectFiles {
     try {
       return await saveFileWithFetch('fullpath', this.getPath(path), data)
     } catch (error) {
-      console.warn('writeData error:', error)
+      appLogger.warn('writeData error:', error)
       if (!(data instanceof Blob)) throw error
       return this.saveImageWithFullPath(this.getPath(path), await readAsDataUrl(data))
     }
@@ -130,7 +131,7 @@ export class FileHelper extends ProjectFiles {
   async write(path: string, data: FileBody, options?: string | { encoding?: string }): Promise<SavedFile> {
     const encoding = typeof options === 'string' ? options : options?.encoding
     const isBase64 = encoding === 'base64' && typeof data === 'string'
-    if (options && !isBase64 && typeof data === 'string') console.warn('unsupport opts:', options)
+    if (options && !isBase64 && typeof data === 'string') appLogger.warn('unsupport opts:', options)
     const body = isBase64 ? Uint8Array.from(atob(data), (char) => char.charCodeAt(0)) : data
     const isFull = path.startsWith('/') || path.startsWith('localhost/')
     return saveFileWithFetch('fullpath', isFull ? path : `${this.root}/${path}`, body)
@@ -198,7 +199,7 @@ export class FileHelper extends ProjectFiles {
     const { isResizeImg, size } = request
     const from = this.getPath(request.oldFile)
     const to = this.getPath(request.newFile)
-    if (!(await this.exists(from))) return console.warn('文件不存在', from)
+    if (!(await this.exists(from))) return appLogger.warn('文件不存在', from)
     await this.copy(from, to)
     if (!isResizeImg || !size || !to.toLowerCase().endsWith('.jpg')) return
     await this.ask('resizeAndSaveImage', from, to, size.width, size.height)

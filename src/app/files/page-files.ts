@@ -1,3 +1,4 @@
+import { appLogger } from '@/app/log/app-logger'
 const FIXED_INPUT = 'fileDialog'
 
 /** Chooses a file where no native host could open a dialog. */
@@ -23,7 +24,7 @@ export function chooseInPage(extensions: string[] | string): Promise<File> {
 /** Hands a file to the browser's downloads. */
 export function downloadInPage(name: string, content: unknown): void {
   if (typeof content !== 'string' && !ArrayBuffer.isView(content))
-    return console.warn('=> not support save file content', name)
+    return appLogger.warn('=> not support save file content', name)
   const link = document.createElement('a')
   link.href = URL.createObjectURL(new Blob([content as BlobPart]))
   link.download = name.slice(name.lastIndexOf('/') + 1)

@@ -12,7 +12,14 @@ export interface AppLoggerOptions {
   logLevel: number
 }
 
-/** Writes tagged lines to the console. */
+let keepError: (args: unknown[]) => void = () => undefined
+
+/** Whoever starts the application says where errors are kept. */
+export function keepErrorsWith(keep: (args: unknown[]) => void): void {
+  keepError = keep
+}
+
+/** Writes tagged lines to the console, and hands errors on to be kept. */
 export class AppLogger {
   readonly options: AppLoggerOptions
 
@@ -61,6 +68,7 @@ export class AppLogger {
     const output = OUTPUT[LOG_LEVEL[level]]
     if (typeof args[0] === 'string') console[output](line + args[0], ...args.slice(1))
     else console[output](line, ...args)
+    if (level === 'ERROR') keepError(args)
   }
 }
 

@@ -1,5 +1,4 @@
 import { DeApi } from '../services/de-api'
-import { limitLogData } from './limit-log-data'
 
 const LEVELS = ['log', 'info', 'error', 'warn', 'debug'] as const
 type Level = (typeof LEVELS)[number]
@@ -19,17 +18,4 @@ export const consoleLogger = {
   }),
   switchLevel: (level: string) => DeApi.logger.switchLevel(level),
   openLog: () => DeApi.logger.openLog(),
-}
-
-/** Writes to the host's log file as well; that keeps errors only. */
-export const forwardingLogger = levelFunctions((level, args) => {
-  console[level](...args)
-  DeApi.logger.emit('lmr-www', level, recordOf(level, args))
-})
-
-function recordOf(level: Level, args: unknown[]): unknown {
-  const [first] = args
-  if (level !== 'error' || typeof first === 'string') return limitLogData(args)
-  const { message, reason, stack } = (first ?? {}) as { message?: unknown; reason?: unknown; stack?: unknown }
-  return { message, reason, stack: limitLogData(stack) }
 }

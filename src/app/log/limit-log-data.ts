@@ -5,6 +5,8 @@ export function limitLogData(value: unknown, seen: unknown[] = []): unknown {
   if (typeof value !== 'object' || value === null) return value
   if (seen.includes(value)) return '[circular]'
   const inside = [...seen, value]
+  // An error's own words aren't among its entries; what else it carries, as the request that failed, stays out.
+  if (value instanceof Error) return { message: value.message, stack: value.stack }
   if (Array.isArray(value)) {
     const kept = value
       .slice(0, KEPT)

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { AppLogger, LOG_LEVEL } from './app-logger'
+import { ErrorFile } from './error-file'
 import { limitLogData } from './limit-log-data'
 
 test('a line names its time, module and level, and quiet levels write nothing', () => {
@@ -28,6 +29,23 @@ test('big records are cut for the log file', () => {
   expect(limitLogData(Object.fromEntries(digits.map((digit) => [`k${digit}`, digit])))).toEqual(
     expect.objectContaining({ k10: 10, '... more': ['k10'] }),
   )
-  expect(limitLogData([() => 1, new Error('gone')])).toEqual([{}])
+  const error = new Error('gone')
+  expect(limitLogData([() => 1, error])).toEqual([{ message: 'gone', stack: error.stack }])
   expect(limitLogData(cycle)).toEqual({ name: 'x', self: '[circular]' })
+})
+
+test('an error is kept at once, and with its count when it repeats itself', () => {
+  vi.useFakeTimers()
+  const kept: any[] = []
+  const { write } = new ErrorFile((record) => kept.push(record))
+  const error = new Error('no answer')
+  const moment = { message: 'no answer', stack: error.stack }
+  for (let i = 0; i < 4; i++) write(['the machine', error])
+  write([error])
+  expect(kept).toEqual([['the machine', moment], moment])
+  vi.advanceTimersByTime(60_000)
+  expect(kept.slice(2)).toEqual([{ repeats: 3, of: ['the machine', moment] }])
+  write(['the machine', error])
+  expect(kept).toHaveLength(4)
+  vi.useRealTimers()
 })

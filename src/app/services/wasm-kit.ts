@@ -1,3 +1,4 @@
+import { appLogger } from '@/app/log/app-logger'
 import type { KitAnswer, KitCalls, NamedPaths, SmartFillCall } from '@/common/kit-calls'
 import { DFService } from '../bridge/service'
 import { fileHelper } from '../files/file-helper'
@@ -86,7 +87,7 @@ export class WasmKitService extends DFService {
 
   checkBreakPointCreate = ({ inputDir, jsonName }: { inputDir: string; jsonName: string }) =>
     this.call('checkBreakPointCreate', [full(inputDir), jsonName], MINUTE).catch((error) =>
-      console.warn('break points', error),
+      appLogger.warn('break points', error),
     )
 
   inkJetMdb = ({ inputDir, outputDir, manifestName }: Record<'inputDir' | 'outputDir' | 'manifestName', string>) =>

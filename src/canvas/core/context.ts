@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import EventEmitter from 'eventemitter3'
 import { Container } from 'pixi.js'
 import { newId } from '@/common/ids'
@@ -137,7 +138,7 @@ export class CanvasContext extends EventEmitter<string> {
       try {
         ;(plugin[hook] as ((...args: unknown[]) => void) | undefined)?.apply(plugin, args)
       } catch (error) {
-        console.error(`The plugin ${plugin.name} failed in ${hook}`, error)
+        reportFault(`The plugin ${plugin.name} failed in ${hook}`, error)
       }
     }
   }

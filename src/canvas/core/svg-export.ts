@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { merge } from 'es-toolkit'
 import type { Rect } from '@/geometry'
 import type { Display, SVGDataOptions } from '../scene/display/display'
@@ -49,7 +50,7 @@ export class CanvasSvgExport extends CanvasShots {
         parts.push(serializeSVGNode(display.getSVGData(options.getDataOptions)))
         objTypeCounts[display.type] = (objTypeCounts[display.type] ?? 0) + 1
       } catch (error) {
-        console.warn('An element could not be written as SVG', display.id, error)
+        reportFault('An element could not be written as SVG', display.id, error)
       }
     }
     const { box = 'content', ...frame } = options.frame ?? {}

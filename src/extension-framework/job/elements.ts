@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import PQueue from 'p-queue'
 import { BREAK_POINT_MODE, PROCESSING_TYPE, WalkBorder } from '@/common/enums'
 import type { Host } from '../machine/host'
@@ -147,7 +148,7 @@ export class ElementFiles {
         .map(({ id, kerfDistance }) => ({ id, kerfDistance }))
       if (kerfData.length) await host.kit.kerf({ kerfData, dstDir: folder })
     } catch (error) {
-      console.warn('break points or kerf', error)
+      reportFault('break points or kerf', error)
     }
     return isHeld
   }

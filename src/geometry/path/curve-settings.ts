@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 /** How finely curves are cut into straight pieces; one record for all canvases. */
 export interface CurveSegmentation {
   /** Longest wanted piece. */
@@ -45,7 +46,7 @@ export function withCurveSegmentation<T>(
     setCurveSegmentation(values, target)
     return fn()
   } catch (error) {
-    console.error(error)
+    reportFault('A calculation with curves failed:', error)
     return undefined
   } finally {
     setCurveSegmentation(saved, target)

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import type { Matrix2D } from '../matrix'
 import { arcToCubics, transformArc } from './arc'
 import { CommandReader, VALUE_COUNT } from './command-reader'
@@ -53,7 +54,7 @@ export class PathData {
   /** Takes the absolute letters only. */
   addCommand({ type, values }: PathCommand): this {
     const kind = type <= 'Z' ? this.reader.read(type, values) : undefined
-    if (!kind) console.error('Invalid Command:', type, values)
+    if (!kind) reportFault('Invalid Command:', type, values)
     return this.append(kind)
   }
 

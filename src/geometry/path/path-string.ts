@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import type { Point } from '../points'
 import type { PathCommand } from './commands'
 
@@ -45,7 +46,7 @@ export class PathStringBuilder {
         return type + groups.map((group) => group.join(sep)).join(' ')
       }
       default:
-        console.error('Invalid Command', type, values)
+        reportFault('Invalid Command', type, values)
         return ''
     }
   }
@@ -60,7 +61,7 @@ export function commandsToPathString(commands: Iterable<PathCommand>): string {
   let text = ''
   for (const { type, values = [] } of commands) {
     if (/^[MLHVQCSTAZ]$/.test(type)) text += `${type}${values.join(' ')} `
-    else console.error('Invalid command type', type)
+    else reportFault('Invalid command type', type)
   }
   return text
 }

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import Tess2 from 'tess2'
 import { FILL_RULE, type FillRule } from './shape'
 
@@ -78,7 +79,7 @@ function triangulateOnGrid(contours: readonly ArrayLike<number>[], fillRule: Fil
     const { elements, vertices } = triangulate(snapped, fillRule)
     return { elements, vertices: vertices.map((value) => value / scale) }
   } catch (error) {
-    console.error('A shape could not be filled:', error)
+    reportFault('A shape could not be filled:', error)
     return undefined
   }
 }

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { arcToCubics } from './arc'
 import { CommandReader } from './command-reader'
 import type { PathCommand, PathSink, PathWalk } from './commands'
@@ -40,7 +41,7 @@ export class PathCommandWalker implements PathWalk {
     const { reader } = this
     const kind = reader.read(type, values)
     if (!kind) {
-      console.error('Invalid Command:', type, values)
+      reportFault('Invalid Command:', type, values)
       return
     }
     const n = reader.values

@@ -1,3 +1,4 @@
+import { appLogger } from '@/app/log/app-logger'
 import {
   DoubleSide,
   Group,
@@ -184,7 +185,7 @@ async function readPictures(list: string): Promise<PictureEntry[]> {
   try {
     return await readPictureList(list)
   } catch (error) {
-    console.warn('the pictures of the preview are missing', error)
+    appLogger.warn('the pictures of the preview are missing', error)
     return []
   }
 }
@@ -194,7 +195,7 @@ async function createPictures(entries: readonly PictureEntry[]): Promise<Mesh[]>
   try {
     return await Promise.all(entries.map(({ url, ...place }) => createPicture(url, place)))
   } catch (error) {
-    console.warn('the pictures of the preview are missing', error)
+    appLogger.warn('the pictures of the preview are missing', error)
     return []
   }
 }

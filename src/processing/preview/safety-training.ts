@@ -1,3 +1,4 @@
+import { appLogger } from '@/app/log/app-logger'
 import { ref } from 'vue'
 import { fetchSafetyTrainingStatus } from '@/app/cloud/endpoints'
 import { getStoredUToken } from '@/app/cloud/token'
@@ -11,7 +12,7 @@ export async function updateTrainingStatus(): Promise<void> {
   try {
     if (getStoredUToken()) localStorage.setItem(STORED, String((await fetchSafetyTrainingStatus()).isFinish))
   } catch (error) {
-    console.warn('the safety training is not known', error)
+    appLogger.warn('the safety training is not known', error)
   }
   isTrainingFinished.value = localStorage.getItem(STORED) === 'true'
 }

@@ -1,3 +1,4 @@
+import { appLogger } from '@/app/log/app-logger'
 import { reactive } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { createInterval, sleep, type Timer } from '@/common/timing'
@@ -34,7 +35,7 @@ export class TaskListManager {
     try {
       await this.taskManager.removeForgottenTasks()
     } catch (error) {
-      console.warn('TaskListManager', 'init', error)
+      appLogger.warn('TaskListManager', 'init', error)
     }
   }
 
@@ -71,13 +72,15 @@ export class TaskListManager {
         this.shelve(running)
       }
       if (currentStatus !== before)
-        void this.taskManager.updateTask({ ...running }).catch((error) => console.error('the task was not kept', error))
+        void this.taskManager
+          .updateTask({ ...running })
+          .catch((error) => appLogger.error('the task was not kept', error))
     } else if (
       report.currentStatus === PROCESSING_EVENT.START_PROCESS &&
       !this.history.some(({ id }) => id === report.id)
     ) {
       this.processing.unshift({ ...report })
-      void this.taskManager.updateTask(report).catch((error) => console.error('the task was not kept', error))
+      void this.taskManager.updateTask(report).catch((error) => appLogger.error('the task was not kept', error))
     }
     this.publish()
   }

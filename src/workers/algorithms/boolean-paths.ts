@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import type { KitPath, PathKit } from '@/geometry/path/path-kit'
 import { PathData } from '@/geometry/path/path-data'
 
@@ -66,7 +67,7 @@ function buildPath(kit: PathKit, [d, matrix, fillRule]: PathInfo): KitPath | nul
     path.setFillType(fillRule === 'evenodd' ? kit.FillType.EVENODD : kit.FillType.WINDING)
     return path
   } catch (error) {
-    console.error(error)
+    reportFault('A path could not be prepared:', error)
     return null
   }
 }

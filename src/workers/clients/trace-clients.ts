@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import type { TraceBitmap } from '../algorithms/colour-clusters'
 import { posterizeImageData } from '../algorithms/posterize'
 import type { RgbaImage } from '../algorithms/resize'
@@ -19,7 +20,7 @@ export type TraceResult = GroupingEntry[] | string
 
 const failure = (error: unknown): string => {
   if (errorText(error) === 'cancel') return 'cancel'
-  console.error(error)
+  reportFault('A picture could not be traced:', error)
   return ''
 }
 

@@ -1,3 +1,5 @@
+import type { ReportFault } from '@/common/faults'
+
 export interface WorkerRequestMessage {
   type: string
   data?: unknown
@@ -22,6 +24,12 @@ export interface PoolReplyMessage {
   pid?: string
   data: unknown
   error?: unknown
+}
+
+/** A fault that a worker survived, for the log of the page. */
+export interface WorkerFaultMessage {
+  type: 'fault'
+  fault: Parameters<ReportFault>
 }
 
 export type WorkerFactory = () => Worker

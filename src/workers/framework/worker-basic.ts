@@ -1,5 +1,6 @@
 import EventEmitter from 'eventemitter3'
 import { newId } from '@/common/ids'
+import { hearFaults } from './hear-faults'
 import type { WorkerFactory, WorkerReplyMessage } from './messages'
 
 interface Pending {
@@ -67,7 +68,7 @@ export class WorkerBasic extends EventEmitter<'error' | 'message'> {
   }
 
   private start(): Worker | undefined {
-    const worker = this.factory?.()
+    const worker = this.factory && hearFaults(this.factory())
     worker?.addEventListener('error', (event) => {
       this.emit('error', event)
       if (worker === this.current) this.end(event.message || 'worker failed')

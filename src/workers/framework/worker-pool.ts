@@ -1,4 +1,5 @@
 import { newId } from '@/common/ids'
+import { hearFaults } from './hear-faults'
 import type { PoolReplyMessage, WorkerFactory } from './messages'
 import { IDLE_TIME } from './worker-basic'
 
@@ -45,7 +46,7 @@ export class WorkerPool {
     const { busyness, idle } = this.workers
     clearTimeout(this.idleTimer)
     while (this.tasks.length && (idle.length || busyness.length < this.maxWorkersSize))
-      this.execute(this.tasks.shift()!, idle.shift() ?? { pid: newId(), worker: this.WorkerClass!() })
+      this.execute(this.tasks.shift()!, idle.shift() ?? { pid: newId(), worker: hearFaults(this.WorkerClass!()) })
     if (!busyness.length && idle.length)
       this.idleTimer = setTimeout(() => idle.splice(0).forEach(({ worker }) => worker.terminate()), IDLE_TIME)
   }

@@ -1,4 +1,5 @@
-import { errorText, type PoolTaskMessage, type WorkerRequestMessage } from './messages'
+import { sendFaultsTo } from '@/common/faults'
+import { errorText, type PoolTaskMessage, type WorkerFaultMessage, type WorkerRequestMessage } from './messages'
 
 type Handlers = Record<string, (data: any) => unknown>
 type PoolHandlers = Record<string, (...params: any[]) => unknown>
@@ -8,9 +9,22 @@ const handlerOf = <T>(table: Record<string, T>, type: string): T => {
   return table[type]
 }
 
+function sendFaultsToPage(): void {
+  sendFaultsTo((text, ...details) => {
+    const message: WorkerFaultMessage = { type: 'fault', fault: [text, ...details] }
+    try {
+      self.postMessage(message)
+    } catch {
+      // Some details can't leave the worker.
+      self.postMessage({ ...message, fault: [text, ...details.map(errorText)] })
+    }
+  })
+}
+
 /** Worker side of `WorkerBasic`: every request is answered, by the handler's result or by its failure. */
 export class WorkerServer {
   constructor(handlers: Handlers) {
+    sendFaultsToPage()
     self.addEventListener('error', ({ filename, lineno, colno, message }) =>
       this.send({ type: 'error', data: { source: filename, lineno, colno, error: message } }),
     )
@@ -32,6 +46,7 @@ export class WorkerServer {
 /** Worker side of `WorkerPool`: one answer for each task, on the task's own port. */
 export class PoolWorkerServer {
   constructor(handlers: PoolHandlers) {
+    sendFaultsToPage()
     self.addEventListener('message', async ({ data, ports: [port] }: MessageEvent<PoolTaskMessage>) => {
       if (!data?.type || !Array.isArray(data.params)) return port?.postMessage({ success: false, data: null })
       const { type, params, pid } = data

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { groupOddEven } from '../algorithms/group-paths'
 import { PoolWorkerServer } from '../framework/worker-server'
 
@@ -7,7 +8,7 @@ new PoolWorkerServer({
       return groupOddEven(documents)
     } catch (error) {
       // The outlines are of use without their holes, too.
-      console.error(error)
+      reportFault('Outlines keep their holes apart:', error)
       return documents
     }
   },

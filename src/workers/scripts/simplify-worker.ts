@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { simplifyPath } from '../algorithms/simplify-path'
 import { PoolWorkerServer } from '../framework/worker-server'
 
@@ -6,7 +7,7 @@ new PoolWorkerServer({
     try {
       return simplifyPath(path, threshold, smoothAngle, repeatTime)
     } catch (error) {
-      console.error(error)
+      reportFault('A path was not simplified:', error)
       return null
     }
   },

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import type { Display } from '../../scene/display/display'
 import { isGroupTag, type DisplayAttributes, type DisplayJSON } from '../../scene/display/types'
 import { applyDisplayJSON } from '../../scene/json/apply'
@@ -76,7 +77,7 @@ export class CanvasHistory extends CanvasBatch {
     }
     for (const id of changedIds) {
       const same = found.get(id) ?? []
-      if (same.length > 1) console.error('find redundant elements', id)
+      if (same.length > 1) reportFault('find redundant elements', id)
       else if (same.length) this.restore(same[0], isRedo)
     }
     const container = isPartsMode(this.modeManager.curSubEditModeName) ? CONTAINER_TYPE.TEMP_LAYER : undefined
@@ -84,7 +85,7 @@ export class CanvasHistory extends CanvasBatch {
     for (const id of missing) {
       const record = this.lookUp(id)
       if (record) records.push({ ...record, isFill: this.elementsFillMap.get(id) ?? record.isFill } as DisplayJSON)
-      else console.warn('can not find attributes for', id)
+      else reportFault('can not find attributes for', id)
     }
     const created = this.addDisplayToContainerByJSON(records, false, false, container, [], true)
     for (const display of created) {

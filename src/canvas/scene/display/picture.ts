@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { Rectangle, Sprite, Texture, type Container, type DestroyOptions } from 'pixi.js'
 import { toMerged } from 'es-toolkit'
 import type { Point, Size } from '@/geometry'
@@ -79,7 +80,7 @@ export class PictureDisplay extends Display implements ImageAdjustments {
     this.isLoading = true
     this.loaded = coming
       .then((source) => isWanted() && this.take(source))
-      .catch((error) => console.error('A picture could not be loaded:', error))
+      .catch((error) => reportFault('A picture could not be loaded:', error))
       .then(() => {
         this.isLoading &&= !isWanted()
       })

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import type { Container, DestroyOptions } from 'pixi.js'
 import { boundsContainPoint, matrixOfTransform, PathData, type PathDataOptions, type Point } from '@/geometry'
 import { toUnicodeCharArray, splitTextToLines } from '../text/chars'
@@ -84,7 +85,7 @@ export class TextDisplay extends GraphicsDisplay {
     const isComplete = given && characters.every((char) => given.glyphData[char])
     const known = isComplete ? given : TextLayout.measureText({ ...style, text })
     if (!known) {
-      console.warn('There is no font for the text:', text, style.fontFamily, style.fontSubfamily)
+      reportFault('There is no font for the text:', text, style.fontFamily, style.fontSubfamily)
       return
     }
     const fontData = {

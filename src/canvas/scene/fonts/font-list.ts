@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import PQueue from 'p-queue'
 import { FONT_SOURCE, type FontSource } from '../text/types'
 import { parseFontFile, readFontFaces } from './font-files'
@@ -10,14 +11,14 @@ const CONCURRENCY = 4
 /** All fonts there are. Files that have not changed since the last run are not opened again. */
 export async function readFontList(files: FontFiles): Promise<FontList> {
   const systemPaths = await files.getSystemPaths().catch((error): string[] => {
-    console.warn('The fonts of the system are missing:', error)
+    reportFault('The fonts of the system are missing:', error)
     return []
   })
   const stored = await files.loadRecords().catch(() => ({}) as Awaited<ReturnType<FontFiles['loadRecords']>>)
   const read = async (source: FontSource, paths: readonly string[]) =>
     [source, await readRecords(files, paths, stored[source] ?? {})] as const
   const records = await Promise.all([read(FONT_SOURCE.BUILD_IN, files.builtIn), read(FONT_SOURCE.SYSTEM, systemPaths)])
-  files.saveRecords(Object.fromEntries(records)).catch((error) => console.warn('Font names were not stored:', error))
+  files.saveRecords(Object.fromEntries(records)).catch((error) => reportFault('Font names were not stored:', error))
   const groups = records.filter(([, cache]) => Object.keys(cache).length > 0)
   return Object.fromEntries(groups.map(([source, cache]) => [source, groupFaces(source, cache)]))
 }
@@ -35,7 +36,7 @@ async function readRecords(
       if (known && known.mtimeMs === mtimeMs) return known
       return { data: readFontFaces(path, await parseFontFile(await files.read(path))), mtimeMs }
     } catch (error) {
-      console.warn(`The font ${path} cannot be read:`, error)
+      reportFault(`The font ${path} cannot be read:`, error)
       return undefined
     }
   }

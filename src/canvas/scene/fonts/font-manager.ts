@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import type { Font } from 'fontkit/core'
 import { toUnicodeCharArray } from '../text/chars'
 import type { CssFontStyle } from '../text/layout'
@@ -122,7 +123,7 @@ export class FontManager {
       this.characterSets.set(key, new CodePointRanges(face.characterSet))
       return face
     } catch (error) {
-      console.warn('The font is not available:', key, error)
+      reportFault('The font is not available:', key, error)
       return undefined
     }
   }
@@ -212,7 +213,7 @@ export class FontManager {
       this.madeGlyphs.set(key, data)
       return { data, isReal }
     } catch (error) {
-      console.warn(`The glyph of ${char} cannot be read:`, keyOf(font), error)
+      reportFault(`The glyph of ${char} cannot be read:`, keyOf(font), error)
       return undefined
     }
   }

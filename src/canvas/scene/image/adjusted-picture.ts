@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { isEqual } from 'es-toolkit'
 import type { Size } from '@/geometry'
 import { WorkerBasic } from '@/workers/framework/worker-basic'
@@ -57,7 +58,7 @@ export class AdjustedPicture {
       canvas.getContext('2d')?.putImageData(pixels, 0, 0)
       this.result = canvas
     } catch (error) {
-      console.warn('A picture could not be adjusted in the background:', error)
+      reportFault('A picture could not be adjusted in the background:', error)
       if (this.steps === steps) this.finish()
     }
   }

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import type { BitmapDisplay } from '../display/bitmap'
 import { CircleDisplay } from '../display/circle'
 import type { Display } from '../display/display'
@@ -47,7 +48,7 @@ export function createDisplay<T extends DisplayType | (string & {})>(
   try {
     return makers.get(type)?.(record) as DisplayOf<T> | undefined
   } catch (error) {
-    console.warn(`No ${type} could be made from its record:`, error)
+    reportFault(`No ${type} could be made from its record:`, error)
     return undefined
   }
 }

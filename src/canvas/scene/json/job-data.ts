@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { boundsToRectangle } from '@/geometry'
 import { canvas_debug } from '../config'
 import { DISPLAY_TYPE, type DisplayJSON } from '../display/types'
@@ -30,7 +31,7 @@ export async function getCanvasDataByJSON(options: JSONJobOptions): Promise<JSON
     try {
       items.push({ ...record, ...(await exportRecord(record, options)), ...boundsToRectangle(calcJSONBounds(record)) })
     } catch (error) {
-      console.error('A display was left out of the job:', error)
+      reportFault('A display was left out of the job:', error)
     }
   }
   if (canvas_debug.logGetCanvasData) console.log('[Canvas-getCanvasData]', items)

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { newId } from '@/common'
 import { chainMatrices, mapPoint } from '@/geometry'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayJSON } from '../display/types'
@@ -21,7 +22,7 @@ export function completeTextJSON<T extends DisplayAttributes>(record: T): T {
   if (!record.fontData) {
     const fontData = TextLayout.measureText({ ...style, text })
     if (!fontData) {
-      console.warn('There is no font for the text:', text, style.fontFamily, style.fontSubfamily)
+      reportFault('There is no font for the text:', text, style.fontFamily, style.fontSubfamily)
       return record
     }
     record.fontData = fontData

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { isGroupTag, newGroupTag, type DisplayJSON } from '../display/types'
 import { pickInheritedAttributes } from '../util/records'
 
@@ -7,7 +8,7 @@ export const detectSupportTextToPath = (record: object): boolean => 'fontData' i
 /** The glyphs of a stored text as one group of paths; its font is not needed. */
 export function convertTextJSONToPathJSONs(text: DisplayJSON): DisplayJSON[] {
   if (!text.text || !text.fontData || !text.charJSONs?.length) {
-    console.warn('A text without its glyphs cannot be turned into paths:', text.id)
+    reportFault('A text without its glyphs cannot be turned into paths:', text.id)
     return []
   }
   const { lineColor, fillColor } = text

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import { isEqual } from 'es-toolkit'
 import type { Container } from 'pixi.js'
 import type { CanvasPointerEvent } from '@/canvas/renderer'
@@ -215,7 +216,7 @@ export class TextEditor implements CanvasPlugin {
     const isOpen = isTyped || splitTextToLines(text).flatMap(toUnicodeCharArray).some(isMissing)
     this.isWaitingForGlyphs = isOpen
     TextLayout.preloadFontAndGlyphs([text], style)
-      .catch((error) => console.warn('A text is shown without some of its characters:', error))
+      .catch((error) => reportFault('A text is shown without some of its characters:', error))
       .finally(() => {
         if (!isOpen || target.destroyed || target.text !== text) return
         this.isWaitingForGlyphs = false

@@ -1,3 +1,4 @@
+import { reportFault } from '@/common/faults'
 import type { Display } from '../../display/display'
 import { loadImg } from '../../image/load'
 import { DEFAULT_TEXT_STYLE } from '../../text/style'
@@ -40,7 +41,7 @@ async function loadImages(svg: SVGSVGElement): Promise<Map<Element, HTMLImageEle
     try {
       images.set(element, await loadImg(address))
     } catch (error) {
-      console.warn('A picture of the drawing was left out:', error)
+      reportFault('A picture of the drawing was left out:', error)
     }
   }
   return images
@@ -81,7 +82,7 @@ export async function loadSVGAsDisplays({ source, parseColor = true }: SVGImport
     result.position.set(-minX * scale, -minY * scale)
     return { result, lossFonts }
   } catch (error) {
-    console.error('The drawing could not be imported:', error)
+    reportFault('The drawing could not be imported:', error)
     return { result: null }
   } finally {
     host?.remove()
