@@ -205,8 +205,12 @@ export function createHost(version: string, router: Router): Host {
     signIn: () =>
       new Promise((resolve) => {
         const { userCenterManager: account } = services
-        if (account.uToken.value) resolve()
-        else account.login(resolve)
+        if (account.uToken.value) resolve(true)
+        else
+          account.login(
+            () => resolve(true),
+            () => resolve(false),
+          )
       }),
 
     editor: {

@@ -76,6 +76,18 @@ test('the piece under the design is found, and the places of its point on the ot
     for (const [axis, value] of place.entries()) expect(Math.abs(xy_lists[i][axis] - value)).toBeLessThan(4)
 })
 
+test('slender pieces are found however they lie', async () => {
+  const turns = Array.from({ length: 24 }, (_, i) => 15 * i + Math.sign(i) * 3.7)
+  const stick = (turn: number, i: number) =>
+    `<path transform="translate(${(i % 6) * 95 + 52.3} ${Math.floor(i / 6) * 95 + 61.7}) rotate(${turn})" fill="#a86" d="M-40 -6H36L40 0 36 6H-40Z"/>`
+  const img_path = await photograph('sticks.jpg', turns.map(stick).join(''))
+  const { refer_box, process_tag } = await ask('GetBox', { img_path, refer_point: [52, 62] })
+  const { xy_lists } = await ask('GetPoints', { img_path, refer_box, process_tag, match_thresh: 0.8 })
+  const found = xy_lists.map(([, , angle]: number[]) => (angle + 360) % 360)
+  found.sort((a: number, b: number) => a - b)
+  expect(found).toEqual(turns.slice(1).map((turn) => expect.closeTo(turn, -0.5)))
+})
+
 test('a piece that is alone has no region, and a place beside all pieces no box', async () => {
   const img_path = await photograph('one.jpg', tag(0, 200, 200))
   const { refer_box, process_tag } = await ask('GetBox', { img_path, refer_point: [200, 200] })

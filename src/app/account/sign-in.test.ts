@@ -101,13 +101,17 @@ test('only the account pages can sign a user in', async () => {
   expect(document.querySelector('iframe')).toBeNull()
 })
 
-test('closing the sign-in gives the back key back', async () => {
+test('closing the sign-in declines it and gives the back key back', async () => {
   const manager = new UserCenterManager(parts)
+  manager.updateUToken('')
+  const onSignedIn = vi.fn()
   for (let i = 0; i < 2; i++) {
-    manager.login()
+    const declined = new Promise<void>((resolve) => manager.login(onSignedIn, resolve))
     expect(runSystemBack()).toBe(true)
     expect(document.querySelector('iframe')).toBeNull()
-    await vi.waitFor(() => expect(runSystemBack()).toBe(false))
+    await declined
+    expect(runSystemBack()).toBe(false)
+    expect(onSignedIn).not.toHaveBeenCalled()
   }
 })
 

@@ -55,8 +55,13 @@ export class UserCenterManager {
     return client
   }
 
-  login(callback?: () => void): void {
-    if (!this.mClient.baseUrl) return this.parts.notify('common.network_error_retry')
+  /** Asks the user to sign in; he may also leave it at that. */
+  login(onSignedIn?: () => void, onDeclined?: () => void): void {
+    if (!this.mClient.baseUrl) {
+      this.parts.notify('common.network_error_retry')
+      onDeclined?.()
+      return
+    }
     const releaseBackKey = pushSystemBack(() => {
       this.closeLoginModal()
       return true
@@ -65,12 +70,13 @@ export class UserCenterManager {
       if (source !== window || data?.action !== 'close-passport-modal') return
       window.removeEventListener('message', onMessage)
       releaseBackKey()
+      if (!this.uToken.value) onDeclined?.()
     }
     window.addEventListener('message', onMessage)
     this.mClient.openModal(async ({ token = '' }) => {
       this.updateUToken(token)
       await this.requestUserInfo()
-      callback?.()
+      onSignedIn?.()
     })
   }
 

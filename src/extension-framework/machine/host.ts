@@ -83,8 +83,8 @@ export interface Host {
   readonly native: Pick<OpenNativeService, 'deviceWarning' | 'openWebInApp'>
   /** Of the user who has signed in. */
   readonly userId: string | number | undefined
-  /** Asks for it where nobody has, and ends when somebody has. */
-  signIn(): Promise<void>
+  /** Asks for it where nobody has. False when the user doesn't want to. */
+  signIn(): Promise<boolean>
   /** Asks the maker's cloud. */
   request(options: object): Promise<Answer>
   /** The same in the name of the user who has signed in. */

@@ -147,10 +147,11 @@ export async function burnBatch(
     await machine.driver!.switchMode('P_IDLE')
     report({ step: STEP.FINISH })
     const job = await makeJob(machine, found, signal)
-    await drawBatch(machine, found, job).then(
+    await orAborted(drawBatch(machine, found, job), signal).then(
       (picture) => report({ step: STEP.FINISH, picture }),
       (error) => host.log.warn('the batch is not shown', error),
     )
+    signal.throwIfAborted()
     mayBurn = true
     const isDone = await burn(machine, job, signal)
     mayBurn = false

@@ -1,5 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { pass, readPicture, Refused, tellProgress } from '@lathmere/framework'
+import { shallowReactive } from 'vue'
 import { toBed } from './areas'
 import { heightOnPhoto, straighten } from './camera'
 import { fillLeft, forgetFill } from './batch-fill/current-fill'
@@ -22,7 +23,7 @@ interface CloseUp {
   height?: number
 }
 /** The last one on each page. */
-const closeUps = new Map<string, CloseUp>()
+const closeUps = shallowReactive(new Map<string, CloseUp>())
 
 /** The close-up on the open page, if there is one. */
 export function closeUpOf(machine: Hw2): CloseUp | undefined {

@@ -133,6 +133,20 @@ function backgroundColour(pixels: ArrayLike<number>, width: number, height: numb
 
 const rayOf = (dx: number, dy: number) => Math.floor(((Math.atan2(dy, dx) / Math.PI + 1) * RAYS) / 2) % RAYS
 
+/** Of the middle of each ray. */
+const DIRECTIONS = Array.from({ length: RAYS }, (_, ray) => {
+  const angle = ((2 * (ray + 0.5)) / RAYS - 1) * Math.PI
+  return { x: Math.cos(angle), y: Math.sin(angle) }
+})
+
+/** Where a ray from the centre leaves a stretch of a row of pixels; 0 when it passes by. */
+function distanceThrough({ left, right, top }: { left: number; right: number; top: number }, { x, y }: Point): number {
+  const [enterX, leaveX] = x > 0 ? [left / x, right / x] : [right / x, left / x]
+  const [enterY, leaveY] = y > 0 ? [top / y, (top + 1) / y] : [(top + 1) / y, top / y]
+  const leaves = Math.min(leaveX, leaveY)
+  return leaves > Math.max(enterX, enterY) ? leaves : 0
+}
+
 function describe(runs: number[], width: number): Blob {
   const box: Blob['box'] = [Infinity, Math.floor(runs[0] / width), 0, 0]
   let area = 0
@@ -154,20 +168,9 @@ function describe(runs: number[], width: number): Blob {
   const profile = new Float32Array(RAYS)
   for (let i = 0; i < runs.length; i += 2) {
     const row = Math.floor(runs[i] / width)
-    const dy = row + 0.5 - cy
-    for (let pixel = runs[i]; pixel < runs[i + 1]; pixel++) {
-      const dx = pixel - row * width + 0.5 - cx
-      const ray = rayOf(dx, dy)
-      const distance = Math.sqrt(dx * dx + dy * dy)
-      if (distance > profile[ray]) profile[ray] = distance
-    }
-  }
-  // Small shapes leave rays without a pixel.
-  for (let ray = 0; ray < RAYS; ray++) {
-    if (profile[ray]) continue
-    let next = 1
-    while (next < RAYS && !profile[(ray + next) % RAYS]) next++
-    profile[ray] = profile[(ray + next) % RAYS]
+    const stretch = { left: runs[i] - row * width - cx, right: runs[i + 1] - row * width - cx, top: row - cy }
+    for (let ray = 0; ray < RAYS; ray++)
+      profile[ray] = Math.max(profile[ray], distanceThrough(stretch, DIRECTIONS[ray]))
   }
   return { cx, cy, area, box, profile }
 }

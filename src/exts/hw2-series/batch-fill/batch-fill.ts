@@ -29,6 +29,14 @@ export interface Progress {
   readonly wait?: number
   /** The pieces with what is burnt on them, as an address. */
   readonly picture?: string
+  /** Why the step has failed. */
+  readonly failure?: Failure
+}
+
+export interface Failure {
+  readonly key: string
+  /** An address that helps. */
+  readonly help?: string
 }
 
 /** How alike pieces must be, up to 1: on the photo of the bed, and on the close-ups. */
@@ -36,7 +44,7 @@ const LIKENESS = { bed: 0.5, closeUps: 0.8 }
 
 const cloudReady: readonly Check<Hw2>[] = [
   { name: 'online', refuses: () => !navigator.onLine, tell: inform('editor.operation.shape_match_net_tip') },
-  { name: 'signIn', refuses: ({ host }) => host.signIn().then(() => false) },
+  { name: 'signIn', refuses: async ({ host }) => !(await host.signIn()) },
 ]
 const piecesSeen: readonly Check<Hw2>[] = [
   { name: 'photo', refuses: ({ host }) => !host.editor.isPhotoShown, tell: inform('editor.alert.take_picture_first') },
@@ -78,11 +86,12 @@ export class BatchFill implements Fill {
   private readonly finder: Finder
   private readonly driver: Hw2['driver']
   private isReversed = false
+  private step: number = STEP.BEFORE
 
   constructor(
     private readonly machine: Hw2,
     private readonly isInCloud: boolean,
-    private readonly report: (progress: Progress) => void,
+    private readonly onProgress: (progress: Progress) => void,
   ) {
     const { editor } = machine.host
     this.driver = machine.driver
@@ -97,8 +106,13 @@ export class BatchFill implements Fill {
   async start(): Promise<boolean> {
     const found = await this.find()
     if (!found) return false
+    const picture = await this.drawCloseUps(found.view)
+    if (this.run.signal.aborted) {
+      if (isCurrent(this.machine, this)) forgetFill(this.machine)
+      return false
+    }
     this.machine.host.editor.placeMotif(found.motif, found.places)
-    await this.showCloseUps(found.view)
+    this.showCloseUps(found.view, picture)
     return true
   }
 
@@ -156,19 +170,31 @@ export class BatchFill implements Fill {
     this.machine.host.editor.layCloseUp()
   }
 
+  private report(progress: Progress): void {
+    this.step = progress.step
+    this.onProgress(progress)
+  }
+
+  /** Under the step, once the steps are shown: there it stays until the user has read it. */
+  private tellReason(failure: Failure): void {
+    const { key, help } = failure
+    if (this.step > STEP.START) return this.report({ step: this.step, failure })
+    const link = help ? { labelI18nKey: 'canvas.message.learn_more', href: help } : undefined
+    this.machine.host.show({ key, type: 'warning', link })
+  }
+
   private tellFailure(error: unknown): void {
-    const { log, tell, show, text, site } = this.machine.host
+    const { log, text, site } = this.machine.host
     log.error('no pieces were filled', error)
     // A machine that is lost meanwhile is told anyway.
     if (this.machine.driver !== this.driver) return
     if (/timeout|network error/i.test(String((error as Error | undefined)?.message))) {
       // Otherwise it is the machine that doesn't answer, which is told anyway.
-      if (this.isInCloud) tell('editor.operation.shape_match_net_tip', 'warning')
+      if (this.isInCloud) this.tellReason({ key: 'editor.operation.shape_match_net_tip' })
       return
     }
-    const href = site(text('editor.alert.shape_match_failed_link_href'))
-    const link = href ? { labelI18nKey: 'canvas.message.learn_more', href } : undefined
-    show({ key: 'editor.alert.shape_match_failed', type: 'warning', link })
+    const help = site(text('editor.alert.shape_match_failed_link_href'))
+    this.tellReason({ key: 'editor.alert.shape_match_failed', help })
   }
 
   /** The user brings a frame around the piece; it begins where the kit has found one. */
@@ -193,7 +219,7 @@ export class BatchFill implements Fill {
     const { host } = machine
     const { region } = await this.finder.find('GetRegion', { ...reference, match_thresh: LIKENESS.bed })
     if (!region.some(Boolean)) {
-      host.tell('device.common.please_place_one')
+      this.tellReason({ key: 'device.common.please_place_one' })
       throw new Refused('onlyOne')
     }
     const { width, height } = areaOf(page)
@@ -240,22 +266,29 @@ export class BatchFill implements Fill {
     return xy_lists.map(([x, y, angle = 0]) => ({ ...placeOf([x, y]), angle }))
   }
 
+  /** Nothing when that fails: the design can do without them. */
+  private drawCloseUps({ tiles, closeUps }: View): Promise<HTMLCanvasElement | undefined> {
+    const { host } = this.machine
+    return drawCloseUps(host, closeUps, tiles, this.isReversed).catch((error) => {
+      host.log.error('the close-ups are not shown', error)
+      return undefined
+    })
+  }
+
   /** Over the photo of the bed. Where they overlap, the user can have the others on top. */
-  private async showCloseUps({ tiles, closeUps }: View): Promise<void> {
+  private showCloseUps(view: View, picture: HTMLCanvasElement | undefined): void {
     const { machine, offset } = this
     const { host } = machine
-    const { x, y, width, height, rows, columns } = tiles
-    const lay = async () => {
-      const picture = await drawCloseUps(host, closeUps, tiles, this.isReversed)
-      if (!isCurrent(machine, this) || host.editor.canvasId !== this.canvasId) return
+    const { x, y, width, height, rows, columns } = view.tiles
+    const lay = (picture: HTMLCanvasElement | undefined) => {
+      if (!picture || !isCurrent(machine, this) || host.editor.canvasId !== this.canvasId) return
       host.editor.layCloseUp(picture, { x: x + offset.x, y: y + offset.y, width, height, ...VEIL })
     }
-    const show = () => lay().catch((error) => host.log.error('the close-ups are not shown', error))
-    await show()
+    lay(picture)
     if (rows * columns === 1) return
     const onClick = () => {
       this.isReversed = !this.isReversed
-      void show()
+      void this.drawCloseUps(view).then(lay)
     }
     const [key, labelI18nKey] = ['stacking_order', 'order'].map((name) => `device.common.batch_fill.${name}`)
     host.show({ key, options: { duration: 10_000 }, link: { labelI18nKey, onClick }, pages: ['editor'] })
