@@ -197,3 +197,11 @@ test('the contours of a path are moved and deleted one by one, and there and bac
   expect(await steps('undo', 1)).toEqual(['SELECT', after])
   expect(await steps('redo', 3)).toEqual(['SELECT'])
 })
+
+test('every step among the contours of a path goes back and forth', async () => {
+  for (const seed of [1, 2, 3]) {
+    expect(await canvas.call('walkAmongContours', 60, seed)).toBeUndefined()
+    await canvas.call('finish')
+    await canvas.call('reset')
+  }
+})

@@ -141,14 +141,20 @@ export function pullAtOnce(id: string, ...places: [x: number, y: number][]): voi
 // A walk through everything that can be done to a page, step by step back, and forth again.
 
 /** The same numbers for the same seed. */
-function createRandom(seed: number): () => number {
-  return () => {
+function createRandom(seed: number) {
+  const next = () => {
     seed = (seed + 0x6d2b79f5) | 0
     let t = Math.imul(seed ^ (seed >>> 15), 1 | seed)
     t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t
     return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32
   }
+  return {
+    pick: <T>(list: readonly T[]): T => list[Math.floor(next() * list.length)],
+    between: (low: number, high: number): number => low + next() * (high - low),
+    happens: (share: number): boolean => next() < share,
+  }
 }
+export type Random = ReturnType<typeof createRandom>
 
 /** What undoing must bring back; fills are the user's choice of view. */
 function pageState(): string {
@@ -160,20 +166,57 @@ function pageState(): string {
   return JSON.stringify(state, round, 1)
 }
 
-export function walk(steps: number, seed: number): string | undefined {
+/** The first lines that differ. */
+function describeFault(about: string, ...states: [expected: string, found: string]): string {
+  const lines = states.map((state) => state.split('\n'))
+  const line = lines[0].findIndex((text, i) => text !== lines[1][i])
+  const [expected, found] = lines.map((list) => list.slice(Math.max(0, line - 3), line + 4).join('\n'))
+  return `${about}: expected\n${expected}\nfound\n${found}`
+}
+
+/**
+ * Each step is undone and done again at once, and all of them in the end; the page must be as it was then. `act` answers
+ * what it did.
+ */
+export function takeWalk(
+  steps: number,
+  seed: number,
+  act: (random: Random) => string,
+  readState = pageState,
+): string | undefined {
   const random = createRandom(seed)
-  const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]
-  const between = (low: number, high: number) => low + random() * (high - low)
-  const shapes: (() => DisplayAttributes)[] = [
-    () => ({ type: 'RECT', width: between(5, 60), height: between(5, 60), radius: pick([0, 3]) }),
-    () => ({ type: 'CIRCLE', width: between(5, 40), height: between(5, 40) }),
-    () => ({ type: 'LINE', endPoint: { x: between(5, 50), y: between(-50, 50) } }),
-    () => ({ type: 'PATH', dPath: 'M0 0H50V40H0Z M10 10H30V30H10Z' }),
-  ]
+  const stackSize = () => canvas.operationStack.undoStack.length
+  const states = new Map([[stackSize(), { name: 'start', state: readState() }]])
+  const move = (direction: 'undo' | 'redo') => {
+    const from = states.get(stackSize())?.name
+    canvas[direction]()
+    const target = states.get(stackSize())
+    const now = readState()
+    if (!target || now === target.state) return undefined
+    return describeFault(`${direction} from ${from} to step ${stackSize()} (${target.name})`, target.state, now)
+  }
+  for (let i = 0; i < steps; i++) {
+    const before = stackSize()
+    const name = act(random)
+    states.set(stackSize(), { name, state: readState() })
+    const fault = stackSize() > before && (move('undo') ?? move('redo'))
+    if (fault) return fault
+  }
+  while (canvas.canUndo) {
+    const fault = move('undo')
+    if (fault) return fault
+  }
+  while (canvas.canRedo) {
+    const fault = move('redo')
+    if (fault) return fault
+  }
+  return undefined
+}
+
+/** What moves and changes elements, and parts of elements too. */
+export const changes = ({ pick, between, happens }: Random): Record<string, () => void> => {
   const { transformer } = canvas
-  const place = () => ({ x: between(0, 350), y: between(0, 250) })
-  const actions: Record<string, () => void> = {
-    add: () => void add({ ...pick(shapes)(), ...place() }),
+  return {
     remove: () => canvas.removeSelected(),
     move: () => {
       transformer.translateGroup({ x: between(-30, 30), y: between(-30, 30) })
@@ -190,74 +233,63 @@ export function walk(steps: number, seed: number): string | undefined {
       transformer.rotateGroup({ x: between(0, 800), y: between(0, 600) })
       transformer.commitGroup()
     },
-    flip: () => canvas.flipSelected({ flipX: random() < 0.5, flipY: random() < 0.5 }),
+    flip: () => canvas.flipSelected({ flipX: happens(0.5), flipY: happens(0.5) }),
     resize: () => canvas.updateDisplayObjectsAttributes({ width: between(3, 90) }, { displayObjectsQuery: 'selected' }),
-    group: () => canvas.createGroup(),
-    ungroup: () => canvas.breakGroup(),
-    order: () => canvas.changeSelectedLayer(pick(['UP', 'DOWN', 'TOP', 'END'] as const)),
-    hide: () => void canvas.toggleVisibleState(),
-    lock: () => void canvas.toggleLockState(),
     paste: () => void canvas.importCopyPasteData(canvas.exportSelectedJSON()),
     align: () => canvas.align(pick(Object.values(ALIGN_TYPE))),
     angle: () => canvas.updateSelectedAttributes({ angle: between(-180, 180) }),
-    compound: () => void canvas.makeCompoundPath(),
-    release: () => void canvas.releaseCompoundPath(),
-    array: () => {
-      if (!canvas.selected.length) return
-      canvas.batchCreateOnTemp(BATCH_CREATE_TYPE.LINER, { colNum: 2, colSpace: 3, rowNum: 1, rowSpace: 0 })
-      canvas.finishBatchCreate(random() < 0.3, random() < 0.5)
-    },
-    sort: () => {
-      const { id } = pick(canvas.getInteractiveElements())
-      canvas.updateDisplaysZOrderAfterZOrder(selectedIds(), id, random() < 0.5, random() < 0.5, random() < 0.5)
-    },
-    hideLayer: () => setLayerVisible(pick(Object.keys(canvas.layerMap)), random() < 0.5),
-    layer: () =>
-      canvas.updateDisplayObjectsAttributes(
-        { layerTag: pick(['#fe0002', '#00c715']) },
-        { displayObjectsQuery: 'selected' },
-      ),
   }
-  const names = Object.keys(actions)
-  const states = new Map<number, { name: string; state: string }>()
-  const stackSize = () => canvas.operationStack.undoStack.length
+}
+
+export function walk(steps: number, seed: number): string | undefined {
   reset()
-  states.set(0, { name: 'start', state: pageState() })
-  for (let i = 0; i < steps; i++) {
+  return takeWalk(steps, seed, (random) => {
+    const { pick, between, happens } = random
+    const shapes: (() => DisplayAttributes)[] = [
+      () => ({ type: 'RECT', width: between(5, 60), height: between(5, 60), radius: pick([0, 3]) }),
+      () => ({ type: 'CIRCLE', width: between(5, 40), height: between(5, 40) }),
+      () => ({ type: 'LINE', endPoint: { x: between(5, 50), y: between(-50, 50) } }),
+      () => ({ type: 'PATH', dPath: 'M0 0H50V40H0Z M10 10H30V30H10Z' }),
+    ]
+    const place = () => ({ x: between(0, 350), y: between(0, 250) })
+    const actions: Record<string, () => void> = {
+      ...changes(random),
+      add: () => void add({ ...pick(shapes)(), ...place() }),
+      group: () => canvas.createGroup(),
+      ungroup: () => canvas.breakGroup(),
+      order: () => canvas.changeSelectedLayer(pick(['UP', 'DOWN', 'TOP', 'END'] as const)),
+      hide: () => void canvas.toggleVisibleState(),
+      lock: () => void canvas.toggleLockState(),
+      compound: () => void canvas.makeCompoundPath(),
+      release: () => void canvas.releaseCompoundPath(),
+      array: () => {
+        if (!canvas.selected.length) return
+        canvas.batchCreateOnTemp(BATCH_CREATE_TYPE.LINER, { colNum: 2, colSpace: 3, rowNum: 1, rowSpace: 0 })
+        canvas.finishBatchCreate(happens(0.3), happens(0.5))
+      },
+      sort: () => {
+        const { id } = pick(canvas.getInteractiveElements())
+        canvas.updateDisplaysZOrderAfterZOrder(selectedIds(), id, happens(0.5), happens(0.5), happens(0.5))
+      },
+      hideLayer: () => setLayerVisible(pick(Object.keys(canvas.layerMap)), happens(0.5)),
+      layer: () =>
+        canvas.updateDisplayObjectsAttributes(
+          { layerTag: pick(['#fe0002', '#00c715']) },
+          { displayObjectsQuery: 'selected' },
+        ),
+    }
     const all = canvas.getInteractiveElements()
     canvas.clearSelected()
-    if (all.length && random() < 0.9) {
-      for (let n = Math.ceil(random() * 3); n > 0; n--) {
+    if (all.length && happens(0.9)) {
+      for (let n = Math.ceil(between(0, 3)); n > 0; n--) {
         const display = pick(all)
         if (!canvas.selected.includes(display)) canvas.multiSelect(display)
       }
     }
-    const name = all.length < 3 ? 'add' : all.length > 30 ? 'remove' : pick(names)
+    const name = all.length < 3 ? 'add' : all.length > 30 ? 'remove' : pick(Object.keys(actions))
     actions[name]()
-    states.set(stackSize(), { name, state: pageState() })
-  }
-  const compare = (direction: string) => {
-    const { name, state } = states.get(stackSize()) ?? {}
-    const now = pageState()
-    if (state === undefined || now === state) return undefined
-    const expected = state.split('\n')
-    const found = now.split('\n')
-    const line = expected.findIndex((text, i) => text !== found[i])
-    const around = (lines: string[]) => lines.slice(Math.max(0, line - 3), line + 4).join('\n')
-    return `${direction} to step ${stackSize()} (${name}): expected\n${around(expected)}\nfound\n${around(found)}`
-  }
-  while (canvas.canUndo) {
-    const undone = states.get(stackSize())?.name
-    canvas.undo()
-    const fault = compare(`undoing ${undone}`)
-    if (fault) return fault
-  }
-  while (canvas.canRedo) {
-    canvas.redo()
-    const fault = compare('redoing')
-    if (fault) return fault
-  }
-  return undefined
+    return name
+  })
 }
 
 // What frames cost

@@ -1,9 +1,12 @@
 import type { DCanvas } from '@/canvas/core/d-canvas'
+import type { DisplayQuery } from '@/canvas/core/displays'
+import { byZOrder } from '@/canvas/core/z-order'
 import type { VectorEditor } from '@/canvas/tools/vector/vector-editor'
 import { toPath } from '@/canvas/tools/vector/nodes'
 import { registerVectorEditing } from '@/canvas/tools/vector'
+import type { Display } from '@/canvas/scene/display/display'
 import { PathData } from '@/geometry'
-import './canvas'
+import { add, changes, takeWalk, type Random } from './canvas'
 
 export { add, onScreen, records, reset, selectedIds, undo } from './canvas'
 
@@ -42,7 +45,38 @@ export const edited = (): string => {
 }
 
 /** The outlines on the page, in millimetres: what a job is made of. */
-export const outlines = (): string[] =>
-  canvas.getPathInfos({ query: 'all' }).map(([path, [a, c, tx, b, d, ty]]) => {
+export const outlines = (query: DisplayQuery = 'all'): string[] =>
+  canvas.getPathInfos({ query }).map(([path, [a, c, tx, b, d, ty]]) => {
     return round(new PathData().addString(path).transform({ a, b, c, d, tx, ty }))
   })
+
+/** Goes in and out of a path, and changes its contours meanwhile. */
+export function walkAmongContours(steps: number, seed: number): string | undefined {
+  const dPath = 'M0 0H90V60H0ZM10 10H30V30H10ZM50 10H70V30H50Z'
+  const [id] = add({ type: 'PATH', x: 100, y: 100, dPath, isFill: true, fillRule: 'evenodd' })
+  const readContours = () => (canvas.modeManager.curSubEditMode?.selectScope ?? []) as Display[]
+  const readState = () => {
+    const contours = readContours()
+    const order = [...contours].sort(byZOrder).map((contour) => contour.id)
+    return [task(), ...outlines(), ...order, ...outlines(contours)].join('\n')
+  }
+  const act = (random: Random) => {
+    const contours = readContours()
+    if (!contours.length) {
+      openContours(id)
+      return 'open'
+    }
+    canvas.executeSelect(contours.filter(() => random.happens(0.4)))
+    const actions: Record<string, () => void> = { ...changes(random), leave: escape }
+    const { selected } = canvas
+    const name =
+      selected.length === contours.length
+        ? 'leave'
+        : contours.length > 12
+          ? 'remove'
+          : random.pick(Object.keys(actions))
+    actions[name]()
+    return name
+  }
+  return takeWalk(steps, seed, act, readState)
+}

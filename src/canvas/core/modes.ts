@@ -26,6 +26,8 @@ export interface SubEditMode {
   getSelected?(): unknown[]
   removeSelected?(): void
   selectAll?(): void
+  /** A step was written down. */
+  afterRecord?(): void
   afterUndo?(stack: unknown, entry: unknown): void
   afterRedo?(stack: unknown, entry: unknown): void
   onEsc?(event?: unknown): void
@@ -34,6 +36,8 @@ export interface SubEditMode {
   onCopy?(): string | undefined
   onCut?(): string | undefined
   onPaste?(content: string): void
+  /** Takes the page's records, and answers them as they would be if the task ended now. */
+  completeRecords?(records: readonly DisplayJSON[]): DisplayJSON[]
   /** Copies of elements join what is edited; without this they end it. */
   addCopies?(records: readonly DisplayJSON[]): DisplayJSON[]
   onDelete?(): void

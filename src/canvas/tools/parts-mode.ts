@@ -21,6 +21,12 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
   protected addParts(parts: readonly Part[]): void {
     for (const part of parts) this.canvas.viewport.tempLayer.addChild(part)
     this.selectScope = [...this.selectScope, ...parts]
+    this.stackParts()
+  }
+
+  /** Above each other in their order, whatever they were numbered when a step was recorded. */
+  private stackParts(): void {
+    this.selectScope.forEach((part, i) => (part.zOrder = i + 1))
   }
 
   protected open(element: Display, pageAlpha: number): void {
@@ -46,8 +52,8 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
     return ids
   }
 
-  onTransformerCommit(): void {
-    this.join()
+  afterRecord(): void {
+    if (this.element) this.join()
   }
 
   setSelected(displays: Display[]): void {
@@ -59,11 +65,12 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
   }
 
   afterUndo(): void {
+    this.stackParts()
     this.join()
   }
 
   afterRedo(): void {
-    this.join()
+    this.afterUndo()
   }
 
   onEsc(): void {

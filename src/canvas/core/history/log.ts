@@ -1,7 +1,7 @@
 import { getMatrixRelativeTo, type Matrix2D } from '@/geometry'
 import type { Display } from '../../scene/display/display'
 import type { DisplayAttributes } from '../../scene/display/types'
-import type { EditMode, SubEditModeName } from '../constants'
+import { CANVAS_EVENT, type EditMode, type SubEditModeName } from '../constants'
 import { CanvasView } from '../view'
 import type { GroupMap, LayerMap } from '../z-order'
 
@@ -76,7 +76,12 @@ export class CanvasLog extends CanvasView {
       groupData: structuredClone(this.groupMap),
       zOrderImage: { ...this.zOrderImage },
     }
-    if (push) this.stack.push(complete)
-    else this.stack.initOperation = complete
+    if (!push) {
+      this.stack.initOperation = complete
+      return
+    }
+    this.stack.push(complete)
+    this.modeManager.curSubEditMode?.afterRecord?.()
+    this.emit(CANVAS_EVENT.STEP_RECORDED)
   }
 }

@@ -72,11 +72,10 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
 
   private readContours(source: Display, ids: readonly string[] = []): PathDisplay[] {
     const { layerTag, layerColor, isFill } = this.target!
-    const below = this.selectScope.length
     const matrix = getMatrixRelativeTo(source, this.canvas.viewport)
     const outlines = [...source.toPathData().iterateContoursAsPathData({ unArc: true })]
     return outlines.flatMap((outline, i) => {
-      const attributes = { layerTag, layerColor, isFill, zOrder: below + i + 1, ...(ids[i] && { id: ids[i] }) }
+      const attributes = { layerTag, layerColor, isFill, ...(ids[i] && { id: ids[i] }) }
       const contour = createDisplay(DISPLAY_TYPE.PATH, { ...attributes, dPath: outline.toString() })
       contour?.setFromMatrix(matrix)
       return contour ?? []
@@ -121,7 +120,6 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
     const removed = canvas.snapshotDisplays(chosen)
     const order = this.selectScope.map(({ id }) => id)
     this.takeOut(removed)
-    this.join()
     this.recordStep(removed, order, false)
   }
 
@@ -139,7 +137,6 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
       })
     if (!added.length) return []
     this.addContours(added)
-    this.join()
     const snapshot = canvas.snapshotDisplays(added)
     this.recordStep(
       snapshot,
@@ -155,7 +152,8 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
     const current = () => this.canvas.modeManager.curSubEditMode as CompoundPathMode
     const add = () => current().bringBack(snapshot, order)
     const remove = () => current().takeOut(snapshot)
-    const steps = isAdded ? { onUndo: remove, onRedo: add } : { onUndo: add, onRedo: remove }
+    // Later steps that are undone find here where what was added has been.
+    const steps = isAdded ? { ...snapshot, onUndo: remove, onRedo: add } : { onUndo: add, onRedo: remove }
     this.canvas.recordOperationLogWithProps([], steps)
   }
 
@@ -163,7 +161,6 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
     const records = [...curAttributes!.values()] as DisplayJSON[]
     this.addContours(this.canvas.createDisplayByJSON(records, false, false) as PathDisplay[])
     this.selectScope.sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id))
-    this.selectScope.forEach((contour, i) => (contour.zOrder = i + 1))
     return { skipRedraw: true }
   }
 
