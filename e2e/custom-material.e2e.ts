@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
+import { asksBeforeClosing, placeOf, pressAt, startApp, stateOf, type App } from './harness'
 import { createShots } from './shots'
 
 let folder: string
@@ -118,6 +118,7 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     await tap(/^Material name/)
     await page.getByRole('textbox').fill('Pear wood')
     await tap('Confirm')
+    expect(await asksBeforeClosing(page)).toBe(true)
     await shot('choice')
     await tap('Next')
     await page.locator('.card-on-bed__card path').nth(20).waitFor()

@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { placeOf, startApp, type App } from './harness'
+import { asksBeforeClosing, placeOf, startApp, type App } from './harness'
 
 let app: App
 
@@ -33,8 +33,6 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
       type,
       touchPoints: places.map(([x, y], id) => ({ x: left + x, y: top + y, id })),
     })
-  /** Whether the browser asks before it closes the page. */
-  const asks = () => page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
   /** The box of the ink on the sheet. */
   const ink = () =>
     sheet.evaluate((canvas: HTMLCanvasElement) => {
@@ -64,10 +62,10 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   })
   await sheet.tap({ position: { x: 150, y: 300 } })
   expect(await ink()).toEqual([147, 297, 153, 303])
-  expect(await asks()).toBe(true)
+  expect(await asksBeforeClosing(page)).toBe(true)
   await undo.tap()
   await expect.poll(ink).toEqual([])
-  expect(await asks()).toBe(false)
+  expect(await asksBeforeClosing(page)).toBe(false)
   await touch('touchStart', [50, 100])
   for (let x = 52; x <= 250; x += 2) await touch('touchMove', [x, 100], [x, 300])
   await touch('touchEnd')

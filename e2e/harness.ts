@@ -109,6 +109,10 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 export const untilStarted = (page: Page) =>
   page.waitForFunction("document.querySelector('#app')?.__vue_app__", undefined, { timeout: 60_000 })
 
+/** Whether the browser would ask before it closes or reloads the page: there is work to lose. */
+export const asksBeforeClosing = (page: Page): Promise<boolean> =>
+  page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+
 /** Where a thing has come to rest: a place taken while it slides in is wrong by the time of the touch. */
 export async function placeOf(target: Locator) {
   const element = (await target.elementHandle())!

@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, untilStarted, type App } from './harness'
+import { asksBeforeClosing, placeOf, startApp, untilStarted, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -50,6 +50,44 @@ test('a project that another browser has discarded is stored anew', async () => 
     await projects.createNewTempLmr()
     await projects.switchTempLmr(tempFileId)`)
   expect(await widths()).toEqual([20])
+})
+
+test('points, a pen line and parts are kept while they are edited', async () => {
+  const { page } = app
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).first().tap()
+  async function tapOnPage(x: number, y: number): Promise<void> {
+    const canvas = await placeOf(page.locator('canvas').first())
+    const at = await run<{ x: number; y: number }>(`const { x, y } = canvas.currentCanvas.viewport.toScreen(${x}, ${y})
+      return { x, y }`)
+    await page.touchscreen.tap(at.x + canvas.x, at.y + canvas.y)
+  }
+  /** The elements, as another start finds them. */
+  async function reload(): Promise<number[][]> {
+    await expect.poll(() => asksBeforeClosing(page)).toBe(false)
+    await page.reload()
+    await tap('Continue editing')
+    await page.waitForFunction('globalThis.DE?.projectStore.haveOpenProject()')
+    return run(`return canvas.exportCanvasJSON(false).map(({ x, y, width, height }) =>
+      [x, y, width, height].map(Math.round))`)
+  }
+  await run(`await projects.deleteAllTempLmrFile()
+    await projects.createNewTempLmr()
+    canvas.currentCanvas.importDisplayJSON([${JSON.stringify({ ...RECT, x: 100, y: 100, width: 100, height: 80 })}])`)
+  await tap('Edit points')
+  await tapOnPage(200, 180)
+  await tap('Delete')
+  await tapOnPage(300, 300)
+  await tap('Pen')
+  await tapOnPage(40, 60)
+  await tapOnPage(240, 60)
+  // Nobody has said "Done".
+  expect(await reload()).toEqual([[40, 60, 200, 120]])
+
+  await run('canvas.selectSpecDisplays(canvas.exportCanvasJSON(false).map(({ id }) => id))')
+  await tap('Edit parts')
+  await tapOnPage(140, 60)
+  await tap('Delete')
+  expect(await reload()).toEqual([[100, 100, 100, 80]])
 })
 
 const good = { ...RECT, id: 'good', width: 12 }

@@ -53,7 +53,7 @@ async function drag(from: Locator, to: Locator) {
 
 /** The project comes back as it was left. */
 async function reload() {
-  await run('await DE.projectStore.saveCurrentTempLmrIfEnable()')
+  await run('await DE.projectStore.saveCurrentTempLmr()')
   await app.page.reload()
   await tap('Continue editing')
   await app.page.waitForURL(/#\/editor/)

@@ -74,8 +74,7 @@ test('whatever comes at once, no project takes over the content of another', asy
     const waiting = []
     for (let i = 0; i < 60; i++) {
       const step = random(4)
-      if (step === 0) waiting.push(projects.saveCurrentTempLmr())
-      else if (step === 1) waiting.push(projects.saveCurrentTempLmrIfEnable())
+      if (step < 2) waiting.push(projects.saveCurrentTempLmr())
       else waiting.push(projects.switchTempLmr(ids[random(3)][0]))
       if (random(3) === 0) await new Promise((resolve) => setTimeout(resolve, random(40)))
     }

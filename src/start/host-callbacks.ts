@@ -17,7 +17,7 @@ export function installHostCallbacks(): void {
   hostGlobals.openApi = Object.assign(hostGlobals.openApi ?? {}, {
     onBackPressed: runSystemBack,
     onPause() {
-      attempt('save the project', () => services.projectStore.saveCurrentTempLmrIfEnable())
+      attempt('save the project', () => services.projectStore.saveCurrentTempLmr())
       LMRActivityStateListener.onPause()
       DeApi.openNative.needBackgroundTask(!!services.deviceManager.machines.some(isWorking))
     },

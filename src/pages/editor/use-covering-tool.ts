@@ -1,5 +1,6 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import { services } from '@/app/services'
+import { useClosingQuestion } from '@/kit'
 
 /**
  * While a tool covers the whole editor, nothing is imported behind it and no job's bubble lies over it. What was done
@@ -7,19 +8,11 @@ import { services } from '@/app/services'
  */
 export function useCoveringTool(hasSteps: () => boolean): void {
   const { canvasStore, taskListManager } = services
-  const onClosing = (event: Event) => {
-    if (hasSteps()) event.preventDefault()
-  }
   const cover = (isOpen: boolean) => {
     canvasStore.isCovered = isOpen
     taskListManager.flags.hideMinimizedWindow = isOpen
   }
-  onMounted(() => {
-    cover(true)
-    addEventListener('beforeunload', onClosing)
-  })
-  onBeforeUnmount(() => {
-    cover(false)
-    removeEventListener('beforeunload', onClosing)
-  })
+  onMounted(() => cover(true))
+  onBeforeUnmount(() => cover(false))
+  useClosingQuestion(hasSteps)
 }

@@ -2,6 +2,7 @@ import { onMounted, onUnmounted, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { useClosingQuestion } from '@/kit'
 
 const SAVE_EVERY = 55_000
 /** After a change a project is saved at once, but never for more than a tenth of the time: photos make it large. */
@@ -27,7 +28,7 @@ export function useOpenProject(): void {
     let isSaved = false
     hasChanged = false
     try {
-      isSaved = await projectStore.saveCurrentTempLmrIfEnable()
+      isSaved = await projectStore.saveCurrentTempLmr()
       hasFailed = false
     } catch (error) {
       appLogger.warn('automatic save', error)
@@ -69,24 +70,17 @@ export function useOpenProject(): void {
     }
     timer = setInterval(save, SAVE_EVERY)
   })
-  // The picture of the page is taken anew a moment after each change.
-  watch(
-    () => canvasStore.cnvIdentities,
-    () => {
-      if (!timer) return
-      hasChanged = true
-      soon ??= setTimeout(save, nextAt - performance.now())
-    },
-  )
-  /** A tab is closed with one key: the browser asks when the last changes are not kept yet. */
-  function onClosing(event: Event): void {
-    if (hasChanged || canvasStore.isCoverPending) event.preventDefault()
-  }
-  addEventListener('beforeunload', onClosing)
+  // The picture of the page is taken anew a moment after each change, unless a tool is at work.
+  watch([() => canvasStore.cnvIdentities, canvasStore.changesInTool], () => {
+    if (!timer) return
+    hasChanged = true
+    soon ??= setTimeout(save, nextAt - performance.now())
+  })
+  // A tab is closed with one key, before the last changes are kept.
+  useClosingQuestion(() => hasChanged || canvasStore.isCoverPending)
   onUnmounted(() => {
     clearInterval(timer)
     clearTimeout(soon)
     timer = undefined
-    removeEventListener('beforeunload', onClosing)
   })
 }

@@ -141,7 +141,7 @@ export class DCanvasViewModel extends BaseViewModel<State> {
     on(CANVAS_EVENT.NEW_DISPLAYS_ADDED, (displays) => this.onAdded(displays))
     on(CANVAS_EVENT.DISPLAYS_REMOVED, () => this.refreshLayers())
     on(CANVAS_EVENT.HISTORY_CHANG, () => this.refreshLayers())
-    on(CANVAS_EVENT.SELECTED_TRANSFORM_COMMIT, () => dCanvasManager.noticeCoverDelay())
+    on(CANVAS_EVENT.STEP_RECORDED, () => dCanvasManager.noticeCoverDelay())
   }
 
   private onViewportChange({ x, y, scaled }: CanvasViewport): void {

@@ -1,4 +1,5 @@
 import { noop } from 'es-toolkit'
+import { ref } from 'vue'
 import { readAsDataUrl } from '@/common/data-url'
 import { newId } from '@/common/ids'
 import { appLogger } from '@/app/log/app-logger'
@@ -32,6 +33,8 @@ export class CanvasLoad extends SelectionLayers {
   /** From the new ids of its pages to those in the file, under which their pictures lie. */
   private idMapping = new Map<string, string>()
   private coverTimer: ReturnType<typeof setTimeout> | undefined
+  /** Goes up when something was changed that is to be saved, though no new picture tells of it. */
+  readonly changesInTool = ref(0)
   /** All that lies on the page, as a data address; good until something changes. */
   private projectCover: Promise<string> | undefined
 
@@ -216,16 +219,17 @@ export class CanvasLoad extends SelectionLayers {
 
   /** The project's own picture. That of the page was mostly taken a moment ago. */
   getProjectCover(): Promise<string> {
-    if (!this.projectCover || this.coverTimer !== undefined) void this.drawPage(this.requireCanvas()).catch(noop)
+    const isOld = this.coverTimer !== undefined && this.isSelectMode()
+    if (!this.projectCover || isOld) void this.drawPage(this.requireCanvas()).catch(noop)
     return this.projectCover!
   }
 
   noticeCoverDelay(delay = COVER_DELAY): void {
     this.coverTimer ??= setTimeout(() => {
       this.coverTimer = undefined
-      // A tool shows the page in its own way.
+      // A tool shows the page in its own way: the picture is taken when it is put away.
       if (this.isSelectMode()) this.noticeCanvasCover()
-      else this.noticeCoverDelay()
+      else this.changesInTool.value++
     }, delay)
   }
 

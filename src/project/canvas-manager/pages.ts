@@ -15,6 +15,7 @@ const EDITING_EVENTS = [
   CANVAS_EVENT.SELECT_OBJECT,
   CANVAS_EVENT.DISPLAYS_REMOVED,
   CANVAS_EVENT.HISTORY_CHANG,
+  CANVAS_EVENT.STEP_RECORDED,
   CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED,
   CANVAS_EVENT.BEFORE_HISTORY_CHANG,
   CANVAS_EVENT.UPDATE_BACKDROP_RESULT,
@@ -154,8 +155,10 @@ export class CanvasPages {
   private get shownContent(): Partial<CanvasPageData> {
     const canvas = this.currentCanvas
     if (!canvas) return {}
+    const records = canvas.getMultiDisplayJSON('all', { texture: true })
+    const displays = canvas.modeManager.curSubEditMode?.completeRecords?.(records) ?? records
     return {
-      displays: canvas.getMultiDisplayJSON('all', { texture: true }).sort((a, b) => b.zOrder - a.zOrder),
+      displays: displays.sort((a, b) => b.zOrder - a.zOrder),
       layerData: structuredClone(canvas.layerMap),
       currentLayer: canvas.configManager.displayConfig.layerColor ?? DEFAULT_LAYER_COLOR,
       groupData: structuredClone(canvas.groupMap),

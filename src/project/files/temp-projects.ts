@@ -120,11 +120,7 @@ export class TempProjects {
 
   // Saving
 
-  /** Automatic saves keep away from half-done work, and from a project that is just being loaded. */
-  async saveCurrentTempLmrIfEnable(): Promise<boolean> {
-    return dCanvasManager.isSelectMode() && this.saveCurrentTempLmr()
-  }
-
+  /** Keeps away from a project that is just being loaded. */
   async saveCurrentTempLmr(): Promise<boolean> {
     return !this.flags.isLoadingLmr && inTurn(() => this.save())
   }
@@ -137,6 +133,7 @@ export class TempProjects {
     const { content, parts } = await projectParts(project)
     // The texts would take as much memory as the elements. Those of pictures are the elements' own.
     const marks = content.map((part) => (part.startsWith('data:') ? part : fingerprint(part)))
+    marks.push(fingerprint(project.cover))
     // Photos make files of a hundred megabytes. Another browser may have thrown the record away.
     if (isEqual(marks, this.written) && (await this.find(({ tempFileId }) => tempFileId === target.tempFileId)))
       return true

@@ -3,7 +3,7 @@ import { isEqual } from 'es-toolkit'
 import type { Container } from 'pixi.js'
 import type { CanvasPointerEvent } from '@/canvas/renderer'
 import { boundsCorners, distanceToRect, getMatrixRelativeTo, invertMatrix, mapPoint, type Point } from '@/geometry'
-import { TRANSFORMER_EVENT } from '../../core/constants'
+import { CANVAS_EVENT, TRANSFORMER_EVENT } from '../../core/constants'
 import type { DCanvas } from '../../core/d-canvas'
 import { isSecondaryButton } from '../../core/input/predicates'
 import type { CanvasPlugin } from '../../core/plugins/plugin'
@@ -236,9 +236,10 @@ export class TextEditor implements CanvasPlugin {
     const isQuick = isComposing || now - this.lastInput < STEP_PAUSE
     const continues = top?.cmd === NEW_TEXT_STEP || (isQuick && top?.cmd === INPUT_STEP)
     this.lastInput = now
-    if (continues && !canRedo && top.data?.target === target.id)
+    if (continues && !canRedo && top.data?.target === target.id) {
       Object.assign(top, canvas.snapshotDisplays([target]), { cmd: INPUT_STEP, data })
-    else canvas.recordOperationLogWithProps([target], { cmd: INPUT_STEP, data })
+      canvas.emit(CANVAS_EVENT.STEP_RECORDED)
+    } else canvas.recordOperationLogWithProps([target], { cmd: INPUT_STEP, data })
   }
 
   /** Shows what a step back or forth has left. */

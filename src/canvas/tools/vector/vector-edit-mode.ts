@@ -6,7 +6,7 @@ import { EDIT_MODE, SUB_EDIT_MODE } from '../../core/constants'
 import type { DCanvas } from '../../core/d-canvas'
 import type { SubEditMode } from '../../core/modes'
 import type { Display } from '../../scene/display/display'
-import { DISPLAY_TYPE, type DisplayAttributes } from '../../scene/display/types'
+import { DISPLAY_TYPE, type DisplayAttributes, type DisplayJSON } from '../../scene/display/types'
 import { createDisplay } from '../../scene/json/factory'
 import { pickInheritedAttributes } from '../../scene/util/records'
 import { readContours, toPath, type Contours } from './nodes'
@@ -113,24 +113,43 @@ export class VectorEditMode implements SubEditMode {
     }
   }
 
-  /** Puts the path in the place of what was edited. */
-  private save({ id, attributes, state }: Subject, contours: Contours, old?: Display): Display | undefined {
-    const { canvas } = this
+  private createPath({ id, attributes, state }: Subject, contours: Contours, old?: Display): Display | undefined {
     const untouched = new Set(state.contours)
     // A slip of the pen is no line; what the path had before stays, however short it is.
     const kept = contours.filter((contour) => untouched.has(contour) || !this.isSlip(contour))
     const dPath = toPath(kept).toString()
     const inherited = old ? attributesOf(old) : attributes
     const path = dPath ? createDisplay(DISPLAY_TYPE.PATH, { ...inherited, id, dPath }) : undefined
-    if (!path?.isVaild()) {
-      path?.destroy()
+    if (path?.isVaild()) return path
+    path?.destroy()
+    return undefined
+  }
+
+  /** Puts the path in the place of what was edited. */
+  private save(subject: Subject, contours: Contours, old?: Display): Display | undefined {
+    const { canvas } = this
+    const path = this.createPath(subject, contours, old)
+    if (!path) {
       if (old) canvas.removeElements([old])
       return undefined
     }
+    const hasPlace = !!old || subject.attributes.zOrder !== undefined
     canvas.removeElement(old)
-    canvas.addDisplaysToLayer([path], { autoSelected: false, ignoreUpdateZOrder: inherited.zOrder !== undefined })
+    canvas.addDisplaysToLayer([path], { autoSelected: false, ignoreUpdateZOrder: hasPlace })
     canvas.refreshDisplaysAttr([path])
     return path
+  }
+
+  completeRecords(records: readonly DisplayJSON[]): DisplayJSON[] {
+    const { canvas, curPlugin: editor, subject } = this
+    if (!editor?.isChanged || !subject) return [...records]
+    const others = records.filter(({ id }) => id !== subject.id)
+    const path = this.createPath(subject, editor.state.contours, this.findDisplay(subject.id))
+    if (!path) return others
+    canvas.viewport.tempLayer.addChild(path)
+    const record = canvas.getDisplayJSON(path)
+    path.destroy()
+    return [...others, { ...record, zOrder: record.zOrder || canvas.curMaxZOrder + 1 }]
   }
 
   private isSlip({ nodes }: Contours[number]): boolean {
