@@ -189,3 +189,23 @@ test.each([
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 50" fill="none" stroke="black">${frame}${body}</svg>`
   expect((await canvas.call('importLines', svg)).slice(1)).toEqual(lines)
 })
+
+const PAGE = '<rect width="100%" height="100%" fill="#fff"/>'
+
+test.each([
+  [`${PAGE}<path d="M1 1h9v9"/>`, ['page']],
+  ['<g transform="translate(-5 4)"><path d="M5-4V46H105V-4Z" fill="white"/><path d="M1 1h9v9"/></g>', ['page']],
+  [PAGE, []],
+  [`<path d="M1 1h9v9"/>${PAGE}`, []],
+  ['<rect width="100" height="50" fill="white" stroke="red"/><path d="M1 1h9v9"/>', []],
+  ['<rect width="100" height="40" fill="white"/><path d="M1 1h9v9"/>', []],
+  ['<rect width="100" height="50" rx="20" fill="white"/><path d="M1 1h9v9"/>', []],
+  [
+    `<path id="p" d="M1 1h9v9"/><text><textPath href="#p">Round</textPath></text><mask id="m"/><pattern id="n"/>
+      <path d="M1 1h9v9" style="fill: url(&quot;#n&quot;)"/><image href="photo.jpg"/>`,
+    ['text_on_path', 'patterns', 'linked_pictures'],
+  ],
+])('of %s is left out and told: %s', async (body, leftOut) => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 50">${body}</svg>`
+  expect(await canvas.call('importLeftOut', svg)).toEqual(leftOut)
+})

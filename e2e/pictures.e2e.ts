@@ -115,6 +115,24 @@ test.each([
   ['<g id="a"><path d="M0 0H9V5"/><use href="#a"/></g><use href="#none"/><use/>', ['PATH #000000 0 0 9 5']],
   [`<image width="10" href="${PIXEL}"/><image href="a.png" width="9"/>`, ['BITMAP #000000 0 0 10 5']],
   [
+    `<circle r="5" cx="5" cy="5"/><image width="10" height="10" href="${PIXEL}"/>
+    <image width="10" height="10" href="${PIXEL}" preserveAspectRatio="xMidYMax meet"/>
+    <image width="10" height="10" href="${PIXEL}" preserveAspectRatio="none"/>
+    <image width="10" height="10" href="${PIXEL}" preserveAspectRatio="xMidYMid slice"/>`,
+    [
+      'CIRCLE #000000 0 0 10 10',
+      'BITMAP #000000 0 2.5 10 5',
+      'BITMAP #000000 0 5 10 5',
+      'BITMAP #000000 0 0 10 10',
+      'BITMAP #000000 0 0 10 10',
+    ],
+  ],
+  [
+    `<style>:root { --line: red } .a { stroke: var(--line); fill: none }</style><path class="a" d="M0 0H9V5"/>
+    <path d="M0 0H9V5" fill="none" stroke="currentColor"/><rect width="-5" height="3"/>`,
+    ['PATH #ff0000 0 0 9 5', 'PATH #000000 0 0 9 5'],
+  ],
+  [
     '<g display="none"><path d="M0 0H9"/></g><mask><circle r="5"/></mask><path d="M0 0H5V2"/>',
     ['PATH #000000 0 0 5 2'],
   ],
@@ -135,7 +153,9 @@ test.each([
   ['width="2cm" height="1cm" viewBox="0 0 40 20"', '20 10'],
   ['width="72pt" height="144pt" viewBox="5 5 10 10"', '101.6 50.8'],
   ['width="80px" viewBox="0 0 40 20"', '40 20'],
-  ['width="80mm" height="40mm"', '40 20'],
+  ['width="80mm" height="40mm"', '10.6 5.3'],
+  ['width="80mm" height="10mm" viewBox="0 0 40 20" preserveAspectRatio="none"', '80 10'],
+  ['width="40" height="60" viewBox="0 0 40 20" preserveAspectRatio="none"', '40 60'],
 ])('a drawing with %s comes at its real size', async (size, expected) => {
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0H40V20"/></svg>`
   expect(await canvas.call('importSVG', drawing)).toEqual([`PATH #000000 0 0 ${expected}`])

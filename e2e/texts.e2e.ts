@@ -57,6 +57,7 @@ test.each([
     '<text x="100" y="5" text-anchor="middle">HH<tspan>HH</tspan><tspan x="50">H</tspan></text>',
     'HH@85 5,HH@100 5,H@46 5',
   ],
+  ['<text x="1 20 30" y="5">HHHH</text>', 'H@1 5,H@20 5,HH@30 5'],
   ['<text text-anchor="end">\n  <tspan x="100" y="5">H\tH</tspan></text>', 'H H@83 5'],
 ])('%s is imported piece by piece', async (svg, expected) => {
   const pieces = await texts.call('importText', svg)

@@ -13,6 +13,11 @@ export async function importLines(source: string): Promise<string[]> {
   return result ? linesOf(result) : []
 }
 
+export async function importLeftOut(source: string): Promise<string[] | undefined> {
+  const { leftOut } = await loadSVGAsDisplays({ source })
+  return leftOut
+}
+
 /** Each outline's corner and size. */
 export async function importBoxes(source: string): Promise<number[][]> {
   const boxOf = (d: string) => {

@@ -8,7 +8,6 @@ import {
   createMatrix,
   emptyBounds,
   FILL_RULE,
-  fitSize,
   getMatrixRelativeTo,
   getPathStringBounds,
   mapPoint,
@@ -243,14 +242,6 @@ export class BitmapDisplay extends PictureDisplay {
     const isWider = ratio > originWidth / originHeight
     copy.setSize(isWider ? originHeight * ratio : originWidth, isWider ? originHeight : originWidth / ratio)
     return copy
-  }
-
-  /** Takes over the place of an element of a drawing; the picture fits into it. */
-  embedImage(element: SVGImageElement): void {
-    const [x, y, width, height] = [element.x, element.y, element.width, element.height].map((n) => n.baseVal.value)
-    this.position.set(x, y)
-    const size = fitSize(this.getSize(), { width: width || height, height: height || width })
-    this.setSize(size.width, size.height)
   }
 
   override toJSON(container: Container, options?: DisplayJSONOptions): DisplayJSON {

@@ -1,6 +1,5 @@
 import { readAsDataUrl } from '@/common/data-url'
 import { BitmapDisplay } from '../display/bitmap'
-import type { Display } from '../display/display'
 import type { ImageSource } from '../image/convert'
 import { loadImg } from '../image/load'
 import { loadSVGAsDisplays, type SVGImportOptions } from '../svg/import/load'
@@ -39,9 +38,9 @@ export async function loadBitmap({ source, width, height }: BitmapResource): Pro
   return { root }
 }
 
-async function loadSVG(options: SVGImportOptions): Promise<{ root: Display | undefined; lossFonts: string[] }> {
-  const { result, lossFonts = [] } = await loadSVGAsDisplays(options)
-  return { root: result ?? undefined, lossFonts: [...lossFonts] }
+async function loadSVG(options: SVGImportOptions) {
+  const { result, lossFonts = [], leftOut } = await loadSVGAsDisplays(options)
+  return { root: result ?? undefined, lossFonts: [...lossFonts], leftOut }
 }
 
 /** By the names under which canvases know them. */

@@ -91,8 +91,10 @@ export function parseSVGTextElement<T extends Container>(
       const isLast = node === element.lastChild && (element === root || element === root.lastChild)
       if (isLast) text = text.trimEnd()
       if (!text) continue
-      add(text, css, resolvePosition(pen, count, chain))
-      count += text.length
+      for (const piece of splitAtPlaces(text, count, chain)) {
+        add(piece, css, resolvePosition(pen, count, chain))
+        count += piece.length
+      }
     }
     return count
   }
@@ -102,22 +104,37 @@ export function parseSVGTextElement<T extends Container>(
   return container
 }
 
+const PLACES = ['x', 'y', 'dx', 'dy'] as const
+
+/** What stands in one line: a file may give each letter a place of its own. */
+function splitAtPlaces(text: string, index: number, chain: Chain): string[] {
+  const pieces = ['']
+  for (let i = 0; i < text.length; i++) {
+    if (i && PLACES.some((name) => findOwn(name, index + i, chain) !== undefined)) pieces.push('')
+    pieces[pieces.length - 1] += text[i]
+  }
+  return pieces
+}
+
 interface Place extends Point {
   /** By the file, and not by what stands before. */
   isGiven: boolean
 }
 
+/** What the file says of a single character. */
+function findOwn(name: (typeof PLACES)[number], index: number, chain: Chain): number | undefined {
+  let at = index
+  for (const { element, charIndex } of chain) {
+    const { baseVal } = element[name]
+    if (at < baseVal.numberOfItems) return baseVal.getItem(at).value
+    at += charIndex
+  }
+  return undefined
+}
+
 /** Of a character: its own x and y, or those of the pen, moved by its dx and dy. */
 function resolvePosition(pen: Point, index: number, chain: Chain): Place {
-  const find = (name: 'x' | 'y' | 'dx' | 'dy'): number | undefined => {
-    let at = index
-    for (const { element, charIndex } of chain) {
-      const { baseVal } = element[name]
-      if (at < baseVal.numberOfItems) return baseVal.getItem(at).value
-      at += charIndex
-    }
-    return undefined
-  }
+  const find = (name: (typeof PLACES)[number]) => findOwn(name, index, chain)
   const x = find('x')
   const y = find('y')
   return {

@@ -1,8 +1,10 @@
 import { reportFault } from '@/common/faults'
+import type { Point } from '@/geometry'
 import type { Display } from '../../display/display'
 import { loadImg } from '../../image/load'
 import { DEFAULT_TEXT_STYLE } from '../../text/style'
 import { preloadSvgFonts } from '../../text/svg-text'
+import { findLeftOut, findWhitePage } from './left-out'
 import { parseSVG, sanitizeSVG } from './sanitize'
 import { createSVGScene } from './scene'
 import { expandUses, getReference } from './use'
@@ -18,6 +20,8 @@ export interface ImportedSVG {
   result: Display | null
   /** Families that the texts ask for in vain. */
   lossFonts?: Set<string>
+  /** Kinds of things in the drawing that can't be taken in. */
+  leftOut?: string[]
 }
 
 /** Styles and lengths are only known in a page. There the drawing lies unseen, out of reach of the page's own style. */
@@ -26,7 +30,7 @@ function mount(svg: SVGSVGElement): HTMLElement {
   host.style.cssText = 'position: fixed; opacity: 0; pointer-events: none'
   const holder = document.createElement('div')
   const { fontFamily } = DEFAULT_TEXT_STYLE
-  holder.style.cssText = `all: unset; font-family: "${fontFamily}"; font-size: 16px`
+  holder.style.cssText = `all: unset; color: black; font-family: "${fontFamily}"; font-size: 16px`
   holder.append(svg)
   host.attachShadow({ mode: 'open' }).append(holder)
   document.body.append(host)
@@ -49,18 +53,28 @@ async function loadImages(svg: SVGSVGElement): Promise<Map<Element, HTMLImageEle
 
 const UNITS: Record<string, number> = { mm: 1, cm: 10, in: 25.4, pt: 25.4 / 72, pc: 25.4 / 6 }
 
+/** A pixel of a page, which files without a view box count in. */
+const PIXEL = 25.4 / 96
+
 /** Millimetres a unit of the drawing, where the file gives its real size; otherwise a unit is taken for one. */
-function readScale(svg: SVGSVGElement): number {
+function readScale(svg: SVGSVGElement): Point {
   const [, , ...box] = (svg.getAttribute('viewBox') ?? '')
     .trim()
     .split(/[\s,]+/)
     .map(Number)
-  const scales = ['width', 'height'].map((name, i) => {
-    const [, size, unit] = /^\s*([\d.e+-]+)([a-z]+)\s*$/i.exec(svg.getAttribute(name) ?? '') ?? []
-    return (Number(size) * UNITS[unit?.toLowerCase()]) / box[i]
+  const sizes = ['width', 'height'].map((name) => {
+    const [, size, unit = ''] = /^\s*([\d.e+-]+)([a-z]*)\s*$/i.exec(svg.getAttribute(name) ?? '') ?? []
+    return { size: Number(size), unit: UNITS[unit.toLowerCase()] }
   })
+  const isReal = sizes.some(({ unit }) => unit)
+  if (box.length < 2) return isReal ? { x: PIXEL, y: PIXEL } : { x: 1, y: 1 }
+  const scales = sizes.map(({ size, unit }, i) => (size * (isReal ? unit : 1)) / box[i])
   const known = scales.filter((scale) => scale > 0 && scale < Infinity)
-  return known.length > 0 ? Math.min(...known) : 1
+  if (!known.length) return { x: 1, y: 1 }
+  const least = Math.min(...known)
+  const isStretched = known.length > 1 && /^\s*none/.test(svg.getAttribute('preserveAspectRatio') ?? '')
+  const [x, y] = isStretched ? scales : [least, least]
+  return isReal ? { x, y } : { x: x / least, y: y / least }
 }
 
 /** Turns a drawing into displays below one root, which begins at 0, 0. */
@@ -68,19 +82,24 @@ export async function loadSVGAsDisplays({ source, parseColor = true }: SVGImport
   let host: HTMLElement | undefined
   try {
     const svg = typeof source === 'string' ? parseSVG(source) : (source.cloneNode(true) as SVGSVGElement)
+    const leftOut = findLeftOut(svg)
     sanitizeSVG(svg)
     host = mount(svg)
     expandUses(svg)
+    const page = findWhitePage(svg)
+    if (page) leftOut.push('page')
+    page?.remove()
     const lossFonts = await preloadSvgFonts(svg)
-    const scale = readScale(svg)
+    const { x: scaleX, y: scaleY } = readScale(svg)
+    const unit = Math.sqrt(scaleX * scaleY)
     const isCut = svg.querySelector('clipPath, svg')
     const clipper = isCut ? await import('@/workers/algorithms/clip-outline') : undefined
-    const result = createSVGScene(svg, { parseColor, images: await loadImages(svg), unit: scale, clipper })
+    const result = createSVGScene(svg, { parseColor, images: await loadImages(svg), unit, clipper })
     if (!result) return { result: null }
     const { minX, minY } = result.getLocalBounds()
-    result.scale.set(scale)
-    result.position.set(-minX * scale, -minY * scale)
-    return { result, lossFonts }
+    result.scale.set(scaleX, scaleY)
+    result.position.set(-minX * scaleX, -minY * scaleY)
+    return { result, lossFonts, leftOut }
   } catch (error) {
     reportFault('The drawing could not be imported:', error)
     return { result: null }

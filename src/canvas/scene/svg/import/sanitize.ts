@@ -59,11 +59,14 @@ const isOwnPart = (value: string): boolean =>
 const isSafeReference = (value: string): boolean => /^\s*(#|data:(img|image)\/)/.test(value)
 
 const isSafeValue = (name: string, value: string): boolean =>
-  REFERENCES.includes(name) ? isOwnPart(value) : !/\\|url|image|src/i.test(value)
+  REFERENCES.includes(name) || isVariable(name) ? isOwnPart(value) : !/\\|url|image|src/i.test(value)
+
+/** Variables are there for colours. */
+const isVariable = (name: string): boolean => name.startsWith('--')
 
 /** The harmless part of a declaration block; browsers have resolved every way of disguising an address by now. */
 function cleanDeclarations(style: CSSStyleDeclaration): string {
-  const kept = STYLE_PROPERTIES.filter((name) => {
+  const kept = [...Array.from(style).filter(isVariable), ...STYLE_PROPERTIES].filter((name) => {
     const value = style.getPropertyValue(name)
     return value && isSafeValue(name, value)
   })
@@ -74,7 +77,11 @@ function cleanDeclarations(style: CSSStyleDeclaration): string {
 
 function cleanRules(rules: CSSRuleList): string {
   return Array.from(rules, (rule) => {
-    if (rule instanceof CSSStyleRule) return `${rule.selectorText} { ${cleanDeclarations(rule.style)} }`
+    if (rule instanceof CSSStyleRule) {
+      // The drawing is no document of its own any more.
+      const selector = rule.selectorText.replaceAll(':root', ':not(svg *)')
+      return `${selector} { ${cleanDeclarations(rule.style)} }`
+    }
     const isUsed = rule instanceof CSSMediaRule && matchMedia(rule.conditionText).matches
     return isUsed ? cleanRules(rule.cssRules) : ''
   }).join('\n')

@@ -24,7 +24,7 @@ import { parseSVGTextElement } from '../../text/svg-text'
 import { LayerColorConverter } from '../layer-color'
 import { collectOutlines, RegionCutter, replaceShape, type Clipper } from './clip'
 import { cutDashes, hasArea, isMeantForUs, readPaint } from './looks'
-import { getReference } from './use'
+import { createPicture } from './picture'
 
 export interface SceneOptions {
   /** Gives the displays the layers of their colours. */
@@ -95,14 +95,18 @@ function createRect(element: SVGRectElement, css: CSSStyleDeclaration, fillRule:
   return new PathDisplay().embedRect(element, { rx, ry, fillRule })
 }
 
-function createShape(element: SVGElement, css: CSSStyleDeclaration, { images, clipPaths }: Scene) {
+/** Nobody sees a shape without a size, or with one below zero. */
+const hasSize = (...sizes: SVGAnimatedLength[]): boolean => sizes.every(({ baseVal }) => baseVal.value > 0)
+
+function createShape(element: SVGElement, css: CSSStyleDeclaration, { images, clipPaths }: Scene, unit: number) {
   const fillRule = (clipPaths.length ? css.clipRule : css.fillRule) as FillRule
   switch (element.localName) {
     case 'circle':
     case 'ellipse': {
       const circle = new CircleDisplay()
-      if (element.localName === 'circle') circle.embedCircle(element as SVGCircleElement)
-      else circle.embedEllipse(element as SVGEllipseElement)
+      if (element instanceof SVGEllipseElement) circle.embedEllipse(element)
+      else if (hasSize((element as SVGCircleElement).r)) circle.embedCircle(element as SVGCircleElement)
+      else return undefined
       return circle
     }
     case 'line': {
@@ -119,16 +123,15 @@ function createShape(element: SVGElement, css: CSSStyleDeclaration, { images, cl
       line.embedPolyline(poly)
       return line
     }
-    case 'rect':
-      return createRect(element as SVGRectElement, css, fillRule)
+    case 'rect': {
+      const { width, height } = element as SVGRectElement
+      return hasSize(width, height) ? createRect(element as SVGRectElement, css, fillRule) : undefined
+    }
     case 'path':
       return new PathDisplay().updatePath({ dPath: soundPathText(element.getAttribute('d') ?? ''), fillRule })
     case 'image': {
       const image = images.get(element)
-      if (!image) return undefined
-      const bitmap = new BitmapDisplay(image, { base64: getReference(element) })
-      bitmap.embedImage(element as SVGImageElement)
-      return bitmap
+      return image && createPicture(element as SVGImageElement, image, unit)
     }
     default:
       return undefined
@@ -190,7 +193,7 @@ function createElementDisplay(
     // A container that is not visible may hold something that is.
     if (css.visibility !== 'visible') return undefined
     if (element.localName === 'text') return createText(element as SVGTextElement, scene)
-    const shape = createShape(element, css, scene)
+    const shape = createShape(element, css, scene, unit)
     if (!shape || !isWithinReach(shape) || !applyPaint(shape, css, scene)) return undefined
     return scene.clipPaths.length ? shape : drawDashes(shape, element as SVGGeometryElement, css, unit)
   }

@@ -1,0 +1,80 @@
+import { readPaint } from './looks'
+import { getReference } from './use'
+
+/** What a drawing holds that can't be taken in, by the names that the notice has for it. */
+export function findLeftOut(svg: SVGSVGElement): string[] {
+  const used = new Set(Array.from(svg.outerHTML.matchAll(/url\((?:&quot;|["'\s])*#([^"'&)]+)/g), ([, id]) => id))
+  const has = (selector: string, counts: (element: Element) => unknown) =>
+    Array.from(svg.querySelectorAll(selector)).some(counts)
+  const hasText = ({ textContent }: Element) => textContent?.trim()
+  const isUsed = ({ id }: Element) => used.has(id)
+  const kinds = {
+    text_on_path: has('textPath', hasText),
+    // Within a choice there is another form of the same text.
+    texts: has('foreignObject', (element) => hasText(element) && !element.closest('switch')),
+    patterns: has('pattern', isUsed),
+    masks: has('mask', isUsed),
+    arrowheads: has('marker', isUsed),
+    linked_pictures: has('image', (element) => !getReference(element).startsWith('data:')),
+  }
+  return Object.entries(kinds).flatMap(([kind, isThere]) => (isThere ? [kind] : []))
+}
+
+const SHAPES = 'path, rect, circle, ellipse, line, polyline, polygon, text, image'
+
+function isShown(element: Element): boolean {
+  if (element.closest('defs, symbol, clipPath, mask') || !element.checkVisibility({ visibilityProperty: true }))
+    return false
+  const { line, area } = readPaint(getComputedStyle(element))
+  return !!line || !!area || element.localName === 'image'
+}
+
+/** Parts of its sides by which a rectangle may miss the corners. */
+const TOLERANCE = 0.01
+const NEAR_ENDS = [TOLERANCE, 1 - TOLERANCE]
+
+/** Whether a shape is a rectangle, whatever element it is written as. */
+function isRectangle(shape: SVGGeometryElement, { x, y, width, height }: DOMRect): boolean {
+  const around = 2 * (width + height)
+  return (
+    Math.abs(shape.getTotalLength() - around) < TOLERANCE * around &&
+    NEAR_ENDS.every((right) =>
+      NEAR_ENDS.every((down) => shape.isPointInFill(new DOMPoint(x + right * width, y + down * height))),
+    )
+  )
+}
+
+function readPage({ viewBox, width, height }: SVGSVGElement): DOMRect {
+  const box = viewBox.baseVal
+  return box?.width ? box : new DOMRect(0, 0, width.baseVal.value, height.baseVal.value)
+}
+
+/** Whether an element is an upright rectangle over the whole page, opaque white and without a line. */
+function isWhitePage(element: Element, svg: SVGSVGElement): boolean {
+  if (!(element instanceof SVGGeometryElement)) return false
+  const css = getComputedStyle(element)
+  const { line, area } = readPaint(css)
+  if (line || area !== 'rgb(255, 255, 255)' || css.fillOpacity !== '1' || css.opacity !== '1') return false
+  const box = element.getBBox()
+  const page = readPage(svg)
+  const toElement = element.getScreenCTM()!.inverse().multiply(svg.getScreenCTM()!)
+  const isUpright = !toElement.b && !toElement.c
+  const coversCorner = (right: number, down: number) => {
+    const corner = new DOMPoint(page.x + right * page.width, page.y + down * page.height)
+    const { x, y } = corner.matrixTransform(toElement)
+    return x >= box.x && x <= box.x + box.width && y >= box.y && y <= box.y + box.height
+  }
+  const coversPage = NEAR_ENDS.every((right) => NEAR_ENDS.every((down) => coversCorner(right, down)))
+  return isUpright && page.width > 0 && page.height > 0 && coversPage && isRectangle(element, box)
+}
+
+/** The white page that programs draw below a plot or a diagram; nothing when it is all that there is. */
+export function findWhitePage(svg: SVGSVGElement): Element | undefined {
+  let first: Element | undefined
+  for (const element of svg.querySelectorAll(SHAPES)) {
+    if (!isShown(element)) continue
+    if (first) return isWhitePage(first, svg) ? first : undefined
+    first = element
+  }
+  return undefined
+}
