@@ -153,6 +153,7 @@ export function createHost(version: string, router: Router): Host {
     track: (name, data) => sensorsTrack(name, data as Record<string, unknown>),
     log: appLogger,
 
+    storage: localStorage,
     files: fileHelper,
     kit: DeApi.wasmKit,
     native: DeApi.openNative,

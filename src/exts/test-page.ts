@@ -68,6 +68,9 @@ export async function createTestPage() {
     },
   }
 
+  /** The browser's, whichever of its pages a machine is created in. */
+  const { storage } = createTestHost().host
+
   const proxy = proxyRoute(context)
   const server = createServer((request, response) => void proxy(request, response))
   hostGlobals.serverIp = `${block}.1`
@@ -142,7 +145,7 @@ export async function createTestPage() {
       for (const close of closers.reverse()) await close()
     },
     create<Info extends MachineInfo, D extends Driver>(model: Model<Info, D>, more: object = {}) {
-      const { host, told } = createTestHost({ files, kit, ...more })
+      const { host, told } = createTestHost({ files, kit, storage, ...more })
       return { machine: createMachine(model, host), told }
     },
     async attach<Info extends MachineInfo, D extends Driver>(

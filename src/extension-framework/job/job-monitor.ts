@@ -4,9 +4,11 @@ import { LASER_PROCESSING_TYPES, PROCESSING_EVENT as EVENT } from '@/common/enum
 import { ProcessTimer } from '@/common/process-timer'
 import { raceWithTimeout } from '@/common/timing'
 import { pass, Refused } from '../checks/checks'
+import { stopMachine } from '../machine/busy'
 import { instanceIdOf, type Machine } from '../machine/machine'
 import type { Status } from '../machine/model'
-import { isKept, readJob, type Job } from './job'
+import { isKept } from './folders'
+import { readJob, type Job } from './job'
 
 /** How the job goes that a machine has got from here. Reactive; screens read it. */
 export interface JobProgress {
@@ -187,18 +189,11 @@ const ANSWER_LIMIT = 3000
 
 /** On the screen the job ends in any case; whether the machine has understood is told. */
 export async function cancelJob(machine: Machine): Promise<void> {
-  const { host, driver } = machine
   const progress = progressOf(machine)
   progress.isCancelling = true
-  try {
-    await raceWithTimeout(driver!.stop(), ANSWER_LIMIT)
-  } catch (error) {
-    host.log.error('the job was not cancelled in time', error)
-    host.tell('device.process.cancel_not_confirmed', 'error')
-  } finally {
-    progress.isCancelling = false
-    if (RUNNING.includes(progress.status)) followers.get(machine)?.take(CANCEL_PROCESS)
-  }
+  await stopMachine(machine)
+  progress.isCancelling = false
+  if (RUNNING.includes(progress.status)) followers.get(machine)?.take(CANCEL_PROCESS)
 }
 
 export async function pauseJob(machine: Machine): Promise<void> {

@@ -167,6 +167,8 @@ export interface Driver {
   send(job: Job, run: Run, transfer: Transfer): Promise<unknown>
   /** Ends whatever waits or runs: a job or a frame. */
   stop(): Promise<unknown>
+  /** How it ends what a page has left it with, by the names under which that was noted. */
+  readonly errandEnds?: Readonly<Record<string, (details: unknown) => Promise<unknown>>>
   /** Traces the program, or takes it in the place of the one that is traced. */
   frame?(program: Program, job: Job): Promise<unknown>
   pause?(): Promise<unknown>

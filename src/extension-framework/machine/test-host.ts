@@ -6,14 +6,20 @@ const nobody = async () => undefined
 /** An application for tests. It says yes to everything, and notes what the user is told. */
 export function createTestHost(more: Partial<Record<keyof Host, unknown>> = {}) {
   const told: unknown[] = []
-  const host = {
+  const stored = new Map<string, string>()
+  const host: Host = {
     version: '1',
     language: 'en-US',
     text: (key: string) => key,
     tell: (key: string) => told.push(key),
-    show: ({ key }: { key: string }) => told.push(key),
+    show: ({ key }: { key: string }) => host.tell(key),
     ask: async () => 'yes',
     reconnect: () => true,
+    storage: {
+      getItem: (key: string) => stored.get(key) ?? null,
+      setItem: (key: string, value: string) => void stored.set(key, value),
+      removeItem: (key: string) => void stored.delete(key),
+    },
     log: { info: nothing, warn: nothing, error: nothing },
     track: nothing,
     site: nothing,

@@ -1,5 +1,6 @@
 import type { Point } from '@/geometry'
 import { pass, Refused } from '../checks/checks'
+import type { Link } from '../machine/link'
 import type { Machine } from '../machine/machine'
 import type { Corner, ProbePoint, SurfacePoint } from './probe-grid'
 
@@ -20,7 +21,8 @@ export type PointState = 'busy' | 'measured' | 'failed'
 export class Measurement {
   private last: Promise<unknown> = Promise.resolve()
   private run = new AbortController()
-  private isOpen = false
+  /** Over which the machine was opened. Who is back on another one was left as it was by that. */
+  private link: Link | undefined
   private first: Point | undefined
 
   constructor(private readonly machine: Machine) {}
@@ -39,8 +41,8 @@ export class Measurement {
     return this.inTurn(async () => {
       const { gauge, machine } = this
       await pass(machine, gauge.checks)
-      if (!this.isOpen) {
-        this.isOpen = true
+      if (this.link !== machine.link) {
+        this.link = machine.link
         await gauge.open?.(machine)
       }
       return task()
@@ -114,7 +116,8 @@ export class Measurement {
       host.log.warn('no height of a surface', z)
     } catch (error) {
       if (error instanceof Refused) throw error
-      if (!machine.driver || (error instanceof Error && SILENCE.test(error.message))) throw new MachineSilent()
+      if (this.link !== machine.link || (error instanceof Error && SILENCE.test(error.message)))
+        throw new MachineSilent()
       host.log.warn('a point was not measured', error)
     }
     return undefined
@@ -122,11 +125,10 @@ export class Measurement {
 
   private rest(): Promise<void> {
     return this.inTurn(async () => {
-      if (!this.isOpen) return
-      const { gauge, machine, first } = this
-      this.isOpen = false
+      const { gauge, machine, first, link } = this
+      this.link = undefined
       this.first = undefined
-      if (!machine.driver) return
+      if (!link || link !== machine.link) return
       try {
         await gauge.end(machine, first)
       } catch (error) {

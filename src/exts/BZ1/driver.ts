@@ -1,7 +1,9 @@
 import { sleep, toFixedNumber } from '@lathmere/common'
 import {
   accessoriesOf,
+  forgetErrand,
   isFraming,
+  noteErrand,
   pass,
   showsHead,
   type Around,
@@ -21,7 +23,7 @@ import { pointedBy, type Point } from './head'
 import type { Bz1, Bz1Info } from './info'
 import { installer, takenBy } from './firmware'
 import { around } from './job'
-import { probeOf, type Probe } from './probe'
+import { MEASURING, probeOf, type Probe } from './probe'
 import { settingLines } from './setting-lines'
 import { isIdle, STATE } from './status'
 
@@ -52,6 +54,9 @@ export interface Bz1Driver extends Driver {
   listeners(): Promise<number>
   testAirPump(): Promise<unknown>
 }
+
+/** In the browser's note. */
+const MARKING = 'marking'
 
 const IDLE_LIMIT = 3000
 /** Between two questions where the head is. */
@@ -155,6 +160,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
       onPoint({ x: toFixedNumber(x, 1), y: toFixedNumber(y, 1) })
     }
     let hasLeft = false
+    noteErrand(machine, MARKING)
     try {
       const entered = link.next(`M222 S${STATE.MARKING}`, signal)
       entered.catch(() => undefined)
@@ -168,6 +174,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
       reader.onMark = () => undefined
       // Also who gives up before the machine has begun: it would wait for points for ever, and do nothing else.
       if (!hasLeft && !link.closed.aborted) await calls.stop()
+      if (!link.closed.aborted) forgetErrand(machine, MARKING)
     }
   }
 
@@ -185,9 +192,13 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     async readState() {
       // The answer is a report like any other; who is silent has told it with the rest.
       if ((await calls.state()) === undefined) takeState(machine, machine.info.state)
-      // Whoever wanted the points is gone: the page was loaded anew, or had lost the machine.
-      if (machine.info.state === STATE.MARKING) await becomeIdle(() => calls.stop())
       if (isIdle(machine.info.state)) await locateBy(0)
+    },
+    errandEnds: {
+      async [MARKING]() {
+        if (machine.info.state === STATE.MARKING) await becomeIdle(() => calls.stop())
+      },
+      [MEASURING]: probe.letGo,
     },
     async focus(point) {
       await host.editor.changePage('focalLength', await distanceTo(point))

@@ -11,7 +11,7 @@ const alarm = (code: string, more: Partial<Alarm> = {}): Alarm => ({
 const HOW_TO_FIX = { faqLabelKey: 'device.bz1.error.help_btn' }
 
 /** The probe hangs out. */
-const PROBE_OUT = 'M363 S3'
+export const PROBE_OUT = 'M363 S3'
 
 /** What the machine reports when something is wrong, word for word. */
 const ERRORS: readonly Alarm[] = [

@@ -273,10 +273,19 @@ test('a machine is free again when nobody wants its points any more', async () =
   await machine.driver!.markPoints!(() => undefined, over.signal)
   expect(device.does).toBe(3)
 
+  // Another computer's is left alone.
   startMarking()
   await app.attach(machine, await app.lineTo(device.address))
+  expect(device.does).toBe(5)
+  await machine.driver!.stop()
+
+  device.startMarking = startMarking
+  void machine.driver!.markPoints!(() => undefined, new AbortController().signal).catch(() => undefined)
+  await expect.poll(() => machine.info.state).toBe(5)
+  const { machine: reloaded } = app.create(model, { editor })
+  await app.attach(reloaded, await app.lineTo(device.address))
   expect(device.does).toBe(3)
-  expect(machine.info.state).toBe(3)
+  expect(reloaded.info.state).toBe(3)
 })
 
 test.each([

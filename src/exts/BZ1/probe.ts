@@ -1,8 +1,12 @@
 import { toFixedNumber } from '@lathmere/common'
-import { numberAfter, type Link } from '@lathmere/framework'
+import { forgetErrand, noteErrand, numberAfter, type Link } from '@lathmere/framework'
 import type { MachineCalls } from './commands'
+import { PROBE_OUT, probeAlarm, raise } from './errors'
 import type { Point } from './head'
 import type { Bz1 } from './info'
+
+/** In the browser's note. */
+export const MEASURING = 'measuring'
 
 /** What the head still sinks below the place at which the probe has touched the material (mm). */
 const TOUCH_TO_FOCUS = 2
@@ -12,8 +16,8 @@ const LIFTING_FEED = 600
 /** The head rises all the way before the probe travels. */
 const LIFT = `G0 Z-2 F${LIFTING_FEED}`
 const SINK_BACK = `G0 Z0 F${LIFTING_FEED}`
-/** Where the probe is put back on machines that do not say it. */
-const REST: Readonly<Point> = { x: 516, y: 0 }
+/** Where along the bed the probe is put back, on machines that do not say it; some then tell a zero. */
+const REST = 516
 const TOUCH_LIMIT = 15_000
 
 const travelTo = ({ x, y }: Readonly<Point>) => `G0 X${x.toFixed(3)} Y${y.toFixed(3)} F${FEED}`
@@ -30,7 +34,9 @@ export interface Probe {
   distanceFrom(head: Readonly<Point>): Promise<number>
   /** Whatever went wrong, the probe is up again, and the head where it is wanted. */
   end(head: Readonly<Point>): Promise<void>
-  /** Both around a task. */
+  /** After a measurement that nobody waits for any more. The user is asked about a probe that hangs out. */
+  letGo(): Promise<void>
+  /** Begins and ends around a task. */
   during<T>(head: Readonly<Point>, task: () => Promise<T>): Promise<T>
 }
 
@@ -66,7 +72,8 @@ export function probeOf(machine: Bz1, link: Link, calls: MachineCalls, start: ()
     // One that hangs out must not be driven anywhere before the user has looked.
     if (!machine.info.canMeasure) return
     running = start()
-    await move(LIFT, travelTo(machine.info.probeRest ?? REST))
+    const { x, y } = machine.info.probeRest ?? { x: 0, y: 0 }
+    await move(LIFT, travelTo({ x: x || REST, y }))
     await calls.say({ text: 'M311 R0' })
     await move(SINK_BACK, travelTo(head))
   }
@@ -74,6 +81,7 @@ export function probeOf(machine: Bz1, link: Link, calls: MachineCalls, start: ()
   async function begin(): Promise<void> {
     running = start()
     machine.update({ canMeasure: true })
+    noteErrand(machine, MEASURING)
     await calls.stop()
     await calls.measuring({ text: 'S1' })
   }
@@ -82,13 +90,25 @@ export function probeOf(machine: Bz1, link: Link, calls: MachineCalls, start: ()
     try {
       await putBack(head)
     } finally {
-      await calls.measuring({ text: 'S0' }).catch((error) => host.log.error('the machine still measures', error))
+      await leaveMode().catch((error) => host.log.error('the machine still measures', error))
     }
+  }
+
+  async function leaveMode(): Promise<void> {
+    await calls.measuring({ text: 'S0' })
+    if (!link.closed.aborted) forgetErrand(machine, MEASURING)
+  }
+
+  async function letGo(): Promise<void> {
+    await leaveMode()
+    const code = probeAlarm(await calls.probe())
+    if (code === PROBE_OUT) raise(machine, code)
   }
 
   return {
     begin,
     end,
+    letGo,
     headOver: ({ x, y }) => ({ x: x - machine.info.probe.x, y: y - machine.info.probe.y }),
     placeUnder: ({ x, y }) => ({ x: x + machine.info.probe.x, y: y + machine.info.probe.y }),
     drive(head) {

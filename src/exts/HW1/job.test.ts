@@ -70,7 +70,7 @@ test('a job needs a free machine, and is paused, cancelled, dropped with the lid
   const page = design('LASER_PLANE', { thickness: 3 }, 20, 20)
   await sendDesign(machine, page)
   await expect(sendDesign(machine, page)).rejects.toThrow('refused by isFree')
-  expect(told).toEqual(['device.measure.busy_tip'])
+  expect(told).toEqual(['device.process.device_is_working'])
   device.pressStart()
   await until(machine, 'START_PROCESS')
   await pauseJob(machine)

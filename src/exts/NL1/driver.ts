@@ -1,5 +1,14 @@
 import { PROCESSING_EVENT, sleep } from '@lathmere/common'
-import { outdateBedPhoto, renewBedPhoto, type Job, type Link, type Program } from '@lathmere/framework'
+import {
+  forgetErrand,
+  noteErrand,
+  outdateBedPhoto,
+  PROGRAM,
+  renewBedPhoto,
+  type Job,
+  type Link,
+  type Program,
+} from '@lathmere/framework'
 import { COMMON_ALARMS } from '../flatbed/alarms'
 import { connect as connectFlatbed } from '../flatbed/driver'
 import type { Flatbed } from '../flatbed/info'
@@ -62,6 +71,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
   /** The machine does not go on with it. */
   function loseFrame(): void {
     endFrame()
+    forgetErrand(machine, PROGRAM)
     machine.update({ status: PROCESSING_EVENT.IDLE })
   }
 
@@ -125,6 +135,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
       const program = await host.files.read2Str(folder + name)
       await useTool('Laser')
       frame = program
+      noteErrand(machine, PROGRAM)
       const shown = showOnce(program)
       round = shown.catch(() => undefined)
       try {
@@ -141,6 +152,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
         await round
       }
       await driver.stop()
+      forgetErrand(machine, PROGRAM)
     },
     secondsUsed: calls.secondsUsed,
     async photo(request) {
@@ -153,6 +165,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
     },
     async sendTest(program, tool) {
       await useTool(tool)
+      noteErrand(machine, PROGRAM)
       await driver.handOver(() => calls.program({ data: program }))
     },
     async measureTop() {

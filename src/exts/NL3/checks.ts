@@ -8,6 +8,7 @@ import {
   JOB_CHECKS,
   needed,
   parametersSet,
+  tellBusy,
   type About,
   type Check,
   type Message,
@@ -65,13 +66,16 @@ const there = check({
   isDecisive: true,
   refuses: ({ driver }) => !driver,
 })
-const free = check({
-  part: 'machine',
-  name: 'idle',
-  reason: 'device.nl2.device_busy',
-  isDecisive: true,
-  refuses: async ({ driver }) => !(await driver?.isFree()),
-})
+export const free: PartCheck = {
+  ...check({
+    part: 'machine',
+    name: 'idle',
+    reason: 'device.nl2.device_busy',
+    isDecisive: true,
+    refuses: async ({ driver }) => !(await driver?.isFree()),
+  }),
+  tell: tellBusy,
+}
 /** The user is asked to have it brought there. */
 const atHome = check({
   part: 'machine',

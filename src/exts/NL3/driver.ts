@@ -5,7 +5,9 @@ import {
   firmwareCalls,
   jobAddress,
   JOB_WORDS,
+  noteErrand,
   pass,
+  PROGRAM,
   readReport,
   sendJob,
   Unworkable,
@@ -23,7 +25,7 @@ import { ALARMS } from './errors'
 import { createFrame } from './framing'
 import { headRecords } from './head-records'
 import { probeOf, wattsOf } from './heads'
-import { headPlaces } from './head-place'
+import { headPlaces, MARKING } from './head-place'
 import { HTTP, packageAddress } from './http-api'
 import type { FittedHeads, Nl3, Nl3Driver, Nl3Info, Place } from './info'
 import { packJob } from './job/package'
@@ -200,9 +202,11 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     moveHead: (place) => calls.driveHead({ data: place }),
     async sendProgram(path, tool, transfer, around) {
       await calls.useTool({ params: { type: tool } })
+      noteErrand(machine, PROGRAM)
       await sendJob(link, path, transfer, jobAddress(), around)
     },
     markPoints: places.markPoints,
+    errandEnds: { [MARKING]: places.freeButton },
     jog: (axis, way) => calls.obey({ params: { cmd: `G91${axis.toUpperCase()}${way}F${JOG_PACE}` } }),
     goHome: calls.findHome,
     countHeads: calls.headCounts,

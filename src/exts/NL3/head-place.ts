@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT, toFixedNumber } from '@lathmere/common'
-import type { CallTable, Link, Report } from '@lathmere/framework'
+import { forgetErrand, noteErrand, type CallTable, type Link, type Report } from '@lathmere/framework'
 import type { Nl3, Place } from './info'
 
 const CALLS = {
@@ -14,6 +14,9 @@ const CALLS = {
   freeButton: { url: '/peripheral/calibrate_area', method: 'post', data: { action: 'exit' } },
 } satisfies CallTable
 
+/** In the browser's note. */
+export const MARKING = 'marking'
+
 function placeIn({ info }: Report): Place | undefined {
   const { x, y } = (typeof info === 'string' ? {} : info) as Record<string, unknown>
   return typeof x === 'number' && typeof y === 'number' ? { x: toFixedNumber(x, 1), y: toFixedNumber(y, 1) } : undefined
@@ -24,7 +27,13 @@ export function headPlaces(machine: Nl3, link: Link, headPlace: () => Promise<Pl
   const calls = link.calls(CALLS)
   let marking: { tell(place: Place): void; end(): void } | undefined
 
+  async function freeButton(): Promise<void> {
+    await calls.freeButton()
+    forgetErrand(machine, MARKING)
+  }
+
   return {
+    freeButton,
     async follow(): Promise<void> {
       try {
         await calls.followHead()
@@ -42,18 +51,19 @@ export function headPlaces(machine: Nl3, link: Link, headPlace: () => Promise<Pl
     },
     async markPoints(tell: (place: Place) => void, signal: AbortSignal): Promise<void> {
       const over = AbortSignal.any([signal, link.closed])
-      await calls.freeButton()
+      await freeButton()
       const ended = new Promise<void>((end) => {
         marking = { tell, end }
         if (over.aborted) end()
         over.addEventListener('abort', () => end(), { once: true })
       })
       try {
+        noteErrand(machine, MARKING)
         await calls.listenToButton()
         await ended
       } finally {
         marking = undefined
-        if (!link.closed.aborted) await calls.freeButton()
+        if (!link.closed.aborted) await freeButton()
       }
     },
   }

@@ -1,10 +1,10 @@
-import { connected, inform, type Check } from '@lathmere/framework'
+import { connected, tellBusy, type Check } from '@lathmere/framework'
 import type { Flatbed } from './info'
 
 const free: Check<Flatbed> = {
   name: 'isFree',
   refuses: async ({ driver }) => !(await driver?.isFree()),
-  tell: inform('device.measure.busy_tip'),
+  tell: tellBusy,
 }
 
 /** The machine is there, and does nothing else. */

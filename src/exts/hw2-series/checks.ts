@@ -8,6 +8,7 @@ import {
   JOB_CHECKS,
   needed,
   parametersSet,
+  tellBusy,
   type Check,
   type Model,
 } from '@lathmere/framework'
@@ -17,7 +18,7 @@ import type { Hw2, Hw2Driver, Hw2Info } from './info'
 const free: Check<Hw2> = {
   name: 'idle',
   refuses: async ({ driver }) => !(await driver?.isFree().catch(() => false)),
-  tell: inform('device.measure.busy_tip'),
+  tell: tellBusy,
 }
 /** The machine is there, and does nothing else. */
 export const ready: readonly Check<Hw2>[] = [connected, free]

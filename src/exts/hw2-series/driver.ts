@@ -2,8 +2,10 @@ import { PROCESSING_EVENT } from '@lathmere/common'
 import {
   clockText,
   firmwareCalls,
+  forgetErrand,
   JOB_WORDS,
   jobAddress,
+  noteErrand,
   outdateBedPhoto,
   readReport,
   sendJob,
@@ -19,7 +21,7 @@ import { FAULTS, FIRE } from './faults'
 import { sendFireRecords } from './fire'
 import { HTTP } from './http-api'
 import type { HeadMode, Hw2, Hw2Driver, Hw2Info } from './info'
-import { keep, keptSettings } from './kept-settings'
+import { keptSettings } from './kept-settings'
 import { createSight } from './sight'
 
 const { IDLE, SLEEP, FINISH_PROCESS, DRAIN } = PROCESSING_EVENT
@@ -32,6 +34,9 @@ const STATES: Readonly<Record<string, Status | undefined>> = {
 }
 /** What it says by itself. */
 const WORDS: Readonly<Record<string, Status | undefined>> = { ...JOB_WORDS, CLEAN_START: DRAIN, IDLE }
+
+/** For measurements or a batch, as the browser notes it. */
+const TAKEN = 'taken'
 
 const FREE: readonly string[] = Object.keys(STATES)
 
@@ -106,18 +111,12 @@ export function connect(machine: Hw2, link: Link, faults: readonly Alarm[] = FAU
   }
 
   async function switchMode(state: HeadMode): Promise<void> {
+    if (state !== 'P_IDLE') noteErrand(machine, TAKEN)
     await calls.switchMode({ data: { state } })
-    keep(machine, { isTaken: state !== 'P_IDLE' })
-  }
-
-  /** A measurement that was cut off would keep it busy for ever. */
-  async function letGo(): Promise<void> {
-    if (!keptSettings(machine.info.snCode).isTaken) return
-    await switchMode('P_IDLE').catch((error) => host.log.warn('it stays taken', error))
+    if (state === 'P_IDLE') forgetErrand(machine, TAKEN)
   }
 
   async function readState(): Promise<void> {
-    await letGo()
     const before = reports
     const [{ mode, subMode, alarms }, settings, parts] = await Promise.all([
       calls.runningStatus(),
@@ -138,6 +137,7 @@ export function connect(machine: Hw2, link: Link, faults: readonly Alarm[] = FAU
     read,
     readState,
     switchMode,
+    errandEnds: { [TAKEN]: () => switchMode('P_IDLE') },
     ...sight,
     isFree: async () => FREE.includes(await calls.mode()),
     isLidOpen: async () => (await calls.parts()).isLidOpen !== false,

@@ -47,13 +47,11 @@ export interface Hw2Info extends MachineInfo {
   readonly isExposureIncrease: boolean
   /** Of newer models: they speed up twice as fast along the bed. */
   readonly isXAxisAccelBoost?: boolean
-  /** It was taken for measurements, or for a batch, and not let go yet. */
-  readonly isTaken?: boolean
 }
 /** What the application keeps for machines that don't. */
 export type Kept = Pick<
   Hw2Info,
-  'isCheckDrawer' | 'isFinishReset' | 'airPumpConfig' | 'isExposureIncrease' | 'isXAxisAccelBoost' | 'isTaken'
+  'isCheckDrawer' | 'isFinishReset' | 'airPumpConfig' | 'isExposureIncrease' | 'isXAxisAccelBoost'
 >
 
 /** To rest, to measure one place after another, or to be left alone by others. */

@@ -113,7 +113,7 @@ test('a job needs a free machine with everything closed, and is paused, cancelle
   await expect.poll(() => progressOf(machine).status).toBe('CANCEL_PROCESS')
   expect(machine.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.qx30_5'])
   expect(told).toEqual(
-    ['hw2.close_gap_process', 'process.drawer_is_open', 'measure.busy_tip'].map((end) => `device.${end}`),
+    ['hw2.close_gap_process', 'process.drawer_is_open', 'process.device_is_working'].map((end) => `device.${end}`),
   )
 })
 

@@ -1,6 +1,9 @@
 import { DIRECTION, PROCESSING_EVENT, PROCESSING_MODE, sleep } from '@lathmere/common'
 import {
+  forgetErrand,
   LOCATE_MODE,
+  noteErrand,
+  PROGRAM,
   rotateMultipleOf,
   sendFirmware,
   type Driver,
@@ -113,6 +116,7 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
   async function endFrame(): Promise<void> {
     machine.update({ hasFrameTip: false })
     await way.say(way.END)
+    forgetErrand(machine, PROGRAM)
     await restoreLight()
   }
 
@@ -204,6 +208,7 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
     stop: () => (machine.info.isFraming ? endFrame() : endJob()),
     begin(isFraming: boolean): void {
       hasMoved = false
+      if (isFraming) noteErrand(machine, PROGRAM)
       machine.update({ isFraming, hasFrameTip: isFraming })
     },
     async move({ direction, distance = 20, moveSpeed = 50 }: MoveRequest): Promise<void> {

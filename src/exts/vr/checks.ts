@@ -5,15 +5,16 @@ import {
   flames,
   FRAME_CHECKS,
   inform,
-  inState,
   JOB_CHECKS,
   parametersSet,
+  tellBusy,
   writeConfig,
   type Check,
   type Model,
 } from '@lathmere/framework'
 import type { Vr } from './info'
 import { openFlameAlarm } from './light'
+import { hasJob } from './words'
 
 type AnyVr = Vr<any, any>
 
@@ -46,20 +47,19 @@ const paused: Check = {
 }
 
 /** A frame ends for a job, and gives way to another frame. */
-export const jobless: readonly Check[] = [
-  PROCESSING_EVENT.BEFORE_START,
-  PROCESSING_EVENT.HEAT_STARTED,
-  PROCESSING_EVENT.START_PROCESS,
-  PROCESSING_EVENT.PAUSE_PROCESS,
-].map((state) => inState(state, 'device.process.device_is_working'))
+export const jobless: Check = {
+  name: 'jobless',
+  refuses: ({ info }) => hasJob(info.status),
+  tell: tellBusy,
+}
 
 const JOB = [...JOB_CHECKS, parametersSet]
 
 export const VR_CHECKS: Model<any, any>['checks'] = {
   burn: JOB,
   export: JOB,
-  frame: [...FRAME_CHECKS, connected, keyInserted, ...jobless],
-  send: [connected, ...jobless, watched, coverClosed, keyInserted],
+  frame: [...FRAME_CHECKS, connected, keyInserted, jobless],
+  send: [connected, jobless, watched, coverClosed, keyInserted],
   resume: [connected, coverClosed, keyInserted, paused],
   change: [connected, busy],
 }

@@ -4,6 +4,8 @@ import {
   clockText,
   isFraming,
   isWorking,
+  noteErrand,
+  PROGRAM,
   readReport,
   sendJob,
   type Job,
@@ -21,10 +23,11 @@ import { beltMultiple, beltRate } from './conveyor'
 import { readLid } from './enclosure'
 import { ALARMS, faultOf, isAlarming, nameOf } from './errors'
 import { firmwareCalls } from './firmware'
+import { endSearch } from './focus'
 import { brightnessOf, onReport } from './head'
 import { watchHead } from './head-watch'
 import { HTTP, JOB_ADDRESS, PROGRAM_ADDRESS } from './http-api'
-import type { Vr3, Vr3Driver, Vr3Info } from './info'
+import { ERRANDS, type Vr3, type Vr3Driver, type Vr3Info } from './info'
 import { packJob } from './package'
 import { askForLostJob, recordFlame } from './safety'
 
@@ -210,7 +213,17 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
         await sleep(SETTLING)
       }
     },
+    errandEnds: {
+      async [ERRANDS.FOCUS]() {
+        await endSearch(machine)
+        await calls.switchMode({ data: { mode: 'P_IDLE' } })
+        await prepareForSpot(false)
+      },
+      /** The offsets from before it. */
+      [ERRANDS.CALIBRATION]: (kv) => calls.setConfigs({ data: { kv } }),
+    },
     async takeProgram(program) {
+      noteErrand(machine, PROGRAM)
       const path = 'task/program.txt'
       await host.files.write(path, program)
       await sendJob(link, path, { signal: link.closed, onProgress() {} }, PROGRAM_ADDRESS)

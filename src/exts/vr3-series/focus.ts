@@ -1,9 +1,19 @@
 import { PROCESSING_EVENT, sleep, toFixedNumber } from '@lathmere/common'
-import { busy, change, connected, pageAbout, pass, Refused, takeBedPhoto } from '@lathmere/framework'
+import {
+  busy,
+  change,
+  connected,
+  forgetErrand,
+  noteErrand,
+  pageAbout,
+  pass,
+  Refused,
+  takeBedPhoto,
+} from '@lathmere/framework'
 import { intact, resting } from './checks'
 import { enclosureClosed } from './enclosure'
 import { HeadStopped, REST, thicknessAt } from './head'
-import type { Vr3 } from './info'
+import { ERRANDS, type Vr3, type Vr3Info } from './info'
 
 /** Where the head ends up there, and the thickest that fits below it; millimetres. */
 const HIGHEST = 158
@@ -21,6 +31,23 @@ const SUCCESS = 'device.measure_guide.auto_measurement_success'
 const release = ({ driver, host }: Vr3) =>
   driver?.switchMode('P_IDLE').catch((error) => host.log.warn('the machine does not rest', error))
 
+const addressOf = ({ connectIdentity, ip }: Vr3Info) => connectIdentity || ip
+
+/** Of the host, which looks for the surface. */
+export const endSearch = ({ host, info }: Vr3) =>
+  host.kit.qx402CoincideMeasure({ urlIp: addressOf(info), action: 'destroyWorker' })
+
+/** A machine that is lost meanwhile waits for its head until somebody ends that. */
+async function whileFocusing<T>(machine: Vr3, task: () => Promise<T>): Promise<T> {
+  const { link } = machine
+  noteErrand(machine, ERRANDS.FOCUS)
+  try {
+    return await task()
+  } finally {
+    if (!link!.closed.aborted) forgetErrand(machine, ERRANDS.FOCUS)
+  }
+}
+
 function succeed(machine: Vr3): void {
   const { host } = machine
   host.tell(SUCCESS, 'success')
@@ -34,19 +61,20 @@ export function focusOn(machine: Vr3, thickness: number): Promise<boolean> {
   return change(
     machine,
     'focus',
-    async () => {
-      const { driver } = machine
-      await driver!.switchMode('P_AUTOFOCUS')
-      try {
-        await driver!.moveHead({ z, F: FAST })
-      } catch (error) {
-        await release(machine)
-        // Who has stopped it knows why it isn't there.
-        if (error instanceof HeadStopped) throw new Refused('focus')
-        throw error
-      }
-      succeed(machine)
-    },
+    () =>
+      whileFocusing(machine, async () => {
+        const { driver } = machine
+        await driver!.switchMode('P_AUTOFOCUS')
+        try {
+          await driver!.moveHead({ z, F: FAST })
+        } catch (error) {
+          await release(machine)
+          // Who has stopped it knows why it isn't there.
+          if (error instanceof HeadStopped) throw new Refused('focus')
+          throw error
+        }
+        succeed(machine)
+      }),
     READY,
   )
 }
@@ -70,19 +98,9 @@ function explainFailure(machine: Vr3): void {
   host.show({ key: 'device.qx402.focusing_fail', type: 'warning', options: { duration: 5000 }, link })
 }
 
-/** Has the machine look for the surface of the material, and focus on it. Answers how thick the material is. */
-export async function measureThickness(machine: Vr3): Promise<number | undefined> {
-  const { host } = machine
-  try {
-    await pass(machine, [connected, enclosureClosed, ...READY])
-  } catch (error) {
-    if (error instanceof Refused) return undefined
-    throw error
-  }
-  const { driver, info } = machine
+async function findSurface(machine: Vr3): Promise<number | undefined> {
+  const { host, driver, info } = machine
   const wasAsleep = info.status === PROCESSING_EVENT.SLEEP
-  const urlIp = info.connectIdentity || info.ip
-  const endSearch = () => void host.kit.qx402CoincideMeasure({ urlIp, action: 'destroyWorker' }).catch(() => undefined)
   const hide = host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
   machine.update({ isMeasuring: true })
   try {
@@ -91,10 +109,10 @@ export async function measureThickness(machine: Vr3): Promise<number | undefined
       .unlessStopped(async () => {
         await driver!.startSearch()
         if (wasAsleep) await sleep(WAKING)
-        await host.kit.qx402CoincideMeasure({ urlIp })
+        await host.kit.qx402CoincideMeasure({ urlIp: addressOf(info) })
       })
       .catch((error) => {
-        endSearch()
+        endSearch(machine).catch(() => undefined)
         // Its last move may still be on the way.
         if (error instanceof HeadStopped)
           driver!.stopHead().catch((failure) => host.log.warn('the head was not stopped', failure))
@@ -117,6 +135,17 @@ export async function measureThickness(machine: Vr3): Promise<number | undefined
     machine.update({ isMeasuring: false })
     hide()
   }
+}
+
+/** Has the machine look for the surface of the material, and focus on it. Answers how thick the material is. */
+export async function measureThickness(machine: Vr3): Promise<number | undefined> {
+  try {
+    await pass(machine, [connected, enclosureClosed, ...READY])
+  } catch (error) {
+    if (error instanceof Refused) return undefined
+    throw error
+  }
+  return whileFocusing(machine, () => findSurface(machine))
 }
 
 /** Brings the head back to its reference position, when the user has made sure that it can get there. */

@@ -29,6 +29,9 @@ export interface Vr3Info extends VrInfo {
   /** From 20 to 255; 0 is off. */
   readonly fillLightBrightness?: number
   readonly purifierBeepEnable?: boolean
+  /** By which both light sources meet. */
+  readonly laserOffsetRed?: string
+  readonly laserOffsetBlue?: string
   /** Of the beams that only point. */
   readonly focusPower: number
   /** Parts that the machine has reported as broken since it was connected. */
@@ -40,6 +43,9 @@ export interface Vr3Info extends VrInfo {
   /** The user is asked to close the enclosure, or told that it was opened. */
   readonly lidDialog?: 'close' | 'opened'
 }
+/** What else than programs it may be left with, by the names in the browser's note. */
+export const ERRANDS = { FOCUS: 'focus', CALIBRATION: 'calibration' } as const
+
 export type Fault = 'height' | 'attachment' | 'fan'
 
 /** Answers when the head is there; the place is in millimetres, the feed in mm/min. */

@@ -105,7 +105,7 @@ test.each(['VR3', 'QX403'] as const)('the light sources of a %s meet once they a
   expect(device.complaints).toEqual([])
 
   device.settings.secondOffsetFlag = false
-  expect(await finishCalibration(machine)).toBe(true)
+  expect(await finishCalibration(machine, offsets)).toBe(true)
   expect(device.settings.secondOffsetFlag).toBe(true)
   expect(machine.info.secondOffsetFlag).toBe(true)
   expect(told).toEqual(['device.qx402.red_blue_text.calibration_finish'])

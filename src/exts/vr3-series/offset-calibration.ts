@@ -1,12 +1,12 @@
 import { sleep } from '@lathmere/common'
-import { change, connected, writeConfig } from '@lathmere/framework'
+import { change, connected, forgetErrand, noteErrand, writeConfig } from '@lathmere/framework'
 import type { LightSource } from '../vr/light'
 import { patternProgram, type Place } from './calibration-pattern'
 import { CAMERA } from './camera'
 import { VR3_CHECKS } from './checks'
 import { READY, SLOW } from './focus'
 import { REST } from './head'
-import type { Vr3 } from './info'
+import { ERRANDS, type Vr3 } from './info'
 
 /** How far beside its cross's place each light source has burnt it, in millimetres; y points away from the user. */
 export type Offsets = Readonly<Record<LightSource, Place>>
@@ -25,12 +25,14 @@ const FAILED = text('operation_failed')
 
 const offsetText = (offset?: Place) => (offset ? `X${-offset.x || 0}Y${offset.y.toFixed(1)}` : 'X0Y0')
 
-/** Without offsets the light sources burn as they were built in. */
+/** As the machine keeps them. Without any the light sources burn as they were built in. */
+const written = (offsets?: Offsets) => ({
+  laserOffsetRed: `M531${offsetText(offsets?.red)}R`,
+  laserOffsetBlue: `M531${offsetText(offsets?.blue)}B`,
+})
+
 const setOffsets = ({ driver }: Vr3, offsets?: Offsets): Promise<unknown> =>
-  driver!.configure(
-    { laserOffsetRed: `M531${offsetText(offsets?.red)}R`, laserOffsetBlue: `M531${offsetText(offsets?.blue)}B` },
-    'laserOffset',
-  )
+  driver!.configure(written(offsets), 'laserOffset')
 
 /** Sets the offsets, and shows with both beams where they meet. */
 const setUp = (machine: Vr3, { z, near }: typeof OVER_BED, offsets?: Offsets): Promise<boolean> =>
@@ -47,8 +49,14 @@ const setUp = (machine: Vr3, { z, near }: typeof OVER_BED, offsets?: Offsets): P
     FAILED,
   )
 
+/** Those that hold outside of a calibration. */
+const offsetsOf = ({ info: { laserOffsetRed, laserOffsetBlue } }: Vr3) => ({ laserOffsetRed, laserOffsetBlue })
+
 /** Gets ready to burn the pattern as the light sources were built in. */
-export const prepareForPattern = (machine: Vr3): Promise<boolean> => setUp(machine, OVER_PAPER)
+export function prepareForPattern(machine: Vr3): Promise<boolean> {
+  if (machine.info.secondOffsetFlag !== false) noteErrand(machine, ERRANDS.CALIBRATION, offsetsOf(machine))
+  return setUp(machine, OVER_PAPER)
+}
 
 export const applyOffsets = (machine: Vr3, offsets: Offsets): Promise<boolean> => setUp(machine, OVER_BED, offsets)
 
@@ -90,9 +98,25 @@ export async function photographPattern(machine: Vr3): Promise<Blob | undefined>
 }
 
 /** From now on the machine does not ask for a calibration any more. */
-export async function finishCalibration(machine: Vr3): Promise<boolean> {
+export async function finishCalibration(machine: Vr3, offsets: Offsets): Promise<boolean> {
   const failure = 'device.setting.cut_press_fail'
   const isDone = await writeConfig(machine, { secondOffsetFlag: true }, { checks: [connected], failure })
-  if (isDone) machine.host.tell(text('calibration_finish'))
-  return isDone
+  if (!isDone) return false
+  forgetErrand(machine, ERRANDS.CALIBRATION)
+  machine.update(written(offsets))
+  machine.host.tell(text('calibration_finish'))
+  return true
+}
+
+/** Jobs would be burnt beside their design: the machine gets back what it had before. One that is lost gets it later. */
+export async function giveUpCalibration(machine: Vr3): Promise<void> {
+  if (!machine.driver || machine.info.secondOffsetFlag === false) return
+  const isDone = await change(
+    machine,
+    'laserOffset',
+    () => machine.driver!.configure(offsetsOf(machine), 'laserOffset'),
+    [],
+    FAILED,
+  )
+  if (isDone) forgetErrand(machine, ERRANDS.CALIBRATION)
 }

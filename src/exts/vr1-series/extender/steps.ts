@@ -52,7 +52,7 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
         if (!isOver) throw error
       }
     }
-    return change(machine, text('extend_install_calibration'), send, [connected, ...jobless])
+    return change(machine, text('extend_install_calibration'), send, [connected, jobless])
   }
 
   /** The next step is shown at once; a machine that refuses its part brings the user back. */

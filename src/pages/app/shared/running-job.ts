@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { services } from '@/app/services'
-import { isWorking, progressOf } from '@/extension-framework'
+import { instanceIdOf, isWorking, progressOf } from '@/extension-framework'
 import type { TaskRecord } from '@/processing/tasks/task-manager'
 
 /** What the bubble shows of a job, in percent: what is left of a countdown, else what is done. */
@@ -20,14 +20,16 @@ export function useRunningJob() {
   const job = computed<TaskRecord | undefined>(() => {
     const { machine } = deviceManager
     const id = machine?.driver && progressOf(machine).job?.id
-    const task = [...taskList.processingTasks, ...taskList.historyTasks].find((each) => !!id && each.id === id)
-    // The list changes its records in place.
-    return task && { ...task }
+    if (!id) return undefined
+    const task = [...taskList.processingTasks, ...taskList.historyTasks].find((each) => each.id === id)
+    // The list changes its records in place, and knows no job that still waits for its button.
+    return task ? { ...task } : { id, extInstanceId: instanceIdOf(machine) }
   })
 
   const isRunning = computed(
     () =>
-      taskList.processingTasks.some(({ id }) => id === job.value?.id) &&
+      !taskList.historyTasks.some(({ id }) => id === job.value?.id) &&
+      !!job.value &&
       !!deviceManager.machine &&
       isWorking(deviceManager.machine),
   )

@@ -1,5 +1,16 @@
 import { HEAD_OFFSETS, PROCESSING_EVENT, TOOL_TYPE } from '@lathmere/common'
-import { driverOf, pass, Refused, whyUnmeasured, type Run, type Status } from '@lathmere/framework'
+import {
+  awaitErrand,
+  driverOf,
+  giveUpErrand,
+  isAwaited,
+  pass,
+  PROGRAM,
+  Refused,
+  whyUnmeasured,
+  type Run,
+  type Status,
+} from '@lathmere/framework'
 import { effectScope, shallowReactive, watch } from 'vue'
 import { MARK_CHECKS } from '../../checks'
 import type { CalibratedHead } from '../../head-records'
@@ -51,7 +62,8 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
   const found: Offset[] = []
   let distance = 0
   /** The machine has a mark to make, or is about to get it. */
-  let isUnderWay = false
+  const isUnderWay = () => isAwaited(machine, PROGRAM)
+  const endWaiting = () => giveUpErrand(machine, PROGRAM)
   const leaving = new AbortController()
   const { signal } = leaving
 
@@ -61,9 +73,9 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
 
   function follow(status: Status): void {
     const phase = PHASES[status]
-    if (!isUnderWay || !phase || (status === IDLE && state.phase === 'sending')) return
+    if (!isUnderWay() || !phase || (status === IDLE && state.phase === 'sending')) return
     state.phase = phase
-    isUnderWay = phase === 'atButton' || phase === 'working'
+    if (phase !== 'atButton' && phase !== 'working') endWaiting()
     if (status === CANCEL_PROCESS) host.tell('device.process.task_canceled', 'warning')
   }
 
@@ -92,14 +104,14 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
     try {
       const path = await writeMark(host, machine.info.active, distance)
       signal.throwIfAborted()
-      isUnderWay = true
+      awaitErrand(machine, PROGRAM)
       await driverOf(machine).sendProgram(path, TOOLS[head], { signal, onProgress: () => undefined })
       signal.throwIfAborted()
       // A quick user has pressed the button before the machine's answer was here.
       if (state.phase === ('sending' as Phase)) state.phase = 'atButton'
     } catch (error) {
-      const mayHaveIt = isUnderWay
-      isUnderWay = false
+      const mayHaveIt = isUnderWay()
+      endWaiting()
       state.phase = 'laying'
       if (signal.aborted && mayHaveIt) await machine.driver?.stop()
       throw error
@@ -156,7 +168,7 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
       }),
     /** Makes the mark once more; one that is under way is stopped. */
     async repeat(): Promise<void> {
-      if (!isUnderWay) state.phase = 'laying'
+      if (!isUnderWay()) state.phase = 'laying'
       // A machine that is gone still has the mark, and tells of it when it is back.
       else if (machine.driver) await stop()
       else host.tell('device.status.please_connect_device')
@@ -167,7 +179,9 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
       scope.stop()
       machine.update({ isCalibrating: false })
       // One that is on its way is stopped there.
-      if (isUnderWay && state.phase !== 'sending') await stop()
+      const isMaking = isUnderWay() && state.phase !== 'sending'
+      endWaiting()
+      if (isMaking && machine.driver) await stop()
     },
   }
 }

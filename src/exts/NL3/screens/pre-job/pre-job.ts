@@ -1,4 +1,5 @@
 import {
+  mayStop,
   pass,
   Refused,
   whyUnmeasured,
@@ -9,7 +10,7 @@ import {
   type Values,
 } from '@lathmere/framework'
 import { reactive } from 'vue'
-import { CAMERA_CHECKS, CHECKS, type Part, type PartCheck } from '../../checks'
+import { CAMERA_CHECKS, CHECKS, free, type Part, type PartCheck } from '../../checks'
 import type { Nl3 } from '../../info'
 import type { Tool } from '../../tool-look'
 import { measureFor, toolToMeasure } from '../measuring/measuring'
@@ -32,9 +33,16 @@ export const CAMERA_MARKS: Task = { checks: CAMERA_CHECKS, about: {} }
 export type CheckedPart = Part | 'height'
 export type Mark = 'waiting' | 'running' | 'passed' | 'failed'
 
+interface Problem {
+  readonly part: CheckedPart
+  readonly text: string
+  /** The machine is at work, and the user may end that. */
+  readonly mayStop?: boolean
+}
+
 interface State {
   stage: 'idle' | 'checking' | 'measuring' | 'failed' | 'passed'
-  problems: { part: CheckedPart; text: string }[]
+  problems: Problem[]
   /** Not all could be looked at. */
   isCutShort: boolean
 }
@@ -63,7 +71,12 @@ export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found
         const isRefused = error instanceof Refused
         if (!isRefused) host.log.error(`${check.name} could not be checked`, error)
         const reason = isRefused ? named?.reason(machine, about) : { key: 'common.network_error_retry' }
-        if (reason) state.problems.push({ part: named?.part ?? 'machine', text: host.text(reason.key, reason.values) })
+        if (reason)
+          state.problems.push({
+            part: named?.part ?? 'machine',
+            text: host.text(reason.key, reason.values),
+            mayStop: check === free && (await mayStop(machine)),
+          })
         state.isCutShort = !isRefused || !named || !!named.isDecisive
         if (state.isCutShort) return
       }

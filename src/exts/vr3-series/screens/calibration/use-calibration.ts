@@ -6,6 +6,7 @@ import {
   applyOffsets,
   clearOffsets,
   finishCalibration,
+  giveUpCalibration,
   photographPattern,
   prepareForPattern,
   sendPattern,
@@ -42,6 +43,8 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
   const stop = () => change(machine, 'stop', async () => machine.driver?.stop(), [])
   // A machine that waits for its button would take no other job.
   onScopeDispose(() => hasPattern.value && void stop())
+  let isFinished = false
+  onScopeDispose(() => isFinished || void giveUpCalibration(machine))
 
   async function whileTrue(flag: typeof isBusy, task: () => Promise<unknown>): Promise<void> {
     if (flag.value) return
@@ -80,7 +83,11 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
     [OFFSETS]: () => applyOffsets(machine, offsets.value),
   }
 
-  const finish = () => whileTrue(isBusy, async () => (await finishCalibration(machine)) && close())
+  const finish = () =>
+    whileTrue(isBusy, async () => {
+      isFinished = await finishCalibration(machine, offsets.value)
+      if (isFinished) close()
+    })
 
   return {
     active,
