@@ -1,5 +1,6 @@
 import { createSocket } from 'node:dgram'
 import { connect } from 'node:net'
+import type { Query } from './envelope'
 import type { SimulatedMachine } from './machine'
 
 const GROUP = '224.0.1.77'
@@ -47,17 +48,18 @@ export function answerSearches(machine: SimulatedMachine, knocks = false): () =>
 const blockOf = (address: string) => address.slice(0, address.lastIndexOf('.'))
 
 /** Who searches asks each machine that has answered, at "/system", what it is; other questions have no answer here. */
-export function answerSystem(machine: SimulatedMachine, query: URLSearchParams): object | undefined {
-  const { name, version, serialNumber } = machine
-  switch (query.get('action')) {
+export function answerSystem(machine: SimulatedMachine, { action, name }: Query): object | undefined {
+  const { version, serialNumber } = machine
+  switch (action) {
     case 'version':
       return { version, sn: serialNumber }
     case 'version_v2':
       return { package_version: version, machine_type: serialNumber, version: machine.boards }
     case 'get_dev_name':
-      return { name }
+      return { name: machine.name }
     case 'set_dev_name':
-      machine.name = query.get('name') ?? name
+      if (!name) return undefined
+      machine.name = name
       return { result: 'ok' }
     case 'mac':
       return { mac: '02:00:00:' + machine.address.split('.').slice(1).map(hex).join(':') }

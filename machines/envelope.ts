@@ -1,8 +1,57 @@
 import type { IncomingMessage } from 'node:http'
-import { httpHandler, send } from './http'
+import { httpHandler, readText, send } from './http'
+
+export type Query = Readonly<Record<string, string>>
+
+/** What comes with a request. */
+export interface Call {
+  request: IncomingMessage
+  query: Query
+  /** The record in its body, for routes that name members. */
+  body: Record<string, any>
+}
+
+/** What a value has to be: one of these, or what passes. */
+type Wanted = readonly unknown[] | ((value: unknown) => boolean)
+export type Wants = Readonly<Record<string, Wanted>>
 
 /** Answers the data of a reply, or whether the machine has taken what came; bytes go out as they are. */
-export type Route = (request: IncomingMessage, query: URLSearchParams) => unknown
+type Answer = (call: Call) => unknown
+
+/** Requests without these parameters or members are refused. */
+interface StrictRoute {
+  query?: Wants
+  body?: Wants
+  answer: Answer
+}
+export type Route = Answer | StrictRoute
+export type Routes = Readonly<Record<string, Route>>
+
+export const isText = (value: unknown) => typeof value === 'string' && value !== ''
+/** In a query, digits are a text. */
+export const isNumber = (value: unknown) =>
+  typeof value === 'number' || (isText(value) && Number.isFinite(Number(value)))
+export const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const meets = (wants: Wants, valueOf: (name: string) => unknown) =>
+  Object.entries(wants).every(([name, wanted]) => {
+    const value = valueOf(name)
+    return typeof wanted === 'function' ? wanted(value) : wanted.includes(value)
+  })
+
+async function readRecord(request: IncomingMessage): Promise<Record<string, any>> {
+  const record: unknown = JSON.parse((await readText(request)) || '{}')
+  if (!isRecord(record)) throw new Error('the body is no record')
+  return record as Record<string, any>
+}
+
+/** Refuses what lacks something that the route wants. */
+async function obey(route: Route, request: IncomingMessage, query: Query): Promise<unknown> {
+  if (typeof route === 'function') return route({ request, query, body: {} })
+  if (!meets(route.query ?? {}, (name) => query[name])) return false
+  const body = route.body ? await readRecord(request) : {}
+  return meets(route.body ?? {}, (name) => body[name]) && route.answer({ request, query, body })
+}
 
 /** An answer for which the machine has a number of its own. */
 export class Refusal {
@@ -24,12 +73,12 @@ export const bare = (data: unknown): object | string =>
   typeof data === 'string' ? data : typeof data === 'object' && data ? data : { result: data === false ? 'fail' : 'ok' }
 
 /** Answers requests by method and path. */
-export const answerRoutes = (routes: Record<string, Route>, pack: (data: unknown) => object | string = inEnvelope) =>
+export const answerRoutes = (routes: Routes, pack: (data: unknown) => object | string = inEnvelope) =>
   httpHandler(async (request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://machine')
     const route = `${request.method} ${pathname}`
     if (!Object.hasOwn(routes, route)) return send(response, 404, 'invalid request')
-    const data = await routes[route](request, searchParams)
+    const data = await obey(routes[route], request, Object.fromEntries(searchParams))
     if (data instanceof Uint8Array) return response.writeHead(200).end(data)
     send(response, 200, pack(data))
   })

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Accessories } from './accessories/accessories'
+import { isText, type Routes } from './envelope'
 import { httpHandler, readBytes, send } from './http'
 import type { SimulatedMachine } from './machine'
 import type { Controls } from './panel/controls'
@@ -102,7 +103,7 @@ export function createFirmwareDoor(
   })
 
   /** Writes the file that was sent last to the accessory that the machine number names. */
-  async function writePart(machineNumber: string | null) {
+  async function writePart(machineNumber: string) {
     const file = part
     const target = accessories?.all.find(({ board }) => board.data.machine === machineNumber)
     if (!file || !target || refuses) return false
@@ -121,13 +122,16 @@ export function createFirmwareDoor(
     own,
     /** The requests for accessories, by method and path; each answers its data, or false when it is refused. */
     parts: {
-      async 'POST /upload'(request: IncomingMessage) {
-        part = await receive(request)
-        return !refuses && part.length > 0
+      'POST /upload': {
+        query: { filename: isText },
+        async answer({ request }) {
+          part = await receive(request)
+          return !refuses && part.length > 0
+        },
       },
-      'GET /parts': (_: IncomingMessage, query: URLSearchParams) => writePart(query.get('machine')),
+      'GET /parts': { query: { machine: isText }, answer: ({ query }) => writePart(query.machine) },
       'GET /partsProgress': () => ({ curr_progress: progress.written, total_progress: progress.all }),
-    },
+    } satisfies Routes,
     troubles: {
       'refuse-firmware': { label: 'Refuse firmware', get: () => refuses, set: (on) => (refuses = on) },
       'stall-firmware': { label: 'Let uploads of firmware stall', get: () => stalls, set: (on) => (stalls = on) },

@@ -1,8 +1,10 @@
 import type { IncomingMessage } from 'node:http'
-import { readText } from './http'
+import type { Routes } from './envelope'
 import type { SimulatedMachine } from './machine'
 import type { Controls } from './panel/controls'
 
+/** How a machine is on the network. */
+const JOINED = 1
 const HOTSPOT = 2
 /** Whoever asks at this address has joined the machine's own network. */
 const HOTSPOT_ADDRESS = '192.168.40.1'
@@ -33,25 +35,26 @@ export const ownNetwork = (word: string, serialNumber: string) => ({
   password: factoryPassword(word),
 })
 
-/** The network that the machine opens, or the one that it has joined, as its screens ask for them. */
-export async function tellNetwork({ hotspot, wifi }: SimulatedMachine, request: IncomingMessage) {
-  const { mode } = JSON.parse((await readText(request)) || '{}')
+/** The network that the machine opens, or the one that it has joined. */
+function tellNetwork({ hotspot, wifi }: SimulatedMachine, request: IncomingMessage, mode: number) {
   const { name, password } = mode === HOTSPOT ? hotspot : wifi
   const isHotspot = request.headers.host?.startsWith(HOTSPOT_ADDRESS)
-  return { cur_mode: isHotspot ? HOTSPOT : 1, username: name, passwd: password }
+  return { cur_mode: isHotspot ? HOTSPOT : JOINED, username: name, passwd: password }
 }
 
-export async function takeNetwork(machine: SimulatedMachine, request: IncomingMessage) {
-  const { mode, username, passwd } = JSON.parse(await readText(request))
-  if (mode === HOTSPOT) machine.hotspot.password = decode(passwd)
-  else joinHome(machine, username, decode(passwd))
+/** Gives its own network another password, or joins the one that is named. */
+export function takeNetwork(machine: SimulatedMachine, { mode, username, passwd }: Record<string, any>) {
+  if (mode === HOTSPOT) machine.hotspot.password = passwd
+  else if (!joinHome(machine, username, passwd)) return { result: 'failed' }
   return { result: 'ok' }
 }
 
-/** Closes its own network. */
-export function joinHome(machine: SimulatedMachine, name: string, password: string) {
+/** Closes its own network; without the name of another it stays in it. */
+export function joinHome(machine: SimulatedMachine, name: string, password: string): boolean {
+  if (!name) return false
   machine.wifi = { name, password }
-  setTimeout(() => machine.enterNetwork(name ? 'home' : 'none'), REPLY_TIME)
+  setTimeout(() => machine.enterNetwork('home'), REPLY_TIME)
+  return true
 }
 
 /** Most senders encode it; a new machine is told it as it is. */
@@ -60,6 +63,50 @@ function decode(password: string) {
     return decodeURI(password)
   } catch {
     return password
+  }
+}
+
+const isPassword = (value: unknown) => typeof value === 'string'
+
+/** As the machines' screens ask for their networks, by records. */
+export const networkRoutes = (machine: SimulatedMachine) =>
+  ({
+    'POST /net/wifi_mode': {
+      body: { mode: [JOINED, HOTSPOT] },
+      answer: ({ request, body }) => tellNetwork(machine, request, body.mode),
+    },
+    'POST /net/set_wifi': {
+      // A new machine is told its home's network without a mode.
+      body: { mode: [JOINED, HOTSPOT, undefined], username: isPassword, passwd: isPassword },
+      answer: ({ body }) => takeNetwork(machine, { ...body, passwd: decode(body.passwd) }),
+    },
+  }) satisfies Routes
+
+const fromBase64 = (text: string) => Buffer.from(text, 'base64').toString()
+const toBase64 = (text: string) => Buffer.from(text).toString('base64')
+
+/** Some want it in the query; with newer firmware also in base64. */
+export function queriedNetworkRoutes(machine: SimulatedMachine, isCoded: boolean): Routes {
+  const modes = [JOINED, HOTSPOT].map(String)
+  const [path, read, write] = isCoded ? ['_b64', fromBase64, toBase64] : ['', decode, String]
+  return {
+    [`POST /net/wifi_mode${path}`]: {
+      query: { mode: modes },
+      answer({ request, query }) {
+        const network = tellNetwork(machine, request, Number(query.mode))
+        return { ...network, username: write(network.username), passwd: write(network.passwd) }
+      },
+    },
+    [`POST /net/set_wifi${path}`]: {
+      query: { mode: modes, username: isPassword, passwd: isPassword },
+      answer({ query }) {
+        return takeNetwork(machine, {
+          mode: Number(query.mode),
+          username: read(query.username),
+          passwd: read(query.passwd),
+        })
+      },
+    },
   }
 }
 

@@ -1,3 +1,4 @@
+import { pick } from 'es-toolkit'
 import { type Activity, type Change, type MachineModel, type MachineState, SimulatedMachine } from './machine'
 import type { Interpreter } from './motion/interpreter'
 import type { Program } from './motion/program'
@@ -51,6 +52,18 @@ export abstract class ReportingMachine<Model extends MachineModel = MachineModel
   /** Says what has happened, as its socket carries it. */
   report(module: string, type: string, info: unknown = '', level = this.noteLevel) {
     this.say(JSON.stringify({ level, module, type, info }))
+  }
+
+  /** Answers the settings of these names; one that it lacks has it refuse them all. */
+  tellSettings(names: readonly string[]): Record<string, unknown> | false {
+    const { settings } = this
+    return names.every((name) => Object.hasOwn(settings, name)) && pick(settings, names)
+  }
+
+  keepSettings(values: Record<string, unknown>): boolean {
+    const isKnown = Object.keys(values).every((name) => Object.hasOwn(this.settings, name))
+    if (isKnown) Object.assign(this.settings, values)
+    return isKnown
   }
 
   override storeJob(open: () => Program, taskId = ''): boolean {

@@ -2,10 +2,10 @@ import { rmSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
 import { gzipSync } from 'node:zlib'
 import { answerSystem } from './discovery'
-import type { Route } from './envelope'
-import { type Answer, httpHandler, readText, receiveFile, send } from './http'
+import { isRecord, isText, type Routes, type Wants } from './envelope'
+import { type Answer, httpHandler, receiveFile, send } from './http'
 import { FileProgram } from './motion/program'
-import { takeNetwork, tellNetwork } from './networks'
+import { networkRoutes } from './networks'
 import type { ReportingMachine } from './reporting-machine'
 
 export const NETWORKS = [
@@ -15,18 +15,12 @@ export const NETWORKS = [
   { ssid: 'Library', level: -77 },
 ]
 
-export async function readRecord(request: IncomingMessage): Promise<Record<string, any>> {
-  const record = JSON.parse((await readText(request)) || '{}')
-  if (!record || typeof record !== 'object') throw new Error('the body is no record')
-  return record
-}
-
 export const onOrOff = (isOn: boolean) => ({ state: isOn ? 'on' : 'off' })
 
 export const aboutMachine = (machine: ReportingMachine) => ({
   deviceName: machine.name,
   sn: machine.serialNumber,
-  mac: (answerSystem(machine, new URLSearchParams('action=mac')) as { mac: string }).mac,
+  mac: (answerSystem(machine, { action: 'mac' }) as { mac: string }).mac,
   machineType: machine.modelName,
   machineSubType: '',
   laserPower: machine.power,
@@ -37,48 +31,64 @@ export const aboutMachine = (machine: ReportingMachine) => ({
 export const complaintsLog = ({ complaints }: ReportingMachine) =>
   gzipSync(complaints.map((text) => `The job ${text}\n`).join('') || 'No complaints\n')
 
-/** What the machines that run a system of their own are asked alike. */
-export const systemRoutes = (machine: ReportingMachine): Record<string, Route> => ({
-  'GET /device/machineInfo': () => aboutMachine(machine),
-  async 'POST /device/machineInfo'(request) {
-    const { deviceName } = await readRecord(request)
-    machine.name = String(deviceName || machine.name)
-  },
-  'GET /device/workingInfo': () => ({
-    timeModeWorking: Math.round(machine.usage.seconds),
-    timeSystemWork: Math.round((performance.now() - machine.usage.since) / 1000),
-    numOnlineWorking: machine.usage.jobs,
-    numOfflineWorking: 0,
-  }),
-  'GET /device/runningStatus': () => ({ curMode: machine.status, curAlarmInfo: { alarm: machine.alarms } }),
-  async 'POST /config/get'(request) {
-    const { kv } = await readRecord(request)
-    return Array.isArray(kv) && Object.fromEntries(kv.map((name) => [name, machine.settings[name]]))
-  },
-  async 'POST /config/set'(request) {
-    const { kv } = await readRecord(request)
-    Object.assign(machine.settings, kv)
-  },
-  'GET /processing/pause': () => machine.pause(),
-  'GET /processing/progress': () => ({ time: Math.round(machine.seconds) }),
-  'GET /net/get_ap_list': () => NETWORKS,
-  'GET /net/ifconfig': () => [
-    { iface: 'lo', ip: '127.0.0.1' },
-    { iface: 'wlan0', ip: machine.address },
-  ],
-  'POST /net/wifi_mode': (request) => tellNetwork(machine, request),
-  async 'POST /net/set_wifi'(request) {
-    const answer = await takeNetwork(machine, request)
-    machine.report('WIFI', machine.wifi.name ? 'CONNNECT' : 'DISCONNECT')
-    return answer
-  },
-  'GET /dev/log': () => complaintsLog(machine),
+/** Gives it another name, or the time of its clock. */
+export function changeMachine(machine: ReportingMachine, { deviceName, syncTime }: Record<string, unknown>): boolean {
+  if (!isText(deviceName) && !isText(syncTime)) return false
+  machine.name = String(deviceName ?? machine.name)
+  return true
+}
+
+/** Most keep their settings in several places, and want to know which is meant. */
+const USER_SETTINGS: Wants = { alias: ['config'], type: ['user'] }
+
+export const settingRoutes = (
+  machine: ReportingMachine,
+  [read, write]: [string, string],
+  place = USER_SETTINGS,
+): Routes => ({
+  [read]: { body: { ...place, kv: Array.isArray }, answer: ({ body }) => machine.tellSettings(body.kv) },
+  [write]: { body: { ...place, kv: isRecord }, answer: ({ body }) => machine.keepSettings(body.kv) },
 })
 
+/** What the machines that run a system of their own are asked alike. */
+export function systemRoutes(machine: ReportingMachine, place = USER_SETTINGS) {
+  const networks = networkRoutes(machine)
+  const joining = networks['POST /net/set_wifi']
+  return {
+    'GET /device/machineInfo': () => aboutMachine(machine),
+    'POST /device/machineInfo': { body: {}, answer: ({ body }) => changeMachine(machine, body) },
+    'GET /device/workingInfo': () => ({
+      timeModeWorking: Math.round(machine.usage.seconds),
+      timeSystemWork: Math.round((performance.now() - machine.usage.since) / 1000),
+      numOnlineWorking: machine.usage.jobs,
+      numOfflineWorking: 0,
+    }),
+    'GET /device/runningStatus': () => ({ curMode: machine.status, curAlarmInfo: { alarm: machine.alarms } }),
+    ...settingRoutes(machine, ['POST /config/get', 'POST /config/set'], place),
+    'GET /processing/pause': () => machine.pause(),
+    'GET /processing/progress': () => ({ time: Math.round(machine.seconds) }),
+    'GET /net/get_ap_list': () => NETWORKS,
+    'GET /net/ifconfig': () => [
+      { iface: 'lo', ip: '127.0.0.1' },
+      { iface: 'wlan0', ip: machine.address },
+    ],
+    ...networks,
+    'POST /net/set_wifi': {
+      ...joining,
+      answer(call) {
+        const reply = joining.answer(call)
+        if (reply.result === 'ok') machine.report('WIFI', 'CONNNECT')
+        return reply
+      },
+    },
+    'GET /dev/log': () => complaintsLog(machine),
+  } satisfies Routes
+}
+
 /** Keeps a job that is sent until the button is pressed. */
-export async function takeJob(machine: ReportingMachine, request: IncomingMessage, query: URLSearchParams) {
+export async function takeJob(machine: ReportingMachine, request: IncomingMessage, taskId = '') {
   const path = await receiveFile(request, machine.folder)
-  if (machine.storeJob(() => new FileProgram(path), query.get('taskId') ?? '')) return {}
+  if (machine.storeJob(() => new FileProgram(path), taskId)) return {}
   rmSync(path)
   return false
 }
@@ -87,6 +97,6 @@ export async function takeJob(machine: ReportingMachine, request: IncomingMessag
 export const besideSearches = (machine: ReportingMachine, answer: Answer) =>
   httpHandler((request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://machine')
-    const about = pathname === '/system' && answerSystem(machine, searchParams)
+    const about = pathname === '/system' && answerSystem(machine, Object.fromEntries(searchParams))
     return about ? send(response, 200, about) : answer(request, response)
   })

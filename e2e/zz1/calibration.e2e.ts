@@ -30,7 +30,7 @@ function startWithProbe(address: string) {
       'GET /lid': () => sensors,
       'GET /height': () => ({ height: 18 }),
       'GET /room': () => !sensors.isFull,
-      async 'POST /head'(request) {
+      async 'POST /head'({ request }) {
         const { x, y } = JSON.parse(await readText(request))
         machine.moveHead(x, y)
       },

@@ -67,7 +67,7 @@ export function startZz1(address: string, more?: (machine: SimulatedMachine) => 
     const { serialNumber: sn, name, version } = machine
     switch (pathname) {
       case '/system':
-        return reply(answerSystem(machine, searchParams))
+        return reply(answerSystem(machine, Object.fromEntries(searchParams)))
       case '/about':
         return reply({ sn, name, version })
       case '/frame':

@@ -1,7 +1,6 @@
-import { Accessories, passOn } from '../../machines/accessories/accessories'
+import { type Accessories, passageTo } from '../../machines/accessories/accessories'
 import { httpLink } from '../../machines/device'
 import { createFirmwareDoor } from '../../machines/firmware-door'
-import { readText } from '../../machines/http'
 import { startZz1 } from './machine'
 
 /** The made-up machine with a dongle, and the accessories in its reach. */
@@ -16,7 +15,7 @@ export function startWithAccessories(address: string, accessories: Accessories) 
       links: { firmware: httpLink(8087, door.handler) },
       routes: {
         ...door.parts,
-        'POST /passthrough': async (request) => passOn(accessories, JSON.parse(await readText(request))),
+        ...passageTo(accessories),
         'POST /config/set': () => ({}),
         'GET /packages': () => [
           { contentId: 'lmr-zz1-firmware', contentVersion: machine.version },

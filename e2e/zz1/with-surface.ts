@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { Call } from '../../machines/envelope'
 import type { AppOptions } from '../harness'
 import { startWithZz1 } from './app'
 import { startZz1 } from './machine'
@@ -21,9 +22,9 @@ const startWithSurface = (address: string) =>
       family: { focus: { sharpAt: (height) => FOCUS - height, depth: 4, blur: { from: 0.5, tell } } },
       routes: {
         'GET /head': place,
-        async 'GET /drive'(_request, query) {
+        async 'GET /drive'({ query }: Call) {
           await wait(20)
-          machine.moveHead(Number(query.get('x')), Number(query.get('y')))
+          machine.moveHead(Number(query.x), Number(query.y))
           return place()
         },
       },

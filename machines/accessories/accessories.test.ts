@@ -2,18 +2,18 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { accessoryAddress, DONGLE } from '@/common/accessory-boards'
 import { decodeAccessoryFrame, frameSubDeviceCommand } from '@/common/accessory-frame'
 import { useControl } from '../panel/controls'
-import { Accessories, passOn } from './accessories'
+import { Accessories } from './accessories'
 
 let accessories: Accessories
 beforeEach(() => {
   accessories = new Accessories()
 })
 
-/** As a machine passes it on; nothing when nobody answers. */
+/** Nothing when nobody answers. */
 function ask(command: string, board: { type: number; subType: number } = DONGLE) {
   const frame = frameSubDeviceCommand([...accessoryAddress(board), ...Buffer.from(command + '\n')])
-  const { data_b64 } = passOn(accessories, { data_b64: Buffer.from(frame).toString('base64') })
-  return data_b64 && decodeAccessoryFrame(Buffer.from(data_b64, 'base64'))!.text
+  const reply = accessories.answer(frame)
+  return reply ? decodeAccessoryFrame(reply)!.text : ''
 }
 
 it('takes up accessories, obeys for them while they are linked, and forgets them', async () => {

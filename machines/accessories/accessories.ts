@@ -8,6 +8,7 @@ import {
   DONGLE,
 } from '@/common/accessory-boards'
 import { decodeAccessoryFrame, frameSubDeviceCommand } from '@/common/accessory-frame'
+import { isText, type Routes } from '../envelope'
 import { Accessory } from './accessory'
 import { Fan } from './fan'
 import { Purifier } from './purifier'
@@ -128,7 +129,12 @@ export function replyTo(
 }
 
 /** Machines pass frames on as texts: the body of the request and of its answer. */
-export function passOn(accessories: Accessories, { data_b64 = '' }: { data_b64?: string }) {
-  const reply = accessories.answer(Buffer.from(data_b64, 'base64'))
-  return { data_b64: reply ? Buffer.from(reply).toString('base64') : '' }
-}
+export const passageTo = (accessories: Accessories): Routes => ({
+  'POST /passthrough': {
+    body: { link: ['uart485'], data_b64: isText },
+    answer({ body }) {
+      const reply = accessories.answer(Buffer.from(body.data_b64, 'base64'))
+      return { data_b64: reply ? Buffer.from(reply).toString('base64') : '' }
+    },
+  },
+})

@@ -31,8 +31,8 @@ export class BoardUpdates {
     return !!board && bytes.length > 0
   }
 
-  burn(code: string | null): boolean {
-    const board = BOARDS[code ?? '']
+  burn(code: string): boolean {
+    const board = BOARDS[code]
     const file = this.files.get(board)
     if (!file || this.machine.isBusy) return false
     this.files.delete(board)
@@ -41,10 +41,10 @@ export class BoardUpdates {
   }
 
   /** The file is for an accessory that is plugged in. */
-  passOn(accessory: string | null): boolean {
+  passOn(accessory: string): boolean {
     const { pumps, isBusy } = this.machine
     const { fan, purifier } = this.accessories
-    const pump = PUMPS[accessory ?? '']
+    const pump = PUMPS[accessory]
     const linked = [fan, purifier].find(({ board, isPaired }) => isPaired && board.data.machine === accessory)
     const file = this.files.get('comm_parts')
     if (!file || isBusy || !(pumps[pump] || linked)) return false

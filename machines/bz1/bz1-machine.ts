@@ -119,6 +119,10 @@ export class Bz1Machine extends SimulatedMachine {
     return this.settings.get('M97', 'S') === 0
   }
 
+  get isMeasuring() {
+    return this.does === DOES.measuring
+  }
+
   get isFrameReady() {
     return this.does === DOES.frameReady
   }
@@ -152,10 +156,12 @@ export class Bz1Machine extends SimulatedMachine {
     return true
   }
 
-  storeFrame(text: string) {
+  storeFrame(text: string): boolean {
+    if (!text.trim()) return false
     this.frame = text
     if ([...text.matchAll(/^[^#\n]*S(\d+)/gm)].some(([line, power]) => !line.startsWith('M') && +power > FRAME_POWER))
       this.complaints.push('is framed with a beam that burns')
+    return true
   }
 
   /** The frame waits for the button, too. */
@@ -278,6 +284,12 @@ export class Bz1Machine extends SimulatedMachine {
   heat(temperature: number) {
     this.temperature = temperature
     this.say(`M1104 T${temperature}`)
+  }
+
+  override switchPower(on: boolean) {
+    if (on === (this.state !== 'off')) return
+    this.does = DOES.rest
+    super.switchPower(on)
   }
 
   protected override startJob() {

@@ -35,9 +35,7 @@ export function cableLink(
 
   function keep(name: string, bytes: Buffer): boolean {
     if (name === 'tmp.gcode') return machine.keepJob(() => new TextProgram(String(bytes)))
-    if (name !== 'frame.gcode') return boards.keep(name, bytes)
-    machine.storeFrame(String(bytes))
-    return true
+    return name === 'frame.gcode' ? machine.storeFrame(String(bytes)) : boards.keep(name, bytes)
   }
 
   const server = createServer((socket) => {

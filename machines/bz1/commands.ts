@@ -62,6 +62,7 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
     M366: () => 'X420 Y20',
     M311(argument) {
       if (argument === 'R0') return void (machine.probe = 1)
+      if (!machine.isMeasuring) return
       // The answer comes first.
       setTimeout(() => machine.touch())
       return argument

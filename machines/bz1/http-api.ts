@@ -1,9 +1,9 @@
 import { rmSync } from 'node:fs'
 import { answerSystem } from '../discovery'
-import { answerRoutes, bare, type Route } from '../envelope'
+import { answerRoutes, bare, isText, type Routes } from '../envelope'
 import { readBytes, readText, receiveFile } from '../http'
 import { FileProgram } from '../motion/program'
-import { takeNetwork, tellNetwork } from '../networks'
+import { networkRoutes } from '../networks'
 import type { BoardUpdates } from './boards'
 import type { Bz1Machine } from './bz1-machine'
 
@@ -16,34 +16,37 @@ const NETWORKS = [
 
 /** The machine's HTTP interface: files come in here, and the search asks who it is. */
 export function createHttpApi(machine: Bz1Machine, boards: BoardUpdates) {
-  const routes: Record<string, Route> = {
-    'GET /system'(_, query) {
-      if (query.get('action') === 'socket_conn_num') return String(machine.clients)
-      if (query.get('action') === 'get_upgrade_progress') return boards.progress
-      return answerSystem(machine, query) ?? false
-    },
-    async 'POST /upload'(request, query) {
-      const name = query.get('filename') ?? ''
-      switch (name) {
-        case 'frame.gcode':
-          return machine.storeFrame(await readText(request))
-        case 'tmp.gcode': {
-          const path = await receiveFile(request, machine.folder)
-          const isTaken = machine.keepJob(() => new FileProgram(path))
-          if (!isTaken) rmSync(path)
-          return isTaken
+  const SYSTEM: Record<string, () => unknown> = {
+    socket_conn_num: () => String(machine.clients),
+    get_upgrade_progress: () => boards.progress,
+  }
+  const networks = networkRoutes(machine)
+  const routes: Routes = {
+    'GET /system': ({ query }) =>
+      Object.hasOwn(SYSTEM, query.action) ? SYSTEM[query.action]() : (answerSystem(machine, query) ?? false),
+    'POST /upload': {
+      query: { filename: isText },
+      async answer({ request, query: { filename } }) {
+        switch (filename) {
+          case 'frame.gcode':
+            return machine.storeFrame(await readText(request))
+          case 'tmp.gcode': {
+            const path = await receiveFile(request, machine.folder)
+            const isTaken = machine.keepJob(() => new FileProgram(path))
+            if (!isTaken) rmSync(path)
+            return isTaken
+          }
+          default:
+            return boards.keep(filename, await readBytes(request, LARGEST_FIRMWARE))
         }
-        default:
-          return boards.keep(name, await readBytes(request, LARGEST_FIRMWARE))
-      }
+      },
     },
-    'GET /burn': (_, query) => boards.burn(query.get('code')),
-    'GET /parts': (_, query) => boards.passOn(query.get('machine')),
+    'GET /burn': { query: { code: isText }, answer: ({ query }) => boards.burn(query.code) },
+    'GET /parts': { query: { machine: isText }, answer: ({ query }) => boards.passOn(query.machine) },
     'GET /gcode/logs.txt': () => machine.complaints.map((text) => `The job ${text}\n`).join('') || 'No complaints\n',
     'GET /net/get_ap_list': () => NETWORKS,
-    'POST /net/wifi_mode': (request) => tellNetwork(machine, request),
-    'POST /net/set_wifi': (request) => takeNetwork(machine, request),
-    'POST /net/setWifi': (request) => takeNetwork(machine, request),
+    ...networks,
+    'POST /net/setWifi': networks['POST /net/set_wifi'],
   }
   return answerRoutes(routes, (data) => bare(data === undefined ? true : data))
 }

@@ -56,6 +56,8 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   bladeBase = BLADE_BASE
   taskId = ''
   canMeasure = true
+  /** Its firmware tells its version in another way, and takes networks only as they are. */
+  isOlder = false
   /** Of the last job, until it is forgotten. */
   private lastProgress = 0
   private isBlurred = false

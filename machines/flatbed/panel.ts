@@ -31,6 +31,9 @@ export function flatbedPanel(machine: FlatbedMachine, troubles: Controls): Machi
     },
     troubles: {
       measuring: { label: 'Measuring works', get: () => machine.canMeasure, set: (can) => (machine.canMeasure = can) },
+      ...(model.blade && {
+        older: { label: 'Older firmware', get: () => machine.isOlder, set: (isOlder) => (machine.isOlder = isOlder) },
+      }),
       ...troubles,
     },
   }

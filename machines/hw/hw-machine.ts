@@ -112,6 +112,12 @@ export class HwMachine extends ReportingMachine<HwModel> {
     return true
   }
 
+  override keepSettings(values: Record<string, unknown>) {
+    const isKept = super.keepSettings(values)
+    this.light = Number(this.settings.fillLightBrightness)
+    return isKept
+  }
+
   override storeJob(open: () => Program, taskId = '') {
     if (this.rest === 'P_MEASURE' || this.rest === 'P_WORK_BUSY') return false
     this.endTravel()

@@ -65,6 +65,8 @@ export interface Area {
 /** How far the head may travel beyond the work area before it meets a switch, and the beam before it is a fault. */
 const TRAVEL_MARGIN = 40_000
 const BEAM_MARGIN = 100
+/** By how much a beam may miss the top of a round piece. */
+const TOP_MARGIN = 300
 /** Micrometres by which the beam is wider to either side for each millimetre out of focus. */
 const SPREAD = 60
 /** Over uneven material the beam is followed in steps of this length. */
@@ -449,7 +451,7 @@ export class Interpreter {
     const isLit = this.isLit && !(this.rapid && this.family.travelsDark)
     if (this.rapid && isLit) return this.mistake('travels with the laser on')
     const across = piece?.along === 'X' ? toX - this.offsetX : toY - this.offsetY
-    if (isLit && piece?.top !== undefined && across !== piece.top * 1000)
+    if (isLit && piece?.top !== undefined && Math.abs(across - piece.top * 1000) > TOP_MARGIN)
       return this.mistake(`fires beside the top of the piece, at ${across / 1000}`)
     // A beam that only shows the way may show it anywhere.
     if (this.pointing) return undefined

@@ -1,13 +1,12 @@
 import { readFileSync, rmSync } from 'node:fs'
-import type { IncomingMessage } from 'node:http'
 import { HEAD_CODE, TOOL_TYPE, type ToolType } from '@/common/nl3-carriage'
-import { type Accessories, passOn } from '../accessories/accessories'
+import { type Accessories, passageTo } from '../accessories/accessories'
 import { answerSystem } from '../discovery'
-import { answerRoutes, type Route } from '../envelope'
+import { answerRoutes, type Call, isText, type Route, type Routes } from '../envelope'
 import type { createFirmwareDoor } from '../firmware-door'
 import { httpHandler, readText, receiveFile, send } from '../http'
 import { FileProgram } from '../motion/program'
-import { aboutMachine, besideSearches, onOrOff, readRecord, systemRoutes } from '../system-api'
+import { aboutMachine, besideSearches, onOrOff, systemRoutes } from '../system-api'
 import { PASSIVE_HEADS } from './heads'
 import type { Nl3Machine } from './nl3-machine'
 import { readPackage, readPrint, type Task } from './package'
@@ -29,24 +28,24 @@ export function createNl3HttpApi(
   })
 
   /** A zip of several programs, a picture with its program, or a program by itself. */
-  async function readTasks(request: IncomingMessage, query: URLSearchParams): Promise<Task[]> {
+  async function readTasks({ request, query }: Call): Promise<Task[]> {
     const path = await receiveFile(request, machine.folder)
     const { toolType: tool } = machine
-    const isPackage = query.get('gcodeType') === 'combine'
+    const isPackage = query.gcodeType === 'combine'
     if (!isPackage && tool !== TOOL_TYPE.PRINTER) return [{ tool, open: () => new FileProgram(path) }]
     const archive = readFileSync(path)
     rmSync(path)
     return isPackage ? readPackage(archive, path) : [readPrint(archive, path)]
   }
 
-  async function takeJob(request: IncomingMessage, query: URLSearchParams) {
-    const isFrame = query.get('gcodeType') === 'frame' || machine.toolType === TOOL_TYPE.FRAME
-    if (isFrame && query.get('gcodeType') !== 'combine') return machine.frame(await readText(request))
-    return machine.storeTasks(await readTasks(request, query), query.get('taskId') ?? '')
+  async function takeJob(call: Call) {
+    const { request, query } = call
+    const isFrame = query.gcodeType === 'frame' || machine.toolType === TOOL_TYPE.FRAME
+    if (isFrame && query.gcodeType !== 'combine') return machine.frame(await readText(request))
+    return machine.storeTasks(await readTasks(call), query.taskId ?? '')
   }
 
-  async function moveHead(request: IncomingMessage) {
-    const { action, waitTime = 0, x, y, z, f } = await readRecord(request)
+  function moveHead({ body: { action, waitTime = 0, x, y, z, f } }: Call) {
     if (action === 'get_coord') return machine.axes
     if (action === 'is_homeing') return { state: Number(machine.isHoming) }
     if (action === 'getResetInterrupt') return { resetinterrupt: Number(machine.hasLostHome) }
@@ -54,7 +53,6 @@ export function createNl3HttpApi(
     // The probe comes out where it is needed.
     if (action === 'go_to_bltouch') return true
     if (action === 'go_home') return machine.findHome()
-    if (action !== 'go_to') return false
     const place = Object.fromEntries(
       Object.entries({ x, y, z }).flatMap(([axis, value]) => (value === undefined ? [] : [[axis, Number(value)]])),
     )
@@ -64,74 +62,99 @@ export function createNl3HttpApi(
   }
 
   /** Serial numbers of heads, and how far each was found to sit beside its place. */
-  async function useCalibration(request: IncomingMessage) {
-    const { action, type, value = '' } = await readRecord(request)
+  function useCalibration({ body: { action, type, value = '' } }: Call) {
     if (action === 'getSN') return carriage.head.serial?.asked === type && { sn: carriage.serialOf(carriage.active) }
-    if (action === 'get') return { value: carriage.offsetOf(type, value) }
-    return action === 'set' && carriage.keepOffsets(type, value)
+    return action === 'get' ? { value: carriage.offsetOf(type, value) } : carriage.keepOffsets(type, value)
   }
 
-  async function usePrinter(request: IncomingMessage) {
-    const { action } = await readRecord(request)
+  function usePrinter({ body: { action } }: Call) {
     if (action === 'get') return { exist: carriage.active === 'printer' && machine.hasInkCable }
     if (action === 'spit') return machine.spit()
     if (machine.status.subMode) return false
     machine.isCleaning = action === 'spit_enter'
   }
 
-  const common = systemRoutes(machine)
+  /** A part of the machine, and what may be asked of it. */
+  const part = (actions: readonly string[], answer: (call: Call) => unknown): Route => ({
+    body: { action: actions },
+    answer,
+  })
+  const asked = (answer: () => unknown) => part(['get'], answer)
+
+  const common = systemRoutes(machine, {})
   const working = common['GET /device/workingInfo']
-  const routes: Record<string, Route> = {
+  const routes: Routes = {
     ...common,
     // What its laser can do follows from the head.
     'GET /device/machineInfo': () => {
       const { laserPower: _, ...about } = aboutMachine(machine)
       return { ...about, firmware: { ...about.firmware, version: machine.boards, accessories: parts() } }
     },
-    'GET /device/workingInfo': (...request) => ({
-      ...(working(...request) as object),
-      ...carriage.counts,
-    }),
-    'GET /system': () => machine.status,
+    'GET /device/workingInfo': () => ({ ...working(), ...carriage.counts }),
+    'GET /system': { query: { action: ['machineStatus'] }, answer: () => machine.status },
     'POST /status': () => machine.status,
-    'GET /net': () => aboutMachine(machine).ip,
-    'GET /peripheral/airassist': () => onOrOff(machine.parts.pump),
-    'POST /peripheral/heighten': () => ({ ...onOrOff(machine.parts.riser), door: state('riserDoor')().state }),
-    'POST /peripheral/gap': state('lid'),
-    'POST /peripheral/machine_lock': state('key'),
-    'POST /peripheral/smoking_fan': () => ({ exist: machine.parts.fan }),
-    'POST /peripheral/ext_purifier': state('purifier'),
-    'POST /peripheral/drawer': state('board'),
-    'POST /peripheral/workhead_ID': () => ({
+    'GET /net': { query: { action: ['ifconfig'] }, answer: () => aboutMachine(machine).ip },
+    'GET /peripheral/airassist': { query: { action: ['get'] }, answer: state('pump') },
+    'POST /peripheral/heighten': {
+      query: { action: ['get'] },
+      answer: () => ({ ...onOrOff(machine.parts.riser), door: state('riserDoor')().state }),
+    },
+    'POST /peripheral/gap': asked(state('lid')),
+    'POST /peripheral/machine_lock': asked(state('key')),
+    'POST /peripheral/smoking_fan': asked(() => ({ exist: machine.parts.fan })),
+    'POST /peripheral/ext_purifier': asked(state('purifier')),
+    'POST /peripheral/drawer': asked(state('board')),
+    'POST /peripheral/workhead_ID': asked(() => ({
       driving: carriage.isRotating ? HEAD_CODE.ROTATING : carriage.head.code,
       drived: PASSIVE_HEADS[carriage.passive].code,
       drivingLock: Number(carriage.isLocked),
-    }),
+    })),
     // Which tool a rotating head holds is told only here.
-    'POST /peripheral/knife_head': () => ({ driving: carriage.isRotating ? carriage.head.code : 0 }),
-    'POST /peripheral/workhead_Zchange': () => {},
-    'POST /peripheral/z_tmc_current': () => ({ exist: true }),
-    'POST /peripheral/airassistV2': () => machine.parts.pump,
-    'POST /peripheral/workhead_ZHeight': () => !machine.status.subMode && machine.measure(),
-    'POST /peripheral/attitude': () => ({ attitudeState: machine.attitude }),
-    'POST /peripheral/crossred_Offset': useCalibration,
-    'POST /peripheral/inkjet_printer': usePrinter,
-    'POST /peripheral/calibrate_area': async (request) =>
-      machine.setMarking((await readRecord(request)).action === 'enter'),
-    'POST /peripheral/laser_head': moveHead,
-    'POST /peripheral/position': () => {
-      const { x: X, y: Y, z: Z } = machine.axes
-      return { X, Y, Z }
+    'POST /peripheral/knife_head': part(['get_sync'], () => ({
+      driving: carriage.isRotating ? carriage.head.code : 0,
+    })),
+    'POST /peripheral/airassistV2': part(['dongo_pairing_enter'], () => machine.parts.pump),
+    'POST /peripheral/workhead_ZHeight': asked(() => !machine.status.subMode && machine.measure()),
+    'POST /peripheral/attitude': asked(() => ({ attitudeState: machine.attitude })),
+    'POST /peripheral/crossred_Offset': {
+      body: { action: ['getSN', 'get', 'set'], type: isText },
+      answer: useCalibration,
     },
-    'GET /setprintToolType': (_, query) => {
-      machine.toolType = query.get('type') as ToolType
+    'POST /peripheral/inkjet_printer': part(['get', 'spit', 'spit_enter', 'spit_exit'], usePrinter),
+    'POST /peripheral/calibrate_area': part(['enter', 'exit'], ({ body }) =>
+      machine.setMarking(body.action === 'enter'),
+    ),
+    'POST /peripheral/laser_head': part(
+      ['get_coord', 'is_homeing', 'getResetInterrupt', 'go_to_bltouch', 'go_home', 'go_to'],
+      moveHead,
+    ),
+    'POST /peripheral/position': {
+      body: { aix: ['all', 'auto_open'], datatype: ['absolute'] },
+      answer() {
+        const { x: X, y: Y, z: Z } = machine.axes
+        return { X, Y, Z }
+      },
     },
-    'POST /processing/upload': takeJob,
+    'GET /setprintToolType': {
+      query: { type: Object.values(TOOL_TYPE) },
+      answer({ query }) {
+        machine.toolType = query.type as ToolType
+      },
+    },
+    'POST /processing/upload': {
+      query: { gcodeType: ['frame', 'processing', 'combine'], fileType: isText },
+      answer: takeJob,
+    },
     'GET /processing/stop': () => machine.stop(),
-    'GET /cnc/cmd': (_, query) => !machine.status.subMode && machine.obey(query.get('cmd') ?? ''),
-    'GET /cnc/data': (_, query) =>
-      query.get('action') === 'start' && machine.state !== 'working' && machine.pressStart(),
-    'POST /passthrough': async (request) => passOn(accessories, await readRecord(request)),
+    'GET /cnc/cmd': {
+      query: { cmd: isText },
+      answer: ({ query }) => !machine.status.subMode && machine.obey(query.cmd),
+    },
+    'GET /cnc/data': {
+      query: { action: ['start'] },
+      answer: () => machine.state !== 'working' && machine.pressStart(),
+    },
+    ...passageTo(accessories),
     ...firmware.parts,
   }
 
@@ -139,6 +162,10 @@ export function createNl3HttpApi(
   return httpHandler((request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://machine')
     if (pathname !== '/system' || searchParams.get('action') !== 'version_v2') return answer(request, response)
-    send(response, 200, { ...answerSystem(machine, searchParams), accessories: parts(), sub_version: '' })
+    send(response, 200, {
+      ...answerSystem(machine, Object.fromEntries(searchParams)),
+      accessories: parts(),
+      sub_version: '',
+    })
   })
 }

@@ -58,7 +58,8 @@ function pack(programs: Sent[]) {
     'task/describe.json': strToU8(JSON.stringify(description)),
   })
 }
-const send = (...programs: Sent[]) => ask('/processing/upload?gcodeType=combine&taskId=t1', pack(programs))
+const send = (...programs: Sent[]) =>
+  ask('/processing/upload?gcodeType=combine&fileType=normal&taskId=t1', pack(programs))
 const exact = { stray: 0, missing: 0 }
 const LINE = [[100, 50, 110, 50]]
 const words = (...names: string[]) => names.map((name) => `WORK_${name}`)
@@ -79,7 +80,7 @@ it('runs the programs of a job one after the other, each with its head, at one p
   )
   expect(reports).toEqual(words('PREPARED', 'STARTED', 'FINISHED'))
   expect(machine.complaints).toEqual([])
-  expect(await ask('/peripheral/position', {})).toEqual({ X: 0, Y: 0, Z: 0 })
+  expect(await ask('/peripheral/position', { aix: 'all', datatype: 'absolute' })).toEqual({ X: 0, Y: 0, Z: 0 })
 })
 
 it.each<[heads: object, tools: ToolType[], wrong: string]>([
@@ -179,7 +180,7 @@ it('keeps what a calibration has found of a head; a job that heeds it lies where
 it('drives in steps until a program says otherwise, and finds home only when it is closed', async () => {
   const reports = await start()
   const { machine } = device
-  const place = async () => Object.values(await ask('/peripheral/position', {}))
+  const place = async () => Object.values(await ask('/peripheral/position', { aix: 'all', datatype: 'absolute' }))
   await Promise.all(['G91X10F6000', 'G91Y20F6000', 'G91X10F6000'].map((cmd) => ask(`/cnc/cmd?cmd=${cmd}`)))
   await expect.poll(place).toEqual([20, 20, 0])
   expect(await ask('/peripheral/laser_head', { action: 'go_to', waitTime: 1, x: 100 })).toEqual({})

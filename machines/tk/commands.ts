@@ -16,16 +16,17 @@ export interface CommandAnswer {
   answer?: string
 }
 
-/** Carries out one line; answers null when the line is part of a program. */
-export function runCommand(machine: TkMachine, line: string): CommandAnswer | null {
+/** Carries out one line; answers null when it is part of a program, and nothing when the machine doesn't know it. */
+export function runCommand(machine: TkMachine, line: string): CommandAnswer | null | undefined {
   const [, word = '', argument = ''] = /^\s*([A-Z]\d+)?\s*(.*?)\s*$/s.exec(line) ?? []
+  if (!line.trim()) return undefined
   if (!word || word.startsWith('G') || PROGRAM_WORDS.has(word)) return null
   const { settings } = machine
   const isQuestion = !argument
   switch (word) {
     case 'M8':
-      if (argument === 'N11') machine.awaitStream(true)
-      else if (argument === 'N1') machine.awaitStream(false)
+      if (argument === 'N13') machine.awaitFrame()
+      else machine.awaitStream(argument === 'N11')
       return { answer: argument === 'N11' ? 'M8 N11' : undefined }
     case 'M9':
       machine.lightPower = number(argument, 'S', 0)
@@ -58,8 +59,7 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
     case 'M116':
       return { answer: `M116 X0 Y${machine.power}` }
     case 'M206':
-      machine.frame(argument.split(':').join('\n'))
-      return {}
+      return machine.takeFrame(argument.split(':').join('\n')) ? {} : undefined
     case 'M304':
       return { answer: `M304 ${machine.serialNumber}` }
     case 'M309':
@@ -87,7 +87,10 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
     }
     case 'M2002':
       return { answer: `M2002 ${machine.address}` }
-    default:
+    // A mode for the programs of others, and settings that nothing here hangs on.
+    case 'M112':
+    case 'M204':
+    case 'M317':
       return {}
   }
 }

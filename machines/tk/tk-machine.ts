@@ -47,6 +47,7 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   hasCard = true
   /** The next press of the button asks the cable for the program. */
   private awaitsStream = false
+  private awaitsFrame = false
   private stream: StreamedProgram | null = null
 
   constructor(options: TkMachineOptions) {
@@ -85,6 +86,18 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   /** Traces the way round a job again and again, until it is stopped. */
   frame(text: string): boolean {
     return this.runText(text, 'framing', true)
+  }
+
+  /** The next line of the cable is the way round a job. */
+  awaitFrame() {
+    this.awaitsFrame = true
+  }
+
+  /** Takes it from the cable, if it was announced. */
+  takeFrame(text: string): boolean {
+    const isAwaited = this.awaitsFrame
+    this.awaitsFrame = false
+    return isAwaited && this.frame(text)
   }
 
   /** Program lines that come one by one over the cable, as a jog does. */

@@ -1,9 +1,12 @@
 type Delays = Record<string, number>
 
 interface Request {
-  action: 'infoGet' | 'infoSet' | 'reset'
+  action: string
   data: { type: string; params?: string[] | Delays }[]
 }
+
+/** What may be asked of them. */
+export const DELAY_ACTIONS = ['infoGet', 'infoSet', 'reset']
 
 const DEFAULTS: Delays = {
   openLaserDelay: 10,
@@ -21,7 +24,11 @@ export class MarkingDelays {
   private readonly sources: Record<string, Delays> = { blue: { ...DEFAULTS }, red: { ...DEFAULTS } }
 
   obey({ action, data }: Request) {
-    if (data.some(({ type }) => !Object.hasOwn(this.sources, type))) return false
+    const areKnown = data.every(({ type, params = [] }) => {
+      const names = Array.isArray(params) ? params : Object.keys(params)
+      return Object.hasOwn(this.sources, type) && names.every((name) => Object.hasOwn(DEFAULTS, name))
+    })
+    if (!areKnown) return false
     for (const { type, params } of data) {
       if (action === 'reset') this.sources[type] = { ...DEFAULTS }
       else if (action === 'infoSet') Object.assign(this.sources[type], params)

@@ -30,6 +30,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
   readonly hotspot: { name: string; password: string }
   override readonly settings: Record<string, unknown> = {
     enablePreheat: true,
+    needPreheat: false,
     workingMode: 'NORMAL',
     homeAfterPowerOn: false,
     purifierTimeout: 10,

@@ -44,6 +44,8 @@ const square = (x: number, y = 20) =>
 const outline = (x: number, y = 20) => [[x, y, x + 10, y, x + 10, y + 10, x, y + 10, x, y]]
 const exact = { stray: 0, missing: 0 }
 
+const configure = (kv: object) => ask('/config/set', { alias: 'config', type: 'user', kv })
+
 async function burn(program: string) {
   expect(await ask(JOB, program)).toEqual({})
   device.machine.pressStart()
@@ -53,7 +55,7 @@ async function burn(program: string) {
 describe('jobs', () => {
   it('wait for the button, and burn with both sources', async () => {
     const reports = await start()
-    await ask('/config/set', { kv: { needPreheat: true } })
+    await configure({ needPreheat: true })
     await burn(`${HEAD}G0 X0 Y0\nG21\nG90\n${square(10)}G22\n${square(50)}${TAIL}`)
     expect(device.machine.complaints).toEqual([])
     const life = ['WORK_PREPARED', 'HEAT_STARTED', 'WORK_STARTED', 'WORK_FINISHED'].map((word) => `${word} working`)
@@ -137,17 +139,17 @@ describe('buttons and sensors', () => {
     machine.moveLid(true)
     machine.pressStart()
     expect(machine.state).toBe('ready')
-    await ask('/config/set', { kv: { gapCheck: false } })
+    await configure({ gapCheck: false })
     machine.pressStart()
     machine.turnKey(false)
     machine.pressStart()
     expect(await ask('/cnc/status')).toMatchObject({ mode: 'Work', subMode: 'workPause' })
     machine.turnKey(true)
     machine.pressStart()
-    await ask('/config/set', { kv: { workingMode: 'HANDLE' } })
+    await configure({ workingMode: 'HANDLE' })
     machine.push()
     expect(machine.state).toBe('working')
-    await ask('/config/set', { kv: { workingMode: 'NORMAL' } })
+    await configure({ workingMode: 'NORMAL' })
     machine.push()
     expect(machine.state).toBe('idle')
     const life = ['WORK_STARTED', 'WORK_PAUSED', 'WORK_STARTED', 'WORK_STOPED'].map((word) => `${word} working`)
@@ -166,13 +168,13 @@ describe('buttons and sensors', () => {
   it('tell apart the foot and the hand, and let neither start with an open lid unless that is allowed', async () => {
     const reports = await start({ model: 'QX405', timeFactor: 1 })
     const { machine } = device
-    await ask('/config/set', { kv: { gapCheck: false } })
+    await configure({ gapCheck: false })
     await ask(JOB, long)
     machine.moveLid(true)
     machine.pressPedal()
     expect(machine.state).toBe('ready')
     expect(reports.at(-1)).toBe('BUTTON SHOERT_PRESS 5')
-    await ask('/config/set', { kv: { gapCheckWithKey: false } })
+    await configure({ gapCheckWithKey: false })
     machine.pressStart()
     expect(machine.state).toBe('working')
     expect(reports).toContain('BUTTON SHOERT_PRESS 1')

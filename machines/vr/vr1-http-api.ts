@@ -1,36 +1,31 @@
-import type { IncomingMessage } from 'node:http'
-import { answerRoutes, type Route } from '../envelope'
+import { answerRoutes, isNumber, type Call, type Routes } from '../envelope'
 import { readText } from '../http'
-import { besideSearches, onOrOff, readRecord, systemRoutes, takeJob } from '../system-api'
-import { MarkingDelays } from './marking-delays'
+import { besideSearches, onOrOff, systemRoutes, takeJob } from '../system-api'
+import { DELAY_ACTIONS, MarkingDelays } from './marking-delays'
 import type { Frame, VrMachine } from './vr-machine'
+
+const LIGHTS = ['red', 'blue']
 
 /** The HTTP interface of the first generation. */
 export function createVr1HttpApi(machine: VrMachine) {
   const delays = new MarkingDelays()
 
-  async function readFrame(request: IncomingMessage, query: URLSearchParams): Promise<Frame> {
-    const platformFeed = Number(query.get('uMoveSpeed'))
+  async function readFrame({ request, query }: Call): Promise<Frame> {
+    const platformFeed = Number(query.uMoveSpeed)
     return {
       text: await readText(request),
-      kind: query.get('gcodeType') ?? machine.frame?.kind ?? 'frame',
-      isLooped: query.get('loopPrint') === '1',
+      kind: query.gcodeType ?? machine.frame?.kind ?? 'frame',
+      isLooped: query.loopPrint === '1',
       ...(platformFeed && { platformSpeed: platformFeed / 60 }),
     }
   }
 
-  async function moveHead(request: IncomingMessage) {
-    const { action, z, Z = z, F = 300, autoHome, switch: source } = await readRecord(request)
+  function moveHead({ body: { action, z, Z = z, F = 300, autoHome, switch: source } }: Call) {
     if (action === 'has_homed') return { state: machine.isHomed }
     if (action === 'coord') return { value: machine.height.place }
-    if (action === 'light_source') return void (machine.lightSource = source)
+    if (action === 'light_source') return LIGHTS.includes(source) && void (machine.lightSource = source)
     if (action === 'stop') return machine.height.stop()
-    return action === 'goTo' && machine.moveHeight(Number(Z), Number(F), !!autoHome)
-  }
-
-  async function moveExtender(request: IncomingMessage) {
-    const { action, u, f } = await readRecord(request)
-    return action === 'goTo' && machine.platform.goTo(Number(u), Number(f))
+    return machine.moveHeight(Number(Z), Number(F), !!autoHome)
   }
 
   function stop() {
@@ -39,11 +34,12 @@ export function createVr1HttpApi(machine: VrMachine) {
     return {}
   }
 
-  const routes: Record<string, Route> = {
+  const routes: Routes = {
     ...systemRoutes(machine),
     'GET /cnc/status': () => machine.status,
-    async 'POST /peripheral/motion_control'(request) {
-      return delays.obey((await readRecord(request)) as any)
+    'POST /peripheral/motion_control': {
+      body: { action: DELAY_ACTIONS, data: Array.isArray },
+      answer: ({ body: { action, data } }) => delays.obey({ action, data }),
     },
     'GET /peripheral/ext_purifier': () => {
       const exist = machine.hasPurifier
@@ -52,15 +48,25 @@ export function createVr1HttpApi(machine: VrMachine) {
     },
     'GET /peripheral/gap': () => onOrOff(machine.isLidOpen),
     'GET /peripheral/machine_lock': () => onOrOff(machine.hasKey),
-    async 'POST /processing/upload'(request, query) {
-      if (query.get('gcodeType') === 'processing') return takeJob(machine, request, query)
-      return machine.takeFrame(await readFrame(request, query), query.get('operate') === 'upload')
+    'POST /processing/upload': {
+      query: { gcodeType: ['processing', 'frame', 'frameExt'], fileType: ['txt'] },
+      async answer(call) {
+        const { gcodeType, taskId, operate } = call.query
+        if (gcodeType === 'processing') return takeJob(machine, call.request, taskId)
+        return machine.takeFrame(await readFrame(call), operate === 'upload')
+      },
     },
-    'POST /processing/replace': async (request, query) => machine.replaceFrame(await readFrame(request, query)),
+    'POST /processing/replace': async (call) => machine.replaceFrame(await readFrame(call)),
     'GET /processing/stop': stop,
     'POST /processing/stop': stop,
-    'POST /focus/control': moveHead,
-    'POST /extender/control': moveExtender,
+    'POST /focus/control': {
+      body: { action: ['has_homed', 'coord', 'light_source', 'stop', 'goTo'] },
+      answer: moveHead,
+    },
+    'POST /extender/control': {
+      body: { action: ['goTo'], u: isNumber, f: isNumber },
+      answer: ({ body: { u, f } }) => machine.platform.goTo(Number(u), Number(f)),
+    },
   }
 
   return besideSearches(machine, answerRoutes(routes))

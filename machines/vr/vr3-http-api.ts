@@ -1,13 +1,20 @@
 import { readFileSync, rmSync } from 'node:fs'
-import type { IncomingMessage } from 'node:http'
-import { type Accessories, passOn } from '../accessories/accessories'
-import { answerRoutes, Refusal, type Route } from '../envelope'
+import { type Accessories, passageTo } from '../accessories/accessories'
+import { answerRoutes, type Call, isNumber, isRecord, isText, Refusal, type Routes } from '../envelope'
 import type { createFirmwareDoor } from '../firmware-door'
 import { receiveFile, send } from '../http'
 import type { Controls } from '../panel/controls'
-import { takeNetwork, tellNetwork } from '../networks'
-import { aboutMachine, besideSearches, complaintsLog, NETWORKS, onOrOff, readRecord } from '../system-api'
-import { MarkingDelays } from './marking-delays'
+import { networkRoutes } from '../networks'
+import {
+  aboutMachine,
+  besideSearches,
+  changeMachine,
+  complaintsLog,
+  NETWORKS,
+  onOrOff,
+  settingRoutes,
+} from '../system-api'
+import { DELAY_ACTIONS, MarkingDelays } from './marking-delays'
 import type { Frame } from './vr-machine'
 import type { Vr3Machine } from './vr3-machine'
 import { unpackJob } from './vr3-package'
@@ -18,7 +25,9 @@ const NEXT_FRAME = 'tmpFrameNew.gcode'
 const PACKED_JOB = 'tmp.qf'
 const BARE_JOB = 'tmp.gcode'
 const FILES = [FRAME, NEXT_FRAME, PACKED_JOB, BARE_JOB]
+/** Kinds of files. */
 const FIRMWARE = '2'
+const PHOTO_GRID = '3'
 
 /** The HTTP interface of the second generation. */
 export function createVr3HttpApi(
@@ -26,7 +35,8 @@ export function createVr3HttpApi(
   accessories: Accessories,
   firmware: ReturnType<typeof createFirmwareDoor>,
 ) {
-  const { settings, lights, usage } = machine
+  const { lights, usage } = machine
+  const networks = networkRoutes(machine)
   const delays = new MarkingDelays()
   const photos = new Vr3Photos(machine)
   /** What was sent and waits to be used: paths by names. */
@@ -35,9 +45,8 @@ export function createVr3HttpApi(
   let waitsForFirmware = false
   let refusesNext = false
 
-  async function takeFile(request: IncomingMessage, query: URLSearchParams) {
-    if (query.get('fileType') === FIRMWARE) return waitsForFirmware && firmware.own.take(request)
-    const name = query.get('fileName') ?? query.get('filename') ?? ''
+  async function takeFile({ request, query: { fileType, filename, fileName: name = filename } }: Call) {
+    if (fileType === FIRMWARE) return waitsForFirmware && firmware.own.take(request)
     if (!FILES.includes(name)) return false
     const path = await receiveFile(request, machine.folder)
     const last = files.get(name)
@@ -67,36 +76,30 @@ export function createVr3HttpApi(
     }
   }
 
-  function tellPart({ type }: Record<string, any>) {
-    if (type === 'ext_purifier') return { exist: machine.hasPurifier }
-    if (type === 'gap') return onOrOff(machine.isLidOpen)
-    return type === 'machine_lock' && onOrOff(machine.hasKey)
+  const PARTS: Record<string, () => object> = {
+    ext_purifier: () => ({ exist: machine.hasPurifier }),
+    gap: () => onOrOff(machine.isLidOpen),
+    machine_lock: () => onOrOff(machine.hasKey),
   }
 
-  function setPart({ type, param = {} }: Record<string, any>) {
-    if (type === 'fill_light') return param.value >= 0 && param.value <= 255 && void (lights.fill = param.value)
-    return type === 'ir_led' && void (lights.hasInfrared = param.action === 'on')
+  function setPart({ body: { type, param } }: Call) {
+    const { action, value } = param
+    if (type === 'fill_light') return action === 'set_bri' && value >= 0 && value <= 255 && void (lights.fill = value)
+    return ['on', 'off'].includes(action) && void (lights.hasInfrared = action === 'on')
   }
 
-  function download(query: URLSearchParams) {
-    const name = query.get('filename') ?? ''
-    if (query.get('filetype') !== '3') return !!name && name === machine.firePhoto && photos.take()
+  function download({ query: { filetype, filename: name } }: Call) {
+    if (filetype !== PHOTO_GRID) return name === machine.firePhoto && photos.take()
     return Object.hasOwn(photos.files, name) && Buffer.from(photos.files[name])
   }
 
-  const work: Record<string, () => void> = { stop: () => machine.stop(), pause: () => machine.pause() }
-
-  const routes: Record<string, Route> = {
+  const routes: Routes = {
     'GET /device/machineInfo': () => {
       const about = aboutMachine(machine)
       const parts = accessories.firmware.map(({ contentId, contentVersion }) => [contentId, contentVersion])
       return { ...about, firmware: { ...about.firmware, ...Object.fromEntries(parts) } }
     },
-    async 'PUT /device/machineInfo'(request) {
-      const { deviceName, syncTime } = await readRecord(request)
-      if (!deviceName && !syncTime) return false
-      machine.name = String(deviceName || machine.name)
-    },
+    'PUT /device/machineInfo': { body: {}, answer: ({ body }) => changeMachine(machine, body) },
     'GET /device/runtime-infos'() {
       const { des: desc, ...status } = machine.status
       return { curMode: { ...status, desc } }
@@ -109,82 +112,100 @@ export function createVr3HttpApi(
       timeModeWorking: Math.round(usage.seconds),
       timeSystemWork: Math.round((performance.now() - usage.since) / 1000),
     }),
-    async 'GET /device/configs'(request) {
-      const { kv } = await readRecord(request)
-      return Array.isArray(kv) && Object.fromEntries(kv.map((name) => [name, settings[name]]))
-    },
-    async 'PUT /device/configs'(request) {
-      const { alias, type, kv } = await readRecord(request)
-      if (alias !== 'config' || type !== 'user' || !kv) return false
-      Object.assign(settings, kv)
-    },
-    'PUT /device/mode': async (request) => machine.switchMode((await readRecord(request)).mode),
+    ...settingRoutes(machine, ['GET /device/configs', 'PUT /device/configs']),
+    'PUT /device/mode': { body: { mode: isText }, answer: ({ body }) => machine.switchMode(body.mode) },
     'GET /device/alarms': () => ({ alarm: machine.alarms }),
     'GET /device/operate-log': () => complaintsLog(machine),
-    async 'PUT /device/upgrade-mode'(_, query) {
-      waitsForFirmware = query.get('mode') === 'ready' && !machine.isBusy
-      return waitsForFirmware || (query.get('mode') === 'upgrade' && firmware.own.burn())
+    'PUT /device/upgrade-mode': {
+      query: { mode: ['ready', 'upgrade'] },
+      answer({ query }) {
+        waitsForFirmware = query.mode === 'ready' && !machine.isBusy
+        return waitsForFirmware || (query.mode === 'upgrade' && firmware.own.burn())
+      },
     },
 
-    'GET /peripheral/param': async (request) => tellPart(await readRecord(request)),
-    'PUT /peripheral/param': async (request) => setPart(await readRecord(request)),
-    async 'GET /motion_control/paramter'(request) {
-      const { param_arr: data } = await readRecord(request)
-      return Array.isArray(data) && delays.obey({ action: 'infoGet', data })
+    'GET /peripheral/param': {
+      body: { type: Object.keys(PARTS), param: Array.isArray },
+      answer: ({ body }) => PARTS[body.type](),
     },
-    'PUT /motion_control/paramter': async (request) => delays.obey((await readRecord(request)) as any),
+    'PUT /peripheral/param': { body: { type: ['fill_light', 'ir_led'], param: isRecord }, answer: setPart },
+    'GET /motion_control/paramter': {
+      body: { param_arr: Array.isArray },
+      answer: ({ body }) => delays.obey({ action: 'infoGet', data: body.param_arr }),
+    },
+    'PUT /motion_control/paramter': {
+      body: { action: DELAY_ACTIONS, data: Array.isArray },
+      answer: ({ body: { action, data } }) => delays.obey({ action, data }),
+    },
 
-    'POST /upload/file': takeFile,
-    async 'PUT /processing/upload/config'(request) {
-      const about = await readRecord(request)
-      if (about.gcodeType === 'processing') return takeJob(about)
-      return machine.takeFrame(readFrame(FRAME, about), about.operate === 'upload')
+    'POST /upload/file': { query: { fileType: ['1', FIRMWARE] }, answer: takeFile },
+    'PUT /processing/upload/config': {
+      body: { gcodeType: ['processing', 'frame', 'frameExt'], autoStart: isNumber },
+      answer({ body }) {
+        if (body.gcodeType === 'processing') return takeJob(body)
+        return machine.takeFrame(readFrame(FRAME, body), body.operate === 'upload')
+      },
     },
-    'PUT /processing/frame/replace': async (request) =>
-      machine.replaceFrame(readFrame(NEXT_FRAME, await readRecord(request))),
-    'PUT /processing/state': (_, query) => {
-      const act = work[query.get('action') ?? '']
-      act?.()
-      return !!act
+    'PUT /processing/frame/replace': {
+      body: { gcodeType: ['frame', 'frameExt'], loopPrint: isNumber },
+      answer: ({ body }) => machine.replaceFrame(readFrame(NEXT_FRAME, body)),
+    },
+    'PUT /processing/state': {
+      query: { action: ['stop', 'pause'] },
+      answer: ({ query }) => (query.action === 'stop' ? machine.stop() : machine.pause()),
     },
     'GET /processing/progress': () => ({ time: Math.round(machine.seconds) }),
     'GET /processing/powerResume': () => ({ status: machine.hasLostJob }),
-    'PUT /processing/powerResume': (_, query) => machine.recoverJob(query.get('action') === 'start'),
-    'POST /cnc/cmd': async (request) => machine.obey(String((await readRecord(request)).cmd)),
-    async 'POST /file-backups'(request) {
-      const { filename } = await readRecord(request)
-      if (!files.has(PACKED_JOB)) return new Refusal(2, 'no file')
-      if (backups.has(filename)) return new Refusal(1, 'file exists')
-      backups.add(filename)
+    'PUT /processing/powerResume': {
+      query: { action: ['start', 'cancel'] },
+      answer: ({ query }) => machine.recoverJob(query.action === 'start'),
+    },
+    'POST /cnc/cmd': { body: { cmd: isText }, answer: ({ body }) => machine.obey(body.cmd) },
+    'POST /file-backups': {
+      body: { filename: isText, filetype: ['qf'] },
+      answer({ body: { filename } }) {
+        if (!files.has(PACKED_JOB)) return new Refusal(2, 'no file')
+        if (backups.has(filename)) return new Refusal(1, 'file exists')
+        backups.add(filename)
+      },
     },
 
-    'POST /laser-head/parameter': () => {},
-    async 'POST /laser-head/focus/control'(request, query) {
-      const { z, Z = z, F, autoHome } = await readRecord(request)
-      if (query.get('action') === 'stop') return machine.stopHead()
-      return query.get('action') === 'goTo' && machine.sendHead(Number(Z), Number(F), !!autoHome)
+    'POST /laser-head/parameter': { body: {}, answer: ({ body }) => Object.keys(body).length > 0 },
+    'POST /laser-head/focus/control': {
+      query: { action: ['goTo', 'stop'] },
+      body: {},
+      answer({ query, body: { z, Z = z, F, autoHome } }) {
+        if (query.action === 'stop') return machine.stopHead()
+        return machine.sendHead(Number(Z), Number(F), !!autoHome)
+      },
     },
-    'GET /laser-head/focus/parameter': (_, query) =>
-      query.get('action') === 'coord' && { value: Number(machine.height.place.toFixed(3)) },
+    'GET /laser-head/focus/parameter': {
+      query: { action: ['coord'] },
+      answer: () => ({ value: Number(machine.height.place.toFixed(3)) }),
+    },
 
-    async 'PUT /camera/exposure'(request) {
-      lights.exposure = Number((await readRecord(request)).value) || 0
+    'PUT /camera/exposure': {
+      body: { stream: [0], value: isNumber },
+      answer({ body }) {
+        lights.exposure = Number(body.value)
+      },
     },
-    'GET /download/bin': () => !machine.isAsleep && !machine.faults.has('camera') && photos.take(),
-    'GET /download/file': (_, query) => download(query),
+    'GET /download/bin': {
+      query: { binType: ['1'] },
+      answer: () => !machine.isAsleep && !machine.faults.has('camera') && photos.take(),
+    },
+    'GET /download/file': { query: { filetype: ['1', PHOTO_GRID], filename: isText }, answer: download },
     'GET /camera/fire-record': () => ({ filename: machine.firePhoto }),
     'POST /camera/fire-record': () => {
       machine.firePhoto = ''
     },
 
-    'POST /passthrough': async (request) => passOn(accessories, await readRecord(request)),
-    ...firmware.parts,
+    ...passageTo(accessories),
 
     'GET /wifi/ap-list': () => NETWORKS,
     'GET /wifi/credentials': () => ({ username: machine.wifi.name, passwd: machine.wifi.password }),
-    'PUT /wifi/credentials': (request) => takeNetwork(machine, request),
-    'POST /net/wifi_mode': (request) => tellNetwork(machine, request),
-    'POST /net/set_wifi': (request) => takeNetwork(machine, request),
+    'PUT /wifi/credentials': networks['POST /net/set_wifi'],
+    ...networks,
   }
 
   const answer = answerRoutes(routes)

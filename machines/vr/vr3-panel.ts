@@ -62,7 +62,7 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
         get: () => machine.thickness,
         set: (thickness) => (machine.thickness = thickness),
       },
-      camera: {
+      'camera-height': {
         label: 'Camera too high',
         unit: 'mm',
         get: () => Number(machine.settings.globalOffsetZ),

@@ -27,7 +27,8 @@ export async function tellNetwork(
       if (reason instanceof Error) throw reason
       return reason
     })
-    return setup !== 'text' || answer?.result === 'ok'
+    if (setup === 'text') return answer?.result === 'ok'
+    return !answer?.code && answer?.result !== 'failed'
   } catch (error) {
     // The request holds the password: only the failure's own words are logged.
     host.log.error('the machine was not told its network', String(error))

@@ -1,13 +1,5 @@
-import {
-  accessoriesOf,
-  fieldsOf,
-  isWorking,
-  LATER,
-  readReport,
-  SYSTEM_CALLS,
-  type CallTable,
-  type Link,
-} from '@lathmere/framework'
+import { pick } from 'es-toolkit'
+import { accessoriesOf, fieldsOf, isWorking, LATER, readReport, type CallTable, type Link } from '@lathmere/framework'
 import { connect as connectHw2 } from '../hw2-series/driver'
 import { FAULTS } from './faults'
 import type { Hw3, Hw3Driver } from './info'
@@ -15,7 +7,6 @@ import { canBoost } from './settings'
 
 const HTTP = {
   hasKey: { url: '/device/machineInfo', read: (reply: unknown) => fieldsOf(reply).usbKey === 'valid' },
-  getConfigs: SYSTEM_CALLS.getConfigs,
   /** Takes `action`, "on" or "off". */
   lockLid: { url: '/peripheral/digital_lock', port: LATER, method: 'post' },
   start: { url: '/processing/start' },
@@ -36,7 +27,7 @@ const EXTINGUISHER: Readonly<Record<string, string | undefined>> = {
 /** As its predecessor, with a safety key and accessories. */
 export function connect(machine: Hw3, link: Link): Hw3Driver {
   const { host } = machine
-  const driver = connectHw2(machine, link, FAULTS)
+  const driver = connectHw2(machine, link, { faults: FAULTS, ownSettings: OWN_SETTINGS })
   const calls = link.calls(HTTP)
   const accessories = accessoriesOf(machine, link)
   let upload: AbortController | undefined
@@ -61,6 +52,8 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
 
   return {
     ...driver,
+    // It passes none on to its accessories.
+    firmware: pick(driver.firmware ?? {}, ['updateFirmwareHandshake', 'updateFirmware']),
     accessories,
     read(line) {
       driver.read(line)
@@ -74,12 +67,8 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
       if (typeof info === 'string') accessories.read({ type, info })
     },
     async readState() {
-      const [hasKey, settings] = await Promise.all([
-        calls.hasKey(),
-        calls.getConfigs({ data: { kv: OWN_SETTINGS } }),
-        driver.readState?.(),
-      ])
-      machine.update({ ...settings, hasKey, ...(!canBoost(machine) && { isXAxisAccelBoost: false }) })
+      const [hasKey] = await Promise.all([calls.hasKey(), driver.readState?.()])
+      machine.update({ hasKey, ...(!canBoost(machine) && { isXAxisAccelBoost: false }) })
     },
     async switchMode(mode) {
       await driver.switchMode(mode)

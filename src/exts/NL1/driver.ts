@@ -179,6 +179,10 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
         isMeasuring = false
       }
     },
+    networks: {
+      read: calls.readNetwork,
+      write: calls.joinNetwork,
+    },
     freeHead: () => calls.freeHead(),
     isHeadMoving: () => calls.isHeadMoving(),
     holdHead,

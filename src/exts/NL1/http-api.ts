@@ -1,5 +1,5 @@
-import { fieldsOf, mergeAnswers, type Call, type CallTable } from '@lathmere/framework'
-import { ABOUT, CAMERA, isTaken, setting } from '../flatbed/http-api'
+import { fieldsOf, mergeAnswers, versionOf, type Call, type CallTable } from '@lathmere/framework'
+import { aboutMachine, CAMERA, isTaken, setting } from '../flatbed/http-api'
 
 /** Jobs that the machine offers without the application, in the order of its answer. */
 export const OFFLINE_JOBS = [
@@ -37,11 +37,18 @@ const isObeyed = (reply: unknown): void => {
 
 const say = (cmd: string) => ({ url: '/cnc/cmd', params: { cmd } })
 
+const JOB_COUNTERS = [
+  'offline_finished_number',
+  'offline_unfinished_number',
+  'online_finished_number',
+  'online_unfinished_number',
+]
+
 /** What the other flatbeds do not know. */
 export const OWN_HTTP = {
   about: {
     list: [
-      ...ABOUT,
+      ...aboutMachine({ versionOf, countsJobs: (counter) => JOB_COUNTERS.includes(counter) }),
       setting('power', '/getlaserpowertype'),
       setting('fillLight', '/getfilllight', (result) => Math.round((Number(result) * 100) / 255)),
       setting('beepEnable', '/getBeepEnable', (result) => String(result) === '1'),
@@ -106,5 +113,8 @@ export const OWN_HTTP = {
   setOwnJobs: { url: '/mode', read: isObeyed },
   setBladeBase: { url: '/cnc/cmd', read: isObeyed },
   resetBlade: { url: '/recoveryMotionoffsiteCali', params: { type: 'V' }, read: isObeyed },
+  /** Both take texts in base64. */
+  readNetwork: { url: '/net/wifi_mode_b64', method: 'post' },
+  joinNetwork: { url: '/net/set_wifi_b64', method: 'post' },
   resetCamera: { url: '/recoveryCamCali', read: isObeyed },
 } satisfies CallTable

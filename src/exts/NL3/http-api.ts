@@ -85,7 +85,7 @@ export const HTTP = {
       state('machine_lock', 'hasKey'),
       state('drawer', 'hasBaseBoard'),
       state('ext_purifier', 'hasPurifier'),
-      isOn('airassist', 'hasAirPump'),
+      { ...isOn('airassist', 'hasAirPump'), params: { action: 'get' } },
       { ...ask('smoking_fan', 'get'), read: (reply: unknown) => ({ hasFan: !!fieldsOf(reply).exist }) },
     ],
     read: mergeAnswers,

@@ -24,27 +24,31 @@ const hours = (name: string, action: string): Call => ({
   read: (reply: unknown) => ({ [name]: Math.round((Number(reply) || 0) / 3600) }),
 })
 
-const NOT_COUNTED = ['online_official_material_number', 'online_unofficial_material_number']
-const countJobs = (reply: unknown): number =>
-  Object.entries(fieldsOf(reply))
-    .filter(([name]) => !NOT_COUNTED.includes(name))
-    .reduce((sum, [, count]) => sum + (Number(count) || 0), 0)
+/** What models tell each in their own way. */
+interface OwnWays {
+  versionOf(versions: ReturnType<typeof fieldsOf>): string | undefined
+  /** Whether what this counter of the machine counts are jobs. */
+  countsJobs(counter: string): boolean
+}
 
 /** Who it is, and how much it has worked. */
-export const ABOUT: readonly Call[] = [
+export const aboutMachine = ({ versionOf, countsJobs }: OwnWays): readonly Call[] => [
   { url: '/system', params: { action: 'get_dev_name' }, ...text('name') },
   { url: '/getmachinetype', ...text('snCode') },
   {
     url: '/system',
     params: { action: 'version_v2' },
-    read: (reply: unknown) => ({ version: fieldsOf(reply).package_version }),
+    read: (reply: unknown) => ({ version: versionOf(fieldsOf(reply)) }),
   },
   hours('standByTime', 'systemworktime'),
   hours('workTime', 'laserworktime'),
   {
     url: '/system',
     params: { action: 'get_task_number' },
-    read: (reply: unknown) => ({ workTimes: countJobs(reply) }),
+    read(reply: unknown) {
+      const counts = Object.entries(fieldsOf(reply)).filter(([counter]) => countsJobs(counter))
+      return { workTimes: counts.reduce((sum, [, count]) => sum + (Number(count) || 0), 0) }
+    },
   },
   setting('purifierTimeout', '/getpurifiercontinue'),
   {
@@ -61,14 +65,20 @@ export const isTaken = (reply: unknown): void => {
   if (fieldsOf(reply).result !== 'ok') throw new Error('the machine refused it')
 }
 
-const OUTPUT = [
+const NO_JOBS = ['online_official_material_number', 'online_unofficial_material_number']
+
+const ABOUT = [
+  ...aboutMachine({
+    versionOf: ({ package_version }) => package_version,
+    countsJobs: (counter) => !NO_JOBS.includes(counter),
+  }),
   setting('purifierCheck', '/getpurifiercheck', (result) => result === 'enable'),
   setting('laserPower', '/getlaserpower'),
 ]
 
 /** The machines' HTTP interface. */
 export const HTTP = {
-  about: { list: [...ABOUT, ...OUTPUT], read: mergeAnswers },
+  about: { list: ABOUT, read: mergeAnswers },
   status: { url: '/cnc/status', read: (reply: unknown) => String(fieldsOf(reply).STATUS ?? '') },
   stop: { url: '/cnc/data', params: { action: 'stop' } },
   pause: { url: '/cnc/data', params: { action: 'pause' } },

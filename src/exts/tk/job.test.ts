@@ -120,10 +120,11 @@ test('a job is framed, sent, started at the machine and burnt where the cross po
 
   await frame(machine, design(), frameSettings(machine), forever)
   expect(machine.info.hasFrameTip).toBe(true)
-  await until(machine, 'FINISH_PROCESS')
+  expect(device.activity).toBe('framing')
+  await machine.driver!.stop()
+  expect(device.state).toBe('idle')
   expect(device.picture.bounds()).toBe(null)
   expect(device.complaints).toEqual([])
-  await machine.driver!.stop()
 
   const before = { ...device.position }
   const progress: number[] = []
@@ -228,9 +229,10 @@ test('a machine on a cable gets its program when its button is pressed', async (
   expect(machine.info).toMatchObject({ power: 10, gMode: 1, isUsbKeyLock: true, snCode: 'TK3-SIM-0001' })
   await machine.driver!.move({ direction: 'right', distance: 30 })
   const before = { ...device.position }
-  const isOver = new Promise((resolve) => device.once('word', resolve))
   await frame(machine, design(), frameSettings(machine), forever)
-  await isOver
+  await expect.poll(() => device.activity).toBe('framing')
+  await machine.driver!.stop()
+  await expect.poll(() => device.state).toBe('idle')
   expect(device.picture.bounds()).toBeNull()
 
   await burn(machine)

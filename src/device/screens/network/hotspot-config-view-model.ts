@@ -1,3 +1,4 @@
+import { isAxiosError } from 'axios'
 import { apiParserNext } from '@/app/http/api-parser'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
@@ -101,6 +102,15 @@ export class HotspotConfigViewModel extends BaseViewModel<typeof INITIAL> {
   private get ownCalls() {
     return services.deviceManager.machine?.driver?.networks
   }
+  /** Says that the call is unknown where there is none, or the firmware is too old for it. */
+  private async callOwn(way: 'read' | 'write', params: object) {
+    try {
+      return (await this.ownCalls?.[way]({ params })) ?? UNKNOWN_CALL
+    } catch (error) {
+      if (isAxiosError(error) && error.response?.status === 404) return UNKNOWN_CALL
+      throw error
+    }
+  }
   private wrap(record: Record<string, unknown>): Record<string, unknown> {
     return this.ownCalls ? { params: record } : { data: record }
   }
@@ -109,7 +119,7 @@ export class HotspotConfigViewModel extends BaseViewModel<typeof INITIAL> {
   private async write({ mode, username, passwd }: NetworkRecord): Promise<boolean> {
     try {
       const params = { mode, username: toBase64(username), passwd: toBase64(passwd) }
-      let reply = (await this.ownCalls?.write({ params })) ?? UNKNOWN_CALL
+      let reply = await this.callOwn('write', params)
       if (reply === UNKNOWN_CALL)
         reply = await this.requests.setWifi(this.wrap({ mode, username, passwd: encodeURI(passwd) }))
       return reply?.result !== 'failed'
@@ -150,8 +160,8 @@ export class HotspotConfigViewModel extends BaseViewModel<typeof INITIAL> {
   /** Name and password of one of the two networks; empty when the machine does not tell. */
   private async read(mode: number): Promise<[string, string]> {
     try {
-      const coded = await this.ownCalls?.read({ params: { mode } })
-      const isCoded = !!coded && coded !== UNKNOWN_CALL
+      const coded = await this.callOwn('read', { mode })
+      const isCoded = coded !== UNKNOWN_CALL
       const reply = isCoded ? coded : await this.requests.getHostpotInfo(this.wrap({ mode }))
       const { cur_mode, username = '', passwd = '' } = reply
       if (cur_mode) this.updateState({ cur_mode })
