@@ -193,7 +193,7 @@ test.each([
 const PAGE = '<rect width="100%" height="100%" fill="#fff"/>'
 
 test.each([
-  [`${PAGE}<path d="M1 1h9v9"/>`, ['page']],
+  [`${PAGE}${PAGE}<path d="M1 1h9v9"/>`, ['page']],
   ['<g transform="translate(-5 4)"><path d="M5-4V46H105V-4Z" fill="white"/><path d="M1 1h9v9"/></g>', ['page']],
   [PAGE, []],
   [`<path d="M1 1h9v9"/>${PAGE}`, []],

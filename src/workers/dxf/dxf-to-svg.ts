@@ -29,6 +29,7 @@ const LEFT_OUT: Record<string, string> = {
   '3DFACE': 'surfaces',
   '3DSOLID': 'surfaces',
   BODY: 'surfaces',
+  REGION: 'surfaces',
   MESH: 'surfaces',
   SURFACE: 'surfaces',
 }

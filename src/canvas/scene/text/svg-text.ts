@@ -62,15 +62,23 @@ export function parseSVGTextElement<T extends Container>(
   let row: TextDisplay[] = []
 
   const alignRow = () => {
-    const [first] = row
-    const way = first ? (pen.x - first.x) * (ANCHOR_SHARES[first.style.align] ?? 0) : 0
-    for (const display of row) display.x -= way
+    if (!row.length) return
+    const start = row[0].x
+    const length = pen.x - start
+    // A whole text may have a length of its own, so that it fits in any font.
+    const isWhole = row.length === container.children.length && root.hasAttribute('textLength')
+    const stretch = isWhole && length > 0 ? root.textLength.baseVal.value / length : 1
+    const way = length * stretch * (ANCHOR_SHARES[row[0].style.align] ?? 0)
+    for (const display of row) {
+      display.x = start + (display.x - start) * stretch - way
+      display.scale.x *= stretch
+    }
     row = []
   }
 
-  const add = (text: string, css: CSSStyleDeclaration, { x, y, isGiven }: Place) => {
+  const add = (text: string, css: CSSStyleDeclaration, { x, y, isGiven }: Place, drop: number) => {
     if (isGiven) alignRow()
-    const display = container.addChild(new TextDisplay({ text, style: readTextStyle(css), x, y }))
+    const display = container.addChild(new TextDisplay({ text, style: readTextStyle(css), x, y: y + drop }))
     paint(display, css)
     const { advWidth, fontScale } = display.metrics
     pen = { x: x + advWidth * fontScale, y }
@@ -82,6 +90,7 @@ export function parseSVGTextElement<T extends Container>(
   const walk = (chain: Chain): number => {
     const [{ element, charIndex }] = chain
     const css = getComputedStyle(element)
+    const drop = measureDrop(element, css)
     let count = 0
     for (const node of element.childNodes) {
       if (isTSpan(node)) count += walk([{ element: node, charIndex: count }, ...chain])
@@ -92,7 +101,7 @@ export function parseSVGTextElement<T extends Container>(
       if (isLast) text = text.trimEnd()
       if (!text) continue
       for (const piece of splitAtPlaces(text, count, chain)) {
-        add(piece, css, resolvePosition(pen, count, chain))
+        add(piece, css, resolvePosition(pen, count, chain), drop)
         count += piece.length
       }
     }
@@ -102,6 +111,21 @@ export function parseSVGTextElement<T extends Container>(
   walk([{ element: root, charIndex: 0 }])
   alignRow()
   return container
+}
+
+const BASELINES = ['dominant-baseline', 'alignment-baseline', 'baseline-shift']
+const USUAL_BASELINE = /^(auto|alphabetic|baseline|0px|)$/
+
+/** How far below its place a text stands: the file may mean another line than the one on which letters stand. */
+function measureDrop(element: SVGTextContentElement, css: CSSStyleDeclaration): number {
+  const isUsual = BASELINES.every((name) => USUAL_BASELINE.test(css.getPropertyValue(name)))
+  if (isUsual || !element.getNumberOfChars()) return 0
+  const top = element.getExtentOfChar(0).y
+  const given = element.style.cssText
+  for (const name of BASELINES) element.style.setProperty(name, 'initial')
+  const usualTop = element.getExtentOfChar(0).y
+  element.style.cssText = given
+  return top - usualTop
 }
 
 const PLACES = ['x', 'y', 'dx', 'dy'] as const

@@ -68,13 +68,20 @@ function isWhitePage(element: Element, svg: SVGSVGElement): boolean {
   return isUpright && page.width > 0 && page.height > 0 && coversPage && isRectangle(element, box)
 }
 
-/** The white page that programs draw below a plot or a diagram; nothing when it is all that there is. */
-export function findWhitePage(svg: SVGSVGElement): Element | undefined {
-  let first: Element | undefined
+/**
+ * Takes away the white page that programs draw below a plot or a diagram, some of them twice; not when it is all that
+ * there is. Answers whether there was one.
+ */
+export function removeWhitePages(svg: SVGSVGElement): boolean {
+  const pages: Element[] = []
   for (const element of svg.querySelectorAll(SHAPES)) {
     if (!isShown(element)) continue
-    if (first) return isWhitePage(first, svg) ? first : undefined
-    first = element
+    if (isWhitePage(element, svg)) {
+      pages.push(element)
+      continue
+    }
+    for (const page of pages) page.remove()
+    return pages.length > 0
   }
-  return undefined
+  return false
 }

@@ -4,7 +4,7 @@ import type { Display } from '../../display/display'
 import { loadImg } from '../../image/load'
 import { DEFAULT_TEXT_STYLE } from '../../text/style'
 import { preloadSvgFonts } from '../../text/svg-text'
-import { findLeftOut, findWhitePage } from './left-out'
+import { findLeftOut, removeWhitePages } from './left-out'
 import { parseSVG, sanitizeSVG } from './sanitize'
 import { createSVGScene } from './scene'
 import { expandUses, getReference } from './use'
@@ -86,9 +86,7 @@ export async function loadSVGAsDisplays({ source, parseColor = true }: SVGImport
     sanitizeSVG(svg)
     host = mount(svg)
     expandUses(svg)
-    const page = findWhitePage(svg)
-    if (page) leftOut.push('page')
-    page?.remove()
+    if (removeWhitePages(svg)) leftOut.push('page')
     const lossFonts = await preloadSvgFonts(svg)
     const { x: scaleX, y: scaleY } = readScale(svg)
     const unit = Math.sqrt(scaleX * scaleY)

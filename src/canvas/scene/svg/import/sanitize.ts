@@ -11,7 +11,8 @@ const ELEMENTS = new Set(
 const PLAIN_ATTRIBUTES = new Set(
   (
     'id class viewBox preserveAspectRatio width height x y dx dy rx ry cx cy r x1 y1 x2 y2 d points transform ' +
-    'transform-origin font-family font-size font-weight font-style font-stretch letter-spacing text-anchor ' +
+    'transform-origin font-family font-size font-weight font-style font-stretch letter-spacing text-anchor textLength ' +
+    'dominant-baseline alignment-baseline baseline-shift ' +
     'fill-rule clip-rule display visibility overflow xml:space offset pathLength opacity fill-opacity stroke-opacity ' +
     'stroke-width stroke-dasharray stroke-dashoffset clipPathUnits requiredExtensions systemLanguage'
   ).split(' '),
@@ -51,6 +52,9 @@ const STYLE_PROPERTIES = [
   'font-stretch',
   'letter-spacing',
   'text-anchor',
+  'dominant-baseline',
+  'alignment-baseline',
+  'baseline-shift',
 ]
 
 const isOwnPart = (value: string): boolean =>
@@ -100,6 +104,8 @@ function cleanAttributes(element: Element): void {
   for (const { name, value } of Array.from(element.attributes)) {
     const isSafe =
       PLAIN_ATTRIBUTES.has(name) ||
+      // Style sheets may ask for them.
+      name.startsWith('data-') ||
       (REFERENCES.includes(name) && isOwnPart(value)) ||
       (/^(xlink:)?href$/.test(name) && isSafeReference(value))
     if (!isSafe) element.removeAttribute(name)
