@@ -88,6 +88,6 @@ function restingAxes(head: string, { start }: JobParams, axes: Axes): string {
   const places = (['X', 'Y'] as const)
     .filter((letter) => !axes.letters.includes(letter) && !lastPlace(head, letter))
     .map((letter) => [letter, start?.[letter === 'X' ? 'x' : 'y']] as const)
-    .filter(([, place]) => place)
+    .filter(([, place]) => place !== undefined)
   return places.map(([letter, place]) => `G0 ${letter}${place}\n`).join('')
 }

@@ -7,7 +7,7 @@ import { formatTime } from '../util/time'
 export function gcodeNote({ model, info, host }: Machine, { mode }: { mode: string }, params: Values): string {
   const { id, offset, size, start, rotateMultiple = 1, transform = [] } = params
   const shown = (value: number) => toFixedNumber(value, 4)
-  const positive = (value: number) => shown(Math.abs(value))
+  const positive = (value = 0) => shown(Math.abs(value))
   const keys = [transform[0]?.targetKey, transform[1]?.targetKey].map((key = '') => key.toLowerCase())
   const timeConfig = model.job.timeConfig?.(mode, info)
   return [

@@ -169,6 +169,7 @@ test('material that is fed is burnt where it was drawn, on a machine that stands
   const { device, machine } = await connect({ hasRisers: true })
   const fed = design({ focalLength: 52 }, 'LASER_CONVEYOR_FEEDER')
   await showFrame(device, machine, fed)
+  device.moveHead(120, 80)
   await send(machine, fed)
   device.pressStart()
   await until(machine, 'IDLE')

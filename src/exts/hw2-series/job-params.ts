@@ -36,13 +36,14 @@ function fed({ area: { startX = 0, startY = 0, offsetX = 0, offsetY = 0 } }: Job
   }
 }
 
-/** A piece that was measured all along turns under the head. */
+/** A piece that was measured all along turns under the head, which already stands over it. */
 function round(job: Job, info: Hw2Info): Values {
-  const { offsetX = 0, offsetY = 0 } = job.area
+  const { offsetX = 0, offsetY = 0, startX = 0 } = job.area
   return {
     ...SURFACE,
     rotateMultiple: -1,
     useSameArc: !!surfaceOf(info, job)?.useSameArc,
+    start: { x: startX, z: 0 },
     offset: { x: Math.abs(offsetX), y: -Math.abs(offsetY) },
     transform: [axisRow('P1', 'X', offsetX), axisRow('P2', 'U', offsetY)],
   }

@@ -48,8 +48,8 @@ const ROLLER = 0.6
 function acrossBed(job: Job, { place }: Nl3Info, offset: number): Values {
   const factor = rotateMultipleOf(job, ROLLER)
   if (factor === undefined) return { across: axisRow('P2', 'Y', offset), start: { x: 0, y: 0, z: 0 } }
-  const { y } = place ?? ORIGIN
-  return { across: axisRow('P2', 'U', y + offset, factor / ROLLER), start: { x: 0, y, z: 0 } }
+  const { y = 0 } = place ?? {}
+  return { across: axisRow('P2', 'U', y + offset, factor / ROLLER), start: { x: 0, y: place?.y, z: 0 } }
 }
 
 function jobParams(job: Job, info: Nl3Info): Values {
