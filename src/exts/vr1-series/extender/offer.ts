@@ -1,3 +1,4 @@
+import { PROCESSING_MODE } from '@lathmere/common'
 import { change, messageServices, openWizard } from '@lathmere/framework'
 import { isPad } from '@lathmere/kit'
 import { defineAsyncComponent } from 'vue'
@@ -12,17 +13,22 @@ export const openExtenderWizard = (machine: Vr1): Promise<boolean> =>
     return openWizard(machine, wizard, '/extender-wizard')
   })
 
-/** An extender that was never lined up burns beside the design. */
+/** An extender that was never lined up burns beside the design: whoever wants to mend that is told until he can. */
 export async function offerExtenderWizard(machine: Vr1): Promise<void> {
+  const { editor } = machine.host
+  const open = async () => {
+    if ((await openExtenderWizard(machine)) || editor.page.mode !== PROCESSING_MODE.LASER_EXTENDER) return
+    await offerExtenderWizard(machine)
+  }
   const content = 'device.laser_extend.extend_install_calibration_entry'
   const go = 'device.laser_extend.go'
   if (isPad())
     return messageServices.showKeepAlive?.({
       content,
       linkText: go,
-      customCb: () => void openExtenderWizard(machine),
+      customCb: () => void open(),
     })
   const title = 'device.laser_extend.extend_install_calibration'
   const answer = await machine.host.ask({ title, content, yes: go, no: 'common.msg.cancel' })
-  if (answer === 'yes') await openExtenderWizard(machine)
+  if (answer === 'yes') await open()
 }
