@@ -1,6 +1,5 @@
 import { reportFault } from '@/common/faults'
 import type { TraceBitmap } from '../algorithms/colour-clusters'
-import { posterizeImageData } from '../algorithms/posterize'
 import type { RgbaImage } from '../algorithms/resize'
 import { documentPath } from '../algorithms/trace-document'
 import { errorText } from '../framework/messages'
@@ -31,18 +30,25 @@ export class PotraceHelper extends WorkerPool {
     super(() => new Worker(new URL('../scripts/trace-worker.ts', import.meta.url), { type: 'module' }), 3)
   }
 
+  /** The widest threshold at which an image stays what it is; takes its pixels away. */
+  suggestThreshold({ data, width, height }: RgbaImage, thresholds: readonly [number, number]): Promise<number> {
+    const params = [{ data, width, height }, thresholds]
+    return this.executeTask({ type: 'suggestThreshold', params, buffers: [data.buffer] })
+  }
+
+  /** Takes the pixels of the image away: they go to the worker without being copied. */
   async convertToSvgPath(image: RgbaImage, options: TraceRequest, addCallback?: AddCallback): Promise<TraceResult> {
     try {
-      const { data, width, height } = posterizeImageData(image)
+      const { data, width, height } = image
       const params = [{ data, width, height }, options.aberrationThreshold, width, height]
-      const task = { type: 'imageDataToBitmap', params, addCallback }
+      const task = { type: 'imageDataToBitmap', params, buffers: [data.buffer], addCallback }
       return await this.generatorPath(await this.executeTask<Record<string, TraceBitmap>>(task), options, addCallback)
     } catch (error) {
       return failure(error)
     }
   }
 
-  /** A document for each outline of a bitmap. */
+  /** A document for each outline of a bitmap, whose pixels it takes away. */
   findPath(
     bitmap: TraceBitmap,
     { aberrationThreshold = 0, turdsize = 2, alphamax = 1 }: Partial<TraceRequest> = {},
@@ -51,6 +57,7 @@ export class PotraceHelper extends WorkerPool {
     return this.executeTask({
       type: 'findPath',
       params: [bitmap, aberrationThreshold, turdsize, alphamax],
+      buffers: [bitmap.pixels.buffer],
       addCallback,
     })
   }

@@ -26,6 +26,14 @@ export interface PoolReplyMessage {
   error?: unknown
 }
 
+/** A result whose buffers leave the worker with it, in place of copies. */
+export class HandedOver {
+  constructor(
+    readonly data: unknown,
+    readonly buffers: Transferable[],
+  ) {}
+}
+
 /** A fault that a worker survived, for the log of the page. */
 export interface WorkerFaultMessage {
   type: 'fault'

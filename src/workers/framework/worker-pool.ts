@@ -9,6 +9,8 @@ export type AddCallback = (type: string, cancel: CancelTask) => void
 export interface PoolTask {
   type: string
   params: unknown[]
+  /** Buffers in the parameters that the worker may keep, in place of copies. */
+  buffers?: Transferable[]
   /** Receives the task's cancel function when the task starts. */
   addCallback?: AddCallback
 }
@@ -59,7 +61,7 @@ export class WorkerPool {
     }
   }
 
-  private execute({ type, params, addCallback, resolve, reject }: QueuedTask, thread: PoolWorker): void {
+  private execute({ type, params, buffers = [], addCallback, resolve, reject }: QueuedTask, thread: PoolWorker): void {
     const { busyness, idle } = this.workers
     const { port1: port, port2 } = new MessageChannel()
     busyness.push(thread)
@@ -86,6 +88,6 @@ export class WorkerPool {
       this.dropWaiting(addCallback)
       finish(false, () => reject(new Error('cancel')))
     })
-    if (!isDone) thread.worker.postMessage({ type, params, pid: thread.pid }, [port2])
+    if (!isDone) thread.worker.postMessage({ type, params, pid: thread.pid }, [port2, ...buffers])
   }
 }

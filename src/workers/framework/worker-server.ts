@@ -1,5 +1,11 @@
 import { sendFaultsTo } from '@/common/faults'
-import { errorText, type PoolTaskMessage, type WorkerFaultMessage, type WorkerRequestMessage } from './messages'
+import {
+  errorText,
+  HandedOver,
+  type PoolTaskMessage,
+  type WorkerFaultMessage,
+  type WorkerRequestMessage,
+} from './messages'
 
 type Handlers = Record<string, (data: any) => unknown>
 type PoolHandlers = Record<string, (...params: any[]) => unknown>
@@ -51,7 +57,9 @@ export class PoolWorkerServer {
       if (!data?.type || !Array.isArray(data.params)) return port?.postMessage({ success: false, data: null })
       const { type, params, pid } = data
       try {
-        port.postMessage({ success: true, pid, data: await handlerOf(handlers, type)(...params) })
+        const result = await handlerOf(handlers, type)(...params)
+        const { data: answer, buffers } = result instanceof HandedOver ? result : new HandedOver(result, [])
+        port.postMessage({ success: true, pid, data: answer }, buffers)
       } catch (error) {
         port.postMessage({ success: false, pid, data: null, error: errorText(error) })
       }

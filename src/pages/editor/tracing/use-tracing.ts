@@ -5,8 +5,6 @@ import { services } from '@/app/services'
 import { useViewModel } from '@/app/view-model'
 import { TracePreview, type TracedPath } from '@/canvas/tools/tracing/trace-preview'
 import { DCanvasViewModel } from '@/project/canvas-manager/canvas-view-model'
-import { suggestThreshold } from '@/workers/algorithms/colour-clusters'
-import { posterizeImageData } from '@/workers/algorithms/posterize'
 import type { TraceRequest, TraceResult } from '@/workers/clients/trace-clients'
 import { WorkerManager } from '@/workers/framework/worker-manager'
 import { selectedPicture } from '../image-adjust/selected-picture'
@@ -91,10 +89,14 @@ export function useTracing(options: TraceRequest) {
     if (!preview) return
     const run = latest
     state.isBusy = true
-    // A picture that cannot be read is reported by the tracing.
-    const image = await preview.read().catch(() => undefined)
-    if (run !== latest) return
-    if (image) options.aberrationThreshold = suggestThreshold(posterizeImageData(image), THRESHOLDS)
+    try {
+      const threshold = await WorkerManager.potraceWorker.suggestThreshold(await preview.read(), THRESHOLDS)
+      if (run !== latest) return
+      options.aberrationThreshold = threshold
+    } catch {
+      // A picture that can't be read is reported by the tracing.
+      if (run !== latest) return
+    }
     start()
   }
   void begin()
