@@ -63,3 +63,24 @@ test('shapes of the library are looked at, and put on the canvas one beside the 
   await page.locator('.shapes-popup').waitFor({ state: 'hidden' })
   expect(app.errors).toEqual([])
 })
+
+test('a place that is typed takes the place of the old one, with its sign', async () => {
+  const { page } = app
+  await page.evaluate('dCanvasManager.selectSpecDisplays([dCanvasManager.exportCanvasJSON(false)[0].id])')
+  await page.getByRole('button', { name: 'Position', exact: true }).tap()
+  await page.getByRole('button', { name: /^X / }).tap()
+  const sheet = page.getByRole('dialog')
+  const type = async (keys: string) => {
+    for (const key of keys) await sheet.getByRole('button', { name: key, exact: true }).tap()
+  }
+  await type('-15')
+  const { middle } = await placeOf(sheet.getByRole('textbox').last())
+  await page.touchscreen.tap(middle.x, middle.y)
+  await type('40')
+  // The next tap sets the caret.
+  await page.touchscreen.tap(middle.x + 30, middle.y)
+  await type('5')
+  await sheet.getByRole('button', { name: 'Confirm' }).tap()
+  const place = () => page.evaluate('(({ x, y }) => [x, y].map(Math.round))(dCanvasManager.exportCanvasJSON(false)[0])')
+  await expect.poll(place).toEqual([-15, 405])
+})

@@ -58,17 +58,29 @@ export function readText(text: string, field: FieldNumber): ParsedNumber {
 export const isWithinLimits = (text: string, field: FieldNumber): boolean =>
   text !== '.' && !Number.isNaN(Number.parseFloat(text)) && readText(text, field).text === text
 
+/** A text with what is selected of it; where nothing is, both ends are the caret. */
 export interface Edit {
   text: string
-  caret: number
+  start: number
+  end: number
+  /** "-" was typed over the whole number: it belongs to the digits that replace it. */
+  isNegative?: boolean
 }
 
-/** Puts a key in place of the selection. An empty key takes the sign before the caret away, "-" turns the number's sign. */
-export function editText(text: string, key: string, start: number, end: number): Edit {
+/**
+ * Puts a key in place of the selection. An empty key takes the sign before the caret away. "-" turns the number's sign and
+ * keeps its digits selected.
+ */
+export function editText({ text, start, end, isNegative }: Edit, key: string): Edit {
+  const digits = text.startsWith('-') ? 1 : 0
+  const isWhole = start <= digits && end === text.length && start < end
   if (key === '-') {
-    const edited = text.startsWith('-') ? text.slice(1) : '-' + text
-    return { text: edited, caret: Math.max(0, end + edited.length - text.length) }
+    const edited = digits ? text.slice(1) : '-' + text
+    const move = (at: number) => Math.max(0, at + edited.length - text.length)
+    return { text: edited, start: move(start), end: move(end), isNegative: isWhole && !isNegative }
   }
+  if (key && isNegative && isWhole) return editText({ text: '', start: 0, end: 0 }, `-${key}`)
   const from = key === '' && start === end && start > 0 ? start - 1 : start
-  return { text: text.slice(0, from) + key + text.slice(end), caret: from + key.length }
+  const caret = from + key.length
+  return { text: text.slice(0, from) + key + text.slice(end), start: caret, end: caret }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { digitKeys, typeKey } from '../input/keypad'
 import { editableInputs } from './inputs'
 import { extraKeys, numberResult, shownRange } from './number-result'
-import { editText, isNumericText, isWithinLimits, parseNumberText, readText, shownText } from './number-text'
+import { editText, isNumericText, isWithinLimits, parseNumberText, readText, shownText, type Edit } from './number-text'
 
 const INCH = { scale: 0.0393700787, fractionDigits: 3 }
 
@@ -42,14 +42,28 @@ test('entries beyond the limits are moved to them, and are not handed on before'
 })
 
 test.each([
-  ['12', '3', 2, 2, '123', 3],
-  ['123', '', 1, 1, '23', 0],
-  ['123', '', 0, 0, '123', 0],
-  ['1234', '9', 1, 3, '194', 2],
-  ['12', '-', 2, 2, '-12', 3],
-  ['-12', '-', 0, 0, '12', 0],
-])('%j with the key %j at %i to %i becomes %j', (text, key, start, end, edited, caret) => {
-  expect(editText(text, key, start, end)).toEqual({ text: edited, caret })
+  ['12|', '3', '123|'],
+  ['1|23', '⌫', '|23'],
+  ['|123', '⌫', '|123'],
+  ['1|23|4', '9', '19|4'],
+  ['12|', '-', '-12|'],
+  ['|-12', '-', '|12'],
+  // A new number is typed over the old one, whichever sign that had.
+  ['|50|', '-', '-|50|'],
+  ['|50|', '-15', '-15|'],
+  ['|-50|', '-', '|50|'],
+  ['|-50|', '-15', '-15|'],
+  ['|50|', '--1', '1|'],
+  ['|-50|', '-⌫1', '1|'],
+])('%j with the keys %s becomes %j', (before, keys, after) => {
+  const [left, selected, right] =
+    before.split('|').length > 2 ? before.split('|') : before.replace('|', '||').split('|')
+  const start = left.length
+  let edit: Edit = { text: left + selected + right, start, end: start + selected.length }
+  for (const key of keys) edit = editText(edit, key === '⌫' ? '' : key)
+  const { text, end } = edit
+  const marked = edit.start === end ? '|' : `|${text.slice(edit.start, end)}|`
+  expect(text.slice(0, edit.start) + marked + text.slice(end)).toBe(after)
 })
 
 test('the keys beside the digits follow the field', () => {
