@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
+import { placeOf, pressAt, pressBack, startApp, stateOf, type App } from './harness'
 import { createShots } from './shots'
 import { inkOf, missingIn } from './ink'
 
@@ -124,12 +124,28 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
       (globalThis as any).dCanvasManager.currentCanvas.getAllDisplaysShot({ scaleNum: 10 }).toDataURL(),
     )
 
-    await tap('Process')
-    await page.locator('.common-modal').getByRole('button', { name: 'Process' }).tap()
-    await page.waitForURL(/#\/process/)
+    const process = async () => {
+      await tap('Process')
+      await page.locator('.common-modal').getByRole('button', { name: 'Process' }).tap()
+      await page.waitForURL(/#\/process/)
+    }
+    await process()
     await shot('legend')
     await tap('Got it')
     await shot('preview')
+    await pressBack(page)
+    await page.waitForURL(/#\/editor/)
+    // As long as nobody has touched the page since, browsers go back whatever it says.
+    await button('Image').evaluate((tool: HTMLElement) => tool.click())
+    const sheet = page.locator('.action-sheet')
+    await sheet.waitFor()
+    await pressBack(page)
+    await sheet.waitFor({ state: 'detached' })
+    expect(await page.getByText('Save the project?').count()).toBe(0)
+    await pressBack(page)
+    await page.getByText('Save the project?').waitFor()
+    await tap('Close')
+    await process()
     await tap('Framing')
     await shot('framing')
     await tap('Stop')

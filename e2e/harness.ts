@@ -109,6 +109,9 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 export const untilStarted = (page: Page) =>
   page.waitForFunction("document.querySelector('#app')?.__vue_app__", undefined, { timeout: 60_000 })
 
+/** The browser's own back button. The page may use it up; then there is no navigation to wait for. */
+export const pressBack = (page: Page) => page.goBack({ timeout: 1000 }).catch(() => undefined)
+
 /** Whether the browser would ask before it closes or reloads the page: there is work to lose. */
 export const asksBeforeClosing = (page: Page): Promise<boolean> =>
   page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type App } from './harness'
+import { pressBack, startApp, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -76,11 +76,12 @@ test('the back button first asks the page', async () => {
     history.pushState(null, '', '#next')
   })
   await page.mouse.click(5, 5)
-  await page.goBack({ timeout: 1000 }).catch(() => undefined)
+  await pressBack(page)
+  await page.waitForFunction('openApi.isUsed === 1')
   expect(page.url()).toMatch(/#next$/)
   await page.mouse.click(5, 5)
-  await page.goBack()
-  expect(page.url()).toBe(before)
+  await pressBack(page)
+  await page.waitForURL(before)
 })
 
 test('without a native host around it the page works over the debug bridge', async () => {

@@ -33,9 +33,13 @@ export function watchActivity(settings: { isOpen: boolean }) {
 /** The browser's back button is the phone's back key: the page may use it up, for example to close a dialog. */
 export function watchBackButton() {
   globalThis.navigation?.addEventListener('navigate', (event) => {
-    const isBack = event.destination.index < (navigation.currentEntry?.index ?? 0)
-    if (event.navigationType !== 'traverse' || !isBack || !event.userInitiated || !event.cancelable) return
-    if (closeLayer() || application.openApi?.onBackPressed?.()) event.preventDefault()
+    const steps = event.destination.index - (navigation.currentEntry?.index ?? 0)
+    if (event.navigationType !== 'traverse' || steps >= 0 || !event.userInitiated || !event.cancelable) return
+    event.preventDefault()
+    // Until the step is cancelled, the browser counts from its end: a page that goes back itself would go too far.
+    setTimeout(() => {
+      if (!closeLayer() && !application.openApi?.onBackPressed?.()) history.go(steps)
+    })
   })
 }
 

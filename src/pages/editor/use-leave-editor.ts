@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { onBeforeRouteLeave, useRouter } from 'vue-router'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { runSystemBack } from '@/kit'
 
 const LONGEST_NAME = 50
 const SAVE_TOAST = 'project_save_toast'
@@ -85,10 +86,11 @@ export function useLeaveEditor() {
     (isJumping) => isJumping && question?.exposed?.handleClose(),
   )
 
-  // Browsers let the second of two quick steps back through, whatever the page says.
+  // Browsers let the second of two quick steps back through, whatever the page says. What is open closes first; then the
+  // question comes.
   onBeforeRouteLeave(({ path }) => {
     if (!projectStore.haveOpenProject() || !path.startsWith('/main')) return true
-    askToLeave()
+    runSystemBack()
     return false
   })
 
