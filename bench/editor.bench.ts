@@ -1,43 +1,53 @@
+import type { DisplayJSON } from '@/canvas/scene/display/types'
+import { drawShapes } from '../e2e/editor'
 import { startApp } from '../e2e/harness'
 import { measure } from './runner'
 
 const app = await startApp()
 const { page } = app
 
-/** Runs in the page, where `canvas` is the one of the open project. */
-const run = <T>(body: string): Promise<T> =>
-  page.evaluate(`(async () => { const canvas = dCanvasManager.currentCanvas; ${body} })()`)
-
 /** Longer than a changed page waits for its picture, and for being saved. */
 const SETTLED = 12_000
 
 /** Answers how long the script took. */
 const add = (count: number) =>
-  run<number>(`
-    const columns = Math.ceil(Math.sqrt(${count}))
+  page.evaluate((count) => {
+    const canvas = dCanvasManager.currentCanvas!
+    const columns = Math.ceil(Math.sqrt(count))
     const shapes = [
       { type: 'RECT', radius: 0 },
       { type: 'CIRCLE' },
       { type: 'PATH', dPath: 'M0 0C2 3 3 -3 5 0L5 4L0 4Z', fillRule: 'nonzero', isClosePath: true },
     ]
-    const displays = Array.from({ length: ${count} }, (_, i) => ({
+    const displays = Array.from({ length: count }, (_, i) => ({
       ...shapes[i % 3],
-      ...{ id: 'n' + i, width: 1, height: 1, angle: 0, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } },
-      ...{ x: ((i % columns) * 190) / columns, y: (Math.floor(i / columns) * 190) / columns, zOrder: i + 1, groupTag: '' },
+      id: 'n' + i,
+      width: 1,
+      height: 1,
+      angle: 0,
+      scale: { x: 1, y: 1 },
+      skew: { x: 0, y: 0 },
+      pivot: { x: 0, y: 0 },
+      x: ((i % columns) * 190) / columns,
+      y: (Math.floor(i / columns) * 190) / columns,
+      zOrder: i + 1,
+      groupTag: '',
     }))
     canvas.removeElements('all', false, false)
     const started = performance.now()
-    canvas.importDisplayJSON(displays, { createNewID: false, autoSelected: false, returnType: 'id' })
+    const options = { createNewID: false, autoSelected: false, returnType: 'id' } as const
+    canvas.importDisplayJSON(displays as DisplayJSON[], options)
     canvas.app.render()
     return performance.now() - started
-  `)
+  }, count)
 
 /** Answers how long the script took for a step. */
 const drag = (id: string) =>
-  run<number>(`
-    canvas.executeSelect(canvas.getSelectionActiveTargets().filter((display) => display.id === '${id}'))
+  page.evaluate(async (id) => {
+    const canvas = dCanvasManager.currentCanvas!
+    canvas.executeSelect(canvas.getSelectionActiveTargets().filter((display) => display.id === id))
     const { x, y, width, height } = canvas.selected[0].getBounds()
-    const pointer = (type, step) => {
+    const pointer = (type: string, step: number) => {
       const { left, top } = canvas.view.getBoundingClientRect()
       const place = { clientX: left + x + width / 2 + step, clientY: top + y + height / 2 + step / 2 }
       const about = { bubbles: true, pointerId: 1, pointerType: 'mouse', isPrimary: true, button: 0, buttons: 1 }
@@ -54,24 +64,27 @@ const drag = (id: string) =>
     }
     pointer('pointerup', 40)
     return total / 40
-  `)
+  }, id)
 
 /** A photo in the middle of the page, from which a circle is being cut. */
-const beginMask = () =>
-  run(`
+async function beginMask() {
+  await page.evaluate(async () => {
+    const canvas = dCanvasManager.currentCanvas!
     canvas.removeElements('all', false, false)
     const photo = Object.assign(document.createElement('canvas'), { width: 2000, height: 2000 })
-    const context = photo.getContext('2d')
+    const context = photo.getContext('2d')!
     const pixels = context.createImageData(2000, 2000)
     pixels.data.forEach((_, i) => (pixels.data[i] = i % 4 === 3 ? 255 : (i * i) % 251))
     context.putImageData(pixels, 0, 0)
     await canvas.loadResToViewport('bitmap', { source: photo.toDataURL(), width: 150 }, { offsetX: 20, offsetY: 20 })
-    const [{ id: target }] = canvas.getInteractiveElements()
-    const shape = { type: 'CIRCLE', id: 'shape', width: 60, height: 60, x: 40, y: 40, angle: 0, zOrder: 2, groupTag: '' }
-    const plain = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    canvas.importDisplayJSON([{ ...shape, ...plain }], { createNewID: false, autoSelected: false })
-    canvas.updateSubEditMode('BITMAP_MASK', { target, shape: 'shape' })
-  `)
+  })
+  await drawShapes(page, { type: 'CIRCLE', id: 'shape', width: 60, height: 60, x: 40, y: 40 })
+  await page.evaluate(() => {
+    const canvas = dCanvasManager.currentCanvas!
+    const target = canvas.getInteractiveElements().find(({ id }) => id !== 'shape')!
+    canvas.updateSubEditMode('BITMAP_MASK', { target: target.id, shape: 'shape' })
+  })
+}
 
 try {
   await page.getByRole('button', { name: 'Agree and continue' }).tap()
@@ -80,21 +93,18 @@ try {
   await page.getByRole('button', { name: 'TK2', exact: true }).first().tap()
   await page.waitForURL(/#\/editor/)
   await add(20)
-  await run('canvas.selectAll()')
+  await page.evaluate(() => dCanvasManager.currentCanvas!.selectAll())
   await page.waitForTimeout(SETTLED)
   await measure('pictures drawn by an untouched editor in 5 s', '', 0, () =>
-    run(`
-      const { renderer } = canvas.app
-      const { render } = renderer
+    page.evaluate(async () => {
+      const { postrender } = dCanvasManager.currentCanvas!.app.renderer.runners
       let count = 0
-      renderer.render = (...args) => {
-        count++
-        render.apply(renderer, args)
-      }
+      const counter = { postrender: () => count++ }
+      postrender.add(counter)
       await new Promise((done) => setTimeout(done, 5000))
-      delete renderer.render
+      postrender.remove(counter)
       return count
-    `),
+    }),
   )
   await measure('5,000 elements put into the editor', 'ms', 400, () => add(5000))
   await page.waitForTimeout(SETTLED)
@@ -105,7 +115,8 @@ try {
   })
   await measure('a step of dragging one of 5,000 in the editor', 'ms', 12, () => drag('n2500'))
   await measure('longest pause in the 10 s after a change among 5,000', 'ms', 100, () =>
-    run(`
+    page.evaluate(async () => {
+      const canvas = dCanvasManager.currentCanvas!
       canvas.selectSpecDisplays(['n2500'])
       await new Promise((done) => setTimeout(done, 1000))
       canvas.transformer.translateGroup({ x: 1, y: 0 })
@@ -114,14 +125,14 @@ try {
       await new Promise((done) => setTimeout(done))
       const end = performance.now() + 10_000
       let longest = 0
-      for (let last = performance.now(); last < end; ) {
+      for (let last = performance.now(); last < end;) {
         await new Promise((done) => setTimeout(done))
         const now = performance.now()
         longest = Math.max(longest, now - last)
         last = now
       }
       return longest
-    `),
+    }),
   )
   await beginMask()
   await measure('a step of dragging a mask over a photo, 2000 x 2000', 'ms', 8, () => drag('shape'))

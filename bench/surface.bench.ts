@@ -14,7 +14,7 @@ const app = await openSurfacePage({ screen: 'pad' })
 const { page } = app
 try {
   await page.evaluate((given) => {
-    const { info, host } = (globalThis as any).DE.deviceManager.machine
+    const { info, host } = DE.deviceManager.machine!
     host.editor.keepWithPage({ surfaces: { CURVE_PROCESS: { ...given, snCode: info.snCode } } })
   }, surface)
   await page.getByRole('button', { name: 'Preview', exact: true }).tap()

@@ -9,7 +9,7 @@ import { startApp, type App } from './harness'
 let app: App
 beforeAll(async () => {
   app = await startApp()
-  await app.page.waitForFunction('globalThis.DeApi')
+  await app.page.waitForFunction(() => globalThis.DeApi)
 })
 afterAll(() => app?.close())
 
@@ -18,10 +18,10 @@ const manifest = (...elements: object[]) =>
   JSON.stringify({ head: '# note\n', tail: '', params: {}, elements: elements.map((own) => ({ ...element, ...own })) })
 
 /** Calls the page's own access to the kit. */
-const kit = (name: string, ...args: unknown[]): Promise<any> =>
-  app.page.evaluate(([name, args]) => (globalThis as any).DeApi.wasmKit[name as string](...(args as [])), [name, args])
+const kit = <Name extends keyof typeof DeApi.wasmKit>(name: Name, ...args: unknown[]): Promise<any> =>
+  app.page.evaluate(([name, args]) => (DeApi.wasmKit[name] as Function)(...args), [name, args] as const)
 const write = (name: string, text: string) =>
-  app.page.evaluate(([name, text]) => (globalThis as any).DeApi.fileHelper.write(name, text), [name, text])
+  app.page.evaluate(([name, text]) => DeApi.fileHelper.write(name, text), [name, text])
 
 test('outlines grow, tabs are checked and drawings closed on their way to a program', async () => {
   await write('task/a.svg', '<svg><path d="M0 0L10 0L10 10L0 10L0.004 0"/></svg>')
@@ -35,7 +35,7 @@ test('outlines grow, tabs are checked and drawings closed on their way to a prog
   const { code, gcode } = await kit('genGCode', { inputDir: 'task', outputFile: 'task/gcode.txt' })
   expect(code).toBe(0)
   expect(gcode).toEqual(expect.stringMatching(/task\/gcode\.txt$/))
-  const program = await app.page.evaluate((path) => (globalThis as any).DeApi.fileHelper.read2Str(path), gcode)
+  const program = await app.page.evaluate((path) => DeApi.fileHelper.read2Str(path), gcode)
   expect(program).toMatch(/X11\b/)
   expect(await kit('process_path', gcode.replace('gcode.txt', 'a.svg'), 0.01)).toMatch(/closed\.svg$/)
   const measureJson = JSON.stringify([0, 10].map((x) => [0, 10].map((y) => ({ x, y, z: y }))))
@@ -60,7 +60,7 @@ test('a job that is ended half way, and no other, fails at once, leaves no progr
   await writeFile(join(folder, 'large.json'), manifest(picture))
   const request = { inputDir: 'task', outputFile: 'task/large.txt', manifestName: 'large.json' }
   const { answer, time, isSpared } = await app.page.evaluate(async (request) => {
-    const { wasmKit } = (globalThis as any).DeApi
+    const { wasmKit } = DeApi
     let isRunning = true
     const running = wasmKit
       .genGCode(request)
@@ -80,7 +80,7 @@ test('a job that is ended half way, and no other, fails at once, leaves no progr
 
   // A newer request for the same file ends the older one; one that cannot be answered leaves no program of old.
   const answers = await app.page.evaluate(async (request) => {
-    const { wasmKit } = (globalThis as any).DeApi
+    const { wasmKit } = DeApi
     const older = wasmKit.genGCode(request).catch(String)
     await new Promise((resolve) => setTimeout(resolve, 300))
     return Promise.all([older, wasmKit.genGCode({ ...request, manifestName: 'manifest.json' })])
@@ -107,7 +107,7 @@ test('photos of the bed come back in the size that each machine lays under its d
   const photo = 'photos/bed.jpg'
   const gridFile = 'photos/grid.json'
 
-  const correct = async (name: string, ...args: unknown[]) => {
+  const correct = async (name: keyof typeof DeApi.wasmKit, ...args: unknown[]) => {
     const path: string = await kit(name, ...args)
     const { width, height, format } = await sharp(join(folder, basename(path))).metadata()
     return [width, height, format]
@@ -158,7 +158,7 @@ test('print data takes the place of the old, and none is left where it is ended 
   expect((await files()).sort()).toEqual(['ink', 'ink/0.mbd', 'ink/1.mbd', 'ink/gcode.txt'])
 
   const answer = await app.page.evaluate(async (request) => {
-    const { wasmKit } = (globalThis as any).DeApi
+    const { wasmKit } = DeApi
     const running = wasmKit.inkJetMdb({ ...request, manifestName: '/large.json' }).catch(String)
     await new Promise((resolve) => setTimeout(resolve, 1000))
     await wasmKit.killGcodeGenerate()
@@ -182,7 +182,7 @@ test('a relief is cut into its layers, and none is left where that is ended half
   expect(await files()).toEqual(['other.png', 'relief-1.png', 'relief-2.png'])
 
   const answer = await app.page.evaluate(async () => {
-    const { wasmKit } = (globalThis as any).DeApi
+    const { wasmKit } = DeApi
     const running = wasmKit.sliceImage(50_000, 'task/depths.png', 'task/layers', 'deep').catch(String)
     await new Promise((resolve) => setTimeout(resolve, 500))
     await wasmKit.killGcodeGenerate()

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { TAGS } from '../machines/hw/bed'
+import { setPageParameter } from './editor'
 import { machineRoad } from './machine-road'
 import { compareTags, TAG_DESIGN } from './tags'
 
@@ -9,14 +10,16 @@ const { tap, tapOnPage, told, press, machine, shot, draw } = road
 const HEIGHT = 9
 const [FIRST] = TAGS
 
-const evaluate = (script: string) => road.app.page.evaluate(script)
 /** The head takes its time. */
 const PATIENCE = { timeout: 100_000 }
 const count = () =>
-  expect.poll(() => evaluate('dCanvasManager.currentCanvas.getInteractiveElements().length'), PATIENCE)
+  expect.poll(
+    () => road.app.page.evaluate(() => dCanvasManager.currentCanvas!.getInteractiveElements().length),
+    PATIENCE,
+  )
 
 async function openFill() {
-  await evaluate('dCanvasManager.selectSpecDisplays(["shape"])')
+  await road.app.page.evaluate(() => dCanvasManager.selectSpecDisplays(['shape']))
   await tap('Batch fill')
 }
 
@@ -40,7 +43,7 @@ test('one design comes onto all like pieces, found here or in the cloud, and is 
   await press({ action: 'top', value: HEIGHT })
   await road.openEditor()
   await told('Refreshed')
-  await evaluate(`DE.deviceManager.machine.host.editor.changePage('thickness', ${HEIGHT})`)
+  await setPageParameter(page, 'thickness', HEIGHT)
   await draw(TAG_DESIGN)
 
   await openFill()

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
+import type { Bz1 } from '@/exts/BZ1/info'
 import { untilStarted } from './harness'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
@@ -12,17 +13,7 @@ const OUTLINE = [120, 80, 150, 80, 150, 100, 120, 100, 120, 80]
 test('a shape is burnt where the cross and the light spot have framed it', { timeout: 180_000 }, async () => {
   const { page } = road.app
   await road.openEditor()
-  await page.evaluate(async () => {
-    const { dCanvasManager, DE } = globalThis as any
-    const { editor } = DE.deviceManager.machine.host
-    const place = { x: 120, y: 80, width: 30, height: 20 }
-    const plain = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    dCanvasManager.currentCanvas.importDisplayJSON([{ id: 'shape', type: 'RECT', ...place, ...plain }])
-    dCanvasManager.selectSpecDisplays(['shape'])
-    while (DE.deviceManager.dataSource.elements[0]?.id !== 'shape') await new Promise((go) => setTimeout(go, 20))
-    editor.changeElements('power', 50)
-    dCanvasManager.currentCanvas.clearSelected()
-  })
+  await road.draw([120, 80, 30, 20])
   await shot('editor')
   await tap('Process')
   await told('Measure or enter the distance to the material first.')
@@ -34,7 +25,7 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
 
   await tap('Process')
   for (const pointer of [0, 1]) {
-    await page.evaluate((mode) => (globalThis as any).DE.deviceManager.machine.driver.locateBy(mode), pointer)
+    await page.evaluate((mode) => (DE.deviceManager.machine as Bz1).driver!.locateBy(mode), pointer)
     await tapSheet('Framing')
     await machine('start').toEqual({ label: 'Start framing', isEnabled: true })
     await shot(`frame-ready-${pointer}`)
@@ -54,7 +45,7 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
   await told('Paused')
   await page.reload()
   await untilStarted(page)
-  await page.waitForFunction("DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS'")
+  await page.waitForFunction(() => DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS')
   await tap('Continue editing')
   await shot('reloaded')
   await press({ action: 'start' })
@@ -97,13 +88,13 @@ test(
     await tap('Start')
     await tap('Next')
     await told('Step 2: Mark the stickers')
-    await page.waitForFunction('DE.deviceManager.machine.info.state === 5')
+    await page.waitForFunction(() => (DE.deviceManager.machine as Bz1).info.state === 5)
     for (const [x, y] of [60, 330].flatMap((y) => [60, 360].map((x) => [x, y]))) await press({ action: 'move', x, y })
     for (const name of ['Undo', 'Redo']) await page.getByRole('button', { name }).last().tap()
     await tap('Done')
     await isMeasured()
     await shot('photo')
-    expect(await page.evaluate('DE.deviceManager.machine.host.editor.canvas.hasBackground')).toBe(true)
+    expect(await page.evaluate(() => dCanvasManager.currentCanvas!.hasBackground)).toBe(true)
     await takePhoto()
     await isMeasured()
     await machine('complaints').toEqual([])

@@ -10,7 +10,7 @@ const LINE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 60 20" width=
 /** Runs in the page. */
 const insert = async (svg: string) => {
   const file = new File([svg], 'line.svg', { type: 'image/svg+xml' })
-  await (globalThis as any).dCanvasManager.insertElement({ type: 'file', file })
+  await dCanvasManager.insertElement({ type: 'file', file })
 }
 
 /** Chooses an option of a field as people do: from a wheel on phones, from a menu on pads. */
@@ -52,9 +52,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
     await type('Diameter', '20')
     await shot('chuck')
     await closePanel()
-    await page.evaluate(
-      'dCanvasManager.selectSpecDisplays(dCanvasManager.currentCanvas.getInteractiveElements().map(({ id }) => id))',
-    )
+    await page.evaluate(() => dCanvasManager.currentCanvas!.selectAll())
     await page.getByRole('tab', { name: 'Parameters' }).tap()
     await shot('selected')
     await choose(road.app, 'Processing type', 'Engrave')

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startCloud, type Cloud } from '../machines/cloud/cloud'
+import { drawShapes } from './editor'
 import { startApp, type App } from './harness'
 
 let app: App
@@ -24,18 +25,18 @@ afterAll(async () => {
 
 test('a user signs in on the account pages and is known after a reload', async () => {
   const { page, errors } = app
-  await page.evaluate(() => (globalThis as any).DE.userCenterManager.login())
+  await page.evaluate(() => DE.userCenterManager.login())
   const form = page.frameLocator('#passport-modal-iframe')
   await form.getByLabel('E-mail').fill('ada@example.com')
   await form.getByLabel('Password').fill('correct horse')
   await form.getByLabel('Password').press('Enter')
-  await page.waitForFunction('DE.userCenterManager.userInfo.value')
+  await page.waitForFunction(() => DE.userCenterManager.userInfo.value)
   expect(await page.locator('#passport-modal-iframe').count()).toBe(0)
 
   await page.reload()
-  await page.waitForFunction('globalThis.DE?.userCenterManager')
+  await page.waitForFunction(() => globalThis.DE?.userCenterManager)
   const user = await page.evaluate(async () => {
-    const { userCenterManager } = (globalThis as any).DE
+    const { userCenterManager } = DE
     await userCenterManager.requestUserInfo()
     return userCenterManager.userInfo.value
   })
@@ -51,12 +52,13 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
     await page.locator('.action-sheet').getByRole('button', { name: action, exact: true }).tap()
   }
   await page.evaluate(async () => {
-    const { deviceManager, projectStore } = (globalThis as any).DE
+    const { deviceManager, projectStore } = DE
     await deviceManager.changeDevice('TK2')
     await projectStore.createNewTempLmr()
-    const box = { type: 'RECT', id: 'box', x: 10, y: 10, width: 30, height: 20, scale: { x: 1, y: 1 } }
-    const upright = { skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    ;(globalThis as any).dCanvasManager.currentCanvas.importDisplayJSON([{ ...box, ...upright }])
+  })
+  await drawShapes(page, { id: 'box', x: 10, y: 10, width: 30, height: 20 })
+  await page.evaluate(async () => {
+    const { projectStore } = DE
     await projectStore.renameCurrentTempLmr('Coaster')
     await projectStore.SaveCurrentLmrThenDeleteAll()
   })
@@ -87,8 +89,8 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
   await page.waitForURL(/#\/editor/)
   const isOpen = 'DE.projectStore.currentTempLmr?.name === "Round coaster" && !DE.projectStore.isLoadingProject()'
   await page.waitForFunction(isOpen)
-  expect(await page.evaluate('dCanvasManager.currentCanvas.getMultiDisplayJSON("all").length')).toBe(1)
-  await page.evaluate('DE.projectStore.SaveCurrentLmrThenDeleteAll()')
+  expect(await page.evaluate(() => dCanvasManager.currentCanvas!.getMultiDisplayJSON('all').length)).toBe(1)
+  await page.evaluate(() => DE.projectStore.SaveCurrentLmrThenDeleteAll())
 
   await page.goto(app.url)
   await page.getByRole('link', { name: 'Projects' }).tap()
@@ -110,10 +112,10 @@ test('a recommended project is liked and opened', async () => {
   await page.getByRole('button', { name: 'Fox key tag' }).tap()
   await page.locator('.action-sheet').getByRole('button', { name: 'Open', exact: true }).tap()
   await page.waitForFunction(
-    'DE.projectStore.currentTempLmr?.name === "Fox key tag" && !DE.projectStore.isLoadingProject()',
+    () => DE.projectStore.currentTempLmr?.name === 'Fox key tag' && !DE.projectStore.isLoadingProject(),
   )
-  expect(await page.evaluate('dCanvasManager.currentCanvas.getMultiDisplayJSON("all").length')).toBeGreaterThan(3)
-  await page.evaluate('DE.projectStore.SaveCurrentLmrThenDeleteAll()')
+  expect(await page.evaluate(() => dCanvasManager.currentCanvas!.getMultiDisplayJSON('all').length)).toBeGreaterThan(3)
+  await page.evaluate(() => DE.projectStore.SaveCurrentLmrThenDeleteAll())
   expect(errors).toEqual([])
 })
 

@@ -36,7 +36,7 @@ async function enterAddress(address: string) {
 /** The current machine, and how many are connected. */
 const connections = () =>
   app.page.evaluate(() => {
-    const { currentInstanceId, deviceInfo, machines } = (globalThis as any).DE.deviceManager
+    const { currentInstanceId, deviceInfo, machines } = DE.deviceManager
     const connected = machines.filter(({ driver }: any) => driver)
     return [currentInstanceId, deviceInfo.type, connected.length]
   })
@@ -113,7 +113,7 @@ test('a machine is reached in its own network, and by a cable', async () => {
   await finish()
   expect(await connections()).toEqual([expect.stringContaining('TK2:'), 'SERIAL', 1])
   const openPorts = await page.evaluate(async () => {
-    const { deviceService } = (globalThis as any).DE
+    const { deviceService } = DE
     const ports = await deviceService.ports()
     return ports.filter(({ path }: { path: string }) => deviceService.getDevice(path)?.isOpen).length
   })

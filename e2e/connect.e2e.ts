@@ -19,23 +19,23 @@ const press = (machine: number, action: object) => pressAt(app.machines[machine]
 
 const currentMachine = () =>
   app.page.evaluate(() => {
-    const { currentInstanceId, connected } = (globalThis as any).DE.deviceManager
+    const { currentInstanceId, connected } = DE.deviceManager
     return [currentInstanceId, connected]
   })
 
 const untilConnected = (isConnected: boolean) =>
-  app.page.waitForFunction((wanted) => (globalThis as any).DE.deviceManager.connected === wanted, isConnected, {
+  app.page.waitForFunction((wanted) => DE.deviceManager.connected === wanted, isConnected, {
     timeout: 60_000,
   })
 
 test('machines are found; the chosen one is connected, and again after its connection was lost', async () => {
   const { page, machines } = app
   const found = await page.evaluate(async () => {
-    const { deviceManager } = (globalThis as any).DE
+    const { deviceManager } = DE
     const devices = await deviceManager.wifiList()
-    const chosen = devices.find(({ ip }: { ip: string }) => ip.endsWith('.2'))
+    const chosen = devices.find(({ ip }) => ip?.endsWith('.2'))
     await deviceManager.choose(await deviceManager.connect({ ...chosen, from: 'connect' }))
-    return devices.map(({ ip, product }: { ip: string; product: string }) => [product, ip])
+    return devices.map(({ ip, product }) => [product, ip])
   })
   expect(found.sort()).toEqual(machines.map(({ address }) => ['TK2', address]))
   expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
@@ -56,20 +56,17 @@ test('a typed address and a cable lead to a machine as well; a machine that is l
   const { page, machines } = app
   const use = (record: object) =>
     page.evaluate(async (chosen) => {
-      const { deviceManager } = (globalThis as any).DE
+      const { deviceManager } = DE
       const previous = deviceManager.currentInstanceId
       await deviceManager.choose(await deviceManager.connect({ ...chosen, from: 'connect' }))
       deviceManager.closeConnect(previous)
       return [
         deviceManager.currentInstanceId,
         deviceManager.deviceInfo.type,
-        deviceManager.machines.filter(({ driver }: any) => driver).length,
+        deviceManager.machines.filter(({ driver }) => driver).length,
       ]
     }, record)
-  const typed = await page.evaluate(
-    (address) => (globalThis as any).DE.deviceService.getInfoByIp(address),
-    machines[1].address,
-  )
+  const typed = await page.evaluate(async (ip) => (await DE.deviceService.getInfoByIp(ip))!, machines[1].address)
   expect(await use(typed)).toEqual(['TK2:TK2-SIM-0002:10', 'WIFI', 1])
   const [cabled] = await cabledMachines(app)
   expect(await use({ ...cabled, connectIdentity: cabled.port })).toEqual(['TK2:TK2-SIM-0001:10', 'SERIAL', 1])
@@ -91,7 +88,7 @@ test('a package that the user opens takes over; one that leaves its folder chang
   const open = async (name: string, content: Record<string, Uint8Array>) => {
     const path = join(dataFolder, name)
     await writeFile(path, zipSync(content))
-    const done = page.evaluate((file) => (globalThis as any).DE.deviceManager.openLocalExt(file), path)
+    const done = page.evaluate((file) => DE.deviceManager.openLocalExt(file), path)
     // The last question may still be fading.
     await page.getByRole('button', { name: 'OK' }).last().tap()
     await done
@@ -103,12 +100,12 @@ test('a package that the user opens takes over; one that leaves its folder chang
   await page.getByText("Couldn't update the machine software").waitFor()
   expect(await version()).toBe(manifest.version)
 
-  await page.evaluate('globalThis.before = DE.deviceManager.machine.model')
+  const before = await page.evaluateHandle(() => DE.deviceManager.machine!.model)
   await open('TK2-V9.1.0.ext', { ...files, 'ext.json': strToU8(JSON.stringify({ ...manifest, version: '9.1.0' })) })
   expect(await version()).toBe('9.1.0')
   await untilConnected(true)
   expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
-  expect(await page.evaluate('DE.deviceManager.machine.model === before')).toBe(false)
+  expect(await page.evaluate((model) => DE.deviceManager.machine!.model === model, before)).toBe(false)
   expect(await readFile(join(dataFolder, 'exts/TK1/index.js'), 'utf8')).not.toBe('evil')
 })
 
@@ -117,7 +114,7 @@ test('after a new start the machine that was used last comes back', async () => 
   const [last] = await currentMachine()
   await page.reload()
   await untilStarted(page)
-  await page.waitForFunction((id) => (globalThis as any).DE.deviceManager.currentInstanceId === id, last)
+  await page.waitForFunction((id) => DE.deviceManager.currentInstanceId === id, last)
   await untilConnected(true)
   expect(app.errors).toEqual([])
 })
@@ -125,9 +122,9 @@ test('after a new start the machine that was used last comes back', async () => 
 test('a hundred connections leave nothing behind', async () => {
   const { page, machines } = app
   const left = await page.evaluate(async (address) => {
-    const { deviceManager, deviceService, jobs } = (globalThis as any).DE
+    const { deviceManager, deviceService, jobs } = DE
     const device = await deviceService.getInfoByIp(address)
-    const [cabled] = await deviceService.usbList([deviceManager.connectIdentity])
+    const [cabled] = await deviceService.usbList()
     for (let count = 0; count < 100; count++) {
       const record = count % 4 ? device : { ...cabled, connectIdentity: cabled.port }
       deviceManager.closeConnect(jobs.instanceIdOf(await deviceManager.connect({ ...record, from: 'connect' })))
@@ -143,7 +140,7 @@ test('a hundred connections leave nothing behind', async () => {
 test('machines that are forgotten do not come back', async () => {
   const { page } = app
   await page.evaluate(async () => {
-    const { deviceService } = (globalThis as any).DE
+    const { deviceService } = DE
     for (const key of Object.keys(deviceService.usedDevices)) await deviceService.removeDevice(key)
   })
   await page.reload()

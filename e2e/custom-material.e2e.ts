@@ -2,6 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { drawShapes } from './editor'
 import { asksBeforeClosing, placeOf, pressAt, startApp, stateOf, type App } from './harness'
 import { createShots } from './shots'
 
@@ -92,9 +93,9 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
   /** How the first element is scored. */
   const scoring = () =>
     app.page.evaluate(() => {
-      const [canvas] = Object.values<any>((globalThis as any).DE.deviceManager.dataSource.data)
-      const { materialType, parameter } = Object.values<any>(canvas.displays)[0].data.VECTOR_ENGRAVING
-      return { materialType, ...parameter[materialType] }
+      const [canvas] = Object.values(DE.deviceManager.dataSource!.data)
+      const { materialType, parameter } = Object.values(canvas.displays)[0].data.VECTOR_ENGRAVING
+      return { materialType, ...parameter.official }
     })
 
   test('someone burns a test card, keeps the result as a material and uses it', { timeout: 300_000 }, async () => {
@@ -134,12 +135,8 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     await tap('New project')
     await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
     await page.waitForURL(/#\/editor/)
-    await page.waitForFunction('DE.projectStore.haveOpenProject()')
-    await page.evaluate(() => {
-      const box = { type: 'RECT', id: 'box', x: 10, y: 10, width: 30, height: 20, scale: { x: 1, y: 1 } }
-      const upright = { skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-      ;(globalThis as any).dCanvasManager.currentCanvas.importDisplayJSON([{ ...box, ...upright }])
-    })
+    await page.waitForFunction(() => DE.projectStore.haveOpenProject())
+    await drawShapes(page, { id: 'box', x: 10, y: 10, width: 30, height: 20 })
     await openMaterials()
     await shot('materials')
     await tap('More Pear wood')

@@ -42,9 +42,9 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
 
   const typesShown = () =>
     app.page.evaluate(() =>
-      (globalThis as any).dCanvasManager
+      dCanvasManager
         .exportCanvasJSON(false)
-        .map(({ type }: { type: string }) => type)
+        .map(({ type }) => type)
         .sort(),
     )
 
@@ -52,7 +52,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
 
   const selection = () =>
     app.page.evaluate(() => {
-      const { transformer, viewport, selected } = (globalThis as any).dCanvasManager.currentCanvas
+      const { transformer, viewport, selected } = dCanvasManager.currentCanvas!
       const { x, y, width, height } = transformer.worldGroupBounds.getRectangle()
       return { ...viewport.toScreen(x + width / 2, y + height / 2), count: selected.length }
     })
@@ -70,7 +70,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await mouse.move(x + right / 2, y + down / 2, { steps: 4 })
     await mouse.move(x + right, y + down, { steps: 4 })
     await mouse.up()
-    await app.page.evaluate(() => (globalThis as any).dCanvasManager.currentCanvas.clearSelected())
+    await app.page.evaluate(() => dCanvasManager.currentCanvas!.clearSelected())
   }
 
   async function insertFile(name: string) {
@@ -121,7 +121,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await tap('Confirm')
     if (screen === 'phone') await page.locator('.common-modal').getByRole('button', { name: 'Close' }).tap()
     const drawn = await page.evaluate(() =>
-      (globalThis as any).dCanvasManager.currentCanvas.getAllDisplaysShot({ scaleNum: 10 }).toDataURL(),
+      dCanvasManager.currentCanvas!.getAllDisplaysShot({ scaleNum: 10 })!.toDataURL(),
     )
 
     const process = async () => {

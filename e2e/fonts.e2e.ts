@@ -8,17 +8,17 @@ beforeAll(async () => {
 afterAll(() => app?.close())
 
 test('the fonts that come with the application are listed, read and shown', async () => {
-  await app.page.waitForFunction('globalThis.DE?.appFontManager')
+  await app.page.waitForFunction(() => globalThis.DE?.appFontManager)
   const found = await app.page.evaluate(async () => {
-    const fonts = (globalThis as any).DE.appFontManager
+    const fonts = DE.appFontManager
     await fonts.getGroupedFontList()
     const { buildIn } = fonts.fontList('en-US')
-    const style = { fontFamily: 'Lobster', fontSubfamily: 'Regular', fontSource: 'build-in' }
+    const style = { fontFamily: 'Lobster', fontSubfamily: 'Regular', fontSource: 'build-in' } as const
     await fonts.preloadTextGlyphs({ text: 'a中', style })
     const { glyphData } = fonts.fontManager.getTextGlyphsSync({ ...style, text: 'a中' })
     const [shown] = await document.fonts.load('20px Lobster-Regular')
     return {
-      labels: buildIn.children.map(({ label }: { label: string }) => label),
+      labels: buildIn!.children.map(({ label }) => label),
       characters: Object.keys(glyphData),
       shown: shown?.status,
     }
@@ -45,7 +45,7 @@ test('a drawing whose font is missing comes with another one, and a notice says 
   await (await chooser).setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) })
   await page.getByText('Typeface not supported').waitFor()
   await tap('Confirm')
-  const font = () => page.evaluate('dCanvasManager.currentCanvas.selected[0]?.style.fontFamily')
+  const font = () => page.evaluate(() => dCanvasManager.selectJSON[0]?.style?.fontFamily)
   await expect.poll(font).toBe('Lato')
   expect(app.errors).toEqual([])
 })

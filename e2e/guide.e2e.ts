@@ -23,10 +23,10 @@ test('a newcomer is led through the editor once', async () => {
   await guide.waitFor({ state: 'detached' })
   await page.getByText('Framing settings').waitFor({ state: 'hidden' })
   await tap('Text')
-  await expect.poll(() => page.evaluate('dCanvasManager.currentCanvas.selected.length')).toBe(1)
+  await expect.poll(() => page.evaluate(() => dCanvasManager.currentCanvas!.selected.length)).toBe(1)
 
   await page.reload()
   await page.getByRole('button', { name: 'New project' }).first().waitFor()
-  expect(await page.evaluate('localStorage.getItem("new-guide-record")')).toBe('edit-guide-complete')
+  expect(await page.evaluate(() => localStorage.getItem('new-guide-record'))).toBe('edit-guide-complete')
   expect(app.errors).toEqual([])
 })

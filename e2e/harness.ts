@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright-core'
 import { simulatedCloud } from '@/common/simulation'
+import type { DiscoveredDevice } from '@/device/types'
 import { findChromium } from '../scripts/lib/chromium.mjs'
 import { watchCutTexts } from './cut-texts'
 
@@ -107,7 +108,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 
 /** The first screen is there, and with it every service. */
 export const untilStarted = (page: Page) =>
-  page.waitForFunction("document.querySelector('#app')?.__vue_app__", undefined, { timeout: 60_000 })
+  page.waitForFunction(() => '__vue_app__' in document.querySelector('#app')!, undefined, { timeout: 60_000 })
 
 /** The browser's own back button. The page may use it up; then there is no navigation to wait for. */
 export const pressBack = (page: Page) => page.goBack({ timeout: 1000 }).catch(() => undefined)
@@ -138,9 +139,9 @@ export async function pickOption(sheet: Locator, name: string) {
 
 /** Cuts the connection of the current machine until there is a new one: the time between may be too short to be seen. */
 export async function cutConnection({ page }: App, machine: Machine) {
-  await page.evaluate('void (globalThis.cut = DE.deviceManager.machine.link)')
+  const cut = await page.evaluateHandle(() => DE.deviceManager.machine!.link)
   await pressAt(machine, { action: 'drop' })
-  await page.waitForFunction('DE.deviceManager.connected && DE.deviceManager.machine.link !== cut', undefined, {
+  await page.waitForFunction((link) => DE.deviceManager.connected && DE.deviceManager.machine!.link !== link, cut, {
     timeout: 60_000,
   })
 }
@@ -149,13 +150,13 @@ export async function cutConnection({ page }: App, machine: Machine) {
 export const cabledMachines = async ({ page, machines }: App) => {
   const found = await page.waitForFunction(
     async (count) => {
-      const list = await (globalThis as any).DE.deviceService.usbList()
+      const list = await DE.deviceService.usbList()
       return list.length === count && list
     },
     machines.length,
     { timeout: 60_000, polling: 500 },
   )
-  return (await found.jsonValue()) as { port: string }[]
+  return (await found.jsonValue()) as DiscoveredDevice[]
 }
 
 /** The host alone, without a browser. */

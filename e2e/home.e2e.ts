@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { drawShapes } from './editor'
 import { pressAt, startApp, stateOf, type App } from './harness'
 
 let app: App
@@ -15,23 +16,19 @@ const names = () => app.page.locator('.project-card strong').allTextContents()
 const text = (words: string) => app.page.getByText(words).first().waitFor()
 
 const draw = (...widths: number[]) =>
-  app.page.evaluate((list) => {
-    const base = { type: 'RECT', x: 10, y: 10, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    const shapes = list.map((width) => ({ ...base, id: `width-${width}`, width, height: 20 }))
-    ;(globalThis as any).dCanvasManager.currentCanvas.importDisplayJSON(shapes)
-  }, widths)
+  drawShapes(app.page, ...widths.map((width) => ({ id: `width-${width}`, x: 10, y: 10, width, height: 20 })))
 
 const shownWidths = () =>
   app.page.evaluate(() =>
-    (globalThis as any).dCanvasManager
+    dCanvasManager
       .exportCanvasJSON(false)
-      .map(({ width }: { width: number }) => Math.round(width))
-      .sort((a: number, b: number) => a - b),
+      .map(({ width }) => Math.round(width!))
+      .sort((a, b) => a - b),
   )
 
 async function editorIsOpen() {
   await app.page.waitForURL(/#\/editor/)
-  await app.page.waitForFunction('DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr')
+  await app.page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr)
 }
 
 async function choose(project: string, action: string) {
@@ -78,7 +75,7 @@ test('a first project is made, named, copied and deleted, and all is there after
 
   // Whoever leaves without a word finds the work where it was.
   await draw(40)
-  await page.evaluate('DE.projectStore.saveCurrentTempLmr()')
+  await page.evaluate(() => DE.projectStore.saveCurrentTempLmr())
   await page.reload()
   await tap('Continue editing')
   await editorIsOpen()

@@ -5,7 +5,7 @@ import { pressBack, startApp, type App } from './harness'
 let app: App
 beforeAll(async () => {
   app = await startApp()
-  await app.page.waitForFunction('globalThis.DeApi && globalThis.openApi')
+  await app.page.waitForFunction(() => 'DeApi' in globalThis && 'openApi' in globalThis)
   // Requests beside those of the application, with ids that it never gives.
   await app.page.evaluate(() => {
     const page = globalThis as any
@@ -55,7 +55,7 @@ test('a file dropped on the window is opened', async () => {
   const opened = await app.page.evaluate(
     () =>
       new Promise<string>((resolve) => {
-        const { openFile } = (globalThis as any).DeApi
+        const { openFile } = DeApi
         openFile.callOpenFileHandler = ({ filePath }: { filePath: string }) => resolve(filePath)
         const dataTransfer = new DataTransfer()
         dataTransfer.items.add(new File(['G0'], 'job.dxf'))
@@ -89,7 +89,7 @@ test('without a native host around it the page works over the debug bridge', asy
   const { hostname } = new URL(app.url)
   await page.addInitScript((address) => localStorage.setItem('remote_device_ip', address), hostname)
   await page.goto(app.url + '?bridge=debug')
-  await page.waitForFunction('globalThis.DeApi')
+  await page.waitForFunction(() => globalThis.DeApi)
   const answers = await page.evaluate(async () => {
     const { LinkNative, DeApi } = globalThis as any
     await DeApi.fileHelper.write('debug/a.txt', 'written')

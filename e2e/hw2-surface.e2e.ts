@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
+import { setPageParameter } from './editor'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
@@ -18,7 +19,7 @@ test('a hill is measured under the head, and a shape burnt on it in focus', { ti
   await page.evaluate(() => localStorage.setItem('allModes', 'Reveal'))
   await page.reload()
   await road.openEditor()
-  await page.evaluate("DE.deviceManager.machine.host.editor.changePage('mode', 'CURVE_PROCESS')")
+  await setPageParameter(page, 'mode', 'CURVE_PROCESS')
   await tap('Settings')
   await tap('Measure')
   for (const [corner, moves] of [

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { TAGS } from '../machines/hw/bed'
 import { compareLines } from '../machines/motion/compare'
+import { setPageParameter } from './editor'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 import { compareTags, TAG_DESIGN } from './tags'
@@ -10,7 +11,6 @@ const { tap, tapOnPage, told, press, machine, shot, draw } = road
 
 const [[X, Y]] = TAGS
 const HEIGHT = 9
-const evaluate = (script: string) => road.app.page.evaluate(script)
 
 const isFree = (name: string) => expect.poll(() => road.app.page.getByRole('button', { name }).isEnabled()).toBe(true)
 
@@ -32,7 +32,7 @@ test(
   async () => {
     const { app } = road
     await layTags()
-    await evaluate("localStorage.setItem('allModes', 'Reveal')")
+    await app.page.evaluate(() => localStorage.setItem('allModes', 'Reveal'))
     await app.page.reload()
     await road.openEditor()
     await told('Refreshed')
@@ -40,7 +40,9 @@ test(
     await told('Tap the point on the canvas where the machine should measure.')
     await tapOnPage(X, Y)
     await told('Measured')
-    await expect.poll(() => evaluate('DE.deviceManager.machine.host.editor.pageValues.thickness')).toBe(HEIGHT)
+    await expect
+      .poll(() => app.page.evaluate(() => DE.deviceManager.machine!.host.editor.pageValues.thickness))
+      .toBe(HEIGHT)
     await takeCloseUp()
     await shot('close-up')
 
@@ -68,10 +70,10 @@ test('one batch after another is burnt without a hand at the button, until the u
   await tap('Confirm')
   await layTags()
   await press({ action: 'speed', factor: 20 })
-  await evaluate("DE.deviceManager.machine.host.editor.changePage('mode', 'BATCH_PROCESS')")
-  await evaluate(`DE.deviceManager.machine.host.editor.changePage('focalLength', ${25 - HEIGHT})`)
+  await setPageParameter(page, 'mode', 'BATCH_PROCESS')
+  await setPageParameter(page, 'focalLength', 25 - HEIGHT)
   await takeCloseUp()
-  await evaluate('dCanvasManager.selectSpecDisplays(["shape"])')
+  await page.evaluate(() => dCanvasManager.selectSpecDisplays(['shape']))
   await tap('Batch fill')
   await tap('Use the local model')
   await tap('Select area')
@@ -94,7 +96,7 @@ test('one batch after another is burnt without a hand at the button, until the u
   await page.getByRole('button', { name: 'OK', exact: true }).tap()
   await page.locator('.fill-progress').waitFor({ state: 'hidden' })
   await machine('state').toBe('idle')
-  expect(await evaluate('dCanvasManager.currentCanvas.getInteractiveElements().length')).toBe(1)
+  expect(await page.evaluate(() => dCanvasManager.currentCanvas!.getInteractiveElements().length)).toBe(1)
   await machine('complaints').toEqual([])
   expect(app.errors).toEqual([])
 }, 400_000)

@@ -2,15 +2,16 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { asksBeforeClosing, placeOf, startApp, untilStarted, type App } from './harness'
+import { drawShapes, tapOnPage } from './editor'
+import { asksBeforeClosing, startApp, untilStarted, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
   app = await startApp({ machines: [] })
   await begin(app.page)
-  await app.page.evaluate('DE.deviceManager.changeDevice("TK2")')
-  await app.page.evaluate('void DE.deviceManager.machine.host.router.push("/editor")')
-  await app.page.waitForFunction('DE.projectStore?.haveOpenProject()')
+  await app.page.evaluate(() => DE.deviceManager.changeDevice('TK2'))
+  await app.page.evaluate(() => void DE.deviceManager.machine!.host.router.push('/editor'))
+  await app.page.waitForFunction(() => DE.projectStore?.haveOpenProject())
 })
 afterAll(() => app?.close())
 
@@ -20,77 +21,64 @@ async function begin(page: Page): Promise<void> {
   await untilStarted(page)
 }
 
-/** Runs in the page, where `projects` and `canvas` are at hand. */
-const run = <T>(body: string): Promise<T> =>
-  app.page.evaluate(`(async () => { const projects = DE.projectStore, canvas = dCanvasManager; ${body} })()`)
-
-const RECT = {
-  type: 'RECT',
-  x: 10,
-  y: 10,
-  width: 20,
-  height: 5,
-  scale: { x: 1, y: 1 },
-  skew: { x: 0, y: 0 },
-  pivot: { x: 0, y: 0 },
-}
-const widths = () => run<number[]>('return canvas.exportCanvasJSON(false).map(({ width }) => Math.round(width))')
+const RECT = { type: 'RECT', x: 10, y: 10, width: 20, height: 5 } as const
+const widths = () =>
+  app.page.evaluate(() => dCanvasManager.exportCanvasJSON(false).map(({ width }) => Math.round(width!)))
 
 test('a project that another browser has discarded is stored anew', async () => {
-  await run(`canvas.currentCanvas.importDisplayJSON([${JSON.stringify({ ...RECT, id: 'a' })}])
-    await projects.saveCurrentTempLmr()`)
+  await drawShapes(app.page, { ...RECT, id: 'a' })
+  await app.page.evaluate(() => DE.projectStore.saveCurrentTempLmr())
   const other = await (await app.browser.newContext({ hasTouch: true })).newPage()
   await other.goto(app.url)
   await begin(other)
   await other.getByRole('button', { name: 'Discard' }).tap()
-  await expect.poll(() => run('return (await projects.getAllTempLmr()).length')).toBe(0)
+  await expect.poll(() => app.page.evaluate(async () => (await DE.projectStore.getAllTempLmr()).length)).toBe(0)
   await other.close()
-  expect(await run('return projects.saveCurrentTempLmr()')).toBe(true)
-  await run(`const [{ tempFileId }] = await projects.getAllTempLmr()
-    await projects.createNewTempLmr()
-    await projects.switchTempLmr(tempFileId)`)
+  expect(await app.page.evaluate(() => DE.projectStore.saveCurrentTempLmr())).toBe(true)
+  await app.page.evaluate(async () => {
+    const [{ tempFileId }] = await DE.projectStore.getAllTempLmr()
+    await DE.projectStore.createNewTempLmr()
+    await DE.projectStore.switchTempLmr(tempFileId)
+  })
   expect(await widths()).toEqual([20])
 })
 
 test('points, a pen line and parts are kept while they are edited', async () => {
   const { page } = app
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).first().tap()
-  async function tapOnPage(x: number, y: number): Promise<void> {
-    const canvas = await placeOf(page.locator('canvas').first())
-    const at = await run<{ x: number; y: number }>(`const { x, y } = canvas.currentCanvas.viewport.toScreen(${x}, ${y})
-      return { x, y }`)
-    await page.touchscreen.tap(at.x + canvas.x, at.y + canvas.y)
-  }
   /** The elements, as another start finds them. */
   async function reload(): Promise<number[][]> {
     await expect.poll(() => asksBeforeClosing(page)).toBe(false)
     await page.reload()
     await tap('Continue editing')
-    await page.waitForFunction('globalThis.DE?.projectStore.haveOpenProject()')
-    return run(`return canvas.exportCanvasJSON(false).map(({ x, y, width, height }) =>
-      [x, y, width, height].map(Math.round))`)
+    await page.waitForFunction(() => globalThis.DE?.projectStore.haveOpenProject())
+    return page.evaluate(() =>
+      dCanvasManager.exportCanvasJSON(false).map(({ x, y, width, height }) => [x, y, width!, height!].map(Math.round)),
+    )
   }
-  await run(`await projects.deleteAllTempLmrFile()
-    await projects.createNewTempLmr()
-    canvas.currentCanvas.importDisplayJSON([${JSON.stringify({ ...RECT, x: 100, y: 100, width: 100, height: 80 })}])`)
+  await page.evaluate(async () => {
+    await DE.projectStore.deleteAllTempLmrFile()
+    await DE.projectStore.createNewTempLmr()
+  })
+  await drawShapes(page, { ...RECT, x: 100, y: 100, width: 100, height: 80 })
   await tap('Edit points')
-  await tapOnPage(200, 180)
+  await tapOnPage(page, 200, 180)
   await tap('Delete')
-  await tapOnPage(300, 300)
+  await tapOnPage(page, 300, 300)
   await tap('Pen')
-  await tapOnPage(40, 60)
-  await tapOnPage(240, 60)
+  await tapOnPage(page, 40, 60)
+  await tapOnPage(page, 240, 60)
   // Nobody has said "Done".
   expect(await reload()).toEqual([[40, 60, 200, 120]])
 
-  await run('canvas.selectSpecDisplays(canvas.exportCanvasJSON(false).map(({ id }) => id))')
+  await page.evaluate(() => dCanvasManager.currentCanvas!.selectAll())
   await tap('Edit parts')
-  await tapOnPage(140, 60)
+  await tapOnPage(page, 140, 60)
   await tap('Delete')
   expect(await reload()).toEqual([[100, 100, 100, 80]])
 })
 
-const good = { ...RECT, id: 'good', width: 12 }
+const good = { ...RECT, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 }, id: 'good', width: 12 }
 const map = (value: unknown[]) => ({ dataType: 'Map', value })
 const PLAIN = { mode: 'LASER_PLANE', data: {}, displays: map([]) }
 
@@ -99,7 +87,7 @@ async function open(content: object) {
   const text = JSON.stringify({ version: '2.1.0', canvasId: 'p', extId: 'TK2', ...content })
   // As text: JSON has no endless numbers of its own.
   await writeFile(path, text.replaceAll('"HUGE"', '1e308').replaceAll('"ENDLESS"', '1e999'))
-  return run<string>(`return projects.createNewTempLmr('${path}').then(() => '', String)`)
+  return app.page.evaluate((file) => DE.projectStore.createNewTempLmr(file).then(() => '', String), path)
 }
 
 test('of a damaged project opens what can be read, and others after it', async () => {
@@ -131,7 +119,7 @@ test('of a damaged project opens what can be read, and others after it', async (
   for (const file of files) {
     expect(await open(file)).toBe('')
     expect(await widths()).toEqual([12])
-    expect(await run('return projects.saveCurrentTempLmr()')).toBe(true)
+    expect(await app.page.evaluate(() => DE.projectStore.saveCurrentTempLmr())).toBe(true)
   }
   expect(app.errors).toEqual([])
 })
@@ -142,9 +130,11 @@ test('a project in a mode that the machine lacks falls back to the plain one, an
   const openIn = async (mode: string) => {
     const page = { ...PLAIN, mode, displays: map([['good', element]]) }
     await open({ extId: 'XX1', canvas: [{ id: 'p', displays: [good] }], device: { data: map([['p', page]]) } })
-    return run(`const { dataSource } = DE.deviceManager
-      const [{ processIgnore }] = Object.values(dataSource.data[dataSource.canvasId].displays)
-      return [dataSource.mode, processIgnore]`)
+    return app.page.evaluate(async () => {
+      const { dataSource } = DE.deviceManager
+      const [{ processIgnore }] = Object.values(dataSource!.data[dataSource!.canvasId].displays)
+      return [dataSource!.mode, processIgnore]
+    })
   }
   const notice = app.page.getByText("This machine doesn't have the project's processing mode")
   expect(await openIn('SCREEN_PRINT')).toEqual(['SCREEN_PRINT', true])

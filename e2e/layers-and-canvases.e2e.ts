@@ -16,12 +16,10 @@ afterEach(() => app?.close())
 
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first()
 const tap = (name: string | RegExp) => button(name).tap()
-const run = <T>(body: string): Promise<T> =>
-  app.page.evaluate(`(async () => { const canvas = dCanvasManager; ${body} })()`)
 const namesIn = (panel: string) => app.page.locator(`.${panel}`).allInnerTexts()
 
 async function insertShape(index: number) {
-  const count = () => run<number>('return canvas.exportCanvasJSON(false).length')
+  const count = () => app.page.evaluate(() => dCanvasManager.exportCanvasJSON(false).length)
   const before = await count()
   await tap('Shapes')
   await app.page.locator('.shapes-popup__panel button').nth(index).tap()
@@ -53,7 +51,7 @@ async function drag(from: Locator, to: Locator) {
 
 /** The project comes back as it was left. */
 async function reload() {
-  await run('await DE.projectStore.saveCurrentTempLmr()')
+  await app.page.evaluate(() => DE.projectStore.saveCurrentTempLmr())
   await app.page.reload()
   await tap('Continue editing')
   await app.page.waitForURL(/#\/editor/)
@@ -62,7 +60,7 @@ async function reload() {
 test('canvases are added, drawn on, named, sorted and deleted', { timeout: 120_000 }, async () => {
   const { page } = app
   const card = (name: string) => page.locator('.canvas-card', { hasText: name })
-  const types = () => run<string[]>('return canvas.exportCanvasJSON(false).map(({ type }) => type)')
+  const types = () => app.page.evaluate(() => dCanvasManager.exportCanvasJSON(false).map(({ type }) => type))
   const canUndo = () => button('Undo').isEnabled()
 
   await insertShape(0)
@@ -115,12 +113,21 @@ test('canvases are added, drawn on, named, sorted and deleted', { timeout: 120_0
 test('elements move to layers, which are sorted, named, hidden and deleted', { timeout: 120_000 }, async () => {
   const { page } = app
   const names = () => namesIn('layer-row__name')
-  const colors = () => run<string[]>('return canvas.exportCanvasJSON(false).map(({ layerTag }) => layerTag).sort()')
+  const colors = () =>
+    app.page.evaluate(() =>
+      dCanvasManager
+        .exportCanvasJSON(false)
+        .map(({ layerTag }) => layerTag)
+        .sort(),
+    )
   const burnt = () =>
-    run<string[]>(`const { jobs, deviceManager: { machine } } = DE
-      const page = await machine.host.page('frame')
+    app.page.evaluate(async () => {
+      const { jobs } = DE
+      const machine = DE.deviceManager.machine!
+      const page = await machine!.host.page('frame')
       const { elements } = await jobs.prepareJob(machine, page, 'frame', new AbortController().signal, [])
-      return elements.flatMap(({ items }) => items.map(({ layerTag }) => layerTag))`)
+      return elements.flatMap(({ items }) => items.map(({ layerTag }) => layerTag))
+    })
 
   await insertShape(0)
   await insertShape(5)
@@ -131,7 +138,7 @@ test('elements move to layers, which are sorted, named, hidden and deleted', { t
   expect(await names()).toEqual(['Red', 'Black'])
   await drag(page.locator('.layer-row', { hasText: 'Red' }), page.locator('.layer-row', { hasText: 'Black' }))
   await expect.poll(names).toEqual(['Black', 'Red'])
-  expect(await run('return canvas.getLayerOrder()')).toEqual(['#fe0002', '#000000'])
+  expect(await app.page.evaluate(() => dCanvasManager.getLayerOrder())).toEqual(['#fe0002', '#000000'])
 
   expect((await burnt()).sort()).toEqual(['#000000', '#fe0002'])
   await page.getByRole('switch', { name: /Black/ }).tap()
@@ -149,7 +156,7 @@ test('elements move to layers, which are sorted, named, hidden and deleted', { t
   await expect.poll(names).toEqual(['Black', 'Cut'])
   expect(await page.getByRole('switch', { name: /Black/ }).getAttribute('aria-checked')).toBe('false')
   await tap('Cut')
-  expect(await run('return canvas.selectJSON.map(({ layerTag }) => layerTag)')).toEqual(['#fe0002'])
+  expect(await app.page.evaluate(() => dCanvasManager.selectJSON.map(({ layerTag }) => layerTag))).toEqual(['#fe0002'])
   await tap('Edit')
   await tap('Delete: Black')
   await tap('Confirm')

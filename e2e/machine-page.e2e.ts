@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { TkInfo } from '@/exts/tk/info'
 import { pickOption, pressAt, startApp, type App } from './harness'
 
 let app: App
@@ -44,7 +45,7 @@ test('a machine is renamed and set up on its page, remembers it, and is removed'
   const offset = page.getByRole('slider').first()
   await offset.focus()
   await offset.press('ArrowRight')
-  await page.waitForFunction('DE.deviceManager.deviceInfo.redCrossOffsetX === 0.1')
+  await page.waitForFunction(() => (DE.deviceManager.deviceInfo as Partial<TkInfo>).redCrossOffsetX === 0.1)
   await pick('Positioning', 'Light spot')
 
   await page.reload()

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect } from 'vitest'
+import { drawShapes, setParameters, tapOnPage } from './editor'
 import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
 import { createShots } from './shots'
 
@@ -26,15 +27,7 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
       await placeOf(button)
       await button.tap()
     },
-    /** Millimetres of the open page. */
-    async tapOnPage(...place: [x: number, y: number]) {
-      const canvas = await placeOf(app.page.locator('canvas').first())
-      const at = await app.page.evaluate(
-        (place) => (globalThis as any).dCanvasManager.currentCanvas.viewport.toScreen(...place),
-        place,
-      )
-      await app.page.touchscreen.tap(at.x + canvas.x, at.y + canvas.y)
-    },
+    tapOnPage: (x: number, y: number) => tapOnPage(app.page, x, y),
     told: (text: string) => app.page.getByText(text, { exact: true }).first().waitFor(),
     /** At the machine itself. */
     press: (action: object) => pressAt(app.machines[0], action),
@@ -55,20 +48,10 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
       await page.waitForURL(/#\/editor/)
     },
     /** A shape with lines of half the power, in millimetres. */
-    draw: ([x, y, width, height]: readonly number[]) =>
-      app.page.evaluate(
-        async (place) => {
-          const { dCanvasManager, DE } = globalThis as any
-          const shape = { id: 'shape', type: 'RECT', ...place, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-          dCanvasManager.currentCanvas.importDisplayJSON([{ ...shape, scale: { x: 1, y: 1 } }])
-          dCanvasManager.selectSpecDisplays(['shape'])
-          while (DE.deviceManager.dataSource.elements[0]?.id !== 'shape') await new Promise((go) => setTimeout(go, 20))
-          const { editor } = DE.deviceManager.machine.host
-          editor.changeElements('power', 50)
-          dCanvasManager.currentCanvas.clearSelected()
-        },
-        { x, y, width, height },
-      ),
+    async draw([x, y, width, height]: readonly number[]) {
+      await drawShapes(app.page, { id: 'shape', x, y, width, height })
+      await setParameters(app.page, 'shape', { power: 50 })
+    },
     /** From the preview until the machine waits for its button. */
     async sendJob() {
       await app.page.waitForURL(/#\/process/)

@@ -6,14 +6,13 @@ import { startApp, type App } from './harness'
 let app: App
 beforeAll(async () => {
   app = await startApp({ machines: ['TK2'] })
-  await app.page.waitForFunction('globalThis.DeApi && globalThis.openApi')
+  await app.page.waitForFunction(() => 'DeApi' in globalThis && 'openApi' in globalThis)
 })
 afterAll(() => app?.close())
 
 test('a program reaches a machine through the air and over its cable', async () => {
   const [{ address }] = app.machines
   const found = await app.page.evaluate(async (ip) => {
-    const { DeApi } = globalThis as any
     await DeApi.fileHelper.write('task/a.gc', 'G0 X1\n'.repeat(2000))
     const progress: number[] = []
     const answer = await DeApi.uploadGcode(`http://${ip}:8080/cnc/data?filetype=1`, 'task/a.gc', {
@@ -21,7 +20,7 @@ test('a program reaches a machine through the air and over its cable', async () 
       useFormData: true,
       onProgress: (share: number) => progress.push(Number(share)),
     })
-    const [cable] = await DeApi.serial.list((port: { vendorId?: string }) => port.vendorId)
+    const [cable] = await DeApi.serial.list(({ vendorId }) => !!vendorId)
     const port = await DeApi.serial.open({ path: cable.path, baudRate: 230400 })
     const version = await port.getData('M99', [], 1500)
     await port.close()
@@ -33,15 +32,12 @@ test('a program reaches a machine through the air and over its cable', async () 
 test('fonts of the system are read, and bytes are saved as they are', async () => {
   const { page } = app
   const size = await page.evaluate(async () => {
-    const { DeApi } = globalThis as any
     const [path] = await DeApi.getFontPaths()
     return path ? (await DeApi.fileHelper.read(path)).length : 1
   })
   expect(size).toBeGreaterThan(0)
   const download = page.waitForEvent('download')
-  await page.evaluate(() =>
-    (globalThis as any).DeApi.fileHelper.save('logs/device.log', new Uint8Array(100_000).fill(255), {}),
-  )
+  await page.evaluate(() => DeApi.fileHelper.save('logs/device.log', new Uint8Array(100_000).fill(255), {}))
   expect((await download).suggestedFilename()).toBe('device.log')
   expect((await readFile(await (await download).path())).length).toBe(100_000)
 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
 import { readBed } from './ink'
+import { drawShapes, setPageParameter, setParameters } from './editor'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('NL1', 10)
@@ -14,17 +15,9 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
   await press({ action: 'load', value: 'sheet' })
   await road.openEditor()
   await told('Refreshed')
-  await page.evaluate(async () => {
-    const { dCanvasManager, DE } = globalThis as any
-    const { editor } = DE.deviceManager.machine.host
-    const place = { x: 60, y: 40, width: 30, height: 20 }
-    const plain = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    editor.changePage('mode', 'KNIFE_CUT')
-    dCanvasManager.currentCanvas.importDisplayJSON([{ id: 'shape', type: 'RECT', ...place, ...plain }])
-    dCanvasManager.selectSpecDisplays(['shape'])
-    while (DE.deviceManager.dataSource.elements[0]?.id !== 'shape') await new Promise((go) => setTimeout(go, 20))
-    editor.changeElements('cutPressure', 150)
-  })
+  await setPageParameter(page, 'mode', 'KNIFE_CUT')
+  await drawShapes(page, { id: 'shape', x: 60, y: 40, width: 30, height: 20 })
+  await setParameters(page, 'shape', { cutPressure: 150 })
   await shot('editor')
 
   await tap('Process')

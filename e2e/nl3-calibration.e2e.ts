@@ -37,10 +37,10 @@ test('a phone camera is calibrated before its first photo, which then lies under
   await page.waitForURL(/#\/editor/)
   await takePhoto()
   await tap('Got it')
-  await page.waitForFunction('DE.deviceManager.machine.host.editor.isPhotoShown')
+  await page.waitForFunction(() => DE.deviceManager.machine!.host.editor.isPhotoShown)
   await shot('camera-photo')
   // Where the photo shows free material, its height is measured.
-  await page.waitForFunction('DE.deviceManager.machine.host.editor.page.form.focalLen === 30')
+  await page.waitForFunction(() => DE.deviceManager.machine!.host.editor.page.form.focalLen === 30)
   const markOnPhoto = await page.evaluate(readPhoto, [50, 250])
   expect(markOnPhoto).toBeLessThan(await page.evaluate(readPhoto, [60, 250]))
 })
@@ -107,12 +107,12 @@ async function makeMark(name: string) {
 
 /** How bright the photo under the design is at a place in millimetres. */
 const readPhoto = ([x, y]: number[]) => {
-  const { sprite } = (globalThis as any).dCanvasManager.currentCanvas.viewport.bgLayer
-  const picture = sprite.texture.source.resource
+  const { sprite } = dCanvasManager.currentCanvas!.viewport.bgLayer
+  const picture = sprite!.texture.source.resource
   const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
   context.drawImage(picture, 0, 0)
-  const pixels = picture.width / sprite.width
-  const left = sprite.x - sprite.width / 2
-  const top = sprite.y - sprite.height / 2
+  const pixels = picture.width / sprite!.width
+  const left = sprite!.x - sprite!.width / 2
+  const top = sprite!.y - sprite!.height / 2
   return context.getImageData((x - left) * pixels, (y - top) * pixels, 1, 1).data[0]
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
+import { drawShapes, paintPicture, setPageParameter, setParameters } from './editor'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
@@ -9,46 +10,23 @@ const { tap, tapSheet, told, press, machine, shot } = road
 /** Millimetres, and the colours in which the bed shows what the heads leave. */
 const PHOTO = { head: 'PRINTER', x: 60, y: 40, side: 12 }
 const SHAPES = [
-  { head: 'BRUSH', x: 100, y: 40, side: 20, colour: '189,60,75' },
-  { head: 'ACTIVE_CUT', x: 140, y: 40, side: 20, colour: '40,49,59', cutValue: 400 },
-  { head: 'LASER', x: 180, y: 40, side: 20, colour: '127,127,127', power: 50 },
+  { head: 'BRUSH', x: 100, y: 40, side: 20, colour: '189,60,75', values: {} },
+  { head: 'ACTIVE_CUT', x: 140, y: 40, side: 20, colour: '40,49,59', values: { cutValue: 400 } },
+  { head: 'LASER', x: 180, y: 40, side: 20, colour: '127,127,127', values: { power: 50 } },
 ]
 /** What is fitted for each task. */
 const CHANGES = [{ active: 'printer', passive: 'pen', pen: '#bd3c4b' }, { active: 'knife' }, { active: 'laser20' }]
 
 /** A blue photo and three squares, each for the head after which it is named. */
-const design = () =>
-  road.app.page.evaluate(
-    async (parts) => {
-      const { dCanvasManager, DE } = globalThis as any
-      const { editor } = DE.deviceManager.machine.host
-      editor.changePage('mode', 'FREE_COMBINATION')
-      const photo = document.createElement('canvas')
-      const brush = photo.getContext('2d')!
-      photo.width = photo.height = 100
-      brush.fillStyle = '#00f'
-      brush.fillRect(0, 0, 100, 100)
-      const plain = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-      dCanvasManager.currentCanvas.importDisplayJSON(
-        parts.map(({ head, x, y, side }) => ({
-          id: head,
-          x,
-          y,
-          width: side,
-          height: side,
-          ...plain,
-          ...(head === 'PRINTER' ? { type: 'BITMAP', base64: photo.toDataURL() } : { type: 'RECT' }),
-        })),
-      )
-      for (const { head, x: _x, y: _y, side: _side, colour: _colour, ...values } of parts) {
-        dCanvasManager.selectSpecDisplays([head])
-        while (DE.deviceManager.dataSource.elements[0]?.id !== head) await new Promise((go) => setTimeout(go, 20))
-        for (const [name, value] of Object.entries({ processHead: head, ...values })) editor.changeElements(name, value)
-      }
-      dCanvasManager.currentCanvas.clearSelected()
-    },
-    [{ ...PHOTO, colour: '' }, ...SHAPES],
-  )
+async function design() {
+  const { page } = road.app
+  await setPageParameter(page, 'mode', 'FREE_COMBINATION')
+  const picture = { type: 'BITMAP' as const, base64: await paintPicture(page, 100, 100, '#00f') }
+  const box = ({ head, x, y, side }: typeof PHOTO) => ({ id: head, x, y, width: side, height: side })
+  await drawShapes(page, { ...box(PHOTO), ...picture }, ...SHAPES.map(box))
+  await setParameters(page, PHOTO.head, { processHead: PHOTO.head })
+  for (const { head, values } of SHAPES) await setParameters(page, head, { processHead: head, ...values })
+}
 
 const ENDS = ['Task complete 1/3', 'Task complete 2/3', 'All tasks complete']
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { drawShapes, paintPicture, setPageParameter } from './editor'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
@@ -12,26 +13,9 @@ test(
     const { page } = road.app
     await road.openEditor()
     await press({ action: 'active', value: 'printer' })
-    await page.evaluate(async () => {
-      const { dCanvasManager, DE } = globalThis as any
-      const { machine } = DE.deviceManager
-      machine.host.editor.changePage('mode', 'INK_PRINT')
-      const photo = document.createElement('canvas')
-      photo.width = photo.height = 100
-      photo.getContext('2d')!.fillRect(0, 0, 100, 100)
-      const place = {
-        x: 60,
-        y: 40,
-        width: 12,
-        height: 12,
-        scale: { x: 1, y: 1 },
-        skew: { x: 0, y: 0 },
-        pivot: { x: 0, y: 0 },
-      }
-      dCanvasManager.currentCanvas.importDisplayJSON([
-        { id: 'photo', type: 'BITMAP', ...place, base64: photo.toDataURL() },
-      ])
-    })
+    await setPageParameter(page, 'mode', 'INK_PRINT')
+    const base64 = await paintPicture(page, 100, 100, '#000')
+    await drawShapes(page, { id: 'photo', type: 'BITMAP', x: 60, y: 40, width: 12, height: 12, base64 })
     // The machine finds nothing to measure: it stays where it is, and the user types the height.
     await press({ action: 'measuring', value: 'tooLow' })
     await tap('Process')

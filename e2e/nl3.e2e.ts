@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
+import { setPageParameter } from './editor'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
@@ -20,7 +21,7 @@ test('a shape is framed by the red cross and burnt by the laser where it lies', 
   await road.openEditor()
   await road.draw([60, 40, 30, 20])
   await shot('editor')
-  await page.evaluate(() => (globalThis as any).DE.deviceManager.machine.host.editor.changePage('focalLen', 30))
+  await setPageParameter(page, 'focalLen', 30)
 
   await tap('Process')
   await tapSheet('Framing')

@@ -1,5 +1,7 @@
 import sharp from 'sharp'
 import { afterEach, expect, test } from 'vitest'
+import type { Display } from '@/canvas/scene/display/display'
+import type { PictureDisplay } from '@/canvas/scene/display/picture'
 import { placeOf, startApp, type App } from './harness'
 
 let app: App
@@ -8,9 +10,7 @@ afterEach(() => app?.close())
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first()
 const tap = (name: string | RegExp) => button(name).tap()
 const back = () => app.page.locator('.editor-panel__title button').tap()
-const run = <T>(body: string): Promise<T> =>
-  app.page.evaluate(`(async () => { const { currentCanvas: canvas } = dCanvasManager; ${body} })()`)
-const steps = () => run<number>('return canvas.operationStack.undoStack.length')
+const steps = () => app.page.evaluate(() => dCanvasManager.currentCanvas!.operationStack.undoStack.length)
 
 async function openEditor(screen: 'phone' | 'pad') {
   app = await startApp({ screen })
@@ -27,7 +27,7 @@ async function insertPicture(drawing: string) {
   const chooser = app.page.waitForEvent('filechooser')
   await tap(/^File/)
   await (await chooser).setFiles({ name: 'picture.png', mimeType: 'image/png', buffer })
-  await expect.poll(() => run('return canvas.selected.length')).toBe(1)
+  await expect.poll(() => app.page.evaluate(() => dCanvasManager.currentCanvas!.selected.length)).toBe(1)
 }
 
 /** Pulls a slider's thumb aside, and looks at something before the finger leaves it. */
@@ -47,9 +47,11 @@ test('a photo is adjusted and filtered as it is looked at, burnt as it is shown,
     <path d="M0 0h40v60H0z" fill="#fa0"/><path d="M40 0h40v60H40z" fill="#036"/></svg>`)
   /** Red, green and blue in the middle of both halves, as the job gets them. */
   const burnt = () =>
-    run<number[][]>(`const [{ imgData, oWidth, oHeight }] = await canvas.getCanvasData({ clearSelected: false })
-      const at = (share) => 4 * (Math.floor(oHeight / 2) * oWidth + Math.floor(share * oWidth))
-      return [0.25, 0.75].map((share) => [...imgData.slice(at(share), at(share) + 3)])`)
+    app.page.evaluate(async () => {
+      const [{ imgData, oWidth, oHeight }] = await dCanvasManager.currentCanvas!.getCanvasData({ clearSelected: false })
+      const at = (share: number) => 4 * (Math.floor(oHeight! / 2) * oWidth! + Math.floor(share * oWidth!))
+      return [0.25, 0.75].map((share) => [...imgData!.slice(at(share), at(share) + 3)])
+    })
   const same = (level: number) => [level, level, level]
   const colors = [
     [255, 170, 0],
@@ -69,7 +71,7 @@ test('a photo is adjusted and filtered as it is looked at, burnt as it is shown,
 
   await tap('Adjust')
   const before = await steps()
-  const grey = () => run<number[]>('return canvas.selected[0].grayValue')
+  const grey = () => app.page.evaluate(() => (dCanvasManager.currentCanvas!.selected[0] as PictureDisplay).grayValue)
   await pull(1, 60, async () => {
     await expect.poll(async () => (await grey())[0]).toBeGreaterThan(30)
     expect(await steps()).toBe(before)
@@ -88,45 +90,56 @@ test('a photo is adjusted and filtered as it is looked at, burnt as it is shown,
 
 test('an outline is tried, follows what it surrounds, and is dropped or kept', async () => {
   await openEditor('pad')
-  const box = `const boxOf = (display) => canvas.viewport.getGroupBounds([display], true);`
   /** How far the previewed line lies outside of the selection on its four sides. */
   const distances = () =>
-    run<number[]>(`${box} const [line] = canvas.viewport.tempLayer.children
+    app.page.evaluate(() => {
+      const { viewport, transformer } = dCanvasManager.currentCanvas!
+      const [line] = viewport.tempLayer.children
       if (!line) return []
-      const [inner, outer] = [canvas.transformer.worldGroupBounds.getRectangle(), boxOf(line)]
-      const [left, top] = [inner.x - outer.x, inner.y - outer.y]
-      return [left, top, outer.width - inner.width - left, outer.height - inner.height - top]`)
+      const inner = transformer.worldGroupBounds.getRectangle()
+      const outer = viewport.getGroupBounds([line as Display], true)
+      const left = inner.x - outer.x
+      const top = inner.y - outer.y
+      return [left, top, outer.width - inner.width - left, outer.height - inner.height - top]
+    })
   const around = (distance: number) => Array(4).fill(expect.closeTo(distance, 0.5))
-  const types = () => run<string[]>('return canvas.getMultiDisplayJSON("all").map(({ type }) => type)')
+  const types = () =>
+    app.page.evaluate(() => dCanvasManager.currentCanvas!.getMultiDisplayJSON('all').map(({ type }) => type))
 
   // Its corners are transparent.
   await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300">
     <circle cx="150" cy="150" r="150" fill="#777"/></svg>`)
   await tap('Outline')
   await expect.poll(distances).toEqual(around(2))
-  const corners = await run<number>(`const [line] = canvas.viewport.tempLayer.children
-    return line.toPathData().getContours()[0].length / 2`)
+  const corners = await app.page.evaluate(() => {
+    const [line] = dCanvasManager.currentCanvas!.viewport.tempLayer.children
+    return line.toPathData().getContours()[0].length / 2
+  })
   expect(corners).toBeGreaterThan(20)
   await tap('Cancel')
   await expect.poll(distances).toEqual([])
   expect(await types()).toEqual(['BITMAP'])
 
-  await run('canvas.removeElements("all")')
+  await app.page.evaluate(() => dCanvasManager.currentCanvas!.removeElements('all'))
   await tap('Shapes')
   await app.page.locator('.shapes-popup__panel button').nth(6).tap()
-  await expect.poll(() => run('return canvas.selected.length')).toBe(1)
+  await expect.poll(() => app.page.evaluate(() => dCanvasManager.currentCanvas!.selected.length)).toBe(1)
   await tap('Close')
   await tap('Outline')
   await expect.poll(distances).toEqual(around(2))
   const before = await steps()
-  await run('canvas.translateSelected({ x: 30, y: 20 })')
+  await app.page.evaluate(() => dCanvasManager.currentCanvas!.translateSelected({ x: 30, y: 20 }))
   await expect.poll(distances).toEqual(around(2))
   await tap('Confirm')
   await expect.poll(steps).toBe(before + 2)
   expect(await types()).toHaveLength(2)
-  expect(await run('return canvas.selected.map(({ type }) => type)')).toEqual(['PATH'])
-  expect(await run('return dCanvasManager.extractContours()')).toMatch(/^M[^M]+$/)
-  const job = await run<string[]>('return (await canvas.getCanvasData()).map(({ path }) => typeof path)')
+  expect(await app.page.evaluate(() => dCanvasManager.currentCanvas!.selected.map(({ type }) => type))).toEqual([
+    'PATH',
+  ])
+  expect(await app.page.evaluate(() => dCanvasManager.extractContours())).toMatch(/^M[^M]+$/)
+  const job = await app.page.evaluate(async () =>
+    (await dCanvasManager.currentCanvas!.getCanvasData()).map(({ path }) => typeof path),
+  )
   expect(job).toEqual(['string', 'string'])
   await tap('Undo')
   await expect.poll(types).toHaveLength(1)
@@ -138,23 +151,27 @@ test('a picture is traced into paths that lie where they were, and taken back', 
   await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="400" height="300" fill="#fff"/>
     <circle cx="120" cy="150" r="80" fill="#000"/><rect x="240" y="90" width="120" height="120" fill="#fc6"/></svg>`)
   const before = await steps()
-  const picture = await run<number[]>(
-    'const { x, y, width } = canvas.transformer.worldGroupBounds.getRectangle(); return [x, y, width]',
-  )
+  const picture = await app.page.evaluate(() => {
+    const { x, y, width } = dCanvasManager.currentCanvas!.transformer.worldGroupBounds.getRectangle()
+    return [x, y, width]
+  })
   await tap('Trace image')
   await expect.poll(() => button('Confirm').isEnabled()).toBe(true)
   await tap('Confirm')
   await expect.poll(steps).toBe(before + 1)
-  const [left, top, width, height] = await run<number[]>(
-    'const { x, y, width, height } = canvas.transformer.worldGroupBounds.getRectangle(); return [x, y, width, height]',
-  )
+  const [left, top, width, height] = await app.page.evaluate(() => {
+    const { x, y, width, height } = dCanvasManager.currentCanvas!.transformer.worldGroupBounds.getRectangle()
+    return [x, y, width, height]
+  })
   const unit = picture[2] / 400
   const expected = [picture[0] + 40 * unit, picture[1] + 70 * unit, 320 * unit, 160 * unit]
   expect([left, top, width, height]).toEqual(expected.map((value) => expect.closeTo(value, 0)))
   // What is light is not burnt all over.
-  expect(await run('return canvas.selected.map(({ isFill }) => isFill)')).toEqual([true, false])
+  expect(await app.page.evaluate(() => dCanvasManager.selectJSON.map(({ isFill }) => isFill))).toEqual([true, false])
   await tap('Undo')
-  expect(await run('return canvas.getMultiDisplayJSON("all").map(({ type }) => type)')).toEqual(['BITMAP'])
+  expect(
+    await app.page.evaluate(() => dCanvasManager.currentCanvas!.getMultiDisplayJSON('all').map(({ type }) => type)),
+  ).toEqual(['BITMAP'])
   expect(app.errors).toEqual([])
 })
 
@@ -162,10 +179,12 @@ test('a turned picture loses its background and a side, and comes back', async (
   await openEditor('phone')
   await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="400" height="300" fill="#9cf"/>
     <rect x="100" y="100" width="200" height="50" fill="#c30"/></svg>`)
-  await run('canvas.updateSelectedAttributes({ angle: 90 })')
+  await app.page.evaluate(() => dCanvasManager.currentCanvas!.updateSelectedAttributes({ angle: 90 }))
   const box = () =>
-    run<number[]>(`const { x, y, width, height } = canvas.transformer.worldGroupBounds.getRectangle()
-      return [x, y, width, height]`)
+    app.page.evaluate(() => {
+      const { x, y, width, height } = dCanvasManager.currentCanvas!.transformer.worldGroupBounds.getRectangle()
+      return [x, y, width, height]
+    })
   const [left, top, width] = await box()
   const before = await steps()
 
@@ -191,7 +210,7 @@ test('a turned picture loses its background and a side, and comes back', async (
   expect(await box()).toEqual([left, top, 50 * unit, 100 * unit].map((value) => expect.closeTo(value, 0)))
   await app.page.locator('.image-editor').waitFor({ state: 'detached' })
   await tap('Undo')
-  await run('canvas.selectAll()')
+  await app.page.evaluate(() => dCanvasManager.currentCanvas!.selectAll())
   expect(await box()).toEqual([left, top, width, 400 * unit].map((value) => expect.closeTo(value, 0)))
   expect(app.errors).toEqual([])
 })

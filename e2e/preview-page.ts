@@ -1,5 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Job } from '@/extension-framework'
 import { startApp, type App, type AppOptions } from './harness'
 
 /** The job page of a TK2, for files that are there already. The preview draws the sources among them. */
@@ -14,7 +15,7 @@ export async function openPreview(
     for (const [name, content] of Object.entries(files)) await writeFile(join(app.dataFolder, 'task', name), content)
     await app.page.addInitScript(countUploads)
     await app.page.reload()
-    await app.page.waitForFunction('globalThis.DE?.deviceManager')
+    await app.page.waitForFunction(() => globalThis.DE?.deviceManager)
     await app.page.evaluate(openJobPage, { address: app.machines[0].address, names: sources })
     return app
   } catch (error) {
@@ -24,7 +25,6 @@ export async function openPreview(
 }
 
 async function openJobPage({ address, names }: { address: string; names: string[] }) {
-  const { DE, DeApi } = globalThis as any
   // What the user has read already.
   localStorage['process-preview-first-tip'] = '1'
   localStorage.learningStatus = 'true'
@@ -35,11 +35,15 @@ async function openJobPage({ address, names }: { address: string; names: string[
   Object.assign(machine.model.job, { program: async (_machine: any, _job: any, program: any) => program, frame() {} })
   DeApi.wasmKit.estimatedTime = async () => ({ code: 0, time: 65 })
   const programs = names.map((name) => ({ name, elements: [] }))
-  const page = { mode: 'LASER_PLANE', form: {}, purpose: 'burn', folder: 'task/', elements: [] }
-  DE.jobs.showJob(machine, { ...page, runs: [{ programs }] })
+  const job = { mode: 'LASER_PLANE', form: {}, purpose: 'burn', folder: 'task/', elements: [], runs: [{ programs }] }
+  DE.jobs.showJob(machine, job as object as Job)
   const { $router } = (document.querySelector('#app') as any).__vue_app__.config.globalProperties
   performance.mark('navigated')
   await $router.push('/process')
+}
+
+declare global {
+  var graphics: { uploads: number; contexts: Set<WebGL2RenderingContext> }
 }
 
 /** Keeps the number of buffers that went to the graphics card, and the drawing contexts. */
@@ -54,5 +58,5 @@ function countUploads() {
     }
   WebGL2RenderingContext.prototype.bufferData = count(bufferData)
   WebGL2RenderingContext.prototype.bufferSubData = count(bufferSubData)
-  Object.assign(globalThis, { graphics: counts })
+  globalThis.graphics = counts
 }

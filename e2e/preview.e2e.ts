@@ -37,7 +37,7 @@ test('the path grows as the head travels, in the colours of its power, without s
   const all = await inks()
   expect(all.first).toBeGreaterThan(300)
   expect(all.second / all.first).toBeLessThan(0.75)
-  const uploads = await page.evaluate('graphics.uploads')
+  const uploads = await page.evaluate(() => graphics.uploads)
 
   // To the middle, where the head is on its way back.
   const { middle } = await placeOf(page.locator('.vrk-slider__bar'))
@@ -54,7 +54,7 @@ test('the path grows as the head travels, in the colours of its power, without s
   await expect.poll(position, { timeout: 20_000 }).toBeCloseTo(LENGTH, 3)
   await page.getByRole('button', { name: 'Play', exact: true }).waitFor()
   expect((await inks()).second / all.second).toBeCloseTo(1, 1)
-  expect(await page.evaluate('graphics.uploads')).toBe(uploads)
+  expect(await page.evaluate(() => graphics.uploads)).toBe(uploads)
 })
 
 test('zooming is counted from where all is seen; leaving gives the drawing context back', async () => {
@@ -69,7 +69,7 @@ test('zooming is counted from where all is seen; leaving gives the drawing conte
 
   await page.evaluate(() => history.back())
   await page.locator('.surface').waitFor({ state: 'detached' })
-  const lost = () => page.evaluate('[...graphics.contexts].map((context) => context.isContextLost())')
+  const lost = () => page.evaluate(() => [...graphics.contexts].map((context) => context.isContextLost()))
   await expect.poll(lost).toEqual([true])
   expect(app.errors).toEqual([])
 })

@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { GraphicsDisplay } from '@/canvas/scene/display/graphics'
 import { startCloud, type Cloud } from '../machines/cloud/cloud'
+import { drawShapes } from './editor'
 import { pickOption, startApp, type App } from './harness'
 
 let app: App
@@ -39,14 +41,6 @@ async function pick(setting: string, option: string) {
   await pickOption(app.page.getByRole('dialog', { name: setting }), option)
 }
 
-const draw = () =>
-  app.page.evaluate(() => {
-    const { currentCanvas } = (globalThis as any).dCanvasManager
-    const base = { type: 'RECT', x: 10, y: 10, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    currentCanvas.importDisplayJSON([{ ...base, id: 'filled', width: 50.8, height: 25.4, isFill: true }])
-    return currentCanvas.getInteractiveElements()[0].enableFill
-  })
-
 test('language, unit and fill are kept after a reload and hold in the editor', async () => {
   const { page } = app
   const fill = page.getByRole('switch', { name: 'Display vector fill' })
@@ -68,8 +62,11 @@ test('language, unit and fill are kept after a reload and hold in the editor', a
   await tap('Create your first project')
   await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).tap()
-  await page.waitForFunction('DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr')
-  expect(await draw()).toBe(false)
+  await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr)
+  await drawShapes(page, { id: 'filled', x: 10, y: 10, width: 50.8, height: 25.4, isFill: true })
+  const isFillShown = () =>
+    page.evaluate(() => (dCanvasManager.currentCanvas!.getInteractiveElements()[0] as GraphicsDisplay).enableFill)
+  expect(await isFillShown()).toBe(false)
   await page.getByText('2 × 1 in').waitFor()
   await tap('Back')
   await tap('No')

@@ -18,16 +18,13 @@ test('shapes of the library are looked at, and put on the canvas one beside the 
   await button('TK2').tap()
   await page.waitForURL(/#\/editor/)
   // Depth pictures are offered for machines that can carve them.
-  await page.evaluate('void (DE.deviceManager.machine.model.forms.RELIEF_PROCESS = {})')
+  await page.evaluate(() => void Object.assign(DE.deviceManager.machine!.model.forms, { RELIEF_PROCESS: {} }))
 
-  const elements = (count: number) =>
-    page
-      .waitForFunction((wanted) => {
-        const { currentCanvas } = (globalThis as any).dCanvasManager
-        const all = currentCanvas.getInteractiveElements().map((element: any) => currentCanvas.getDisplayJSON(element))
-        return all.length === wanted && all.map(({ type, x, y, width }: any) => ({ type, x, y, width }))
-      }, count)
-      .then((found) => found.jsonValue())
+  async function elements(count: number) {
+    const all = () => page.evaluate(() => dCanvasManager.exportCanvasJSON(false))
+    await expect.poll(all).toHaveLength(count)
+    return all()
+  }
   await button('Shapes').tap()
   await page.getByRole('tab', { name: 'Animals' }).tap()
   await button('animal-3').tap()

@@ -10,12 +10,12 @@ export function createShots(name: string, page: () => Page) {
   const languages = SHOTS_IN.split(',').filter(Boolean)
   /** The page may have begun anew. */
   const speak = async (language: string) => {
-    await page().waitForFunction('globalThis.DE?.localization?.i18n')
+    await page().waitForFunction(() => globalThis.DE?.localization?.i18n)
     await page().evaluate(async (code) => {
-      const { localization } = (globalThis as any).DE
+      const { localization } = DE
       if (await localization.updateLocal(code)) return
       // A language that only the system can choose.
-      localization.i18n.global.setLocaleMessage(code, await localization.getLocalMessages(code))
+      localization.i18n!.global.setLocaleMessage(code, await localization.getLocalMessages(code))
       localization.setHtmlLang(code)
     }, language)
   }

@@ -19,7 +19,6 @@ test('the first start asks for consent; language and files are there after a rel
   await page.getByRole('heading', { name: 'Projects' }).waitFor()
 
   await page.evaluate(async () => {
-    const { DE, DeApi } = globalThis as any
     await DE.settingManager.updateLangKey('zh-CN')
     await DeApi.fileHelper.writeJSON('notes/a & b.json', { text: 'kept' })
   })
@@ -27,7 +26,7 @@ test('the first start asks for consent; language and files are there after a rel
   await chinese.waitFor()
   await page.reload()
   await chinese.waitFor()
-  const file = await page.evaluate(() => (globalThis as any).DeApi.fileHelper.read2JSON('notes/a & b.json'))
+  const file = await page.evaluate(() => DeApi.fileHelper.read2JSON('notes/a & b.json'))
   expect(file).toEqual({ text: 'kept' })
 
   // The consent is asked for once.

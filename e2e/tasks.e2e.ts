@@ -22,7 +22,7 @@ const tap = (name: string) => button(name).tap()
 const placeAt = ([x, y]: [number, number]) =>
   app.page.evaluate(
     (point) => {
-      const { view, viewport } = (globalThis as any).dCanvasManager.currentCanvas
+      const { view, viewport } = dCanvasManager.currentCanvas!
       const { left, top } = view.getBoundingClientRect()
       const at = viewport.toGlobal(point)
       return { x: left + at.x, y: top + at.y }
@@ -51,19 +51,19 @@ const touch = async (...at: [number, number]) => {
 const load = (loader: string, source: string, width?: number) =>
   app.page.evaluate(
     async ([type, text, size]) => {
-      const { currentCanvas: canvas } = (globalThis as any).dCanvasManager
-      if (canvas.getInteractiveElements().length) canvas.removeElements('all')
-      await canvas.loadResToViewport(type, { source: text, width: size }, { offsetX: 100, offsetY: 100 })
-      canvas.clearSelected()
+      const { currentCanvas: canvas } = dCanvasManager
+      if (canvas!.getInteractiveElements().length) canvas!.removeElements('all')
+      await canvas!.loadResToViewport(type, { source: text, width: size }, { offsetX: 100, offsetY: 100 })
+      canvas!.clearSelected()
     },
     [loader, source, width] as const,
   )
 /** Type and box of each element as it is burnt, to 5 mm: fingers are no tools of precision. */
 const elements = () =>
   app.page.evaluate(() => {
-    const { currentCanvas: canvas } = (globalThis as any).dCanvasManager
-    return canvas.getInteractiveElements().map(({ id, type }: any) => {
-      const { x, y, width, height } = canvas.getDisplaysBounds([id])
+    const { currentCanvas: canvas } = dCanvasManager
+    return canvas!.getInteractiveElements().map(({ id, type }) => {
+      const { x, y, width, height } = canvas!.getDisplaysBounds([id])
       return [type, ...[x, y, width, height].map((size) => 5 * Math.round(size / 5))].join(' ')
     })
   })

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { drawShapes, setPageParameter } from './editor'
 import { cabledMachines, cutConnection, pressAt, startApp, type App } from './harness'
 import { inkOf, missingIn } from './ink'
 
@@ -10,10 +11,10 @@ beforeAll(async () => {
   const { page } = app
   await page.evaluate(() => Object.assign(localStorage, { PRIVACY_NEW_KEY: 'true', learningStatus: 'true' }))
   await page.reload()
-  await page.waitForFunction("globalThis.DE?.deviceManager && document.querySelector('#app')?.childElementCount")
+  await page.waitForFunction(() => globalThis.DE?.deviceManager && document.querySelector('#app')?.childElementCount)
   await connect(0, false)
-  await page.evaluate('void DE.deviceManager.machine.host.router.push("/editor")')
-  await page.waitForFunction('DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas')
+  await page.evaluate(() => void DE.deviceManager.machine!.host.router.push('/editor'))
+  await page.waitForFunction(() => DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas)
 })
 afterAll(() => app?.close())
 
@@ -23,36 +24,40 @@ const burntBy = async (machine: number) => {
   return inkOf(Buffer.from(await picture.arrayBuffer()))
 }
 const status = (wanted: string) =>
-  app.page.waitForFunction((state) => (globalThis as any).DE.deviceManager.deviceInfo.status === state, wanted, {
+  app.page.waitForFunction((state) => DE.deviceManager.deviceInfo.status === state, wanted, {
     timeout: 20_000,
   })
-/** With the current machine at hand. */
-const job = (run: string) =>
-  app.page.evaluate(`(async () => {
-    const { jobs, deviceManager: { machine } } = DE, { signal } = new AbortController(), transfer = { signal, onProgress() {} }
-    ${run}
-  })()`)
 
 async function connect(machine: number, isCabled: boolean) {
-  await app.page.evaluate('DE.deviceManager.closeConnect(DE.deviceManager.currentInstanceId)')
+  await app.page.evaluate(() => DE.deviceManager.closeConnect(DE.deviceManager.currentInstanceId))
   const cabled = isCabled ? (await cabledMachines(app))[machine] : undefined
   await app.page.evaluate(
     async ({ address, cabled }) => {
-      const { deviceManager, deviceService } = (globalThis as any).DE
+      const { deviceManager, deviceService } = DE
       const device = cabled ?? (await deviceService.getInfoByIp(address))
-      const record = { ...device, connectIdentity: device.connectIdentity ?? device.port, from: 'connect' }
+      const record = { ...device, connectIdentity: device!.connectIdentity ?? device!.port, from: 'connect' }
       await deviceManager.choose(await deviceManager.connect(record), { resetsPages: false })
     },
     { address: app.machines[machine].address, cabled },
   )
 }
 
+/** A job stays in the page; what is answered here stands for it. */
 const make = () =>
-  job(`const prepared = await jobs.prepareJob(machine, await machine.host.page('burn'), 'burn', signal)
-    globalThis.made = await jobs.makePrograms(machine, prepared, jobs.frameSettings(machine), signal)`)
-const send = () =>
-  job(`globalThis.made = await jobs.sendRun(machine, made, 0, transfer)
-    jobs.followJob(machine, made)`)
+  app.page.evaluateHandle(async () => {
+    const machine = DE.deviceManager.machine!
+    const { signal } = new AbortController()
+    const job = await DE.jobs.prepareJob(machine, await machine.host.page('burn'), 'burn', signal)
+    return DE.jobs.makePrograms(machine, job, DE.jobs.frameSettings(machine), signal)
+  })
+const send = (job: Awaited<ReturnType<typeof make>>) =>
+  app.page.evaluateHandle(async (made) => {
+    const machine = DE.deviceManager.machine!
+    const { signal } = new AbortController()
+    const sent = await DE.jobs.sendRun(machine, made, 0, { signal, onProgress() {} })
+    DE.jobs.followJob(machine, sent)
+    return sent
+  }, job)
 
 /** Looks different from every side. */
 const DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 50 40" width="50mm" height="40mm" fill="none" stroke="black">
@@ -60,21 +65,22 @@ const DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 50 40" wid
 
 /** Else the job would ask for it. */
 const setPower = () =>
-  job(`const { data, canvasId } = DE.deviceManager.dataSource
-    for (const { data: its, processingType } of Object.values(data[canvasId].displays))
-      Object.assign(its[processingType].parameter.customize, { power: 50, speed: 60 })`)
+  app.page.evaluate(() => {
+    const { data, canvasId } = DE.deviceManager.dataSource!
+    for (const { data: records, processingType } of Object.values(data[canvasId].displays))
+      Object.assign(records[processingType!].parameter.customize!, { power: 50, speed: 60 })
+  })
 
 /** Answers the design as it is drawn. */
 async function draw() {
   await app.page.evaluate(async (svg) => {
-    const { DE, dCanvasManager } = globalThis as any
     await DE.projectStore.createNewTempLmr()
     await dCanvasManager.insertElement({ type: 'file', file: new File([svg], 'drawing.svg') })
   }, DRAWING)
-  await app.page.waitForFunction('DE.deviceManager.dataSource.currentDeviceData.displays.size === 3')
+  await app.page.waitForFunction(() => DE.deviceManager.dataSource!.currentDeviceData.displays.size === 3)
   await setPower()
-  const picture: string = await app.page.evaluate(
-    'dCanvasManager.currentCanvas.getAllDisplaysShot({ scaleNum: 10 }).toDataURL()',
+  const picture = await app.page.evaluate(() =>
+    dCanvasManager.currentCanvas!.getAllDisplaysShot({ scaleNum: 10 })!.toDataURL(),
   )
   return inkOf(Buffer.from(picture.split(',')[1], 'base64'))
 }
@@ -87,25 +93,28 @@ test.each(MODELS.flatMap((model, machine) => ['Wi-Fi', 'a cable'].map((road) => 
     await press(machine, { action: 'clear' })
     await press(machine, { action: 'speed', factor: 1 })
 
-    await job("await jobs.frame(machine, await machine.host.page('frame'), jobs.frameSettings(machine), signal)")
+    await app.page.evaluate(async () => {
+      const machine = DE.deviceManager.machine!
+      const { signal } = new AbortController()
+      await DE.jobs.frame(machine, await machine.host.page('frame'), DE.jobs.frameSettings(machine), signal)
+    })
     await expect.poll(async () => (await press(machine, { action: 'clear' })).activity).toBe('framing')
-    await job('await machine.driver.stop()')
+    await app.page.evaluate(() => DE.deviceManager.machine!.driver!.stop())
     await expect.poll(async () => (await press(machine, { action: 'clear' })).state).toBe('idle')
 
-    await make()
-    await send()
+    let job = await send(await make())
     await press(machine, { action: 'start' })
     await status('START_PROCESS')
-    await job('await jobs.pauseJob(machine)')
+    await app.page.evaluate(() => DE.jobs.pauseJob(DE.deviceManager.machine!))
     await status('PAUSE_PROCESS')
     await press(machine, { action: 'start' })
     await status('START_PROCESS')
-    await job('await jobs.cancelJob(machine)')
+    await app.page.evaluate(() => DE.jobs.cancelJob(DE.deviceManager.machine!))
     await status('CANCEL_PROCESS')
     expect((await press(machine, { action: 'clear' })).state).toBe('idle')
 
     for (const _time of ['anew', 'as it was']) {
-      await send()
+      job = await send(job)
       await status('BEFORE_START')
       await press(machine, { action: 'start' })
       await press(machine, { action: 'speed', factor: 1e6 })
@@ -129,8 +138,7 @@ test.each([
   await connect(machine, road === 'a cable')
   await draw()
   await press(machine, { action: 'speed', factor: 1 })
-  await make()
-  await send()
+  await send(await make())
   await press(machine, { action: 'start' })
   await status('START_PROCESS')
   await cutConnection(app, app.machines[machine])
@@ -153,16 +161,16 @@ test('a design that is longer than the bed runs around a cylinder', async () => 
   const machine = 1
   await connect(machine, false)
   await press(machine, { action: 'clear' })
-  await job(`await DE.projectStore.createNewTempLmr()
-    await machine.host.editor.changePage('mode', 'LASER_CYLINDER')
-    const upright = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    dCanvasManager.currentCanvas.importDisplayJSON([
-      { id: 'long', type: 'RECT', x: 10, y: 10, width: 40, height: 700, ...upright },
-      { id: 'beyond', type: 'RECT', x: 10, y: 800, width: 40, height: 50, ...upright }])`)
-  await app.page.waitForFunction('DE.deviceManager.dataSource.currentDeviceData.displays.size === 2')
+  await app.page.evaluate(() => DE.projectStore.createNewTempLmr())
+  await setPageParameter(app.page, 'mode', 'LASER_CYLINDER')
+  await drawShapes(
+    app.page,
+    { id: 'long', x: 10, y: 10, width: 40, height: 700 },
+    { id: 'beyond', x: 10, y: 800, width: 40, height: 50 },
+  )
+  await app.page.waitForFunction(() => DE.deviceManager.dataSource!.currentDeviceData.displays.size === 2)
   await setPower()
-  await make()
-  await send()
+  await send(await make())
   await status('BEFORE_START')
   await press(machine, { action: 'speed', factor: 1e6 })
   await press(machine, { action: 'start' })

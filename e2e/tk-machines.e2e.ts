@@ -1,12 +1,13 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { drawShapes } from './editor'
 import { startApp, stateOf, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
   app = await startApp({ machines: ['TK1', 'TK2', 'TK3'], speed: 1000 })
-  await app.page.waitForFunction('globalThis.DE?.deviceManager')
+  await app.page.waitForFunction(() => globalThis.DE?.deviceManager)
   await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
 })
 afterAll(() => app?.close())
@@ -16,7 +17,7 @@ const headOf = async (machine: number) => (await stateOf(app.machines[machine]))
 test('packages of several models work side by side, each with its own data and checks', async () => {
   const outcome = await app.page.evaluate(
     async (addresses) => {
-      const { deviceManager, deviceService } = (globalThis as any).DE
+      const { deviceManager, deviceService } = DE
       const machines: any[] = []
       for (const address of addresses)
         machines.push(await deviceManager.connect({ ...(await deviceService.getInfoByIp(address)), from: 'connect' }))
@@ -44,30 +45,34 @@ test('packages of several models work side by side, each with its own data and c
 test('lines, a filled shape, a photo and a text become the files of a job', async () => {
   const { page, dataFolder } = app
   await page.evaluate(async () => {
-    const { deviceManager } = (globalThis as any).DE
-    await deviceManager.choose(deviceManager.machines.find((machine: any) => machine.model.id === 'TK2'))
-    void deviceManager.machine.host.router.push('/editor')
+    const { deviceManager } = DE
+    await deviceManager.choose(deviceManager.machines.find(({ model }) => model.id === 'TK2')!)
+    void deviceManager.machine!.host.router.push('/editor')
   })
-  await page.waitForFunction('DE.projectStore?.haveOpenProject()')
-  const outcome = await page.evaluate(`(async () => {
-    const { jobs, deviceManager: { machine } } = DE
-    const base = { y: 20, width: 10, height: 10, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    const photo = Object.assign(document.createElement('canvas'), { width: 20, height: 20 })
-    photo.getContext('2d').fillRect(5, 5, 10, 10)
-    const elements = [
-      { ...base, id: 'line', type: 'RECT', x: 20 },
-      { ...base, id: 'fill', type: 'RECT', x: 40, isFill: true },
-      { ...base, id: 'photo', type: 'BITMAP', x: 60, base64: photo.toDataURL() },
-      { ...base, id: 'words', type: 'TEXT', x: 80, text: 'Hi', style: { fontSize: 20, fontFamily: 'Lato' } },
-    ]
-    dCanvasManager.currentCanvas.importDisplayJSON(elements)
-    dCanvasManager.selectSpecDisplays(elements.map(({ id }) => id))
+  await page.waitForFunction(() => DE.projectStore?.haveOpenProject())
+  const photo = await page.evaluate(() => {
+    const picture = Object.assign(document.createElement('canvas'), { width: 20, height: 20 })
+    picture.getContext('2d')!.fillRect(5, 5, 10, 10)
+    return picture.toDataURL()
+  })
+  const base = { y: 20, width: 10, height: 10 }
+  await drawShapes(
+    page,
+    { ...base, id: 'line', x: 20 },
+    { ...base, id: 'fill', x: 40, isFill: true },
+    { ...base, id: 'photo', type: 'BITMAP', x: 60, base64: photo },
+    { ...base, id: 'words', type: 'TEXT', x: 80, text: 'Hi', style: { fontSize: 20, fontFamily: 'Lato' } },
+  )
+  const outcome = await page.evaluate(async () => {
+    const { jobs } = DE
+    const machine = DE.deviceManager.machine!
+    dCanvasManager.selectSpecDisplays(['line', 'fill', 'photo', 'words'])
     machine.host.editor.changeElements('power', 40)
     await new Promise((resolve) => setTimeout(resolve, 300))
     const { signal } = new AbortController()
-    const job = await jobs.prepareJob(machine, await machine.host.page('burn'), 'burn', signal)
+    const job = await jobs.prepareJob(machine, await machine!.host.page('burn'), 'burn', signal)
     return jobs.programPaths(await jobs.makePrograms(machine, job, jobs.frameSettings(machine), signal))
-  })()`)
+  })
   expect(outcome).toEqual(['task/gcode.txt'])
 
   const read = (name: string) => readFile(join(dataFolder, 'task', name), 'utf8')
@@ -100,12 +105,12 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
   expect(program).toContain('G1 X14 S400 F1200\nG1 Y30\nG1 X4\nG1 Y20\n')
 
   // Another machine takes only what belongs to the last one off the canvas.
-  const left = await page.evaluate(`(async () => {
+  const left = await page.evaluate(async () => {
     const { deviceManager } = DE
-    const next = deviceManager.machines.find(({ model }) => model.id === 'TK3')
+    const next = deviceManager.machines.find(({ model }) => model.id === 'TK3')!
     await deviceManager.choose(next, { resetsPages: false })
-    return [deviceManager.extId, dCanvasManager.currentCanvas.plugins.map(({ name }) => name)]
-  })()`)
+    return [deviceManager.extId, dCanvasManager.currentCanvas!.plugins.map(({ name }) => name)]
+  })
   expect(left).toEqual(['TK3', expect.arrayContaining(['ruler', 'guideLine', 'textCurve'])])
   expect(app.errors).toEqual([])
 })

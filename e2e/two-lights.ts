@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { compareLines, comparePicture } from '../machines/motion/compare'
+import { drawShapes, paintPicture, setParameters } from './editor'
 import type { Machine } from './harness'
 import { readBed } from './ink'
 import type { Page } from 'playwright-core'
@@ -13,38 +14,18 @@ export const WHOLE: Rect = [15, 20, 70, 48]
 export const outlineOf = ([x, y, w, h]: Rect) => [x, y, x + w, y, x + w, y + h, x, y + h, x, y]
 
 /** A line for the blue beam, a filled shape for the infrared one, and a photo. */
-export const drawForTwoLights = (page: Page) =>
-  page.evaluate(
-    async (places) => {
-      const { dCanvasManager, DE } = globalThis as any
-      const at = (id: string) => {
-        const [x, y, width, height] = places[id]
-        return { id, x, y, width, height, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-      }
-      const photo = Object.assign(document.createElement('canvas'), { width: 120, height: 80 })
-      const pen = photo.getContext('2d')!
-      pen.fillStyle = '#666'
-      pen.fillRect(0, 0, 120, 80)
-      dCanvasManager.currentCanvas.importDisplayJSON([
-        { ...at('line'), type: 'RECT' },
-        { ...at('fill'), type: 'RECT', isFill: true },
-        { ...at('photo'), type: 'BITMAP', base64: photo.toDataURL() },
-      ])
-      const values: Record<string, object> = {
-        line: { power: 50, speed: 100 },
-        fill: { power: 40, speed: 400, processingLightSource: 'red' },
-        photo: { powerMinMaxRange: [1, 60] },
-      }
-      const { editor } = DE.deviceManager.machine.host
-      for (const [id, fields] of Object.entries(values)) {
-        dCanvasManager.selectSpecDisplays([id])
-        while (DE.deviceManager.dataSource.elements[0]?.id !== id) await new Promise((go) => setTimeout(go, 20))
-        for (const [name, value] of Object.entries(fields)) editor.changeElements(name, value)
-      }
-      dCanvasManager.currentCanvas.clearSelected()
-    },
-    { line: LINE, fill: FILL, photo: PHOTO } as Record<string, Rect>,
+export async function drawForTwoLights(page: Page) {
+  const at = ([x, y, width, height]: Rect) => ({ x, y, width, height })
+  await drawShapes(
+    page,
+    { id: 'line', ...at(LINE) },
+    { id: 'fill', ...at(FILL), isFill: true },
+    { id: 'photo', ...at(PHOTO), type: 'BITMAP', base64: await paintPicture(page, 120, 80, '#666') },
   )
+  await setParameters(page, 'line', { power: 50, speed: 100 })
+  await setParameters(page, 'fill', { power: 40, speed: 400, processingLightSource: 'red' })
+  await setParameters(page, 'photo', { powerMinMaxRange: [1, 60] })
+}
 
 /** What was drawn lies there where it was drawn, and nothing else around it. */
 export async function compareBed(machine: Machine) {
@@ -61,13 +42,13 @@ export async function compareBed(machine: Machine) {
 /** How far from its place, in millimetres, the photo under the design shows the burnt line. */
 export const missOnPhoto = (page: Page) =>
   page.evaluate(([x, y, width, height]) => {
-    const { sprite } = (globalThis as any).dCanvasManager.currentCanvas.viewport.bgLayer
+    const sprite = dCanvasManager.currentCanvas!.viewport.bgLayer.sprite!
     const picture = sprite.texture.source.resource
     const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
     context.drawImage(picture, 0, 0)
     const pixels = picture.width / sprite.width
     const left = sprite.x - sprite.width / 2
-    const top = sprite.y - sprite.height / 2
+    const top = sprite.y - sprite!.height / 2
     const margin = 5
     const columns = Math.round((width + 2 * margin) * pixels)
     const rows = Math.round((height + 2 * margin) * pixels)

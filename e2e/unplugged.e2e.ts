@@ -14,7 +14,7 @@ const told = (text: string) => app.page.getByText(text).first().waitFor()
 /** Switches the machine, and waits until the application has noticed. */
 async function power(on: boolean, isNoticed = true): Promise<void> {
   await pressAt(app.machines[0], { action: 'power', on })
-  if (isNoticed) await app.page.waitForFunction((is) => (globalThis as any).DE.deviceManager.connected === is, on)
+  if (isNoticed) await app.page.waitForFunction((is) => DE.deviceManager.connected === is, on)
 }
 
 test(
@@ -38,7 +38,7 @@ test(
     await page.waitForURL(/#\/editor/)
     await tap('Shapes')
     await page.locator('.shapes-popup__panel button').first().tap()
-    await page.waitForFunction('dCanvasManager.selectLength')
+    await page.waitForFunction(() => dCanvasManager.selectLength)
 
     // Messages go by themselves.
     await Promise.all([told('Connection lost'), power(false)])

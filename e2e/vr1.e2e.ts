@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { setPageParameter } from './editor'
 import { stateOf, untilStarted } from './harness'
 import { machineRoad } from './machine-road'
 import { compareBed, drawForTwoLights, FILL, outlineOf, WHOLE } from './two-lights'
@@ -17,7 +18,7 @@ test(
     await tap('Process')
     await tapSheet('Framing')
     await machine('outline').toEqual([outlineOf(WHOLE)])
-    await page.evaluate("dCanvasManager.selectSpecDisplays(['fill'])")
+    await page.evaluate(() => dCanvasManager.selectSpecDisplays(['fill']))
     await machine('outline').toEqual([outlineOf(FILL)])
     await shot('framing')
     await tapSheet('Process')
@@ -31,7 +32,7 @@ test(
 
     await page.reload()
     await untilStarted(page)
-    await page.waitForFunction("DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS'")
+    await page.waitForFunction(() => DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS')
     await tap('Continue editing')
     await shot('reloaded')
     await press({ action: 'start' })
@@ -61,7 +62,7 @@ test.runIf(screen === 'phone')(
     const { page } = road.app
     await page.waitForURL(/#\/editor/)
     await tap('Settings')
-    await page.evaluate("DE.deviceManager.machine.host.editor.changePage('mode', 'LASER_EXTENDER')")
+    await setPageParameter(page, 'mode', 'LASER_EXTENDER')
     await tap('Calibrate now')
     await tap('Next')
     await told('Step 2: Fix loosely')

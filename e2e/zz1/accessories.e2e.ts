@@ -89,7 +89,7 @@ async function link(name: string) {
 async function report() {
   fan.hasBuzzer = !fan.hasBuzzer
   fan.report('M9064 S0')
-  await app.page.waitForFunction(`DE.deviceManager.machine.info.fan.hasBuzzer === ${fan.hasBuzzer}`)
+  await app.page.waitForFunction((has) => DE.deviceManager.machine!.info.fan!.hasBuzzer === has, fan.hasBuzzer)
 }
 
 /** What is open stays open, and what was chosen in it stays chosen, whatever the machine reports meanwhile. */

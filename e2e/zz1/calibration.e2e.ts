@@ -59,7 +59,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
   const shot = createShots(`calibration-${screen}`, () => app.page)
 
   const show = async (page: string) => {
-    await app.page.evaluate((path) => void (globalThis as any).DE.deviceManager.machine.host.router.push(path), page)
+    await app.page.evaluate((path) => void DE.deviceManager.machine!.host.router.push(path), page)
     await app.page.waitForURL(`**${page}*`)
   }
   const open = async () => {
@@ -142,8 +142,8 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await tap('Start')
     await told('Camera calibrated')
     await page.waitForURL(/#\/main/)
-    const kept = await page.evaluate(
-      "JSON.parse(localStorage.getItem('second-correct-params-' + DE.deviceManager.machine.info.snCode))",
+    const kept = await page.evaluate(() =>
+      JSON.parse(localStorage['second-correct-params-' + DE.deviceManager.machine!.info.snCode]),
     )
     expect(kept).toMatchObject({ pointString: '200,200;1000,200;200,1000;1000,1000', correctFocalLen: 18 })
 
@@ -156,7 +156,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
 
     await press({ action: 'material', value: '1234' })
     await show('/editor')
-    await page.waitForFunction('DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas')
+    await page.waitForFunction(() => DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas)
     await page.getByRole('navigation').getByRole('button', { name: 'Camera' }).tap()
     await page.locator('.action-sheet').getByRole('button', { name: 'Camera' }).tap()
     await tap('Got it')
@@ -165,7 +165,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await tap('Use it')
     await told('no parameters for the recognized material')
 
-    await page.evaluate('DE.deviceManager.machine.update({ isCalibrating: true })')
+    await page.evaluate(() => DE.deviceManager.machine!.update({ isCalibrating: true }))
     await told('Its head is calibrated here')
     expect(app.errors).toEqual([])
   })

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Call } from '../../machines/envelope'
+import { drawShapes, setPageParameter } from '../editor'
 import type { AppOptions } from '../harness'
 import { startWithZz1 } from './app'
 import { startZz1 } from './machine'
@@ -46,13 +47,8 @@ export async function openSurfacePage(options: AppOptions = {}) {
     await tap(options.screen === 'pad' ? 'New project' : 'Create your first project')
     await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
     await page.waitForURL(/#\/editor/)
-    await page.evaluate(() => {
-      const { dCanvasManager, DE } = globalThis as any
-      const upright = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-      const rectangle = { id: 'one', type: 'RECT', x: 60, y: 60, width: 80, height: 30, ...upright }
-      dCanvasManager.currentCanvas.importDisplayJSON([rectangle])
-      DE.deviceManager.machine.host.editor.changePage('mode', 'CURVE_PROCESS')
-    })
+    await drawShapes(page, { id: 'one', x: 60, y: 60, width: 80, height: 30 })
+    await setPageParameter(page, 'mode', 'CURVE_PROCESS')
     await tap('Settings')
     return app
   } catch (error) {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { drawShapes } from '../editor'
 import { pressAt, stateOf } from '../harness'
 import { startWithZz1 } from './app'
 import { startZz1 } from './machine'
@@ -34,7 +35,7 @@ test('a model that nobody knew is found, frames, burns, is paused and cancelled,
   await page.waitForURL(/#\/editor/)
   await tap('Shapes')
   await page.locator('.shapes-popup__panel button').first().tap()
-  await page.waitForFunction('dCanvasManager.selectLength')
+  await page.waitForFunction(() => dCanvasManager.selectLength)
 
   await tap('Process')
   await tapSheet('Process')
@@ -62,11 +63,7 @@ test('a model that nobody knew is found, frames, burns, is paused and cancelled,
   await page.waitForURL(/#\/editor/)
   await expect.poll(stateNow).toBe('idle')
 
-  await page.evaluate(() => {
-    const upright = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    const tooLong = { id: 'long', type: 'RECT', x: 10, y: 10, width: 350, height: 10, ...upright }
-    ;(globalThis as any).dCanvasManager.currentCanvas.importDisplayJSON([tooLong])
-  })
+  await drawShapes(page, { id: 'long', x: 10, y: 10, width: 350, height: 10 })
   await tap('Process')
   await tapSheet('Process')
   await told('The design reaches beyond the working area. Move it inside or make it smaller.')

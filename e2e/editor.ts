@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core'
+import type { DisplayJSON } from '@/canvas/scene/display/types'
+import type { TextStyle } from '@/canvas/scene/text/types'
+import { placeOf } from './harness'
+
+type Shape = Partial<Omit<DisplayJSON, 'style'> & { style: Partial<TextStyle> }>
+
+/** Puts shapes onto the page that is shown: upright rectangles, where they don't say otherwise. Lengths are millimetres. */
+export const drawShapes = (page: Page, ...shapes: Shape[]) =>
+  page.evaluate((list) => {
+    const plain = { type: 'RECT', scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
+    const records = list.map((shape) => ({ ...plain, ...shape }) as DisplayJSON)
+    dCanvasManager.currentCanvas!.importDisplayJSON(records)
+  }, shapes)
+
+/** Millimetres of the open page. */
+export async function tapOnPage(page: Page, ...place: [x: number, y: number]) {
+  const canvas = await placeOf(page.locator('canvas').first())
+  const at = await page.evaluate((place) => dCanvasManager.currentCanvas!.viewport.toScreen(...place), place)
+  await page.touchscreen.tap(at.x + canvas.x, at.y + canvas.y)
+}
+
+/** Sets how a shape is processed, as its sheet does. */
+export const setParameters = (page: Page, id: string, values: object) =>
+  page.evaluate(
+    async ([id, values]) => {
+      dCanvasManager.selectSpecDisplays([id])
+      while (DE.deviceManager.dataSource!.elements[0]?.id !== id) await new Promise((go) => setTimeout(go, 20))
+      const { editor } = DE.deviceManager.machine!.host
+      for (const [name, value] of Object.entries(values)) editor.changeElements(name, value)
+      dCanvasManager.currentCanvas!.clearSelected()
+    },
+    [id, values] as const,
+  )
+
+/** A picture of one colour, as an address. */
+export const paintPicture = (page: Page, width: number, height: number, colour: string) =>
+  page.evaluate(
+    ([width, height, colour]) => {
+      const picture = Object.assign(document.createElement('canvas'), { width, height })
+      const brush = picture.getContext('2d')!
+      brush.fillStyle = colour
+      brush.fillRect(0, 0, width, height)
+      return picture.toDataURL()
+    },
+    [width, height, colour] as const,
+  )
+
+/** Sets how the whole page is processed. */
+export const setPageParameter = (page: Page, name: string, value: unknown) =>
+  page.evaluate(([name, value]) => DE.deviceManager.machine!.host.editor.changePage(name, value), [
+    name,
+    value,
+  ] as const)

@@ -1,0 +1,27 @@
+import type { AppServices } from '@/app/services'
+import type { DeApi as Api } from '@/app/services/de-api'
+import type { UsedDeviceFile } from '@/device/discovery/used-devices'
+import type * as framework from '@/extension-framework'
+
+type Shared =
+  | 'appHotFixManager'
+  | 'deviceManager'
+  | 'deviceService'
+  | 'extManager'
+  | 'localization'
+  | 'projectStore'
+  | 'settingManager'
+  | 'userCenterManager'
+
+interface Instances extends Pick<AppServices, Shared> {
+  appFontManager: AppServices['fonts']
+  connectFile: UsedDeviceFile
+  jobs: typeof framework
+}
+
+/** What the application puts into its page, for functions that tests run there. */
+declare global {
+  var DE: Instances
+  var dCanvasManager: AppServices['canvasStore']
+  var DeApi: Api
+}
