@@ -16,11 +16,13 @@ const insert = async (svg: string) => {
 /** Chooses an option of a field as people do: from a wheel on phones, from a menu on pads. */
 async function choose({ page }: App, field: string, option: string) {
   const menu = page.getByRole('combobox', { name: field })
-  if (await menu.count()) {
+  const wheel = page.getByRole('button', { name: new RegExp(`^${field}`) })
+  await menu.or(wheel).waitFor()
+  if (await menu.isVisible()) {
     await menu.tap()
     await page.getByRole('option', { name: option, exact: true }).tap()
   } else {
-    await page.getByRole('button', { name: new RegExp(`^${field}`) }).tap()
+    await wheel.tap()
     await pickOption(page.getByRole('dialog', { name: field }), option)
   }
 }
