@@ -195,6 +195,7 @@ const PAGE = '<rect width="100%" height="100%" fill="#fff"/>'
 test.each([
   [`${PAGE}${PAGE}<path d="M1 1h9v9"/>`, ['page']],
   ['<g transform="translate(-5 4)"><path d="M5-4V46H105V-4Z" fill="white"/><path d="M1 1h9v9"/></g>', ['page']],
+  [`<g display="none"><circle r="9"/></g>${PAGE}<path d="M1 1h9"/>`, ['page']],
   [PAGE, []],
   [`<path d="M1 1h9v9"/>${PAGE}`, []],
   ['<rect width="100" height="50" fill="white" stroke="red"/><path d="M1 1h9v9"/>', []],

@@ -11,8 +11,8 @@ import { namedUnitSize, unitSize, workshopUnitSize } from './units'
 const DEEPEST_BLOCK = 32
 /** A small file can ask for 30,000 rows and columns. */
 const MOST_COPIES = 100_000
-/** Millimetres: nobody draws farther out than a thousand kilometres and more from where a map begins. */
-const FARTHEST = 1e13
+/** Larger numbers are mistakes, whatever the unit. */
+const FARTHEST = 1e12
 /** Millimetres: browsers lose their way in larger pages. */
 const LARGEST_PAGE = 1e7
 
@@ -43,8 +43,8 @@ const BLACK = 0
 
 const AREAS = new Set(['SOLID', 'TRACE', 'HATCH'])
 
+/** In the drawing's unit, with y downwards. */
 interface Shape {
-  /** In millimetres. */
   path: PathData
   colour: number
   dashes: readonly number[]
@@ -54,7 +54,6 @@ interface Shape {
 
 /** What an entity takes over from the blocks around it. */
 interface Surroundings {
-  /** To millimetres, with y downwards. */
   matrix: Matrix2D
   layer: string
   colour: number
@@ -73,8 +72,7 @@ export interface WriteOptions {
 /** Writes a drawing as an SVG document in millimetres that begins at zero. */
 export function writeDrawing(text: string, { isPrecise, unit }: WriteOptions): ConvertedDxf {
   const drawing = readDrawing(text)
-  const size = unit ? namedUnitSize(unit) : (isPrecise ? unitSize : workshopUnitSize)(drawing.unit)
-  const around = { matrix: createMatrix(size, 0, 0, -size), layer: '0', colour: BLACK, lineType: '', blocks: [] }
+  const around = { matrix: createMatrix(1, 0, 0, -1), layer: '0', colour: BLACK, lineType: '', blocks: [] }
   const collector = new ShapeCollector(drawing, isPrecise)
   const isOnPaper = (entity: Entity) => entity.number(67, 0) === 1
   collector.addAll(
@@ -83,7 +81,8 @@ export function writeDrawing(text: string, { isPrecise, unit }: WriteOptions): C
   )
   // The sheet for the printer only frames the drawing once more, unless it is all that there is.
   if (!collector.shapes.length) collector.addAll(drawing.entities.filter(isOnPaper), around)
-  return { svg: writeShapes(collector.shapes), leftOut: [...collector.leftOut] }
+  const size = unit ? namedUnitSize(unit) : (isPrecise ? unitSize : workshopUnitSize)(drawing.unit)
+  return { svg: writeShapes(collector.shapes, size), leftOut: [...collector.leftOut] }
 }
 
 class ShapeCollector {
@@ -172,11 +171,12 @@ function placeOf(insert: Entity, { base }: Block, row: number, column: number): 
 const isWithinReach = ({ commands }: PathData): boolean =>
   commands.every(({ values = [] }) => values.every((value) => Math.abs(value) < FARTHEST))
 
-function writeShapes(shapes: readonly Shape[]): string {
+/** `size` is that of the drawing's unit in millimetres. */
+function writeShapes(shapes: readonly Shape[], size: number): string {
   const bounds = emptyBounds()
   for (const { path } of shapes) addBoundsToBounds(bounds, path.getApproximateBounds().bounds)
   const { x, y, width, height } = boundsToRectangle(bounds)
-  const scale = Math.min(1, LARGEST_PAGE / Math.max(width, height))
+  const scale = Math.min(size, LARGEST_PAGE / Math.max(width, height))
   const matrix = createMatrix(scale, 0, 0, scale, -x * scale, -y * scale)
   const body = shapes.map(({ path, colour, dashes, isArea }) => {
     const paint = isArea ? `fill:${writeColour(colour)};fill-rule:evenodd` : `stroke:${writeColour(colour)}`

@@ -1,6 +1,6 @@
 import { PathData } from '@/geometry/path/path-data'
-import { pointDistance, type Point } from '@/geometry/points'
-import { drawBulge, drawTurn } from './arc'
+import type { Point } from '@/geometry/points'
+import { drawCorners, drawTurn } from './contours'
 import { drawPieces, splinePieces } from './curves'
 import type { Group } from './records'
 
@@ -10,6 +10,8 @@ const LINE = 1
 const ARC = 2
 const ELLIPSE = 3
 const SPLINE = 4
+/** By so much of their size numbers differ that mean the same place. */
+const ROUNDING = 1e-6
 
 /** The boundaries of a hatch, whose numbers only have a meaning in their order. */
 export function hatchOutline(groups: readonly Group[]): PathData {
@@ -61,21 +63,6 @@ function drawPolyline(reader: GroupReader, path: PathData): void {
   drawCorners(path, corners, true)
 }
 
-export interface Corner extends Point {
-  /** Of the way to the next one. */
-  bulge?: number
-}
-
-export function drawCorners(path: PathData, corners: readonly Corner[], isClosed: boolean): void {
-  if (!corners.length) return
-  path.moveTo(corners[0].x, corners[0].y)
-  for (let i = 1; i < corners.length; i++) drawBulge(path, corners[i - 1], corners[i], corners[i - 1].bulge)
-  if (!isClosed) return
-  const last = corners[corners.length - 1]
-  if (last.bulge) drawBulge(path, last, corners[0], last.bulge)
-  path.closePath()
-}
-
 function drawEdges(reader: GroupReader, path: PathData): void {
   const boundary = new PathData()
   for (let left = reader.take(93); left > 0 && !reader.isAtEnd; left--) {
@@ -83,11 +70,10 @@ function drawEdges(reader: GroupReader, path: PathData): void {
     const edge = readEdge(reader)
     const [first, ...others] = edge.commands
     if (!first?.values) continue
-    const end = boundary.commands.at(-1)?.values?.slice(-2)
     const [x, y] = first.values
-    const goesOn =
-      end && pointDistance({ x, y }, { x: end[0], y: end[1] }) < 1e-6 * Math.max(1, Math.abs(x), Math.abs(y))
-    boundary.addCommands(goesOn ? others : edge.commands)
+    const [endX, endY] = boundary.commands.at(-1)?.values?.slice(-2) ?? []
+    const gap = Math.hypot(x - endX, y - endY)
+    boundary.addCommands(gap < ROUNDING * (1 + Math.hypot(x, y)) ? others : edge.commands)
   }
   if (boundary.commands.length) path.addCommands(boundary.closePath().commands)
 }

@@ -1,10 +1,10 @@
 import { createMatrix } from '@/geometry/matrix'
 import { PathData } from '@/geometry/path/path-data'
 import { pointDistance } from '@/geometry/points'
-import { drawTurn } from './arc'
+import { drawCorners, drawTurn, type Corner } from './contours'
 import { drawPieces, piecesThrough, splinePieces } from './curves'
 import type { Entity } from './drawing'
-import { drawCorners, hatchOutline, type Corner } from './hatch'
+import { hatchOutline } from './hatch'
 import type { DxfRecord } from './records'
 
 const CLOSED = 1

@@ -23,10 +23,11 @@ export function findLeftOut(svg: SVGSVGElement): string[] {
 const SHAPES = 'path, rect, circle, ellipse, line, polyline, polygon, text, image'
 
 function isShown(element: Element): boolean {
-  if (element.closest('defs, symbol, clipPath, mask') || !element.checkVisibility({ visibilityProperty: true }))
-    return false
-  const { line, area } = readPaint(getComputedStyle(element))
-  return !!line || !!area || element.localName === 'image'
+  const css = getComputedStyle(element)
+  const isDrawn = !element.closest('defs, symbol, clipPath, mask') && element.getClientRects().length > 0
+  if (!isDrawn || css.visibility !== 'visible') return false
+  const { line, area } = readPaint(css)
+  return element.localName === 'image' ? !!getReference(element) : !!line || !!area
 }
 
 /** Parts of its sides by which a rectangle may miss the corners. */

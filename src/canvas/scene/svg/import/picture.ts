@@ -1,4 +1,4 @@
-import { scalePoint, type Rect } from '@/geometry'
+import type { Rect } from '@/geometry'
 import { BitmapDisplay } from '../../display/bitmap'
 import { createCanvas, getBitmapMaxSize, getImageSourceSize } from '../../image/convert'
 import { getReference } from './use'
@@ -48,8 +48,9 @@ function drawPart(image: HTMLImageElement, frame: Rect, area: Rect, density: num
   const largest = getBitmapMaxSize()
   const scale = Math.min(density, largest / frame.width, largest / frame.height)
   const canvas = createCanvas(frame.width * scale, frame.height * scale)
-  const { x, y } = scalePoint({ x: area.x - frame.x, y: area.y - frame.y }, scale)
-  canvas.getContext('2d')?.drawImage(image, x, y, area.width * scale, area.height * scale)
+  const context = canvas.getContext('2d')
+  context?.scale(scale, scale)
+  context?.drawImage(image, area.x - frame.x, area.y - frame.y, area.width, area.height)
   return canvas
 }
 

@@ -2,10 +2,25 @@ import type { PathData } from '@/geometry/path/path-data'
 import { pointDistance, type Point } from '@/geometry/points'
 
 /** Goes on to a point. The bulge is the tangent of a quarter of the arc's angle, positive to the left. */
-export function drawBulge(path: PathData, from: Point, to: Point, bulge = 0): void {
+function drawBulge(path: PathData, from: Point, to: Point, bulge = 0): void {
   const radius = Math.abs(pointDistance(from, to) / 2 / Math.sin(2 * Math.atan(bulge)))
   if (!bulge || !radius) path.lineTo(to.x, to.y)
   else path.ellipticalArcTo(radius, radius, 0, Math.abs(bulge) > 1 ? 1 : 0, bulge > 0 ? 1 : 0, to.x, to.y)
+}
+
+export interface Corner extends Point {
+  /** Of the way to the next one. */
+  bulge?: number
+}
+
+export function drawCorners(path: PathData, corners: readonly Corner[], isClosed: boolean): void {
+  if (!corners.length) return
+  path.moveTo(corners[0].x, corners[0].y)
+  for (let i = 1; i < corners.length; i++) drawBulge(path, corners[i - 1], corners[i], corners[i - 1].bulge)
+  if (!isClosed) return
+  const last = corners[corners.length - 1]
+  if (last.bulge) drawBulge(path, last, corners[0], last.bulge)
+  path.closePath()
 }
 
 export interface Turn {
@@ -22,7 +37,7 @@ export interface Turn {
 const ROUND = 2 * Math.PI
 
 /** An arc of a circle or an ellipse in two halves: a whole turn would end where it begins. */
-export function drawTurn(path: PathData, { centre, axis, ratio, from, to }: Turn, isNew = true): void {
+export function drawTurn(path: PathData, { centre, axis, ratio, from, to }: Turn): void {
   const length = (((to - from) % ROUND) + ROUND) % ROUND
   // Rounding may leave a little more than nothing of a whole turn.
   const way = length < 1e-6 ? ROUND : length
@@ -34,7 +49,7 @@ export function drawTurn(path: PathData, { centre, axis, ratio, from, to }: Turn
   const radius = Math.hypot(axis.x, axis.y)
   const rotation = (Math.atan2(axis.y, axis.x) * 180) / Math.PI
   const sweep = ratio > 0 ? 1 : 0
-  if (isNew) path.moveTo(...placeAt(from))
+  path.moveTo(...placeAt(from))
   for (const share of [0.5, 1])
     path.ellipticalArcTo(radius, radius * Math.abs(ratio), rotation, 0, sweep, ...placeAt(from + share * way))
 }
