@@ -28,7 +28,7 @@ function isFile(path: string) {
   return found
 }
 
-const beside = (path: string) => resolve(import.meta.dirname, path)
+const besideProgram = (path: string) => resolve(import.meta.dirname, path)
 
 try {
   const { values, positionals } = readOptions()
@@ -36,9 +36,9 @@ try {
   const host = await startHost({
     port: Number(values.port),
     dataFolder: resolve(values.data),
-    pageFolder: develop ? join(develop, 'public') : beside('../page'),
-    packagesFolder: beside('../exts'),
-    shim: readFileSync(beside('shim.js'), 'utf8'),
+    pageFolder: develop ? join(develop, 'public') : besideProgram('../page'),
+    packagesFolder: besideProgram('../exts'),
+    shim: readFileSync(besideProgram('shim.js'), 'utf8'),
     hasSimulation: values.simulation,
     openFiles: positionals.map((path) => resolve(path)).filter(isFile),
     develop: develop ? (server) => developPage(develop, server) : undefined,

@@ -3,12 +3,12 @@ import { dirname } from 'node:path'
 import type { HostContext, HostSettings } from './bridge/service'
 
 export function openSettings(file: string, log: HostContext['log']): HostSettings {
-  let values = read(file, log)
+  let values = readSettings(file, log)
   return {
     get: (key, fallback) => (Object.hasOwn(values, key) ? (values[key] as typeof fallback) : fallback),
     set(key, value) {
       // What was changed by hand meanwhile stays.
-      values = { ...read(file, log), [key]: value }
+      values = { ...readSettings(file, log), [key]: value }
       mkdirSync(dirname(file), { recursive: true })
       writeFileSync(file + '.part', JSON.stringify(values, null, 2))
       renameSync(file + '.part', file)
@@ -17,7 +17,7 @@ export function openSettings(file: string, log: HostContext['log']): HostSetting
 }
 
 /** People change this file by hand: one with a slip in it is set aside, never written over. */
-function read(file: string, log: HostContext['log']): Record<string, unknown> {
+function readSettings(file: string, log: HostContext['log']): Record<string, unknown> {
   if (!existsSync(file)) return {}
   try {
     const values = JSON.parse(readFileSync(file, 'utf8'))

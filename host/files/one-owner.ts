@@ -17,10 +17,10 @@ export interface Claim {
 /** Two hosts that write into one folder would undo what the other has saved: only one can create its file there. */
 export async function claimData(dataRoot: string): Promise<Claim> {
   const file = join(dataRoot, FILE)
-  while (!create(file)) {
-    const left = read(file)
+  while (!createOwnerFile(file)) {
+    const left = readOwner(file)
     await refuseIfAlive(dataRoot, file, left)
-    remove(file, left)
+    removeOwnerFile(file, left)
   }
   return {
     tellAddress: (address) => replaceFile(file, address),
@@ -28,7 +28,7 @@ export async function claimData(dataRoot: string): Promise<Claim> {
   }
 }
 
-function create(file: string) {
+function createOwnerFile(file: string) {
   try {
     writeFileSync(file, `starting ${randomUUID()}`, { flag: 'wx' })
     return true
@@ -51,14 +51,14 @@ async function refuseIfAlive(dataRoot: string, file: string, owner: string) {
 }
 
 /** Takes away what a dead owner has left, but not what a new one has put there meanwhile. */
-function remove(file: string, left: string) {
+function removeOwnerFile(file: string, left: string) {
   const aside = partBeside(file)
   try {
     renameSync(file, aside)
   } catch {
     return
   }
-  if (read(aside) === left) rmSync(aside)
+  if (readOwner(aside) === left) rmSync(aside)
   else renameSync(aside, file)
 }
 
@@ -67,7 +67,7 @@ const readPage = (address: string) =>
     .then((answer) => answer.text())
     .catch(() => '')
 
-function read(file: string) {
+function readOwner(file: string) {
   try {
     return readFileSync(file, 'utf8')
   } catch {

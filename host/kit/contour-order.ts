@@ -1,5 +1,5 @@
 import { nestContours } from '@/workers/algorithms/nesting'
-import { reverse, type Contour } from './contours'
+import { reversePoints, type Contour } from './contours'
 
 /**
  * The order in which lines are burnt: always the nearest next start, where asked only of those whose inner lines are
@@ -56,11 +56,11 @@ function enterNear({ points, closed }: Contour, x: number, y: number): void {
     best = i
   }
   if (!closed) {
-    if (best) reverse(points)
+    if (best) reversePoints(points)
     return
   }
   if (!best) return
-  // Without a new list for each of thousands of lines.
+  // The points change their places within the list: a new one for each of thousands of lines would take long.
   for (let i = 0; i < end; i++) passed[i] = points[i]
   for (let i = best; i < end; i++) points[i - best] = passed[i]
   for (let i = 0; i < best; i++) points[end - best + i] = passed[i]

@@ -54,7 +54,7 @@ function joinContours(contours: Contour[]): Contour[] {
     for (let turned = 0; turned < 2 && from !== to;) {
       const next = linesAt.get(to)!.find((line) => !used[line])
       if (next === undefined) {
-        reverse(points)
+        reversePoints(points)
         ;[from, to] = [to, from]
         turned++
         continue
@@ -62,7 +62,7 @@ function joinContours(contours: Contour[]): Contour[] {
       used[next] = 1
       const added = open[next].points
       const isTurned = places[2 * next] !== to
-      if (isTurned) reverse(added)
+      if (isTurned) reversePoints(added)
       to = places[2 * next + (isTurned ? 0 : 1)]
       for (let k = 2; k < added.length; k++) points.push(added[k])
     }
@@ -84,7 +84,7 @@ function markClosed(contour: Contour): boolean {
 }
 
 /** Reverses a flat point list in place. */
-export function reverse(points: number[]): void {
+export function reversePoints(points: number[]): void {
   for (let i = 0, j = points.length - 2; i < j; i += 2, j -= 2) {
     const x = points[i]
     const y = points[i + 1]

@@ -1,7 +1,7 @@
 import { commentRecord, isVectorBlock, readProgram, type BlockConfig, type ProgramListener } from './program-reader'
 
 interface TimeConfig {
-  /** mm/s². */
+  /** Accelerations in mm/s². */
   vectorAccel?: number
   bitmapAccel?: number
   /** Degrees from which a turn is taken from a stop. */

@@ -90,7 +90,7 @@ function* nearestFirst(steps: Step[], place: () => Place): Generator<Step> {
     waiting.forEach(({ step, box }, i) => {
       const way = wayTo(box, isPicture(step.elements[0]), x, y)
       if (way >= shortest) return
-      for (let earlier = 0; earlier < i; earlier++) if (overlap(waiting[earlier].box, box)) return
+      for (let earlier = 0; earlier < i; earlier++) if (areOverlapping(waiting[earlier].box, box)) return
       best = i
       shortest = way
     })
@@ -104,7 +104,7 @@ const wayTo = ({ left, top, right, bottom }: Box, isPicture: boolean, x: number,
     ? Math.hypot(left - x, top - y)
     : Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom))
 
-const overlap = (a: Box, b: Box) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
+const areOverlapping = (a: Box, b: Box) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
 
 /** Without a size an element may lie anywhere. */
 function boxOf(elements: LaserElement[]): Box {

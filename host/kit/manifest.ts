@@ -190,22 +190,22 @@ export function readManifest<Name extends Tool>(folder: string, name: string, to
   return { head: manifest.head ?? '', tail: manifest.tail ?? '', params, elements }
 }
 
-const refuse = ({ id }: JobElement, what: string) => new JobError(`element ${id}: ${what}`)
+const refusalOf = ({ id }: JobElement, what: string) => new JobError(`element ${id}: ${what}`)
 
 function checkElement(element: JobElement, tool: Tool, folder: string): void {
   const { filename, speed } = element
   const values = element as unknown as Record<string, unknown>
   const { needed, optional } = NUMBERS[tool]
-  if (!(speed > 0 && Number.isFinite(speed))) throw refuse(element, `speed ${speed} is not above 0`)
-  for (const key of needed) if (!Number.isFinite(values[key])) throw refuse(element, `${key} is no number`)
+  if (!(speed > 0 && Number.isFinite(speed))) throw refusalOf(element, `speed ${speed} is not above 0`)
+  for (const key of needed) if (!Number.isFinite(values[key])) throw refusalOf(element, `${key} is no number`)
   for (const key of ['x', 'y', 'repeat', ...optional])
-    if (values[key] != null && !Number.isFinite(values[key])) throw refuse(element, `${key} is no number`)
-  if (!isPlainName(filename)) throw refuse(element, 'bad file name')
-  if (!existsSync(join(folder, filename))) throw refuse(element, `${filename} is missing`)
+    if (values[key] != null && !Number.isFinite(values[key])) throw refusalOf(element, `${key} is no number`)
+  if (!isPlainName(filename)) throw refusalOf(element, 'bad file name')
+  if (!existsSync(join(folder, filename))) throw refusalOf(element, `${filename} is missing`)
 }
 
 function checkPower(element: LaserElement, maxPower: number): void {
   const { power, powerMinMaxRange = [0, power] } = element
   for (const value of [power, ...powerMinMaxRange])
-    if (!(value >= 0 && value <= maxPower)) throw refuse(element, `power ${value} is not between 0 and ${maxPower}`)
+    if (!(value >= 0 && value <= maxPower)) throw refusalOf(element, `power ${value} is not between 0 and ${maxPower}`)
 }

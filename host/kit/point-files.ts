@@ -64,7 +64,7 @@ class Toolpath implements ProgramListener {
   /** Lines are drawn in this colour, whatever their power. */
   private colour?: number
 
-  /** From one dot of a picture to the next; 0 where there is none. */
+  /** The way from one dot of a picture to the next; 0 where there is none. */
   private dotWay = 0
   private lines = 0
   private isShown = true

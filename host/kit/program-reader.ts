@@ -173,7 +173,7 @@ export function commentRecord<T>(text: string, name: string): T | undefined {
 export interface BlockConfig {
   powerFactor?: number
   power?: [number, number]
-  /** Of a picture's dots, for each millimetre. */
+  /** Dots of a picture for each millimetre. */
   density?: number
   isVector?: boolean
 }

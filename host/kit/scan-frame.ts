@@ -60,7 +60,7 @@ export function scanFrame(
   if (angle % 180) return turnedFrame(picture, { x, y, pitchX, pitchY }, (angle * Math.PI) / 180)
   if (direct === 'topToBottom')
     return {
-      pixels: transpose(picture),
+      pixels: transposePixels(picture),
       length: height,
       lines: width,
       fromLast: false,
@@ -86,7 +86,7 @@ export function scanFrame(
   }
 }
 
-function transpose({ pixels, width, height }: GreyPicture): Uint8Array {
+function transposePixels({ pixels, width, height }: GreyPicture): Uint8Array {
   const turned = new Uint8Array(pixels.length)
   for (let row = 0, i = 0; row < height; row++)
     for (let column = 0, j = row; column < width; column++, j += height) turned[j] = pixels[i++]

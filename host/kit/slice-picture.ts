@@ -37,13 +37,13 @@ function blackAndWhitePng({ pixels, width, height }: GreyPicture, isWhite: Uint8
   header[8] = 1
   return Buffer.concat([
     SIGNATURE,
-    chunk('IHDR', header),
-    chunk('IDAT', deflateSync(rows, { level: 1 })),
-    chunk('IEND', Buffer.alloc(0)),
+    pngChunk('IHDR', header),
+    pngChunk('IDAT', deflateSync(rows, { level: 1 })),
+    pngChunk('IEND', Buffer.alloc(0)),
   ])
 }
 
-function chunk(name: string, content: Buffer): Buffer {
+function pngChunk(name: string, content: Buffer): Buffer {
   const body = Buffer.concat([Buffer.from(name), content])
   const whole = Buffer.alloc(body.length + 8)
   whole.writeUInt32BE(content.length)

@@ -21,8 +21,8 @@ export interface DownloadOptions {
 }
 
 /** Saves what an address holds; a download that ends early leaves the old file. */
-export async function download(address: string, target: string, options: DownloadOptions) {
-  const answer = await open(new URL(address), options)
+export async function downloadFile(address: string, target: string, options: DownloadOptions) {
+  const answer = await openSource(new URL(address), options)
   const size = Number(answer.headers['content-length'] ?? 0)
   let received = 0
   await replaceWith(target, (part) =>
@@ -41,7 +41,7 @@ export async function download(address: string, target: string, options: Downloa
   )
 }
 
-async function open(url: URL, options: DownloadOptions): Promise<IncomingMessage> {
+async function openSource(url: URL, options: DownloadOptions): Promise<IncomingMessage> {
   for (let step = 0; step <= MOST_REDIRECTS; step++) {
     if (!isTrustedSource(url)) throw new Error('Only https addresses are downloaded')
     const request = openRequest(url, { signal: options.signal }, options.machineAddress)

@@ -3,7 +3,7 @@ import type { PhotoUpload } from '@/common/photo-upload'
 import { mimeType } from '../server/mime'
 import { dataOf } from './cloud-answer'
 import { encodePart, signedHeaders, type StorageKey } from './s3-signature'
-import { store, upload, type Piece, type UploadOptions } from './upload'
+import { uploadToStorage, uploadPieces, type Piece, type UploadOptions } from './upload'
 
 /** What the cloud lends for one upload. */
 interface Credential extends Omit<StorageKey, 'region'> {
@@ -48,7 +48,9 @@ export async function storePhoto(about: PhotoUpload, sending: Sending): Promise<
 async function askCredential(about: PhotoUpload, { machineAddress, signal }: Sending): Promise<Credential> {
   async function ask(path: string, question: object, uToken = '') {
     const headers = { 'content-type': 'application/json;charset=UTF-8', uToken }
-    return dataOf(await upload(about.cloud + path, [JSON.stringify(question)], { machineAddress, signal, headers }))
+    return dataOf(
+      await uploadPieces(about.cloud + path, [JSON.stringify(question)], { machineAddress, signal, headers }),
+    )
   }
   if ('token' in about) return ask(CREDENTIAL, { bucket: about.bucket }, about.token)
   const { token } = await ask(PUBLIC_TOKEN, { appKey: about.appKey })
@@ -59,7 +61,7 @@ async function storeBlob({ host, stsToken, ossConfig }: Credential, { file, path
   const place = [ossConfig.bucket, ossConfig.prefixDir + path]
   const headers = { 'content-type': type, 'x-ms-blob-type': 'BlockBlob' }
   const address = `${addressOf(ossConfig.ossHost, ...place)}?${stsToken}`
-  await store(address, [{ file }], { ...sending, method: 'PUT', headers })
+  await uploadToStorage(address, [{ file }], { ...sending, method: 'PUT', headers })
   return addressOf(host, ...place)
 }
 
@@ -78,7 +80,7 @@ async function storeInParts(credential: Credential, { file, path, type }: Photo,
     address.search = String(new URLSearchParams(query))
     const given = { 'content-type': type, 'x-amz-security-token': stsToken }
     const headers = signedHeaders(method, address, given, { ...credential, region: ossConfig.region })
-    return store(address.href, pieces, { machineAddress, signal, ...more, method, headers })
+    return uploadToStorage(address.href, pieces, { machineAddress, signal, ...more, method, headers })
   }
 
   const { text } = await ask('POST', { uploads: '' }, [])

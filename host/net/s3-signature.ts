@@ -7,9 +7,9 @@ export interface StorageKey {
 }
 
 const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
-const keyed = (key: string | Buffer, text: string) => createHmac('sha256', key).update(text).digest()
+const signWith = (key: string | Buffer, text: string) => createHmac('sha256', key).update(text).digest()
 
-/** As signatures want it: stricter than the browser's own. */
+/** Encodes a part of an address as signatures want it: stricter than browsers do. */
 export const encodePart = (text: string) =>
   encodeURIComponent(text).replace(/[!'()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)
 
@@ -31,7 +31,7 @@ export function signedHeaders(
   const request = [method, pathname, query.join('&'), lines, names, headers['x-amz-content-sha256']].join('\n')
   const scope = [day, region, 's3', 'aws4_request']
   const text = ['AWS4-HMAC-SHA256', time, scope.join('/'), sha256(request)].join('\n')
-  const key = scope.reduce<string | Buffer>(keyed, `AWS4${accessKeySecret}`)
+  const key = scope.reduce<string | Buffer>(signWith, `AWS4${accessKeySecret}`)
   const proof = `Credential=${accessKeyId}/${scope.join('/')},SignedHeaders=${names}`
-  return { ...headers, authorization: `AWS4-HMAC-SHA256 ${proof},Signature=${keyed(key, text).toString('hex')}` }
+  return { ...headers, authorization: `AWS4-HMAC-SHA256 ${proof},Signature=${signWith(key, text).toString('hex')}` }
 }

@@ -5,7 +5,7 @@ import type { IncomingHttpHeaders, OutgoingHttpHeaders } from 'node:http'
 import { pipeline } from 'node:stream/promises'
 import { openRequest, readText, responseOf, type MachineAddressOf } from './outgoing'
 
-/** Of a file all, or the bytes from `start` to before `end`. */
+/** A text, or a file: all of it, or its bytes from `start` to before `end`. */
 export type Piece = string | { file: string; start?: number; end?: number }
 
 export interface FormField {
@@ -33,15 +33,15 @@ export interface Answer {
 const isAccepted = ({ status }: Answer) => status >= 200 && status <= 299
 
 /** Posts texts and files one after the other as one body of known length, and answers the server's text. */
-export async function upload(address: string, pieces: Piece[], options: UploadOptions): Promise<string> {
-  const answer = await send(address, pieces, options)
+export async function uploadPieces(address: string, pieces: Piece[], options: UploadOptions): Promise<string> {
+  const answer = await sendPieces(address, pieces, options)
   if (!isAccepted(answer)) throw new Error(`The server answered ${answer.status}: ${answer.text.slice(0, 200)}`)
   return answer.text
 }
 
-/** For storages: what they say of a refusal may repeat the key. */
-export async function store(address: string, pieces: Piece[], options: UploadOptions): Promise<Answer> {
-  const answer = await send(address, pieces, options)
+/** Sends to a storage. What it says of a refusal goes no further: it may repeat the key. */
+export async function uploadToStorage(address: string, pieces: Piece[], options: UploadOptions): Promise<Answer> {
+  const answer = await sendPieces(address, pieces, options)
   if (!isAccepted(answer)) throw new Error(`upload error status ${answer.status}`)
   return answer
 }
@@ -51,7 +51,7 @@ async function sizeOf(piece: Piece) {
   return (piece.end ?? (await stat(piece.file)).size) - (piece.start ?? 0)
 }
 
-async function send(address: string, pieces: Piece[], options: UploadOptions): Promise<Answer> {
+async function sendPieces(address: string, pieces: Piece[], options: UploadOptions): Promise<Answer> {
   const sizes = await Promise.all(pieces.map(sizeOf))
   const size = sizes.reduce((sum, each) => sum + each, 0)
   const request = openRequest(

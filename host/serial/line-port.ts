@@ -36,7 +36,7 @@ interface Question {
 export class LinePort {
   private received = ''
   private readonly questions = new Set<Question>()
-  /** Of the job that is being sent. */
+  /** The job that is being sent. */
   private stream: { unconfirmed: number; stopped: boolean; wake(): void } | null = null
   /** A file that is sent as it is: a command would become a part of it. */
   private isSendingFile = false

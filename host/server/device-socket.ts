@@ -20,13 +20,13 @@ export function deviceSocket({ machineAddress, log }: HostContext): SocketHandle
     machine.once('open', () => {
       const page = accept()
       if (!page) return machine.terminate()
-      join(page, machine)
-      join(machine, page)
+      joinSockets(page, machine)
+      joinSockets(machine, page)
     })
   }
 }
 
-function join(from: WebSocket, to: WebSocket) {
+function joinSockets(from: WebSocket, to: WebSocket) {
   from.on('message', (data: RawData, isBinary) => {
     if (to.readyState === to.OPEN) to.send(data, { binary: isBinary })
   })

@@ -3,7 +3,7 @@ import type { HostContext } from '../bridge/service'
 import { appendToFile, replaceFile } from '../files/replace-file'
 import { uniqueStamp } from '../files/unique-name'
 import { HttpError, sendJson, type Handler } from './http'
-import { decode, readQuery } from './query'
+import { decodePart, readQuery } from './query'
 import { sendFile } from './send-file'
 
 /** The page's large reads and writes, streamed in both directions. */
@@ -27,7 +27,7 @@ export function fileRoutes({ folders, resolvePath, pagePath }: HostContext): Rec
 
     async '/readFile'(request, response) {
       // The only value of this query may hold "&" as it stands.
-      const path = decode(request.url!.slice(request.url!.indexOf('filePath=') + 'filePath='.length))
+      const path = decodePart(request.url!.slice(request.url!.indexOf('filePath=') + 'filePath='.length))
       if (!(await sendFile(request, response, resolvePath(path)))) throw new HttpError(404, 'There is no such file')
     },
 

@@ -19,7 +19,11 @@ export function proxyRoute({ machineAddress }: HostContext): Handler {
     const { target, path, timeout, method } = readTarget(request.url!)
     const outgoing = openRequest(
       target,
-      { path, method: method ?? request.method, headers: pick(request.headers, (name) => !KEPT_HERE.test(name)) },
+      {
+        path,
+        method: method ?? request.method,
+        headers: pickHeaders(request.headers, (name) => !KEPT_HERE.test(name)),
+      },
       machineAddress,
     )
     const hasTimeout = timeout > 0 && timeout <= LONGEST_TIMEOUT
@@ -29,7 +33,7 @@ export function proxyRoute({ machineAddress }: HostContext): Handler {
       const answer = responseOf(outgoing)
       request.pipe(outgoing)
       const incoming = await answer
-      const headers = pick(incoming.headers, (name) => HANDED_BACK.test(name))
+      const headers = pickHeaders(incoming.headers, (name) => HANDED_BACK.test(name))
       response.writeHead(incoming.statusCode ?? 502, { ...headers, ...INERT })
       await pipeline(incoming, response)
     } catch (error) {
@@ -59,5 +63,5 @@ function readTarget(url: string) {
   return { target, path, timeout: Number(own.get('req_time_out') ?? 3000) || 0, method }
 }
 
-const pick = (headers: IncomingHttpHeaders, isWanted: (name: string) => boolean) =>
+const pickHeaders = (headers: IncomingHttpHeaders, isWanted: (name: string) => boolean) =>
   Object.fromEntries(Object.entries(headers).filter(([name]) => isWanted(name)))

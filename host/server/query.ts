@@ -8,12 +8,12 @@ export function readQuery(url: string): Record<string, string> {
   if (start < 0) return values
   for (const pair of url.slice(start + 1).split('&')) {
     const at = pair.indexOf('=')
-    if (pair) values[at < 0 ? pair : pair.slice(0, at)] = at < 0 ? '' : decode(pair.slice(at + 1))
+    if (pair) values[at < 0 ? pair : pair.slice(0, at)] = at < 0 ? '' : decodePart(pair.slice(at + 1))
   }
   return values
 }
 
-export function decode(text: string) {
+export function decodePart(text: string) {
   try {
     return decodeURIComponent(text)
   } catch {

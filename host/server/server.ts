@@ -14,7 +14,7 @@ import { modulePath } from './module-route'
 import type { PageFiles } from './page-files'
 import { sendPage, type PageSource } from './page-route'
 import { proxyRoute } from './proxy-route'
-import { decode } from './query'
+import { decodePart } from './query'
 import { sendFile } from './send-file'
 
 /** Requests over the bridge carry small pictures and texts; large files have their own way. */
@@ -50,7 +50,7 @@ export function createHostServer(parts: ServerParts): Server {
     if (!door.knowsHost(request)) throw new HttpError(403, 'This address is not served here')
     if (door.isOwnOrigin(request.headers.origin)) allowPage(request, response)
     if (request.method === 'OPTIONS') return void response.writeHead(204).end()
-    const path = decode(request.url!.split('?')[0]).replace(/\/{2,}/g, '/')
+    const path = decodePart(request.url!.split('?')[0]).replace(/\/{2,}/g, '/')
     const isPage = path === '/' || path === '/index.html' || request.headers['sec-fetch-dest'] === 'document'
     if (isPage && !Object.hasOwn(routes, path)) return sendPage(response, request.url!, parts.page, door)
     if (!door.admits(request)) throw new HttpError(403, 'Only the page itself may ask for this')
@@ -99,7 +99,7 @@ export function createHostServer(parts: ServerParts): Server {
   return server
 }
 
-/** For whoever looks for a fault; the page opens it from its developer screen. */
+/** The state of the host, for whoever looks for a fault; the page's developer screen opens it. */
 const statusOf = ({ folders, ownAddress }: HostContext) => ({
   version,
   folders,

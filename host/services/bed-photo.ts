@@ -27,7 +27,7 @@ interface BedPhoto extends Pick<SimulatedMachine, 'bed' | 'lastJob'> {
 export async function photographBed(context: HostContext, serialNumber?: string): Promise<BedPhoto> {
   const machine = await findMachineInView(context, serialNumber)
   if (!machine) throw new Error('There is no camera above this machine')
-  return photograph(context, machine)
+  return takePhotoOf(context, machine)
 }
 
 export async function findMachineInView(
@@ -38,7 +38,7 @@ export async function findMachineInView(
   return serialNumber ? machines.find((each) => each.serialNumber === serialNumber) : machines[0]
 }
 
-async function photograph(context: HostContext, machine: SimulatedMachine): Promise<BedPhoto> {
+async function takePhotoOf(context: HostContext, machine: SimulatedMachine): Promise<BedPhoto> {
   const { address, bed, lastJob, controls } = machine
   const answer = await askPanel(context, address, 'picture.png', undefined, LONGEST_SHOT)
   const material = controls.find(({ id }) => id === 'material')?.value
@@ -47,7 +47,7 @@ async function photograph(context: HostContext, machine: SimulatedMachine): Prom
 }
 
 export const viewOfBed = async (context: HostContext, machine: SimulatedMachine): Promise<Sharp> =>
-  cutPhoto(await photograph(context, machine))
+  cutPhoto(await takePhotoOf(context, machine))
 
 /** Cut to an area. Answers where the picture lies. */
 export async function savePhoto(context: HostContext, photo: BedPhoto, area: Area = photo.bed, scale = SCALE) {

@@ -8,9 +8,9 @@ export class JsonStore<T> {
 
   constructor(private readonly file: string) {}
 
-  /** Read at first use: a file that cannot be read fails the calls that need it, not the start of the host. */
+  /** The stored items, read at first use: a file that cannot be read fails the calls that need it, not the start of the host. */
   get items(): T[] {
-    return (this.loaded ??= read(this.file))
+    return (this.loaded ??= readItems(this.file))
   }
 
   replace(items: T[]) {
@@ -27,7 +27,7 @@ export class JsonStore<T> {
 }
 
 /** A damaged file is set aside, never written over. */
-function read<T>(file: string): T[] {
+function readItems<T>(file: string): T[] {
   let text
   try {
     text = readFileSync(file, 'utf8')

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CreateService, HostContext } from '../bridge/service'
 import { uniqueStamp } from '../files/unique-name'
-import { download } from '../net/download'
+import { downloadFile } from '../net/download'
 import { LinePort } from '../serial/line-port'
 import { allPorts, type SerialTransport } from '../serial/transport'
 
@@ -102,7 +102,7 @@ export const createSerialService =
           const target = join(folders.temp, `firmware-${uniqueStamp()}.bin`)
           const signal = new AbortController().signal
           const onProgress = (progress: number) => emit('qserial', 'downloadFirmware', { url, progress })
-          await download(url, target, { machineAddress, signal, onProgress })
+          await downloadFile(url, target, { machineAddress, signal, onProgress })
           return pagePath(target)
         },
       },

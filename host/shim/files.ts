@@ -20,7 +20,7 @@ export async function bringIn(file: File): Promise<string> {
   return filePath
 }
 
-function choose({ filters = [], type }: OpenOptions) {
+function chooseFiles({ filters = [], type }: OpenOptions) {
   const input = document.createElement('input')
   input.type = 'file'
   const extensions = filters.flatMap((filter) => filter.extensions ?? []).filter((name) => name && name !== '*')
@@ -33,7 +33,7 @@ function choose({ filters = [], type }: OpenOptions) {
   })
 }
 
-function download(url: string, name: string) {
+function downloadInBrowser(url: string, name: string) {
   const link = document.createElement('a')
   link.href = url
   link.download = name
@@ -42,12 +42,12 @@ function download(url: string, name: string) {
 }
 
 const downloadFile = (path: string, name = baseName(path)) =>
-  download(`/readFile?filePath=${encodeURIComponent(path)}`, name)
+  downloadInBrowser(`/readFile?filePath=${encodeURIComponent(path)}`, name)
 
 function downloadContent(content: string | number[] | Record<string, number>, name: string) {
   const part = typeof content === 'string' ? content : Uint8Array.from(Object.values(content))
   const url = URL.createObjectURL(new Blob([part]))
-  download(url, name)
+  downloadInBrowser(url, name)
   setTimeout(() => URL.revokeObjectURL(url), 60_000)
   return name
 }
@@ -57,7 +57,7 @@ const nameFor = (path: string, options?: { save?: { defaultPath?: string } }) =>
 
 /** Choosing, saving and sharing files as a browser does it. */
 export const fileMethods = (host: PageHost) => ({
-  openDialog: choose,
+  openDialog: chooseFiles,
   save: (path: string, content: any, options?: object) => downloadContent(content, nameFor(path, options)),
   saveLargeFile: (content: any, path: string, _saveAs?: boolean, options?: object) =>
     downloadContent(content, nameFor(path, options)),

@@ -54,7 +54,7 @@ export class HostSocket {
     this.unanswered.clear()
     for (const id of lost)
       this.onMessage({ type: 'response', data: { id, code: 1, message: 'The host has ended before it answered' } })
-    // Of these the answer is not the end.
+    // Files and cables go on telling of their work after the first answer.
     for (const service of ['qfile', 'qserial']) this.onMessage({ data: { service, eventName: 'hostLost' } })
   }
 

@@ -20,7 +20,7 @@ export class PageHost {
     const request = JSON.parse(text) as Request
     const method = this.own[`${request.service}.${request.method}`]
     if (!method) return this.socket.ask(request)
-    // Called at once: a browser opens files and windows only within the user's click.
+    // The method is called at once: a browser opens files and windows only within the user's click.
     let result: unknown
     try {
       result = method(...(Array.isArray(request.params) ? request.params : []))

@@ -62,7 +62,7 @@ export class PhoneSettings {
   private texts = TEXTS.en
   private readonly networks = element('ul')
   private readonly switches = element('div')
-  /** Of the network whose password is asked for. */
+  /** The network whose password is asked for. */
   private asked = ''
   private timer: ReturnType<typeof setInterval> | undefined
 

@@ -11,7 +11,7 @@ import { SocketProtocol, type MachineSocket } from '@/device/links/socket-protoc
 import { createMachine, type Driver, type Machine, type MachineInfo, type Model } from '@lathmere/framework'
 import { createTestHost } from '@/extension-framework/machine/test-host'
 import { tasks } from '../../host/kit/tasks'
-import { asForm, upload } from '../../host/net/upload'
+import { asForm, uploadPieces } from '../../host/net/upload'
 import { proxyRoute } from '../../host/server/proxy-route'
 import { simulatedPorts } from '../../host/serial/transport'
 import { archiveMethods } from '../../host/services/files/archives'
@@ -98,7 +98,7 @@ export async function createTestPage() {
         const pieces = [around?.head ?? '', { file: path(name) }, around?.tail ?? '']
         const form = isBare ? { pieces, headers: {} } : asForm([{ name: 'file', fileName: 'tmp.gcode', pieces }])
         const about = { machineAddress: context.machineAddress, signal, headers: form.headers, onProgress }
-        return JSON.parse(await upload(`http://${address}:8080${url}`, form.pieces, about))
+        return JSON.parse(await uploadPieces(`http://${address}:8080${url}`, form.pieces, about))
       },
       setMsgCallback: (callback) => {
         receive = callback

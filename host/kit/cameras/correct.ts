@@ -17,7 +17,7 @@ export interface BedPhotoRequest {
   row?: number
   cellPixels?: number
   lens?: CameraLens
-  /** Of a JPEG; without it the picture is a PNG. */
+  /** The quality of a JPEG; without it the picture becomes a PNG. */
   quality?: number
 }
 

@@ -8,7 +8,7 @@ export interface InkPlan {
   /** Millimetres from one dot to the next. */
   pitchX: number
   pitchY: number
-  /** From the bottom up, as they are printed. */
+  /** The stripes from the bottom up, as they are printed. */
   stripes: Stripe[]
 }
 

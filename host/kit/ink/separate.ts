@@ -19,13 +19,13 @@ export interface PrintDataRequest {
 export async function writePrintData({ inputDir, manifestName, outputDir }: PrintDataRequest): Promise<void> {
   const { elements } = readManifest(inputDir, manifestName, 'ink')
   mkdirSync(outputDir, { recursive: true })
-  for (const plan of planInk(elements)) await separate(plan, join(inputDir, plan.element.filename), outputDir)
+  for (const plan of planInk(elements)) await separateInks(plan, join(inputDir, plan.element.filename), outputDir)
 }
 
 /** Bytes before the pixels of a file that holds nothing else. */
 const PIXELS_AT = 64
 
-async function separate(plan: InkPlan, picture: string, outputDir: string): Promise<void> {
+async function separateInks(plan: InkPlan, picture: string, outputDir: string): Promise<void> {
   const { element, columns, rows, stripes } = plan
   const { backgroud_R: r = 255, backgroud_G: g = 255, backgroud_B: b = 255 } = element
   // With a colour for every dot a page has no room in memory.

@@ -21,7 +21,7 @@ const file = (name: string) => join(folder, name)
 const FOCUS = 25
 /** Half the beam's power is lost where the head is a tenth of a millimetre off. */
 const FAMILY: Family = { words: {}, focus: { sharpAt: (height) => FOCUS - height, depth: 0.1 } }
-/** What is left of it half as far off. */
+/** The sharpness that is left half as far off. */
 const SHARP = 0.8
 const full = Math.round((500 * 255) / 1000)
 

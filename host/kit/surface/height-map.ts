@@ -27,16 +27,16 @@ export function heightMap(columns: readonly SurfacePoint[][]): (x: number, y: nu
     let column = 0
     let row = 0
     for (let round = 0; round < ROUNDS; round++) {
-      column = placeAmong(x, columns.length, (index) => between(xs, rows, index, row))
-      row = placeAmong(y, rows, (index) => between(ys, rows, column, index))
+      column = placeAmong(x, columns.length, (index) => heightBetween(xs, rows, index, row))
+      row = placeAmong(y, rows, (index) => heightBetween(ys, rows, column, index))
     }
-    return between(zs, rows, column, row)
+    return heightBetween(zs, rows, column, row)
   })
-  return (x, y) => between(heights, rows, (x - minX) / stepX, (y - minY) / stepY)
+  return (x, y) => heightBetween(heights, rows, (x - minX) / stepX, (y - minY) / stepY)
 }
 
 /** Value at a place of a grid, told in columns and rows. */
-function between(values: Float64Array, rows: number, column: number, row: number): number {
+function heightBetween(values: Float64Array, rows: number, column: number, row: number): number {
   const lastColumn = values.length / rows - 1
   const u = Math.min(Math.max(column, 0), lastColumn)
   const v = Math.min(Math.max(row, 0), rows - 1)

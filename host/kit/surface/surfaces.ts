@@ -34,9 +34,9 @@ export interface SurfaceRequest {
 export function surfaceGrid({ measureJson, divX, divY, tension }: SurfaceRequest): string {
   if (!(divX >= 2 && divY >= 2)) throw new JobError('the grid has no size')
   const tight = Math.min(Math.max(Number(tension) || 0, 0), 1)
-  const columns = readColumns(measureJson, 2).map((column) => refine(column, divY, tight))
+  const columns = readColumns(measureJson, 2).map((column) => refineCurve(column, divY, tight))
   const rows = Array.from({ length: divY }, (_, row) =>
-    refine(
+    refineCurve(
       columns.map((column) => column[row]),
       divX,
       tight,
@@ -46,7 +46,7 @@ export function surfaceGrid({ measureJson, divX, divY, tension }: SurfaceRequest
 }
 
 /** `count` points along a line through the given ones. */
-function refine(points: readonly SurfacePoint[], count: number, tension: number): SurfacePoint[] {
+function refineCurve(points: readonly SurfacePoint[], count: number, tension: number): SurfacePoint[] {
   const last = points.length - 1
   return Array.from({ length: count }, (_, i) => {
     const place = (i / (count - 1)) * last
@@ -57,13 +57,13 @@ function refine(points: readonly SurfacePoint[], count: number, tension: number)
       // Beyond its ends the line goes straight on.
       const a = points[from - 1]?.[key] ?? 2 * b - c
       const d = points[from + 2]?.[key] ?? 2 * c - b
-      return between(a, b, c, d, place - from, tension)
+      return valueOnCurve(a, b, c, d, place - from, tension)
     }
     return { x: value('x'), y: value('y'), z: value('z') }
   })
 }
 
-function between(a: number, b: number, c: number, d: number, t: number, tension: number): number {
+function valueOnCurve(a: number, b: number, c: number, d: number, t: number, tension: number): number {
   const straight = b + t * (c - b)
   const round = b + (t / 2) * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)))
   return round + tension * (straight - round)

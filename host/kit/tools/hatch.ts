@@ -40,7 +40,7 @@ export type HatchOptions = Pick<
 const pitchOf = ({ lineOffset }: HatchOptions) => (lineOffset && lineOffset > 0 ? lineOffset : 1)
 
 /** Fills the shapes of a drawing with lines, for a tool that is as wide as twice the line width given. */
-export function hatch(svg: string, options: HatchOptions): Contour[] {
+export function hatchAreas(svg: string, options: HatchOptions): Contour[] {
   const width = Math.max(options.lineWidth ?? 0, 0)
   const shapes = [...pathsOf(svg)].map(({ d, isEvenOdd }) => ({
     contours: flattenPathString(d, { tolerance: CHORD_ERROR }),
@@ -101,7 +101,7 @@ function strokesIn(piece: Point[][], options: HatchOptions): number[][] {
   const start = top + (height - (count - 1) * pitch) / 2
 
   const rows = Array.from({ length: count }, (): End[] => [])
-  for (const points of piece) cross(edgeOf(points), { cos, sin, start, pitch }, rows)
+  for (const points of piece) noteCrossings(edgeOf(points), { cos, sin, start, pitch }, rows)
   const strokes = rows.map((ends) => {
     ends.sort((a, b) => a.at - b.at)
     const pairs: Stroke[] = []
@@ -111,7 +111,7 @@ function strokesIn(piece: Point[][], options: HatchOptions): number[][] {
   const reach = lineConnect ? (connectFactor ?? 0) : 0
   const lines: number[][] = []
   strokes.forEach((row, i) => {
-    for (const stroke of row) if (!stroke.isDrawn) lines.push(chain(stroke, i, strokes, reach))
+    for (const stroke of row) if (!stroke.isDrawn) lines.push(chainStrokes(stroke, i, strokes, reach))
   })
   return lines
 }
@@ -133,7 +133,7 @@ interface Grid {
 }
 
 /** Notes where the lines meet an edge. */
-function cross(edge: Edge, { cos, sin, start, pitch }: Grid, rows: End[][]): void {
+function noteCrossings(edge: Edge, { cos, sin, start, pitch }: Grid, rows: End[][]): void {
   const { points, ways } = edge
   const rowOf = ({ x, y }: Point) => (y * cos - x * sin - start) / pitch
   points.forEach((from, side) => {
@@ -151,7 +151,7 @@ function cross(edge: Edge, { cos, sin, start, pitch }: Grid, rows: End[][]): voi
 }
 
 /** Goes on from line to line as long as the way along the edge is short. */
-function chain(first: Stroke, row: number, strokes: Stroke[][], reach: number): number[] {
+function chainStrokes(first: Stroke, row: number, strokes: Stroke[][], reach: number): number[] {
   const line: number[] = []
   let stroke = first
   let [enter, leave] = first.ends

@@ -56,7 +56,7 @@ export class ToolMotion {
     }
   }
 
-  /** From lowering the tool to lifting it. */
+  /** Cuts along the points, from lowering the tool to lifting it. */
   private cut(points: readonly number[], depth: number): void {
     const { writer } = this
     const turns = turnsOf(points)

@@ -42,13 +42,13 @@ export function strokesOf(line: number[], closed: boolean, sharp: number, runOn:
   let start = 0
   if (sharp < Math.PI)
     for (let i = 2; i < line.length - 2; i += 2)
-      if (Math.abs(shorterTurn(direction(line, i - 2), direction(line, i))) > sharp) {
+      if (Math.abs(shorterTurn(directionAt(line, i - 2), directionAt(line, i))) > sharp) {
         strokes.push(line.slice(start, i + 2))
         start = i
       }
   const last = start ? line.slice(start) : line
   strokes.push(last)
-  const meeting = shorterTurn(direction(line, line.length - 4), direction(line, 0))
+  const meeting = shorterTurn(directionAt(line, line.length - 4), directionAt(line, 0))
   if (closed && runOn > 0 && Math.abs(meeting) <= sharp) {
     const [first] = strokes
     const more = partOf(first, 0, Math.min(runOn, lengthOf(first)))
@@ -82,11 +82,11 @@ export function partOf(line: readonly number[], from: number, to: number): numbe
 export function turnsOf(line: readonly number[]): Turn[] {
   const end = line.length - 2
   const turns: Turn[] = []
-  let before = direction(line, 0)
+  let before = directionAt(line, 0)
   let length = Math.hypot(line[2] - line[0], line[3] - line[1])
   turns.push({ before, after: before })
   for (let i = 2; i < end; i += 2) {
-    const after = direction(line, i)
+    const after = directionAt(line, i)
     const next = Math.hypot(line[i + 2] - line[i], line[i + 3] - line[i + 1])
     const turn = shorterTurn(before, after)
     if ((Math.abs(turn) * Math.min(length, next)) / 8 > CURVE_ERROR) turns.push({ before, after })
@@ -102,4 +102,4 @@ export function turnsOf(line: readonly number[]): Turn[] {
   return turns
 }
 
-const direction = (line: readonly number[], i: number) => Math.atan2(line[i + 3] - line[i + 1], line[i + 2] - line[i])
+const directionAt = (line: readonly number[], i: number) => Math.atan2(line[i + 3] - line[i + 1], line[i + 2] - line[i])

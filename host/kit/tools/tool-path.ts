@@ -7,7 +7,7 @@ import { GcodeWriter } from '../gcode-writer'
 import { ranksOf } from '../job-order'
 import { JobError, type JobParams, type ToolElement } from '../manifest'
 import type { Job, Planner } from '../planner'
-import { hatch } from './hatch'
+import { hatchAreas } from './hatch'
 import { ToolMotion } from './knife'
 
 /** Coarser pieces of a curve would look like corners to a knife. */
@@ -54,7 +54,7 @@ function* partsOf({ manifest, folder }: Job<ToolElement>, isKnife: boolean): Gen
 
 function linesOf(element: ToolElement, folder: string): Contour[] {
   if (element.fillMode !== HATCHED) return readLines(element, folder, CHORD_ERROR)
-  const lines = hatch(readFileSync(join(folder, element.filename), 'utf8'), element)
+  const lines = hatchAreas(readFileSync(join(folder, element.filename), 'utf8'), element)
   if (!lines.length) throw new JobError(`element ${element.id} has no line to draw`)
   return lines
 }

@@ -19,14 +19,14 @@ export function archiveMethods({ pagePath, resolvePath }: HostContext): Record<s
   const writable = (path: string) => resolvePath(path, 'write')
 
   return {
-    /** Without a folder, the one named like the archive. */
+    /** Unpacks into the folder, or into one named like the archive. */
     async unzipFile(archive: string, folder?: string) {
       const source = resolvePath(archive)
       const extension = extname(source)
       const target = folder
         ? writable(folder)
         : writable(extension ? source.slice(0, -extension.length) : source + '_files')
-      await unzip(source, target)
+      await unzipArchive(source, target)
       return pagePath(target)
     },
     /** Files in the archive's own folder, or below it, keep their place there. */
@@ -58,11 +58,11 @@ export function archiveMethods({ pagePath, resolvePath }: HostContext): Record<s
 }
 
 /** Unpacks beside the target first, so that a broken archive changes nothing there. */
-export async function unzip(archive: string, target: string, limits = LIMITS) {
+export async function unzipArchive(archive: string, target: string, limits = LIMITS) {
   const staging = partBeside(target)
   try {
     await mkdir(staging, { recursive: true })
-    await extract(archive, staging, limits)
+    await extractArchive(archive, staging, limits)
     if (await stat(target).catch(() => null)) await cp(staging, target, { recursive: true })
     else await rename(staging, target)
   } finally {
@@ -70,7 +70,7 @@ export async function unzip(archive: string, target: string, limits = LIMITS) {
   }
 }
 
-async function extract(archive: string, folder: string, limits: typeof LIMITS) {
+async function extractArchive(archive: string, folder: string, limits: typeof LIMITS) {
   const open = new Set<number>()
   const found = { bytes: 0, files: 0 }
   const unzipping = new Unzip((file) => {

@@ -6,12 +6,12 @@ import type { PhotoUpload } from '@/common/photo-upload'
 import type { HostContext, HostMethod } from '../../bridge/service'
 import { uniqueStamp } from '../../files/unique-name'
 import { dataOf } from '../../net/cloud-answer'
-import { download } from '../../net/download'
+import { downloadFile } from '../../net/download'
 import { failureCode, Replaced, type Jobs } from '../../net/jobs'
 import { storePhoto } from '../../net/photo-storage'
-import { asForm, upload } from '../../net/upload'
+import { asForm, uploadPieces } from '../../net/upload'
 import type { Projects } from './projects'
-import { reporter, steps } from './transfers'
+import { createReporter, reportInSteps } from './transfers'
 
 const STORAGE_PATH = '/v1/web/storage/file'
 const PROJECTS_PATH = '/v1/web/my/file'
@@ -21,7 +21,7 @@ type Report = (progress: number) => void
 /** The user's projects and photos in the cloud space. The page says where the services are and who asks. */
 export function cloudMethods(context: HostContext, jobs: Jobs, projects: Projects): Record<string, HostMethod> {
   const { emit, folders, machineAddress, pagePath, resolvePath } = context
-  const run = reporter(context, jobs)
+  const run = createReporter(context, jobs)
 
   /** Runs a transfer whose progress ends with 1 only once everything is done. */
   async function transfer<T>(name: string, work: (signal: AbortSignal, report: Report) => Promise<T>): Promise<T> {
@@ -30,7 +30,7 @@ export function cloudMethods(context: HostContext, jobs: Jobs, projects: Project
       const result = await jobs.run(name, (signal) =>
         work(
           signal,
-          steps((part) => report(Math.min(part, 0.99))),
+          reportInSteps((part) => report(Math.min(part, 0.99))),
         ),
       )
       report(1)
@@ -44,7 +44,7 @@ export function cloudMethods(context: HostContext, jobs: Jobs, projects: Project
   async function store(base: string, token: string, path: string, signal: AbortSignal, onProgress: Report) {
     const { pieces, headers } = asForm([{ name: 'file', fileName: basename(path), pieces: [{ file: path }] }])
     const options = { machineAddress, signal, headers: { ...headers, uToken: token }, onProgress }
-    return dataOf(await upload(base + STORAGE_PATH, pieces, options)).url as string
+    return dataOf(await uploadPieces(base + STORAGE_PATH, pieces, options)).url as string
   }
 
   interface Upload {
@@ -66,7 +66,12 @@ export function cloudMethods(context: HostContext, jobs: Jobs, projects: Project
     const record = JSON.stringify({ name, url, cover, uid, deviceExtID: extId })
     const headers = { 'content-type': 'application/json;charset=UTF-8', uToken: token }
     return dataOf(
-      await upload(domain + PROJECTS_PATH, [record], { machineAddress, signal, headers, onProgress: () => undefined }),
+      await uploadPieces(domain + PROJECTS_PATH, [record], {
+        machineAddress,
+        signal,
+        headers,
+        onProgress: () => undefined,
+      }),
     )
   }
 
@@ -80,7 +85,7 @@ export function cloudMethods(context: HostContext, jobs: Jobs, projects: Project
   const cachePath = (url: string) => join(folders.root, 'cloud', createHash('sha1').update(url).digest('hex') + '.lmr')
 
   const fetchTo = (url: string, target: string, signal: AbortSignal, onProgress: Report) =>
-    download(url, target, { machineAddress, signal, onProgress })
+    downloadFile(url, target, { machineAddress, signal, onProgress })
 
   return {
     uploadLmr: (storage: string, domain: string, fileId: string, token: string, uid: unknown) =>
@@ -130,7 +135,7 @@ export function cloudMethods(context: HostContext, jobs: Jobs, projects: Project
             token,
             resolvePath(path),
             signal,
-            steps((progress) => report({ code: 0, progress })),
+            reportInSteps((progress) => report({ code: 0, progress })),
           ),
         )
         report({ code: 1, progress: 1, url })

@@ -7,7 +7,7 @@ import { extract } from 'tar-stream'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { generateGcode } from '../../kit/generate-gcode'
 import { startTestHost, type TestHost } from '../../test-host'
-import { unzip } from './archives'
+import { unzipArchive } from './archives'
 import { ProjectShelf } from './project-shelf'
 
 let host: TestHost
@@ -43,7 +43,7 @@ describe('archives', () => {
 
   test('an archive that holds more than is permitted is refused', async () => {
     writeFileSync(file('bomb.zip'), zipSync({ 'a.bin': new Uint8Array(5e6), 'b.txt': strToU8('b') }))
-    const unpack = (limits: object) => unzip(file('bomb.zip'), file('bomb'), { bytes: 1e9, files: 9, ...limits })
+    const unpack = (limits: object) => unzipArchive(file('bomb.zip'), file('bomb'), { bytes: 1e9, files: 9, ...limits })
     await expect(unpack({ bytes: 4e6 })).rejects.toThrow('too much')
     await expect(unpack({ files: 1 })).rejects.toThrow('too many')
     expect(existsSync(file('bomb'))).toBe(false)

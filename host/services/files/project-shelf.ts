@@ -18,7 +18,7 @@ export class ProjectShelf<Info extends object> {
     private readonly folder: string,
     /** Files that were written only to be stored may be moved; all others are copied. */
     private readonly isStaged: (path: string) => boolean,
-    /** For a project of which only the file is left. */
+    /** Describes a project of which only the file is left. */
     describeLost: (savedAt: number) => Info,
   ) {
     if (!existsSync(folder)) return
@@ -62,7 +62,7 @@ export class ProjectShelf<Info extends object> {
       await this.place(project, this.projectFile(id))
     } catch (error) {
       if (!this.infos.has(id)) await rm(folder, { recursive: true, force: true })
-      // On a full disk they would take the room of the next try.
+      // Files left behind on a full disk would take the room of the next try.
       for (const path of [project, cover]) if (path && this.isStaged(path)) await rm(path, { force: true })
       throw error
     }

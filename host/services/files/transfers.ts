@@ -1,11 +1,11 @@
 import { basename } from 'node:path'
 import type { HostContext, HostMethod } from '../../bridge/service'
-import { download, isTrustedSource } from '../../net/download'
+import { downloadFile, isTrustedSource } from '../../net/download'
 import { failureCode, Replaced, type Jobs } from '../../net/jobs'
-import { asForm, upload } from '../../net/upload'
+import { asForm, uploadPieces } from '../../net/upload'
 
 /** Runs transfers of which the page may have any number: each has an id, and reports its way and its end as events. */
-export function reporter({ emit, log }: HostContext, jobs: Jobs) {
+export function createReporter({ emit, log }: HostContext, jobs: Jobs) {
   return async function run(
     event: 'downloadFile' | 'storePhoto',
     taskId: string,
@@ -16,7 +16,7 @@ export function reporter({ emit, log }: HostContext, jobs: Jobs) {
       const path = await jobs.run(`${event} ${taskId}`, (signal) =>
         work(
           signal,
-          steps((progressValue) => report({ code: 0, progressValue })),
+          reportInSteps((progressValue) => report({ code: 0, progressValue })),
         ),
       )
       report({ code: 1, progressValue: 1, path })
@@ -30,7 +30,7 @@ export function reporter({ emit, log }: HostContext, jobs: Jobs) {
 /** Files that come from the network by address, and programs that go to a machine. */
 export function transferMethods(context: HostContext, jobs: Jobs): Record<string, HostMethod> {
   const { emit, log, machineAddress, pagePath, resolvePath } = context
-  const run = reporter(context, jobs)
+  const run = createReporter(context, jobs)
 
   return {
     /** Answers whether the download has started; the rest comes as events. */
@@ -39,7 +39,7 @@ export function transferMethods(context: HostContext, jobs: Jobs): Record<string
       if (!address || !isTrustedSource(address)) return false
       const target = resolvePath(path, 'write')
       void run('downloadFile', taskId, async (signal, onProgress) => {
-        await download(url, target, { machineAddress, signal, onProgress })
+        await downloadFile(url, target, { machineAddress, signal, onProgress })
         return pagePath(target)
       })
       return true
@@ -57,7 +57,12 @@ export function transferMethods(context: HostContext, jobs: Jobs): Record<string
       const report = (value: unknown) => emit('qfile', 'uploadGcode', value)
       jobs
         .run('uploadGcode', (signal) =>
-          upload(url, body.pieces, { machineAddress, signal, headers: body.headers, onProgress: steps(report) }),
+          uploadPieces(url, body.pieces, {
+            machineAddress,
+            signal,
+            headers: body.headers,
+            onProgress: reportInSteps(report),
+          }),
         )
         .then(
           (text) => report(asAnswer(text)),
@@ -77,7 +82,7 @@ export function transferMethods(context: HostContext, jobs: Jobs): Record<string
 const asAnswer = (text: string) => (Number.isFinite(Number(text)) ? JSON.stringify(text) : text)
 
 /** Passes on one value for each hundredth, not one for each piece of the file. */
-export function steps(report: (part: number) => void) {
+export function reportInSteps(report: (part: number) => void) {
   let last = -1
   return (part: number) => {
     const step = Math.floor(part * 100)

@@ -18,15 +18,22 @@ export function cameraMethods({ threads, paths }: Kit) {
 
   return {
     correct_NL1: (photo, grid, thickness) =>
-      correct(beside(photo, 'corrected'), { photo, grid, thickness, size: { width: 1600, height: 1200 } }),
+      correct(pathBeside(photo, 'corrected'), { photo, grid, thickness, size: { width: 1600, height: 1200 } }),
     correct_hw1: (photo, grid, thickness, column, row) =>
-      correct(beside(photo, 'corrected'), { photo, grid, thickness, column, row, size: { width: 1960, height: 1160 } }),
+      correct(pathBeside(photo, 'corrected'), {
+        photo,
+        grid,
+        thickness,
+        column,
+        row,
+        size: { width: 1960, height: 1160 },
+      }),
     async correct_HW2(photo, gridFile, thickness, column, row, isLocal) {
       const view = isLocal
         ? { size: { width: 2800, height: 2000 }, cellPixels: 200, lens: CLOSE_UP_LENS }
         : { size: { width: 2440, height: 1220 } }
       const grid = readText(gridFile)
-      return correct(beside(photo, 'corrected'), { photo, grid, thickness, column, row, ...view })
+      return correct(pathBeside(photo, 'corrected'), { photo, grid, thickness, column, row, ...view })
     },
     correct_qx402: async (photo, target, gridFile, quality) =>
       correct(target, {
@@ -39,7 +46,7 @@ export function cameraMethods({ threads, paths }: Kit) {
       }),
     async apply_second_calib(photo, grid) {
       const source = paths.read(photo)
-      const file = paths.write(beside(photo, 'calibrated'))
+      const file = paths.write(pathBeside(photo, 'calibrated'))
       let points = ''
       await replaceWith(file, async (target) => {
         points = await threads.run('calibrateCamera', source, target, grid)
@@ -72,4 +79,4 @@ export function cameraMethods({ threads, paths }: Kit) {
   } satisfies Partial<KitMethods>
 }
 
-const beside = (photo: string, what: string) => `${photo.replace(/\.\w+$/, '')}-${what}.png`
+const pathBeside = (photo: string, what: string) => `${photo.replace(/\.\w+$/, '')}-${what}.png`
