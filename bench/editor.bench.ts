@@ -33,10 +33,10 @@ const add = (count: number) =>
       zOrder: i + 1,
       groupTag: '',
     }))
-    canvas.removeElements('all', false, false)
+    canvas.page.remove('all', false)
     const started = performance.now()
     const options = { createNewID: false, autoSelected: false, returnType: 'id' } as const
-    canvas.importDisplayJSON(displays as DisplayJSON[], options)
+    putOnPage(displays as DisplayJSON[], options)
     canvas.app.render()
     return performance.now() - started
   }, count)
@@ -45,8 +45,8 @@ const add = (count: number) =>
 const drag = (id: string) =>
   page.evaluate(async (id) => {
     const canvas = dCanvasManager.currentCanvas!
-    canvas.executeSelect(canvas.getSelectionActiveTargets().filter((display) => display.id === id))
-    const { x, y, width, height } = canvas.selected[0].getBounds()
+    canvas.selection.set(canvas.elements.find({ ids: [id] }))
+    const { x, y, width, height } = canvas.selection.displays[0].getBounds()
     const pointer = (type: string, step: number) => {
       const { left, top } = canvas.view.getBoundingClientRect()
       const place = { clientX: left + x + width / 2 + step, clientY: top + y + height / 2 + step / 2 }
@@ -68,21 +68,20 @@ const drag = (id: string) =>
 
 /** A photo in the middle of the page, from which a circle is being cut. */
 async function beginMask() {
-  await page.evaluate(async () => {
-    const canvas = dCanvasManager.currentCanvas!
-    canvas.removeElements('all', false, false)
+  const base64 = await page.evaluate(() => {
+    dCanvasManager.currentCanvas!.page.remove('all', false)
     const photo = Object.assign(document.createElement('canvas'), { width: 2000, height: 2000 })
     const context = photo.getContext('2d')!
     const pixels = context.createImageData(2000, 2000)
     pixels.data.forEach((_, i) => (pixels.data[i] = i % 4 === 3 ? 255 : (i * i) % 251))
     context.putImageData(pixels, 0, 0)
-    await canvas.loadResToViewport('bitmap', { source: photo.toDataURL(), width: 150 }, { offsetX: 20, offsetY: 20 })
+    return photo.toDataURL()
   })
+  await drawShapes(page, { type: 'BITMAP', id: 'photo', base64, width: 150, height: 150, x: 20, y: 20 })
   await drawShapes(page, { type: 'CIRCLE', id: 'shape', width: 60, height: 60, x: 40, y: 40 })
   await page.evaluate(() => {
     const canvas = dCanvasManager.currentCanvas!
-    const target = canvas.getInteractiveElements().find(({ id }) => id !== 'shape')!
-    canvas.updateSubEditMode('BITMAP_MASK', { target: target.id, shape: 'shape' })
+    canvas.modes.updateSubEditMode('BITMAP_MASK', { target: 'photo', shape: 'shape' })
   })
 }
 
@@ -93,7 +92,7 @@ try {
   await page.getByRole('button', { name: 'TK2', exact: true }).first().tap()
   await page.waitForURL(/#\/editor/)
   await add(20)
-  await page.evaluate(() => dCanvasManager.currentCanvas!.selectAll())
+  await page.evaluate(() => dCanvasManager.currentCanvas!.selection.selectAll())
   await page.waitForTimeout(SETTLED)
   await measure('pictures drawn by an untouched editor in 5 s', '', 0, () =>
     page.evaluate(async () => {
@@ -117,7 +116,7 @@ try {
   await measure('longest pause in the 10 s after a change among 5,000', 'ms', 100, () =>
     page.evaluate(async () => {
       const canvas = dCanvasManager.currentCanvas!
-      canvas.selectSpecDisplays(['n2500'])
+      canvas.selection.setIds(['n2500'])
       await new Promise((done) => setTimeout(done, 1000))
       canvas.transformer.translateGroup({ x: 1, y: 0 })
       canvas.transformer.commitGroup()

@@ -54,7 +54,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
     await type('Diameter', '20')
     await shot('chuck')
     await closePanel()
-    await page.evaluate(() => dCanvasManager.currentCanvas!.selectAll())
+    await page.evaluate(() => dCanvasManager.currentCanvas!.selection.selectAll())
     await page.getByRole('tab', { name: 'Parameters' }).tap()
     await shot('selected')
     await choose(road.app, 'Processing type', 'Engrave')

@@ -10,7 +10,7 @@ export const drawShapes = (page: Page, ...shapes: Shape[]) =>
   page.evaluate((list) => {
     const plain = { type: 'RECT', scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
     const records = list.map((shape) => ({ ...plain, ...shape }) as DisplayJSON)
-    dCanvasManager.currentCanvas!.importDisplayJSON(records)
+    putOnPage(records)
   }, shapes)
 
 /** Millimetres of the open page. */
@@ -28,7 +28,7 @@ export const setParameters = (page: Page, id: string, values: object) =>
       while (DE.deviceManager.dataSource!.elements[0]?.id !== id) await new Promise((go) => setTimeout(go, 20))
       const { editor } = DE.deviceManager.machine!.host
       for (const [name, value] of Object.entries(values)) editor.changeElements(name, value)
-      dCanvasManager.currentCanvas!.clearSelected()
+      dCanvasManager.currentCanvas!.selection.clear()
     },
     [id, values] as const,
   )

@@ -52,9 +52,9 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
 
   const selection = () =>
     app.page.evaluate(() => {
-      const { transformer, viewport, selected } = dCanvasManager.currentCanvas!
+      const { transformer, viewport, selection } = dCanvasManager.currentCanvas!
       const { x, y, width, height } = transformer.worldGroupBounds.getRectangle()
-      return { ...viewport.toScreen(x + width / 2, y + height / 2), count: selected.length }
+      return { ...viewport.toScreen(x + width / 2, y + height / 2), count: selection.displays.length }
     })
 
   /** Moves what was just put in the middle of the page. */
@@ -70,7 +70,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await mouse.move(x + right / 2, y + down / 2, { steps: 4 })
     await mouse.move(x + right, y + down, { steps: 4 })
     await mouse.up()
-    await app.page.evaluate(() => dCanvasManager.currentCanvas!.clearSelected())
+    await app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.clear())
   }
 
   async function insertFile(name: string) {
@@ -120,9 +120,10 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await shot('material')
     await tap('Confirm')
     if (screen === 'phone') await page.locator('.common-modal').getByRole('button', { name: 'Close' }).tap()
-    const drawn = await page.evaluate(() =>
-      dCanvasManager.currentCanvas!.getAllDisplaysShot({ scaleNum: 10 })!.toDataURL(),
-    )
+    const drawn = await page.evaluate(() => {
+      const displayIds = dCanvasManager.shownPages.elementIds()
+      return dCanvasManager.getSpecifiedDisplaysShotById({ displayIds, scaleNum: 10 })!.toDataURL()
+    })
 
     const process = async () => {
       await tap('Process')

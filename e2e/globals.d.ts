@@ -1,5 +1,7 @@
 import type { AppServices } from '@/app/services'
 import type { DeApi as Api } from '@/app/services/de-api'
+import type { ImportOptions } from '@/canvas/core/actions/import'
+import type { DisplayJSON } from '@/canvas/scene/display/types'
 import type { UsedDeviceFile } from '@/device/discovery/used-devices'
 import type * as framework from '@/extension-framework'
 
@@ -24,4 +26,6 @@ declare global {
   var DE: Instances
   var dCanvasManager: AppServices['canvasStore']
   var DeApi: Api
+  /** Not of the application: elements come onto the open page, and are selected. */
+  var putOnPage: (records: readonly DisplayJSON[], options?: ImportOptions) => void
 }

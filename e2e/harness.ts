@@ -93,6 +93,13 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
         // The pages in frames have nothing to do with it, and some may not store anything.
         if (self === top) localStorage.setItem('new-guide-record', 'edit-guide-complete')
       })
+    await context.addInitScript(() => {
+      globalThis.putOnPage = (data, options) =>
+        dCanvasManager.requireCanvas().emit('MESSAGE_TO_MAIN', {
+          eventName: 'IMPORT_DISPLAY_JSON',
+          data: { data, options },
+        })
+    })
     await watchCutTexts(context)
     const page = await context.newPage()
     const errors: string[] = []

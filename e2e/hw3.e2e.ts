@@ -96,7 +96,7 @@ test('one batch after another is burnt without a hand at the button, until the u
   await page.getByRole('button', { name: 'OK', exact: true }).tap()
   await page.locator('.fill-progress').waitFor({ state: 'hidden' })
   await machine('state').toBe('idle')
-  expect(await page.evaluate(() => dCanvasManager.currentCanvas!.getInteractiveElements().length)).toBe(1)
+  expect(await page.evaluate(() => dCanvasManager.currentCanvas!.elements.find().length)).toBe(1)
   await machine('complaints').toEqual([])
   expect(app.errors).toEqual([])
 }, 400_000)

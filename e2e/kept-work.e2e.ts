@@ -71,7 +71,7 @@ test('points, a pen line and parts are kept while they are edited', async () => 
   // Nobody has said "Done".
   expect(await reload()).toEqual([[40, 60, 200, 120]])
 
-  await page.evaluate(() => dCanvasManager.currentCanvas!.selectAll())
+  await page.evaluate(() => dCanvasManager.currentCanvas!.selection.selectAll())
   await tap('Edit parts')
   await tapOnPage(page, 140, 60)
   await tap('Delete')

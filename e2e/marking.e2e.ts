@@ -88,10 +88,7 @@ test('shapes that are marked with the machine lie on the canvas', { timeout: 180
   await drag([212, 347], [172, 347])
   const [, corner] = (await marks())[0].points
   expect(corner).toEqual({ x: expect.closeTo(160, 0), y: expect.closeTo(130, 0) })
-  expect(await page.evaluate(() => dCanvasManager.currentCanvas!.getInteractiveElements()[0].x)).toBeCloseTo(
-    corner.x,
-    3,
-  )
+  expect(await page.evaluate(() => dCanvasManager.currentCanvas!.elements.find()[0].x)).toBeCloseTo(corner.x, 3)
   await shot('snapped')
 
   await tap('Mark area')

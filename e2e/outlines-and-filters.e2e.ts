@@ -10,7 +10,7 @@ afterEach(() => app?.close())
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first()
 const tap = (name: string | RegExp) => button(name).tap()
 const back = () => app.page.locator('.editor-panel__title button').tap()
-const steps = () => app.page.evaluate(() => dCanvasManager.currentCanvas!.operationStack.undoStack.length)
+const steps = () => app.page.evaluate(() => dCanvasManager.currentCanvas!.history.stack.undoStack.length)
 
 async function openEditor(screen: 'phone' | 'pad') {
   app = await startApp({ screen })
@@ -27,7 +27,7 @@ async function insertPicture(drawing: string) {
   const chooser = app.page.waitForEvent('filechooser')
   await tap(/^File/)
   await (await chooser).setFiles({ name: 'picture.png', mimeType: 'image/png', buffer })
-  await expect.poll(() => app.page.evaluate(() => dCanvasManager.currentCanvas!.selected.length)).toBe(1)
+  await expect.poll(() => app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.displays.length)).toBe(1)
 }
 
 /** Pulls a slider's thumb aside, and looks at something before the finger leaves it. */
@@ -48,7 +48,7 @@ test('a photo is adjusted and filtered as it is looked at, burnt as it is shown,
   /** Red, green and blue in the middle of both halves, as the job gets them. */
   const burnt = () =>
     app.page.evaluate(async () => {
-      const [{ imgData, oWidth, oHeight }] = await dCanvasManager.currentCanvas!.getCanvasData({ clearSelected: false })
+      const [{ imgData, oWidth, oHeight }] = await dCanvasManager.getCanvasData({ clearSelected: false })
       const at = (share: number) => 4 * (Math.floor(oHeight! / 2) * oWidth! + Math.floor(share * oWidth!))
       return [0.25, 0.75].map((share) => [...imgData!.slice(at(share), at(share) + 3)])
     })
@@ -71,7 +71,8 @@ test('a photo is adjusted and filtered as it is looked at, burnt as it is shown,
 
   await tap('Adjust')
   const before = await steps()
-  const grey = () => app.page.evaluate(() => (dCanvasManager.currentCanvas!.selected[0] as PictureDisplay).grayValue)
+  const grey = () =>
+    app.page.evaluate(() => (dCanvasManager.currentCanvas!.selection.displays[0] as PictureDisplay).grayValue)
   await pull(1, 60, async () => {
     await expect.poll(async () => (await grey())[0]).toBeGreaterThan(30)
     expect(await steps()).toBe(before)
@@ -103,8 +104,7 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
       return [left, top, outer.width - inner.width - left, outer.height - inner.height - top]
     })
   const around = (distance: number) => Array(4).fill(expect.closeTo(distance, 0.5))
-  const types = () =>
-    app.page.evaluate(() => dCanvasManager.currentCanvas!.getMultiDisplayJSON('all').map(({ type }) => type))
+  const types = () => app.page.evaluate(() => dCanvasManager.currentCanvas!.page.toJSON('all').map(({ type }) => type))
 
   // Its corners are transparent.
   await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300">
@@ -120,26 +120,28 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
   await expect.poll(distances).toEqual([])
   expect(await types()).toEqual(['BITMAP'])
 
-  await app.page.evaluate(() => dCanvasManager.currentCanvas!.removeElements('all'))
+  await app.page.evaluate(() => dCanvasManager.currentCanvas!.page.remove('all'))
   await tap('Shapes')
   await app.page.locator('.shapes-popup__panel button').nth(6).tap()
-  await expect.poll(() => app.page.evaluate(() => dCanvasManager.currentCanvas!.selected.length)).toBe(1)
+  await expect.poll(() => app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.displays.length)).toBe(1)
   await tap('Close')
   await tap('Outline')
   await expect.poll(distances).toEqual(around(2))
   const before = await steps()
-  await app.page.evaluate(() => dCanvasManager.currentCanvas!.translateSelected({ x: 30, y: 20 }))
+  await app.page.evaluate(() => {
+    const { transformer, viewport } = dCanvasManager.currentCanvas!
+    transformer.translateGroup({ x: 30 * viewport.scaled, y: 20 * viewport.scaled })
+    transformer.commitGroup()
+  })
   await expect.poll(distances).toEqual(around(2))
   await tap('Confirm')
   await expect.poll(steps).toBe(before + 2)
   expect(await types()).toHaveLength(2)
-  expect(await app.page.evaluate(() => dCanvasManager.currentCanvas!.selected.map(({ type }) => type))).toEqual([
-    'PATH',
-  ])
+  expect(
+    await app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.displays.map(({ type }) => type)),
+  ).toEqual(['PATH'])
   expect(await app.page.evaluate(() => dCanvasManager.extractContours())).toMatch(/^M[^M]+$/)
-  const job = await app.page.evaluate(async () =>
-    (await dCanvasManager.currentCanvas!.getCanvasData()).map(({ path }) => typeof path),
-  )
+  const job = await app.page.evaluate(async () => (await dCanvasManager.getCanvasData()).map(({ path }) => typeof path))
   expect(job).toEqual(['string', 'string'])
   await tap('Undo')
   await expect.poll(types).toHaveLength(1)
@@ -170,7 +172,7 @@ test('a picture is traced into paths that lie where they were, and taken back', 
   expect(await app.page.evaluate(() => dCanvasManager.selectJSON.map(({ isFill }) => isFill))).toEqual([true, false])
   await tap('Undo')
   expect(
-    await app.page.evaluate(() => dCanvasManager.currentCanvas!.getMultiDisplayJSON('all').map(({ type }) => type)),
+    await app.page.evaluate(() => dCanvasManager.currentCanvas!.page.toJSON('all').map(({ type }) => type)),
   ).toEqual(['BITMAP'])
   expect(app.errors).toEqual([])
 })
@@ -179,7 +181,7 @@ test('a turned picture loses its background and a side, and comes back', async (
   await openEditor('phone')
   await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="400" height="300" fill="#9cf"/>
     <rect x="100" y="100" width="200" height="50" fill="#c30"/></svg>`)
-  await app.page.evaluate(() => dCanvasManager.currentCanvas!.updateSelectedAttributes({ angle: 90 }))
+  await app.page.evaluate(() => dCanvasManager.shownPages.updateSelected({ angle: 90 }))
   const box = () =>
     app.page.evaluate(() => {
       const { x, y, width, height } = dCanvasManager.currentCanvas!.transformer.worldGroupBounds.getRectangle()
@@ -210,7 +212,7 @@ test('a turned picture loses its background and a side, and comes back', async (
   expect(await box()).toEqual([left, top, 50 * unit, 100 * unit].map((value) => expect.closeTo(value, 0)))
   await app.page.locator('.image-editor').waitFor({ state: 'detached' })
   await tap('Undo')
-  await app.page.evaluate(() => dCanvasManager.currentCanvas!.selectAll())
+  await app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.selectAll())
   expect(await box()).toEqual([left, top, width, 400 * unit].map((value) => expect.closeTo(value, 0)))
   expect(app.errors).toEqual([])
 })

@@ -59,11 +59,8 @@ test('a project is the same after a restart, from the list of projects and from 
     return canvas.toDataURL()
   })
   const style = { fontSize: 20, fontFamily: 'Lato', fontSubfamily: 'Regular', fontSource: 'build-in' } as const
-  await drawShapes(app.page, { ...SQUARE, id: 'a' }, { ...SQUARE, id: 'b', x: 50 })
-  await app.page.evaluate(() => {
-    dCanvasManager.currentCanvas!.selectSpecDisplays(['a', 'b'])
-    dCanvasManager.currentCanvas!.createGroup()
-  })
+  const groupTag = 'g-squares'
+  await drawShapes(app.page, { ...SQUARE, id: 'a', groupTag }, { ...SQUARE, id: 'b', x: 50, groupTag })
   await drawShapes(app.page, { ...SQUARE, id: 'photo', type: 'BITMAP', y: 40, base64: photo })
   await drawShapes(app.page, { ...SQUARE, id: 'words', type: 'TEXT', y: 70, text: 'Hello "<<<%base64%>>>"', style })
   await app.page.evaluate(async () => {
@@ -104,9 +101,9 @@ test('a project is the same after a restart, from the list of projects and from 
   for (const [name, content] of Object.entries(damaged)) {
     const file = join(dataFolder, `${name}.lmr`)
     await writeFile(file, content)
-    const history = await app.page.evaluateHandle(() => dCanvasManager.currentCanvas!.operationStack)
+    const history = await app.page.evaluateHandle(() => dCanvasManager.currentCanvas!.history.stack)
     expect(await openFile(app.page, file)).toContain('open file error')
-    expect(await history.evaluate((stack) => stack === dCanvasManager.currentCanvas!.operationStack)).toBe(true)
+    expect(await history.evaluate((stack) => stack === dCanvasManager.currentCanvas!.history.stack)).toBe(true)
     expect(await app.page.evaluate(() => DE.projectStore.allTempLmr.length)).toBe(2)
     expect(await contentOf(app.page)).toEqual(before)
   }
@@ -175,7 +172,7 @@ function walkHastily(walk: Walk) {
     walk.drawn[width] = { project, page: canvas.currentId }
     const rectangle = { type: 'RECT', id: 'r' + width, x: 5, y: 5, width, height: 5 }
     const upright = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-    canvas.currentCanvas!.importDisplayJSON([{ ...rectangle, ...upright } as DisplayJSON])
+    putOnPage([{ ...rectangle, ...upright } as DisplayJSON])
   }
   async function save() {
     const { last } = walk

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { drawShapes } from './editor'
 import { startApp, type App } from './harness'
 
 let app: App
@@ -48,30 +49,28 @@ const touch = async (...at: [number, number]) => {
   await app.page.touchscreen.tap(x, y)
 }
 
-const load = (loader: string, source: string, width?: number) =>
-  app.page.evaluate(
-    async ([type, text, size]) => {
-      const { currentCanvas: canvas } = dCanvasManager
-      if (canvas!.getInteractiveElements().length) canvas!.removeElements('all')
-      await canvas!.loadResToViewport(type, { source: text, width: size }, { offsetX: 100, offsetY: 100 })
-      canvas!.clearSelected()
-    },
-    [loader, source, width] as const,
-  )
+/** It lies alone on the page, and is not selected. */
+async function drawAlone(shape: Parameters<typeof drawShapes>[1]) {
+  await app.page.evaluate(() => {
+    const { elements, page } = dCanvasManager.currentCanvas!
+    if (elements.find().length) page.remove('all')
+  })
+  await drawShapes(app.page, { x: 100, y: 100, ...shape })
+  await app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.clear())
+}
+
 /** Type and box of each element as it is burnt, to 5 mm: fingers are no tools of precision. */
 const elements = () =>
   app.page.evaluate(() => {
-    const { currentCanvas: canvas } = dCanvasManager
-    return canvas!.getInteractiveElements().map(({ id, type }) => {
-      const { x, y, width, height } = canvas!.getDisplaysBounds([id])
-      return [type, ...[x, y, width, height].map((size) => 5 * Math.round(size / 5))].join(' ')
+    const { viewport, elements } = dCanvasManager.currentCanvas!
+    return elements.find().map((element) => {
+      const { x, y, width, height } = viewport.getGroupBounds([element], true)
+      return [element.type, ...[x, y, width, height].map((size) => 5 * Math.round(size / 5))].join(' ')
     })
   })
-const svg = (path: string) =>
-  `<svg xmlns="http://www.w3.org/2000/svg"><path fill="none" stroke="#000" d="${path}"/></svg>`
 
 test('a point of a line is dragged, and a side cut away', async () => {
-  await load('svg', svg('M0 0H100V100H0Z'))
+  await drawAlone({ type: 'PATH', dPath: 'M0 0H100V100H0Z' })
   await touch(150, 100)
   await tap('Edit points')
   await drag([200, 200], [250, 250])
@@ -94,7 +93,7 @@ test('a point of a line is dragged, and a side cut away', async () => {
 })
 
 test('a hole is duplicated and deleted, and the shape stays one', async () => {
-  await load('svg', svg('M0 0H100V100H0Z M30 30H60V60H30Z'))
+  await drawAlone({ type: 'PATH', dPath: 'M0 0H100V100H0Z M30 30H60V60H30Z' })
   await touch(100, 150)
   await tap('Edit parts')
   await touch(130, 150)
@@ -111,7 +110,7 @@ test('a photo is cut to a shape, which is moved, edited again and released', asy
     picture.getContext('2d')!.fillRect(0, 0, 200, 100)
     return picture.toDataURL()
   })
-  await load('bitmap', photo, 200)
+  await drawAlone({ type: 'BITMAP', base64: photo, width: 200, height: 100 })
   await tap('Shapes')
   await app.page.locator('.shapes-popup button img').first().tap()
   await button('Close').tap()

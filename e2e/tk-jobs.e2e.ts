@@ -14,7 +14,7 @@ beforeAll(async () => {
   await page.waitForFunction(() => globalThis.DE?.deviceManager && document.querySelector('#app')?.childElementCount)
   await connect(0, false)
   await page.evaluate(() => void DE.deviceManager.machine!.host.router.push('/editor'))
-  await page.waitForFunction(() => DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas)
+  await page.waitForFunction(() => DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas!)
 })
 afterAll(() => app?.close())
 
@@ -79,9 +79,10 @@ async function draw() {
   }, DRAWING)
   await app.page.waitForFunction(() => DE.deviceManager.dataSource!.currentDeviceData.displays.size === 3)
   await setPower()
-  const picture = await app.page.evaluate(() =>
-    dCanvasManager.currentCanvas!.getAllDisplaysShot({ scaleNum: 10 })!.toDataURL(),
-  )
+  const picture = await app.page.evaluate(() => {
+    const displayIds = dCanvasManager.shownPages.elementIds()
+    return dCanvasManager.getSpecifiedDisplaysShotById({ displayIds, scaleNum: 10 })!.toDataURL()
+  })
   return inkOf(Buffer.from(picture.split(',')[1], 'base64'))
 }
 

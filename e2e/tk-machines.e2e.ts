@@ -109,7 +109,7 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
     const { deviceManager } = DE
     const next = deviceManager.machines.find(({ model }) => model.id === 'TK3')!
     await deviceManager.choose(next, { resetsPages: false })
-    return [deviceManager.extId, dCanvasManager.currentCanvas!.plugins.map(({ name }) => name)]
+    return [deviceManager.extId, dCanvasManager.currentCanvas!.plugins.list.map(({ name }) => name)]
   })
   expect(left).toEqual(['TK3', expect.arrayContaining(['ruler', 'guideLine', 'textCurve'])])
   expect(app.errors).toEqual([])

@@ -1,4 +1,12 @@
+import { updateDisplayObjectsAttributes } from '@/canvas/core/actions/attributes'
+import { importDisplayJSON } from '@/canvas/core/actions/import'
+import { loadResToViewport } from '@/canvas/core/actions/insert'
+import { removeAsStep } from '@/canvas/core/actions/remove'
+import { resizeSelected, translateSelected } from '@/canvas/core/actions/transform'
 import { DCanvas } from '@/canvas/core/d-canvas'
+import { getCanvasData } from '@/canvas/core/export/job-data'
+import { getDisplaysShot } from '@/canvas/core/export/shots'
+import { getSelectedData } from '@/canvas/core/selection-report'
 import { readPixels } from '@/canvas/renderer'
 import type { BitmapDisplay } from '@/canvas/scene/display/bitmap'
 import type { DisplayAttributes, DisplayJSON } from '@/canvas/scene/display/types'
@@ -16,31 +24,31 @@ const canvas = new DCanvas({
   displayConfig: { layerTag: '#000000', layerColor: '#000000' },
 })
 host.append(canvas.view)
-canvas.resizeCanvasTo(host)
-canvas.start()
+canvas.app.followSize(host)
+canvas.app.start()
 registerMaskEditing(canvas)
 Object.assign(window, { canvas })
 
 /** Puts a file on the page and answers its records. */
 export async function load(loader: string, source: string, width?: number): Promise<DisplayJSON[]> {
-  const records = await canvas.loadResToViewport(loader, { source, width }, { offsetX: 'center', offsetY: 'center' })
-  canvas.clearSelected()
+  const records = await loadResToViewport(canvas, loader, { source, width }, { offsetX: 'center', offsetY: 'center' })
+  canvas.selection.clear()
   return records
 }
 
 /** Imports a drawing as it is: type, colour, place and size of what comes of it. */
 export async function importSVG(source: string, parseColor = true): Promise<string[]> {
-  if (canvas.getInteractiveElements().length) canvas.removeElements('all')
+  if (canvas.elements.find().length) canvas.page.remove('all')
   const round = (value: number) => Math.round(value * 10) / 10 + 0
-  const records = await canvas.loadResToViewport('svg', { source, parseColor }, { offsetX: 0, offsetY: 0 })
+  const records = await loadResToViewport(canvas, 'svg', { source, parseColor }, { offsetX: 0, offsetY: 0 })
   return records.map(({ id, type, layerColor }) => {
-    const { x, y, width, height } = canvas.getDisplaysBounds([id])
+    const { x, y, width, height } = canvas.viewport.getGroupBounds(canvas.page.resolve([id]), true)
     return `${type} ${layerColor} ${[x, y, width, height].map(round).join(' ')}`
   })
 }
 
 export const change = (record: DisplayAttributes): void =>
-  canvas.updateDisplayObjectsAttributes(record, { displayObjectsQuery: 'all' })
+  updateDisplayObjectsAttributes(canvas, record, { displayObjectsQuery: 'all' })
 
 /** Red and blue halves, the lower right quarter transparent. */
 function testPicture(width: number, height: number): HTMLCanvasElement {
@@ -53,18 +61,18 @@ function testPicture(width: number, height: number): HTMLCanvasElement {
   return picture
 }
 
-const bitmap = () => canvas.getInteractiveElements()[0] as BitmapDisplay
+const bitmap = () => canvas.elements.find()[0] as BitmapDisplay
 
 export async function start(width: number, height: number, record: DisplayAttributes = {}): Promise<void> {
-  if (canvas.getInteractiveElements().length) canvas.removeElements('all')
-  canvas.operationStack.clear()
+  if (canvas.elements.find().length) canvas.page.remove('all')
+  canvas.history.stack.clear()
   await load('bitmap', testPicture(width, height).toDataURL(), 200)
   if (Object.keys(record).length) change(record)
 }
 
 /** What the machine gets: the place, the size in pixels, and the colours at some shares of width and height. */
 export async function job(...points: [number, number][]) {
-  const [{ x, y, width, height, imgData, oWidth, oHeight }] = await canvas.getCanvasData()
+  const [{ x, y, width, height, imgData, oWidth, oHeight }] = await getCanvasData(canvas)
   const colors = points.map(([right, down]) => {
     const at = 4 * (Math.floor(right * oWidth!) + oWidth! * Math.floor(down * oHeight!))
     return [...imgData!.slice(at, at + 4)].join()
@@ -77,21 +85,21 @@ const comparable = ({ localSkew: _skew, ...record }: DisplayJSON) =>
 
 /** Takes the picture away and back, and through a record: answers what each left of it. */
 export async function reviveBitmap(): Promise<string[]> {
-  const before = comparable(canvas.getDisplayJSON(bitmap(), { texture: true }))
-  const records = canvas.getMultiDisplayJSON('all', { texture: true })
+  const before = comparable(bitmap().toJSON(canvas.viewport, { texture: true }))
+  const records = canvas.page.toJSON('all', { texture: true })
   const states: string[] = []
   const look = async (name: string) => {
     await bitmap()?.loaded
-    const now = bitmap() && comparable(canvas.getDisplayJSON(bitmap(), { texture: true }))
+    const now = bitmap() && comparable(bitmap().toJSON(canvas.viewport, { texture: true }))
     states.push(`${name}: ${now === before ? 'same' : (now ?? 'none')}`)
   }
-  canvas.removeElements('all', true)
+  removeAsStep(canvas, 'all')
   await look('removed')
-  canvas.undo()
+  canvas.history.undo()
   await look('undone')
-  canvas.redo()
+  canvas.history.redo()
   await look('redone')
-  canvas.importDisplayJSON(records, { createNewGroupTag: false })
+  importDisplayJSON(canvas, records, { createNewGroupTag: false })
   await look('imported')
   return states
 }
@@ -111,7 +119,7 @@ export function timeSlider(values: DisplayAttributes[]): { moves: number[]; whol
 
 /** The pictures of the page in one: the size of a millimetre, and colours at some shares of width and height. */
 export function shot(...points: [number, number][]) {
-  const { canvas: picture, width, height } = canvas.getAllDisplaysShot()!
+  const { canvas: picture, width, height } = getDisplaysShot(canvas, canvas.elements.find())!
   const context = picture.getContext('2d')!
   const colors = points.map(([right, down]) => {
     const x = Math.floor(right * picture.width)
@@ -127,27 +135,27 @@ export function shot(...points: [number, number][]) {
 export function addShape(type: 'CIRCLE' | 'RECT', x: number, y: number, size: number): void {
   const shape = createDisplay(type, { x, y, width: size, height: size, isFill: false } as never)!
   shape.setSize(size, size)
-  canvas.addToDisplayLayer(shape, { autoSelected: false })
-  canvas.recordOperationLog(shape)
-  canvas.executeSelect(canvas.getInteractiveElements())
+  canvas.page.add([shape], { autoSelected: false })
+  canvas.history.record(shape)
+  canvas.selection.set(canvas.elements.find())
 }
 
 export const editMask = (): void => editSelectedMask(canvas)
-export const finishMask = (): void => void canvas.updateSubEditMode(null)
+export const finishMask = (): void => void canvas.modes.updateSubEditMode(null)
 
 export function undo(): string {
-  canvas.undo()
+  canvas.history.undo()
   return pageState()
 }
 
 export function moveMask(x: number, y: number): void {
-  canvas.executeSelect([canvas.getSelectionActiveTargets()[1]])
-  canvas.translateSelected({ x, y })
+  canvas.selection.set([canvas.selection.targets()[1]])
+  translateSelected(canvas, { x, y })
 }
 
 export function scaleMask(width: number): void {
-  canvas.executeSelect([canvas.getSelectionActiveTargets()[1]])
-  canvas.transformer.updateGroupSize(width)
+  canvas.selection.set([canvas.selection.targets()[1]])
+  resizeSelected(canvas, width)
   canvas.transformer.commitGroup()
 }
 
@@ -160,11 +168,11 @@ export function editedColors(...points: [number, number][]): string[] {
 
 /** What is edited, and each element of the page with the box of what shows of it. */
 export function pageState(): string {
-  const { curSubEditModeName } = canvas.modeManager
+  const { curSubEditModeName } = canvas.modes
   const round = (value: number) => Math.round(value)
-  const elements = canvas.getInteractiveElements().map((display) => {
-    const { x, y, width, height } = canvas.getDisplaysBounds([display.id])
+  const elements = canvas.elements.find().map((display) => {
+    const { x, y, width, height } = canvas.viewport.getGroupBounds(canvas.page.resolve([display.id]), true)
     return `${display.type} ${[x, y, width, height].map(round).join(' ')}`
   })
-  return [canvas.getSelectedData().bitmapMask || curSubEditModeName || '-', ...elements].join(', ')
+  return [getSelectedData(canvas).bitmapMask || curSubEditModeName || '-', ...elements].join(', ')
 }

@@ -1,5 +1,9 @@
+import { getPathInfos } from '@/canvas/core/actions/combine'
+import { onEsc } from '@/canvas/core/actions/escape'
+import { removeSelected as removeSelectedOf } from '@/canvas/core/actions/remove'
+import { align as alignSelected } from '@/canvas/core/actions/transform'
 import type { DCanvas } from '@/canvas/core/d-canvas'
-import type { DisplayQuery } from '@/canvas/core/displays'
+import type { DisplayQuery } from '@/canvas/core/page'
 import { byZOrder } from '@/canvas/core/z-order'
 import type { VectorEditor } from '@/canvas/tools/vector/vector-editor'
 import { toPath } from '@/canvas/tools/vector/nodes'
@@ -12,24 +16,25 @@ export { add, onScreen, records, reset, selectedIds, undo } from './canvas'
 
 const { canvas } = window as unknown as { canvas: DCanvas }
 registerVectorEditing(canvas)
-canvas.canvasOptions.vectorEditorConfig = { enable: true }
+canvas.options.vectorEditorConfig = { enable: true }
 
-const editor = () => canvas.modeManager.curSubEditMode?.curPlugin as VectorEditor | undefined
+const editor = () => canvas.modes.curSubEditMode?.curPlugin as VectorEditor | undefined
 
-export const redo = (): void => canvas.redo()
-export const openContours = (id: string): void => void canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: id })
-export const pickPen = (): void => canvas.updateEditMode('PEN')
-export const finish = (): void => canvas.finishCurMode()
-export const selectAll = (): void => canvas.selectAll()
-export const removeSelected = (): void => canvas.removeSelected()
-export const escape = (): void => canvas.onEsc()
-export const align = (type: string): void => canvas.align(type)
+export const redo = (): void => canvas.history.redo()
+export const openContours = (id: string): void =>
+  void canvas.modes.updateSubEditMode('COMPOUND_PATH_EDIT', { target: id })
+export const pickPen = (): void => canvas.modes.updateEditMode('PEN')
+export const finish = (): void => canvas.modes.finishCurMode()
+export const selectAll = (): void => canvas.selection.selectAll()
+export const removeSelected = (): void => removeSelectedOf(canvas)
+export const escape = (): void => onEsc(canvas)
+export const align = (type: string): void => alignSelected(canvas, type)
 export const useScissors = (available: boolean): void =>
-  canvas.toggleVectorEditorTool({ name: 'Cutting', args: { available } })
+  canvas.modes.curSubEditMode?.curPlugin?.toggleVectorEditorTool?.({ name: 'Cutting', args: { available } })
 
 /** What the canvas is used for, and how many nodes are selected. */
 export const task = (): string => {
-  const { curMode, curSubEditModeName = '' } = canvas.modeManager
+  const { curMode, curSubEditModeName = '' } = canvas.modes
   return `${curMode} ${curSubEditModeName} ${editor()?.state.selected.length ?? ''}`.trim()
 }
 
@@ -46,7 +51,7 @@ export const edited = (): string => {
 
 /** The outlines on the page, in millimetres: what a job is made of. */
 export const outlines = (query: DisplayQuery = 'all'): string[] =>
-  canvas.getPathInfos({ query }).map(([path, [a, c, tx, b, d, ty]]) => {
+  getPathInfos(canvas, { query }).map(([path, [a, c, tx, b, d, ty]]) => {
     return round(new PathData().addString(path).transform({ a, b, c, d, tx, ty }))
   })
 
@@ -54,7 +59,7 @@ export const outlines = (query: DisplayQuery = 'all'): string[] =>
 export function walkAmongContours(steps: number, seed: number): string | undefined {
   const dPath = 'M0 0H90V60H0ZM10 10H30V30H10ZM50 10H70V30H50Z'
   const [id] = add({ type: 'PATH', x: 100, y: 100, dPath, isFill: true, fillRule: 'evenodd' })
-  const readContours = () => (canvas.modeManager.curSubEditMode?.selectScope ?? []) as Display[]
+  const readContours = () => (canvas.modes.curSubEditMode?.selectScope ?? []) as Display[]
   const readState = () => {
     const contours = readContours()
     const order = [...contours].sort(byZOrder).map((contour) => contour.id)
@@ -66,9 +71,9 @@ export function walkAmongContours(steps: number, seed: number): string | undefin
       openContours(id)
       return 'open'
     }
-    canvas.executeSelect(contours.filter(() => random.happens(0.4)))
+    canvas.selection.set(contours.filter(() => random.happens(0.4)))
     const actions: Record<string, () => void> = { ...changes(random), leave: escape }
-    const { selected } = canvas
+    const { displays: selected } = canvas.selection
     const name =
       selected.length === contours.length
         ? 'leave'

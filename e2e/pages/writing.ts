@@ -1,3 +1,4 @@
+import { removeSelected as removeSelectedOf } from '@/canvas/core/actions/remove'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import { TextDisplay } from '@/canvas/scene/display/text'
 import { TextLayout } from '@/canvas/scene/text/layout'
@@ -23,17 +24,17 @@ export function useFont(fontData: FontData, late = '', first: FontData['glyphDat
 }
 
 /** As the tool does: the next tap begins a text. */
-export const pickTool = (): void => canvas.updateEditMode('TEXT')
+export const pickTool = (): void => canvas.modes.updateEditMode('TEXT')
 
-export const redo = (): void => canvas.redo()
-export const removeSelected = (): void => canvas.removeSelected()
-export const paste = (text: string): void => canvas.onPaste(text)
+export const redo = (): void => canvas.history.redo()
+export const removeSelected = (): void => removeSelectedOf(canvas)
+export const paste = (text: string): void => canvas.modes.curSubEditMode?.onPaste?.(text)
 
-const texts = () => canvas.getInteractiveElements().filter((display) => display instanceof TextDisplay)
+const texts = () => canvas.elements.find().filter((display) => display instanceof TextDisplay)
 
 /** What there is to read, with "|" for the caret or around the selection, in the text that is written. */
 export function read(): string[] {
-  const { curSubEditMode } = canvas.modeManager
+  const { curSubEditMode } = canvas.modes
   return texts().map((display) => {
     if (curSubEditMode?.curPlugin?.target !== display) return display.text
     const { start, end } = curSubEditMode.curPlugin.selection
@@ -58,7 +59,7 @@ export function placeOf(index: number, half: 'left' | 'right' = 'left'): { x: nu
 
 /** Where the knob lies that bends the text, and what it has made of it. */
 export function curve(): { x: number; y: number; isShown: boolean; curveX: number; curveY: number } {
-  canvas.render()
+  canvas.app.render()
   const knob = canvas.app.stage.getChildByLabel('textCurve')!.children[1]
   const { curveX, curveY } = texts()[0].style
   return { x: knob.x, y: knob.y, isShown: knob.visible, curveX, curveY }

@@ -5,16 +5,14 @@ import { registerService } from '@/app/services'
 import { markPlace, whileHere } from './ask-on-canvas'
 
 class Canvas extends EventEmitter {
-  selected = ['a']
-  clearSelected = vi.fn()
-  executeSelect = vi.fn()
+  selection = { displays: ['a'], clear: vi.fn(), set: vi.fn() }
   /** Confirmed, the picker tells where it stands. */
   remove = vi.fn((confirms?: boolean) => {
     if (confirms) {
       this.emit('GET_POSITION', { x: 1, y: 2 })
     }
   })
-  setupAssistantEle = () => this.remove
+  viewport = { setupAssistantEle: () => this.remove }
 }
 const canvas = new Canvas()
 const page = ref('editor')
@@ -41,12 +39,12 @@ test.each([
     'Tap the place',
     whileHere(() => page.value, machine.signal),
   )
-  expect(canvas.clearSelected).toHaveBeenCalledOnce()
+  expect(canvas.selection.clear).toHaveBeenCalledOnce()
   act(machine)
   await nextTick()
   machine.abort()
   canvas.emit('GET_POSITION', { x: 3, y: 4 })
   expect(await marked).toEqual(place)
-  expect(canvas.executeSelect.mock.calls).toEqual([[['a']]])
+  expect(canvas.selection.set.mock.calls).toEqual([[['a']]])
   expect(showToast.mock.results[0].value.close).toHaveBeenCalledOnce()
 })

@@ -31,15 +31,16 @@ function ask<Answer>(
   const canvas = services.canvasStore.currentCanvas
   return new Promise((resolve) => {
     if (!canvas || signal.aborted) return resolve(undefined)
-    const { selected } = canvas
-    canvas.clearSelected()
+    const { selection } = canvas
+    const { displays: selected } = selection
+    selection.clear()
     let isOver = false
     function end(answer?: Answer) {
       if (isOver) return
       isOver = true
       signal.removeEventListener('abort', cancel)
       aid.remove()
-      canvas!.executeSelect(selected)
+      selection.set(selected)
       toast.close()
       resolve(answer)
     }
@@ -54,7 +55,7 @@ function ask<Answer>(
 /** Lets the user point at a place of the canvas. */
 export const markPlace = (hint: string, signal: AbortSignal, options: PositionPickerOptions = {}) =>
   ask<Point>({ msg: hint, scene: CONFIRM }, signal, (canvas, end) => {
-    const clear = canvas.setupAssistantEle(options)
+    const clear = canvas.viewport.setupAssistantEle(options)
     canvas.once('GET_POSITION', end)
     return {
       // The picker says where it stands, as a tap would.
@@ -70,6 +71,6 @@ export const markPlace = (hint: string, signal: AbortSignal, options: PositionPi
 export const frameArea = (hint: string, confirmText: string, signal: AbortSignal, area: Rect) =>
   ask<Rect>({ msg: hint, scene: LABELLED, btnLabel: confirmText, closeable: true }, signal, (canvas, end) => {
     const bounds = rectToBounds(area)
-    const remove = canvas.frameArea(bounds)
+    const remove = canvas.viewport.frameArea(bounds)
     return { confirm: () => end(boundsToRectangle(bounds)), remove }
   })

@@ -6,7 +6,7 @@ const canvas = () => services.canvasStore.currentCanvas
 /** What a developer works with in the browser's console; the test functions read it too. */
 Object.defineProperties(globalThis, {
   dcanvas: { get: canvas },
-  Selected: { get: () => canvas()?.selected ?? [] },
-  Current: { get: () => canvas()?.selected[0] },
-  Objs: { get: () => canvas()?.getInteractiveElements() ?? [] },
+  Selected: { get: () => canvas()?.selection.displays ?? [] },
+  Current: { get: () => canvas()?.selection.displays[0] },
+  Objs: { get: () => canvas()?.elements.find() ?? [] },
 })

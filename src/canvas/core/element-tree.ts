@@ -1,7 +1,7 @@
-import type { Point } from '@/geometry'
 import type { Display } from '../scene/display/display'
 import { isGroupTag } from '../scene/display/types'
-import { CanvasHistory } from './history/history'
+import type { CanvasParts } from './parts'
+import { elementsAt } from './pointer/picking'
 import { byZOrder, type GroupRecord } from './z-order'
 
 export interface TreeNode {
@@ -28,76 +28,77 @@ export type TreeItem = (Omit<TreeNode, 'type'> | Partial<GroupRecord>) & {
   allChildren?: TreeNode[]
 }
 
-/** The page as a list of elements and groups, the front first. */
-export class CanvasElementTree extends CanvasHistory {
-  /** Where the pointer looked for an element last, in the world. */
-  protected pointedAt: Point | undefined
+type Asked = Pick<CanvasParts, 'highlight' | 'viewport' | 'elements' | 'selection' | 'page'>
 
-  getTreeNodesJson(displays: readonly Display[]): TreeNode[] {
-    return displays.map((display) => {
-      const { id, name, groupTag, layerColor, layerTag, type, zOrder } = display
-      const { enableTransform, lockState, visible, visibleState } = display
-      const { isCompoundPath, text } = display as { isCompoundPath?: boolean; text?: string }
-      return {
-        id,
-        name: name ?? '',
-        groupTag,
-        layerColor,
-        layerTag,
-        type,
-        zOrder,
-        enableTransform,
-        lockState,
-        visible,
-        visibleState,
-        isCompoundPath,
-        text,
-      }
+export function nodesOf(displays: readonly Display[]): TreeNode[] {
+  return displays.map((display) => {
+    const { id, name, groupTag, layerColor, layerTag, type, zOrder } = display
+    const { enableTransform, lockState, visible, visibleState, isCompoundPath, text } = display
+    return {
+      id,
+      name: name ?? '',
+      groupTag,
+      layerColor,
+      layerTag,
+      type,
+      zOrder,
+      enableTransform,
+      lockState,
+      visible,
+      visibleState,
+      isCompoundPath,
+      text,
+    }
+  })
+}
+
+/** Members of a group become one item with children. */
+export function mergeGroups(
+  { elements, selection, page }: Pick<CanvasParts, 'elements' | 'selection' | 'page'>,
+  nodes: readonly TreeNode[],
+  { needAllChildren = false } = {},
+): TreeItem[] {
+  const selected = new Set(selection.displays.map(({ id }) => id))
+  const items: TreeItem[] = []
+  const groups = new Map<string, TreeNode[]>()
+  for (const node of nodes) {
+    const { groupTag, id } = node
+    if (!isGroupTag(groupTag)) {
+      items.push({ ...node, selected: selected.has(id), isLastSelected: selection.lastKey === id })
+      continue
+    }
+    const members = groups.get(groupTag)
+    if (members) {
+      members.push(node)
+      continue
+    }
+    const children = [node]
+    groups.set(groupTag, children)
+    const record = elements.groups[groupTag] ?? page.addGroup(groupTag)
+    record.zOrder ??= node.zOrder
+    items.push({
+      ...record,
+      type: 'GROUP',
+      selected: selection.groupTags.includes(groupTag),
+      isLastSelected: selection.lastKey === groupTag,
+      children,
+      ...(needAllChildren && { allChildren: nodesOf(selection.membersOf(groupTag)) }),
     })
   }
+  return items
+}
 
-  mergeGroups(nodes: readonly TreeNode[], { needAllChildren = false } = {}): TreeItem[] {
-    const selected = new Set(this.selected.map(({ id }) => id))
-    const items: TreeItem[] = []
-    const groups = new Map<string, TreeNode[]>()
-    for (const node of nodes) {
-      const { groupTag, id } = node
-      if (!isGroupTag(groupTag)) {
-        items.push({ ...node, selected: selected.has(id), isLastSelected: this.lastSelectedKey === id })
-        continue
-      }
-      const members = groups.get(groupTag)
-      if (members) {
-        members.push(node)
-        continue
-      }
-      const children = [node]
-      groups.set(groupTag, children)
-      const record = this.groupMap[groupTag] ?? this.addGroupMapItem(groupTag)
-      record.zOrder ??= node.zOrder
-      items.push({
-        ...record,
-        type: 'GROUP',
-        selected: this.selectedGroupTags.includes(groupTag),
-        isLastSelected: this.lastSelectedKey === groupTag,
-        children,
-        ...(needAllChildren && { allChildren: this.getTreeNodesJson(this.getElementsByGroupTag(groupTag)) }),
-      })
-    }
-    return items
-  }
+function elementsToTreeJson(canvas: Asked, displays: Display[]): TreeItem[] {
+  const frontFirst = [...displays].sort((a, b) => byZOrder(b, a))
+  return mergeGroups(canvas, nodesOf(frontFirst), { needAllChildren: true })
+}
 
-  elementsToTreeJson(displays: Display[]): TreeItem[] {
-    const frontFirst = [...displays].sort((a, b) => byZOrder(b, a))
-    return this.mergeGroups(this.getTreeNodesJson(frontFirst), { needAllChildren: true })
-  }
+/** The page as a list of elements and groups, the front first. */
+export function exportCanvasJSONTree(canvas: Asked): TreeItem[] {
+  return elementsToTreeJson(canvas, canvas.elements.find())
+}
 
-  exportCanvasJSONTree(): TreeItem[] {
-    return this.elementsToTreeJson(this.getInteractiveElements())
-  }
-
-  /** What lies under the pointer, hidden and locked elements too. */
-  exportPenetrableJSONTree(): TreeItem[] {
-    return this.elementsToTreeJson(this.pointedAt ? this.getSelectionElementByPoint(this.pointedAt) : [])
-  }
+/** What lies under the pointer, hidden and locked elements too. */
+export function exportPenetrableJSONTree(canvas: Asked): TreeItem[] {
+  return elementsToTreeJson(canvas, canvas.highlight.at ? elementsAt(canvas, canvas.highlight.at) : [])
 }

@@ -2,7 +2,16 @@ import EventEmitter from 'eventemitter3'
 import type { CanvasPointerEvent } from '@/canvas/renderer'
 import type { Point } from '@/geometry'
 import type { DisplayJSON } from '../scene/display/types'
-import { MODE_EVENT, SUB_EDIT_MODE, type EditMode, type SubEditModeName } from './constants'
+import {
+  EDIT_MODE,
+  EDIT_MODE_CURSOR,
+  MODE_EVENT,
+  SUB_EDIT_MODE,
+  type EditMode,
+  type SubEditModeName,
+} from './constants'
+import type { CanvasTransformer } from './transformer/transformer'
+import type { CanvasViewport } from './viewport/viewport'
 
 type Options = Record<string, any>
 
@@ -55,9 +64,15 @@ export interface SubEditModeEntry {
 export class ModeManager extends EventEmitter<string> {
   private mode: EditMode | undefined
   private current: SubEditMode | undefined
+  private readonly registry: Partial<Record<SubEditModeName, SubEditModeEntry>> = {}
   private readonly kept = new Map<SubEditModeName, SubEditMode>()
+  /** The shape that is being drawn. */
+  drawing: any
 
-  constructor(private readonly registry: Partial<Record<SubEditModeName, SubEditModeEntry>> = {}) {
+  constructor(
+    private readonly viewport: CanvasViewport,
+    private readonly transformer: CanvasTransformer,
+  ) {
     super()
   }
 
@@ -92,6 +107,27 @@ export class ModeManager extends EventEmitter<string> {
     const mode = this.kept.get(name) ?? entry?.create()
     if (mode && entry?.persistent) this.kept.set(name, mode)
     return mode
+  }
+
+  updateEditMode(mode: EditMode = EDIT_MODE.SELECT): void {
+    if (mode === this.mode) return
+    if (this.willFinishWhenEditModeChange(mode)) this.finishCurMode({ resetEditMode: false })
+    this.curMode = mode
+    const { viewport } = this
+    if (mode !== EDIT_MODE.DRAG) viewport.toWheelMode()
+    else if (!viewport.isDragMode) viewport.toDragMode()
+    viewport.updateCursor(EDIT_MODE_CURSOR[mode])
+    if (mode !== EDIT_MODE.SELECT) this.transformer.selected = []
+    if (mode === EDIT_MODE.PEN) this.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { mode: 'ADD', willRecord: true })
+  }
+
+  /** Ends whatever is under way, and goes back to selecting. */
+  finishCurMode({ resetEditMode = true } = {}): void {
+    this.drawing?.done?.()
+    if (this.current) this.updateSubEditMode(null)
+    if (resetEditMode && this.mode && this.mode !== EDIT_MODE.SELECT) this.updateEditMode(EDIT_MODE.SELECT)
+    this.drawing = undefined
+    this.viewport.updateCursor('default')
   }
 
   updateSubEditMode(name: SubEditModeName | null | undefined, startOptions?: Options, endOptions?: Options) {

@@ -1,164 +1,207 @@
-import type { Display } from '../scene/display/display'
-import { groupByGroupTag } from '../scene/display/groups'
-import { DISPLAY_TYPE, isGroupTag } from '../scene/display/types'
+import type { CanvasPointerEvent } from '@/canvas/renderer'
 import type { Point } from '@/geometry'
-import { SUB_EDIT_MODE } from './constants'
-import { CanvasDisplays } from './displays'
-import { byZOrder } from './z-order'
+import type { Display } from '../scene/display/display'
+import { isGroupTag } from '../scene/display/types'
+import { selectDisplaysInArea } from '../scene/pick/area-select'
+import { SUB_EDIT_MODE, type MultiSelectKey } from './constants'
+import type { CanvasElements, ElementQuery } from './elements'
+import type { ModeManager } from './modes'
+import type { CanvasPlugins } from './plugins/plugins'
+import type { CanvasTransformer } from './transformer/transformer'
+import { HANDLE_MODE } from './transformer/options'
+import type { CanvasViewport } from './viewport/viewport'
+import { byZOrder, type GroupRecord } from './z-order'
 
 const MIN_BAND = 5
 
-/** What is selected, with its groups, and how that is told. */
-export class CanvasSelection extends CanvasDisplays {
-  override get selected(): Display[] {
-    return super.selected
-  }
-  override set selected(displays: Display[]) {
-    this.transformer.selected = displays
+/** What is selected, with its groups. */
+export class CanvasSelection {
+  isMulti = false
+  /** Groups that are selected as wholes. */
+  groupTags: string[] = []
+  /** The group or element that was picked last. */
+  lastKey = ''
+
+  constructor(
+    private readonly viewport: CanvasViewport,
+    private readonly elements: CanvasElements,
+    private readonly transformer: CanvasTransformer,
+    private readonly modes: ModeManager,
+    private readonly plugins: CanvasPlugins,
+    /** The flag of pointer events that adds to the selection. */
+    private readonly multiKey: MultiSelectKey,
+  ) {
+    transformer.canMove = (display) => this.canMove(display)
   }
 
-  executeSelect(displays: Display[], groupTags?: string[]): void {
-    const { curSubEditMode } = this.modeManager
+  get displays(): Display[] {
+    return this.transformer.selected
+  }
+
+  isAdding(event: CanvasPointerEvent): boolean {
+    return this.isMulti || !!event.domEvent[this.multiKey]
+  }
+
+  /** A task that has the canvas for itself may answer in its place. */
+  set(displays: Display[], groupTags?: string[]): void {
+    const { curSubEditMode } = this.modes
     if (curSubEditMode?.setSelected) return curSubEditMode.setSelected(displays)
-    if (!displays.length) this.selectedGroupTags = []
-    else if (groupTags) this.selectedGroupTags = groupTags.filter(isGroupTag)
-    this.callPlugins('setGroupSelection', this.selectedGroupTags, this.groupMap)
-    this.transformer.setGroupSelection(this.selectedGroupTags, this.groupMap)
+    if (!displays.length) this.groupTags = []
+    else if (groupTags) this.groupTags = groupTags.filter(isGroupTag)
+    this.plugins.call('setGroupSelection', this.groupTags, this.elements.groups)
     this.transformer.selected = displays
-    this.refreshLockStyle()
+    this.refreshLock()
   }
 
-  clearSelected(): void {
-    this.executeSelect([])
+  clear(): void {
+    this.set([])
   }
 
   /** Groups that are listed completely are selected as wholes. */
-  selectSpecDisplays(ids: string[]): void {
-    const displays = this.getInteractiveElements({ ids })
-    const incomplete = new Set(this.getInteractiveElements({ excludeIds: ids }).map(({ groupTag }) => groupTag))
+  setIds(ids: string[]): void {
+    const displays = this.elements.find({ ids })
+    const incomplete = new Set(this.elements.find({ excludeIds: ids }).map(({ groupTag }) => groupTag))
     const tags = new Set(displays.map(({ groupTag }) => groupTag))
-    this.executeSelect(
+    this.set(
       displays,
       [...tags].filter((tag) => !incomplete.has(tag)),
     )
   }
 
-  updateSelectedByIds(ids: string[] = [], groupTags: string[] = []): void {
-    const wanted = this.getInteractiveElements().filter(
-      ({ id, groupTag }) => ids.includes(id) || groupTags.includes(groupTag),
-    )
-    this.executeSelect(wanted, groupTags)
-  }
-
-  isVecAddMode(): boolean {
-    const { curSubEditMode } = this.modeManager
+  private isDrawingPath(): boolean {
+    const { curSubEditMode } = this.modes
     return curSubEditMode?.name === SUB_EDIT_MODE.VECTOR_EDITOR && !!curSubEditMode.curPlugin?.isAddMode
   }
 
   selectAll(): void {
-    if (this.isVecAddMode()) return
-    const { curSubEditMode } = this.modeManager
+    if (this.isDrawingPath()) return
+    const { curSubEditMode } = this.modes
     if (curSubEditMode?.selectAll) return curSubEditMode.selectAll()
-    const targets = this.getSelectionActiveTargets()
+    const targets = this.targets()
     const isFree = ({ visible, enableTransform }: Display) => visible && enableTransform
     const tags = [...new Set(targets.filter(isFree).map(({ groupTag }) => groupTag))].filter((tag) => {
-      const { visible = true, enableTransform = true } = this.groupMap[tag] ?? {}
+      const { visible = true, enableTransform = true } = this.elements.groups[tag] ?? {}
       return isGroupTag(tag) && visible && enableTransform
     })
     const chosen = targets.filter((display) =>
       isGroupTag(display.groupTag) ? tags.includes(display.groupTag) : isFree(display),
     )
-    this.executeSelect(chosen, tags)
+    this.set(chosen, tags)
   }
 
   /** Takes a display with its group into the selection or out of it. */
-  invertSelect(display: Display, selection: readonly Display[], byTag?: Map<string, Display[]>): Display[] {
+  private invert(display: Display, selection: readonly Display[], byTag?: Map<string, Display[]>): Display[] {
     const { groupTag } = display
-    const members = this.findSameGroupElements(display, byTag)
+    const members = this.unitOf(display, byTag)
     if (!selection.includes(display)) {
       const isGroup = isGroupTag(groupTag)
-      if (isGroup && !this.selectedGroupTags.includes(groupTag)) this.selectedGroupTags.push(groupTag)
-      this.lastSelectedKey = isGroup ? groupTag : display.id
+      if (isGroup && !this.groupTags.includes(groupTag)) this.groupTags.push(groupTag)
+      this.lastKey = isGroup ? groupTag : display.id
       return [...selection, ...members.filter((member) => !selection.includes(member))]
     }
-    this.selectedGroupTags = this.selectedGroupTags.filter((tag) => tag !== groupTag)
+    this.groupTags = this.groupTags.filter((tag) => tag !== groupTag)
     const left = selection.filter((other) => !members.includes(other)).sort((a, b) => byZOrder(b, a))
-    if (left[0]) this.lastSelectedKey = this.unitKey(left[0])
+    if (left[0]) this.lastKey = this.keyOf(left[0])
     return left
   }
 
-  protected unitKey({ id, groupTag }: Display): string {
+  private keyOf({ id, groupTag }: Display): string {
     return isGroupTag(groupTag) ? groupTag : id
   }
 
-  multiSelect(display: Display): void {
-    const selection = this.invertSelect(display, this.selected)
-    this.executeSelect(selection, this.selectedGroupTags)
+  toggle(display: Display): void {
+    const selection = this.invert(display, this.displays)
+    this.set(selection, this.groupTags)
   }
 
-  selectSameGroup(display: Display): void {
-    this.lastSelectedKey = this.unitKey(display)
-    this.executeSelect(this.findSameGroupElements(display), isGroupTag(display.groupTag) ? [display.groupTag] : [])
+  /** With its group. */
+  setUnit(display: Display): void {
+    this.lastKey = this.keyOf(display)
+    this.set(this.unitOf(display), isGroupTag(display.groupTag) ? [display.groupTag] : [])
   }
 
-  selectAreaElements(start: Point, end: Point, isInverted: boolean): void {
-    const targets = this.getSelectionActiveTargets()
+  setArea(start: Point, end: Point, isInverted: boolean): void {
+    const targets = this.targets()
     const free = targets.filter(({ visible, enableTransform }) => visible && enableTransform)
-    let hits = this.viewport.getRegionalElements(start, end, free, this.usesPreciseAreas)
+    let hits = selectDisplaysInArea(start, end, free, this.viewport, this.elements.isPrecise)
     if (!hits.length) {
-      if (!this.isMultiSelectMode && !isInverted && this.selected.length) this.executeSelect([])
+      if (!this.isMulti && !isInverted && this.displays.length) this.set([])
       return
     }
-    const isTap = Math.min(Math.abs(start.x - end.x), Math.abs(start.y - end.y)) * this.viewportScaled < MIN_BAND
+    const isTap = Math.min(Math.abs(start.x - end.x), Math.abs(start.y - end.y)) * this.viewport.scaled < MIN_BAND
     if (isTap) hits = [hits.reduce((a, b) => (b.zOrder > a.zOrder ? b : a))]
     const byTag = new Map<string, Display[]>()
     for (const display of targets) byTag.set(display.groupTag, [...(byTag.get(display.groupTag) ?? []), display])
     const units = [...new Map(hits.map((display) => [display.groupTag, display])).values()]
     if (isInverted) {
-      const selection = units.reduce<Display[]>((all, hit) => this.invertSelect(hit, all, byTag), this.selected)
-      return this.executeSelect(selection, this.selectedGroupTags)
+      const selection = units.reduce<Display[]>((all, hit) => this.invert(hit, all, byTag), this.displays)
+      return this.set(selection, this.groupTags)
     }
-    const chosen = units.flatMap((hit) => this.findSameGroupElements(hit, byTag)).sort((a, b) => byZOrder(b, a))
-    this.lastSelectedKey = this.unitKey(hits[0])
-    this.executeSelect(
+    const chosen = units.flatMap((hit) => this.unitOf(hit, byTag)).sort((a, b) => byZOrder(b, a))
+    this.lastKey = this.keyOf(hits[0])
+    this.set(
       chosen,
       units.map(({ groupTag }) => groupTag),
     )
   }
 
-  get selectedPathsClosed(): boolean {
-    return this.selected.length > 1 && this.selected.every(({ isClosePath }) => isClosePath)
+  /** Groups of which nothing is selected any more. */
+  forgetGroups(): void {
+    const tags = new Set(this.displays.map(({ groupTag }) => groupTag))
+    this.groupTags = this.groupTags.filter((tag) => tags.has(tag))
   }
 
-  getSelectedData() {
-    const { selected, transformer } = this
-    const selectedJSON = this.exportSelectedJSON()
-    const groupJSON = { ...transformer.groupJSON }
-    if (selected.length === 1) {
-      const { x: _x, y: _y, width: _w, height: _h, angle: _a, ...own } = selectedJSON[0]
-      Object.assign(groupJSON, own)
-    }
-    return {
-      canvasId: this.id,
-      selectedJSON,
-      isGroup: this.selectedGroupTags.length > 0,
-      groupNum: this.selectedGroupTags.length,
-      selectedLength: groupByGroupTag(selected).length,
-      groupJSON,
-      bitmapMask: this.bitmapMaskState,
-    }
+  /** The group part of the clipboard. */
+  groupRecords(): Record<string, Partial<GroupRecord>> {
+    return Object.fromEntries(this.groupTags.map((tag) => [tag, { ...this.elements.groups[tag] }]))
   }
 
-  /** What can be done with a picture and a shape that are selected. */
-  protected get bitmapMaskState(): string {
-    const { selected } = this
-    const { maskState } = this.modeManager.curSubEditMode ?? {}
-    if (maskState) return maskState
-    const bitmaps = selected.filter(({ type }) => type === DISPLAY_TYPE.BITMAP)
-    if (selected.length === 1 && bitmaps[0]?.mask) return 'can-modify'
-    const isPair = selected.length === 2 && bitmaps.length === 1 && !bitmaps[0].mask
-    return isPair ? 'can-build' : ''
+  /** Members of a locked group, and locked displays, stay where they are. */
+  private canMove({ groupTag, enableTransform }: Display): boolean {
+    const isWhole = this.groupTags.includes(groupTag)
+    return isWhole ? (this.elements.groups[groupTag]?.enableTransform ?? true) : enableTransform
+  }
+
+  private get isFree(): boolean {
+    const { displays } = this
+    return (
+      displays.length === 0 ||
+      displays.some(({ enableTransform, groupTag }) => {
+        const isWhole = this.groupTags.includes(groupTag)
+        return enableTransform || (isWhole && this.elements.groups[groupTag]?.enableTransform)
+      })
+    )
+  }
+
+  refreshLock(): void {
+    const { frame } = this.transformer
+    frame.changeMode(this.isFree ? frame.defaultMode : HANDLE_MODE.lock)
+  }
+
+  /** Above this place comes what is new, in the group that is open there. */
+  top(): { zOrder: number; groupTag: string | undefined } | undefined {
+    const { displays } = this
+    if (!displays.length) return undefined
+    const top = displays.reduce((a, b) => (b.zOrder > a.zOrder ? b : a))
+    const joins = isGroupTag(top.groupTag) && !this.groupTags.includes(top.groupTag)
+    return { zOrder: top.zOrder, groupTag: joins ? top.groupTag : undefined }
+  }
+
+  /** What can be selected now: a tool may have the canvas for itself. */
+  targets(query?: ElementQuery): Display[] {
+    const scope = this.modes.curSubEditMode?.selectScope
+    if (Array.isArray(scope)) return [...(scope as Display[])]
+    return this.elements.find({ ...query, ...(typeof scope === 'string' && { scope }) })
+  }
+
+  membersOf(tag: string): Display[] {
+    return this.targets().filter(({ groupTag }) => groupTag === tag)
+  }
+
+  /** A display with its group. */
+  unitOf(display: Display, byTag?: Map<string, Display[]>): Display[] {
+    if (!isGroupTag(display.groupTag)) return [display]
+    const members = byTag?.get(display.groupTag) ?? this.membersOf(display.groupTag)
+    return members.length ? members : [display]
   }
 }
-
-export type SelectedData = ReturnType<CanvasSelection['getSelectedData']>

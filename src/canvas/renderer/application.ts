@@ -78,8 +78,9 @@ export class CanvasApplication extends Application<WebGLRenderer> {
       this.noticeChange()
     }
     this.stop = () => {
-      this.isFollowing = false
-      this.ticker.stop()
+      // The last state stays on the screen.
+      this.render()
+      this.rest()
     }
     watchScene(this.stage, this.noticeChange)
     // A press meets things where the last picture had them: a quick one would take hold of what was there before.
@@ -87,6 +88,11 @@ export class CanvasApplication extends Application<WebGLRenderer> {
     // Some browsers drop the picture of a page that nobody sees.
     document.addEventListener('visibilitychange', this.noticeChange)
     if (this.ticker.started) this.start()
+  }
+
+  private rest(): void {
+    this.isFollowing = false
+    this.ticker.stop()
   }
 
   private readonly noticeChange = (): void => {
@@ -117,7 +123,7 @@ export class CanvasApplication extends Application<WebGLRenderer> {
 
   override destroy(...[rendererOptions = { removeView: true }, options]: Parameters<Application['destroy']>): void {
     this.sizeObserver.disconnect()
-    this.stop()
+    this.rest()
     document.removeEventListener('visibilitychange', this.noticeChange)
     const { context } = this.renderer
     // The renderer gives its context up as it goes, which old contexts do not stand.

@@ -34,7 +34,7 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
     element.snapAble = false
     this.element = element
     this.canvas.viewport.displayLayer.alpha = pageAlpha
-    this.canvas.registerPlugin(this)
+    this.canvas.plugins.register(this)
   }
 
   /** Answers the names of the parts, for steps back into the editing. */
@@ -42,7 +42,7 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
     const { canvas, selectScope } = this
     this.join()
     this.selectScope = []
-    canvas.unRegisterPlugin(this)
+    canvas.plugins.unregister(this)
     canvas.transformer.selected = []
     canvas.viewport.displayLayer.alpha = 1
     if (this.element) this.element.snapAble = true
@@ -74,6 +74,6 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
   }
 
   onEsc(): void {
-    this.canvas.updateSubEditMode(null)
+    this.canvas.modes.updateSubEditMode(null)
   }
 }

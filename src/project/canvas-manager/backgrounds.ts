@@ -51,14 +51,14 @@ export class PageBackgrounds extends PageHistories {
   }
 
   private showBackground(isVisible: boolean): void {
-    if (isVisible) this.currentCanvas?.showBackground()
-    else this.currentCanvas?.hideBackground()
+    const canvas = this.currentCanvas
+    if (canvas) canvas.viewport.bgContainer.visible = isVisible
     this.backgroundVisible = isVisible
   }
 
   cleanCanvasBackdrop(pageId = this.currentId, isRemoved = false): void {
     if (isRemoved) this.backgrounds.delete(pageId)
-    this.currentCanvas?.destroyBackdrop()
+    this.currentCanvas?.viewport.destroyBackgroundImage()
     this.hasBackgroundImage = false
   }
 
@@ -70,7 +70,7 @@ export class PageBackgrounds extends PageHistories {
 
   private showLocalPicture(): void {
     const { img, option = null } = this.localPictures.get(this.currentId) ?? {}
-    this.currentCanvas?.setLocalBackdrop(img, option)
+    this.currentCanvas?.viewport.setLocalBackgroundImage(img, option)
     this.hasLocalPicture.value = !!img
   }
 
@@ -91,8 +91,8 @@ export class PageBackgrounds extends PageHistories {
     super.onPageShown(pageId)
     const background = this.backgrounds.get(pageId)
     const canvas = this.currentCanvas
-    if (background) canvas?.updateBackdrop(background.option, background.img)
-    else canvas?.destroyBackdrop()
+    if (background) canvas?.viewport.updateBackgroundImage(background.option, background.img)
+    else canvas?.viewport.destroyBackgroundImage()
     this.hasBackgroundImage = !!background
     this.showBackground(background?.showBackground ?? true)
     this.showLocalPicture()

@@ -1,7 +1,8 @@
 import { watch } from 'vue'
 import { services } from '@/app/services'
-import type { CanvasOptions } from '@/canvas/core/context'
+import { updateDisplayConfig } from '@/canvas/core/actions/attributes'
 import { DCanvas } from '@/canvas/core/d-canvas'
+import type { CanvasOptions } from '@/canvas/core/options'
 import { GuideLinePlugin } from '@/canvas/core/plugins/guide-line'
 import { RulerPlugin } from '@/canvas/core/plugins/ruler'
 import type { HandleStyle } from '@/canvas/core/transformer/handle'
@@ -94,7 +95,7 @@ export function createCanvas(element: HTMLElement | undefined): DCanvas {
   applyCurveQuality(services.settingManager.quality.value)
   const canvas = new DCanvas(canvasOptions())
   const layer = { layerTag: DEFAULT_LAYER_COLOR, layerColor: DEFAULT_LAYER_COLOR }
-  canvas.updateDisplayConfig({ ...layer, visible: true, updateCanvasDisplay: false })
+  updateDisplayConfig(canvas, { ...layer, visible: true, updateCanvasDisplay: false })
   registerTextEditing(canvas)
   registerVectorEditing(canvas)
   registerMaskEditing(canvas)
@@ -120,12 +121,14 @@ export function bindCanvas(canvas: DCanvas, element: HTMLElement): void {
   const unit = unitOptions()
   const colours = { backgroundColor: 0xf1f1f1, scaleColor: 0xd5d7d7, borderColor: 0xd5d7d7, fontColor: LINES }
   const positions = ['TOP' as const, 'LEFT' as const]
-  canvas.registerPlugin(new RulerPlugin({ width, height }, { positions, pixelPerUnit: unit.pixelPerUnit, ...colours }))
-  canvas.registerPlugin(new GuideLinePlugin({ ...unit, enableAdsorb: services.settingManager.enable_snapping.value }))
+  canvas.plugins.register(
+    new RulerPlugin({ width, height }, { positions, pixelPerUnit: unit.pixelPerUnit, ...colours }),
+  )
+  canvas.plugins.register(new GuideLinePlugin({ ...unit, enableAdsorb: services.settingManager.enable_snapping.value }))
   element.append(canvas.view)
-  canvas.resizeCanvasTo(element)
-  canvas.start()
-  canvas.render()
+  canvas.app.followSize(element)
+  canvas.app.start()
+  canvas.app.render()
 }
 
 /** There is one canvas for as long as the application runs. */
@@ -133,9 +136,9 @@ function followSettings(canvas: DCanvas): void {
   const { unit, enable_snapping, quality } = services.settingManager
   watch(unit, () => {
     const options = unitOptions()
-    canvas.getPluginByName('guideLine')?.updateConfig?.(options)
-    canvas.getPluginByName('ruler')?.updateConfig?.({ pixelPerUnit: options.pixelPerUnit })
+    canvas.plugins.find('guideLine')?.updateConfig?.(options)
+    canvas.plugins.find('ruler')?.updateConfig?.({ pixelPerUnit: options.pixelPerUnit })
   })
-  watch(enable_snapping, (enableAdsorb) => canvas.getPluginByName('guideLine')?.updateConfig?.({ enableAdsorb }))
+  watch(enable_snapping, (enableAdsorb) => canvas.plugins.find('guideLine')?.updateConfig?.({ enableAdsorb }))
   watch(quality, applyCurveQuality)
 }

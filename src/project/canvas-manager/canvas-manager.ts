@@ -1,9 +1,19 @@
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import {
+  BOOL_OP,
+  BOOL_OP_MODE,
+  drawBoolResult,
+  getBoolEleInfo,
+  getTextWeldInfo,
+  type BoolOp,
+  type BoolOpMode,
+} from '@/canvas/core/actions/combine'
+import { makeCompoundPath } from '@/canvas/core/actions/compound-path'
+import { getCanvasData, type CanvasDataItem, type CanvasDataOptions } from '@/canvas/core/export/job-data'
+import { getDisplaysShot } from '@/canvas/core/export/shots'
 import type { BackdropOptions } from '@/canvas/core/viewport/backdrop'
 import type { GridOptions } from '@/canvas/core/viewport/grid'
-import type { CanvasDataItem, CanvasDataOptions } from '@/canvas/core/job-data'
-import { BOOL_OP, BOOL_OP_MODE, type BoolOp, type BoolOpMode } from '@/canvas/core/path-ops'
 import { VIEWPORT_ALIGN } from '@/canvas/core/viewport/placement'
 import type { DisplayJSON } from '@/canvas/scene/display/types'
 import { readOutlineSource } from '@/canvas/tools/outline'
@@ -35,23 +45,19 @@ export class CanvasManager extends InsertPaste {
   updateCanvasArea({ canvasId, option }: AreaRequest): void {
     const { width, height, gridOption, angle = 0, offsetX, offsetY, bgMaskSize } = option
     const canvas = this.getCanvas(canvasId)
-    canvas?.resizeViewport({
-      viewportWidth: width,
-      viewportHeight: height,
-      scaleMode: isPad() ? VIEWPORT_ALIGN.AUTO : VIEWPORT_ALIGN.TOP_LEFT,
-      gridOption: gridOption ?? { cellSize2: 100 },
-    })
-    canvas?.updateBackdrop({ angle, offsetX, offsetY, bgMaskSize })
+    const align = isPad() ? VIEWPORT_ALIGN.AUTO : VIEWPORT_ALIGN.TOP_LEFT
+    canvas?.viewport.resizeWorld(width, height, align, gridOption ?? { cellSize2: 100 })
+    canvas?.viewport.updateBackgroundImage({ angle, offsetX, offsetY, bgMaskSize })
     this.noticeCoverDelay(AREA_COVER_DELAY)
   }
 
   markClearFn(options: PositionPickerOptions): ((confirms?: boolean) => void) | undefined {
-    return this.currentCanvas?.setupAssistantEle(options)
+    return this.currentCanvas?.viewport.setupAssistantEle(options)
   }
 
   changeAutoSnapping(isSuspended = false): void {
     const enableAdsorb = !isSuspended && services.settingManager.enable_snapping.value
-    this.currentCanvas?.getPluginByName('guideLine')?.updateConfig?.({ enableAdsorb })
+    this.currentCanvas?.plugins.find('guideLine')?.updateConfig?.({ enableAdsorb })
   }
 
   // Jobs
@@ -63,11 +69,12 @@ export class CanvasManager extends InsertPaste {
   }
 
   async getCanvasData(options?: CanvasDataOptions): Promise<CanvasDataItem[]> {
-    return this.requireCanvas().getCanvasData(options)
+    return getCanvasData(this.requireCanvas(), options)
   }
 
-  getSpecifiedDisplaysShotById(options: { displayIds: string[]; scaleNum?: number }) {
-    return this.currentCanvas?.getSpecifiedDisplaysShotById(options)
+  getSpecifiedDisplaysShotById({ displayIds, ...options }: { displayIds: string[]; scaleNum?: number }) {
+    const canvas = this.currentCanvas
+    return canvas && getDisplaysShot(canvas, canvas.elements.find({ ids: displayIds }), options)
   }
 
   /** What processing data needs to know of the page. */
@@ -78,7 +85,7 @@ export class CanvasManager extends InsertPaste {
   /** A closed line around elements, or around all. */
   async extractContours(ids?: string[]): Promise<string> {
     const canvas = this.currentCanvas
-    const displays = canvas?.getInteractiveElements({ ids: ids?.length ? ids : undefined }) ?? []
+    const displays = canvas?.elements.find({ ids: ids?.length ? ids : undefined }) ?? []
     if (!canvas || !displays.length) return ''
     const distance = 0.1
     return getOutlinePath(await readOutlineSource(canvas, displays, distance), distance, { addBitmapInner: false })
@@ -103,32 +110,32 @@ export class CanvasManager extends InsertPaste {
   async combine(op: BoolOp): Promise<string> {
     const canvas = this.requireCanvas()
     const mode = this.boolMode
-    const info = canvas.getBoolEleInfo(op, canvas.selected, { mode })
+    const info = getBoolEleInfo(canvas, op, canvas.selection.displays, { mode })
     if (!info) return ''
     const { isFill, layerColor, layerTag, visible, inheritAttr } = info
     const { dPath, fillRule } = await this.computeBool(op, info)
     if (!dPath) return ''
-    canvas.removeElements(info.selectedIds, false)
+    canvas.page.remove(info.selectedIds)
     const attributes = { isFill, layerColor, layerTag, visible, inheritAttr, ...(fillRule && { fillRule }) }
-    canvas.drawBoolResult(op, dPath, attributes)
+    drawBoolResult(canvas, op, dPath, attributes)
     return dPath
   }
 
   /** Turns the selected text into one path. */
   async textWeld(): Promise<void> {
     const canvas = this.requireCanvas()
-    const weld = canvas.getTextWeldInfo(BOOL_OP.UNION, undefined, { mode: this.boolMode })
+    const weld = getTextWeldInfo(canvas, BOOL_OP.UNION, undefined, { mode: this.boolMode })
     if (!weld) return
     const { pathJSON } = weld
-    const [text] = canvas.getInteractiveElements({ ids: [pathJSON.sourceId!] })
-    const { style } = canvas.getDisplayJSON(text)
+    const [text] = canvas.elements.find({ ids: [pathJSON.sourceId!] })
+    const { style } = text.toJSON(canvas.viewport)
     // Single lines enclose no area that could be united.
     const { dPath, fillRule } = SINGLE_LINE.test(style?.fontSubfamily ?? '')
       ? { dPath: '', fillRule: undefined }
       : await this.computeBool(BOOL_OP.UNION, weld)
-    if (!dPath) return void canvas.makeCompoundPath()
-    canvas.removeElements([text], false)
-    canvas.drawBoolResult(BOOL_OP.UNION, dPath, { ...pathJSON, ...(fillRule && { fillRule }) })
+    if (!dPath) return void makeCompoundPath(canvas)
+    canvas.page.remove([text])
+    drawBoolResult(canvas, BOOL_OP.UNION, dPath, { ...pathJSON, ...(fillRule && { fillRule }) })
   }
 
   /** A task that is still under way gives way to the new one. */

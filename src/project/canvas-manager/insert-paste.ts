@@ -4,8 +4,11 @@ import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { makeBarcodeImage, makeQrCodeImage } from '@/app/files/code-image'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { updateDisplayObjectsAttributes } from '@/canvas/core/actions/attributes'
+import { importCopyPasteData } from '@/canvas/core/actions/import'
+import { addTextToViewport, loadResToViewport, type PlacementOptions } from '@/canvas/core/actions/insert'
 import { SUB_EDIT_MODE } from '@/canvas/core/constants'
-import type { PlacementOptions } from '@/canvas/core/import-display'
+import { clientPointToViewportPoint } from '@/canvas/core/pointer/picking'
 import { DISPLAY_TYPE, type DisplayJSON } from '@/canvas/scene/display/types'
 import { DEFAULT_TEXT_STYLE } from '@/canvas/scene/text/style'
 import { editSelectedMask, releaseSelectedMask } from '@/canvas/tools/mask'
@@ -58,7 +61,7 @@ export class InsertPaste extends CanvasLoad {
       y: y + (worldHeight / 2 - FIRST_TEXT.y) * scaled,
     }
     const options = { target: null, type: 'create', globalPoint, willRecord: true, selection: 'all' }
-    canvas.updateSubEditMode(SUB_EDIT_MODE.TEXT_EDIT, options)
+    canvas.modes.updateSubEditMode(SUB_EDIT_MODE.TEXT_EDIT, options)
   }
 
   private async insertShape(name: string, url: string, options: InsertOptions): Promise<DisplayJSON[]> {
@@ -102,7 +105,7 @@ export class InsertPaste extends CanvasLoad {
       tellLeftOut([...(data.leftOut ?? []), ...leftOut])
     }
     const resource = { ...data, width, height, parseColor }
-    return canvas.loadResToViewport(name, resource, { beforePlace, ...placement, width, height })
+    return loadResToViewport(canvas, name, resource, { beforePlace, ...placement, width, height })
   }
 
   loadResToCanvas({ file, ...options }: InsertOptions & { file: File | string }): Promise<DisplayJSON[]> {
@@ -112,23 +115,23 @@ export class InsertPaste extends CanvasLoad {
   /** The new picture takes the place of the old one, in one step. */
   async replaceImage(id: string, file: File | string): Promise<string> {
     const canvas = this.requireCanvas()
-    const [old] = canvas.getInteractiveElements({ ids: [id] })
+    const [old] = canvas.elements.find({ ids: [id] })
     if (!old) return ''
     let placed: DisplayJSON | undefined
     try {
       const { x, y, width, height } = canvas.viewport.getGroupBounds([old], true)
-      const { angle, zOrder } = canvas.getDisplayJSON(old)
+      const { angle, zOrder } = old.toJSON(canvas.viewport)
       const { name, data } = await loadResource(file)
-      ;[placed] = await canvas.loadResToViewport(name, { ...data }, { needRecord: false })
+      ;[placed] = await loadResToViewport(canvas, name, { ...data }, { needRecord: false })
       const query = { displayObjectsQuery: [placed.id], needRecordOperationLog: false }
-      canvas.updateDisplayObjectsAttributes({ lockRatio: false }, query)
-      canvas.updateDisplayObjectsAttributes({ x, y, width, height, angle, zOrder, lockRatio: true }, query)
-      canvas.removeElements([id], false)
-      canvas.recordOperationLog(...canvas.getInteractiveElements({ ids: [placed.id] }))
+      updateDisplayObjectsAttributes(canvas, { lockRatio: false }, query)
+      updateDisplayObjectsAttributes(canvas, { x, y, width, height, angle, zOrder, lockRatio: true }, query)
+      canvas.page.remove([id])
+      canvas.history.record(...canvas.elements.find({ ids: [placed.id] }))
       return placed.id
     } catch (error) {
       appLogger.error('a picture was not replaced', error)
-      if (placed) canvas.removeElements([placed.id], false)
+      if (placed) canvas.page.remove([placed.id])
       return ''
     }
   }
@@ -139,8 +142,8 @@ export class InsertPaste extends CanvasLoad {
   copy(toClipboard = false): DisplayJSON[] {
     const canvas = this.currentCanvas
     if (!canvas) return []
-    if (canvas.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT) {
-      dClipBoard.copyContent(canvas.onCopy() ?? '')
+    if (canvas.modes.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT) {
+      dClipBoard.copyContent(canvas.modes.curSubEditMode?.onCopy?.() ?? '')
       return []
     }
     const data = this.exportSelectedJSON()
@@ -150,8 +153,8 @@ export class InsertPaste extends CanvasLoad {
 
   cut(): void {
     const canvas = this.requireCanvas()
-    if (canvas.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT)
-      return dClipBoard.copyContent(canvas.onCut() ?? '')
+    if (canvas.modes.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT)
+      return dClipBoard.copyContent(canvas.modes.curSubEditMode?.onCut?.() ?? '')
     this.copy(true)
     this.deleteSelectedElement()
   }
@@ -162,8 +165,8 @@ export class InsertPaste extends CanvasLoad {
       canvasId: this.currentId,
       projectId: services.projectStore.getCurrentTempLmrFileId(),
       data,
-      groupTags: [...canvas.selectedGroupTags],
-      pasteGroupMap: canvas.getPasteGroupMap(),
+      groupTags: [...canvas.selection.groupTags],
+      pasteGroupMap: canvas.selection.groupRecords(),
     }
   }
 
@@ -171,14 +174,15 @@ export class InsertPaste extends CanvasLoad {
   async paste(point?: Point): Promise<void> {
     const canvas = this.requireCanvas()
     const clipboard = await dClipBoard.pasteContent()
-    const at = point && canvas.clientPointToViewportPoint(point)
+    const at = point && clientPointToViewportPoint(canvas, point)
     if (clipboard.type === 'json' && clipboard.content) this.pasteElements(clipboard.content, at)
     if (clipboard.type === 'image') await this.insertFile(clipboard.content)
     if (clipboard.type === 'text') {
-      if (canvas.modeManager.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT) return canvas.onPaste(clipboard.content)
+      if (canvas.modes.curSubEditModeName === SUB_EDIT_MODE.TEXT_EDIT)
+        return canvas.modes.curSubEditMode?.onPaste?.(clipboard.content)
       const text = { text: clipboard.content, style: { ...DEFAULT_TEXT_STYLE } }
       await services.fonts.preloadTextGlyphs(text)
-      canvas.addTextToViewport(at ? { offsetX: at.x, offsetY: at.y } : {}, { type: DISPLAY_TYPE.TEXT, ...text })
+      addTextToViewport(canvas, at ? { offsetX: at.x, offsetY: at.y } : {}, { type: DISPLAY_TYPE.TEXT, ...text })
     }
   }
 
@@ -210,7 +214,7 @@ export class InsertPaste extends CanvasLoad {
     const source = isDuplicate || this.selectLength ? 'elementClick' : 'noElementClick'
     const name = [...new Set(data.map(({ type }) => type))]
     sensorsTrack(EventNames.buttonClick, { elementId: 'paste', source, pasteSource, name })
-    this.requireCanvas().importCopyPasteData(data, { groupTags, pasteGroupMap })
+    importCopyPasteData(this.requireCanvas(), data, { groupTags, pasteGroupMap })
   }
 
   // Masks
@@ -219,7 +223,7 @@ export class InsertPaste extends CanvasLoad {
     const canvas = this.requireCanvas()
     if (operation === BitMaskOpt.CREATE || operation === BitMaskOpt.MODIFY) editSelectedMask(canvas)
     if (operation === BitMaskOpt.RELEASE) releaseSelectedMask(canvas)
-    if (operation === BitMaskOpt.FINISH) canvas.updateSubEditMode(null)
+    if (operation === BitMaskOpt.FINISH) canvas.modes.updateSubEditMode(null)
   }
 }
 

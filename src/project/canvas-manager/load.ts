@@ -4,9 +4,11 @@ import { readAsDataUrl } from '@/common/data-url'
 import { newId } from '@/common/ids'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { updateDisplayConfig } from '@/canvas/core/actions/attributes'
+import { importDisplayJSON } from '@/canvas/core/actions/import'
 import { EDIT_MODE } from '@/canvas/core/constants'
 import type { DCanvas } from '@/canvas/core/d-canvas'
-import type { PageShots } from '@/canvas/core/shots'
+import { getPageShots, type PageShots } from '@/canvas/core/export/shots'
 import { isGroupTag } from '@/canvas/scene/display/types'
 import type { TextPaths } from '@/canvas/scene/fonts/missing-fonts'
 import { loadImg } from '@/canvas/scene/image/load'
@@ -52,7 +54,7 @@ export class CanvasLoad extends SelectionLayers {
 
   showProject(element?: HTMLElement, data?: LoadData, converted?: TextPaths[]): void {
     this.clearCoverTimer()
-    this.currentCanvas?.finishCurMode()
+    this.currentCanvas?.modes.finishCurMode()
     this.keepHistory()
     this.version = data?.version
     const canvas = this.currentCanvas ?? createCanvas(element)
@@ -60,7 +62,7 @@ export class CanvasLoad extends SelectionLayers {
     if (data) this.loadCanvasDataList(data.canvasDataList)
     else this.canvasDataListRef.value = [page]
     this.showPage(canvas, page, converted)
-    canvas.setViewportToFit()
+    canvas.viewport.fitToScreen()
     this.idMapping = data?.idMapping ?? new Map()
     this.cnvIdentities = this.cvnMsgList()
   }
@@ -79,7 +81,7 @@ export class CanvasLoad extends SelectionLayers {
       const page = this.getCanvasDataById(id)
       const canvas = this.currentCanvas
       if (id === this.currentId || !page || !canvas) return this.currentId
-      canvas.finishCurMode()
+      canvas.modes.finishCurMode()
       this.clearCoverTimer()
       this.noticeCanvasCover()
       const converted = await this.checkFonts([page], id, this.version)
@@ -105,13 +107,15 @@ export class CanvasLoad extends SelectionLayers {
   private showPage(canvas: DCanvas, page: CanvasPageData, converted?: TextPaths[]): void {
     const { id, displays, layerData, groupData, currentLayer = DEFAULT_LAYER_COLOR } = page
     this.upDataSelectEle()
-    canvas.updateEditMode(EDIT_MODE.SELECT)
-    canvas.clearSelected()
-    canvas.removeElements('all', false, false)
-    canvas.layerMap = {}
-    canvas.groupMap = {}
-    canvas.layerNamesRecord = Object.fromEntries(Object.entries(layerData ?? {}).map(([key, { name }]) => [key, name]))
-    canvas.updateDisplayConfig({
+    canvas.modes.updateEditMode(EDIT_MODE.SELECT)
+    canvas.selection.clear()
+    canvas.page.remove('all', false)
+    canvas.elements.layers = {}
+    canvas.elements.groups = {}
+    canvas.elements.layerNames = Object.fromEntries(
+      Object.entries(layerData ?? {}).map(([key, { name }]) => [key, name]),
+    )
+    updateDisplayConfig(canvas, {
       originLayerData: structuredClone(layerData ?? {}),
       groupData: structuredClone(groupData ?? {}),
       layerColor: currentLayer,
@@ -122,9 +126,9 @@ export class CanvasLoad extends SelectionLayers {
     this.projectCover = undefined
     const stack = this.getOperationStack(id)
     const isKnown = !!stack.initOperation
-    canvas.operationStack = stack
+    canvas.history.stack = stack
     if (displays?.length)
-      canvas.importDisplayJSON(displays, {
+      importDisplayJSON(canvas, displays, {
         createNewID: false,
         needRecord: false,
         autoSelected: false,
@@ -135,7 +139,7 @@ export class CanvasLoad extends SelectionLayers {
     // From now on the canvas has them: once is enough.
     page.displays = []
     if (converted) this.replaceTexts(canvas, id, converted)
-    if (!isKnown) canvas.updateInitLog()
+    if (!isKnown) canvas.history.begin()
     this.setCanvas(canvas, id)
     this.currentId = id
     this.handleLayerRecord()
@@ -147,8 +151,8 @@ export class CanvasLoad extends SelectionLayers {
       if (canvasId !== pageId) continue
       const tag = paths.find(({ groupTag }) => isGroupTag(groupTag))?.groupTag ?? 'g-temp'
       for (const path of paths) if (!isGroupTag(path.groupTag)) path.groupTag = tag
-      canvas.removeElements([text.id], false, false)
-      canvas.importDisplayJSON(paths, {
+      canvas.page.remove([text.id], false)
+      importDisplayJSON(canvas, paths, {
         needRecord: false,
         autoSelected: false,
         createNewGroupTag: tag === 'g-temp',
@@ -183,7 +187,7 @@ export class CanvasLoad extends SelectionLayers {
   }
 
   stopCanvas(): void {
-    this.currentCanvas?.stop()
+    this.currentCanvas?.app.stop()
   }
 
   // Pictures of the pages
@@ -210,7 +214,7 @@ export class CanvasLoad extends SelectionLayers {
   private lastCover = Promise.resolve()
 
   private drawPage(canvas: DCanvas): Promise<PageShots> {
-    const shots = canvas.getPageShots(COVER_SCALE)
+    const shots = getPageShots(canvas, COVER_SCALE)
     this.projectCover = shots.then(({ content }) => packPicture(content))
     // Whoever needs it hears of it.
     this.projectCover.catch(noop)

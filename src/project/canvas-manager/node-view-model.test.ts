@@ -38,7 +38,7 @@ test('the tools show what the selected nodes have in common, and open only what 
 test('without a selection there is nothing to open, and the pen begins all the same', () => {
   const tools = new NodeViewModel()
   const updateEditMode = vi.fn()
-  dCanvasManager.setCanvas({ selected: [], updateEditMode } as unknown as DCanvas, '')
+  dCanvasManager.setCanvas({ selection: { displays: [] }, modes: { updateEditMode } } as unknown as DCanvas, '')
   expect(() => tools.sendEvent(new EnterVecEditorEvent())).toThrow('must select a display object')
   expect(tools.uiState.isAddMode).toBe(false)
   tools.sendEvent(new EnterVecEditorEvent(true))

@@ -13,6 +13,7 @@ import { toFixedNumber } from '@/common/numbers'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { services } from '@/app/services'
 import { BaseViewModel } from '@/app/view-model/base-view-model'
+import { align } from '@/canvas/core/actions/transform'
 import { dCanvasManager } from './canvas-manager'
 
 const WITH_NODES: readonly string[] = ['LINE', 'RECT', 'CIRCLE', 'POLYGON', 'PATH']
@@ -60,12 +61,15 @@ export class NodeViewModel extends BaseViewModel<State> {
     this.registerEventHandler(DeleteNodeEvent, () => dCanvasManager.deleteSelectedElement())
     this.registerEventHandler(ChangeNodeTypeEvent, ({ type }) => {
       sensorsTrack(EventNames.buttonClick, { elementId: BUTTONS[type] })
-      dCanvasManager.currentCanvas?.updateAnchorType(type)
+      dCanvasManager.currentCanvas?.modes.curSubEditMode?.curPlugin?.updateAnchorType?.(type)
     })
-    this.registerEventHandler(ChangeNodeAlignEvent, ({ type }) => dCanvasManager.currentCanvas?.align(type))
+    this.registerEventHandler(ChangeNodeAlignEvent, ({ type }) => align(dCanvasManager.requireCanvas(), type))
     this.registerEventHandler(CutToolEvent, ({ cut }) => {
       sensorsTrack(EventNames.buttonClick, { elementId: cut ? ButtonNames.scissor : ButtonNames.cuttingCompleted })
-      dCanvasManager.currentCanvas?.toggleVectorEditorTool({ name: 'Cutting', args: { available: cut } })
+      dCanvasManager.currentCanvas?.modes.curSubEditMode?.curPlugin?.toggleVectorEditorTool?.({
+        name: 'Cutting',
+        args: { available: cut },
+      })
       this.updateState({ isCutting: cut })
     })
   }
@@ -85,7 +89,7 @@ export class NodeViewModel extends BaseViewModel<State> {
       selectedNum: items.length,
       enable: items.length === 1 && WITH_NODES.includes(groupJSON?.type),
       // Steps back and forth open and close the editor too.
-      isCutting: !!dCanvasManager.currentCanvas?.modeManager.curSubEditMode?.curPlugin?.isCutting,
+      isCutting: !!dCanvasManager.currentCanvas?.modes.curSubEditMode?.curPlugin?.isCutting,
     }
     const changes = Object.entries(next).filter(([key, value]) => !isEqual(value, this._uiState[key as keyof State]))
     this.updateState(Object.fromEntries(changes))

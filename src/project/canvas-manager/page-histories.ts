@@ -15,7 +15,7 @@ export class PageHistories extends CanvasPages {
   }
 
   protected keepHistory(): void {
-    if (this.currentCanvas && this.currentId) this.stacks.set(this.currentId, this.currentCanvas.operationStack)
+    if (this.currentCanvas && this.currentId) this.stacks.set(this.currentId, this.currentCanvas.history.stack)
   }
 
   projectChange(projectId: string): void {
@@ -42,7 +42,7 @@ export class PageHistories extends CanvasPages {
     for (const pageId of this.projects.get(projectId) ?? []) this.dropPage(pageId)
     this.projects.delete(projectId)
     const canvas = this.currentCanvas
-    if (canvas && !services.projectStore.currentTempLmr) canvas.operationStack = new OperationStack()
+    if (canvas && !services.projectStore.currentTempLmr) canvas.history.stack = new OperationStack()
   }
 
   /** Page ids of the open projects besides one. */

@@ -1,5 +1,7 @@
 import { computed, ref, shallowReactive, shallowRef, triggerRef } from 'vue'
 import { newId } from '@/common/ids'
+import { updateLockAspectRatio } from '@/canvas/core/actions/attributes'
+import { removeSelected } from '@/canvas/core/actions/remove'
 import { CANVAS_EVENT, EDIT_MODE } from '@/canvas/core/constants'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import type { DisplayJSON } from '@/canvas/scene/display/types'
@@ -78,7 +80,7 @@ export class CanvasPages {
     this.canvasMap.set(id, canvas)
   }
 
-  protected requireCanvas(): DCanvas {
+  requireCanvas(): DCanvas {
     const canvas = this.currentCanvas
     if (!canvas) throw new Error(NO_CANVAS)
     return canvas
@@ -155,13 +157,13 @@ export class CanvasPages {
   private get shownContent(): Partial<CanvasPageData> {
     const canvas = this.currentCanvas
     if (!canvas) return {}
-    const records = canvas.getMultiDisplayJSON('all', { texture: true })
-    const displays = canvas.modeManager.curSubEditMode?.completeRecords?.(records) ?? records
+    const records = canvas.page.toJSON('all', { texture: true })
+    const displays = canvas.modes.curSubEditMode?.completeRecords?.(records) ?? records
     return {
       displays: displays.sort((a, b) => b.zOrder - a.zOrder),
-      layerData: structuredClone(canvas.layerMap),
-      currentLayer: canvas.configManager.displayConfig.layerColor ?? DEFAULT_LAYER_COLOR,
-      groupData: structuredClone(canvas.groupMap),
+      layerData: structuredClone(canvas.elements.layers),
+      currentLayer: canvas.defaults.displayConfig.layerColor ?? DEFAULT_LAYER_COLOR,
+      groupData: structuredClone(canvas.elements.groups),
     }
   }
 
@@ -178,53 +180,49 @@ export class CanvasPages {
   // What the canvas does itself
 
   undo(): void {
-    this.currentCanvas?.undo()
+    this.currentCanvas?.history.undo()
   }
 
   redo(): void {
-    this.currentCanvas?.redo()
+    this.currentCanvas?.history.redo()
   }
 
   deleteSelectedElement(): void {
-    this.currentCanvas?.removeSelected()
+    removeSelected(this.requireCanvas())
   }
 
   lockElement(): void {
-    this.currentCanvas?.updateLockAspectRatio()
+    updateLockAspectRatio(this.requireCanvas())
   }
 
   clearAllElement(): void {
-    this.currentCanvas?.removeElements('all', false, false)
+    this.currentCanvas?.page.remove('all', false)
   }
 
   clearCanvasSelected(): void {
-    this.currentCanvas?.clearSelected()
+    this.currentCanvas?.selection.clear()
   }
 
   finishCurMode(): void {
-    this.currentCanvas?.finishCurMode()
+    this.currentCanvas?.modes.finishCurMode()
   }
 
   exportSelectedJSON(texture = true): DisplayJSON[] {
-    return this.currentCanvas?.exportSelectedJSON({ texture }) ?? []
+    return this.currentCanvas?.page.toJSON('selected', { texture }) ?? []
   }
 
   exportCanvasJSON(texture = true): DisplayJSON[] {
-    return this.currentCanvas?.getMultiDisplayJSON('all', { texture }) ?? []
+    return this.currentCanvas?.page.toJSON('all', { texture }) ?? []
   }
 
   isSelectMode(): boolean {
-    const { curMode, curSubEditMode } = this.currentCanvas?.modeManager ?? {}
+    const { curMode, curSubEditMode } = this.currentCanvas?.modes ?? {}
     return curMode === EDIT_MODE.SELECT && !curSubEditMode
   }
 
   /** In steps that grow with the scale. */
   zoom(isCloser: boolean): void {
-    const canvas = this.currentCanvas
-    if (!canvas) return
-    const { viewportScaled: scale } = canvas
-    const step = scale > 10 || (scale === 10 && isCloser) ? 2 : 0.25
-    canvas.setZoom(isCloser ? scale + step : scale - step)
+    this.currentCanvas?.viewport.zoomStep(isCloser)
   }
 
   canvasEventOn(event: string, listener: (...args: any[]) => void, isOnce = false): void {
@@ -237,10 +235,10 @@ export class CanvasPages {
   }
 
   selectSpecDisplays(ids: string[]): void {
-    this.currentCanvas?.selectSpecDisplays(ids)
+    this.currentCanvas?.selection.setIds(ids)
   }
 
   unRegisterPluginByType(type: string): void {
-    this.currentCanvas?.unRegisterPluginByType(type)
+    this.currentCanvas?.plugins.unregisterType(type)
   }
 }

@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { isEqual } from 'es-toolkit'
+import { updateDisplayConfig, updateDisplayObjectsAttributes } from '@/canvas/core/actions/attributes'
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/core/constants'
 import type { LayerMap } from '@/canvas/core/z-order'
 import type { DisplayJSON } from '@/canvas/scene/display/types'
@@ -61,12 +62,12 @@ export class SelectionLayers extends PanelStates {
   }
   set isMultiSelectMode(isOn: boolean) {
     this.isMultiSelect.value = isOn
-    if (this.currentCanvas) this.currentCanvas.isMultiSelectMode = isOn
+    if (this.currentCanvas) this.currentCanvas.selection.isMulti = isOn
   }
 
   /** How much of an edited text is selected. */
   textEditorSelectType(): TextSelectType {
-    const { curSubEditMode } = this.currentCanvas?.modeManager ?? {}
+    const { curSubEditMode } = this.currentCanvas?.modes ?? {}
     if (curSubEditMode?.name !== SUB_EDIT_MODE.TEXT_EDIT) return TextSelectType.empty
     const { start = 0, end = 0 } = curSubEditMode.curPlugin?.selection ?? {}
     if (start === end) return TextSelectType.empty
@@ -77,10 +78,10 @@ export class SelectionLayers extends PanelStates {
   /** Opens the selected path, or begins a new one. */
   enterVecEditor(isPen = false): void {
     const canvas = this.requireCanvas()
-    const [display] = canvas.selected
-    if (isPen) return canvas.updateEditMode(EDIT_MODE.PEN)
+    const [display] = canvas.selection.displays
+    if (isPen) return canvas.modes.updateEditMode(EDIT_MODE.PEN)
     if (!display) throw new Error('must select a display object to enter vector editor')
-    canvas.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { display: display.id })
+    canvas.modes.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { display: display.id })
   }
 
   // Layers
@@ -93,20 +94,20 @@ export class SelectionLayers extends PanelStates {
   }
 
   handleLayerRecord(): void {
-    const layers = Object.entries(this.currentCanvas?.layerMap ?? {})
+    const layers = Object.entries(this.currentCanvas?.elements.layers ?? {})
     this.bridgeTreeData = layers
       .map(([key, { name, order, visible }]) => ({ key, label: name, order, visible }))
       .sort((a, b) => b.order - a.order)
   }
 
   getLayerOrder(): string[] {
-    const { layerMap = {} } = this.currentCanvas ?? {}
-    return Object.keys(layerMap).sort((a, b) => layerMap[a].order - layerMap[b].order)
+    const layers = this.currentCanvas?.elements.layers ?? {}
+    return Object.keys(layers).sort((a, b) => layers[a].order - layers[b].order)
   }
 
   moveEleToLayer(key: string): void {
     const attributes = { layerTag: key, layerColor: key }
-    this.currentCanvas?.updateDisplayObjectsAttributes(attributes, { displayObjectsQuery: 'selected' })
+    updateDisplayObjectsAttributes(this.requireCanvas(), attributes, { displayObjectsQuery: 'selected' })
     this.handleLayerRecord()
   }
 
@@ -130,20 +131,20 @@ export class SelectionLayers extends PanelStates {
   }
 
   hideShowLayer(key: string, visible: boolean): void {
-    const members = this.currentCanvas?.getInteractiveElements().filter(({ layerTag }) => layerTag === key) ?? []
+    const members = this.currentCanvas?.elements.find().filter(({ layerTag }) => layerTag === key) ?? []
     const change = { layerAttributes: { layerTag: key, visible } }
-    this.currentCanvas?.updateDisplayObjectsAttributes(change, { displayObjectsQuery: members })
+    updateDisplayObjectsAttributes(this.requireCanvas(), change, { displayObjectsQuery: members })
     this.handleLayerRecord()
   }
 
   private changeLayers(layerAttributes: { layerTag?: string; name?: string; orderData?: LayerMap }): void {
-    this.currentCanvas?.updateDisplayObjectsAttributes({ layerAttributes }, { displayObjectsQuery: [] })
+    updateDisplayObjectsAttributes(this.requireCanvas(), { layerAttributes }, { displayObjectsQuery: [] })
     this.handleLayerRecord()
   }
 
   /** New elements go to this layer. */
   currentLayerUpdate(key: string): void {
-    this.currentCanvas?.updateDisplayConfig({ layerColor: key, layerTag: key, updateCanvasDisplay: false })
+    updateDisplayConfig(this.requireCanvas(), { layerColor: key, layerTag: key, updateCanvasDisplay: false })
   }
 
   currentLayerChildKeys(key: string): string[] {

@@ -1,16 +1,20 @@
+import { updateDisplayConfig, updateElements, updateSelectedAttributes } from '@/canvas/core/actions/attributes'
 import type { CanvasDisplayConfig } from '@/canvas/core/display-config'
 import type { CanvasPages } from './pages'
 
 /** What the processing data asks of the canvas. */
 export const createShownPages = (pages: CanvasPages) => ({
-  elementIds: (): string[] => pages.currentCanvas?.getInteractiveElements().map(({ id }) => id) ?? [],
+  elementIds: (): string[] => pages.currentCanvas?.elements.find().map(({ id }) => id) ?? [],
   setDefaults(pageId: string, config: CanvasDisplayConfig): void {
-    pages.getCanvas(pageId)?.updateDisplayConfig({ ...config, updateCanvasDisplay: false })
+    const canvas = pages.getCanvas(pageId)
+    if (canvas) updateDisplayConfig(canvas, { ...config, updateCanvasDisplay: false })
   },
   updateElements(changes: { id: string; config: object }[], pageId?: string): void {
-    pages.getCanvas(pageId)?.updateMultiDisplayConfig(changes)
+    const canvas = pages.getCanvas(pageId)
+    if (canvas) updateElements(canvas, changes)
   },
   updateSelected(config: object): void {
-    pages.currentCanvas?.updateSelectedAttributes(config)
+    const canvas = pages.currentCanvas
+    if (canvas) updateSelectedAttributes(canvas, config)
   },
 })

@@ -1,16 +1,78 @@
 import { reportFault } from '@/common/faults'
+import { getMatrixRelativeTo, type Matrix2D } from '@/geometry'
 import type { Display } from '../../scene/display/display'
 import { isGroupTag, type DisplayAttributes, type DisplayJSON } from '../../scene/display/types'
 import { applyDisplayJSON } from '../../scene/json/apply'
-import { CanvasBatch } from '../batch'
-import { CANVAS_EVENT, CONTAINER_TYPE, EDIT_MODE, isPartsMode } from '../constants'
-import { byZOrder } from '../z-order'
-import type { OperationLogEntry } from './log'
+import {
+  CANVAS_EVENT,
+  CONTAINER_TYPE,
+  EDIT_MODE,
+  isPartsMode,
+  UNDO_HISTORY_EVENT,
+  type EditMode,
+  type SubEditModeName,
+} from '../constants'
+import type { CanvasElements } from '../elements'
+import type { ModeManager } from '../modes'
+import type { CanvasPage } from '../page'
+import type { Emit } from '../plugins/plugins'
+import type { CanvasTransformer } from '../transformer/transformer'
+import type { CanvasViewport } from '../viewport/viewport'
+import { byZOrder, type GroupMap, type LayerMap } from '../z-order'
+import { OperationStack } from './operation-stack'
 
-type Updated = Display & { updateData?(record: DisplayAttributes, isRedo: boolean): void }
+type Hook = (stack: unknown, entry: OperationLogEntry) => { skipRedraw?: boolean } | void
 
-/** Brings the page back to any state that was recorded. */
-export class CanvasHistory extends CanvasBatch {
+/** The state of a page after one step; only what the step touched is written out. */
+export interface OperationLogEntry {
+  /** Every display that there is. */
+  allIDs?: Set<string>
+  /** Those that the step changed, added or removed. */
+  curIDs?: Set<string>
+  curAttributes?: Map<string, DisplayAttributes>
+  layerData?: LayerMap
+  groupData?: GroupMap
+  zOrderImage?: Record<string, number>
+  mode?: EditMode
+  subMode?: SubEditModeName
+  /** A step of a tool undoes itself. */
+  onUndo?: Hook
+  onRedo?: Hook
+  data?: Record<string, unknown>
+  [field: string]: unknown
+}
+
+export type DisplaySnapshot = Pick<OperationLogEntry, 'curIDs' | 'curAttributes'>
+
+/** Writes every change of the page down, and brings it back to any state that was recorded. */
+export class CanvasHistory {
+  private steps = new OperationStack<OperationLogEntry>()
+
+  constructor(
+    private readonly viewport: CanvasViewport,
+    private readonly elements: CanvasElements,
+    private readonly transformer: CanvasTransformer,
+    private readonly modes: ModeManager,
+    private readonly page: CanvasPage,
+    private readonly emit: Emit,
+  ) {
+    this.steps.on(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, this.tellCanDo)
+  }
+
+  private readonly tellCanDo = (canUndo: boolean, canRedo: boolean) =>
+    this.emit(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, canUndo, canRedo)
+
+  /** Each page has its own. */
+  get stack(): OperationStack<OperationLogEntry> {
+    return this.steps
+  }
+  set stack(stack: OperationStack<OperationLogEntry>) {
+    this.steps.off(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, this.tellCanDo)
+    this.steps = stack
+    stack.on(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, this.tellCanDo)
+    this.tellCanDo(this.canUndo, this.canRedo)
+  }
+
   undo(): void {
     this.goBack(false)
   }
@@ -20,7 +82,7 @@ export class CanvasHistory extends CanvasBatch {
   }
 
   private goBack(isRedo: boolean): void {
-    const { stack, modeManager } = this
+    const { stack, modes } = this
     if (!(isRedo ? this.canRedo : this.canUndo)) return
     const direction = isRedo ? 'redo' : 'undo'
     const step = (isRedo ? stack.redoStack[stack.redoStack.length - 1] : stack.top)!
@@ -32,10 +94,10 @@ export class CanvasHistory extends CanvasBatch {
     const hook = isRedo ? step.onRedo : step.onUndo
     const result = hook?.call(step, stack, step)
     const subMode = stack.top?.subMode
-    if (!hook && subMode !== modeManager.curSubEditModeName)
-      this.updateSubEditMode(subMode ?? null, step.data ?? { willRecord: false })
+    if (!hook && subMode !== modes.curSubEditModeName)
+      modes.updateSubEditMode(subMode ?? null, step.data ?? { willRecord: false })
     if (!result?.skipRedraw && step.curIDs) this.redraw(step.curIDs, isRedo)
-    modeManager.curSubEditMode?.[isRedo ? 'afterRedo' : 'afterUndo']?.(stack, step)
+    modes.curSubEditMode?.[isRedo ? 'afterRedo' : 'afterUndo']?.(stack, step)
     this.emit(CANVAS_EVENT.HISTORY_CHANG, direction, about)
   }
 
@@ -52,17 +114,17 @@ export class CanvasHistory extends CanvasBatch {
     return entry?.curAttributes?.get(id)
   }
 
-  redraw(changedIds: ReadonlySet<string>, isRedo: boolean): void {
+  private redraw(changedIds: ReadonlySet<string>, isRedo: boolean): void {
     const target = this.targetState
-    const present = this.presentDisplays
+    const present = this.elements.present
     if (!target) {
-      for (const display of present) this.removeElement(display)
-      this.updateEditMode(EDIT_MODE.SELECT)
-      this.curDisplayObject = undefined
-      this.layerMap = {}
-      return this.tellChange('all')
+      for (const display of present) this.page.drop(display)
+      this.modes.updateEditMode(EDIT_MODE.SELECT)
+      this.modes.drawing = undefined
+      this.elements.layers = {}
+      return this.transformer.tellChange('all')
     }
-    this.layerMap = structuredClone(target.layerData ?? {})
+    this.elements.layers = structuredClone(target.layerData ?? {})
     const missing = new Set(target.allIDs)
     const found = new Map<string, Display[]>()
     for (const display of present) {
@@ -71,8 +133,8 @@ export class CanvasHistory extends CanvasBatch {
         missing.delete(id)
         found.set(id, [...(found.get(id) ?? []), display])
       } else {
-        this.removeElement(display)
-        this.updateEditMode(EDIT_MODE.SELECT)
+        this.page.drop(display)
+        this.modes.updateEditMode(EDIT_MODE.SELECT)
       }
     }
     for (const id of changedIds) {
@@ -80,41 +142,109 @@ export class CanvasHistory extends CanvasBatch {
       if (same.length > 1) reportFault('find redundant elements', id)
       else if (same.length) this.restore(same[0], isRedo)
     }
-    const container = isPartsMode(this.modeManager.curSubEditModeName) ? CONTAINER_TYPE.TEMP_LAYER : undefined
+    const container = isPartsMode(this.modes.curSubEditModeName) ? CONTAINER_TYPE.TEMP_LAYER : undefined
     const records: DisplayJSON[] = []
     for (const id of missing) {
       const record = this.lookUp(id)
-      if (record) records.push({ ...record, isFill: this.elementsFillMap.get(id) ?? record.isFill } as DisplayJSON)
+      if (record) records.push({ ...record, isFill: this.page.fills.get(id) ?? record.isFill } as DisplayJSON)
       else reportFault('can not find attributes for', id)
     }
-    const created = this.addDisplayToContainerByJSON(records, false, false, container, [], true)
+    const created = this.page.addRecords(records, { renewGroups: false, container, ignoreUpdateZOrder: true })
     for (const display of created) {
       const matrixByViewport = this.lookUp(display.id)?.matrixByViewport
       if (matrixByViewport) applyDisplayJSON(display, { matrixByViewport }, this.viewport)
-      if (!display.isVaild()) this.removeElement(display)
+      if (!display.isVaild()) this.page.drop(display)
     }
     this.restoreOrder(target)
-    this.refreshDisplaysAttr(this.getInteractiveElements())
-    this.tellChange('all')
+    this.page.refresh(this.elements.find())
+    this.transformer.tellChange('all')
   }
 
   /** Fills are never undone. */
-  private restore(display: Updated, isRedo: boolean): void {
+  private restore(display: Display, isRedo: boolean): void {
     const record = this.lookUp(display.id)
     if (!record) return
     const { isFill: _fill, ...attributes } = record
     display.updateData?.(attributes, isRedo)
     applyDisplayJSON(display, attributes, this.viewport)
-    if (!display.isVaild()) this.removeElement(display)
+    if (!display.isVaild()) this.page.drop(display)
   }
 
   private restoreOrder({ zOrderImage = {}, groupData = {} }: OperationLogEntry): void {
-    this.zOrderImage = { ...zOrderImage }
-    this.groupMap = structuredClone(groupData)
-    for (const display of this.getInteractiveElements().sort(byZOrder)) {
+    this.elements.groups = structuredClone(groupData)
+    for (const display of this.elements.find().sort(byZOrder)) {
       display.zOrder = zOrderImage[display.id] ?? display.zOrder
-      const group = isGroupTag(display.groupTag) ? this.groupMap[display.groupTag] : undefined
+      const group = isGroupTag(display.groupTag) ? this.elements.groups[display.groupTag] : undefined
       if (group) group.zOrder = display.zOrder
     }
+  }
+
+  /** Displays as they are now, with their pictures and their place in the world. */
+  snapshot(displays: Iterable<Display>): DisplaySnapshot {
+    const curIDs = new Set<string>()
+    const curAttributes = new Map<string, DisplayAttributes>()
+    for (const display of displays) {
+      const matrixByViewport: Matrix2D = getMatrixRelativeTo(display, this.viewport)
+      curIDs.add(display.id)
+      curAttributes.set(display.id, { ...display.toJSON(this.viewport, { texture: true }), matrixByViewport })
+    }
+    return { curIDs, curAttributes }
+  }
+
+  record(...displays: Display[]): void {
+    this.recordWith(displays)
+  }
+
+  /** `push` false makes it the state from which the page begins. */
+  recordWith(displays: readonly Display[], props: Partial<OperationLogEntry> = {}, push = true): void {
+    const snapshot = this.snapshot(displays)
+    const allIDs = new Set([...this.elements.present.map(({ id }) => id), ...snapshot.curIDs!])
+    this.push({ ...snapshot, allIDs, ...props }, push)
+  }
+
+  push(entry: OperationLogEntry, push = true): void {
+    const { curMode: mode, curSubEditModeName: subMode } = this.modes
+    const complete: OperationLogEntry = {
+      layerData: structuredClone(this.elements.layers),
+      ...entry,
+      mode,
+      subMode: subMode ?? entry.subMode,
+      groupData: structuredClone(this.elements.groups),
+      zOrderImage: Object.fromEntries(this.elements.find().map(({ id, zOrder }) => [id, zOrder])),
+    }
+    if (!push) {
+      this.stack.initOperation = complete
+      return
+    }
+    this.stack.push(complete)
+    this.modes.curSubEditMode?.afterRecord?.()
+    this.emit(CANVAS_EVENT.STEP_RECORDED)
+  }
+
+  /** The page as it is now is where undoing ends. */
+  begin(): void {
+    this.recordWith(this.elements.find(), {}, false)
+  }
+
+  /** Displays that belong to the page from its beginning: what it began with stays known. */
+  addToBeginning(displays: readonly Display[]): void {
+    const initial = this.stack.initOperation
+    const { curIDs, curAttributes } = this.snapshot(displays)
+    this.push(
+      {
+        allIDs: new Set([...(initial?.allIDs ?? []), ...curIDs!]),
+        curIDs: new Set([...(initial?.curIDs ?? []), ...curIDs!]),
+        curAttributes: new Map([...(initial?.curAttributes ?? []), ...curAttributes!]),
+      },
+      false,
+    )
+  }
+
+  get canUndo(): boolean {
+    return this.stack.canUndo
+  }
+
+  get canRedo(): boolean {
+    return this.stack.canRedo
   }
 }

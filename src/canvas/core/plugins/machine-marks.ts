@@ -5,6 +5,7 @@ import { getCurrentUnitConfig, transformNumber } from '@/common/units'
 import { PathData } from '@/geometry'
 import { DrawingDisplay } from '../../scene/display/drawing'
 import type { Display } from '../../scene/display/display'
+import type { CanvasParts } from '../parts'
 import { CentralAxis } from '../viewport/central-axis'
 import { drawLabel, drawSign } from '../viewport/sign'
 import type { CanvasViewport } from '../viewport/viewport'
@@ -16,6 +17,20 @@ interface View {
   scaleTo?(scale: number): void
   resize?(width: number, height: number): void
   moveTo?(position: number): void
+}
+
+/** Shows what a machine shows besides the design. Its axis may be dragged. */
+export function showMarks(
+  { app, viewport, plugins }: Pick<CanvasParts, 'app' | 'viewport' | 'plugins'>,
+  marks: readonly CanvasMark[],
+  onAxisMove: (position: number) => void,
+): void {
+  let plugin = plugins.list.find((each) => each instanceof MachineMarks)
+  if (!plugin && marks.length) {
+    plugin = new MachineMarks(app.stage, viewport)
+    plugins.register(plugin)
+  }
+  plugin?.show(marks, onAxisMove)
 }
 
 /** A dragged axis stays the same one. */

@@ -43,7 +43,7 @@ import {
 /** A picture with its adjustments, and perhaps with a mask that shows only a part of it. */
 export class BitmapDisplay extends PictureDisplay {
   override type: DisplayType = DISPLAY_TYPE.BITMAP
-  readonly isFill = true
+  override readonly isFill = true
   private hoverColor = DEFAULT_DISPLAY_CONFIG.hoverColor
   private hoverView: Container | undefined
   private edges: number[] | undefined
@@ -177,7 +177,7 @@ export class BitmapDisplay extends PictureDisplay {
   }
 
   /** The exact extent on the screen. */
-  getRealBounds(): Bounds {
+  override getRealBounds(): Bounds {
     return this.getVisibleBounds(worldMatrix(this))
   }
 
@@ -186,12 +186,12 @@ export class BitmapDisplay extends PictureDisplay {
     return new PathData(options).rect(x, y, width, height)
   }
 
-  containsPoint(point: Point): boolean {
+  override containsPoint(point: Point): boolean {
     return boundsContainPoint(rectToBounds(this.visibleRect), point)
   }
 
   /** Transparent parts are not hit. */
-  hitTest(point: Point): boolean {
+  override hitTest(point: Point): boolean {
     const { picture } = this
     if (!picture || !this.containsPoint(point)) return false
     const { x, y } = this.resourceScale
@@ -201,7 +201,7 @@ export class BitmapDisplay extends PictureDisplay {
     return isPixelVisible(picture.source, column, row, this.getClip())
   }
 
-  highlightBound(color = this.hoverColor): void {
+  override highlightBound(color = this.hoverColor): void {
     this.reset()
     const { originWidth: width, originHeight: height } = this
     const frame = rectOutline(width, height).getContours()
@@ -217,7 +217,7 @@ export class BitmapDisplay extends PictureDisplay {
     this.addChild(this.hoverView)
   }
 
-  reset(): void {
+  override reset(): void {
     this.hoverView?.destroy({ children: true })
     this.hoverView = undefined
   }
@@ -234,7 +234,7 @@ export class BitmapDisplay extends PictureDisplay {
   }
 
   /** Large enough for all its pixels. */
-  cloneWithoutCompress(container: Container | null = this.parent): BitmapDisplay {
+  override cloneWithoutCompress(container: Container | null = this.parent): BitmapDisplay {
     const copy = this.createTwin({ mask: this.exportMaskJSON() }, container)
     copy.edges = this.edges
     const { originWidth, originHeight } = this

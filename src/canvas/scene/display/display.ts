@@ -7,6 +7,8 @@ import {
   matrixOfTransform,
   PathData,
   setTransformFromMatrix,
+  type Bounds,
+  type FillRule,
   type Matrix2D,
   type PathDataOptions,
   type Point,
@@ -44,6 +46,40 @@ const PLAIN_FIELDS = [
   'lockState',
   'resourceOrigin',
 ] as const
+
+/** What only some kinds of elements have. */
+export interface Display {
+  /** Its area is filled; with `enableFill` this is also shown. */
+  isFill?: boolean
+  enableFill?: boolean
+  fillRule?: FillRule
+  isCompoundPath?: boolean
+  /** Of a text. */
+  text?: string
+  config?: { lineColor?: number; fillColor?: number; hoverColor?: number }
+  /** A picture has arrived. */
+  loaded?: Promise<void>
+
+  highlightBound?(color?: number): void
+  /** Ends the highlight. */
+  reset?(): void
+  containsPoint?(point: Point): boolean
+  /** Whether a pixel of a picture is seen there. */
+  hitTest?(point: Point): boolean
+  /** The outline with its curves as lines; its box. */
+  getRealPoints?(container?: Container): Point[][]
+  getRealBounds?(): Bounds
+  cloneWithoutCompress?(container?: Container | null): Display
+  updatePath?(content: { dPath: string }): void
+
+  /** It follows a transformation itself: rectangles keep their corners round. */
+  transformUpdate?(): void
+  transformCommit?(): void
+  /** A text keeps its place when its style changes its size. */
+  applyTextAnchorFixup?(): void
+  /** Takes a recorded state. */
+  updateData?(record: DisplayAttributes, isRedo: boolean): void
+}
 
 /** An element of a design, or a container of elements. */
 export class Display extends ShapeContainer {

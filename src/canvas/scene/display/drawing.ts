@@ -27,7 +27,7 @@ interface Fill {
 
 /** A display on which plugins and tools draw by hand, in colours of their own. */
 export class DrawingDisplay extends Display {
-  fillRule: FillRule = FILL_RULE.NONZERO
+  override fillRule: FillRule = FILL_RULE.NONZERO
   /** All that is drawn, in the display's own space. */
   protected commands = NONE
   private flattened: Path | undefined
@@ -62,7 +62,7 @@ export class DrawingDisplay extends Display {
   }
 
   /** The point is in the display's own space. */
-  containsPoint({ x, y }: Point): boolean {
+  override containsPoint({ x, y }: Point): boolean {
     return this.shape.contains(x, y)
   }
 

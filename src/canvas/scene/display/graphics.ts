@@ -41,13 +41,13 @@ export function draggedSize(from: Point, to: Point, pointer?: DrawPointer): Size
 
 /** An element with one outline, drawn in its layer's colour and filled on request. */
 export class GraphicsDisplay extends DrawingDisplay {
-  readonly config: DisplayConfig
+  override readonly config: DisplayConfig
   /** The size in the display's own space. */
   originWidth = 0
   originHeight = 0
-  isFill = false
+  override isFill = false
   /** Whether fills may show at all. */
-  enableFill = GlobalCanvasConfig.getInstance().enableFill
+  override enableFill = GlobalCanvasConfig.getInstance().enableFill
 
   /** The outline's box: flattened curves would make it smaller. */
   readonly bounds = new RendererBounds(0, 0, 0, 0)
@@ -119,11 +119,11 @@ export class GraphicsDisplay extends DrawingDisplay {
     this.reset()
   }
 
-  highlightBound(color = this.config.hoverColor): void {
+  override highlightBound(color = this.config.hoverColor): void {
     this.changeColor({ ...this.getRenderColor(), lineColor: color })
   }
 
-  reset(): void {
+  override reset(): void {
     this.changeColor(this.getRenderColor())
   }
 
@@ -205,7 +205,7 @@ export class GraphicsDisplay extends DrawingDisplay {
   }
 
   /** The flattened contours, in the container's space if one is given. */
-  getRealPoints(container?: Container): Point[][] {
+  override getRealPoints(container?: Container): Point[][] {
     const matrix = container && getMatrixRelativeTo(this, container)
     return this.outline.getContours().map((contour) => {
       const points = combinePoints(matrix ? mapFlatPoints(matrix, contour, contour) : contour)
@@ -221,7 +221,7 @@ export class GraphicsDisplay extends DrawingDisplay {
   }
 
   /** The exact extent on the screen. */
-  getRealBounds(bounds: Bounds = emptyBounds()): Bounds {
+  override getRealBounds(bounds: Bounds = emptyBounds()): Bounds {
     return addBoundsToBounds(bounds, this.getVisibleBounds(worldMatrix(this)))
   }
 
@@ -230,7 +230,7 @@ export class GraphicsDisplay extends DrawingDisplay {
   }
 
   /** Settles what a running transformation has changed. */
-  transformUpdate(): void {
+  override transformUpdate(): void {
     this.refine()
   }
 

@@ -49,7 +49,7 @@ export class LineDisplay extends GraphicsDisplay {
   }
 
   /** Undoes the stretching of an axis along which the line has no extent. */
-  transformCommit(): void {
+  override transformCommit(): void {
     if (this.endPoint.x === 0) this.scale.x = 1
     if (this.endPoint.y === 0) this.scale.y = 1
   }

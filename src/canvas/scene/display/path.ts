@@ -42,8 +42,8 @@ export interface BakeOptions {
 /** A shape given by SVG path text. */
 export class PathDisplay extends GraphicsDisplay {
   override type: DisplayType = DISPLAY_TYPE.PATH
-  isCompoundPath = false
-  private text = ''
+  override isCompoundPath = false
+  private outlineText = ''
 
   constructor(record?: DisplayAttributes) {
     super()
@@ -55,18 +55,18 @@ export class PathDisplay extends GraphicsDisplay {
   }
 
   get dPath(): string {
-    return this.text
+    return this.outlineText
   }
 
   /** Malformed text throws and changes nothing. */
-  updatePath(content: PathContent, { matrix, fractionPrecision }: BakeOptions = {}): this {
-    const { dPath = this.text, fillRule = this.fillRule } = content
+  override updatePath(content: PathContent, { matrix, fractionPrecision }: BakeOptions = {}): this {
+    const { dPath = this.outlineText, fillRule = this.fillRule } = content
     const path = new PathData().addString(dPath)
     if (matrix) {
       path.transform(matrix, { fractionPrecision })
       this.setFromMatrix(chainMatrices(invertMatrix(matrix), matrixOfTransform(this)))
     }
-    this.text = matrix ? path.toString() : dPath
+    this.outlineText = matrix ? path.toString() : dPath
     this.fillRule = fillRule
     const contours = [...path.iterateContours()]
     if (contours.length > 0) {
@@ -102,7 +102,7 @@ export class PathDisplay extends GraphicsDisplay {
   override toJSON(container: Container, options?: DisplayJSONOptions): DisplayJSON {
     const record = super.toJSON(container, options)
     return Object.assign(record, {
-      dPath: this.text,
+      dPath: this.outlineText,
       fillRule: this.fillRule,
       graphicX: record.offsetX,
       graphicY: record.offsetY,
@@ -112,14 +112,14 @@ export class PathDisplay extends GraphicsDisplay {
 
   override parseJSON(record: DisplayAttributes): void {
     super.parseJSON(record)
-    const { dPath = this.text, fillRule = this.fillRule } = record
-    if (dPath !== this.text || fillRule !== this.fillRule) this.updatePath({ dPath, fillRule })
+    const { dPath = this.outlineText, fillRule = this.fillRule } = record
+    if (dPath !== this.outlineText || fillRule !== this.fillRule) this.updatePath({ dPath, fillRule })
   }
 
   override getSVGData(options?: SVGDataOptions): SVGData {
     const data = super.getSVGData(options)
     data.tag = 'path'
-    data.attrs.d = this.text
+    data.attrs.d = this.outlineText
     data.attrs['fill-rule'] = this.fillRule
     return data
   }

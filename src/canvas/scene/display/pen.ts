@@ -85,7 +85,7 @@ export class PenDisplay extends GraphicsDisplay {
   }
 
   /** Takes over the path of an older state. */
-  updateData({ points, isClosePath, controlPoints }: DisplayAttributes, isFinished = false): void {
+  override updateData({ points, isClosePath, controlPoints }: DisplayAttributes, isFinished = false): void {
     this.points = (points as Point[]) ?? this.points
     this.isClosePath = isClosePath ?? this.isClosePath
     this.controlPoints = controlPoints ?? this.controlPoints

@@ -36,7 +36,7 @@ export class PictureDisplay extends Display implements ImageAdjustments {
   originWidth = 0
   originHeight = 0
   /** Settled when there is a picture, or when it is known that there will be none. */
-  loaded: Promise<void> = Promise.resolve()
+  override loaded: Promise<void> = Promise.resolve()
 
   private readonly view = asOwnView(new Sprite(Texture.EMPTY))
   protected picture: AdjustedPicture | undefined

@@ -31,7 +31,7 @@ const PAINT_KEYS = ['isFill', 'lineColor', 'fillColor', 'layerTag', 'layerColor'
 export class TextDisplay extends GraphicsDisplay {
   override type: DisplayType = DISPLAY_TYPE.TEXT
   override isClosePath = true
-  text = DEFAULT_TEXT
+  override text = DEFAULT_TEXT
   style: TextStyle = completeTextStyle()
   /** What the text was drawn with: it can be drawn again without its font. */
   fontData: FontData | undefined
@@ -146,7 +146,7 @@ export class TextDisplay extends GraphicsDisplay {
   }
 
   /** Takes the font size from a new scale. */
-  transformCommit(): void {
+  override transformCommit(): void {
     this.style = { ...this.style, fontSize: BASE_FONT_SIZE * this.scale.y }
     this.updateMetrics()
   }
@@ -163,7 +163,7 @@ export class TextDisplay extends GraphicsDisplay {
   }
 
   /** Moves the text so that its left end, middle or right end is where it was before the last change. */
-  applyTextAnchorFixup(): void {
+  override applyTextAnchorFixup(): void {
     if (this.anchor === undefined) return
     const way = (this.anchor - this.anchorOffset) / this.metrics.fontScale
     const { a, b } = matrixOfTransform(this)

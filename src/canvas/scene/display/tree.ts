@@ -46,7 +46,7 @@ export interface ReparentOptions {
 }
 
 export function reparentKeepTransform(
-  display: Display & { transformCommit?(): void },
+  display: Display,
   container: Container,
   { keepTransform = true, insertNear = true, clearEmpty = true }: ReparentOptions = {},
 ): void {

@@ -11,7 +11,7 @@ export type ShapePlace = Pick<Display, 'groupTag' | 'zOrder'>
 /** The shape leaves the page: from now on it shows only what lies within it of the picture. */
 export function embedMask(canvas: DCanvas, picture: BitmapDisplay, shape: Display): void {
   setMask(picture, shape, getMatrixRelativeTo(picture, canvas.viewport), getMatrixRelativeTo(shape, canvas.viewport))
-  canvas.removeElements([shape])
+  canvas.page.remove([shape])
 }
 
 /** The picture gets a mask like the shape, whose place and the picture's own are given. */
@@ -32,14 +32,19 @@ export function releaseMask(canvas: DCanvas, picture: BitmapDisplay, place?: Sha
   if (!mask) return []
   const { groupTag, zOrder } = picture
   const own = place ?? { groupTag: isGroupTag(groupTag) ? groupTag : '', zOrder }
-  const isTaken = canvas.getInteractiveElements({ ids: [mask.id] }).length > 0
-  const record = { ...canvas.getDisplayJSON(mask), ...own } as DisplayJSON
+  const isTaken = canvas.elements.find({ ids: [mask.id] }).length > 0
+  const record = { ...mask.toJSON(canvas.viewport), ...own } as DisplayJSON
   const matrix = getMatrixRelativeTo(mask, canvas.viewport)
   picture.importMaskJSON(null)
-  const shapes = canvas.addDisplayToContainerByJSON([record], isTaken, false, undefined, [], true)
+  const shapes = canvas.page.addRecords([record], {
+    newIds: isTaken,
+    renewGroups: false,
+    container: undefined,
+    ignoreUpdateZOrder: true,
+  })
   for (const shape of shapes)
     shape.setFromMatrix(relativeMatrix(matrix, getMatrixRelativeTo(shape.parent!, canvas.viewport)))
-  canvas.refreshDisplayListZOrder()
-  canvas.refreshDisplaysAttr(shapes)
+  canvas.page.renumber()
+  canvas.page.refresh(shapes)
   return shapes
 }

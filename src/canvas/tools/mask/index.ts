@@ -6,21 +6,21 @@ import { MaskEditMode } from './mask-edit-mode'
 
 /** Lets the pictures of a canvas be cut to shapes. */
 export function registerMaskEditing(canvas: DCanvas): void {
-  canvas.modeManager.register(SUB_EDIT_MODE.BITMAP_MASK, { create: () => new MaskEditMode(canvas) })
+  canvas.modes.register(SUB_EDIT_MODE.BITMAP_MASK, { create: () => new MaskEditMode(canvas) })
 }
 
 /** Cuts the selected picture to the selected shape, or opens the mask that it has. */
 export function editSelectedMask(canvas: DCanvas): void {
-  const [picture, shape] = [...canvas.selected].sort((a, b) => Number(isPicture(b)) - Number(isPicture(a)))
-  canvas.updateSubEditMode(SUB_EDIT_MODE.BITMAP_MASK, { target: picture?.id, shape: shape?.id })
+  const [picture, shape] = [...canvas.selection.displays].sort((a, b) => Number(isPicture(b)) - Number(isPicture(a)))
+  canvas.modes.updateSubEditMode(SUB_EDIT_MODE.BITMAP_MASK, { target: picture?.id, shape: shape?.id })
 }
 
 export function releaseSelectedMask(canvas: DCanvas): void {
-  const picture = canvas.selected.find(isPicture)
+  const picture = canvas.selection.displays.find(isPicture)
   const shapes = picture ? releaseMask(canvas, picture) : []
   if (!picture || !shapes.length) return
-  canvas.executeSelect([])
-  canvas.recordOperationLog(picture, ...shapes)
+  canvas.selection.set([])
+  canvas.history.record(picture, ...shapes)
 }
 
 const isPicture = (display: unknown): display is BitmapDisplay => display instanceof BitmapDisplay

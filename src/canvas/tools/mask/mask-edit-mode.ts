@@ -7,6 +7,7 @@ import {
   setTransformFromMatrix,
   type Transform,
 } from '@/geometry'
+import { removeAsStep } from '../../core/actions/remove'
 import { asOwnView, createFill, createHairlines, type ShapeView } from '../../renderer'
 import { SUB_EDIT_MODE } from '../../core/constants'
 import { BitmapDisplay } from '../../scene/display/bitmap'
@@ -53,8 +54,8 @@ export class MaskEditMode extends PartsMode {
 
   startMode({ target = '', shape = '', part = newId(), place, willRecord = true }: StartOptions = {}): void {
     const { canvas } = this
-    const [picture] = canvas.getInteractiveElements({ ids: [target] })
-    const [found] = canvas.getInteractiveElements({ ids: [shape] })
+    const [picture] = canvas.elements.find({ ids: [target] })
+    const [found] = canvas.elements.find({ ids: [shape] })
     canvas.transformer.selected = []
     if (picture instanceof BitmapDisplay && found) {
       const { groupTag, zOrder } = found
@@ -62,16 +63,16 @@ export class MaskEditMode extends PartsMode {
       embedMask(canvas, picture, found)
     }
     const mask = picture && getMaskObject(picture)
-    if (!(picture instanceof BitmapDisplay) || !mask) return void canvas.updateSubEditMode(null)
+    if (!(picture instanceof BitmapDisplay) || !mask) return void canvas.modes.updateSubEditMode(null)
     const names = { target, part, shape: shape || this.freeName(mask) }
     this.editing = { ...names, place: place ?? null, picture, ...this.takeApart(picture, mask, names) }
-    if (willRecord) canvas.recordOperationLogWithProps([picture, ...this.selectScope], { data: this.stepData })
+    if (willRecord) canvas.history.recordWith([picture, ...this.selectScope], { data: this.stepData })
     this.open(picture, 0.05)
   }
 
   /** Copies of a picture have masks of the same name. */
   private freeName({ id }: Display): string {
-    return this.canvas.getInteractiveElements({ ids: [id] }).length ? newId() : id
+    return this.canvas.elements.find({ ids: [id] }).length ? newId() : id
   }
 
   private get stepData() {
@@ -161,25 +162,25 @@ export class MaskEditMode extends PartsMode {
     const { picture, place } = editing
     if (picture.destroyed || !willRecord) return
     const shapes = picture.isMaskOverlap ? [] : releaseMask(canvas, picture, place)
-    canvas.recordOperationLogWithProps([picture, ...shapes], { data })
-    if (autoSelected) canvas.executeSelect([picture])
+    canvas.history.recordWith([picture, ...shapes], { data })
+    if (autoSelected) canvas.selection.set([picture])
   }
 
   /** Without its mask the picture is whole; without the picture there is nothing to be cut. */
   removeSelected(): void {
     const { canvas, editing } = this
     const [whole] = this.selectScope
-    const { selected } = canvas
+    const { displays: selected } = canvas.selection
     if (!editing || !selected.length) return
     const { picture, shape } = editing
-    canvas.updateSubEditMode(null)
-    if (selected.includes(whole)) return canvas.removeElements([picture], true)
-    const released = canvas.getInteractiveElements({ ids: [shape] })
-    if (released.length) return canvas.removeElements(released, true)
+    canvas.modes.updateSubEditMode(null)
+    if (selected.includes(whole)) return removeAsStep(canvas, [picture])
+    const released = canvas.elements.find({ ids: [shape] })
+    if (released.length) return removeAsStep(canvas, released)
     picture.importMaskJSON(null)
-    canvas.recordOperationLog(picture)
+    canvas.history.record(picture)
     // It was selected as what the mask left of it.
-    canvas.executeSelect([picture])
+    canvas.selection.set([picture])
   }
 
   onDelete(): void {

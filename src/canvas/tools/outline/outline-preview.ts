@@ -13,7 +13,7 @@ export class OutlinePreview {
   show(dPath: string): void {
     this.drop()
     if (!dPath) return
-    const { fillColor, lineColor, layerColor, layerTag } = this.canvas.configManager.displayConfig
+    const { fillColor, lineColor, layerColor, layerTag } = this.canvas.defaults.displayConfig
     const attributes = { dPath, isFill: false, fillColor, lineColor, layerColor, layerTag }
     this.display = createDisplay(DISPLAY_TYPE.PATH, attributes as never) as Display | undefined
     if (!this.display) return
@@ -31,9 +31,9 @@ export class OutlinePreview {
     const { canvas, display } = this
     if (!display) return
     this.display = undefined
-    canvas.addToDisplayLayer(display, { autoSelected: false })
-    canvas.refreshDisplaysAttr([display])
-    canvas.executeSelect([display])
-    canvas.recordOperationLog(display)
+    canvas.page.add([display], { autoSelected: false })
+    canvas.page.refresh([display])
+    canvas.selection.set([display])
+    canvas.history.record(display)
   }
 }

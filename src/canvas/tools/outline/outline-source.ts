@@ -3,6 +3,7 @@ import { documentPath } from '@/workers/algorithms/trace-document'
 import type { BitmapOutlineData, OutlineData, VectorOutlineData } from '@/workers/clients/outline-clients'
 import { WorkerManager } from '@/workers/framework/worker-manager'
 import type { DCanvas } from '../../core/d-canvas'
+import { getDisplaysShot } from '../../core/export/shots'
 import type { Display } from '../../scene/display/display'
 import { DISPLAY_TYPE } from '../../scene/display/types'
 
@@ -34,8 +35,8 @@ export async function readOutlineSource(
 }
 
 async function readPictures(canvas: DCanvas, pictures: readonly Display[], distance: number) {
-  await Promise.all(pictures.map((picture) => (picture as { loaded?: Promise<void> }).loaded))
-  const shot = canvas.getDisplaysShot(pictures, { scaleNum: SHOT_SCALE })
+  await Promise.all(pictures.map(({ loaded }) => loaded))
+  const shot = getDisplaysShot(canvas, pictures, { scaleNum: SHOT_SCALE })
   if (!shot) return undefined
   const path = await traceVisible(shot.canvas)
   return {

@@ -55,7 +55,7 @@ export class TextCurveHandle implements CanvasPlugin {
   }
 
   onTransformerSelect(): void {
-    const { selected } = this.canvas
+    const { displays: selected } = this.canvas.selection
     const [only] = selected
     const target = selected.length === 1 && only instanceof TextDisplay ? only : undefined
     if (target === this.target) return
@@ -113,7 +113,7 @@ export class TextCurveHandle implements CanvasPlugin {
 
   private get isShown(): boolean {
     const { target, canvas, isPressed } = this
-    const { curMode, curSubEditMode } = canvas.modeManager
+    const { curMode, curSubEditMode } = canvas.modes
     const isFree = curMode === EDIT_MODE.SELECT && !curSubEditMode && (isPressed || canvas.transformer.visible)
     if (!target || target.destroyed || !target.enableTransform || !isFree) return false
     const { width, height } = canvas.transformer.groupBounds.innerBounds

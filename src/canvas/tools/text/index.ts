@@ -5,6 +5,6 @@ import { TextEditMode } from './text-edit-mode'
 
 /** Lets the texts of a canvas be written and bent. */
 export function registerTextEditing(canvas: DCanvas): void {
-  canvas.modeManager.register(SUB_EDIT_MODE.TEXT_EDIT, { create: () => new TextEditMode(canvas) })
-  canvas.registerPlugin(new TextCurveHandle(canvas))
+  canvas.modes.register(SUB_EDIT_MODE.TEXT_EDIT, { create: () => new TextEditMode(canvas) })
+  canvas.plugins.register(new TextCurveHandle(canvas))
 }

@@ -2,6 +2,7 @@ import type { Point } from '@/geometry'
 import { SUB_EDIT_MODE } from '../../core/constants'
 import type { DCanvas } from '../../core/d-canvas'
 import type { SubEditMode } from '../../core/modes'
+import { elementAt } from '../../core/pointer/picking'
 import { TextDisplay } from '../../scene/display/text'
 import { NEW_TEXT_STEP, TextEditor } from './text-editor'
 import type { TextSelection } from './text-field'
@@ -37,7 +38,7 @@ export class TextEditMode implements SubEditMode {
     canvas.transformer.selected = [target]
     const editor = new TextEditor(canvas, target, (at) => this.leave(at))
     this.curPlugin = editor
-    canvas.registerPlugin(editor)
+    canvas.plugins.register(editor)
     const index = globalPoint && !isNew ? editor.caretIndexAt(globalPoint) : target.text.length
     if (selection === 'all') editor.selectAll()
     else editor.selection = { start: index, end: index }
@@ -49,10 +50,10 @@ export class TextEditMode implements SubEditMode {
     if (!editor) return
     const { target, selection, isWaitingForGlyphs } = editor
     this.curPlugin = undefined
-    canvas.unRegisterPlugin(editor)
+    canvas.plugins.unregister(editor)
     if (target.destroyed) return
     const isKept = target.isVaild() || (isWaitingForGlyphs && target.text.trim() !== '')
-    if (!isKept) canvas.removeElements([target])
+    if (!isKept) canvas.page.remove([target])
     if (willRecord) this.record('EndTextEdit', target, selection)
   }
 
@@ -60,7 +61,7 @@ export class TextEditMode implements SubEditMode {
     const data = { willRecord: false, target: target.id, selection }
     const isGone = target.destroyed
     const changed = isGone ? { curIDs: new Set([target.id]) } : {}
-    this.canvas.recordOperationLogWithProps(isGone ? [] : [target], { cmd, data, ...changed })
+    this.canvas.history.recordWith(isGone ? [] : [target], { cmd, data, ...changed })
   }
 
   private createText(globalPoint: Point = { x: 0, y: 0 }): TextDisplay {
@@ -69,7 +70,7 @@ export class TextEditMode implements SubEditMode {
     const { x, y } = canvas.viewport.toWorld(globalPoint.x, globalPoint.y)
     const { bbox } = text.metrics
     text.position.set(x - bbox.minX * text.scale.x, y - bbox.minY * text.scale.y)
-    canvas.addDisplaysToLayer([text], { autoSelected: false })
+    canvas.page.add([text], { autoSelected: false })
     return text
   }
 
@@ -77,28 +78,28 @@ export class TextEditMode implements SubEditMode {
   private findText(target: StartOptions['target']): TextDisplay {
     if (target instanceof TextDisplay) return target
     const { canvas } = this
-    const steps = canvas.operationStack.undoStack as readonly Step[]
+    const steps = canvas.history.stack.undoStack as readonly Step[]
     const id = target ?? steps.findLast(({ data }) => data?.target)?.data?.target
-    const found = id && canvas.getInteractiveElements({ ids: [id] })[0]
+    const found = id && canvas.elements.find({ ids: [id] })[0]
     if (found instanceof TextDisplay) return found
     const text = new TextDisplay({ id, text: '' })
-    canvas.addDisplaysToLayer([text], { autoSelected: false })
+    canvas.page.add([text], { autoSelected: false })
     return text
   }
 
   private leave(at?: Point): void {
     const { canvas } = this
     const target = this.curPlugin?.target
-    canvas.updateSubEditMode(null)
-    const hit = at && canvas.getPenetrableElement({ point: at })
-    if (hit && hit !== target) canvas.selectSameGroup(hit)
+    canvas.modes.updateSubEditMode(null)
+    const hit = at && elementAt(canvas, at)
+    if (hit && hit !== target) canvas.selection.setUnit(hit)
   }
 
   // Steps back and forth
 
   afterUndo(stack: { top?: Step }): void {
     const editor = this.curPlugin
-    if (editor?.target.destroyed) this.canvas.updateSubEditMode(null)
+    if (editor?.target.destroyed) this.canvas.modes.updateSubEditMode(null)
     else editor?.restore(stack.top?.data?.selection)
   }
 

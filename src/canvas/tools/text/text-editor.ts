@@ -47,8 +47,8 @@ export class TextEditor implements CanvasPlugin {
       onInput: ({ isComposing }) => this.takeInput(isComposing),
       onSelect: () => this.refresh(),
       onLeave: () => onLeave(),
-      onUndo: () => canvas.undo(),
-      onRedo: () => canvas.redo(),
+      onUndo: () => canvas.history.undo(),
+      onRedo: () => canvas.history.redo(),
     })
   }
 
@@ -222,24 +222,24 @@ export class TextEditor implements CanvasPlugin {
         this.isWaitingForGlyphs = false
         if (isEqual(TextLayout.measureText({ ...style, text }), target.fontData)) return
         this.draw(text)
-        const { top, canRedo } = canvas.operationStack
-        if (!canRedo && top?.data?.target === target.id) Object.assign(top, canvas.snapshotDisplays([target]))
+        const { top, canRedo } = canvas.history.stack
+        if (!canRedo && top?.data?.target === target.id) Object.assign(top, canvas.history.snapshot([target]))
       })
   }
 
   /** Letters typed in one go are one step; so is a word that a Chinese or Japanese keyboard puts together. */
   private record(isComposing: boolean): void {
     const { canvas, target, selection } = this
-    const { top, canRedo } = canvas.operationStack
+    const { top, canRedo } = canvas.history.stack
     const now = performance.now()
     const data = { willRecord: false, target: target.id, selection }
     const isQuick = isComposing || now - this.lastInput < STEP_PAUSE
     const continues = top?.cmd === NEW_TEXT_STEP || (isQuick && top?.cmd === INPUT_STEP)
     this.lastInput = now
     if (continues && !canRedo && top.data?.target === target.id) {
-      Object.assign(top, canvas.snapshotDisplays([target]), { cmd: INPUT_STEP, data })
+      Object.assign(top, canvas.history.snapshot([target]), { cmd: INPUT_STEP, data })
       canvas.emit(CANVAS_EVENT.STEP_RECORDED)
-    } else canvas.recordOperationLogWithProps([target], { cmd: INPUT_STEP, data })
+    } else canvas.history.recordWith([target], { cmd: INPUT_STEP, data })
   }
 
   /** Shows what a step back or forth has left. */

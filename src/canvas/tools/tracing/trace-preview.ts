@@ -1,6 +1,8 @@
 import { Graphics, type Container } from 'pixi.js'
 import { createMatrix, getMatrixRelativeTo, PathData, type Matrix2D } from '@/geometry'
+import { createGroupByZOrder } from '../../core/actions/groups'
 import type { DCanvas } from '../../core/d-canvas'
+import { getDisplaysShot } from '../../core/export/shots'
 import type { BitmapDisplay } from '../../scene/display/bitmap'
 import type { Display } from '../../scene/display/display'
 import { DISPLAY_TYPE, type DisplayAttributes } from '../../scene/display/types'
@@ -59,7 +61,7 @@ export class TracePreview {
     await this.picture.loaded
     const { width, height } = this.canvas.viewport.getGroupBounds([this.picture], true)
     const scaleNum = Math.min(SHOT_SCALE, LONGEST_SIDE / Math.max(width, height))
-    const shot = this.canvas.getDisplaysShot([this.picture], { scaleNum })
+    const shot = getDisplaysShot(this.canvas, [this.picture], { scaleNum })
     if (!shot) throw new Error('there is no picture to trace')
     const pixel = shot.width / shot.canvas.width
     const { a, b } = getMatrixRelativeTo(this.picture, this.canvas.viewport)
@@ -97,7 +99,7 @@ export class TracePreview {
     const layer = this.layerOf(color)
     const attributes: DisplayAttributes = {
       dPath: transformPathString(dPath, this.toPage),
-      lineColor: this.canvas.configManager.displayConfig.lineColor,
+      lineColor: this.canvas.defaults.displayConfig.lineColor,
       layerColor: layer,
       layerTag: layer,
       originColor: color ? `rgb(${color})` : layer,
@@ -120,10 +122,10 @@ export class TracePreview {
     this.drop()
     if (!paths.length) return
     for (const path of paths) path.eventMode = 'static'
-    canvas.addDisplaysToLayer(paths, { autoSelected: false })
-    const tag = paths.length > 1 ? canvas.createGroupByZOrder(paths, canvas.curMaxZOrder) : ''
-    canvas.refreshDisplayListZOrder()
-    canvas.executeSelect(paths, tag ? [tag] : [])
-    canvas.recordOperationLog(...paths)
+    canvas.page.add(paths, { autoSelected: false })
+    const tag = paths.length > 1 ? createGroupByZOrder(canvas, paths, canvas.elements.topZOrder) : ''
+    canvas.page.renumber()
+    canvas.selection.set(paths, tag ? [tag] : [])
+    canvas.history.record(...paths)
   }
 }

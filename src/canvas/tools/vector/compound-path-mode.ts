@@ -1,6 +1,6 @@
 import { chainMatrices, getMatrixRelativeTo, invertMatrix, PathData } from '@/geometry'
 import { SUB_EDIT_MODE } from '../../core/constants'
-import type { DisplaySnapshot } from '../../core/history/log'
+import type { DisplaySnapshot } from '../../core/history/history'
 import type { Display } from '../../scene/display/display'
 import { PathDisplay } from '../../scene/display/path'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayJSON } from '../../scene/display/types'
@@ -32,15 +32,15 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
 
   startMode({ target, willRecord = true, pathIds = [], targetJSON }: StartOptions = {}): void {
     const { canvas } = this
-    const found = typeof target === 'string' ? canvas.getInteractiveElements({ ids: [target] })[0] : target
+    const found = typeof target === 'string' ? canvas.elements.find({ ids: [target] })[0] : target
     this.target = found instanceof PathDisplay ? found : this.createTarget(target, targetJSON)
-    if (!this.target) return void canvas.updateSubEditMode(null)
+    if (!this.target) return void canvas.modes.updateSubEditMode(null)
     canvas.transformer.selected = []
     const contours = this.readContours(this.target, pathIds)
     this.addContours(contours)
     if (willRecord) {
       const data = { target: this.target.id, pathIds: contours.map(({ id }) => id), willRecord: false }
-      canvas.recordOperationLogWithProps([this.target, ...contours], { data })
+      canvas.history.recordWith([this.target, ...contours], { data })
     }
     this.target.alpha = this.showsFill ? 1 : 0
     this.open(this.target, 0.3)
@@ -55,18 +55,18 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
     target.alpha = 1
     const { id, isFill, layerColor, layerTag } = target
     const isKept = target.isVaild()
-    if (!isKept) canvas.removeElements([target])
+    if (!isKept) canvas.page.remove([target])
     if (willRecord) {
       const data = { target: id, targetJSON: { isFill, layerColor, layerTag }, pathIds, willRecord: false }
-      canvas.recordOperationLogWithProps(isKept ? [target] : [], { data })
+      canvas.history.recordWith(isKept ? [target] : [], { data })
     }
-    if (isKept && autoSelected) canvas.executeSelect([target])
+    if (isKept && autoSelected) canvas.selection.set([target])
   }
 
   private createTarget(id: StartOptions['target'], record?: DisplayAttributes): PathDisplay | undefined {
     if (typeof id !== 'string' || !record) return undefined
     const path = createDisplay(DISPLAY_TYPE.PATH, { ...record, id })
-    if (path) this.canvas.addDisplaysToLayer([path], { autoSelected: false })
+    if (path) this.canvas.page.add([path], { autoSelected: false })
     return path
   }
 
@@ -115,9 +115,9 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
 
   removeSelected(): void {
     const { canvas } = this
-    const chosen = this.selectScope.filter((contour) => canvas.selected.includes(contour))
+    const chosen = this.selectScope.filter((contour) => canvas.selection.displays.includes(contour))
     if (!chosen.length) return
-    const removed = canvas.snapshotDisplays(chosen)
+    const removed = canvas.history.snapshot(chosen)
     const order = this.selectScope.map(({ id }) => id)
     this.takeOut(removed)
     this.recordStep(removed, order, false)
@@ -128,7 +128,7 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
     const { canvas } = this
     const added = records
       .filter(({ type }) => type !== DISPLAY_TYPE.BITMAP)
-      .flatMap((record) => canvas.createDisplayByJSON([record], true, false))
+      .flatMap((record) => canvas.page.create([record], { newIds: true, renewGroups: false }))
       .flatMap((copy) => {
         canvas.viewport.tempLayer.addChild(copy)
         const contours = this.readContours(copy)
@@ -137,29 +137,29 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
       })
     if (!added.length) return []
     this.addContours(added)
-    const snapshot = canvas.snapshotDisplays(added)
+    const snapshot = canvas.history.snapshot(added)
     this.recordStep(
       snapshot,
       this.selectScope.map(({ id }) => id),
       true,
     )
     this.setSelected(added)
-    return canvas.getMultiDisplayJSON(added)
+    return canvas.page.toJSON(added)
   }
 
   /** The names tell the order in which the contours lie with those that came or went. */
   private recordStep(snapshot: DisplaySnapshot, order: readonly string[], isAdded: boolean): void {
-    const current = () => this.canvas.modeManager.curSubEditMode as CompoundPathMode
+    const current = () => this.canvas.modes.curSubEditMode as CompoundPathMode
     const add = () => current().bringBack(snapshot, order)
     const remove = () => current().takeOut(snapshot)
     // Later steps that are undone find here where what was added has been.
     const steps = isAdded ? { ...snapshot, onUndo: remove, onRedo: add } : { onUndo: add, onRedo: remove }
-    this.canvas.recordOperationLogWithProps([], steps)
+    this.canvas.history.recordWith([], steps)
   }
 
   private bringBack({ curAttributes }: DisplaySnapshot, order: readonly string[]) {
     const records = [...curAttributes!.values()] as DisplayJSON[]
-    this.addContours(this.canvas.createDisplayByJSON(records, false, false) as PathDisplay[])
+    this.addContours(this.canvas.page.create(records, { renewGroups: false }) as PathDisplay[])
     this.selectScope.sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id))
     return { skipRedraw: true }
   }

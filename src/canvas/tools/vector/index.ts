@@ -5,6 +5,6 @@ import { VectorEditMode } from './vector-edit-mode'
 
 /** Lets the paths of a canvas be drawn, and edited by their nodes and by their contours. */
 export function registerVectorEditing(canvas: DCanvas): void {
-  canvas.modeManager.register(SUB_EDIT_MODE.VECTOR_EDITOR, { create: () => new VectorEditMode(canvas) })
-  canvas.modeManager.register(SUB_EDIT_MODE.COMPOUND_PATH_EDIT, { create: () => new CompoundPathMode(canvas) })
+  canvas.modes.register(SUB_EDIT_MODE.VECTOR_EDITOR, { create: () => new VectorEditMode(canvas) })
+  canvas.modes.register(SUB_EDIT_MODE.COMPOUND_PATH_EDIT, { create: () => new CompoundPathMode(canvas) })
 }

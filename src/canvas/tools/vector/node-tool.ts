@@ -1,5 +1,5 @@
 import { pointDistance, subtractPoints, addPoints, type Point } from '@/geometry'
-import { BUS_REQUEST } from '../../core/plugins/bus'
+import { answerRequest, BUS_REQUEST } from '../../core/plugins/bus'
 import { cutSegment, findNode, joinOverlaps, moveHandle, moveNodes, openEnd, splitSegment } from './nodes'
 import type { VectorEditor } from './vector-editor'
 import { loneNode, type VectorState } from './vector-state'
@@ -126,7 +126,7 @@ export class NodeTool implements VectorTool {
     const { state } = editor
     editor.show({ ...state, contours: cutSegment(state.contours, id), selected: [] })
     editor.commit(state)
-    editor.canvas.handleMessageToMain({ eventName: BUS_REQUEST.CUTTING_LINE })
+    answerRequest(editor.canvas, { eventName: BUS_REQUEST.CUTTING_LINE })
   }
 
   /** Of a node: bends it or makes it a corner. Beside the path: leaves. */

@@ -62,14 +62,14 @@ export class VectorEditMode implements SubEditMode {
     const { canvas } = this
     this.subject = subject ?? (mode === 'ADD' ? this.beginPath() : this.openDisplay(display))
     // There is nothing that could be edited.
-    if (!this.subject) return void canvas.updateSubEditMode(null)
+    if (!this.subject) return void canvas.modes.updateSubEditMode(null)
     const { id, attributes, state } = this.subject
     canvas.transformer.selected = []
     const edited = this.findDisplay(id)
     if (willRecord) this.recordStart(this.subject, edited)
     if (edited) edited.alpha = 0
     this.curPlugin = new VectorEditor(canvas, state, id, attributes.layerColor ?? '#000000')
-    canvas.registerPlugin(this.curPlugin)
+    canvas.plugins.register(this.curPlugin)
     this.curPlugin.track('parseNode', { pointCount: state.contours.reduce((sum, { nodes }) => sum + nodes.length, 0) })
   }
 
@@ -81,19 +81,19 @@ export class VectorEditMode implements SubEditMode {
     const { canvas, curPlugin: editor, subject } = this
     if (!editor || !subject) return
     this.curPlugin = undefined
-    canvas.unRegisterPlugin(editor)
-    canvas.modeManager.curMode = EDIT_MODE.SELECT
+    canvas.plugins.unregister(editor)
+    canvas.modes.curMode = EDIT_MODE.SELECT
     const edited = this.findDisplay(subject.id)
     if (edited) edited.alpha = 1
     if (!saveChanged) return
     const path = editor.isChanged ? this.save(subject, editor.state.contours, edited) : edited
     if (willRecord) this.recordEnd({ ...subject, state: editor.state }, path)
-    if (path && autoSelected) canvas.executeSelect([path])
+    if (path && autoSelected) canvas.selection.set([path])
     editor.track('exitVectorDraw')
   }
 
   private findDisplay(id: string): Display | undefined {
-    return this.canvas.getInteractiveElements({ ids: [id] })[0]
+    return this.canvas.elements.find({ ids: [id] })[0]
   }
 
   private openDisplay(display: StartOptions['display']): Subject | undefined {
@@ -105,7 +105,7 @@ export class VectorEditMode implements SubEditMode {
   }
 
   private beginPath(): Subject {
-    const { layerColor } = this.canvas.configManager.displayConfig
+    const { layerColor } = this.canvas.defaults.displayConfig
     return {
       id: newId(),
       attributes: { layerColor },
@@ -130,13 +130,13 @@ export class VectorEditMode implements SubEditMode {
     const { canvas } = this
     const path = this.createPath(subject, contours, old)
     if (!path) {
-      if (old) canvas.removeElements([old])
+      if (old) canvas.page.remove([old])
       return undefined
     }
     const hasPlace = !!old || subject.attributes.zOrder !== undefined
-    canvas.removeElement(old)
-    canvas.addDisplaysToLayer([path], { autoSelected: false, ignoreUpdateZOrder: hasPlace })
-    canvas.refreshDisplaysAttr([path])
+    canvas.page.drop(old)
+    canvas.page.add([path], { autoSelected: false, ignoreUpdateZOrder: hasPlace })
+    canvas.page.refresh([path])
     return path
   }
 
@@ -147,38 +147,38 @@ export class VectorEditMode implements SubEditMode {
     const path = this.createPath(subject, editor.state.contours, this.findDisplay(subject.id))
     if (!path) return others
     canvas.viewport.tempLayer.addChild(path)
-    const record = canvas.getDisplayJSON(path)
+    const record = path.toJSON(canvas.viewport)
     path.destroy()
-    return [...others, { ...record, zOrder: record.zOrder || canvas.curMaxZOrder + 1 }]
+    return [...others, { ...record, zOrder: record.zOrder || canvas.elements.topZOrder + 1 }]
   }
 
   private isSlip({ nodes }: Contours[number]): boolean {
     const [a, b] = nodes
-    return nodes.length === 2 && pointDistance(a.position, b.position) * this.canvas.viewportScaled <= OVERLAP
+    return nodes.length === 2 && pointDistance(a.position, b.position) * this.canvas.viewport.scaled <= OVERLAP
   }
 
   // Steps back and forth
 
   private reopen(subject: Subject) {
-    this.canvas.updateSubEditMode(this.name, { subject, willRecord: false })
+    this.canvas.modes.updateSubEditMode(this.name, { subject, willRecord: false })
     return { skipRedraw: true }
   }
 
   /** History puts the display back as it was: it can't make a rectangle of a path. */
   private discard(id: string): void {
-    this.canvas.updateSubEditMode(null, { saveChanged: false })
-    this.canvas.removeElement(this.findDisplay(id))
+    this.canvas.modes.updateSubEditMode(null, { saveChanged: false })
+    this.canvas.page.drop(this.findDisplay(id))
   }
 
   private recordStart(subject: Subject, edited: Display | undefined): void {
     const steps = { onUndo: () => this.discard(subject.id), onRedo: () => this.reopen(subject) }
-    if (edited) this.canvas.recordOperationLogWithProps([edited], steps)
-    else this.canvas.recordFinalOperationLog(steps)
+    if (edited) this.canvas.history.recordWith([edited], steps)
+    else this.canvas.history.push(steps)
   }
 
   private recordEnd(subject: Subject, path: Display | undefined): void {
     const steps = { onUndo: () => this.reopen(subject), onRedo: () => this.discard(subject.id) }
-    this.canvas.recordOperationLogWithProps(path ? [path] : [], steps)
+    this.canvas.history.recordWith(path ? [path] : [], steps)
   }
 
   // What the canvas hands on

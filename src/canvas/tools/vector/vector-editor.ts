@@ -4,7 +4,7 @@ import type { CanvasPointerEvent } from '@/canvas/renderer'
 import { CANVAS_EVENT, EDIT_MODE } from '../../core/constants'
 import type { DCanvas } from '../../core/d-canvas'
 import { isMousePointer, isSecondaryButton } from '../../core/input/predicates'
-import { BUS_REQUEST } from '../../core/plugins/bus'
+import { answerRequest, BUS_REQUEST } from '../../core/plugins/bus'
 import type { GuideLinePlugin } from '../../core/plugins/guide-line'
 import { GUIDE_LINE_MESSAGE, type CanvasPlugin } from '../../core/plugins/plugin'
 import { DISPLAY_TYPE } from '../../scene/display/types'
@@ -93,7 +93,7 @@ export class VectorEditor implements CanvasPlugin {
     this.current = state
     // A step back may lead to the pen.
     this.isCutting &&= !state.isDrawing
-    const { modeManager, viewport } = this.canvas
+    const { modes: modeManager, viewport } = this.canvas
     modeManager.curMode = state.isDrawing ? EDIT_MODE.PEN : EDIT_MODE.SELECT
     viewport.updateCursor(state.isDrawing ? 'crosshair' : 'default')
     this.refresh()
@@ -111,11 +111,11 @@ export class VectorEditor implements CanvasPlugin {
     if (after.contours === before.contours && after.isDrawing === before.isDrawing) return
     const { canvas } = this
     const goTo = (state: VectorState) => () => {
-      const editor = canvas.modeManager.curSubEditMode?.curPlugin
+      const editor = canvas.modes.curSubEditMode?.curPlugin
       if (editor instanceof VectorEditor) editor.restore(state)
       return { skipRedraw: true }
     }
-    canvas.recordFinalOperationLog({ onUndo: goTo(before), onRedo: goTo(after) })
+    canvas.history.push({ onUndo: goTo(before), onRedo: goTo(after) })
     this.tellSelection()
   }
 
@@ -161,7 +161,7 @@ export class VectorEditor implements CanvasPlugin {
   }
 
   track(eventName: string, details?: object): void {
-    this.canvas.handleMessageToMain({ eventName: BUS_REQUEST.EVENT_TRACKING, data: { eventName, ...details } })
+    answerRequest(this.canvas, { eventName: BUS_REQUEST.EVENT_TRACKING, data: { eventName, ...details } })
   }
 
   // Pointers
@@ -173,7 +173,7 @@ export class VectorEditor implements CanvasPlugin {
       at: event.getLocalPosition(canvas.viewport),
       global: { x, y },
       isTouch: !isMousePointer(event),
-      isAdding: canvas.isMultiSelectMode || canvas.isMultiSelectKeyDown(event),
+      isAdding: canvas.selection.isMulti || canvas.selection.isAdding(event),
     }
   }
 
@@ -196,11 +196,11 @@ export class VectorEditor implements CanvasPlugin {
   }
 
   onViewportPointerDown(event: CanvasPointerEvent): void {
-    if (!isSecondaryButton(event) && !this.canvas.isDragMode) this.tool.down(this.read(event))
+    if (!isSecondaryButton(event) && !this.canvas.viewport.isDragMode) this.tool.down(this.read(event))
   }
 
   onViewportPointerMove(event: CanvasPointerEvent): void {
-    if (!this.canvas.isDragMode) this.tool.move(this.read(event))
+    if (!this.canvas.viewport.isDragMode) this.tool.move(this.read(event))
   }
 
   onViewportPointerUp(event: CanvasPointerEvent): void {
@@ -218,7 +218,7 @@ export class VectorEditor implements CanvasPlugin {
   // Guide lines
 
   private get guideLine(): GuideLinePlugin | undefined {
-    return this.canvas.getPluginByName<GuideLinePlugin>('guideLine')
+    return this.canvas.plugins.find<GuideLinePlugin>('guideLine')
   }
 
   /** Where a node comes to lie among the others and the displays of the page. */
@@ -228,7 +228,7 @@ export class VectorEditor implements CanvasPlugin {
     if (!this.hasGuides) {
       const moved = new Set(current.isDrawing ? [] : current.selected)
       const nodes = current.contours.flatMap((contour) => contour.nodes.filter(({ id }) => !moved.has(id)))
-      const displays = canvas.getInteractiveElements({ excludeIds: [this.displayId], excludeHidden: true })
+      const displays = canvas.elements.find({ excludeIds: [this.displayId], excludeHidden: true })
       guideLine.setPointTargets(
         nodes.map(({ position }) => position),
         displays,
@@ -320,6 +320,6 @@ export class VectorEditor implements CanvasPlugin {
   }
 
   leave(): void {
-    this.canvas.updateSubEditMode(null)
+    this.canvas.modes.updateSubEditMode(null)
   }
 }

@@ -3,8 +3,11 @@ import { ButtonNames, EventNames } from '@/common/analytics-names'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { services } from '@/app/services'
 import { useViewModel } from '@/app/view-model'
+import { BOOL_OP, type BoolOp } from '@/canvas/core/actions/combine'
+import { breakGroup, createGroup } from '@/canvas/core/actions/groups'
+import { changeSelectedLayer } from '@/canvas/core/actions/order'
+import { align, flipSelected } from '@/canvas/core/actions/transform'
 import { CHANGE_LAYER_TYPE, type ChangeLayerType } from '@/canvas/core/constants'
-import { BOOL_OP, type BoolOp } from '@/canvas/core/path-ops'
 import { ALIGN_TYPE, type AlignType } from '@/canvas/scene/pick/align-offsets'
 import { DCanvasViewModel } from '@/project/canvas-manager/canvas-view-model'
 import { NodeViewModel } from '@/project/canvas-manager/node-view-model'
@@ -31,7 +34,7 @@ export interface DesignAction {
   hasTitle?: boolean
 }
 
-const canvas = () => services.canvasStore.currentCanvas
+const canvas = () => services.canvasStore.requireCanvas()
 const track = (elementId: string) => sensorsTrack(EventNames.buttonClick, { elementId, source: 'rightPanel' })
 
 const ALIGNMENTS: [type: AlignType, icon: string, name: string, least?: number][] = [
@@ -52,7 +55,7 @@ export const alignments = (count: number): DesignAction[] =>
     icon,
     name: `editor.operation.${name}`,
     disabled: count < least,
-    run: () => canvas()?.align(type),
+    run: () => align(canvas(), type),
   }))
 
 const ORDERS: [type: ChangeLayerType, icon: string, name: string][] = [
@@ -66,7 +69,7 @@ const orders = ORDERS.map(([type, icon, name]): DesignAction => ({
   id: type,
   icon,
   name: `editor.operation.${name}`,
-  run: () => canvas()?.changeSelectedLayer(type),
+  run: () => changeSelectedLayer(canvas(), type),
 }))
 
 const flips: DesignAction[] = [
@@ -74,13 +77,13 @@ const flips: DesignAction[] = [
     id: 'flipX',
     icon: 'flip-horizontal',
     name: 'editor.operation.flip_horizontal',
-    run: () => canvas()?.flipSelected({ flipX: true }),
+    run: () => flipSelected(canvas(), { flipX: true }),
   },
   {
     id: 'flipY',
     icon: 'flip-vertical',
     name: 'editor.operation.flip_vertical',
-    run: () => canvas()?.flipSelected({ flipY: true }),
+    run: () => flipSelected(canvas(), { flipY: true }),
   },
 ]
 
@@ -126,8 +129,8 @@ export function useDesignActions() {
               name: `editor.context_menu.${breaks ? 'ungroup' : 'group'}`,
               run() {
                 track(breaks ? 'unGroup' : 'group')
-                if (breaks) canvas()?.breakGroup()
-                else canvas()?.createGroup()
+                if (breaks) breakGroup(canvas())
+                else createGroup(canvas())
               },
             },
           ]

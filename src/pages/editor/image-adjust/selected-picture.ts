@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { services } from '@/app/services'
+import { updateSelectedAttributes } from '@/canvas/core/actions/attributes'
 import { BitmapDisplay } from '@/canvas/scene/display/bitmap'
 import { createAdjustments, pickAdjustments, type ImageAdjustments } from '@/canvas/scene/image/adjust'
 
@@ -11,10 +12,10 @@ export const adjustments = computed((): ImageAdjustments => {
 
 /** Shows other adjustments. What a finger passes on its way is no step that could be undone. */
 export function adjustPicture(change: Partial<ImageAdjustments>, { isPassing = false } = {}): void {
-  services.canvasStore.currentCanvas?.updateSelectedAttributes(change, 'selected', { needRecord: !isPassing })
+  updateSelectedAttributes(services.canvasStore.requireCanvas(), change, 'selected', { needRecord: !isPassing })
 }
 
 export function selectedPicture(): BitmapDisplay | undefined {
-  const [display] = services.canvasStore.currentCanvas?.selected ?? []
+  const [display] = services.canvasStore.currentCanvas?.selection.displays ?? []
   return display instanceof BitmapDisplay ? display : undefined
 }

@@ -1,3 +1,4 @@
+import { updateDisplayObjectsAttributes } from '@/canvas/core/actions/attributes'
 import { boundsToRectangle, createMatrix, getMatrixRelativeTo, type Rect } from '@/geometry'
 import { readAsDataUrl } from '@/common/data-url'
 import type { DCanvas } from '@/canvas/core/d-canvas'
@@ -55,7 +56,7 @@ export async function replacePicture(
     matrixByViewport: createMatrix(box.width / canvas.width, 0, 0, box.height / canvas.height, box.x, box.y),
   }
   // The copy lies upright, however its picture was turned.
-  page.transformer.updateGroupboundsRotation(0)
-  page.updateDisplayObjectsAttributes(change, { displayObjectsQuery: [picture] })
+  page.transformer.updateGroupBounds(0)
+  updateDisplayObjectsAttributes(page, change, { displayObjectsQuery: [picture] })
   await picture.loaded
 }

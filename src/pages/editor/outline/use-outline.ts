@@ -38,7 +38,7 @@ export function useOutline(request: () => OutlineRequest) {
     running = running.then(async () => {
       if (run !== latest || !canvas) return
       const { offset, addBitmapInner } = request()
-      const path = await readOutlineSource(canvas, canvas.selected, offset)
+      const path = await readOutlineSource(canvas, canvas.selection.displays, offset)
         .then((source) => getOutlinePath(source, offset, { addBitmapInner }))
         .catch((error) => void appLogger.error('no outline was made', error))
       if (run !== latest) return

@@ -8,7 +8,7 @@ const WITH_NODES: readonly string[] = ['LINE', 'RECT', 'CIRCLE', 'POLYGON', 'PAT
 
 const editParts = () => {
   const { currentCanvas: canvas } = services.canvasStore
-  canvas?.updateSubEditMode(SUB_EDIT_MODE.COMPOUND_PATH_EDIT, { target: canvas.selected[0] })
+  canvas?.modes.updateSubEditMode(SUB_EDIT_MODE.COMPOUND_PATH_EDIT, { target: canvas.selection.displays[0] })
 }
 const mask = (operation: BitMaskOpt) => () => services.canvasStore.bitMaskOpt(operation)
 

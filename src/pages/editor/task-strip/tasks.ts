@@ -51,7 +51,9 @@ export function useTask() {
         isOn: isDrawing.value,
         run: () => {
           if (isCutting) nodes.sendEvent(new CutToolEvent(false))
-          canvasStore.currentCanvas?.updateSubEditMode('VECTOR_EDITOR', { mode: isDrawing.value ? 'EDITOR' : 'ADD' })
+          canvasStore.currentCanvas?.modes.updateSubEditMode('VECTOR_EDITOR', {
+            mode: isDrawing.value ? 'EDITOR' : 'ADD',
+          })
         },
       },
       {

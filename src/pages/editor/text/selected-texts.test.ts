@@ -2,8 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { registerService } from '@/app/services'
 import { canWeld, changeFont, changeStyle, sharedFamily, valuesOf } from './selected-texts'
 
-const canvas = { updateSelectedAttributes: vi.fn() }
-const store = { selectJSON: [] as object[], selectLength: 1, currentCanvas: canvas }
+const update = vi.hoisted(() => vi.fn())
+vi.mock('@/canvas/core/actions/attributes', () => ({ updateSelectedAttributes: update }))
+
+const canvas = {}
+const store = { selectJSON: [] as object[], selectLength: 1, requireCanvas: () => canvas }
 const fonts = {
   adjustSubfamilyForFamilyChanges: (_family: object, old: string) => old,
   preloadTextWithText: vi.fn(async () => undefined),
@@ -15,7 +18,7 @@ const lato = { fontFamily: 'Lato', fontSource: 'build-in', fontSubfamily: 'Bold'
 const text = (id: string, style = {}) => ({ id, type: 'TEXT', text: 'ab', style: { ...lato, fontSize: 12, ...style } })
 
 beforeEach(() => {
-  canvas.updateSelectedAttributes.mockClear()
+  update.mockClear()
   store.selectJSON = [text('a'), text('b', { fontSize: 24, curveY: 5 })]
 })
 
@@ -33,10 +36,7 @@ test.each([
   ['align', 'left', 'left', ['b']],
 ] as const)('%s %s is set as %s', (kind, value, expected, textsFixupAnchor) => {
   changeStyle(kind, value)
-  expect(canvas.updateSelectedAttributes).toHaveBeenCalledExactlyOnceWith({
-    style: { [kind]: expected },
-    textsFixupAnchor,
-  })
+  expect(update).toHaveBeenCalledExactlyOnceWith(canvas, { style: { [kind]: expected }, textsFixupAnchor })
 })
 
 test('of two fonts chosen one after the other the last one counts, however long they take', async () => {
@@ -46,13 +46,13 @@ test('of two fonts chosen one after the other the last one counts, however long 
   await changeFont({ fontFamily: 'Quick', fontSource: 'system' })
   loadFirst()
   await first
-  const styles = canvas.updateSelectedAttributes.mock.calls.map(([{ style }]) => style)
+  const styles = update.mock.calls.map(([, { style }]) => style)
   expect(styles).toEqual([{ fontFamily: 'Quick', fontSource: 'system', fontSubfamily: 'Bold' }])
 })
 
 test('other elements in the selection keep the texts as they are', () => {
   store.selectJSON.push({ id: 'c', type: 'RECT' })
   changeStyle('fontSize', 20)
-  expect(canvas.updateSelectedAttributes).not.toHaveBeenCalled()
+  expect(update).not.toHaveBeenCalled()
   expect(canWeld.value).toBe(false)
 })

@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { uniq } from 'es-toolkit'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { services } from '@/app/services'
-import type { AttributeUpdate } from '@/canvas/core/attributes'
+import { updateSelectedAttributes, type AttributeUpdate } from '@/canvas/core/actions/attributes'
 import { DISPLAY_TYPE, type DisplayJSON } from '@/canvas/scene/display/types'
 import { toUnicodeCharArray } from '@/canvas/scene/text/chars'
 import type { FontAttributes, TextStyle } from '@/canvas/scene/text/types'
@@ -46,7 +46,7 @@ export function sharedFamily(): FontFamily | undefined {
 
 function apply(style: Partial<TextStyle>, textsFixupAnchor: AttributeUpdate['textsFixupAnchor'] = 'selected'): void {
   const update = { style: style as TextStyle, textsFixupAnchor }
-  services.canvasStore.currentCanvas?.updateSelectedAttributes(update)
+  updateSelectedAttributes(services.canvasStore.requireCanvas(), update)
 }
 
 export function changeStyle(kind: PlainStyle, value: number | string): void {

@@ -15,9 +15,13 @@ export function useKeyboardLift() {
     const keyboard = screen - (window.visualViewport?.height ?? screen)
     const before = lift.value
     lift.value = 0
-    if (keyboard < LOWEST_KEYBOARD || canvas?.modeManager.curSubEditModeName !== 'TEXT_EDIT' || !canvas.selected.length)
+    if (
+      keyboard < LOWEST_KEYBOARD ||
+      canvas?.modes.curSubEditModeName !== 'TEXT_EDIT' ||
+      !canvas.selection.displays.length
+    )
       return
-    const { x, y, height } = canvas.viewport.getGroupBounds([...canvas.selected], true)
+    const { x, y, height } = canvas.viewport.getGroupBounds([...canvas.selection.displays], true)
     const { top } = canvas.view.getBoundingClientRect()
     const room = screen - keyboard - (top - before) - canvas.viewport.toScreen(x, y + height).y
     if (room < 0) lift.value = Math.max(room, -screen / 3) - ROOM

@@ -1,0 +1,40 @@
+import type { CanvasPointerEvent } from '@/canvas/renderer'
+import type { Display } from '../../scene/display/display'
+import { DISPLAY_TYPE, DRAW_EVENT, type DisplayType } from '../../scene/display/types'
+import { createDisplay } from '../../scene/json/factory'
+import { CANVAS_EVENT, type EditMode } from '../constants'
+import type { CanvasParts } from '../parts'
+
+/** Smaller than a finger, in pixels. */
+const SLIP = 5
+
+export const DRAWN_TYPES: Partial<Record<EditMode, DisplayType>> = {
+  RECT: DISPLAY_TYPE.RECT,
+  CIRCLE: DISPLAY_TYPE.CIRCLE,
+  LINE: DISPLAY_TYPE.LINE,
+}
+
+/** Draws a shape from here to where the pointer is lifted. */
+export function beginDrawing(canvas: CanvasParts, event: CanvasPointerEvent): void {
+  const type = DRAWN_TYPES[canvas.modes.curMode!]!
+  const shape = createDisplay(type) as Display
+  const { layerTag, layerColor } = canvas.defaults.displayConfig
+  shape.parseJSON({ layerTag, layerColor })
+  canvas.selection.set([])
+  canvas.modes.drawing = shape
+  shape.once(DRAW_EVENT.DRAW_BEGIN as never, () => canvas.viewport.tempLayer.addChild(shape))
+  shape.once(DRAW_EVENT.DRAW_DONE as never, () => finishDrawing(canvas, shape))
+  canvas.modes.drawing.start(event.getLocalPosition(canvas.viewport), event)
+}
+
+/** What a drawing tool leaves: a slip of the finger is no shape. */
+function finishDrawing(canvas: CanvasParts, display: Display): void {
+  canvas.modes.drawing = undefined
+  const { width, height } = canvas.viewport.getGroupBounds([display])
+  if (width < SLIP && height < SLIP) display.destroy({ children: true })
+  else {
+    canvas.page.add([display])
+    canvas.history.record(display)
+  }
+  canvas.emit(CANVAS_EVENT.DRAW_DISPLAY_DONE)
+}
