@@ -22,7 +22,7 @@ const vitest = (name, ...options) =>
     `--outputFile.json=${join(reports, name)}`,
   )
 
-/** Ends with true when the step went well; its output comes as one piece, since steps run side by side. */
+/** Runs a step, and ends with true when it went well. Its output comes as one piece, since steps run side by side. */
 function run(title, [program, ...options]) {
   return new Promise((done) => {
     const started = Date.now()

@@ -49,7 +49,7 @@ async function takePhotoOf(context: HostContext, machine: SimulatedMachine): Pro
 export const viewOfBed = async (context: HostContext, machine: SimulatedMachine): Promise<Sharp> =>
   cutPhoto(await takePhotoOf(context, machine))
 
-/** Cut to an area. Answers where the picture lies. */
+/** Writes a photo that is cut to an area. Answers where the picture lies. */
 export async function savePhoto(context: HostContext, photo: BedPhoto, area: Area = photo.bed, scale = SCALE) {
   const path = join(context.folders.temp, `photo-${uniqueStamp()}.png`)
   await replaceFile(path, await (await cutPhoto(photo, area, scale)).png().toBuffer())

@@ -36,7 +36,7 @@ export interface AccessoryBoard {
   /** Boards of one accessory are upgraded together. */
   togetherUpgrade?: string
   params: { filename: string; burnType: string }
-  /** Goes with the request that has the machine pass the file on. */
+  /** The fields of the request that has the machine pass the file on. */
   data: { machine: string; type: string; blockID: string; blockLen: string; offset?: string }
 }
 

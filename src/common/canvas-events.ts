@@ -164,7 +164,7 @@ export class SetCanvasZoomEvent {
   constructor(readonly scale: number) {}
 }
 
-// Of the nodes of a path
+// Editing the nodes of a path
 
 export class EnterVecEditorEvent {
   static readonly eventName = 'EnterVecEditorEvent'

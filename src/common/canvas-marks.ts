@@ -17,7 +17,7 @@ export interface ShapeMark {
   readonly isGuide?: boolean
 }
 
-/** Drawn in a box of 24 pixels, which keeps its size on the screen. */
+/** A sign in a box of 24 pixels, which keeps its size on the screen. */
 export interface Sign {
   readonly path: string
   readonly color: number
@@ -40,17 +40,17 @@ export interface SignMark extends Sign {
 /** A line across the whole screen: under it lies the middle of a round object that is turned. */
 export interface AxisMark {
   readonly kind: 'axis'
-  /** It lies across and moves up and down. */
+  /** Whether the line lies across and moves up and down. */
   readonly isFlat?: boolean
   readonly position: number
-  /** Within it the user can drag the line; without one it is fixed. */
+  /** The range in which the user can drag the line; without one it is fixed. */
   readonly range?: { readonly min: number; readonly max: number }
   /** How dark the part of the work area is that lies before it. */
   readonly shade?: number
   readonly signs?: readonly AxisSign[]
 }
 
-/** At so many millimetres along the line, and so many pixels from there. */
+/** A sign at so many millimetres along the line, and so many pixels from there. */
 export interface AxisSign extends Sign {
   readonly along: number
   readonly gap?: number

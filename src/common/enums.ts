@@ -122,7 +122,7 @@ export const SYSTEM_EVENT = names(
   'UPDATE_DEVICE_MODE',
 )
 
-/** Between an extension and the canvas. */
+/** Events between an extension and the canvas. */
 export const UI_EVENT = names(
   'UPDATE_PROCESSING_AREA',
   'UPDATE_CANVAS_INIT_STATUS',

@@ -10,7 +10,7 @@ export interface KitCalls {
     outputFile: string,
     routine: string,
     manifestName: string,
-    /** For the routine of knives and pens: 1 rotary knife, 2 drag knife, 3 pen, 4 press, 5 disc. */
+    /** The tool, for the routine of knives and pens: 1 rotary knife, 2 drag knife, 3 pen, 4 press, 5 disc. */
     toolType: number,
     /** Where the tool's path for the preview goes, or "". */
     previewPath: string,

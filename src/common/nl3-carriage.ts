@@ -3,7 +3,7 @@
  * machine powers or turns, and beside it a passive one, which is only lowered and dragged.
  */
 
-/** By which the machine tells its heads. */
+/** The codes by which the machine tells its heads. */
 export const HEAD_CODE = {
   NO_ACTIVE: 0,
   /** Three builds of each laser, by watts. */
@@ -40,7 +40,7 @@ export const HEAD_OFFSETS = {
   printer_to_redCross: { x: -36, y: 7 },
   active_cut_to_redCross: { x: -29, y: 0 },
   passive_to_redCross: { x: 20, y: 0 },
-  /** From the probe that finds the material's surface. */
+  /** The way from the probe that finds the material's surface. */
   touch_to_redCross: { x: -29, y: -24 },
 } as const
 

@@ -2,7 +2,7 @@
 export type PhotoUpload = {
   /** Address of the service that lends the keys of the storage. */
   cloud: string
-  /** On the disk. */
+  /** The file's path on the disk. */
   file: string
   /** Tells the content where `type` is empty. */
   name: string
@@ -10,6 +10,6 @@ export type PhotoUpload = {
   /** Where the storage keeps it. */
   path: string
 } & (
-  | { /** Of the user. */ token: string; bucket: string }
-  | { /** Of the application: nobody has to sign in. */ appKey: string }
+  | { /** The user's token. */ token: string; bucket: string }
+  | { /** The application's key: nobody has to sign in. */ appKey: string }
 )

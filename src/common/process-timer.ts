@@ -25,7 +25,7 @@ export class ProcessTimer {
     this.resume()
   }
 
-  /** Begins at the given seconds, or goes on where a count stands. */
+  /** Counts down from the given seconds, or goes on where a count stands. */
   startCountdown(seconds: number): void {
     if (this.timeUse === 0) {
       this.countsDown = true

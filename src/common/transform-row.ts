@@ -4,7 +4,9 @@ export interface TransformRow {
   targetKey: string
   factor: number
   offset: number
-  /** For an axis that turns a tapered piece: places along it, and its width there as a share of the widest. */
+  /**
+   * The shape of a tapered piece that the axis turns: places along it, and its width there as a share of the widest.
+   */
   taper?: [place: number, share: number][]
 }
 

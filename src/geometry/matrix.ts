@@ -157,7 +157,10 @@ export function getRelativeMatrix(display: TransformNode, target?: TransformNode
   return getMatrixRelativeTo(display, target)
 }
 
-/** For what lies in the container, without the detour through the world, which costs time and the last digits. */
+/**
+ * Leads from a display to a container around it, without the detour through the world, which costs time and the last
+ * digits.
+ */
 export function getMatrixRelativeTo(display: TransformNode, container: TransformNode): Matrix2D {
   let matrix = createMatrix()
   for (let node: TransformNode | null = display; node; node = node.parent) {

@@ -1,4 +1,4 @@
-/** From the code of a language to the name of its message tables. */
+/** The name of a language's message tables, by its code. */
 export const LOCALE_BY_LANG_CODE: Record<string, string> = {
   zh: 'zh-CN',
   'zh-CN': 'zh-CN',

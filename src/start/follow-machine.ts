@@ -37,7 +37,7 @@ export function followMachine(): void {
     const { page } = services.dataSourceStore
     if (machine.machine && page.mode) showMarks(machine.machine, page)
   })
-  // Only then can it photograph its bed.
+  // A machine can photograph its bed only while it rests.
   watch(
     () => !!machine.machine && (isWorking(machine.machine) || isFraming(machine.machine)),
     (works) => works || services.dataSourceStore.tellPage(),

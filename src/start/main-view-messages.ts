@@ -18,7 +18,7 @@ function showLearningGuide(router: Router): void {
       duration: 0,
       closeable: true,
     })
-    // On other pages it would lie over what is explained there.
+    // On other pages the toast would lie over what is explained there.
     const stop = router.afterEach(() => {
       toast.close()
       stop()

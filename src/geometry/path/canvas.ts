@@ -60,7 +60,7 @@ export function drawPathOnCanvas(pen: Pen, path: string | PathData): void {
 
 export interface ClipImageOptions<C> {
   createCanvas: (width: number, height: number) => C
-  /** In radians. */
+  /** The picture's turn in radians. */
   imgRotation?: number
   /** "clip" cuts sharply; "composition" lets the path's own line count as inside. */
   mode?: 'composition' | 'clip'

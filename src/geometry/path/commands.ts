@@ -25,7 +25,7 @@ export interface PathSink {
   lineTo(x: number, y: number, walk: PathWalk): unknown
   quadraticCurveTo(cx: number, cy: number, x: number, y: number, walk: PathWalk): unknown
   bezierCurveTo(c1x: number, c1y: number, c2x: number, c2y: number, x: number, y: number, walk: PathWalk): unknown
-  /** Only for walks that leave arcs as they are. The rotation is in degrees, the flags are 0 or 1. */
+  /** Hears of arcs in walks that leave them as they are. The rotation is in degrees, the flags are 0 or 1. */
   ellipticalArcTo?(
     rx: number,
     ry: number,

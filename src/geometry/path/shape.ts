@@ -30,7 +30,7 @@ export class Path {
     return this.cachedBounds
   }
 
-  /** To be called after a change of the points. */
+  /** Forgets what was computed from the points; to be called after a change of them. */
   invalidate(): void {
     this.cachedBounds = undefined
   }

@@ -5,7 +5,7 @@ import { FILL_RULE, type FillRule } from './shape'
 export interface Triangles {
   /** Three vertex numbers a triangle. */
   elements: Uint32Array
-  /** x, y pairs. */
+  /** The corners of the triangles as x, y pairs. */
   vertices: Float32Array
 }
 

@@ -22,7 +22,7 @@ export class GlobalMessageManager {
     this.callbacks.set(key, callback)
   }
 
-  /** With a callback, only while it is still the one of this key. */
+  /** Removes the callback of a key; a given one only while it is still the key's. */
   removeMessageCallback(key: string, callback?: MessageCallback): void {
     if (!callback || this.callbacks.get(key) === callback) this.callbacks.delete(key)
   }

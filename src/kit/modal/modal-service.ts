@@ -173,7 +173,7 @@ export class ModalService {
     mountDialog(ImageTextDialog, properties)
   }
 
-  /** Stays until the queue is empty. */
+  /** Shows the alarms of a queue, until it is empty. */
   showDeviceErrorModal(queue: AlarmQueue): void {
     mountDialog(DeviceErrorModal, { queue })
   }

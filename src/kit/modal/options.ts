@@ -64,6 +64,6 @@ export interface ConfirmRequest {
   confirmButtonText?: string
   /** Without it there is no cancel button. */
   cancelButtonText?: string
-  /** For a question over a dialog with a layer of its own. */
+  /** The layer of a question that lies over a dialog with a layer of its own. */
   zIndex?: number
 }

@@ -3,7 +3,7 @@ const picture = (drawing: string) =>
 
 const machine = `<path d="M50 164h220M74 164V92a10 10 0 0 1 10-10h152a10 10 0 0 1 10 10v72" stroke="#8a8c97" stroke-width="6"/>`
 
-/** Shown for alarms without a picture of their own. */
+/** The picture of alarms without one of their own. */
 export const ALARM_PICTURE = picture(
   `${machine}<path d="M160 34l44 76h-88z" fill="#f25050" stroke="#f25050" stroke-width="10"/><path d="M160 60v24M160 98v1" stroke="#fff" stroke-width="8"/>`,
 )

@@ -3,7 +3,7 @@ export type FormValues = Record<string, any>
 
 export type Rule = boolean | ((values: FormValues) => unknown)
 
-/** Called with the field's name and its new value; the field is busy until a returned promise settles. */
+/** Gets the field's name and its new value; the field is busy until a returned promise settles. */
 export type FormHandler = (name: string, value?: any, ...details: any[]) => unknown
 
 export interface ListedMaterial {
@@ -26,7 +26,7 @@ export interface SavedParams {
 /** What the fields of forms ask of the application: its materials, and the user's own sets of parameters. */
 export interface FormHost {
   readonly materials: readonly ListedMaterial[]
-  /** Shown until the user has looked at the materials. */
+  /** The hints that are shown until the user has looked at the materials. */
   readonly materialHints: { readonly isNew: boolean; readonly canAdd: boolean }
   openMaterials(query: object): void
   /** Chosen on the page of materials, and not taken over by a form yet. */

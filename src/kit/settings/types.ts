@@ -8,9 +8,9 @@ export interface SettingAttrs extends FieldAttrs {
   onUpdateValue?: (value: any) => unknown
   onClick?: (event?: MouseEvent) => unknown
   onBlur?: (text: string) => unknown
-  /** Of a text, with each change; of two that come while one is taken over, the last. */
+  /** Hears of each change of a text; of two that come while one is taken over, only of the last. */
   onInput?: (text: string) => unknown
-  /** Of a slider, while it is dragged. */
+  /** Hears of a slider while it is dragged. */
   onSlide?: (value: any) => unknown
   /** A slider with two ends. */
   isRange?: boolean
@@ -48,7 +48,7 @@ export interface SettingItem {
   hideTitle?: boolean
   className?: string
   cellClass?: string
-  /** Drawn in place of a widget. */
+  /** The component in place of a widget. */
   cmp?: Component
   children?: SettingItem[]
   /** A child that stands beside the group's label. */

@@ -8,7 +8,7 @@ const DIGITS = 4
 const MARGIN = 0.01
 
 export interface Outline {
-  /** In millimetres. */
+  /** The contours in millimetres. */
   contours: Point[][]
   fillRule?: 'nonzero' | 'evenodd'
 }
@@ -17,7 +17,7 @@ export interface Region {
   area: Point[][]
   /** The area with its margin. */
   reach: Point[][]
-  /** Set when the region is an upright rectangle. */
+  /** The region itself when it is an upright rectangle. */
   frame?: Bounds
 }
 

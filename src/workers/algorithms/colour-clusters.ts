@@ -13,14 +13,16 @@ const isSimilar = (a: number[], b: number[], threshold: number) =>
 
 const WHITE = 0xffffff
 
-/** From this average difference on, merging colours hides what is to be seen. */
+/** The average difference from which on merged colours hide what is to be seen. */
 const MOST_HIDDEN = 30
 
 const channelsOf = (colour: number) => [colour >> 16, (colour >> 8) & 255, colour & 255]
 
 const colourAt = (data: Uint8ClampedArray, p: number) => (data[p] << 16) | (data[p + 1] << 8) | data[p + 2]
 
-/** The colours of a picture, the most frequent first, and how many pixels each has. White and transparent ones drop out. */
+/**
+ * The colours of a picture, the most frequent first, and how many pixels each has. White and transparent ones drop out.
+ */
 function countColours(data: Uint8ClampedArray): [colour: number, count: number][] {
   const counts = new Map<number, number>()
   for (let p = 0; p < data.length; p += 4) {

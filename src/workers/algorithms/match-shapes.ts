@@ -133,7 +133,7 @@ function backgroundColour(pixels: ArrayLike<number>, width: number, height: numb
 
 const rayOf = (dx: number, dy: number) => Math.floor(((Math.atan2(dy, dx) / Math.PI + 1) * RAYS) / 2) % RAYS
 
-/** Of the middle of each ray. */
+/** The direction of the middle of each ray. */
 const DIRECTIONS = Array.from({ length: RAYS }, (_, ray) => {
   const angle = ((2 * (ray + 0.5)) / RAYS - 1) * Math.PI
   return { x: Math.cos(angle), y: Math.sin(angle) }

@@ -19,7 +19,7 @@ export interface OffsetOptions {
   pointScale?: number
   /** Length of one step of the scaled coordinates, in the unit of the offset. */
   offsetScale?: number
-  /** Set for lines whose ends are to be round; otherwise contours are closed. */
+  /** Says that lines end round; without it contours are closed. */
   endType?: string
 }
 

@@ -17,7 +17,7 @@ export class WorkerBasic extends EventEmitter<'error' | 'message'> {
   private readonly pending = new Map<string, Pending>()
   private idleTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** With an idle time the worker ends so long after its last answer; a later request starts another. */
+  /** A worker with an idle time ends so long after its last answer; a later request starts another. */
   constructor(
     private readonly factory?: WorkerFactory,
     private readonly idleTime = 0,

@@ -50,7 +50,7 @@ export class WorkerManager {
     slots.outline = undefined
   }
 
-  /** With an id, only that very client. */
+  /** Ends the client for unions; with an id, only that very one. */
   static destroySkPathHelper(id?: string): void {
     if (!slots.skPath || (id && id !== slots.skPath.id)) return
     slots.skPath.destroy()

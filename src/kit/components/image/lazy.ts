@@ -1,7 +1,7 @@
 import type { Directive } from 'vue'
 
 export interface LazyOptions {
-  /** Shown while a picture loads, and after its last attempt has failed. */
+  /** The picture that is shown while another loads, and after its last attempt has failed. */
   loading?: string
   error?: string
   attempt?: number

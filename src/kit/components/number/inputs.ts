@@ -8,7 +8,7 @@ export interface NumberInputAttrs {
   scale?: number
   fractionDigits?: number
   allowNull?: boolean
-  /** Shown after the number. With "in" the range is shown in inches too. */
+  /** The unit after the number. With "in" the range is shown in inches too. */
   unit?: string
   label?: string
   disabled?: boolean

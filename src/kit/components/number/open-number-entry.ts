@@ -19,7 +19,7 @@ export interface NumberEntryOptions {
   showMinus?: boolean
   customStyle?: Record<string, string>
   inputs: NumberInput[]
-  /** Called with the inputs, which then hold what was typed. */
+  /** Gets the inputs, which then hold what was typed. */
   confirmCallback?: (inputs: NumberInput[]) => void
   closeCallback?: () => void
   onClose?: () => void

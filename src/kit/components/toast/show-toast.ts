@@ -79,7 +79,7 @@ const existing = (target: ToastOptions['teleport']) =>
 export const showToast = (options: ShowToastOptions | Size): ToastHandle => show('vrk', options)
 export const showDvToast = (options: ShowToastOptions | Size): ToastHandle => show('dv', options)
 
-/** With false, a toast takes the place of the one on screen. */
+/** Says whether toasts may stand beside each other; else a toast takes the place of the one on screen. */
 export const allowMultipleToast = (allow = true): void => {
   several.vrk = allow
 }

@@ -9,7 +9,7 @@ interface Entry {
   height: number
 }
 
-// One column for the whole page: toasts of every kind stand one below the other.
+// The whole page has one column: toasts of every kind stand one below the other.
 const column = shallowReactive<Entry[]>([])
 
 /** The top edge of a toast: its own start for the first one, else a gap below the toast before it. */

@@ -10,7 +10,7 @@ export interface TooltipOptions extends PressTipOptions {
 
 const PRESS_TIME = 1000
 
-/** Goes when the finger lifts or moves. */
+/** A tip that goes when the finger lifts or moves. */
 class BriefTip extends PressTip<TooltipOptions> {
   constructor(element: HTMLElement) {
     super(element)

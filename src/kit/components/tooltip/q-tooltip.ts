@@ -12,7 +12,10 @@ export interface QTooltipOptions extends Omit<PressTipOptions, 'container' | 'cl
 
 const PRESS_TIME = 500
 
-/** Stays after the finger lifts, until the next touch. The element hears of the press by the event "longpress". */
+/**
+ * A tip that stays after the finger lifts, until the next touch. The element hears of the press by the event
+ * "longpress".
+ */
 class StayingTip extends PressTip<PressTipOptions & QTooltipOptions> {
   private isPressed = false
   private lastTarget?: EventTarget | null

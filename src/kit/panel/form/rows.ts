@@ -9,7 +9,9 @@ export interface FormControl {
 
 export interface FormRow {
   item: FormItem
-  /** The row's own widget comes first, then those of its group. Phones keep the rows of hidden buttons, without them. */
+  /**
+   * The row's own widget comes first, then those of its group. Phones keep the rows of hidden buttons, without them.
+   */
   controls: FormControl[]
 }
 
@@ -42,7 +44,9 @@ export function formRows(items: readonly FormItem[], values: FormValues, layout:
   })
 }
 
-/** Shown on phones where the panel has no value: the item's default, or failing that its own value. */
+/**
+ * The value that a field shows. On phones a panel without one shows the item's default, or failing that its own value.
+ */
 export const fieldValue = ({ name = '', widgetAttrs = {} }: FormItem, values: FormValues, layout: Layout): unknown => {
   if (layout === 'pad') return widgetAttrs.value ?? values[name]
   return values[name] ?? (widgetAttrs.defaultValue || widgetAttrs.value)

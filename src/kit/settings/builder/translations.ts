@@ -130,7 +130,7 @@ function labelOf({ title, value, tips, icon, click, href, arrow, ...rest }: Labe
   }
 }
 
-/** These have no place without a label. */
+/** The widgets that have no place without a label. */
 const LABELLED: WidgetName[] = [
   'Text',
   'Input',

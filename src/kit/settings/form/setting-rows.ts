@@ -3,7 +3,7 @@ import type { SettingItem } from '../types'
 
 export interface SettingRow {
   item: SettingItem
-  /** Beside the label. */
+  /** The settings beside the label. */
   extras: SettingItem[]
   controls: SettingItem[]
 }
