@@ -63,7 +63,7 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
   await press({ action: 'start' })
   await told('Processing')
   await tap('Cancel')
-  await tap('OK')
+  await tap('Stop')
   await machine('state').toBe('idle')
   await machine('complaints').toEqual([])
   expect(road.app.errors).toEqual([])

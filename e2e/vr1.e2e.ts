@@ -49,7 +49,7 @@ test(
     await press({ action: 'start' })
     await told('Processing')
     await tap('Cancel')
-    await tap('OK')
+    await tap('Stop')
     await machine('state').toBe('idle')
     await machine('complaints').toEqual([])
     expect(road.app.errors).toEqual([])

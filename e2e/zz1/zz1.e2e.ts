@@ -59,7 +59,7 @@ test('a model that nobody knew is found, frames, burns, is paused and cancelled,
   await tap('Send to machine')
   await press({ action: 'start' }, 'Processing')
   await tap('Cancel')
-  await tap('OK')
+  await tap('Stop')
   await page.waitForURL(/#\/editor/)
   await expect.poll(stateNow).toBe('idle')
 

@@ -65,8 +65,8 @@ export function jobTimes({ model }: Machine, job: Job | undefined, timeUse: numb
   return { countsDown, total, left: timer, used: countsDown ? Math.abs(Math.max(total, 0) - timer) : timer }
 }
 
-/** Whether something is burnt, and not only drawn or cut. */
-export const hasLaser = ({ elements }: Job): boolean =>
+/** Whether something of a job, or of a program of it, is burnt, and not only drawn or cut. */
+export const hasLaser = ({ elements }: Pick<Job, 'elements'>): boolean =>
   !elements.length || elements.some(({ params }) => LASER_PROCESSING_TYPES.includes(params.processingType))
 
 /** Follows the machine from the moment when it has the job, to the job's end. */

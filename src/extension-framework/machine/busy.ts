@@ -24,7 +24,7 @@ export async function askToStop(machine: Machine): Promise<void> {
   const question = {
     content: 'device.process.confirm_cancel_task',
     yes: 'device.modal.end',
-    no: 'device.common.cancel',
+    no: 'device.process.keep_job',
   }
   if ((await machine.host.ask(question, machine.link?.closed)) === 'yes') await stopMachine(machine)
 }

@@ -9,7 +9,7 @@ import {
   type Link,
   type Program,
 } from '@lathmere/framework'
-import { COMMON_ALARMS } from '../flatbed/alarms'
+import { alarm, COMMON_ALARMS } from '../flatbed/alarms'
 import { connect as connectFlatbed } from '../flatbed/driver'
 import type { Flatbed } from '../flatbed/info'
 import { WORD } from '../flatbed/status'
@@ -18,6 +18,8 @@ import { isBladeMode } from './distances'
 import { firmwareOf } from './firmware'
 import { modeOf, OWN_HTTP } from './http-api'
 import type { Nl1, Nl1Driver, Tool } from './info'
+
+const ALARMS = [...COMMON_ALARMS, alarm('Qx21 1')]
 
 /** While a frame is shown, these tell of one round; the others change nothing. */
 const ROUND = { BEGUN: 'P_WORKING', DONE: 'P_FINISH' }
@@ -39,7 +41,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
   /** Machines with newer firmware know the ids of jobs. */
   const jobAddress = ({ id = '' }: Job) =>
     machine.info.taskId === undefined ? UPLOAD : `${UPLOAD}&taskId=${encodeURIComponent(id)}`
-  const driver = connectFlatbed(machine, link, { alarms: COMMON_ALARMS, lidClosed: seeAnew, jobAddress })
+  const driver = connectFlatbed(machine, link, { alarms: ALARMS, lidClosed: seeAnew, jobAddress })
   const useTool = (type: Tool) => calls.useTool({ params: { type } })
 
   /** Shown again and again, until it is ended. */

@@ -1,7 +1,7 @@
 import { drawing, type Alarm } from '@lathmere/framework'
 
 /** By the names of their texts. */
-const alarm = (code: string, msg = code.toLowerCase().replace(' ', '_')): Alarm => ({
+export const alarm = (code: string, msg = code.toLowerCase().replace(' ', '_')): Alarm => ({
   code,
   msg: `device.error.${msg}`,
 })

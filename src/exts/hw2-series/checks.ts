@@ -23,7 +23,7 @@ const free: Check<Hw2> = {
 /** The machine is there, and does nothing else. */
 export const ready: readonly Check<Hw2>[] = [connected, free]
 
-/** Without its safety key a machine that has one doesn't let its head go. */
+/** Without its safety key a machine that has one neither burns nor lets its head go. */
 const keyIn: Check<Hw2> = {
   name: 'usbKey',
   refuses: ({ info }) => info.hasKey === false,
@@ -78,7 +78,7 @@ export const CHECKS: Model<Hw2Info, Hw2Driver>['checks'] = {
   burn: job,
   export: job,
   frame: [],
-  send: [connected, watched, attended, free, ...drawerInPlace, lidClosed],
-  resume: [connected, lidClosed, ...drawerInPlace],
+  send: [connected, keyIn, watched, attended, free, ...drawerInPlace, lidClosed],
+  resume: [connected, keyIn, lidClosed, ...drawerInPlace],
   change: [connected],
 }

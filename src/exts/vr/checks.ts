@@ -12,7 +12,7 @@ import {
   type Check,
   type Model,
 } from '@lathmere/framework'
-import type { Vr } from './info'
+import type { Vr, VrInfo } from './info'
 import { openFlameAlarm } from './light'
 import { hasJob } from './words'
 
@@ -36,6 +36,12 @@ export const keyInserted: Check<AnyVr> = {
   name: 'usbKeyLock',
   refuses: ({ info }) => info.hasKey === false,
   tell: inform('device.process.no_key_lock'),
+}
+
+/** Of a job that the machine has paused by itself. */
+export function restReason({ gapCheck, isCoverOpen, hasKey }: VrInfo): string | undefined {
+  if (hasKey === false) return 'device.process.rest_key'
+  return gapCheck && isCoverOpen ? 'device.process.rest_cover' : undefined
 }
 
 const watched = flames<AnyVr>(({ info }) => !!info.flameAlarm, openFlameAlarm)

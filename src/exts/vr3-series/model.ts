@@ -10,6 +10,7 @@ import {
   type Page,
   type TestCardRules,
 } from '@lathmere/framework'
+import { restReason } from '../vr/checks'
 import { writeElement } from '../vr/elements'
 import { traceOutline } from '../vr/framing'
 import { jobParams, turnOf } from '../vr/job-params'
@@ -114,6 +115,8 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   jobPage: {
     sendsWhileFraming: true,
     startTip: () => 'ipad.process.process_ready_tip1_vr3',
+    resumeTip: 'device.qx402.press_to_resume',
+    restReason,
     finishedTips: () => ['ipad.process.process_burned_tip_vr3'],
     keeps: (mode) => mode === MODE.LASER_PLANE || mode === MODE.LASER_CYLINDER,
   },

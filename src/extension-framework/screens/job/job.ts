@@ -1,5 +1,15 @@
 import { isEmptyObject, once } from 'es-toolkit'
-import { computed, inject, onScopeDispose, provide, proxyRefs, reactive, shallowRef, type InjectionKey } from 'vue'
+import {
+  computed,
+  inject,
+  onScopeDispose,
+  provide,
+  proxyRefs,
+  reactive,
+  shallowRef,
+  watch,
+  type InjectionKey,
+} from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { pass, Refused } from '../../checks/checks'
 import {
@@ -18,6 +28,7 @@ import {
   continueJob,
   followJob,
   forgetJob,
+  hasLaser,
   jobTimes,
   leaveJob,
   pauseJob,
@@ -63,8 +74,8 @@ export function confirmCancel(content: string, onConfirm: () => unknown): void {
     title: 'ipad.dialog.tips',
     content,
     icon: 'msg_warning',
-    confirmTxt: 'device.common.ok',
-    cancelTxt: 'device.common.cancel',
+    confirmTxt: 'device.modal.end',
+    cancelTxt: 'device.process.keep_job',
     hasClose: false,
     onConfirm,
   })
@@ -123,6 +134,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       )
     )
   })
+  /** What the machine has, or gets first, works with the laser. */
+  const burns = computed(() => job.value?.runs[job.value.sent ?? 0]?.programs.some(hasLaser) ?? true)
   /** Tells which of several it is. */
   const counter = computed(() => {
     const count = job.value?.runs.length ?? 0
@@ -237,6 +250,11 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
 
   /** A second tap would leave the page behind it, too. */
   const leave = once(() => host.router.back())
+  // It is back, but has lost its job.
+  watch(
+    () => !!machine.driver,
+    (isBack) => isBack && status.value === PROCESSING_EVENT.DISCONNECT && model.losesJob && leave(),
+  )
 
   return Object.assign(
     proxyRefs({
@@ -251,6 +269,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       isAllDone,
       isHalfDone,
       next,
+      burns,
       counter,
     }),
     {

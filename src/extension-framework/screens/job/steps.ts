@@ -64,6 +64,13 @@ export function mergeSteps(pageSteps: JobStep[], modelSteps: readonly JobStep[] 
   })
 }
 
-/** How the job is started at a model that has no plain button. */
-export const startTip = ({ machine, job }: Pick<JobPage, 'machine' | 'job'>): string | undefined =>
-  job && machine.model.jobPage?.startTip?.(job.mode)
+/** What the user does at the machine, so that the job begins or goes on. */
+export function buttonTip({ machine, job, progress }: Pick<JobPage, 'machine' | 'job' | 'progress'>): string {
+  const { jobPage } = machine.model
+  if (progress.hasBegun) return jobPage?.resumeTip ?? 'device.process.press_to_resume'
+  return (job && jobPage?.startTip?.(job.mode)) ?? 'ipad.process.process_ready_tip1'
+}
+
+/** The job waits for the button: it has never begun, or has rested. */
+export const waitingTitle = ({ progress }: Pick<JobPage, 'progress'>): string =>
+  progress.hasBegun ? 'ipad.process.process_paused' : 'ipad.process.ready'
