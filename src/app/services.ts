@@ -15,7 +15,7 @@ export interface AppDialogs {
   showConnectDeviceModal(): void
   showCameraSecondCalibTip(options: { onClose(): void }): void
   showImageTipModal(options: { list: { img: string; desc: string }[] }): unknown
-  /** After a failed measurement it first explains what can be done. */
+  /** Asks for a distance by hand; after a failed measurement it first explains what can be done. */
   showManualDistanceModal(options: { failed?: boolean; onMeasure(): void; onClose(): void }): unknown
 }
 

@@ -1,6 +1,6 @@
 import { services } from '../services'
 
-/** Who is signed in, as screens and extensions read it. */
+/** The user who is signed in, as screens and extensions read it. */
 export const useCenterStore = () => {
   const manager = services.userCenterManager
   return {

@@ -55,7 +55,7 @@ export class MiddleCenter {
     const id = ++this.count
     return new Promise<T>((resolve, reject) => {
       const entry: Pending = { resolve, reject }
-      // Known before it is sent: the answer may come at once.
+      // The request is known before it is sent: the answer may come at once.
       this.pending.set(id, entry)
       if (timeout !== undefined) entry.timer = setTimeout(() => this.responseTimeOut(id, TIMEOUT_MESSAGE), timeout)
       this.delegate?.request({ id, service, method, params })

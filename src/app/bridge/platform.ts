@@ -42,7 +42,7 @@ export const gLinkGlobal = {
   get gLinkIsAndroid(): boolean {
     return !!hostGlobals.LinkNative
   },
-  /** Goes before the path of a local file that the page shows. */
+  /** What goes before the path of a local file that the page shows. */
   get gLinkFetchHost(): string {
     return hostGlobals.LinkNative ? '' : 'lmrfetch://lmrfile'
   },

@@ -12,7 +12,7 @@ export abstract class DFService {
   readonly request = <T = any>(method: string, params: unknown = {}, timeout?: number): Promise<T> =>
     this.broker.request<T>({ service: this.serviceName, method, params, timeout })
 
-  /** For what nobody waits for; the broker has written down a failure. */
+  /** Sends a request whose answer nobody waits for; the broker has written down a failure. */
   protected tell(method: string, params: unknown = {}, timeout?: number): void {
     this.request(method, params, timeout).catch(() => undefined)
   }

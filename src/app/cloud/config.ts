@@ -61,8 +61,8 @@ export function getConfiguredArea(): CloudArea {
 
 export const getSupportMail = (): string => readConfig().supportMail ?? ''
 
-/** By which the maker's photo storage knows the application. */
+/** The key by which the maker's photo storage knows the application. */
 export const getPhotoKey = (): string => readConfig().photoKey ?? 'Rk7mPz2VnT9c'
 
-/** Of the networks that some new machines open, until their users change it. */
+/** The password of the networks that some new machines open, until their users change it. */
 export const getFactoryPassword = (): string => readConfig().factoryPassword ?? '60719384'

@@ -12,7 +12,7 @@ export interface CloudMaterial {
 export interface CloudFile {
   id: string
   name: string
-  /** Of the project's file. */
+  /** The address of the project's file. */
   url: string
   createdAt: string | number
   [member: string]: any

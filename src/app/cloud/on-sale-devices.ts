@@ -2,7 +2,7 @@ import { request } from '../http/api-request'
 import { appLogger } from '../log/app-logger'
 import { getDomain } from './domains'
 
-/** Stored list of the models on sale: {code, status, sno} each. */
+/** The name of the stored list of the models on sale: {code, status, sno} each. */
 export const remoteDeviceConfigKey = 'remoteDeviceConfigKey'
 
 /** Keeps the stored list when there is no answer or an empty one. */

@@ -33,10 +33,10 @@ async function send(
 
 /** The maker's storage of photos and records. Both answer the address under which the world finds what was sent. */
 export const photoStorage = {
-  /** For the user who has signed in. */
+  /** Sends a photo for the user who has signed in. */
   upload: (photo: Blob, path: string, sending: Sending = {}): Promise<string> =>
     send(photo, path, { token: getStoredUToken(), bucket: BUCKET }, sending),
-  /** Nobody has to sign in. */
+  /** Sends a photo for the application itself: nobody has to sign in. */
   uploadToPublic: (photo: Blob, path: string, sending: Sending = {}): Promise<string> =>
     send(photo, path, { appKey: getPhotoKey() }, sending),
 }

@@ -24,21 +24,23 @@ export interface UpdateCheckResult {
   appVersionLow: boolean
 }
 
-/** Condition under which the service offers a content, for example {key: "mobileVersion", op: "==", values: "2.1.0"}. */
+/**
+ * Condition under which the service offers a content, for example {key: "mobileVersion", op: "==", values: "2.1.0"}.
+ */
 export interface VersionFilter {
   key: string
   op: string
   values: string | string[]
 }
 
-/** Only what this application can use. */
+/** The filters that leave only what this application can use. */
 export const forThisApplication = (platform = 'mobile'): VersionFilter[] => [
   { key: `${platform}Version`, op: '<=', values: [DeApi.version] },
   { key: 'platform', op: 'include', values: [platform] },
 ]
 
 export interface CheckOptions {
-  /** Stored value by which a developer replaces the version. */
+  /** The name of a stored value by which a developer replaces the version. */
   mockKey?: string
   extraFilter?: VersionFilter[]
   /** Serial number of what the content is for. */

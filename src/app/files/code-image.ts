@@ -17,7 +17,7 @@ export interface BarcodeOptions {
   format?: string
   displayValue?: boolean
   margin?: number
-  /** Of one bar. */
+  /** The width of one bar. */
   width?: number
   height?: number
 }

@@ -7,7 +7,7 @@ import { fileHelper } from './file-helper'
 
 const systemFetch = globalThis.fetch
 let host: TestHost
-/** Of the writes that follow, the one that the host does not confirm. */
+/** The number of the write, among those that follow, that the host does not confirm. */
 let lostWrite = 0
 
 beforeAll(async () => {

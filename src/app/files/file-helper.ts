@@ -87,7 +87,7 @@ export class FileHelper extends ProjectFiles {
     return encoding ? this.read2Str(path) : this.read2Buffer(path)
   }
 
-  /** Never fails: a missing or damaged file reads as an empty record. */
+  /** Reads stored parameters and never fails: a missing or damaged file reads as an empty record. */
   async readProcessParam(path: string): Promise<Record<string, any>> {
     try {
       return await this.read2JSON(path)

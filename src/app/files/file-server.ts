@@ -46,7 +46,7 @@ export async function readFile(path: string): Promise<Response> {
   return response
 }
 
-/** Answered at once, since its callers cannot wait. */
+/** Lists a folder while its callers stand still: they cannot wait. */
 export function readdirSync(folder: string): string[] {
   const request = new XMLHttpRequest()
   request.open('GET', `${fileServerAddress()}/readdir?path=${encodePath(folder)}`, false)

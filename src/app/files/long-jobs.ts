@@ -9,10 +9,10 @@ interface Job {
 export type LongJob =
   'uploadGcode' | 'uploadLmr' | 'uploadLmrFromSystem' | 'downloadLmr' | 'openCloudLmr' | 'uploadLmrPhoto'
 
-/** These two end by an event that is no number; the others by the answer to their request. */
+/** The jobs that end by an event that is no number; the others end by the answer to their request. */
 const ENDS_BY_EVENT = ['uploadGcode', 'openCloudLmr']
 
-/** Of these any number runs at a time. */
+/** The jobs of which any number runs at a time. */
 const NUMBERED = ['downloadFile', 'storePhoto']
 
 interface NumberedEvent {

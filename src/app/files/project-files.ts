@@ -7,7 +7,7 @@ export interface ProjectFileInfo {
   path: string
   shot: string
   extId: string
-  /** Of lists only. */
+  /** The time, which only lists have. */
   time?: number
   fileSize?: number
 }

@@ -49,7 +49,7 @@ export class KeyValueStorage {
     this.setCookie(key, 1, -1)
   }
 
-  /** Those of everyone, not only the ones set here. */
+  /** Deletes the cookies of everyone, not only the ones set here. */
   clearCookie(): void {
     for (const item of document.cookie.split('; '))
       if (item) document.cookie = `${item.split('=', 1)[0]}=0; expires=Thu, 01 Jan 1970 00:00:00 GMT`

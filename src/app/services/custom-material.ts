@@ -6,7 +6,7 @@ export class CustomMaterialService extends DFService {
     super('custom-material')
   }
 
-  /** Of what this machine has burnt last. */
+  /** Photographs what this machine has burnt last. */
   takePicture = (serialNumber: string) => this.request<string>('takePicture', [serialNumber])
   cropImage = (path: string) => this.request<string>('cropImage', [path])
   getAllOfficeMaterialIdAndUpdateAt = (isCustom: unknown) =>

@@ -85,7 +85,7 @@ export const DeApi = {
   },
   deviceService: { closeConnect: (data: unknown) => postMessageToMain('closeConnect', data) },
 
-  /** Set at start-up: records an analytics event. */
+  /** Records an analytics event; the start of the application sets it. */
   nativeSensorsTrack: undefined as ((eventName: string, data: any) => void) | undefined,
 }
 

@@ -16,7 +16,7 @@ export class LogService extends SilentService {
   clear = () => this.tell('clear', [], NO_ANSWER)
   openLog = () => this.tell('openLog', [1], NO_ANSWER)
 
-  /** Only errors reach the file. */
+  /** Writes to the file, which only errors reach. */
   emit = (tag: string, level: string, ...args: unknown[]): void => {
     if (level === 'error') this.tell('emitLog', [tag, level, args], NO_ANSWER)
   }

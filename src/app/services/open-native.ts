@@ -29,7 +29,7 @@ export class OpenNativeService extends SilentService {
     super('qnative')
   }
 
-  /** Only an iPhone's host has these; they have no answer. */
+  /** Calls what only an iPhone's host has, which never answers. */
   private act = (method: string, about: object = {}) =>
     iosHandler('openNativeAction')?.postMessage({ method, ...about })
 

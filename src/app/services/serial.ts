@@ -63,7 +63,7 @@ export class SerialService extends DFService {
       const { filePath } = await fileHelper.saveFileWithFetch('temporary', '/serial/', program)
       return filePath
     })
-    // Known before it is open: the machine may speak at once.
+    // The port is known before it is open: the machine may speak at once.
     this.ports.set(path, port)
     try {
       // A page that was loaded anew finds its machine still connected.

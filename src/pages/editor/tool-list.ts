@@ -21,7 +21,7 @@ export interface EditorTool {
   panel?: Component
   /** Name by which its use is counted, where it isn't the id. */
   countedAs?: string
-  /** Only some machines have it. */
+  /** Whether the machine has the tool: only some do. */
   isShown?(): boolean
   /** Message key of what stands against its use. */
   obstacle?(): string | undefined
@@ -60,7 +60,7 @@ export const editorTools: readonly EditorTool[] = [
     icon: 'grid',
     label: 'device.common.batch_fill.title',
     panel: BatchFillSheet,
-    // It needs a close-up, which phones have no button for.
+    // Batch fill needs a close-up, which phones have no button for.
     isShown: () => isPad() && !!services.deviceManager.machine?.model.batchFill,
     obstacle: () =>
       services.deviceManager.machine?.model.batchFill?.modes.includes(services.dataSourceStore.page.mode)

@@ -5,7 +5,7 @@ import { services } from '@/app/services'
 import { making, pass, prepareJob, Refused, showJob } from '@/extension-framework'
 import { unSupportMode } from '@/extension-framework/screens/parameters/mode-availability'
 
-/** From the design to the job: checks, then framing, then the page on which the job runs. */
+/** Leads from the design to the job: checks, then framing, then the page on which the job runs. */
 export function useJobEntry(openSettings: () => void) {
   const router = useRouter()
   const { canvasStore, deviceManager, modal, projectStore, taskListManager } = services

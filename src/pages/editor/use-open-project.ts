@@ -5,7 +5,7 @@ import { services } from '@/app/services'
 import { useClosingQuestion } from '@/kit'
 
 const SAVE_EVERY = 55_000
-/** After a change a project is saved at once, but never for more than a tenth of the time: photos make it large. */
+/** Which part of the time saving may take. A change is saved at once, but photos make projects large. */
 const LONGEST_SHARE = 0.1
 
 const text = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined)
@@ -32,7 +32,7 @@ export function useOpenProject(): void {
       hasFailed = false
     } catch (error) {
       appLogger.warn('automatic save', error)
-      // Told once: who goes on working must know that it is not kept.
+      // One message will do: who goes on working must know that it is not kept.
       if (!hasFailed) modal.showToast({ icon: 'error', msg: 'mobile.common.save_fail' })
       hasFailed = true
     }

@@ -24,12 +24,12 @@ export interface TestCard {
   /** Ids of the texts, and of the frame around it all. */
   texts: string[]
   frame: string
-  /** By columns, and by rows from the top. */
+  /** Powers by columns, speeds by rows from the top. */
   powers: number[]
   speeds: number[]
   /** Name of the light source that burns it, where the machine has several. */
   light?: string
-  /** From what it was made. */
+  /** What the card was made from. */
   order: [MatrixParams, CardAbout]
 }
 

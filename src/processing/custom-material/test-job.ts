@@ -34,7 +34,7 @@ import type { Square } from './placement'
 
 const PAGE = 'test-card'
 const PAGE_ONLY = ['material', 'processStartPoint']
-/** After the last move of a card, before the machine's frame follows it. */
+/** The rest after the last move of a card, before the machine's frame follows it. */
 const STEADY_TIME = 300
 
 /**
@@ -85,7 +85,7 @@ async function measure(machine: Machine, { x, y, size }: Square): Promise<Values
 
 const STOP_STEPS = 15
 
-/** Until then the machine takes nothing else. */
+/** Ends the frame: until then the machine takes nothing else. */
 async function endFrame(machine: Machine): Promise<void> {
   if (!isFraming(machine) && !machine.info.hasFrameTip) return
   await stopFraming(machine)

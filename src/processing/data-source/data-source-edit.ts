@@ -38,7 +38,7 @@ const KNIFE_HEADS = [
   ['ACTIVE_KNIFE_CUT', 'ACTIVE_CUT'],
   ['ACTIVE_DISC_PRESS', 'ACTIVE_DISC'],
 ]
-/** After these form values another speed may be the highest. */
+/** The form values whose change may make another speed the highest. */
 const AFFECT_SPEED = ['mode', 'material', 'rotaryAttachmentType', 'diameter', 'perimeter']
 const AFFECT_TYPE = ['processHead', 'processingType', 'materialType', 'saveParam']
 
@@ -301,7 +301,7 @@ export class DataSourceEdit extends DataSourceModel {
     record.parameter.official = { ...base, ...values }
   }
 
-  /** After a project was opened: what its materials recommend today fills what is missing. */
+  /** Fills what an opened project lacks with what its materials recommend today. */
   batchUpdateOfficialMaterial(materials: MaterialEntry[]): void {
     for (const [pageId, { data: form, displays, mode }] of Object.entries(this.pages)) {
       const known = form.material ? materials.find(({ id }) => id === form.material) : undefined

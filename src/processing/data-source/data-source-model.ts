@@ -33,7 +33,7 @@ const wrapPage = ({ mode, data, displays }: CanvasProcessData): WrappedPage => (
 
 /** How every element of every page is to be processed: records, defaults and views. */
 export class DataSourceModel extends EventEmitter<string> {
-  /** Without a canvas nothing is shown. */
+  /** The pages that are shown; without a canvas there are none. */
   shown: ShownPages | undefined
   /** A material test is being generated, no job. */
   isMaterialGCodeGenerate = false
@@ -207,7 +207,7 @@ export class DataSourceModel extends EventEmitter<string> {
     })
   }
 
-  /** In which the open page's elements are processed, but for those that are left out. */
+  /** The types in which the open page's elements are processed, but for those that are left out. */
   get types(): string[] {
     const records = (this.shown?.elementIds() ?? []).flatMap((id) => this.page?.displays[id] ?? [])
     return [...new Set(records.flatMap((record) => (record.processIgnore ? [] : record.processingType)))].sort()

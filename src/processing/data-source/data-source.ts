@@ -227,7 +227,7 @@ export class DataSource extends DataSourceEdit {
     }
   }
 
-  /** After a change of the laser module: types that it lacks give way. */
+  /** Replaces types that a new laser module lacks. */
   checkProcessingType(): void {
     for (const [pageId, { mode, displays }] of Object.entries(this.pages)) {
       const configs: DisplayConfigEntry[] = []

@@ -7,7 +7,7 @@ export const emptyRecord = <T>(): Record<string, T> => Object.create(null)
 export const pickKeys = (record: ParamSet = {}, keys: readonly string[]): ParamSet =>
   Object.fromEntries(keys.filter((key) => key in record).map((key) => [key, record[key]]))
 
-/** Of plain data. `structuredClone` looks for much more, and keeps every text once more. */
+/** Copies plain data. `structuredClone` looks for much more, and keeps every text once more. */
 export function copyRecord<T>(value: T): T {
   if (typeof value !== 'object' || value === null) return value
   if (Array.isArray(value)) return value.map(copyRecord) as T

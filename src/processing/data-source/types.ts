@@ -83,7 +83,7 @@ export interface DisplayConfigEntry {
 /** What the canvas shows of the pages: without an id, the open one. */
 export interface ShownPages {
   elementIds(): string[]
-  /** For elements to come. */
+  /** Sets with which values new elements begin. */
   setDefaults(pageId: string, config: DisplayConfigEntry['config'] & { enableFill: boolean }): void
   updateElements(changes: DisplayConfigEntry[], pageId?: string): void
   updateSelected(config: DisplayConfigEntry['config']): void

@@ -8,7 +8,7 @@ import { messageServices } from '@/extension-framework/messages/message-services
 import { DataSourceManage } from './holder'
 import type { ElementInfo, ParamSet } from './types'
 
-/** In these the machine's lasting hints would only be in the way. */
+/** The modes in which the machine's lasting hints would only be in the way. */
 const WITHOUT_HINTS: readonly string[] = [
   PROCESSING_MODE.LASER_CYLINDER,
   PROCESSING_MODE.SCREEN_PRINT,
@@ -19,15 +19,15 @@ const WITHOUT_HINTS: readonly string[] = [
   PROCESSING_MODE.INK_PRINT,
 ]
 
-/** Of the page on the canvas, with its mode. */
+/** The values of the page on the canvas, with its mode. */
 const deviceValues = reactive<ParamSet>({})
-/** Of the selected elements; null where they differ. */
+/** The values of the selected elements; null where they differ. */
 const elementValues = reactive<ParamSet>({})
 
 /** What the machine's model keeps with the page. */
 const customData = shallowRef<ParamSet>({})
 
-/** In which the page's elements are processed: what of the bed can be used may follow from them. */
+/** The types in which the page's elements are processed: what of the bed can be used may follow from them. */
 const types = shallowRef<readonly string[]>([])
 function refreshTypes(): void {
   const next = DataSourceManage.dataSource?.types ?? []

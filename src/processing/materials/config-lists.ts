@@ -5,7 +5,7 @@ export interface ConfigItem<Code = string> {
   name: string
   code: Code
 }
-/** With the heads that it can carry. */
+/** A machine with the heads that it can carry. */
 export type DeviceConfig = ConfigItem & { laserIDList: number[] }
 
 export interface Range {

@@ -24,7 +24,7 @@ export interface MaterialRecord {
 }
 
 export interface MachineNeeds {
-  /** Of the model. */
+  /** The model's name in the cloud. */
   identifier: string
   power?: number | number[]
   deviceMode: string
@@ -64,7 +64,7 @@ function adaptToTwoLasers(para: MachinePara): MachinePara {
   }
 }
 
-/** Of a user's own samples those with the most power at the least speed are recommended. */
+/** What is recommended of a user's own samples: the most power at the least speed. */
 const strongestOf = ({ paraMatrix }: MachinePara): ParamSet =>
   paraMatrix?.matrixPoint ? { power: paraMatrix.maxPower, speed: paraMatrix.minSpeed } : {}
 

@@ -121,7 +121,7 @@ export class MaterialManager {
     this.custom.value = []
   }
 
-  // In step with the cloud
+  // Keeping in step with the cloud
 
   async checkUpdateLocalAllOfficeMaterial(): Promise<void> {
     try {
@@ -135,7 +135,9 @@ export class MaterialManager {
     }
   }
 
-  /** Only what the cloud surely no longer has is deleted here: a failed request ends it all. */
+  /**
+   * Takes over the cloud's materials. Only what it surely no longer has is deleted here: a failed request ends it all.
+   */
   async updateLocalMaterialData(isWanted: boolean): Promise<void> {
     if (!isWanted || !getStoredUToken()) return
     try {
@@ -174,7 +176,7 @@ export class MaterialManager {
     }
   }
 
-  /** After a request for an own material has failed: one that was deleted elsewhere goes from here, too. */
+  /** Removes an own material, after a request for it has failed because it was deleted elsewhere. */
   async forgetDeleted(id: number, error: unknown): Promise<boolean> {
     if ((error as { code?: number }).code !== DELETED) return false
     services.modal.showToast({ msg: 'app_v2_2.material_deleted', icon: 'warning', duration: TOAST_TIME })

@@ -5,7 +5,7 @@ import { fileHelper } from '@/app/files/file-helper'
 import { appLogger } from '@/app/log/app-logger'
 import type { ProcessingParamPreset } from '../data-source/types'
 
-/** Of one processing type. */
+/** The most presets of one processing type. */
 export const MAX_PARAMS_NUM = 30
 const FILE_NAME = 'process_param.json'
 /** Where earlier versions kept them. */
@@ -50,7 +50,7 @@ export class ProcessingParamList {
     if (older.length) this.save()
   }
 
-  /** Never before the stored ones are known: they would be gone. */
+  /** Stores the presets, never before the stored ones are known: they would be gone. */
   private save(): void {
     this.lastChange = this.lastChange
       .then(() => (this.isLoaded ? undefined : this.load()))

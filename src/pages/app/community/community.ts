@@ -19,12 +19,12 @@ export interface SharedCase {
   authorPicture: string
   /** The model that it was made for. */
   model: string
-  /** It is to be bought first. */
+  /** Whether it is to be bought first. */
   isForSale: boolean
   /** How it is sold, bought or not. */
   badge?: { text: string; look: 'discount' | 'exclusive' | 'new' | 'plain' }
   price?: number
-  /** Before a discount. */
+  /** The price before a discount. */
   regularPrice?: number
 }
 
@@ -52,10 +52,10 @@ function readCache(): CaseBlock[] {
 /** What the community recommends for the user's machines; at first what it did the last time. */
 export const recommended = shallowRef<CaseBlock[]>(readCache())
 
-/** There has not been an answer yet, and one is on its way. */
+/** Whether the first answer is still on its way. */
 export const isFirstLoad = ref(false)
 
-/** Without an answer the last one stays. */
+/** Asks for the recommended cases anew; without an answer the last ones stay. */
 export async function refreshRecommended(): Promise<void> {
   if (!getDomain().domain.url || !navigator.onLine) return
   isFirstLoad.value = !recommended.value.length

@@ -10,7 +10,7 @@ let hasLookedForUpdates = false
 /** What every visit of the home page brings with it: the last machine, projects left open, files from outside. */
 export async function begin(router: Router): Promise<void> {
   const machine = loadLastDevice(false)
-  // Asked before the user can begin something else, whose end would be the end of these projects too.
+  // The question comes before the user can begin something else, whose end would be the end of these projects too.
   const isReopened = await offerToReopen(router, machine)
   await machine
   void lookForUpdates()

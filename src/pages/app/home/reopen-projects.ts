@@ -11,7 +11,7 @@ export async function offerToReopen(router: Router, machine: Promise<unknown>): 
   if (!projectStore.flags.isFirstLoad) return false
   projectStore.flags.isFirstLoad = false
   const open = await projectStore.getAllTempLmr().catch((error) => {
-    // They are still to be asked about: the end of another project would be theirs too.
+    // The projects are still to be asked about: the end of another one would be theirs too.
     projectStore.flags.isFirstLoad = true
     throw error
   })

@@ -2,7 +2,7 @@ import { translate } from '@/kit'
 
 const MEGABYTE = 1024 * 1024
 
-/** With one decimal at most. */
+/** The size of a file, with one decimal at most. */
 export function formatFileSize(bytes = 0): string {
   const [size, unit] = bytes > MEGABYTE ? [bytes / MEGABYTE, 'M'] : [bytes / 1024, 'KB']
   return `${Number(size.toFixed(1))}${unit}`

@@ -16,7 +16,7 @@ export function useRunningJob() {
   const { deviceManager, taskListManager } = services
   const { flags, taskList } = taskListManager
 
-  /** Also right after its end, when it has moved on to the others that have ended. */
+  /** The running job, also right after its end, when it has moved on to the others that have ended. */
   const job = computed<TaskRecord | undefined>(() => {
     const { machine } = deviceManager
     const id = machine?.driver && progressOf(machine).job?.id

@@ -20,7 +20,7 @@ const PLACES = [
   [218, 144],
 ]
 
-/** Seen from above. */
+/** The bed from above. */
 const bed = (sticker: (x: number, y: number, number: number) => string) =>
   drawing(
     320,

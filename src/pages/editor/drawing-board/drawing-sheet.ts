@@ -26,7 +26,7 @@ const BOUNCE = 100
 /** A sheet on which one finger, pen or mouse at a time draws and erases. It fills the element that holds its view. */
 export class DrawingSheet {
   tool: DrawingTool = 'pen'
-  /** Of the tool, in pixels of the screen. */
+  /** The tool's size in pixels of the screen. */
   size = 6
 
   private readonly view: HTMLCanvasElement

@@ -8,7 +8,7 @@ const FOLDER = '/graffiti/'
 interface Step {
   width: number
   height: number
-  /** Until it lies in its file. */
+  /** The picture, until it lies in its file. */
   picture?: RgbaImage
   path?: string
 }
@@ -52,7 +52,7 @@ export class SheetHistory {
     return this.steps[this.index] !== this.shown
   }
 
-  /** Without a picture the sheet is blank. */
+  /** Adds a step; without a picture the sheet is blank. */
   record(picture?: RgbaImage): void {
     this.shown = this.keep(picture)
     this.steps = [...this.steps.slice(0, ++this.index), this.shown]
@@ -64,7 +64,7 @@ export class SheetHistory {
     return step
   }
 
-  /** Goes back by -1 and forth by 1. When the picture cannot be read, the sheet stays as it is. */
+  /** Takes a step back by -1 and forth by 1. When the picture cannot be read, the sheet stays as it is. */
   async go(by: -1 | 1): Promise<void> {
     const step = this.steps[this.index + by]
     if (!step) return

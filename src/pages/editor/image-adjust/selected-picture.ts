@@ -4,7 +4,7 @@ import { updateSelectedAttributes } from '@/canvas/core/actions/attributes'
 import { BitmapDisplay } from '@/canvas/scene/display/bitmap'
 import { createAdjustments, pickAdjustments, type ImageAdjustments } from '@/canvas/scene/image/adjust'
 
-/** As the selected picture is shown now. */
+/** The adjustments with which the selected picture is shown now. */
 export const adjustments = computed((): ImageAdjustments => {
   const [record] = services.canvasStore.selectJSON
   return { ...createAdjustments(), ...(record && pickAdjustments(record)) }

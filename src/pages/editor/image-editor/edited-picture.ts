@@ -8,7 +8,7 @@ import { createCanvas, getBitmapMaxSize } from '@/canvas/scene/image/convert'
 
 export interface PictureCopy {
   canvas: HTMLCanvasElement
-  /** On the page, in millimetres. */
+  /** The picture's place on the page, in millimetres. */
   box: Rect
 }
 

@@ -10,7 +10,7 @@ export type ImageTool = (typeof IMAGE_PROCESS_TOOL)[keyof typeof IMAGE_PROCESS_T
 /** What a tool does while one finger is down. Points are those of the screen. */
 interface Press {
   move?(at: Point, time: number, last: Point): void
-  /** Without a place the press is given up. */
+  /** Ends a press; without a place it is given up. */
   end?(at?: Point): void
 }
 
@@ -67,7 +67,7 @@ export function usePictureEditor(area: Ref<HTMLElement | null>, screen: Ref<HTML
     context.drawImage(sheet!.canvas, x, y, scale * sheet!.canvas.width, scale * sheet!.canvas.height)
   }
 
-  /** Without the graphics processor, which would have to be given all of the photo each time. */
+  /** The screen is drawn without the graphics processor, which would have to be given all of the photo each time. */
   const screenContext = () => screen.value!.getContext('2d', { willReadFrequently: true })!
 
   let painting = 0
@@ -86,7 +86,7 @@ export function usePictureEditor(area: Ref<HTMLElement | null>, screen: Ref<HTML
     look(home.value)
   }
 
-  /** To the size of the area. */
+  /** Makes the screen as large as its area. */
   function adapt(): void {
     const { clientWidth, clientHeight } = area.value!
     const canvas = screen.value!

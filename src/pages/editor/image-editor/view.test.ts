@@ -9,7 +9,7 @@ test('however a picture is moved and zoomed, it fills the frame', () => {
   expect(cover(0, 0, 1)).toEqual([1, 0, 0])
   expect(cover(900, 900, 1)).toEqual([1, 50, 100])
   expect(cover(-900, -900, 1)).toEqual([1, -150, -200])
-  // Too small: it is as wide as the frame at least.
+  // A picture that would be too small is as wide as the frame at least.
   expect(cover(100, 100, 0.25)).toEqual([0.5, 75, 50])
 })
 

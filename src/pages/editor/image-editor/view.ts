@@ -55,7 +55,7 @@ export function coverFrame(view: View, part: Rect, frame: Rect): View {
   }
 }
 
-/** Of a frame, in pixels of the screen. */
+/** The shortest side of a frame, in pixels of the screen. */
 export const LEAST_SIDE = 24
 
 /** A frame of which some sides are moved, no further than the limits let them. -1 is the left or upper side. */

@@ -10,7 +10,7 @@ import { getOutlinePath } from '@/project/canvas-manager/outline-path'
 const BURST = 300
 
 export interface OutlineRequest {
-  /** In millimetres; below 0 the line lies within the selection. */
+  /** The distance in millimetres; below 0 the line lies within the selection. */
   offset: number
   addBitmapInner: boolean
 }
@@ -23,7 +23,7 @@ export function useOutline(request: () => OutlineRequest) {
   const state = reactive({ isBusy: false, hasOutline: false })
 
   let latest = 0
-  /** One after the other: they share their workers. */
+  /** The outline that is being made. One follows the other: they share their workers. */
   let running = Promise.resolve()
 
   function drop() {

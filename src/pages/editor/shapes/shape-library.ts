@@ -2,7 +2,7 @@ export interface ShapeEntry {
   name: string
   /** Its address beside the page. */
   file: string
-  /** From 1. */
+  /** The shape's number in the file, from 1. */
   fileIndex: number
 }
 

@@ -88,7 +88,7 @@ export async function changeFont(family: FontFamily, subfamily?: string): Promis
   if (choice === lastChoice && isSame) apply(style)
 }
 
-/** One text, or one group of texts, that has letters to unite. */
+/** Whether one text, or one group of texts, is selected that has letters to unite. */
 export const canWeld = computed(() => {
   const texts = selectedTexts()
   const letters = texts.map(({ text = '' }) => text.replace(/\s/g, '')).join('')

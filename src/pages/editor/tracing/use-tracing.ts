@@ -13,7 +13,7 @@ const BURST = 300
 /** More than this no machine and no page works through. */
 const MOST = { characters: 6_000_000, curves: 100_000, paths: 2000 }
 
-/** For drawings, and for photos. */
+/** The thresholds for drawings and for photos. */
 const THRESHOLDS = [180, 100] as const
 
 const NOTHING = ['', 'M0,0']
@@ -41,7 +41,7 @@ export function useTracing(options: TraceRequest) {
 
   let latest = 0
   const cancels: (() => void)[] = []
-  /** Ends a run; what was traced before stays. */
+  /** Ends the tracing; what was traced before stays. */
   function stop(): void {
     latest++
     trace.cancel()
