@@ -39,7 +39,10 @@ const RECONNECT_TIME = 60_000
 const powerOf = ({ worksWithoutLaser }: Model, { power }: Partial<MachineInfo>) =>
   worksWithoutLaser ? power : power || undefined
 
-/** A machine that tells no laser has none that it knows, unless it cannot be changed, or something else may be in its place. */
+/**
+ * A machine that tells no laser has none that it knows, unless it cannot be changed, or something else may be in its
+ * place.
+ */
 const lacksHead = (model: Model, told: Partial<MachineInfo>) =>
   !model.worksWithoutLaser && powerOf(model, told) === undefined && model.defaultPower !== undefined
 
@@ -48,10 +51,10 @@ export const messageOf = (reason: unknown): string => (reason instanceof Error ?
 /** Joins machines with their links, and brings back the current one after a drop. */
 export abstract class DeviceConnections extends DeviceRecords {
   private cancelAttempt: ((reason: Error) => void) | undefined
-  /** By address. */
+  /** Attempts to connect, by address. */
   private readonly attempts = new Map<string, Set<Promise<unknown>>>()
   private readonly reconnecting = new Map<Machine, Promise<void>>()
-  /** By model: two calls at once must not make two machines of one. */
+  /** Models that are being loaded: two calls at once must not make two machines of one. */
   private readonly loading = new Map<string, Promise<unknown>>()
 
   abstract choose(machine: Machine, options?: { asks?: boolean; resetsPages?: boolean }): Promise<void>
@@ -219,7 +222,7 @@ export abstract class DeviceConnections extends DeviceRecords {
     else manage.init(machine)
   }
 
-  /** While a machine is being connected its old link is closed already, which is no drop. */
+  /** Notes that a machine is being connected: its old link is closed already, which is no drop. */
   private async track<T>(identity: string, connecting: Promise<T>): Promise<T> {
     const running = this.attempts.get(identity) ?? new Set()
     this.attempts.set(identity, running.add(connecting))

@@ -259,7 +259,7 @@ export class DeviceManager extends DeviceConnections {
     const { id } = machine.model
     try {
       await services.extUpdates.updateExt(machine, way)
-      // Who did not ask for the update is told more about it.
+      // A user who did not ask for the update is told more about it.
       if (way === EXT_UPDATE_WAY.AUTO && services.modal.showHasNewExtDialog) services.modal.showHasNewExtDialog(id)
       else this.tellUpdated(id)
       return true

@@ -19,7 +19,7 @@ import type { DeviceConfigCard, DeviceState, UsedDeviceRecord, UsedDevices } fro
 export interface DeviceManagerParts {
   extManager: ExtManager
   deviceService: DeviceService
-  /** One machine at a time, as on phones. */
+  /** Whether there is one machine at a time, as on phones. */
   isSingleDevice: boolean
   host(): Promise<Host>
   addMessages(texts: Record<string, any>): void
@@ -54,7 +54,7 @@ export abstract class DeviceRecords {
     return this.machine ? instanceIdOf(this.machine) : ''
   }
 
-  /** Of its model. */
+  /** The id of the machine's model. */
   get extId(): string | undefined {
     return this.machine?.model.id
   }
@@ -118,7 +118,7 @@ export abstract class DeviceRecords {
     return this.machines.find(({ driver, info }) => driver && info.connectIdentity === connectIdentity)
   }
 
-  /** As the one that was used last, with all that leads back to it: the page may end at any moment. */
+  /** Keeps a machine as the one that was used last, with all that leads back to it: the page may end at any moment. */
   rememberUse(machine: Machine): void {
     const { name, version, snCode, connectIdentity, type } = machine.info
     const { id: extId, productID } = machine.model

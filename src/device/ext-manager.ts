@@ -37,7 +37,7 @@ export class ExtManager {
     return this.entryOf(extId)?.tagName
   }
 
-  /** Ends when all of them are read. */
+  /** Reads the cards of all models. */
   async getExtDeviceConnect(): Promise<void> {
     this.cards ??= Promise.all(this.extList.map(({ extId }) => this.readCard(extId)))
     await this.cards
@@ -66,7 +66,7 @@ export class ExtManager {
     }
   }
 
-  /** One that has not been met yet. */
+  /** Makes a machine that has not been met yet. */
   async create(extId: string, host: Host): Promise<Machine> {
     const machine = createMachine(await this.loadModel(extId), host)
     this.machines.add(machine)

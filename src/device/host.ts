@@ -64,7 +64,7 @@ async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Desi
     const displayIds = items
       .filter(({ id, visible }) => visible !== false && !displays.get(id)?.processIgnore)
       .map(({ id }) => id)
-    // Of a relief this is also the preview.
+    // The picture of a relief is also its preview.
     const scaleNum = mode === PROCESSING_MODE.RELIEF_PROCESS ? 6 : 2
     const shot = getDisplaysShot(canvas, canvas.elements.find({ ids: displayIds }), { scaleNum })
     picture = shot?.toDataURL('image/png', 0.8)

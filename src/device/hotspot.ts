@@ -7,7 +7,7 @@ export const HOTSPOT_DEVICE_IP = '192.168.40.1'
 
 /** The network of a machine; its first word names the model. */
 export const HOTSPOT_SSID_PATTERN = /^Quorvel_(.*?)_/
-/** Only the machines of these networks can be connected. */
+/** The networks whose machines can be connected. */
 export const HOTSPOT_SSID_V2_PATTERN = /^Quorvel_(.*?)_v2_/
 
 const PASSWORDS_NAME = 'HOTSPOT_PASSWORD_MAP'

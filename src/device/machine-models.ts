@@ -30,5 +30,5 @@ export function listMachineModels(
   )
 }
 
-/** As they are shown where one is chosen. */
+/** A model as it is shown where one is chosen. */
 export const tileOf = ({ id = '', name = '', devicePic }: DeviceConfigCard) => ({ id, name, picture: devicePic })

@@ -31,7 +31,7 @@ const isMachinePort = ({ vendorId = '', productId = '' }: SerialPortInfo) =>
 
 /** Finds machines, opens links to them, and remembers which were used. */
 export class DeviceService {
-  /** Called a moment after a link has stopped being open. */
+  /** Hears of a link a moment after it has stopped being open. */
   onLinkClosed: (connectIdentity: string) => void = () => {}
   private readonly links = new Map<string, MachineLink>()
   private readonly devices = shallowRef<UsedDevices>({})
@@ -152,7 +152,7 @@ export class DeviceService {
   }
 
   async getByPort(path: string): Promise<MachineLink | undefined> {
-    // One that was just found is open already.
+    // A port that was just found is open already.
     if (!this.links.get(path)?.isOpen) await this.serialDirectly(path)
     return this.links.get(path)
   }
@@ -166,7 +166,7 @@ export class DeviceService {
 
   // Used machines
 
-  /** As they were when they were last read or written. Reactive. */
+  /** The used machines as they were last read or written. Reactive. */
   get usedDevices(): UsedDevices {
     return this.devices.value
   }
@@ -186,7 +186,9 @@ export class DeviceService {
     return this.keep(this.options.usedDeviceFile.removeDevice(key))
   }
 
-  /** Nobody waits for these writes; a failure leaves the file and what is known of it as they were. */
+  /**
+   * Takes over what was written. Nobody waits for it; a failure leaves the file and what is known of it as they were.
+   */
   private async keep(change: Promise<UsedDevices>): Promise<UsedDevices> {
     try {
       this.devices.value = await change

@@ -17,11 +17,11 @@ export interface MachineLink extends Pick<Link, 'kind' | 'flash'> {
   readonly connectIdentity: string
   readonly isOpen: boolean
   productData?: DiscoveredDevice
-  /** One function for each row. */
+  /** Answers with one function for each row. */
   apisOf(table: readonly ProtocolEntry[]): MachineApis
   upload: Link['upload']
   setMsgCallback(callback: (message: string) => void): void
-  /** Called once, when the link ends. */
+  /** The callback hears once of the link's end. */
   setDisconnectCallback(callback: () => void): void
   close(): void
   /** Ends the link without a word to its machine; silenced, it passes on nothing more either. */
@@ -36,7 +36,7 @@ export interface Connection extends Link {
 
 const ANSWER_LIMIT = 30_000
 
-/** As the HTTP client takes it. */
+/** A call as the HTTP client takes it. */
 const requestOf = ({ method: type, read, write, line: _line, list, ...request }: Call): Partial<ProtocolEntry> => ({
   ...request,
   ...(type && { type }),

@@ -42,7 +42,7 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
 
   constructor(
     readonly ip: string,
-    /** Called a moment after the link has stopped being open. */
+    /** Hears of the link a moment after it has stopped being open. */
     private readonly onClosed: (connectIdentity: string) => void = nothing,
   ) {
     super()

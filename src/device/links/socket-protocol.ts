@@ -73,7 +73,7 @@ export class SocketProtocol {
 
   constructor(private readonly host: ProtocolHost) {}
 
-  /** With `isHeartbeat`, only what the machine sends counts as a sign of life. Resolves when the socket is open. */
+  /** Resolves when the socket is open. With `isHeartbeat`, only what the machine sends counts as a sign of life. */
   createSocket = ({ url, isHeartbeat }: { url: string; isHeartbeat: boolean }): Promise<void> => {
     const { host } = this
     const socket = (this.socket = host.open(url))

@@ -86,7 +86,7 @@ export class ProcessingParamList {
     await this.load()
   }
 
-  /** From a file: known ones are replaced, and of each type only so many are taken. */
+  /** Takes presets from a file: known ones are replaced, and of each type only so many are taken. */
   importProcessingParamFile(presets: unknown): void {
     if (!Array.isArray(presets) || !presets.length) return
     const list = [...this.list.value]
@@ -100,7 +100,7 @@ export class ProcessingParamList {
     this.update(list)
   }
 
-  /** With a project came presets that its elements use. */
+  /** Takes the presets that came with a project, whose elements use them. */
   importProcessingParamList(presets: ProcessingParamPreset[]): void {
     const known = new Set(this.list.value.map(({ id }) => id))
     const added = presets.filter(({ id }, i) => !known.has(id) && presets.findIndex((other) => other.id === id) === i)

@@ -2,7 +2,7 @@ import { Box3, MOUSE, TOUCH, Vector3, type Object3D, type PerspectiveCamera } fr
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 
 const NEAREST = 0.1
-/** Of a view so narrow that the drawing's sides would be cut off. */
+/** The shape of a view so narrow that the drawing's sides would be cut off. */
 const NARROW = 0.66
 const FAR = 10_000
 

@@ -132,7 +132,7 @@ async function drawToolpath(
   }
 }
 
-/** One geometry for all records, with a value for each point. */
+/** Makes one geometry for all records, with a value for each point. */
 function createGeometry(records: PointRecord[]): BufferGeometry {
   const count = records.reduce((sum, record) => sum + record.count, 0)
   const position = new Float32Array(3 * count)

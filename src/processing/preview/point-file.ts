@@ -7,7 +7,7 @@ export const POINTS_KIND = { LINE_SEGMENTS: 0, POINT: 1, BITMAP: 2, LINE2: 3 } a
 /** A stretch of the toolpath, with one value a point in each list. */
 export interface PointRecord {
   count: number
-  /** x, y of each point in turn, in the job's unit. */
+  /** The points in the job's unit, x and y in turn. */
   places: Float32Array
   /** How far the head has travelled since the job's first point. */
   distances: Float32Array
@@ -53,7 +53,7 @@ async function readFloats(path: string): Promise<Float32Array> {
   return new Float32Array(buffer, 0, Math.floor(byteLength / Float32Array.BYTES_PER_ELEMENT))
 }
 
-/** So many files are on their way while the caller is busy with one. */
+/** How many files are on their way while the caller is busy with one. */
 const AHEAD = 8
 
 /** Reads a toolpath piece by piece. */
@@ -87,11 +87,11 @@ export interface PicturePlace {
 
 export interface PictureEntry extends PicturePlace {
   url: string
-  /** It is printed in stripes of this height, by the program that follows. */
+  /** The height of the stripes in which the program that follows prints the picture. */
   stripe?: number
 }
 
-/** Without a place of their own pictures lie beside their list. */
+/** Reads a list of pictures. Those without a place of their own lie beside it. */
 export async function readPictureList(path: string): Promise<PictureEntry[]> {
   const entries: PictureEntry[] = [await fileHelper.read2JSON(path)].flat()
   const folder = path.slice(0, path.lastIndexOf('/') + 1)

@@ -6,12 +6,12 @@ import type { PreviewScene } from './scene'
 const initialState = () => ({
   /** The first preview is still being built. */
   renderLoading: true,
-  /** There is a surface; it keeps its drawing when it is shown elsewhere. */
+  /** Whether there is a surface; it keeps its drawing when it is shown elsewhere. */
   hasSurface: false,
   isBuilding: false,
   hasFailed: false,
   isPlaying: false,
-  /** In units of travelled distance, like the total. */
+  /** The progress in units of travelled distance, like the total. */
   progress: 0,
   totalProgress: 0,
   zoomRatio: 1,

@@ -11,7 +11,7 @@ interface Way {
 }
 
 const FLAT = 0.01
-/** Of the picture's width. */
+/** The share of the picture's width that counts as all of it. */
 const WHOLE = 0.9
 
 function waysAcross({ x = 0, width = 0 }: PictureEntry, tracks: readonly Track[]): Way[] {

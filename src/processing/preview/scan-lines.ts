@@ -1,10 +1,10 @@
 import { BufferAttribute, BufferGeometry } from 'three'
 import type { PointRecord } from './point-file'
 
-/** Of the four corners of a band. */
+/** Two triangles of the four corners of a band. */
 const TRIANGLES = [0, 1, 2, 2, 1, 3]
 
-/** With a value for each point, besides its place. */
+/** The geometry of a path, with a value for each point besides its place. */
 export const pathGeometry = (
   position: Float32Array,
   values: Readonly<Record<'travelled' | 'power' | 'command', Float32Array>>,

@@ -80,7 +80,7 @@ export class TaskManager {
     return (await this.readStored().catch(() => undefined)) ?? []
   }
 
-  /** One change after the other: each reads what the last one wrote. */
+  /** Makes one change after the other: each reads what the last one wrote. */
   changeTaskList(change: (list: TaskRecord[]) => TaskRecord[] | void): Promise<void> {
     const next = this.lastChange.then(async () => {
       const list = (await this.readStored()) ?? []

@@ -8,15 +8,15 @@ import type { Progress } from '@/app/files/long-jobs'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 
-/** Of the space of a user whose answer names no other. */
+/** How many projects the cloud holds for a user whose answer names no other number. */
 export const DEFAULT_LIMIT = 10
 /** A file from the user's own folders has no id. */
 const PICKED = '-1'
 
 interface Transfer {
-  /** Of the project here, or of the file in the cloud. */
+  /** The id of the project here, or of the file in the cloud. */
   id: string
-  /** From 0 to 1. */
+  /** The part that is done, from 0 to 1. */
   progress: number
   isCancelled?: boolean
 }
@@ -63,7 +63,9 @@ export function tellSpaceIsFull(): void {
   })
 }
 
-/** Moves projects between this device and the user's cloud space: one each way at a time, on whichever page the user is. */
+/**
+ * Moves projects between this device and the user's cloud space: one each way at a time, on whichever page the user is.
+ */
 export class CloudTransfers {
   /** What is on its way. */
   readonly running: Partial<Record<Way, Transfer>> = reactive({})

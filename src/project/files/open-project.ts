@@ -14,10 +14,10 @@ export interface OpenRequest {
   tempFileId?: string
   /** The machine with which it was last used. */
   instanceId?: string
-  /** From outside: the pages become new ones. */
+  /** Whether the project comes from outside: its pages become new ones. */
   isCopy?: boolean
   source?: string
-  /** From here on the canvas or its data may hold half of it. */
+  /** Hears of the moment from which on the canvas or its data may hold half of the project. */
   onBegin?: () => void
 }
 

@@ -15,7 +15,7 @@ export interface ProjectData {
   device: {
     id: string
     power: number | number[]
-    /** By page. */
+    /** The values by page. */
     data: Map<string, any>
     materialList: any[]
     materialTypeList: any[]
@@ -117,7 +117,7 @@ export async function projectParts({ canvasId, canvas, extId, device, ...about }
 class ProjectHistory {
   private latest: ProjectData | undefined
 
-  /** Only its times and versions are kept. */
+  /** Keeps a project's times and versions. */
   remember({ created, modify, version, ua, meta }: ProjectData): void {
     this.latest = { created, modify, version, ua, meta } as ProjectData
   }
@@ -135,7 +135,7 @@ class ProjectHistory {
 
 export const projectHistory = new ProjectHistory()
 
-/** There is no means here to show or unlock what another device has hidden or locked. */
+/** Shows and unlocks what another device has hidden or locked: there is no means for it here. */
 function makeEditable({ displays = [], layerData = {}, groupData = {} }: CanvasPageData): void {
   for (const display of displays) {
     if (layerData[display.layerTag!]?.visible ?? true) display.visible = true

@@ -63,7 +63,7 @@ export class TempProjects {
     isShowPopToast: false,
     isLoadingLmr: false,
   })
-  /** For the analytics of the next open. */
+  /** Where the next project comes from, for the analytics. */
   openSource: string | undefined
 
   get allTempLmr(): TempLmrRecord[] {
@@ -93,7 +93,7 @@ export class TempProjects {
     return (await this.getAllTempLmr()).find(test)
   }
 
-  /** From here on saves go to this record. Whatever else fails, the canvas shows this project. */
+  /** Has saves go to this record from now on. Whatever else fails, the canvas shows this project. */
   private async setCurrent(record: TempLmrRecord): Promise<void> {
     this.written = []
     this.state.current = record
@@ -105,7 +105,9 @@ export class TempProjects {
     )
   }
 
-  /** After a change of its name or machine; the user may have gone on to another one meanwhile. */
+  /**
+   * Reads the open project's record after a change of its name or machine; the user may have opened another meanwhile.
+   */
   private async refreshCurrent(id: string): Promise<void> {
     const record = await this.find(({ tempFileId }) => tempFileId === id)
     if (record && id === this.getCurrentTempLmrFileId()) this.state.current = record
@@ -138,7 +140,7 @@ export class TempProjects {
     if (isEqual(marks, this.written) && (await this.find(({ tempFileId }) => tempFileId === target.tempFileId)))
       return true
     const saved = await this.write(target, project.cover, parts)
-    // Only now it has a record of its own.
+    // A new project has a record of its own only now.
     if (saved.tempFileId !== target.tempFileId) await this.setCurrent(saved)
     this.state.current = saved
     this.written = marks
@@ -189,7 +191,7 @@ export class TempProjects {
 
   // Opening
 
-  /** One project takes the place of another; meanwhile nothing is saved. */
+  /** Puts one project in the place of another; meanwhile nothing is saved. */
   private async replaceNow(run: () => Promise<void>): Promise<void> {
     this.flags.isLoadingLmr = true
     let before: TempLmrRecord | undefined
@@ -214,7 +216,10 @@ export class TempProjects {
     return inTurn(() => this.replaceNow(run))
   }
 
-  /** Half of another project may be on the canvas: the one before comes back from its file, or is left alone from now on. */
+  /**
+   * Half of another project may be on the canvas: the one before comes back from its file, or is left alone from now
+   * on.
+   */
   private async restore(record: TempLmrRecord): Promise<void> {
     try {
       await this.show(record)
@@ -387,7 +392,7 @@ export class TempProjects {
 
   // Pictures of the pages
 
-  /** One after the other. Nobody has to wait for pictures, and nothing fails for want of one. */
+  /** Changes pictures one after the other. Nobody has to wait for them, and nothing fails for want of one. */
   private changePicture(change: (projectId: string) => Promise<unknown>): Promise<void> {
     const id = this.getCurrentTempLmrFileId()
     if (id)

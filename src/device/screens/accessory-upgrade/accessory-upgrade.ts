@@ -12,14 +12,14 @@ import { isInBootLoader, isOfModel, readSerialNumber, readVersion, type Accessor
 const CONNECT_TIME = 12_000
 const RECONNECT_TIME = 15_000
 const UPLOAD_TIME = 300_000
-/** Between two questions, and until a fresh link answers. */
+/** The time between two questions, and until a fresh link answers. */
 const PAUSE = 500
 const RESTART = 1000
-/** So long a new link is watched before it counts, and its success is shown. */
+/** How long a new link is watched before it counts, and how long its success is shown. */
 const SETTLING = 2000
 const SHOWING = 1000
 
-/** Of the progress that the user sees, the rest is the restart. */
+/** The progress that the user sees after the download and after sending; the rest is the restart. */
 const DOWNLOADED = 30
 const SENT = 90
 const NO_VERSION = '0.0.0.0'
@@ -31,7 +31,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
   const state = reactive({
     step: 'select' as Step,
     accessory: undefined as AccessoryModel | undefined,
-    /** One that was just made is watched for a while before it counts. */
+    /** A link that was just made is watched for a while before it counts. */
     link: 'none' as 'none' | 'connecting' | 'watched' | 'connected' | 'failed' | 'mismatch',
     isChecking: false,
     isInBootLoader: false,
@@ -64,7 +64,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
       const hasLink = state.link === 'watched' || state.link === 'connected'
       return void (!isConnected && hasLink && failToConnect('device.connect.connect_break'))
     }
-    // Who is busy with it tells by himself how that has ended.
+    // An update or a check tells by itself how it has ended.
     const isBusy = state.upgrade === 'running' || state.isChecking
     if (!isConnected && !isBusy) tell('device.connect.connect_break', 'error')
     state.link = isConnected ? 'connected' : 'none'
@@ -114,7 +114,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     await check()
   }
 
-  /** To the step before, or out of the page. */
+  /** Leads to the step before, or out of the page. */
   function back(): boolean {
     if (state.upgrade === 'running' || state.isOffered) return true
     if (state.step === 'select') return false

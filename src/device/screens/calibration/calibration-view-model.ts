@@ -55,7 +55,7 @@ const FILM = { DONE: 0, CANCELLED: 1, RESTART: 2 }
 export class CalibrationViewModel extends BaseViewModel<State, Effects> {
   private readonly machine = services.deviceManager.machine!
   private readonly leaving = new AbortController()
-  /** At which the marks are burnt. */
+  /** The height at which the marks are burnt. */
   private height = 0
 
   protected createState(): State {

@@ -7,7 +7,7 @@ const cardboard = `<rect x="80" y="36" width="160" height="128" rx="4" fill="#d9
 const cross = (x: number, y: number) => `<path d="M${x - 7} ${y}h14M${x} ${y - 7}v14"/>`
 const marks = `<g stroke="#4a2f1b" stroke-width="3">${cross(104, 58) + cross(216, 58) + cross(104, 142) + cross(216, 142)}</g>`
 
-/** Seen from above: the head drives into its corner. */
+/** The bed from above: the head drives into its corner. */
 export const clearBed = drawing(
   ...SIZE,
   `${bed}<rect x="58" y="26" width="34" height="42" rx="6" fill="#12a5a0"/>

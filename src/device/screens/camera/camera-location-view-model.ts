@@ -36,7 +36,9 @@ export class StepStickersEvent {
   constructor(readonly way: 'undo' | 'redo') {}
 }
 
-/** What is told before a photo: how to take it; for some beds why it needs stickers, where they go, how to mark them. */
+/**
+ * What is told before a photo: how to take it; for some beds why it needs stickers, where they go, how to mark them.
+ */
 export type Tip = 'photo' | 'stickers' | 'place' | 'mark'
 
 interface State {
@@ -113,7 +115,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
     await this.takePhoto()
   }
 
-  /** With the head in focus the user finds the stickers' middles. */
+  /** Lets the user find the stickers' middles, with the head in focus. */
   private async markStickers(machine: Machine): Promise<void> {
     if (this.uiState.isFocusing) return
     this.updateState({ isFocusing: true })
@@ -166,7 +168,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
       if (!photo.imagePath || !(await this.lay(bed, ++this.newest, photo.imagePath))) return
       const { canvasStore, dataSourceStore } = services
       canvasStore.switchBackgroundVisible(true)
-      // Only then is burnt what is seen.
+      // What is seen is burnt there only with absolute places.
       dataSourceStore.deviceDataHandler('processStartPoint', PROCESS_START_POINT.ABSOLUTE)
       result = photo
     } catch (error) {
@@ -180,7 +182,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
     if (result && (bed.camera.stickers || bed.camera.corners)) await applyResult(bed.machine, result)
   }
 
-  /** As the open page needs it; a page that it doesn't fit gets none. */
+  /** Lays the last photo as the open page needs it; a page that it doesn't fit gets none. */
   private async layLastPhoto(): Promise<void> {
     const bed = openBed()
     if (!bed) return

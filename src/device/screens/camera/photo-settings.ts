@@ -4,7 +4,7 @@ import type { Area, Machine, PhoneCamera } from '@/extension-framework'
 
 type Pair = [x: number, y: number]
 
-/** By what the phone lays a photo straight, besides the size of the bed. */
+/** What the phone needs for laying a photo straight, besides the size of the bed. */
 interface PhotoSettings {
   points: Pair[]
   lensPosition: number
@@ -33,7 +33,7 @@ interface Calibration {
   /** Where they lie in a photo: "x,y;x,y;x,y;x,y" in pixels. */
   pointString?: string
   lensPosition?: number | string
-  /** Of a file about the lens. */
+  /** The path of a file about the lens. */
   intrinsicPath?: string
   /** The height at which they were burnt. */
   correctFocalLen?: number

@@ -12,7 +12,7 @@ export const NO_STICKERS: Stickers = { marked: [], undone: [] }
 
 export const isComplete = ({ marked }: Stickers): boolean => marked.length === STICKER_COUNT
 
-/** They are marked row by row. Answers the message key of what is wrong with the next one. */
+/** The message key of what is wrong with the next sticker. They are marked row by row. */
 export function refusalOf({ marked }: Stickers, { x, y }: Point): string | undefined {
   const [first, second, third] = marked
   const last = marked.at(-1)

@@ -57,7 +57,7 @@ vi.spyOn(console, 'warn').mockImplementation(() => {})
 const machine = (ip: string, product = 'TK2', snCode = 'A') =>
   ({ ip, product, extId: product, snCode, connectIdentity: ip }) as DiscoveredDevice
 
-/** As far as it is asked for. */
+/** A machine, as far as it is asked for. */
 const met = (snCode: string) => ({
   driver: {},
   model: { id: 'TK2', traits: { headIsIdentity: true } },

@@ -63,7 +63,7 @@ interface NetworkRecord {
 }
 
 const INITIAL = {
-  /** As last reported. */
+  /** The mode that the machine has last reported. */
   cur_mode: DEFAULT as number,
   hotspotName: '',
   hotspotPassword: '',

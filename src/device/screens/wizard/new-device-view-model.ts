@@ -86,7 +86,7 @@ export class NewDeviceViewModel extends BaseViewModel<typeof INITIAL> {
     const { step, wifiName } = this._uiState
     // On its way to the machine the phone leaves the home network, and passes through others, or none.
     if (step !== 'home' || phoneWifi === wifiName) return
-    // After a failed attempt it may still be in the machine's, which is not the one to join.
+    // After a failed attempt the phone may still be in the machine's network, which is not the one to join.
     if (HOTSPOT_SSID_PATTERN.test(phoneWifi)) return
     this.updateState({ wifiName: phoneWifi, wifiPwd: '' })
     const wifiPwd = await homePasswords.read(phoneWifi)
@@ -104,7 +104,7 @@ export class NewDeviceViewModel extends BaseViewModel<typeof INITIAL> {
     } catch (error) {
       appLogger.info('the hotspot was not joined', String(error))
     }
-    // Who went back meanwhile is no longer led on.
+    // A user who went back meanwhile is no longer led on.
     if (!attempt.signal.aborted) this.take(isJoined ? 'joined' : 'next')
   }
 
