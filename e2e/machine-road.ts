@@ -1,14 +1,17 @@
 import { afterAll, beforeAll, expect } from 'vitest'
 import { drawShapes, setParameters, tapOnPage } from './editor'
-import { placeOf, pressAt, startApp, stateOf, type App } from './harness'
+import { pickOption, placeOf, pressAt, startApp, stateOf, type App } from './harness'
 import { createShots } from './shots'
 
-/** What every test of a machine model taps, waits for and looks at. SCREEN=pad takes the road on a pad. */
-export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = 'phone') {
+/**
+ * What every test of a machine model taps, waits for and looks at. SCREEN=pad takes the road on a pad. Other machines
+ * may be there, too.
+ */
+export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = 'phone', others: string[] = []) {
   const screen = (process.env.SCREEN ?? usual) === 'pad' ? 'pad' : 'phone'
   let app: App
   beforeAll(async () => {
-    app = await startApp({ machines: [model], screen, speed })
+    app = await startApp({ machines: [model, ...others], screen, speed })
   })
   afterAll(() => app?.close())
 
@@ -26,6 +29,30 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
       const button = app.page.locator('.common-modal').getByRole('button', { name, exact: true })
       await placeOf(button)
       await button.tap()
+    },
+    /** Chooses an option of a field: from a wheel on phones, from a menu on pads. */
+    async choose(field: string, option: string) {
+      const { page } = app
+      if (screen === 'pad') {
+        await page.getByRole('combobox', { name: field }).tap()
+        await page.getByRole('option', { name: option, exact: true }).tap()
+      } else {
+        await page.getByRole('button', { name: new RegExp(`^${field}`) }).tap()
+        await pickOption(page.getByRole('dialog', { name: field }), option)
+      }
+    },
+    /** Types the number of a field. */
+    async type(field: string, text: string) {
+      const { page } = app
+      await tap(new RegExp(`^${field}`))
+      await page.getByRole('dialog').getByRole('textbox').last().press('ControlOrMeta+a')
+      await page.keyboard.type(text)
+      await page.keyboard.press('Enter')
+    },
+    /** Phones have their forms in a sheet over the canvas. */
+    async closeSheet() {
+      if (screen === 'phone')
+        await app.page.locator('.common-modal:visible').getByRole('button', { name: 'Close' }).tap()
     },
     tapOnPage: (x: number, y: number) => tapOnPage(app.page, x, y),
     told: (text: string) => app.page.getByText(text, { exact: true }).first().waitFor(),

@@ -27,6 +27,7 @@ import { frameArea, markPlace, whileHere } from './ask-on-canvas'
 const PAGE_LIMIT = 120_000
 
 async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Design> {
+  services.dataSourceStore.fitPageValues()
   const { dataSource } = services.dataSourceManage
   const { canvasStore, deviceManager } = services
   const canvas = canvasStore.currentCanvas

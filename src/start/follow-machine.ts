@@ -3,6 +3,7 @@ import { watch, watchEffect } from 'vue'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { isFraming, isWorking, openWizard, showMarks } from '@/extension-framework'
+import { findMisfits } from '@/extension-framework/screens/parameters/misfits'
 
 /** What a change of the machine, or of the machine that a project is made for, brings with it elsewhere. */
 export function followMachine(): void {
@@ -32,6 +33,11 @@ export function followMachine(): void {
       services.dataSourceStore.updateProcessingArea()
       services.dataSourceStore.tellPage()
     },
+  )
+  // Another mode, machine or attachment has other ranges.
+  watch(
+    () => machine.machine && findMisfits(machine.machine, services.dataSourceStore.page.form).length,
+    (count) => count && services.dataSourceStore.fitPageValues(),
   )
   watchEffect(() => {
     const { page } = services.dataSourceStore

@@ -143,8 +143,8 @@ function elementsCheck(
   return { name, refuses: (...given) => findElements(...given).length > 0, tell: inform(key), findElements }
 }
 
-/** Thinner things have nothing inside that could be filled (mm). */
-const NO_WIDTH = 0.001
+/** Thinner things have nothing inside that could be filled (mm): the canvas gives lines a little width. */
+const NO_WIDTH = 0.01
 const filledAreas = elementsCheck(
   'filledAreas',
   'device.process.filled_line',

@@ -262,8 +262,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly elements: Readonly<Record<string, Values>>
   /** Of these values, those that the fitted head wants otherwise. */
   ownValues?(info: Info): Values
-  /** The fields of these forms, where a plain laser's are not enough. What depends on more is a screen. */
-  readonly pageFields?: FieldsMap
+  /** The fields of these forms with their ranges, where a plain laser's are not enough. What does more is a screen. */
+  pageFields?(form: Values, info: Info): FieldsMap
   elementFields?(mode: string): FieldsMap
   /** What the user has to look after in a mode; of several the first that is of use. */
   readonly modeTips?: Readonly<Record<string, ModeTip<Machine<Info, D>> | readonly ModeTip<Machine<Info, D>>[]>>

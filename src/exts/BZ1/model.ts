@@ -16,6 +16,7 @@ import { marks } from './marks'
 import { measureDistance } from './measure'
 import { BZ1_SCREENS } from './screens'
 import { elementFields } from './screens/element-fields'
+import { modeFields } from './screens/mode-fields'
 import { settings } from './screens/settings'
 import { SURFACE } from './surface'
 
@@ -64,6 +65,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   forms: FORMS,
   elements: ELEMENTS,
   speeds: SPEEDS,
+  pageFields: (_form, info) => modeFields(info),
   ownValues: valuesForHead,
   elementFields,
   framing: () => FRAMING,

@@ -1,8 +1,14 @@
 import { PROCESSING_MODE } from '@lathmere/common'
-import { connected, JOB_CHECKS, parametersSet, type Check, type Model } from '@lathmere/framework'
+import { connected, inform, JOB_CHECKS, parametersSet, type Check, type Model } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
-import { focalLength } from './focus'
+import { FOCUS, focalLength, isHeld, surfaceHeight } from './focus'
 
+/** Rollers that stand far apart hold thick cylinders only. */
+const held: Check = {
+  name: 'rollers',
+  refuses: (_machine, { job }) => job?.mode === PROCESSING_MODE.LASER_CYLINDER && !isHeld(job.form),
+  tell: inform('device.process.cylinder_falls'),
+}
 /** The head drives into focus by itself, once the material's size is known. */
 const inFocus: Check = {
   name: 'focalLen',
@@ -12,7 +18,13 @@ const inFocus: Check = {
     host.tell(`device.process.${isFlat ? 'thickness_is_empty' : 'catch_data_empty'}`)
   },
 }
-const job = [...JOB_CHECKS, inFocus, parametersSet]
+/** The lens has to pass over what turns. */
+const passable: Check = {
+  name: 'height',
+  refuses: (_machine, { job }) => job?.mode === PROCESSING_MODE.LASER_CYLINDER && (surfaceHeight(job) ?? 0) > FOCUS,
+  tell: inform('device.measure_guide.materials_over_max_thick'),
+}
+const job = [...JOB_CHECKS, held, inFocus, passable, parametersSet]
 
 export const CHECKS: Model<any, any>['checks'] = {
   burn: job,

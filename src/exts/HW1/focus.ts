@@ -2,7 +2,7 @@ import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
 import type { Page } from '@lathmere/framework'
 
 /** Millimetres from the bed to the lens when the beam is sharp on it. */
-const FOCUS = 21
+export const FOCUS = 21
 /** Of the rollers, and between them in each gear. */
 const ROLLER = 17
 export const GEARS = [
@@ -11,14 +11,18 @@ export const GEARS = [
   { gap: 75, thinnest: 60, thickest: 70 },
 ]
 
+const gapOf = ({ gear }: Page['form']) => (GEARS[gear - 1] ?? GEARS[0]).gap
+
+/** Whether the rollers carry the cylinder; one of unknown size falls through nowhere. */
+export const isHeld = (form: Page['form']): boolean => form.diameter == null || form.diameter + ROLLER >= gapOf(form)
+
 /** Where the beam meets the material, in millimetres over the bed; nothing before its size is known. */
 export function surfaceHeight({ mode, form }: Pick<Page, 'mode' | 'form'>): number | undefined {
   if (mode === PROCESSING_MODE.LASER_PLANE) return form.thickness ?? undefined
-  const { diameter, gear, zOffset } = form
-  const { gap } = GEARS[gear - 1] ?? GEARS[0]
-  const middle = 30 + Math.sqrt(((ROLLER + diameter) / 2) ** 2 - gap ** 2 / 4)
-  const height = toFixedNumber(middle + diameter / 2 - 70 + (zOffset ?? 0), 2)
-  return diameter == null || Number.isNaN(height) ? undefined : height
+  const { diameter, zOffset } = form
+  if (diameter == null || !isHeld(form)) return undefined
+  const middle = 30 + Math.sqrt(((ROLLER + diameter) / 2) ** 2 - gapOf(form) ** 2 / 4)
+  return toFixedNumber(middle + diameter / 2 - 70 + (zOffset ?? 0), 2)
 }
 
 /** Where the head has to be. */

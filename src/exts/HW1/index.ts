@@ -23,6 +23,7 @@ import { version } from './ext.json'
 import { importProgram } from './import-gcode'
 import { JOB } from './job'
 import { look } from './look'
+import { modeFields } from './screens/mode-fields'
 import { settings } from './settings'
 
 const WATTS = 40
@@ -48,6 +49,7 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   forms: FORMS,
   elements: ELEMENTS,
   speeds: SPEEDS,
+  pageFields: modeFields,
   maxThickness: THICKEST,
   camera: CAMERA,
   async measureForCard(machine, place) {

@@ -54,15 +54,15 @@ test('a machine is known by its number, also when that is all digits', async () 
   expect(await model.identify(machine.link!)).toMatchObject({ purifierTimeout: 60, purifierCheck: false })
 })
 
-test('a job is refused as long as nobody knows how high its material lies', async () => {
+test.each<[string, Values, check: string]>([
+  ['LASER_PLANE', {}, 'focalLen'],
+  ['LASER_CYLINDER', {}, 'focalLen'],
+  ['LASER_CYLINDER', { gear: 2, diameter: 20 }, 'rollers'],
+  ['LASER_CYLINDER', { diameter: 50, zOffset: 5 }, 'height'],
+])('in %s a job with %o is refused: nobody knows how high its material lies, or it lies badly', async (...given) => {
+  const [mode, form, check] = given
   const { machine } = app.create(model)
-  for (const [mode, form] of [
-    ['LASER_PLANE', {}],
-    ['LASER_CYLINDER', {}],
-    // Between the rollers of this level such a cylinder falls through.
-    ['LASER_CYLINDER', { gear: 2, diameter: 20 }],
-  ] as const)
-    await expect(prepareJob(machine, design(mode, form, 180, 90), 'burn', forever)).rejects.toThrow('by focalLen')
+  await expect(prepareJob(machine, design(mode, form, 180, 90), 'burn', forever)).rejects.toThrow(`by ${check}`)
 })
 
 test('a job needs a free machine, and is paused, cancelled, dropped with the lid and ended by an alarm', async () => {

@@ -16,6 +16,7 @@ import { look } from './look'
 import { marks } from './marks'
 import { measurePage } from './measure'
 import { SCREENS } from './screens'
+import { modeFields } from './screens/mode-fields'
 import { settings } from './screens/settings'
 import { TRAITS } from './traits'
 
@@ -51,6 +52,7 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   forms: FORMS,
   elements: ELEMENTS,
   speeds: SPEEDS,
+  pageFields: modeFields,
   elementFields: () => FIELDS,
   screens: SCREENS,
   settings,

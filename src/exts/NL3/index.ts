@@ -14,6 +14,7 @@ import { look, traits } from './look'
 import { replaceLostPens } from './pens/lost-pens'
 import { finishedTips, SCREENS, steps } from './screens'
 import { measureForCard } from './screens/measuring/measuring'
+import { modeFields } from './screens/mode-fields'
 import { MODE_TIPS } from './screens/mode-tips'
 import { headText, settings } from './screens/settings'
 
@@ -55,6 +56,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   forms: FORMS,
   elements: ELEMENTS,
   speeds: SPEEDS,
+  pageFields: modeFields,
   ownValues: valuesForLaser,
   measureForCard,
   modeTips: MODE_TIPS,

@@ -15,6 +15,7 @@ import { hw2Job } from './job'
 import { marks } from './marks'
 import { measureQuickly } from './measuring'
 import { REACTIONS } from './reactions'
+import { modeFields } from './screens/mode-fields'
 import { settings } from './screens/settings'
 import { SURFACE } from './surface'
 import { HW2_TRAITS, hw2Look } from './traits'
@@ -41,6 +42,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   forms: FORMS,
   elements: ELEMENTS,
   speeds: SPEEDS,
+  pageFields: (_form, info) => modeFields(info),
   elementFields,
   modeTips: {
     [MODE.LASER_CYLINDER]: { text: 'device.hw2.cylinder_alive_tip', link: '/doc/hw2/rotary-attachment-tips' },

@@ -23,6 +23,7 @@ import { headPower, onCable, overNetwork, typeCommand, type TkDriver, type TkSpe
 import { areaKey, hasRedDot, TK_INFO, type Tk, type TkInfo } from './info'
 import { jobParams, startPointOf } from './job-params'
 import { NEWER_SCREENS, TK_SCREENS } from './screens'
+import { MODE_FIELDS } from './screens/mode-fields'
 import { printArea } from './screen-print'
 import { tkSettings } from './screens/settings'
 import { elementHead, jobHead, jobTail, travelHead } from './templates'
@@ -109,6 +110,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     forms: offer.formDefaults,
     elements: offer.elementDefaults,
     speeds: SPEEDS,
+    pageFields: () => MODE_FIELDS,
     framing: ({ power }) => process.walkBorder[String(power)] ?? process.walkBorder.default,
     modeTips: {
       [MODE.LASER_CYLINDER]: {

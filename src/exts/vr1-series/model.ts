@@ -18,6 +18,7 @@ import { VR1_INFO, type Vr1, type Vr1Driver, type Vr1Info } from './info'
 import { marks } from './marks'
 import { REACTIONS } from './reactions'
 import { VR1_SCREENS } from './screens'
+import { MODE_FIELDS } from './screens/mode-fields'
 import { vr1Settings } from './screens/settings'
 import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
 import { VR1_TRAITS, vr1Look } from './traits'
@@ -87,6 +88,7 @@ export const vr1 = ({
   forms: FORMS,
   elements: ELEMENTS,
   speeds: SPEEDS,
+  pageFields: () => MODE_FIELDS,
   elementFields: () => FIELDS,
   screens: VR1_SCREENS,
   settings: vr1Settings(coverRows),

@@ -32,6 +32,7 @@ import { lightsOf } from './package'
 import { REACTIONS } from './reactions'
 import { reliefLayers, showDesign } from './relief'
 import { VR3_SCREENS } from './screens'
+import { MODE_FIELDS } from './screens/mode-fields'
 import { vr3Settings } from './screens/settings'
 import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
 import { VR3_TRAITS, vr3Look } from './traits'
@@ -92,6 +93,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   forms: FORMS,
   elements: ELEMENTS,
   speeds: SPEEDS,
+  pageFields: () => MODE_FIELDS,
   elementFields: (mode) => (mode === MODE.CONVEYOR_EXTENSION ? BELT_FIELDS : ELEMENT_FIELDS),
   screens: VR3_SCREENS,
   settings: vr3Settings,

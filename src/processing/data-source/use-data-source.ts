@@ -1,10 +1,11 @@
-import { cloneDeep, isEqual } from 'es-toolkit'
+import { cloneDeep, isEqual, partition } from 'es-toolkit'
 import { nextTick, reactive, shallowRef, toRaw } from 'vue'
 import { PROCESSING_MODE } from '@/common/enums'
 import { services } from '@/app/services'
-import { pageAbout } from '@/extension-framework/machine/machine'
+import { pageAbout, type Machine } from '@/extension-framework/machine/machine'
 import { modeTip } from '@/extension-framework/machine/offers'
 import { messageServices } from '@/extension-framework/messages/message-services'
+import { findMisfits, type Misfit } from '@/extension-framework/screens/parameters/misfits'
 import { DataSourceManage } from './holder'
 import type { ElementInfo, ParamSet } from './types'
 
@@ -142,6 +143,22 @@ function reapplyMaterial(mode: string): void {
   if (entry.id > 0) void materials.sortLocalMaterial(entry.id)
 }
 
+function tellFields({ host }: Machine, key: string, fields: readonly Misfit[]): void {
+  const names = fields.map(({ label }) => host.text(label))
+  if (names.length) host.show({ key, values: { fields: names.join(', ') } })
+}
+
+/** Nothing stays that the page's form could not hold. What was measured is asked for anew, the rest comes as near as it can. */
+function fitPageValues(): void {
+  const machine = currentMachine()
+  if (!machine || !deviceValues.mode) return
+  const misfits = findMisfits(machine, deviceValues)
+  for (const { name, value } of misfits) deviceDataHandler(name, value)
+  const [cleared, adjusted] = partition(misfits, ({ value }) => value === null)
+  tellFields(machine, 'device.common.values_cleared', cleared)
+  tellFields(machine, 'device.common.values_adjusted', adjusted)
+}
+
 function elementDataHandler(key: string, value: unknown): void {
   DataSourceManage.dataSource?.setProcessDataValues(key, value)
   refreshTypes()
@@ -169,6 +186,7 @@ const shared = {
   updateProcessingArea,
   tellPage,
   deviceDataHandler,
+  fitPageValues,
   elementDataHandler,
   get dataSource() {
     return DataSourceManage.dataSource

@@ -5,7 +5,7 @@ import { longestDistance } from '../areas'
 import type { Bz1Info } from '../info'
 
 /** What the user sets for a page in each mode. */
-export function modeFields({ hasRiseUp }: Bz1Info, explainMeasuring: () => void): FieldsMap {
+export function modeFields({ hasRiseUp }: Bz1Info, explainMeasuring?: () => void): FieldsMap {
   const button = { label: 'device.bz1.learn_how_to_measure', onClick: explainMeasuring }
   const distance: FormItem = {
     ...measured('focalLength', 'distance', longestDistance(hasRiseUp !== 0)),

@@ -23,7 +23,7 @@ const TASK_ORDER: FormItem = {
 
 const TOOL = ['mode', 'material']
 
-/** What the user sets for a page in each mode. */
+/** What the user sets for a page in each mode. The sizes of screens are told in his unit. */
 export const modeFields = (): FieldsMap => ({
   [MODE.LASER_PLANE]: [...TOOL, distance, 'pathPlanningGroup'],
   [MODE.LASER_CYLINDER]: [...TOOL, distance, 'rotaryAttachmentType', 'catchMode', 'processPath'],

@@ -20,7 +20,7 @@ const button = (
 })
 
 /** What the user sets for a page in each mode. While the machine looks at something, nothing else can be looked at. */
-export function modeFields({ snCode }: Hw2Info, isBusy: boolean): FieldsMap {
+export function modeFields({ snCode }: Hw2Info, isBusy = false): FieldsMap {
   const quick = (mode: string) =>
     button('quickMeasure', 'new-device-auto-measure', 'device.common.quick_measure', isBusy, {
       visible: isPad() || (mode !== MODE.FREE_PLANE && mode !== MODE.HONEYCOMB_PANEL),

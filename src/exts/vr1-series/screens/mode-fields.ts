@@ -1,6 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { FieldsMap } from '@lathmere/framework'
-import { isPad, type FormItem } from '@lathmere/kit'
+import { isPad, type FieldAttrs, type FormItem } from '@lathmere/kit'
 import { focusRange } from '../focus'
 import type { Vr1Info } from '../info'
 
@@ -12,38 +12,34 @@ export interface FocusActions {
 /** Modes in which the head's height is set by the material's thickness. */
 export const FOCUSED: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_EXTENDER]
 
-/** The head moves only once the machine knows where it is. */
-function thickness(
-  mode: string,
+/** What the user sets for a page in each mode. */
+const fieldsWith = (thickness: (mode: string) => FormItem): FieldsMap => ({
+  [MODE.LASER_PLANE]: ['mode', 'material', thickness(MODE.LASER_PLANE), 'pathPlanningGroup'],
+  [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', 'material', 'processPath'],
+  [MODE.FREE_PLANE]: ['mode', 'material', 'pathPlanningGroup'],
+  [MODE.LASER_EXTENDER]: ['mode', 'material', thickness(MODE.LASER_EXTENDER), 'processPath'],
+})
+
+const thicknessField = (mode: string, more: Partial<FieldAttrs> = {}): FormItem => ({
+  name: 'thickness',
+  widgetAttrs: { min: 0, max: focusRange(mode).thickest, parentEle: '.q-form', ...more },
+})
+
+export const MODE_FIELDS = fieldsWith((mode) => thicknessField(mode))
+
+/** The same for a machine whose head follows the thickness. It moves only once the machine knows where it is. */
+export const modeFields = (
   { isHomed, isHoming }: Pick<Vr1Info, 'isHomed' | 'isHoming'>,
   { focus, findHome }: FocusActions,
-): FormItem {
-  if (isHomed)
-    return {
-      name: 'thickness',
-      widgetAttrs: {
-        min: 0,
-        max: focusRange(mode).thickest,
-        parentEle: '.q-form',
-        tellsAlways: true,
-        handler: focus,
-      },
-    }
-  return {
-    name: 'initFocusBtn',
-    label: 'device.common.thickness',
-    widget: 'button',
-    desc: `device.auto_focus.init_before_auto_focus${isPad() ? '' : '_tip'}`,
-    widgetAttrs: { label: 'device.auto_focus.init', loading: isHoming, handler: findHome },
-  }
-}
-
-/** What the user sets for a page in each mode. */
-export function modeFields(info: Pick<Vr1Info, 'isHomed' | 'isHoming'>, actions: FocusActions): FieldsMap {
-  return {
-    [MODE.LASER_PLANE]: ['mode', 'material', thickness(MODE.LASER_PLANE, info, actions), 'pathPlanningGroup'],
-    [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', 'material', 'processPath'],
-    [MODE.FREE_PLANE]: ['mode', 'material', 'pathPlanningGroup'],
-    [MODE.LASER_EXTENDER]: ['mode', 'material', thickness(MODE.LASER_EXTENDER, info, actions), 'processPath'],
-  }
-}
+): FieldsMap =>
+  fieldsWith((mode) =>
+    isHomed
+      ? thicknessField(mode, { tellsAlways: true, handler: focus })
+      : {
+          name: 'initFocusBtn',
+          label: 'device.common.thickness',
+          widget: 'button',
+          desc: `device.auto_focus.init_before_auto_focus${isPad() ? '' : '_tip'}`,
+          widgetAttrs: { label: 'device.auto_focus.init', loading: isHoming, handler: findHome },
+        },
+  )
