@@ -19,15 +19,15 @@ const isDone = (answer?: string) => answer === 'OK'
 const nothing = () => undefined
 
 const COMMANDS = {
-  /** Only then the dongle finds accessories that wait to be linked. */
+  /** Switches the search on: only then the dongle finds accessories that wait to be linked. */
   scan: command(DONGLE, (isOn: boolean) => (isOn ? 'M9091 E1 D180' : 'M9091 E0'), nothing),
-  /** All within reach. */
+  /** Lists all accessories within reach. */
   find: command(
     DONGLE,
     () => 'M9092 T5000',
     (answer = '') => readList(answer),
   ),
-  /** Those that belong to the machine; nothing when the dongle does not say. */
+  /** Lists the accessories that belong to the machine; nothing when the dongle does not say. */
   list: command(
     DONGLE,
     () => 'M9098',

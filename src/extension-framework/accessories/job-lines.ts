@@ -4,7 +4,7 @@ import type { AccessoryInfo } from './records'
 const FAN_GEAR = 3
 const PURIFIER_GEAR = 2
 
-/** Of the material's gear; a quiet fan stays one below, but runs. */
+/** The fan's gear for a job: that of the material; a quiet fan stays one below, but runs. */
 export function jobFanGear({ fan, materialGears }: AccessoryInfo): number {
   const gear = materialGears?.fan || FAN_GEAR
   return fan?.isQuiet && gear > 1 ? gear - 1 : gear

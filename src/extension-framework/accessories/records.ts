@@ -4,7 +4,7 @@ import type { Alarm } from '../machine/model'
 
 export type AccessoryKind = 'fan' | 'purifier'
 
-/** As the dongle lists it. */
+/** An accessory as the dongle lists it. */
 export interface ListedAccessory {
   readonly id: string
   readonly kind: AccessoryKind
@@ -24,7 +24,7 @@ interface Ventilator extends ListedAccessory {
 export interface Fan extends Ventilator {
   /** The job decides; not known until it has said so. */
   readonly isAutomatic?: boolean
-  /** Then one gear lower. Only the application knows it. */
+  /** Whether it runs one gear lower when it is automatic. Only the application knows it. */
   readonly isQuiet?: boolean
   readonly hasBuzzer?: boolean
 }
@@ -40,7 +40,7 @@ export interface AccessoryInfo {
   readonly purifier?: Purifier
   /** Seconds for which they go on after a job. */
   readonly purifierTimeout?: number
-  /** As the material of the last job wants them. */
+  /** The gears that the material of the last job wants. */
   readonly materialGears?: Readonly<Partial<Record<AccessoryKind, number>>>
 }
 
@@ -75,7 +75,7 @@ const LAST_CHARACTERS = 6
 export const nameOf = ({ kind, id }: Pick<ListedAccessory, 'kind' | 'id'>) =>
   [`device.plugin.${kind}Name`, { mask: id.slice(-LAST_CHARACTERS).replaceAll(':', '') }] as const
 
-/** Those that a machine is linked to, in the order of the dongle. */
+/** The accessories that a machine is linked to, in the order of the dongle. */
 export const linkedAccessories = ({ fan, purifier }: AccessoryInfo): (Fan | Purifier)[] =>
   [fan, purifier].flatMap((part) => (part?.isConnected ? part : [])).sort((a, b) => a.sort - b.sort)
 

@@ -20,7 +20,9 @@ import {
 
 /** The accessories of a connected machine. What they say of themselves stands in the machine's info. */
 export interface Accessories extends AccessoryCommands {
-  /** Asks anew which ones there are, and what they do; never fails. Calls close together share a run, and end with it. */
+  /**
+   * Asks anew which ones there are, and what they do; never fails. Calls close together share a run, and end with it.
+   */
   refresh(): Promise<void>
   /** Keeps what is known of one that is still there. */
   merge(kind: AccessoryKind, fields: Partial<Fan & Purifier>): void
@@ -33,7 +35,7 @@ const REPORT_DELAY = 800
 const LIFE_DELAY = 1000
 
 const KINDS: readonly AccessoryKind[] = ['fan', 'purifier']
-/** By the names of their boards. */
+/** Kinds of accessories by the names of their boards. */
 const BOARD_KINDS: Record<string, readonly AccessoryKind[] | undefined> = {
   pipeline_fan_gd330: ['fan'],
   purifier_gd350_v2: ['purifier'],
@@ -47,7 +49,7 @@ export function accessoriesOf(machine: Machine, link: Link, say: Say = throughMa
   const held = (): AccessoryInfo => machine.info
   const set = (fields: AccessoryInfo) => machine.update(fields)
 
-  /** Only for one that is still there: an answer may come late. */
+  /** Takes over what an accessory has told, if it is still there: an answer may come late. */
   function merge(kind: AccessoryKind, fields: Partial<Fan & Purifier> = {}, id = held()[kind]?.id): void {
     const accessory = held()[kind]
     if (accessory?.id === id && accessory) set({ [kind]: { ...accessory, ...fields } })
@@ -59,7 +61,7 @@ export function accessoriesOf(machine: Machine, link: Link, say: Say = throughMa
   async function load(): Promise<void> {
     isListing = true
     const listed = await commands.list().finally(() => (isListing = false))
-    // Who gives no answer has not said that nothing is there.
+    // A dongle that gives no answer has not said that nothing is there.
     if (!listed) return
     const found = KINDS.flatMap((kind) => listed.findLast((one) => one.kind === kind && one.isConnected) ?? [])
     for (const kind of KINDS) {
@@ -108,7 +110,7 @@ export function accessoriesOf(machine: Machine, link: Link, say: Say = throughMa
     if (!isLinked) set(Object.fromEntries(kinds.map((kind) => [kind, undefined])))
   }
 
-  /** Some machines name all that are linked to them whenever that changes. */
+  /** Reads a report of all linked accessories, which some machines send whenever that changes. */
   function readLinks(line: string): void {
     if (isListing) return
     const listed = readList(line.replaceAll('"', '').replace(/^\S+\s*/, ''))

@@ -7,13 +7,13 @@ import { isFraming, isWorking, type Machine } from '../machine/machine'
 
 /** How a model's machines see their bed. */
 export interface BedCamera<M extends Machine = Machine> {
-  /** Before a photo is taken. */
+  /** What is checked before a photo is taken. */
   readonly checks: readonly Check<M>[]
   /** What a good photo needs. The user reads it once; that he has is kept under its name. */
   readonly advice?: Question & { readonly name: string }
   /** A photo as the camera sees it, and the text of the grid by which it is laid straight. */
   take(machine: M, request: Request): Promise<{ photo: Blob; grid: string }>
-  /** Of what lies on the bed, in millimetres, as the page has it. */
+  /** The height of what lies on the bed, in millimetres, as the page has it. */
   height(page: Page): number
   /** Lays a photo straight, as seen from above. From the path of one picture to that of the other. */
   straighten(host: Host, photo: string, grid: string, height: number): Promise<string>
@@ -98,7 +98,9 @@ async function keepPhoto(machine: Machine, number: number, signal: AbortSignal):
   photos.set(machine, { number, path, grid })
 }
 
-/** One at a time, whatever the machine: a newer photo ends the one before. The user is told what came of it. */
+/**
+ * Takes one photo at a time, whatever the machine: a newer one ends the one before. The user is told what came of it.
+ */
 async function photograph<T>(machine: Machine, page: string, use: () => Promise<T>): Promise<T | undefined> {
   const { host, model } = machine
   const own = ++newest

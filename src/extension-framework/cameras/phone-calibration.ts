@@ -6,7 +6,7 @@ import type { Transfer } from '../machine/link'
  * makes sure that the machine may do it, and rejects with `Refused` when the user has been told why not.
  */
 export interface MarkBurner {
-  /** Ends when the head has arrived. */
+  /** Moves the head, and ends when it has arrived. */
   moveTo(place: Point): Promise<unknown>
   /** The height at which the beam is sharp on what lies below the head, in millimetres. */
   measure(): Promise<number>
@@ -14,6 +14,6 @@ export interface MarkBurner {
   readPower(): Promise<number>
   /** How far the marks are moved, so that they lie in their places when they are burnt from this height. */
   offsetAt(height: number): Point
-  /** Ends when the machine has the program, by its path in the data folder, and waits for its button. */
+  /** Sends a program, by its path in the data folder. Ends when the machine has it and waits for its button. */
   send(path: string, transfer: Transfer): Promise<unknown>
 }

@@ -5,7 +5,7 @@ interface Tone {
   readonly color: number
   readonly alpha: number
 }
-/** For what can't be used at all, and for what is only told. */
+/** The tones of what can't be used at all, and of what is only told. */
 export const MASK_TONES = {
   closed: { color: 0x747a7a, alpha: 0.5 },
   hint: { color: 0xf1f1f1, alpha: 0.6 },

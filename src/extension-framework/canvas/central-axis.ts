@@ -5,7 +5,7 @@ import type { Area } from '../machine/model'
 import { markedPlace } from './marked-area'
 
 const GRIP = { color: 0x3394ff, lineColor: 0xeeeeee }
-/** For lines that are moved sideways, up and down, or not at all. */
+/** The signs of lines that are moved sideways, up and down, or not at all. */
 export const AXIS_SIGNS = {
   sideways: { ...GRIP, path: 'M2 12L8 5V10H16V5L22 12L16 19V14H8V19Z' },
   upAndDown: { ...GRIP, path: 'M12 2L19 8H14V16H19L12 22L5 16H10V8H5Z' },
@@ -25,7 +25,10 @@ export function showMarks({ model, info, host: { editor } }: Machine, page: Page
   editor.showMarks(model.marks?.(info, page) ?? [], (axis) => editor.keepWithPage({ axis }))
 }
 
-/** What a job can use of the bed: around a turned object it begins at the axis, and a surface ends where it was measured. */
+/**
+ * What a job can use of the bed: around a turned object it begins at the axis, and a surface ends where it was
+ * measured.
+ */
 export function areaOfJob({ model, info }: Machine, page: Page): Area {
   const area = model.area(info, page)
   const marked = markedPlace(info, page, area)

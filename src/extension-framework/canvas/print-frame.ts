@@ -1,7 +1,7 @@
 import type { CanvasMark } from '@/common/canvas-marks'
 import { rectPath } from '../job/svg-text'
 
-/** Of printing screens: the large one and the small one. */
+/** Printing screens: the large one and the small one. */
 export const MESH_SIZE = { MESH_SIZE_BIG: 0, MESH_SIZE_SMALL: 1 } as const
 
 /** The part of each screen that prints, in millimetres. */

@@ -3,9 +3,9 @@ import { isWorking, type Machine } from '../machine/machine'
 import { messageServices } from '../messages/message-services'
 import { contentVersion, readPackages, type FirmwarePackage } from './packages'
 
-/** One package for all, or several. */
+/** Where the cloud tells of firmware: one package for all, or several. */
 const LATEST = { one: '/efficacy/v1/package/version/latest', split: '/efficacy/v1/packages/version/latest' }
-/** Who was reminded is left alone for so long. */
+/** How long a user who was reminded is left alone. */
 const REMIND_AFTER = 3 * 24 * 60 * 60 * 1000
 
 export type FirmwareStep =
@@ -15,9 +15,9 @@ export type FirmwareStep =
 export interface FirmwareOffer {
   readonly packages: readonly FirmwarePackage[]
   readonly latestVersion: string
-  /** It needs a newer application. */
+  /** Whether it needs a newer application. */
   readonly appVersionLow: boolean
-  /** No job begins before it is installed. */
+  /** Whether no job begins before it is installed. */
   forceUpdate: boolean
   step: FirmwareStep
   percent: number
@@ -34,10 +34,10 @@ export const firmwareOffer = (machine: Machine): FirmwareOffer | undefined => of
 export const isUpdating = (machine: Machine): boolean =>
   ['download', 'upload', 'updating'].includes(offers.get(machine)?.step ?? '')
 
-/** With its connection a job would end, or an update break off. */
+/** Whether the end of its connection would end a job, or break off an update. */
 export const isOccupied = (machine: Machine): boolean => isWorking(machine) || isUpdating(machine)
 
-/** There is newer firmware that was not installed yet. */
+/** Whether there is newer firmware that was not installed yet. */
 export const hasNewFirmware = (machine: Machine): boolean => (offers.get(machine)?.step ?? 'success') !== 'success'
 
 const noticeOf = ({
@@ -55,7 +55,9 @@ export function closeOffer(machine: Machine): void {
 
 export const dropOffer = (machine: Machine): void => void offers.delete(machine)
 
-/** Offers what it finds when the user asked for it, or has not put it off lately. Answers whether there is something. */
+/**
+ * Offers what it finds when the user asked for it, or has not put it off lately. Answers whether there is something.
+ */
 export async function checkFirmware(machine: Machine, isManual = false): Promise<boolean> {
   // Its end must be seen before something new takes its place.
   const isUnderWay = () => isUpdating(machine) || ['success', 'failed'].includes(offers.get(machine)?.step ?? '')

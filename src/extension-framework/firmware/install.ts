@@ -13,7 +13,7 @@ const STALL = 60_000
 /** Milliseconds in which an accessory, or the machine, comes to itself after new firmware. */
 const REST = 20_000
 const BEFORE_ACCESSORY = 5000
-/** Between two questions about how far an accessory is. */
+/** The pause between two questions about how far an accessory is. */
 const PROGRESS_PAUSE = 5000
 const SETTLING = { delay: 0, tries: 100, pause: 2000 }
 const settlingOf = ({ model }: Machine) => model.firmware?.settling ?? SETTLING

@@ -14,7 +14,7 @@ export interface FirmwareFile {
 
 /** Newer firmware for a machine, or for something that belongs to it. */
 export interface FirmwarePackage {
-  /** In the maker's cloud. */
+  /** The package's id in the maker's cloud. */
   readonly id: string
   readonly title: string
   readonly version: string
@@ -28,14 +28,14 @@ export interface FirmwarePackage {
 }
 
 const FORCE = 1
-/** They come last, in this order. */
+/** The packages that come last, in this order. */
 const LAST: readonly string[] = [
   ACCESSORY_FIRMWARE_ID.DuctFan,
   ACCESSORY_FIRMWARE_ID.BigPurifier,
   ACCESSORY_FIRMWARE_ID.Dongle,
 ]
 
-/** As the cloud expects it. */
+/** A version as the cloud expects it. */
 export const contentVersion = (version?: string): string | undefined => parseVersion(version)?.join('.')
 
 const isAtLeast = (version: string | undefined, wanted: string): boolean =>
@@ -66,7 +66,7 @@ export function readPackages(machine: Machine, answers: readonly Answer[], appVe
     .filter((answer) => answer?.version && answer.contents?.length && (isOwn(answer) || takesAccessories))
     .sort((a, b) => LAST.indexOf(a.id) - LAST.indexOf(b.id))
 
-  // Nobody is asked to choose: without a word from the maker all are taken.
+  // The user isn't asked to choose: without a word from the maker all are taken.
   const isForced = ({ advice }: { advice: unknown }) => [advice].flat().includes(FORCE)
   const takesAll = !found.some(isForced)
   const takesOwn = found.some((each) => isOwn(each) && isForced(each))

@@ -28,7 +28,7 @@ const versionsOf = (machine: Machine, { latestVersion }: Pick<FirmwareOffer, 'la
   latestVersion,
 })
 
-/** Until the machine is free the notice stays. */
+/** Whether the machine is free for an update; until then the notice stays. */
 async function isFree(machine: Machine): Promise<boolean> {
   const { host, model } = machine
   if (!machine.driver) {
@@ -66,7 +66,7 @@ async function install(machine: Machine, offer: FirmwareOffer): Promise<void> {
   let remove: (() => Promise<unknown>) | undefined
 
   const go = (step: FirmwareStep, percent = 0) => void Object.assign(offer, { step, percent })
-  /** Who has put the update away hears how it ended. */
+  /** Ends the update. A user who has put it away hears how it ended. */
   const end = (step: FirmwareStep) => {
     go(step)
     messageServices.offerFirmware?.(machine)

@@ -57,7 +57,7 @@ export interface FrameSettings {
   readonly speed: number
   readonly mode?: string
   readonly density?: number
-  /** In place of the box around the design. */
+  /** The path that is traced in place of the box around the design. */
   readonly path?: string
 }
 
@@ -66,7 +66,7 @@ export const FRAME_DENSITY = 5
 
 /** Writes the files from which the kit makes one program. */
 export class ElementFiles {
-  /** As the kit takes them; the model's rules complete them. */
+  /** The elements as the kit takes them; the model's rules complete them. */
   elements: ElementParams[] = []
   /** Filled shapes that become pictures: [{id: document}]. */
   private readonly shapes: Record<string, string>[] = []
@@ -78,7 +78,7 @@ export class ElementFiles {
 
   constructor(
     private readonly host: Pick<Host, 'files' | 'kit'>,
-    /** Ends with a slash. */
+    /** The folder's path, which ends with a slash. */
     private readonly folder: string,
     private readonly signal: AbortSignal,
   ) {}
@@ -102,7 +102,7 @@ export class ElementFiles {
     this.signal.throwIfAborted()
   }
 
-  /** One path in the place of elements. */
+  /** Adds one path in the place of elements. */
   addFrame(path: string, box: Box, { power, speed, mode, density = FRAME_DENSITY }: FrameSettings): void {
     const { x, y, width, height } = box
     const common = { x, y, power: power * 10, speed: speed * 60, layer_id: 1, priority_id: 1, repeat: 1 }
@@ -165,7 +165,7 @@ export class ElementFiles {
   private addLines(items: CanvasDataItem[], params: ElementParams): void {
     const { x, y, width, height } = boxOf(items)
     const { id } = items[0]
-    // Who compensates for the beam's width says so in the model's rule.
+    // A model that compensates for the beam's width says so in its rule.
     const element: ElementParams = { ...params, enableKerf: false }
     element.id = id
     element.x = x

@@ -14,9 +14,9 @@ import { readJob, type Job } from './job'
 export interface JobProgress {
   /** Nothing when there is none, or when it has ended and its page was left. */
   job?: Job
-  /** Of the machine, as far as it has to do with this job. */
+  /** The machine's state, as far as it has to do with this job. */
   status?: Status
-  /** The laser has begun. */
+  /** Whether the laser has begun. */
   hasBegun: boolean
   /** The user is asked to press the button on the machine. */
   asksForButton: boolean
@@ -24,7 +24,7 @@ export interface JobProgress {
   timeUse: number
   isPausing: boolean
   isCancelling: boolean
-  /** Who has started it shows how it goes, and nobody else has to. */
+  /** Whether the page that has started it shows how it goes, so that no other has to. */
   isWatched: boolean
 }
 
@@ -52,9 +52,9 @@ const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, HEAT_STARTED, DRAIN } = EVEN
 const { IDLE, FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = EVENT
 const RUNNING: readonly (string | undefined)[] = [BEFORE_START, START_PROCESS, PAUSE_PROCESS, HEAT_STARTED, DRAIN]
 const ENDS: readonly (string | undefined)[] = [IDLE, FINISH_PROCESS, CANCEL_PROCESS]
-/** From the wait for the machine's button until it has blown away its smoke. */
+/** Whether a job is under way: from the wait for the machine's button until its smoke is blown away. */
 export const isUnderWay = (status: Status | undefined): boolean => RUNNING.includes(status)
-/** Worth a line in the list of tasks. */
+/** Whether it is worth a line in the list of tasks. */
 const TOLD: readonly (string | undefined)[] = [START_PROCESS, PAUSE_PROCESS, ...ENDS, DISCONNECT]
 
 /** Seconds of what a machine has got of a job; `total` is -1 while nobody knows it. */
@@ -136,13 +136,13 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
   take(machine.info.status)
 }
 
-/** Of the job that a machine has: it ends as it will, but here nobody watches any more. */
+/** Stops watching the job that a machine has: it ends as it will. */
 export function forgetJob(machine: Machine): void {
   followers.get(machine)?.stop()
   Object.assign(progressOf(machine), initial())
 }
 
-/** Who leaves a job's page keeps a job that is under way, or has lost its machine. */
+/** Forgets the job when its page is left, unless it is under way or has lost its machine. */
 export function leaveJob(machine: Machine): void {
   const { status } = progressOf(machine)
   if (!RUNNING.includes(status) && status !== DISCONNECT) forgetJob(machine)
@@ -187,7 +187,7 @@ function describe(machine: Machine, job: Job) {
 
 const ANSWER_LIMIT = 3000
 
-/** On the screen the job ends in any case; whether the machine has understood is told. */
+/** Cancels the job. On the screen it ends in any case; whether the machine has understood is told. */
 export async function cancelJob(machine: Machine): Promise<void> {
   const progress = progressOf(machine)
   progress.isCancelling = true

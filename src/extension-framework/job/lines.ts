@@ -1,4 +1,4 @@
-/** Of a program; what isn't there leaves no empty line. */
+/** Joins the lines of a program; what isn't there leaves no empty line. */
 export const lines = (...texts: (string | false | undefined)[]): string =>
   texts
     .filter((text) => typeof text === 'string')

@@ -1,7 +1,7 @@
 import type { Area } from '../machine/model'
 
 export interface ScannedBox {
-  /** mm/s and mm/s². */
+  /** Speed and acceleration in mm/s and mm/s². */
   speed: number
   accel: number
   x: number

@@ -14,7 +14,7 @@ export interface MeasuredSurface {
   /** Where it lies on the bed, in millimetres. */
   readonly area: Rect
   readonly points: readonly ProbePoint[]
-  /** From 1 to 5. */
+  /** How smooth the surface is, from 1 to 5. */
   readonly smoothness: number
   readonly tension: number
   /** The design keeps its length around a piece also where that is thinner. */

@@ -10,7 +10,10 @@ import {
   TAB_TYPE,
 } from '@/common/enums'
 
-/** The parameters of an element or of a group, as the processing data holds them or as the job needs them: each model has its own. */
+/**
+ * The parameters of an element or of a group, as the processing data holds them or as the job needs them: each model
+ * has its own.
+ */
 export type ElementParams = Record<string, any>
 
 /** Types whose elements share one record when all their parameters are equal. */
@@ -89,7 +92,7 @@ export function fillVectorDefaults(element: ElementParams): void {
 
 const tenths = (power: number) => Math.round(power * 10)
 
-/** From the units of the forms to the job's: power in tenths of a percent, speed in mm/min. */
+/** Turns the units of the forms into the job's: power in tenths of a percent, speed in mm/min. */
 export function normalizeElementValues(element: ElementParams): void {
   if (element.power) element.power = tenths(element.power)
   if (element.speed) element.speed *= 60

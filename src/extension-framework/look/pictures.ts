@@ -9,11 +9,11 @@ const LIGHTS = {
 
 /** How a model is drawn. */
 export interface MachineLook {
-  /** Written on its front. */
+  /** The text on its front. */
   readonly label: string
   /** Colour of its head. */
   readonly accent: string
-  /** It works under a lid; without one it is a frame over its bed. */
+  /** Whether it works under a lid; without one it is a frame over its bed. */
   readonly hasLid?: boolean
   /** Colours of its light: when it can be told a network, and when it has one. */
   readonly lights: readonly [waiting: keyof typeof LIGHTS, connected: keyof typeof LIGHTS]
@@ -72,7 +72,9 @@ export function drawMachine({ label, accent, hasLid, lights }: MachineLook, scen
   return `data:image/svg+xml,${encodeURIComponent(svg.replace(/\n\s*/g, ''))}`
 }
 
-/** The pictures of a model's record: by itself, as it waits for its button, as it frames, and as its head drives home. */
+/**
+ * The pictures of a model's record: by itself, as it waits for its button, as it frames, and as its head drives home.
+ */
 export const machinePictures = (look: MachineLook) => ({
   cover: drawMachine(look),
   ready: drawMachine(look, 'button'),

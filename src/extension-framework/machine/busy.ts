@@ -5,7 +5,7 @@ import type { Machine } from './machine'
 
 const STOP_LIMIT = 3000
 
-/** Ends whatever it is at. Whether it has understood is told. */
+/** Ends whatever the machine is at, and tells the user when it may not have understood. */
 export async function stopMachine({ host, driver }: Machine): Promise<void> {
   try {
     await raceWithTimeout(driver!.stop(), STOP_LIMIT)

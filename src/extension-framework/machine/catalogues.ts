@@ -37,7 +37,7 @@ export const modeOption = (value: string, label: string, icon: string): ModeOpti
 
 const ENGRAVING = { color: 0xfa9228, fillColor: '#f9932b' }
 const CUTTING = { color: 0x9926ff, fillColor: '#9928ff' }
-/** Of blades, presses, pens and ink. */
+/** The colours of blades, presses, pens and ink. */
 export const TOOL_COLORS = { color: 0x27a0f3, fillColor: '#27a0f3' }
 
 type TypeRow = readonly [value: string, label: string, isFill: boolean, colors: typeof ENGRAVING, imageType?: string]

@@ -9,7 +9,7 @@ import type { Driver, Status } from './model'
  */
 interface Errand {
   readonly since: number
-  /** For who has to end it later. */
+  /** What is needed for ending it later. */
   readonly details?: unknown
 }
 type Errands = Readonly<Record<string, Errand>>
@@ -27,7 +27,7 @@ function keepErrands(machine: Machine, errands: Errands): void {
   else storage.removeItem(keyOf(machine))
 }
 
-/** Before the machine is told of it. */
+/** Notes an errand, before the machine is told of it. */
 export const noteErrand = (machine: Machine, name: string, details?: unknown): void =>
   keepErrands(machine, { ...errandsOf(machine), [name]: { since: Date.now(), details } })
 
@@ -41,7 +41,7 @@ const awaited = new WeakMap<Machine, Set<string>>()
 
 export const isAwaited = (machine: Machine, name: string): boolean => !!awaited.get(machine)?.has(name)
 
-/** For a dialog that goes on when a lost machine is back, until it gives that up. */
+/** Says that a dialog waits for the errand: it goes on when a lost machine is back, until it gives that up. */
 export const awaitErrand = (machine: Machine, name: string): void =>
   void awaited.set(machine, (awaited.get(machine) ?? new Set()).add(name))
 
@@ -54,7 +54,7 @@ const PROGRAM_LIMIT = 60 * 60_000
 const mayRunProgram = ({ info: { status, taskId } }: Machine, { since }: Errand) =>
   !taskId && Date.now() - since < PROGRAM_LIMIT && (isJobState(status) || status === PROCESSING_EVENT.HEAT_STARTED)
 
-/** Ends what nobody waits for any more. Answers whether there was anything. */
+/** Ends the errands that nobody waits for any more. Answers whether there was any. */
 export async function endLeftErrands(machine: Machine, driver: Driver): Promise<boolean> {
   const left = Object.entries(errandsOf(machine)).filter(([name]) => !isAwaited(machine, name))
   for (const [name, errand] of left) {
@@ -68,7 +68,7 @@ export async function endLeftErrands(machine: Machine, driver: Driver): Promise<
 
 const ENDS: readonly (Status | undefined)[] = [PROCESSING_EVENT.FINISH_PROCESS, PROCESSING_EVENT.CANCEL_PROCESS]
 
-/** With each state that a machine tells. */
+/** Forgets a program that has ended; called with each state that a machine tells. */
 export function followProgram(machine: Machine, status: Status | undefined): void {
   if (ENDS.includes(status)) forgetErrand(machine, PROGRAM)
 }

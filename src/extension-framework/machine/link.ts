@@ -5,7 +5,7 @@ export type Answer = any
 
 /** One row of a machine's call table. */
 export interface Call {
-  /** Requests over the network. */
+  /** The method of requests over the network. */
   readonly url?: string
   /** Where it is not the machines' common one. */
   readonly port?: number
@@ -16,16 +16,16 @@ export interface Call {
   readonly data?: object
   /** As text, digits stay what they are. */
   readonly responseType?: 'blob' | 'arraybuffer' | 'text'
-  /** Sent at the same time; what did not answer is an error among the answers. */
+  /** Calls that are sent at the same time; one without an answer is an error among the answers. */
   readonly list?: readonly Call[]
   /** Milliseconds; 0 is no limit. */
   readonly timeout?: number
   /** What is sent for the data of a request. */
   write?(data: unknown): unknown
 
-  /** For links that speak in lines; the request's text follows it. Several are sent at the same time. */
+  /** The line for links that speak in lines; the request's text follows it. Several are sent at the same time. */
   readonly line?: string | readonly string[]
-  /** Of an accessory behind the machine, which is told the line in a frame. */
+  /** The address of an accessory behind the machine, which is told the line in a frame. */
   readonly address?: readonly number[]
 
   /** What the answer means. */

@@ -55,22 +55,22 @@ export type Status = ProcessingEvent
 export interface MachineInfo extends AccessoryInfo {
   readonly snCode: string
   readonly name: string
-  /** Of its firmware; of its main board, when there are several. */
+  /** The version of its firmware; of its main board, when there are several. */
   readonly version: string
-  /** Of all its packages, its accessories' among them, where it tells them one by one. */
+  /** The versions of all its packages, its accessories' among them, where it tells them one by one. */
   readonly packages?: readonly FirmwareVersion[]
   /** Watts; a list for heads with two light sources, 0 for a head that is not recognised. */
   readonly power: number | readonly number[]
   readonly status: Status
-  /** Of the job that it holds, where machines tell it. */
+  /** The id of the job that it holds, where machines tell it. */
   readonly taskId?: string
-  /** It does not recognise its head: the power is that of the last one. */
+  /** Whether it does not recognise its head: the power is then that of the last one. */
   readonly isHeadUnknown?: boolean
-  /** The head drives back to its origin. */
+  /** Whether the head drives back to its origin. */
   readonly backToOrigin?: boolean
   /** The user is told how to end the frame that runs. */
   readonly hasFrameTip?: boolean
-  /** As the user has set them. */
+  /** The settings of frames, as the user has made them. */
   readonly frame?: Partial<FrameSettings>
   /** Where it was reached last: its address or port, and the way there. */
   readonly connectIdentity?: string
@@ -89,7 +89,7 @@ export interface MachineInfo extends AccessoryInfo {
 /** An alarm of a machine. */
 export interface Alarm {
   readonly code: string
-  /** Of the machine's report, where several have one code. */
+  /** The key of the machine's report, where several have one code. */
   readonly key?: string
   /** Text key; its title and content lie below it. */
   readonly msg: string
@@ -112,7 +112,7 @@ export interface ModeOption {
   readonly value: string
   readonly label: string
   readonly icon?: string
-  /** Only some machines of the model have it. */
+  /** Whether a machine has it: only some of the model do. */
   isFor?(info: MachineInfo): boolean
 }
 
@@ -163,7 +163,7 @@ export interface Driver {
   read(line: string): void
   /** What is it doing? It counts as connected only when this is known. */
   readState?(): Promise<unknown>
-  /** Ends when the machine has the programs and waits for its button. */
+  /** Sends the programs of a run, and ends when the machine has them and waits for its button. */
   send(job: Job, run: Run, transfer: Transfer): Promise<unknown>
   /** Ends whatever waits or runs: a job or a frame. */
   stop(): Promise<unknown>
@@ -202,7 +202,7 @@ export interface Driver {
   readonly networks?: Readonly<Record<'read' | 'write', (request: { params: object }) => Promise<Answer>>>
   /** Names of the wireless networks that it sees. */
   listNetworks?(): Promise<string[]>
-  /** Those that are linked to it by radio. */
+  /** The accessories that are linked to it by radio. */
   readonly accessories?: Accessories
   /** The firmware that it has, as a text or by packages; absent where the machine itself says when it is done. */
   readVersion?(): Promise<string | readonly FirmwareVersion[] | undefined>
@@ -217,14 +217,14 @@ export interface Driver {
 
 /** What a model does besides the common. */
 export interface Reactions<M> {
-  /** It has a driver, and its state is known. */
+  /** The machine has a driver, and its state is known. */
   connected?(machine: M): unknown
   lost?(machine: M): unknown
   /** The user has turned to it. */
   chosen?(machine: M): unknown
   /** Another page or mode, or another value of the mode's form. */
   pageChanged?(machine: M, page: Page, before?: Page): unknown
-  /** For those who show on the material what is selected. */
+  /** Other elements are selected, which some machines show on the material. */
   selected?(machine: M, ids: readonly string[]): unknown
 }
 
@@ -236,7 +236,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly id: string
   /** Under which it is sold, where that is not its id. */
   readonly name?: string
-  /** Of the package. */
+  /** The package's version. */
   readonly version: string
   readonly traits: Traits
   /** Holds until the machine has spoken. */
@@ -245,7 +245,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Names in the maker's cloud: of the product, the package and the firmware. */
   readonly productID?: string
   readonly extContentId?: string
-  /** Without it newer firmware is never looked for. */
+  /** The firmware's id in the cloud; without it newer firmware is never looked for. */
   readonly firmwareContentId?: string
   readonly firmware?: FirmwareRules
   /** Pages about the model, below the maker's site. */
@@ -260,7 +260,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Default values of each mode's form, and of an element in each processing type. */
   readonly forms: Readonly<Record<string, Values>>
   readonly elements: Readonly<Record<string, Values>>
-  /** Of these values, those that the fitted head wants otherwise. */
+  /** The values that the fitted head wants otherwise. */
   ownValues?(info: Info): Values
   /** The fields of these forms with their ranges, where a plain laser's are not enough. What does more is a screen. */
   pageFields?(form: Values, info: Info): FieldsMap
@@ -275,11 +275,11 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   framing?(info: Info): FrameLimits
   /** The user can fit another head; this one is taken for granted until the machine has spoken. */
   readonly defaultPower?: number | readonly number[]
-  /** It also works with tools that are no laser: then its power is 0. */
+  /** Whether it also works with tools that are no laser: its power is then 0. */
   readonly worksWithoutLaser?: boolean
   /** Millimetres that fit under the head; a page may leave less. */
   readonly maxThickness?: number | ((form: Values) => number)
-  /** It has no camera of its own: the phone's takes the picture that lies under the design. */
+  /** The phone's camera, which takes the picture under the design where the machine has none of its own. */
   readonly phoneCamera?: PhoneCamera
   /** Its picture of the bed lies under the design. */
   readonly camera?: BedCamera<Machine<Info, D>>
@@ -314,7 +314,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   headText?(info: Info): string
   readonly jobPage?: JobPageOptions<Info>
 
-  /** Before anything is framed or burnt; who is refused sets up the page. */
+  /** The checks before anything is framed or burnt; a user who is refused sets up the page. */
   readonly entry?: readonly Check<Machine<Info, D>>[]
   readonly checks: Readonly<Record<Verb, readonly Check<Machine<Info, D>>[]>>
   readonly job: JobRules<Info>
@@ -333,14 +333,14 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   area(info: Info, page: Page): Area
   /** What the canvas shows for a page besides the design: an axis, parts that can't be reached. */
   marks?(info: Info, page: Page): readonly CanvasMark[]
-  /** Who is there? By serial number and head the application then finds the machine, or makes a new one. */
+  /** Asks who is there. By serial number and head the application then finds the machine, or makes a new one. */
   identify(link: Link): Promise<Partial<Info>>
   connect(machine: Machine<Info, D>, link: Link): D
 }
 
 /** What is special when a test card is burnt. */
 export interface TestCardRules {
-  /** It shows the card first, in the middle of a square with sides of so many millimetres. */
+  /** The side, in millimetres, of the square in whose middle the machine shows the card first. */
   readonly frame?: number
   /** Where its frame falls depends on the height of the material, which is measured first. */
   readonly measuresToFrame?: boolean
@@ -355,7 +355,7 @@ export interface PhoneCamera {
   readonly modes: readonly string[]
   /** A page of the help: how a good photo is taken. */
   readonly help: string
-  /** In place of the common tips. */
+  /** The tip in place of the common ones. */
   readonly tip?: string
   /** The user marks stickers on the bed, by which the phone lays a photo straight; the help tells how to make some. */
   readonly stickers?: { readonly help: string }
@@ -368,7 +368,7 @@ export interface ModeTip<M> {
   readonly text: string
   readonly linkText?: string
   readonly link?: string | ((machine: M) => void)
-  /** Some are of use only where elements are processed in certain types. */
+  /** Whether it is of use: some are only where elements are processed in certain types. */
   isFor?(types: readonly string[]): boolean
 }
 
@@ -386,9 +386,9 @@ export interface FrameLimits {
 export interface JobPageOptions<Info> {
   /** Above the preview. */
   notice?(info: Info): string | undefined
-  /** While it works. */
+  /** The warning while it works. */
   warning?(info: Info): string | undefined
-  /** Of a laser that gets hot at work, in degrees Celsius. */
+  /** The temperature of a laser that gets hot at work, in degrees Celsius. */
   temperature?(info: Info): number | undefined
   /** How the job is started at a machine that has no plain button. */
   startTip?(mode: string): string | undefined

@@ -60,7 +60,10 @@ const CHUCK_LIMIT = 120
 const THIN = 32
 const MOST_TURNS = 1.17
 
-/** On a rotary attachment the turning axis sets the pace. A diameter that isn't known yet limits nothing. */
+/**
+ * The range of speeds. On a rotary attachment the turning axis sets the pace; a diameter that isn't known yet limits
+ * nothing.
+ */
 export function speedScopeOf(
   limit: SpeedLimit | undefined,
   { rotaryAttachmentType, diameter }: Values,

@@ -2,7 +2,7 @@
 export interface Traits {
   /** How the user sees where a job will lie: by the camera alone, a frame, or one that follows the selection. */
   readonly placing: 'camera' | 'frame' | 'live frame'
-  /** With another laser head it counts as another machine, with limits and materials of its own. */
+  /** Whether it counts as another machine with another laser head, with limits and materials of its own. */
   readonly headIsIdentity: boolean
   /** Last firmware that says nothing by itself; '' when all do. */
   readonly silentUntil: string
@@ -17,7 +17,7 @@ export interface Traits {
 interface Newcomer {
   /** Its touchscreen tells that its own network is open, not its light. */
   readonly hasScreen?: boolean
-  /** It opens its network only without a cable. */
+  /** Whether it opens its network only without a cable. */
   readonly isUnplugged?: boolean
   /** Its own network has one until the user changes it. */
   readonly hasFactoryPassword?: boolean

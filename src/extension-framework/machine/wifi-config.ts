@@ -32,7 +32,7 @@ export async function tellNetwork(
   } catch (error) {
     // The request holds the password: only the failure's own words are logged.
     host.log.error('the machine was not told its network', String(error))
-    // With quotes its hotspot is gone before it could answer.
+    // The hotspot of machines that want quotes is gone before they could answer.
     return setup === 'quoted text'
   }
 }

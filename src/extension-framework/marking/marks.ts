@@ -9,7 +9,7 @@ import type { MarkedShape } from './shapes'
 export interface MarkingRules<M extends Machine = Machine> {
   /** What is marked is of use in these, and forgotten in all others. */
   readonly modes: readonly string[]
-  /** Before the machine listens to its button. */
+  /** The checks before the machine listens to its button. */
   readonly checks: readonly Check<M>[]
 }
 
@@ -22,7 +22,7 @@ export function forgetMarks(machine: Machine): void {
   if (marksOf(machine.host.editor.page).length) keepMarks(machine, [])
 }
 
-/** With the marks of the open page, or without any: new ones then take their place. */
+/** Opens the dialog with the marks of the open page, or without any: new ones then take their place. */
 export async function openMarking(machine: Machine, kept: readonly MarkedShape[] = []): Promise<void> {
   try {
     await pass(machine, machine.model.marking!.checks)

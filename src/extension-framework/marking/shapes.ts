@@ -6,7 +6,7 @@ export type ShapeType = 'RECT' | 'CIRCLE' | 'POLYGON' | 'LINE'
 /** What the user has marked on the material, in millimetres of the work area. */
 export interface MarkedShape {
   readonly type: ShapeType
-  /** As they were marked; a polygon ends where it began. */
+  /** The points as they were marked; a polygon ends where it began. */
   readonly points: readonly Point[]
 }
 

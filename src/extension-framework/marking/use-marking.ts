@@ -10,10 +10,10 @@ export function useMarking({ tell }: Pick<Host, 'tell'>, kept: readonly MarkedSh
   const selected = shallowRef(kept.at(-1))
   const chosen = ref<ShapeType | undefined>(kept.at(-1)?.type)
   const type = computed(() => chosen.value ?? 'RECT')
-  /** Of the shape that is being marked. */
+  /** The points of the shape that is being marked. */
   const points = shallowRef<readonly Point[]>([])
 
-  /** One too many takes the place of the last. */
+  /** Adds a point; one too many takes the place of the last. */
   function record(point: Point) {
     if (isEqual(point, points.value.at(-1))) return
     points.value = [...points.value.slice(0, SHAPE_KINDS[type.value].most - 1), point]

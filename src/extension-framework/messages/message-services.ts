@@ -18,7 +18,7 @@ export interface MessageServices {
   offerFirmware(machine: Machine): void
   showKeepAlive(record: KeepAliveRecord): void
   closeKeepAlive(): void
-  /** It belongs to the editor, and is there again when the user comes back. */
+  /** Hides the notice, which belongs to the editor: it is there again when the user comes back. */
   hideKeepAlive(): void
   showLastKeepAlive(): void
 }

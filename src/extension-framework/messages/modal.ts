@@ -7,7 +7,7 @@ export const modal = new ModalService({ replaces: 'any' })
 
 const keepAlive = new KeepAliveMessage(modal)
 
-/** Those whose firmware is spoken of. */
+/** The machines whose firmware is spoken of. */
 const shown = new Set<object>()
 
 provideMessageServices({

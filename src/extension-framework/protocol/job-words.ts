@@ -3,7 +3,7 @@ import type { Status } from '../machine/model'
 
 type Words = Readonly<Record<string, Status | undefined>>
 
-/** By which machines tell the life of a job, spelled as they spell it. */
+/** The words by which machines tell the life of a job, spelled as they spell it. */
 export const JOB_WORDS: Words = {
   WORK_PREPARED: PROCESSING_EVENT.BEFORE_START,
   HEAT_STARTED: PROCESSING_EVENT.HEAT_STARTED,

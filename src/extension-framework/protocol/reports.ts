@@ -13,7 +13,7 @@ export interface Report {
 
 const textOf = (value: unknown) => (value == null || isPlainObject(value) ? '' : String(value))
 
-/** From a record, as lists of alarms hold them. */
+/** Reads a report from a record, as lists of alarms hold them. */
 export function reportOf(record: unknown): Report {
   const { module, type, info, level } = (isPlainObject(record) ? record : {}) as Record<string, unknown>
   const words = [module, type, info].map(textOf)
@@ -26,7 +26,9 @@ export function reportOf(record: unknown): Report {
   }
 }
 
-/** From a line; one that is no JSON is a report without words. Machines that only show that they live send empty ones. */
+/**
+ * Reads a report from a line; one that is no JSON has no words. Machines that only show that they live send empty ones.
+ */
 export function readReport(line: string): Report | undefined {
   if (!line.trim()) return undefined
   try {

@@ -13,14 +13,14 @@ export const fieldsOf = (reply: unknown): Fields =>
 export const knownFields = (fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== ''))
 
-/** For rows that ask several things at once: one record, the later answers over the earlier. */
+/** Joins the answers of rows that ask several things at once into one record, the later over the earlier. */
 export const mergeAnswers = (answers: readonly unknown[]): Fields =>
   Object.assign({}, ...answers.map((answer) => knownFields(fieldsOf(answer))))
 
 export const versionOf = ({ package_version, master_h3_laserservice }: Fields): string =>
   package_version || master_h3_laserservice || ''
 
-/** Who it is. */
+/** Asks a machine who it is. */
 export const ABOUT_MACHINE = {
   url: '/device/machineInfo',
   read(reply: unknown) {
@@ -98,7 +98,7 @@ export const SYSTEM_CALLS = {
     params: { action: 'version_v2' },
     read: (reply: unknown) => versionOf(fieldsOf(reply)),
   },
-  /** Some want to know the type for which the firmware is. */
+  /** Announces firmware. Some machines want to know the type for which it is. */
   announceFirmware: { url: '/upgrade_version', port: INSTALLER, params: { force_upgrade: '1' } },
   install: { url: '/package', port: INSTALLER, method: 'post', params: { action: 'burn' }, timeout: 0 },
 } satisfies CallTable
@@ -106,7 +106,7 @@ export const SYSTEM_CALLS = {
 /** The port for what came later than the rest. */
 export const LATER = 8080
 
-/** Of machines that pass firmware on to their accessories. */
+/** The calls of machines that pass firmware on to their accessories. */
 export const FIRMWARE_CALLS = {
   announceFirmware: SYSTEM_CALLS.announceFirmware,
   install: SYSTEM_CALLS.install,

@@ -15,7 +15,7 @@ export interface ProbePoint {
   readonly place?: SurfacePoint
 }
 
-/** One that the user has marked, and where the head has to be to measure it. */
+/** A corner that the user has marked, and where the head has to be to measure it. */
 export interface Corner {
   readonly head: Point
   readonly place: SurfacePoint
@@ -29,7 +29,7 @@ export interface GridSize {
 /** Millimetres between points that are recommended, and the shortest side of an area. */
 const PITCH = 10
 const SHORTEST = 10
-/** Nobody marks a corner more exactly. */
+/** How exactly a user marks a corner, in millimetres. */
 const TOLERANCE = 0.2
 export const FEWEST = 3
 

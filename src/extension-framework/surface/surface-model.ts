@@ -12,7 +12,7 @@ import type { Corner, GridSize, SurfacePoint } from './probe-grid'
 
 export interface SurfaceLimits {
   readonly most: GridSize
-  /** So many more columns and rows are recommended than the area needs. */
+  /** How many more columns and rows are recommended than the area needs. */
   readonly spare?: number
   /** Heights that can be right, if not all are. */
   readonly heights?: readonly [lowest: number, highest: number]
@@ -22,7 +22,7 @@ export interface SurfaceLimits {
 
 /** How a model's machines measure the surface of what lies on their bed. They get one call at a time. */
 export interface SurfaceGauge<M extends Machine = Machine> {
-  /** Before the machine does anything for it. */
+  /** The checks before the machine does anything for it. */
   readonly checks: readonly Check<M>[]
   limits(info: M['info'], mode: string): SurfaceLimits
   /** The user is about to bring the head to the corners of the area. */
@@ -83,7 +83,7 @@ export function closeSurface(): void {
   task.value = undefined
 }
 
-/** With the open page and its mode; without a surface the page forgets the one that it had. */
+/** Keeps a surface with the open page and its mode; without one the page forgets that which it had. */
 export function keepSurface(machine: Machine, surface?: MeasuredSurface): void {
   const { editor } = machine.host
   const { mode, customData } = editor.page

@@ -20,7 +20,7 @@ const GEARS = ['device.common.off', '1', '2', '3', '4'].map((label, value) => ({
 const PURIFIER_GEARS = [...GEARS, { label: 'device.plugin.autoControl', value: AUTOMATIC_GEAR }]
 const LONGEST = 600
 
-/** They can be set while a job runs, too. */
+/** The checks of accessories, which can be set while a job runs, too. */
 const checks = [connected]
 
 /** Has an accessory take over a setting, and shows it then. */

@@ -9,9 +9,9 @@ import { buttonRow, groupRow, linkRow, textRow } from './rows'
 /** What the application knows of a machine's network and of its model's software, and does about them. */
 export interface MachinePage {
   readonly isOnOwnNetwork: boolean
-  /** Of its own network; empty when it does not tell. */
+  /** The password of its own network; empty when it does not tell. */
   readonly hotspotPassword: string
-  /** It has joined one of the user's, or shall; nothing while its address there is not known. */
+  /** Whether it has joined one of the user's, or shall; nothing while its address there is not known. */
   readonly hasNetwork?: boolean
   readonly hasNewerSoftware: boolean
   readonly canUpdateSoftware: boolean

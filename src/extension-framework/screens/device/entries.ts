@@ -9,7 +9,7 @@ export interface SettingEntry {
   labelClick?: () => void
   hidden?: boolean
   sort?: number
-  /** With what phones have no room for elsewhere. */
+  /** Whether it shows also what phones have no room for elsewhere. */
   isWhole?: boolean
   formData?: SettingItem[]
 }

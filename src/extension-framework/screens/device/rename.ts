@@ -10,7 +10,10 @@ export const cleanName = (text: string): string =>
     .slice(0, LONGEST_NAME)
     .trim()
 
-/** On its own network, which carries its name, the machine is lost with the old one: the user is asked for it. */
+/**
+ * Renames a machine. Its own network carries its name, and on that it is lost with the old one: the user is asked
+ * first.
+ */
 export async function rename(machine: Machine, text: string, askOnOwnNetwork?: () => Promise<boolean>): Promise<void> {
   const { host } = machine
   const name = cleanName(text)

@@ -48,7 +48,7 @@ export function useDeviceActions(machine: Machine) {
     try {
       await making.export.run((signal) => make(machine, signal))
     } catch (error) {
-      // Told about elements that aren't set up, the user wants to set them.
+      // A user who is told about elements that aren't set up wants to set them.
       if (error instanceof Refused) return void (error.elements.length && host.router.back())
       host.log.error('the program was not exported', error)
       modal.showToast({ msg: 'device.setting.export_fail', icon: 'error' })

@@ -54,5 +54,5 @@ export const framingForm =
       handler: (name: string, value: unknown) => change(machine, name, value),
     })
 
-/** For models that bring none of their own. */
+/** The settings of frames in models that bring none of their own. */
 export const FRAMING_SETTINGS = framingForm((machine) => [framingSpeed(machine), framingPower(machine)])

@@ -51,7 +51,7 @@ export interface JobPageConfig {
   fitPreview(): unknown
   /** Whether the local network may be used; the user has been told when not. */
   requestNetPermission(): Promise<boolean>
-  /** Until the user has had the safety training. */
+  /** Whether the safety training is offered: until the user has had it. */
   isTrainingOffered: boolean
   openTraining(): unknown
 }
@@ -91,9 +91,9 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   const state = reactive({
     isMaking: false,
     isEstimating: false,
-    /** There is no program, and nothing can be sent. */
+    /** Whether there is no program, and nothing can be sent. */
     hasFailed: false,
-    /** From the tap on, and from the passed checks on. */
+    /** Whether it is sent: from the tap on, and from the passed checks on. */
     isSending: false,
     isOnItsWay: false,
     /** Percent. */
@@ -223,7 +223,9 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     }
   }
 
-  /** Back to the preview: for the next run, or one that was given up; when all are done, for the whole job once more. */
+  /**
+   * Back to the preview: for the next run, or one that was given up; when all are done, for the whole job once more.
+   */
   function repeat(): void {
     if (job.value) job.value = { ...job.value, done: isAllDone.value ? undefined : done.value }
     forgetJob(machine)
@@ -250,7 +252,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
 
   /** A second tap would leave the page behind it, too. */
   const leave = once(() => host.router.back())
-  // It is back, but has lost its job.
+  // A machine may be back, but without its job.
   watch(
     () => !!machine.driver,
     (isBack) => isBack && status.value === PROCESSING_EVENT.DISCONNECT && model.losesJob && leave(),
@@ -283,10 +285,10 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       cancel: () => cancelJob(machine),
       pause: () => pauseJob(machine),
       goOn: () => continueJob(machine),
-      /** It is on its way: the machine must not get it, or must give it up. */
+      /** Ends a job that is on its way: the machine must not get it, or must give it up. */
       cancelSending: () => making.burn.end(),
       leave,
-      /** Of a job that is done in part, the rest would be lost: the user is asked. */
+      /** Leaves the page. The rest of a job that is done in part would be lost: the user is asked. */
       back: () => (isHalfDone.value ? confirmCancel('ipad.tasks.cancel_tip_content', leave) : leave()),
     },
   )
@@ -301,7 +303,7 @@ const describe = ({ mode, form, elements }: Job) => ({
 
 const JOB: InjectionKey<JobPage> = Symbol('job')
 
-/** For a page and all of its parts. */
+/** Opens the job for a page and all of its parts. */
 export function openJob(machine: Machine, config: object): JobPage {
   const { taskId = '' } = machine.host.router.currentRoute.value.query
   const page = createJob(machine, proxyRefs(config) as JobPageConfig, String(taskId ?? ''))

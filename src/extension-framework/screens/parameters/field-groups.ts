@@ -15,7 +15,7 @@ export interface FieldGroups {
 }
 
 const LINE = ['processIgnore', 'processingType', 'materialType', 'power', 'speed', 'repeat']
-/** Of a laser. */
+/** The fields of elements for a laser. */
 export const ELEMENT_FIELDS: FieldsMap = {
   [TYPE.VECTOR_ENGRAVING]: LINE,
   [TYPE.VECTOR_CUTTING]: LINE,
@@ -55,13 +55,13 @@ export const dropFields = (most: number): FieldList => [
   },
 ]
 
-/** For machines whose material passes under the laser only once. */
+/** Leaves out the passes, for machines whose material passes under the laser only once. */
 export const passOnce = (fieldsMap: FieldsMap): FieldsMap =>
   mapValues(fieldsMap, (fields) =>
     fields?.map((field) => (field === 'repeat' ? { name: 'repeat', disabled: true } : field)),
   )
 
-/** Of a page that holds these values. */
+/** The fields of a page that holds these values. */
 export const pageFields = (values: FormValues): FieldList => [
   'mode',
   'material',
@@ -123,7 +123,7 @@ export function markMixed(fields: FormItem[], values: FormValues): void {
   for (const field of fields) if (field.label && field.name && values[field.name] === null) field.multiState = true
 }
 
-/** Nobody has touched the values with which elements begin. */
+/** Whether nobody has touched the values with which elements begin. */
 export const isUntouched = (defaults: FormValues = {}, values: FormValues): boolean =>
   values.materialType === 'customize' && Object.entries(defaults).every(([key, value]) => isEqual(value, values[key]))
 

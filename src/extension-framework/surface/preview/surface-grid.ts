@@ -5,7 +5,7 @@ import type { Host } from '../../machine/host'
 import { fitCylinder, type Section } from '../cylinder'
 import type { SurfacePoint } from '../probe-grid'
 
-/** With its slope in degrees. */
+/** A point with the slope of the surface there, in degrees. */
 export interface SlopedPoint extends SurfacePoint {
   readonly a: number
 }
@@ -34,7 +34,7 @@ export async function readSurface(host: Host, mode: string, surface: MeasuredSur
   return { lines, designAt: designAround(lines, sections, surface.useSameArc) }
 }
 
-/** As the design is burnt: it begins where the measured rows do, and is laid around the widest place. */
+/** The design as it is burnt: it begins where the measured rows do, and is laid around the widest place. */
 export function designAround(
   lines: readonly (readonly Point[])[],
   sections: readonly Section[],

@@ -21,7 +21,7 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
   const marking = ref<number>()
   const isBusy = computed(() => isMoving.value || marking.value !== undefined)
 
-  /** By what lies there, and by where the head was. */
+  /** The area between the corners, by what lies there, and by where the head was. */
   const area = computed(() => {
     const [a, b] = corners.value
     return a.corner && b.corner

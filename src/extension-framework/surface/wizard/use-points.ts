@@ -65,7 +65,7 @@ export function usePoints({ machine, measurement, kind }: SurfaceTask, goTo: (st
     }
   }
 
-  /** Some points of a surface that is there. When one fails, the surface stays as it was. */
+  /** Measures some points of a surface anew. When one fails, the surface stays as it was. */
   async function measureAgain(chosen: readonly number[]) {
     const surface = surfaceOf(info, host.editor.page)!
     const list = surface.points.map((point, index) => (chosen.includes(index) ? { ...point, place: undefined } : point))

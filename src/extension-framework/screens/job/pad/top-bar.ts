@@ -17,7 +17,7 @@ export interface BarScene {
   isReturning?: boolean
   /** The job waits for the button on the machine. */
   isReady?: boolean
-  /** There are runs of it that have not been sent yet. */
+  /** Whether it has runs that have not been sent yet. */
   hasMoreRuns?: boolean
 }
 

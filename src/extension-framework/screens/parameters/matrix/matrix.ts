@@ -14,10 +14,10 @@ export interface SampleMatrix {
   yOffset?: number
   elementWidth?: number
   elementHeight?: number
-  /** Between the samples of a row, and between the rows. */
+  /** The spaces between the samples of a row, and between the rows. */
   rowSpacing?: number
   colSpacing?: number
-  /** On a user's photo: the samples as they were found, [x1, y1, x2, y2], in any order. */
+  /** The samples as they were found on a user's photo: [x1, y1, x2, y2], in any order. */
   matrixPoint?: number[][]
 }
 
@@ -27,7 +27,7 @@ export type Plan = FormValues & { paraMatrix?: SampleMatrix }
 export interface Sample {
   power: number
   speed: number
-  /** Burnt with what the material recommends. */
+  /** Whether it was burnt with what the material recommends. */
   isDefault: boolean
   /** Percent of the photo. */
   left: number
@@ -94,7 +94,9 @@ export const samplesOf = (plan: Plan, isCustom = false): Sample[] => {
   return isCustom ? foundSamples(matrix) : regularSamples(matrix, plan)
 }
 
-/** The sample whose values hold now. Neighbours may share theirs: then the one that was tapped, or the recommended one. */
+/**
+ * The sample whose values hold now. Neighbours may share theirs: then the one that was tapped, or the recommended one.
+ */
 export function activeSample(samples: readonly Sample[], { power, speed }: FormValues, tapped?: Sample) {
   const matching = samples.filter((sample) => sample.power === power && sample.speed === speed)
   return matching.find((sample) => sample === tapped) ?? matching.find(({ isDefault }) => isDefault) ?? matching[0]
