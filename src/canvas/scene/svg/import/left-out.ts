@@ -15,7 +15,7 @@ export function findLeftOut(svg: SVGSVGElement): string[] {
     patterns: has('pattern', isUsed),
     masks: has('mask', isUsed),
     arrowheads: has('marker', isUsed),
-    linked_pictures: has('image', (element) => !getReference(element).startsWith('data:')),
+    linked_pictures: has('image', (element) => /^(?!data:)./.test(getReference(element))),
   }
   return Object.entries(kinds).flatMap(([kind, isThere]) => (isThere ? [kind] : []))
 }
