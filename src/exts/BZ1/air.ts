@@ -24,7 +24,7 @@ export const AIR_GEARS: AirGears = { cut: 4, engrave: 1 }
 const STRONGEST = 4
 
 const WEAK_HEADS: readonly number[] = [2, 3]
-/** They set nothing on fire and need no air, but get hot. */
+/** Whether the head is one of those that set nothing on fire and need no air, but get hot. */
 export const isWeak = ({ power }: Pick<Bz1Info, 'power'>): boolean => WEAK_HEADS.includes(Number(power))
 
 /** What blows while the laser works; nothing where the machine has no pump. */

@@ -11,7 +11,7 @@ const OF_MODES: Readonly<Record<string, Area | undefined>> = {
 
 export const areaOf = (mode: string): Area => OF_MODES[mode] ?? BED
 
-/** To the material from a head that has risen all the way: on risers, and without them. */
+/** The way to the material from a head that has risen all the way: on risers, and without them. */
 const DISTANCE = { most: 55, risers: 30, spare: 2 }
 
 export const longestDistance = (hasRisers: boolean): number =>

@@ -137,15 +137,15 @@ const placed = distanceFor('device.bz1.to_location_accurate_tip')
 
 const JOB = [...JOB_CHECKS, distance, parametersSet]
 
-/** Before the user moves the head. */
+/** The checks before the user moves the head. */
 export const MOVE_CHECKS = [connected, key, free]
 
 /** Marks are kept in the modes in which the material lies still. */
 export const MARKING = { modes: [MODE.LASER_PLANE, MODE.SCREEN_PRINT], checks: MOVE_CHECKS }
 
-/** Before the probe is used. */
+/** The checks before the probe is used. */
 export const PROBE_CHECKS = [...MOVE_CHECKS, probe]
-/** Before it touches the material from where the head then is. */
+/** The checks before the probe touches the material from where the head then is. */
 export const measureChecks = ({ x, y }: Point): Check<Bz1>[] => [
   ...MOVE_CHECKS,
   {

@@ -25,7 +25,7 @@ const COMMANDS = {
   probe: ask('M362', numberOf('S')),
   lightInterference: ask('M2240', numberOf('I')),
   fireLevel: ask('M343', numberOf('S')),
-  /** Of the running job. */
+  /** The seconds of the running job. */
   seconds: ask('M815', (answer) => Number(answer.slice(1)) || 0),
   /** Takes "S1" and "S0": only while it measures the probe comes out. */
   measuring: ask('M312', asText),
@@ -37,7 +37,7 @@ const COMMANDS = {
   say: {},
 } satisfies CallTable
 
-/** In a network. What it is sent there goes by HTTP, and it says whether there is room for it. */
+/** The commands in a network. Files go by HTTP there, and the machine says whether there is room for them. */
 const IN_NETWORK = {
   ...COMMANDS,
   takesFiles: ask('M322', (answer) => answer !== 'R1'),
@@ -73,19 +73,19 @@ export function quoted(text: string): string {
 /** Switches between the red cross and the weak beam. */
 export const pointerLines = (gMode: number): string => `M97 S${gMode}\nM96 S${Number(gMode === LOCATE_MODE.RED_CROSS)}`
 
-/** Before each move; all axes obey. */
+/** The line before each move, by which all axes obey. */
 const AXES = 'M110 X1 Y1 Z1'
 
 export type Axis = 'X' | 'Y' | 'Z'
 
-/** From where the head is; the speed is in mm/s. */
+/** Moves the head from where it is; the speed is in mm/s. */
 export const jogLines = (axis: Axis, distance: number, speed: number): string =>
   `G91\n${AXES}\nG0 ${axis}${distance} F${speed * 60}`
 
-/** To their zeros. */
+/** The lines that drive axes to their zeros. */
 export const HOME = { XY: 'M111 S3', Z: 'M111 S2' } as const
 
-/** To accessories behind the machine, which answer in frames as well. */
+/** Speaks to accessories behind the machine, which answer in frames as well. */
 export const throughFrames =
   (link: Link): Say =>
   async (address, line) =>

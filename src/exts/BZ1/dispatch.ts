@@ -6,10 +6,10 @@ import type { Bz1, Bz1Info } from './info'
 import { pumpFaults, readMark, readTaskId, readWired } from './reports'
 import { STATE, statusOf } from './status'
 
-/** Who acts on what a machine says. */
+/** What acts on the words of a machine. */
 export interface Reader {
   readonly machine: Bz1
-  /** Of machines that know of them. */
+  /** The accessories of machines that know of them. */
   readonly accessories?: Accessories
   pause(): unknown
   /** The user has pressed the button to mark a point; where the head was. */
@@ -42,7 +42,7 @@ const PROBE_FAULTS = ['S0', 'S2', 'S3']
 
 const forAccessories: Action = ({ accessories }, _argument, line) => accessories?.read({ type: '', info: line })
 
-/** By the first word of a report. */
+/** What is done, by the first word of a report. */
 const ACTIONS: Readonly<Record<string, Action | undefined>> = {
   M53: ({ machine }, argument) => machine.update(FACTS[argument] ?? {}),
   M363: ({ machine }, argument) => PROBE_FAULTS.includes(argument) && machine.update({ canMeasure: false }),

@@ -30,21 +30,23 @@ import { isIdle, STATE } from './status'
 export interface Bz1Driver extends Driver {
   /** Reads what a job depends on: where the head is, and whether air is blown. */
   readHead(): Promise<void>
-  /** Until the machine is lost. */
+  /** Follows the head until the machine is lost. */
   followHead(): Promise<void>
-  /** Millimetres, from where the head is, and mm/s. */
+  /** Moves the head by millimetres from where it is, at a speed in mm/s. */
   jog(axis: Axis, distance: number, speed: number): Promise<unknown>
-  /** To the zero of its axes. */
+  /** Drives the head to the zero of its axes. */
   home(axes: keyof typeof HOME): Promise<unknown>
   locateBy(gMode: number): Promise<void>
   readonly probe: Probe
-  /** How far the head has to sink until the material at this place of the page is in focus, or what the pointer shows. */
+  /**
+   * How far the head has to sink until the material at this place of the page is in focus, or what the pointer shows.
+   */
   distanceTo(point?: Point): Promise<number>
-  /** It hangs out: brings it back to its rest. */
+  /** Brings a probe that hangs out back to its rest. */
   resetProbe(): Promise<void>
   readVersion(): Promise<readonly FirmwareVersion[] | undefined>
   hasCard(): Promise<boolean>
-  /** It has room for a job. */
+  /** Whether it has room for a job. */
   takesFiles(): Promise<boolean>
   probeState(): Promise<number | undefined>
   /** Bright light disturbs its flame sensor. */
@@ -55,11 +57,11 @@ export interface Bz1Driver extends Driver {
   testAirPump(): Promise<unknown>
 }
 
-/** In the browser's note. */
+/** The name of marking in the browser's note. */
 const MARKING = 'marking'
 
 const IDLE_LIMIT = 3000
-/** Between two questions where the head is. */
+/** The pause between two questions where the head is. */
 const PLACE_PAUSE = 500
 const LEFT_MARKING = new RegExp(`M222 S(?!${STATE.MARKING}$)`)
 const FOREVER = 2 ** 31 - 1
@@ -172,7 +174,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
       if (!signal.aborted) throw error
     } finally {
       reader.onMark = () => undefined
-      // Also who gives up before the machine has begun: it would wait for points for ever, and do nothing else.
+      // The machine is stopped also before it has begun: it would wait for points for ever, and do nothing else.
       if (!hasLeft && !link.closed.aborted) await calls.stop()
       if (!link.closed.aborted) forgetErrand(machine, MARKING)
     }

@@ -39,7 +39,7 @@ export function raise(machine: Bz1, code: string): boolean {
   return true
 }
 
-/** Of the older air pump, by the numbers of what is wrong with it. */
+/** The alarm of the older air pump, by the numbers of what is wrong with it. */
 export const pumpAlarm = (faults: readonly number[]): Alarm => ({ ...alarm('M53 B1'), code: faults.join(' ') })
 
 /** The machine names the states of its probe otherwise when it is asked. */

@@ -32,9 +32,9 @@ export const takenBy = (machine: Bz1) => taken.get(machine) ?? []
 interface Board {
   /** Where the machine looks for its file. */
   folder: string
-  /** By which number the machine is told to install it. */
+  /** The number by which the machine is told to install it. */
   code: string
-  /** Of an accessory's board: where the machine passes the file on to. */
+  /** The address of an accessory's board, to which the machine passes the file on. */
   address?: AccessoryBoard['data']
 }
 
@@ -64,11 +64,11 @@ const IN_NETWORK = {
 } satisfies CallTable
 
 const PROGRESS_PAUSE = 5000
-/** So often a machine may say that nothing is installed yet. */
+/** How often a machine may say that nothing is installed yet. */
 const PATIENCE = 10
 const BURN_LIMIT = 300_000
 const DONE = 'A1'
-/** Of the way, until the file is with the machine. */
+/** The share of the way until the file is with the machine. */
 const SENT = 0.5
 
 interface Way {

@@ -13,7 +13,7 @@ export interface PointerWay {
   readonly depth: number
 }
 
-/** Of a machine that was not calibrated. */
+/** The cross's way on a machine that was not calibrated. */
 const STRAIGHT: PointerWay = { bottom: { x: 0, y: 21.8 }, top: { x: 0, y: 21.8 }, depth: 55 }
 
 type Pointer = Pick<Bz1Info, 'gMode' | 'crossWay'>

@@ -19,7 +19,7 @@ export interface Bz1Info extends MachineInfo {
   readonly gMode: number
   /** Where the head stands, as it was read last; Z grows downwards. */
   readonly place: Readonly<Point> & { readonly z?: number }
-  /** From the beam to the measuring probe. */
+  /** The way from the beam to the measuring probe. */
   readonly probe: Readonly<Point>
   /** How the cross wanders as the head sinks; absent when the machine was not calibrated. */
   readonly crossWay?: PointerWay
@@ -34,7 +34,7 @@ export interface Bz1Info extends MachineInfo {
   /** Which riser the machine stands on, 0 for none; and the set of risers that it reports, 2 for one of four. */
   readonly floor: number
   readonly hasRiseUp?: number
-  /** Of the laser, in degrees Celsius. */
+  /** The laser's temperature in degrees Celsius. */
   readonly temperature?: number
 
   /** Its settings. */
@@ -51,7 +51,7 @@ export interface Bz1Info extends MachineInfo {
   readonly airPump?: boolean
   readonly airPumpV2?: boolean
   readonly fireExtinguishingBox?: boolean
-  /** Of the newer pump while it cuts, in percent. */
+  /** The air of the newer pump while it cuts, in percent. */
   readonly airflow?: number
 
   /** What the phone keeps for it: gears of the older pump, and whether the feeder goes back after a job. */
@@ -60,7 +60,7 @@ export interface Bz1Info extends MachineInfo {
   /** The user wants to be told when the laser head needs cleaning. */
   readonly remindsOfCleaning: boolean
 
-  /** In which the user moves the head by hand: mm/s and millimetres. */
+  /** The steps in which the user moves the head by hand, in mm/s and millimetres. */
   readonly steps: Readonly<Record<'xy_move_speed' | 'xy_move_distance' | 'z_move_distance', number>>
 
   /** Hours and jobs. */

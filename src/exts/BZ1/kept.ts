@@ -15,7 +15,7 @@ function read(info: Bz1Info): Partial<Kept> {
 
 export const recall = (machine: Bz1): void => machine.update(read(machine.info))
 
-/** For this machine, until the phone forgets it. */
+/** Keeps values for this machine, until the phone forgets it. */
 export function keep(machine: Bz1, fields: Partial<Kept>): void {
   machine.update(fields)
   localStorage.setItem(keyOf(machine.info), JSON.stringify({ ...read(machine.info), ...fields }))

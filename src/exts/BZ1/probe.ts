@@ -5,12 +5,12 @@ import { PROBE_OUT, probeAlarm, raise } from './errors'
 import type { Point } from './head'
 import type { Bz1 } from './info'
 
-/** In the browser's note. */
+/** The name of measuring in the browser's note. */
 export const MEASURING = 'measuring'
 
 /** What the head still sinks below the place at which the probe has touched the material (mm). */
 const TOUCH_TO_FOCUS = 2
-/** mm/min. */
+/** Speeds in mm/min. */
 const FEED = 3600
 const LIFTING_FEED = 600
 /** The head rises all the way before the probe travels. */
@@ -34,15 +34,15 @@ export interface Probe {
   distanceFrom(head: Readonly<Point>): Promise<number>
   /** Whatever went wrong, the probe is up again, and the head where it is wanted. */
   end(head: Readonly<Point>): Promise<void>
-  /** After a measurement that nobody waits for any more. The user is asked about a probe that hangs out. */
+  /** Ends a measurement that nobody waits for any more. The user is asked about a probe that hangs out. */
   letGo(): Promise<void>
-  /** Begins and ends around a task. */
+  /** Has the machine measure while a task runs. */
   during<T>(head: Readonly<Point>, task: () => Promise<T>): Promise<T>
 }
 
 export function probeOf(machine: Bz1, link: Link, calls: MachineCalls, start: () => AbortSignal): Probe {
   const { host } = machine
-  /** Ends with the next alarm. */
+  /** The signal of the measurement, which ends with the next alarm. */
   let running: AbortSignal
 
   /** The machine says when it has nothing more to move, which may be between two lines. */
@@ -69,7 +69,7 @@ export function probeOf(machine: Bz1, link: Link, calls: MachineCalls, start: ()
   }
 
   async function putBack(head: Readonly<Point>): Promise<void> {
-    // One that hangs out must not be driven anywhere before the user has looked.
+    // A probe that hangs out must not be driven anywhere before the user has looked.
     if (!machine.info.canMeasure) return
     running = start()
     const { x, y } = machine.info.probeRest ?? { x: 0, y: 0 }

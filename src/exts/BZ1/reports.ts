@@ -79,7 +79,7 @@ export function readVersions(answer: string): FirmwareVersion[] | undefined {
   return record.M99 ? [...boardVersions(record), ...wiredVersions(record)] : undefined
 }
 
-/** By their places in the machine's list of what is plugged in. */
+/** Accessories by their places in the machine's list of what is plugged in. */
 const WIRED = {
   2: ACCESSORY_FIRMWARE_ID.AirPump1,
   3: ACCESSORY_FIRMWARE_ID.AirPump2,

@@ -17,10 +17,10 @@ export interface ProgramAbout {
   origin: Readonly<Point>
   /** What the further axis moves for a millimetre of the material. */
   turn?: number
-  /** It goes back to where it began. */
+  /** Whether it goes back to where it began. */
   turnsBack?: boolean
   accessories?: Readonly<Record<'head' | 'tail', string>>
-  /** On a measured surface all is one motion, and the air blows evenly. */
+  /** What a job on a measured surface has: all is one motion, and the air blows evenly. */
   curve?: { gear?: number; color: unknown }
 }
 
@@ -47,14 +47,14 @@ export const programTail = ({ curve, origin, turnsBack, accessories }: ProgramAb
     ...['# END', '# BZ1 TAIL', 'G90', 'G0 Z0', turnsBack && 'G0 U0', `G0 ${place(origin)}`, 'M18', accessories?.tail],
   )
 
-/** After the program's note, which sets a speed that suits every machine. */
+/** The line after the program's note, which sets a speed that suits every machine. */
 export const travelHead = (): string => lines(TRAVEL)
 
 export interface ElementHead {
   isPicture: boolean
   /** The power follows the speed of the head; lines that cut through keep all of it. */
   isSteady: boolean
-  /** Of the air that blows. */
+  /** The gear of the air that blows. */
   gear?: number
 }
 

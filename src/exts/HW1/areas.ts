@@ -1,7 +1,7 @@
 import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Area } from '@lathmere/framework'
 
-/** In millimetres. The camera sees the bed from behind. */
+/** The bed in millimetres. The camera sees the bed from behind. */
 export const BED: Area = { width: 490, height: 290, angle: 180 }
 
 /** A cylinder lies along the bed, and its designs go round it. */

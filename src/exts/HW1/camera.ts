@@ -3,7 +3,7 @@ import { ready } from '../flatbed/checks'
 import type { Flatbed } from '../flatbed/info'
 import { surfaceHeight } from './focus'
 
-/** Of the camera's grid, under the lens. */
+/** The place of the camera's grid under the lens. */
 const UNDER = { column: 25.5, row: 15.5 }
 /** The grid is measured at this height; millimetres. */
 const PLATE = 3

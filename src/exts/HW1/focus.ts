@@ -3,7 +3,7 @@ import type { Page } from '@lathmere/framework'
 
 /** Millimetres from the bed to the lens when the beam is sharp on it. */
 export const FOCUS = 21
-/** Of the rollers, and between them in each gear. */
+/** The size of the rollers, and the spaces between them in each gear. */
 const ROLLER = 17
 export const GEARS = [
   { gap: 20, thinnest: 3, thickest: 50 },

@@ -41,7 +41,7 @@ export async function importProgram({ files }: Host, path: string): Promise<stri
   let written: Promise<unknown> = Promise.resolve()
   const write = (text: string, isLast = false) => {
     written = written.then(() => files.writeGCode(TARGET, `${text}\n`, isLast))
-    // Told at the end.
+    // A failure is told at the end.
     written.catch(() => undefined)
   }
   await files.readLineByLine(path, (line) => write(translate(line)))

@@ -11,7 +11,7 @@ import { areaOf, BED } from './areas'
 import { focalLength } from './focus'
 import { LINE_HEAD, LINE_TAIL, PICTURE_TAIL, pictureHead, PROGRAM } from './templates'
 
-/** Both axes of the machine run against those of the design. */
+/** The row of an axis. Both axes of the machine run against those of the design. */
 const axis = (originalKey: 'P1' | 'P2', targetKey: string, offset = 0): TransformRow => ({
   originalKey,
   targetKey,
@@ -72,7 +72,7 @@ export const JOB: JobRules = {
   params,
   element,
   around: () => PROGRAM,
-  /** For readers of programs. */
+  /** What readers of programs need for the time. */
   timeConfig: (mode) =>
     mode === MODE.LASER_CYLINDER
       ? { vectorAccel: 380, bitmapAccel: 380, thresholdAngle: 175 }

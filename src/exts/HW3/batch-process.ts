@@ -24,11 +24,11 @@ import { readyToDrive } from '../hw2-series/checks'
 import type { Hw3 } from './info'
 
 export interface Batch {
-  /** Of the batch before: the next pieces lie as its pieces did, or at least one of them. */
+  /** The pattern of the batch before: the next pieces lie as its pieces did, or at least one of them. */
   readonly pattern?: Pattern
   readonly isInCloud: boolean
   report(progress: Progress): void
-  /** Ends whatever is under way, the laser too. */
+  /** The signal that ends whatever is under way, the laser too. */
   readonly signal: AbortSignal
 }
 
@@ -49,7 +49,7 @@ function until(isSo: () => boolean, signal: AbortSignal): Promise<void> {
 
 const readPage = ({ host }: Hw3) => host.page('burn', host.editor.elementIds)
 
-/** Of the pieces that lie there now. */
+/** Takes a photo of the pieces that lie there now. */
 async function renewPhoto(machine: Hw3, signal: AbortSignal): Promise<void> {
   if (!(await orAborted(takeBedPhoto(machine), signal))) throw new Error('there is no new photo')
   machine.host.editor.layCloseUp()

@@ -3,7 +3,7 @@ import { toFixedNumber } from '@lathmere/common'
 /** Where the blade's axis stands when it leaves the factory; depths in programs count from there. */
 export const BLADE_BASE = 21
 
-/** Of the blade's axis for a pressure in grams, as it was measured: the two stretches do not meet. */
+/** The depth of the blade's axis for a pressure in grams, as it was measured: the two stretches do not meet. */
 export function bladeDepth(pressure: number): number {
   if (pressure >= 45 && pressure < 100) return toFixedNumber((pressure + 204.83) / 11.873 - BLADE_BASE, 1)
   if (pressure >= 100 && pressure <= 360) return toFixedNumber((pressure + 1530.8) / 65.186 - BLADE_BASE, 1)

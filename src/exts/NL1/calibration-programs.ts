@@ -56,7 +56,7 @@ export const BACKLASH_TEST = lines(
   ...['M3 S0', 'G4 P0.1', 'M34 S0', 'G0 F10000', 'M6 P1'],
 )
 
-/** Of the marks that the camera looks for, and between the lines that fill them; millimetres. */
+/** The radius of the marks that the camera looks for, and the space between the lines that fill them; millimetres. */
 const MARK_RADIUS = 1.5
 const MARK_LINE = 0.1
 export const MARKS = [100, 200].flatMap((y) => [100, 200, 300].map((x) => ({ x, y })))
@@ -65,7 +65,7 @@ function* filledMark({ x, y }: { x: number; y: number }) {
   const count = Math.round((2 * MARK_RADIUS) / MARK_LINE)
   for (let i = 1; i < count; i++) {
     const down = i * MARK_LINE - MARK_RADIUS
-    // There and back.
+    // The lines run there and back.
     const half = Math.sqrt(MARK_RADIUS ** 2 - down ** 2) * (i % 2 ? 1 : -1)
     const at = (place: number) => toFixedNumber(-place, 2)
     yield `G0 X${at(x - half)} Y${at(y + down)}`

@@ -9,7 +9,7 @@ const PHOTO = 'camera/NL1-calibration.jpg'
 const PRINT = { picture: 'task/current-bg.png', place: 'task/ajust-data.json' }
 /** Across a photo that was laid straight. */
 const PIXELS = 1600
-/** From the bed's edge to where the blade's area begins, in millimetres. */
+/** The way from the bed's edge to where the blade's area begins, in millimetres. */
 const BLADE_START = 35
 
 /** What a machine does whose camera was pushed, or looks for a print. */

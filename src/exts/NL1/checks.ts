@@ -32,7 +32,7 @@ const lines = inMode(({ mode }) => mode === MODE.KNIFE_CUT, {
 })
 
 const PRINTED = ({ mode }: Page) => mode === MODE.PRINTER_KNIFE_CUT
-/** Both are needed where a print is cut out, and it has to fit on a sheet with its marks; millimetres. */
+/** The sheet on which a print that is cut out has to fit with its marks; millimetres. */
 const SHEET = { width: 182, height: 269 }
 const PRINT_CHECKS: readonly Check[] = [
   {

@@ -1,7 +1,7 @@
 import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Area, FrameLimits } from '@lathmere/framework'
 
-/** In millimetres. */
+/** The bed in millimetres. */
 export const BED: Area = { width: 400, height: 300 }
 
 /** The blade cannot reach the left edge. */
@@ -33,7 +33,7 @@ export const FRAMING: FrameLimits = {
   speed: { min: 1, max: 200, default: 160 },
 }
 
-/** For readers of programs: how it gets up to speed. */
+/** How the machine gets up to speed, for readers of programs. */
 export const timeConfig = (mode: string) =>
   mode === MODE.LASER_CYLINDER
     ? { vectorAccel: 300, bitmapAccel: 950, thresholdAngle: 175 }

@@ -5,14 +5,14 @@ import type { Page } from '@lathmere/framework'
 export const CLEARANCE = 16
 /** Where the head stands for a sharp beam on the bare bed. */
 const FOCUS = 17
-/** Of the sheets that the blade cuts. */
+/** The thickness of the sheets that the blade cuts. */
 const SHEET = 0.6
 
 /** Heights in millimetres. Those that follow from a value of the form are missing until it is there. */
 export interface Distances {
-  /** Of the surface that the camera sees. */
+  /** The height of the surface that the camera sees. */
   readonly surface: number
-  /** From the surface to the head's lowest place. */
+  /** The way from the surface to the head's lowest place. */
   readonly distance?: number
   /** Where the head has to be. */
   readonly head?: number

@@ -21,10 +21,10 @@ import type { Nl1, Nl1Driver, Tool } from './info'
 
 const ALARMS = [...COMMON_ALARMS, alarm('Qx21 1')]
 
-/** While a frame is shown, these tell of one round; the others change nothing. */
+/** The words that tell of one round while a frame is shown; the others change nothing. */
 const ROUND = { BEGUN: 'P_WORKING', DONE: 'P_FINISH' }
 const WITHIN_FRAME: readonly string[] = [ROUND.BEGUN, WORD.READY, WORD.PAUSED, 'P_IDLE']
-/** It may call its measuring work, too. */
+/** The words while it measures, which it may call work, too. */
 const WITHIN_MEASURING = [...WITHIN_FRAME, ROUND.DONE]
 
 const HOMEWARD = { tries: 100, pause: 200 }
@@ -44,7 +44,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
   const driver = connectFlatbed(machine, link, { alarms: ALARMS, lidClosed: seeAnew, jobAddress })
   const useTool = (type: Tool) => calls.useTool({ params: { type } })
 
-  /** Shown again and again, until it is ended. */
+  /** The frame that is shown again and again, until it is ended. */
   let frame: string | undefined
   /** The next round is on its way: what ends it must come after it. */
   let round: Promise<unknown> = Promise.resolve()

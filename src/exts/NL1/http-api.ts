@@ -17,7 +17,7 @@ const ownJobs: Call = {
   },
 }
 
-/** As the machine takes them. */
+/** The kinds of jobs as the machine takes them. */
 export const modeOf = (keys: readonly string[]): string =>
   '0' + OFFLINE_JOBS.map(({ key }) => (keys.includes(key) ? '1' : '0')).join('')
 
@@ -88,14 +88,14 @@ export const OWN_HTTP = {
     responseType: 'text',
     read: (reply: unknown) => String(reply).trim() !== 'normal',
   },
-  /** For a photo. */
+  /** Lights up the bed for a photo. */
   lightUp: say('M13 S255 S255'),
   secondsUsed: {
     url: '/cnc/data',
     params: { query: 'progress' },
     read: (reply: unknown) => Number(fieldsOf(reply).time) || 0,
   },
-  /** Of what lies on the bed; for a cylinder also where its top is. */
+  /** Measures what lies on the bed; of a cylinder also where its top is. */
   measure: {
     url: '/camera',
     port: CAMERA,
@@ -113,7 +113,7 @@ export const OWN_HTTP = {
   setOwnJobs: { url: '/mode', read: isObeyed },
   setBladeBase: { url: '/cnc/cmd', read: isObeyed },
   resetBlade: { url: '/recoveryMotionoffsiteCali', params: { type: 'V' }, read: isObeyed },
-  /** Both take texts in base64. */
+  /** The requests for networks, which take texts in base64. */
   readNetwork: { url: '/net/wifi_mode_b64', method: 'post' },
   joinNetwork: { url: '/net/set_wifi_b64', method: 'post' },
   resetCamera: { url: '/recoveryCamCali', read: isObeyed },

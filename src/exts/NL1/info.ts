@@ -2,10 +2,10 @@ import type { Machine } from '@lathmere/framework'
 import type { FlatbedDriver, FlatbedInfo } from '../flatbed/info'
 
 export interface Nl1Info extends FlatbedInfo {
-  /** From the laser to the blade, in millimetres. */
+  /** The way from the laser to the blade, in millimetres. */
   readonly bladeX?: number
   readonly bladeY?: number
-  /** Of the light over the bed, in percent. */
+  /** The strength of the light over the bed, in percent. */
   readonly fillLight?: number
   readonly beepEnable?: boolean
   /** Jobs that it offers without the application. */
@@ -17,11 +17,11 @@ export type Tool = 'Laser' | 'Knife'
 
 /** Its camera learns anew how it sees the bed: marks are burnt, found on a photo, and what they tell is kept. */
 export interface CameraCalibration {
-  /** They wait for the button. */
+  /** Sends the marks for the camera, which wait for the button. */
   burnCameraMarks(): Promise<void>
   /** The path of a photo as the camera would have taken it before it was pushed, and the grid that now holds. */
   findCameraMarks(): Promise<{ picture: string; grid: string }>
-  /** By it all later photos are laid straight. */
+  /** Keeps the grid by which all later photos are laid straight. */
   keepGrid(grid: string): Promise<unknown>
   /** Where the blade's area has to begin for a print of this size that lies on the bed, and how askew it lies. */
   findPrint(size: { width: number; height: number }): Promise<{ angle: number; x: number; y: number }>
@@ -34,7 +34,7 @@ export interface Nl1Driver extends FlatbedDriver, CameraCalibration {
   measureTop(): Promise<{ height: number; y: number }>
   /** Where the blade's axis starts to count. */
   setBladeBase(base: number): Promise<unknown>
-  /** As they have left the factory. */
+  /** Returns a part to how it has left the factory. */
   reset(part: 'blade' | 'camera'): Promise<unknown>
 }
 export type Nl1 = Machine<Nl1Info, Nl1Driver>

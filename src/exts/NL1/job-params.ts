@@ -8,7 +8,7 @@ import { LASER_ON } from './templates'
 /** What the roller's axis turns for a millimetre around the object, as other machines have it. */
 const ROLLER = 0.6
 
-/** From the laser to the blade, in millimetres, of machines that do not tell it. */
+/** The way from the laser to the blade, in millimetres, of machines that do not tell it. */
 const BLADE = { x: -21.5, y: -0.5 }
 
 /** A cylinder turns under the dragged line; the head goes along it. */

@@ -113,7 +113,7 @@ const knife = (type: string, processHead: HeadName): Values => ({
   cutValue: PRESSURES[type]!.min,
   processHead,
 })
-/** Of the kit: areas are filled with lines. */
+/** The kit's fields by which areas are filled with lines. */
 const FILLED = { fillMode: 3, importVector: true }
 const press = (type: string): Values => ({
   ...knife(type, 'ACTIVE_PRESS'),

@@ -23,7 +23,7 @@ import { lookOf, tellsLaser, toolsFor, wattsWanted } from './tool-look'
 
 const MOST_TASKS = 15
 
-/** In the other modes it is measured just before the job. */
+/** The modes whose distance is typed; in the others it is measured just before the job. */
 const TYPED: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]
 const distance = needed('focalLen', 'device.bz1.to_location_accurate_tip', (_form, mode) => TYPED.includes(mode))
 const fewTasks: Check = {
@@ -38,7 +38,7 @@ export type Part = 'machine' | 'floor' | 'head'
 /** Its reason can stand beside the part that it is about; elsewhere it is told as a message. */
 export interface PartCheck extends Check<Nl3> {
   readonly part: Part
-  /** While it refuses, nothing else can be found out. */
+  /** Whether nothing else can be found out while it refuses. */
   readonly isDecisive?: boolean
   reason(machine: Nl3, about: About): Message
 }
@@ -127,7 +127,7 @@ const onBoard = check({
     values: { boardOrHeighten: host.text('device.nl2.base_board') },
   }),
 })
-/** Not every mode has room for board and riser. */
+/** Refuses board and riser in modes that have no room for them. */
 const floorFits = check({
   part: 'floor',
   name: 'isNeedHeightenOrDrawer',
@@ -179,7 +179,7 @@ const bladeAway = check({
   reason: 'device.nl2.for_you_safety',
   refuses: ({ info }, { run }) => !!run?.programs.some(hasOwnPen) && ROTATING.includes(info.active),
 })
-/** It would scratch the screen. */
+/** Refuses a blade over a screen, which it would scratch. */
 const screenFree = check({
   part: 'head',
   name: 'screenHasPassive',
@@ -220,7 +220,7 @@ const isOnAxis = (place: number, length: number) => {
   const shown = toFixedNumber(place, 1)
   return shown >= AT_ORIGIN && shown <= length
 }
-/** Before it is measured what lies below the head. */
+/** The check before it is measured what lies below the head. */
 export const overBed = check({
   part: 'head',
   name: 'checkMeasureRange',
@@ -254,17 +254,17 @@ const calibration: Check<Nl3> = {
 
 const job: readonly Check<Nl3>[] = [...JOB_CHECKS, distance, fewTasks, parametersSet, calibration]
 
-/** Before the head drives by itself. */
+/** The checks before the head drives by itself. */
 export const HOMING_CHECKS: readonly Check<Nl3>[] = [there, free, key, closedBelow, covered]
 const ready: readonly Check<Nl3>[] = [there, free, atHome, key, covered, closedBelow]
-/** Before it drives a little, and before places are marked with it. */
+/** The checks before the head drives a little, and before places are marked with it. */
 export const JOG_CHECKS: readonly Check<Nl3>[] = [there, free, key, covered]
 export const POINT_CHECKS: readonly Check<Nl3>[] = [there, free, atHome]
-/** Before the ink head sprays by itself. */
+/** The checks before the ink head sprays by itself. */
 export const PRINT_TEST_CHECKS: readonly Check<Nl3>[] = [...ready, fitted, inkPlugged, locked]
-/** Before the probe touches the material. */
+/** The checks before the probe touches the material. */
 export const MEASURE_CHECKS: readonly Check<Nl3>[] = [...ready, locked, measures]
-/** Before the machine gets the marks by which a phone's camera is calibrated. */
+/** The checks before the machine gets the marks by which a phone's camera is calibrated. */
 export const CAMERA_CHECKS: readonly Check<Nl3>[] = [
   there,
   free,
@@ -279,9 +279,9 @@ export const CAMERA_CHECKS: readonly Check<Nl3>[] = [
   calibrated,
 ]
 
-/** Before the head drives out of the camera's way. */
+/** The checks before the head drives out of the camera's way. */
 export const MOVE_CHECKS: readonly Check<Nl3>[] = [there, free, key, covered, onBoard, atHome]
-/** Before a head makes the marks by which it is calibrated. */
+/** The checks before a head makes the marks by which it is calibrated. */
 export const MARK_CHECKS: readonly Check<Nl3>[] = [
   there,
   free,

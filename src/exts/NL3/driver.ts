@@ -61,7 +61,7 @@ const SETTINGS = [
 
 const KEY_LOST = { code: 'MACHINE_LOCK.OPEN.', msg: 'device.error.err_usb_unlock' }
 
-/** mm/min. */
+/** The speed of the head when the user moves it, in mm/min. */
 const JOG_PACE = 6000
 
 /** Errors of the probe. */
@@ -71,7 +71,7 @@ const PROBE_ERRORS: Readonly<Record<number, string | undefined>> = {
   7: 'device.nl2.measure_error.too_close',
 }
 const BROKEN_OFF = 6
-/** Measured within a millimetre, the head may seem to stand in the material. */
+/** The least distance that counts: measured within a millimetre, the head may seem to stand in the material. */
 const LEAST = -1
 
 /** Other heads than the stronger lasers leave the values of elements as they are. */
@@ -104,7 +104,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     return heads
   }
 
-  /** Who asks while an answer is on its way waits for it. */
+  /** Reads the heads. A second call waits for an answer that is on its way. */
   const readHeads = () => (reading ??= askForHeads().finally(() => (reading = undefined)))
 
   function follow(type: string): void {
@@ -177,7 +177,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
       if (distance > reach) throw new Unworkable(PROBE_ERRORS[4]!)
       return Math.max(distance, 0)
     } finally {
-      // One that has broken off must not drive before somebody has looked.
+      // A head that has broken off must not drive before somebody has looked.
       left = error === BROKEN_OFF ? { at, from: place } : undefined
       if (!left) await calls.driveHead({ data: place })
     }

@@ -1,6 +1,6 @@
 import type { Alarm } from '@lathmere/framework'
 
-/** By the machine's report: its module, its type and what it says. */
+/** An alarm by the machine's report: its module, its type and what it says. */
 const alarm = (code: string, name: string): Alarm => ({ code, msg: `device.error.${name}` })
 
 /** Several with one module and type, by what they say. */

@@ -7,7 +7,9 @@ import { headOf } from './job/tasks'
 
 const text = (name: string) => `device.nl2.check_need_calibration.${name}`
 
-/** Whether the fitted head may work. One that is new to the machine may, unless the user wants to calibrate it first. */
+/**
+ * Whether the fitted head may work. One that is new to the machine may, unless the user wants to calibrate it first.
+ */
 export async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<boolean> {
   const { host, driver, info } = machine
   if (!driver || info.isCalibrating) return true
@@ -34,7 +36,7 @@ export async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<bo
   return answer === 'no'
 }
 
-/** Before a job, or before marks that the laser burns. */
+/** The check before a job, or before marks that the laser burns. */
 export const calibrated: Check<Nl3> = {
   name: 'calibSnCode',
   refuses: async (machine, { run, signal }) =>

@@ -3,7 +3,7 @@ import { forgetErrand, noteErrand, type CallTable, type Link, type Report } from
 import type { Nl3, Place } from './info'
 
 const CALLS = {
-  /** From then on it tells where its head is. */
+  /** Has the machine tell where its head is, from then on. */
   followHead: {
     url: '/peripheral/position',
     method: 'post',
@@ -14,7 +14,7 @@ const CALLS = {
   freeButton: { url: '/peripheral/calibrate_area', method: 'post', data: { action: 'exit' } },
 } satisfies CallTable
 
-/** In the browser's note. */
+/** The name of marking in the browser's note. */
 export const MARKING = 'marking'
 
 function placeIn({ info }: Report): Place | undefined {

@@ -20,7 +20,10 @@ const OFFSETS: Readonly<Record<OffsetKind, string>> = {
   active_cut: 'active_cut',
 }
 
-/** By the first name it is asked for a head's serial number, under the second it keeps that of the calibrated one. */
+/**
+ * The names of a head's serial numbers: the machine is asked by the first, and keeps that of the calibrated one under
+ * the second.
+ */
 function serialNames(code: number) {
   if (LASER_CODES.includes(code)) return { asked: 'LASER', kept: `LASER_${wattsOf(code)}W` }
   if (code === PRINTER) return { asked: 'PRINTER', kept: 'PRINTER' }
@@ -31,9 +34,9 @@ function serialNames(code: number) {
 export interface HeadRecords {
   /** Whether the fitted head has a serial number, and was the last of its kind that was calibrated. */
   identify(): Promise<'known' | 'new' | 'nameless'>
-  /** As they are now: the machine may have been calibrated from elsewhere. */
+  /** Reads the offsets as they are now: the machine may have been calibrated from elsewhere. */
   readOffsets(): Promise<void>
-  /** Of the fitted head, which is known from then on. */
+  /** Keeps the offsets of the fitted head, which is known from then on. */
   keep(offsets: readonly Offset[]): Promise<void>
 }
 

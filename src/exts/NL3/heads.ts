@@ -14,7 +14,7 @@ export interface Head {
   /** Codes by which the machine tells that it is fitted. */
   readonly codes: readonly number[]
   readonly toolType: ToolType
-  /** Of what lies on one layer, the lowest is done first. */
+  /** The order of what lies on one layer: the lowest is done first. */
   readonly order: number
   /** Blades, presses and pens are led along lines; by this number the kit knows how. */
   readonly tool?: number
@@ -71,11 +71,11 @@ export const HEADS: Readonly<Record<HeadName, Head>> = {
   },
 }
 
-/** Of a fitted laser; 0 for all other heads. */
+/** The watts of a fitted laser; 0 for all other heads. */
 export const wattsOf = (code: number): number =>
   Number(Object.entries(LASER).find(([, codes]) => (codes as readonly number[]).includes(code))?.[0] ?? 0)
 
-/** That of the fitted head: not all have one. */
+/** The probe of the fitted head: not all have one. */
 export function probeOf({ active, hasBaseBoard }: { active: number; hasBaseBoard?: boolean }) {
   if (LASER_CODES.includes(active)) return PROBE.laser
   if (active !== PRINTER) return undefined

@@ -16,17 +16,17 @@ import {
 } from '@lathmere/framework'
 import { readOffset } from './offsets'
 
-/** In the maker's cloud. */
+/** The id of the firmware in the maker's cloud. */
 export const FIRMWARE_ID = 'lmr-nl3-firmware'
 const { AirPump1, AirPump2, ExtinguisherBoxV1_5 } = ACCESSORY_FIRMWARE_ID
-/** By the machine's names for their firmware. */
+/** Accessories by the machine's names for their firmware. */
 const PARTS: Readonly<Record<string, string | undefined>> = {
   airassist_app: AirPump1,
   airassistV2_app: AirPump2,
   firebox_esp32_app: ExtinguisherBoxV1_5,
 }
 
-/** Of a drive across the bed. */
+/** The longest time of a drive across the bed. */
 const DRIVE_LIMIT = 30_000
 
 /** What a part of the machine is asked for. */
@@ -54,7 +54,7 @@ export const HTTP = {
   ...SYSTEM_CALLS,
   ...FIRMWARE_CALLS,
   announceFirmware: { ...SYSTEM_CALLS.announceFirmware, params: { force_upgrade: '1', machine_type: 'QBT' } },
-  /** Of its own package, and of those for what is plugged into it. */
+  /** Asks for the version of its own package, and of those for what is plugged into it. */
   version: {
     ...SYSTEM_CALLS.version,
     read(reply: unknown): FirmwareVersion[] {
@@ -139,7 +139,7 @@ export const HTTP = {
   },
   /** What the next single program is for. */
   useTool: { url: '/setprintToolType' },
-  /** Of a head that it holds, by its kind. */
+  /** Asks for the serial number of a head that it holds, by its kind. */
   serialNumber: {
     ...ask('crossred_Offset', 'getSN'),
     data: { action: 'getSN', sn: '' },

@@ -33,7 +33,7 @@ const LEFT_OUT: Readonly<Record<string, readonly string[] | undefined>> = {
   [MODE.BRUSH_PAINTING]: ['BITMAP'],
 }
 
-/** Here something else than the material's surface lies under the camera. */
+/** The modes in which something else than the material's surface lies under the camera. */
 const COVERED: readonly string[] = [MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]
 
 /** An enclosed machine whose carriage holds a laser, and in its place or beside it other tools. */

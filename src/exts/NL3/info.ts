@@ -53,7 +53,7 @@ export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
   readonly purifierTimeout?: number
   /** From 0 to 255. */
   readonly purifierSpeed?: number
-  /** It tells when the purifier is clogged. */
+  /** Whether it tells when the purifier is clogged. */
   readonly purifierBlockAlarm?: boolean
   /** "NORMAL" when it stops as soon as somebody moves it. */
   readonly workingMode?: string
@@ -74,14 +74,14 @@ export interface Nl3Driver extends Driver {
   countHeads(): Promise<object>
   /** Where the red cross is (mm). */
   headPlace(): Promise<Place>
-  /** Ends when it has arrived. */
+  /** Moves the head, and ends when it has arrived. */
   moveHead(place: Place): Promise<unknown>
   /** A program that is no job: the machine waits for its button, and then works with this tool. */
   sendProgram(path: string, tool: ToolType, transfer: Transfer, around?: Around): Promise<void>
   /** Neither works nor measures. */
   isFree(): Promise<boolean>
   isHoming(): Promise<boolean>
-  /** It was kept from finding its reference position. */
+  /** Whether it was kept from finding its reference position. */
   hasLostHome(): Promise<boolean>
   /** Whether the ink head answers: its cable is plugged in by hand. */
   hasInkHead(): Promise<boolean>

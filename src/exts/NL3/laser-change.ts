@@ -28,7 +28,7 @@ export async function noticeLaser(machine: Nl3): Promise<void> {
   const name = laserName(watts)
   if (!name || localStorage.getItem(LAST) === `"${watts}"`) return
   localStorage.setItem(LAST, `"${watts}"`)
-  // There both lasers may have their parts.
+  // In a free combination both lasers may have their parts.
   const isChosen = editor.page.mode === MODE.FREE_COMBINATION
   if (editor.machine !== machine || isChosen || !editor.data || !hasOther(editor.data, name)) return
   const answer = await host.ask({

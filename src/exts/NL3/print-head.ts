@@ -12,7 +12,7 @@ const CALLS = {
   lower: { ...ask('laser_head', 'go_to_bltouch'), data: { action: 'go_to_bltouch', waitTime: 5000 } },
 } satisfies CallTable
 
-/** From where the head is cleaned to where it makes room for the hand, in millimetres. */
+/** The way from where the head is cleaned to where it makes room for the hand, in millimetres. */
 const RETURN = 20
 /** Milliseconds until it is down, and for which it sprays. */
 const WAIT = { lowering: 1000, spraying: 3000 }

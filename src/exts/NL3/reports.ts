@@ -2,7 +2,7 @@ import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Message, Report } from '@lathmere/framework'
 import type { Nl3Info, Parts } from './info'
 
-/** By module and type: what is fitted, closed or plugged in then. */
+/** What is fitted, closed or plugged in after a report, by its module and type. */
 const FACTS: Readonly<Record<string, Parts | undefined>> = {
   'GAP.CLOSE': { isCovered: true },
   'GAP.OPEN': { isCovered: false },
@@ -45,7 +45,7 @@ export function reasonOf({ isCovered, hasKey, hasBaseBoard, hasRiser }: Parts): 
   return (!hasBaseBoard && HOMING[hasRiser ? 'HEIGHTENDOOR OPEN' : 'DRAWER OPEN']) || ''
 }
 
-/** With the riser the distance to the material changes, or what turns it is carried. */
+/** Messages when the riser comes or goes: the distance to the material changes, or what turns it is carried. */
 const RISER: Readonly<Record<string, Readonly<Record<string, Message | undefined>> | undefined>> = {
   [MODE.LASER_PLANE]: {
     CONNECT: { key: 'device.nl2.heighten_install_success_distance', type: 'success' },

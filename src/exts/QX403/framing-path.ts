@@ -3,7 +3,7 @@ import type { Around, Area, Box } from '@lathmere/framework'
 
 /** Millimetres; what is smaller is hard to see, and gets strokes to its sides. */
 const SHORTEST = 30
-/** mm/min. */
+/** Speeds in mm/min. */
 const FEED = { plain: 24000 * 60, strokes: 16000 * 60 }
 /** Thousandths. */
 const POWER = 64

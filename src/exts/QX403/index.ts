@@ -35,7 +35,7 @@ export const model: typeof common = {
   screens: {
     ...common.screens,
     PhoneModal: defineAsyncComponent(() => import('./GapModal.vue')),
-    // It is always framed in the same way.
+    // The machine always frames in the same way.
     WalkBorderSettings: nothing,
     PhoneWalkBorderSettings: nothing,
   },

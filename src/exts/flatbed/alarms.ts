@@ -1,6 +1,6 @@
 import { drawing, type Alarm } from '@lathmere/framework'
 
-/** By the names of their texts. */
+/** An alarm by the name of its text. */
 export const alarm = (code: string, msg = code.toLowerCase().replace(' ', '_')): Alarm => ({
   code,
   msg: `device.error.${msg}`,
@@ -18,7 +18,7 @@ const CLEAN_LENS = drawing(
 
 const each = (group: string, ...numbers: number[]) => numbers.map((number) => alarm(`${group} ${number}`))
 
-/** Of all these machines. */
+/** The alarms of all these machines. */
 export const COMMON_ALARMS: readonly Alarm[] = [
   ...each('Qx06', 0),
   ...each('Qx10', 2),
@@ -28,7 +28,7 @@ export const COMMON_ALARMS: readonly Alarm[] = [
   { ...alarm('Wx13', 'wx13_new'), img: CLEAN_LENS },
 ]
 
-/** Of those whose laser is cooled by water. */
+/** The alarms of machines whose laser is cooled by water. */
 export const COOLED_ALARMS: readonly Alarm[] = [
   ...each('Qx01', 0, 1, 2),
   ...each('Qx02', 0),

@@ -7,7 +7,7 @@ import { followWord, isFree, WORD, type Course } from './status'
 /** What is one model's own in the way it is spoken to. */
 export interface FlatbedSpeech {
   readonly alarms: readonly Alarm[]
-  /** It does not say by itself that its job is over then. */
+  /** Whether an alarm ends its job, which it does not say by itself. */
   readonly alarmsEndJobs?: boolean
   /** Something else may lie on the bed now. */
   lidClosed(machine: Flatbed): unknown
@@ -48,7 +48,7 @@ export function connect(
     answer.catch(() => undefined)
     try {
       await request()
-      // One that had nothing to end stays silent.
+      // A machine that had nothing to end stays silent.
       if (!isFree(await calls.status())) await answer
     } finally {
       unheard.abort()

@@ -31,7 +31,7 @@ interface OwnWays {
   countsJobs(counter: string): boolean
 }
 
-/** Who it is, and how much it has worked. */
+/** Asks a machine who it is, and how much it has worked. */
 export const aboutMachine = ({ versionOf, countsJobs }: OwnWays): readonly Call[] => [
   { url: '/system', params: { action: 'get_dev_name' }, ...text('name') },
   { url: '/getmachinetype', ...text('snCode') },

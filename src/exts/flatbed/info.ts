@@ -6,9 +6,9 @@ export interface FlatbedInfo extends MachineInfo {
   readonly workTime?: number
   readonly standByTime?: number
   readonly workTimes?: number
-  /** It takes no job without its purifier. */
+  /** Whether it takes no job without its purifier. */
   readonly purifierCheck?: boolean
-  /** Of the light that shows the place, in percent. */
+  /** The strength of the light that shows the place, in percent. */
   readonly laserPower?: number
 }
 

@@ -2,10 +2,10 @@ import { connected, sliderRow, writeConfig, type Machine } from '@lathmere/frame
 import type { SettingItem } from '@lathmere/kit'
 import type { FlatbedInfo } from './info'
 
-/** These can be changed while the machine works. */
+/** The checks of settings that can be changed while the machine works. */
 export const ANY_TIME = { checks: [connected] }
 
-/** Of a setting that the machine keeps. */
+/** The slider of a setting that the machine keeps. */
 export const slider = <Info extends FlatbedInfo>(
   machine: Machine<Info, any>,
   name: keyof Info & string,

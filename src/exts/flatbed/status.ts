@@ -31,7 +31,7 @@ export interface Course {
 }
 
 export function followWord(word: string, { isWaiting, isCancelled }: Course): Course & { status?: Status } {
-  // With the lid, a job that waits is dropped.
+  // A job that waits is dropped when the lid is opened.
   const told = word === WORD.LID_OPENED && isWaiting ? CANCEL_PROCESS : STATES[word]
   if (told === BEFORE_START) return { status: told, isWaiting: true, isCancelled: false }
   if (told === CANCEL_PROCESS) return { status: told, isWaiting: false, isCancelled: true }

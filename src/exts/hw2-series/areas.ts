@@ -2,17 +2,17 @@ import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Area } from '@lathmere/framework'
 import type { Point } from './info'
 
-/** In millimetres. */
+/** The bed in millimetres. */
 export const BED: Area = { width: 610, height: 305, angle: 0 }
 const SLATS: Area = { ...BED, width: 600 }
 
-/** Without its slats the machine reaches less. */
+/** What the machine reaches without its slats. */
 const OPEN: Area = { width: 500, height: 250, angle: 0, offsetX: -50 }
 
 /** What the canvas shows of a cylinder, and where its axis begins. */
 export const CYLINDER_VIEW = { width: 250, axis: 125 }
 
-/** From the top down to where material comes out of the feeder. */
+/** The way from the top down to where material comes out of the feeder. */
 export const FEEDER_START = 192
 
 export const AREAS: Readonly<Record<string, Area | undefined>> = {

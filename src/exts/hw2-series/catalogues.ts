@@ -27,7 +27,7 @@ const builtAs = (subType: SubType) => (info: MachineInfo) => subTypeOf(info.snCo
 export const COMMON_MODES: readonly ModeOption[] = [
   modeOption(MODE.LASER_PLANE, 'slats_flat', 'baseplate-flat'),
   modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
-  // Without its slats the one stands open, the other on its floor.
+  // One build stands open without its slats, the other on its floor.
   { ...modeOption(MODE.FREE_PLANE, 'open_plane', 'plane'), isFor: builtAs('004') },
   { ...modeOption(MODE.FREE_PLANE, 'floor_plane', 'plane'), isFor: builtAs('001') },
   {
@@ -48,7 +48,7 @@ export const MODES: readonly ModeOption[] = [
   HONEYCOMB,
 ]
 
-/** In them many pieces can lie side by side. */
+/** The modes in which many pieces can lie side by side. */
 export const FLAT_MODES = [
   MODE.LASER_PLANE,
   MODE.FREE_PLANE,

@@ -31,7 +31,7 @@ const keyIn: Check<Hw2> = {
 }
 export const readyToDrive = [...ready, keyIn]
 
-/** Who doesn't answer has not said that it is closed. */
+/** Refuses an open lid. A machine that doesn't answer has not said that it is closed. */
 const lidClosed: Check<Hw2> = {
   name: 'gapClose',
   refuses: async ({ driver }) => !driver || driver.isLidOpen().catch(() => true),

@@ -12,7 +12,7 @@ import { CLOSE_UP, closeUpMarker } from './markers'
 /** Over the rest of the bed. */
 export const VEIL = { boundColor: 0, boundAlpha: 0.35 }
 
-/** Of a place on the page, by the corner of its frame. */
+/** A close-up of a place on the page, by the corner of its frame. */
 interface CloseUp {
   readonly machine: Hw2
   readonly mode: string
@@ -75,7 +75,7 @@ export async function layCloseUp(machine: Hw2): Promise<void> {
   host.editor.layCloseUp(picture, { ...CLOSE_UP, ...corner, ...turned, ...VEIL })
 }
 
-/** In another mode the page shows another part of the bed. */
+/** Removes a close-up of another mode, in which the page shows another part of the bed. */
 export function dropStrayCloseUp(machine: Hw2): void {
   const { canvasId, page, layCloseUp } = machine.host.editor
   const closeUp = closeUps.get(canvasId)
@@ -85,7 +85,7 @@ export function dropStrayCloseUp(machine: Hw2): void {
   layCloseUp()
 }
 
-/** At a place that the user chooses, or at the last one. The user is told what came of it. */
+/** Takes a close-up at a place that the user chooses, or at the last one. The user is told what came of it. */
 export async function takeCloseUp(machine: Hw2, isRenewal = false): Promise<void> {
   const { host, link, driver } = machine
   const { corner: last } = closeUpOf(machine) ?? {}

@@ -10,7 +10,7 @@ export const WATTS = 55
  */
 export const HEAD = { reach: { x: 620, y: 308 }, camera: { x: 125, y: 20 }, feed: 9600, fastFeed: 36_000 }
 
-/** For the kit: mm/s² and degrees. */
+/** The motion for the kit, in mm/s² and degrees. */
 export const MOTION = {
   delta: 0.1,
   neg_sign: 0,
@@ -25,7 +25,7 @@ export const MOTION = {
 export const ROLLER = 0.59917
 export const FEEDER = -3.02
 
-/** For readers of programs: how it gets up to speed. */
+/** How the machine gets up to speed, for readers of programs. */
 export function timeConfig(mode: string) {
   if (mode === MODE.CURVE_PROCESS) return { vectorAccel: 380, bitmapAccel: 380, thresholdAngle: 175 }
   return { vectorAccel: mode === MODE.LASER_CYLINDER ? 100 : 420, bitmapAccel: 3200, thresholdAngle: 174 }
@@ -34,7 +34,7 @@ export function timeConfig(mode: string) {
 /** Rotary jobs are as long as their design. */
 export const OPEN_SIDES = { [MODE.LASER_CYLINDER]: DIRECTION.RIGHT }
 
-/** From the laser spot to where the head measures, in millimetres. */
+/** The way from the laser spot to where the head measures, in millimetres. */
 export const GAUGE_OFFSETS: Readonly<Record<Gauge, { x: number; y: number }>> = {
   camera: { x: 55, y: -30 },
   probe: { x: 68, y: -0.6 },

@@ -35,7 +35,7 @@ const STATES: Readonly<Record<string, Status | undefined>> = {
 /** What it says by itself. */
 const WORDS: Readonly<Record<string, Status | undefined>> = { ...JOB_WORDS, CLEAN_START: DRAIN, IDLE }
 
-/** For measurements or a batch, as the browser notes it. */
+/** The name of measurements or a batch in the browser's note. */
 const TAKEN = 'taken'
 
 const FREE: readonly string[] = Object.keys(STATES)
@@ -63,7 +63,7 @@ export interface Hw2Speech {
 
 const HW2_SPEECH: Hw2Speech = { faults: FAULTS, ownSettings: ['motionPowerCut'] }
 
-/** One report may tell of several boards. */
+/** Takes a report apart that tells of several boards. */
 const singly = (alarm: Report): Report[] =>
   typeof alarm.info === 'string' && alarm.info.includes(':')
     ? alarm.info.split(':').map((info) => ({ ...alarm, info, key: [alarm.module, alarm.type, info].join('.') }))
@@ -77,7 +77,7 @@ function factsOf({ module, type, info }: Report): Partial<Hw2Info> {
   return isTask && typeof info.taskId === 'string' ? { taskId: info.taskId } : {}
 }
 
-/** Who has opened the lid may have moved what lies there. */
+/** Acts on a closed lid: whoever has opened it may have moved what lies there. */
 function lidClosed(machine: Hw2): void {
   const { info, host } = machine
   const isMeasured = host.editor.machine === machine && surfaceOf(info, host.editor.page)

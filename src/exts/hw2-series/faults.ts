@@ -1,6 +1,6 @@
 import type { Alarm } from '@lathmere/framework'
 
-/** By the key of the machine's report. */
+/** A fault by the key of the machine's report. */
 export const fault = (key: string, name: string, more: Partial<Alarm> = {}): Alarm => ({
   key,
   code: key,

@@ -4,7 +4,7 @@ import { subTypeOf } from './kinds'
 
 /** Over the slats, where the head is in focus when it stands at its lowest; millimetres. */
 export const HIGHEST = 25
-/** Of the honeycomb panel. */
+/** The height of the honeycomb panel. */
 const PANEL = -3
 /** How deep under the slats something can lie. */
 const FLOOR = { '001': -40, '004': -50 }
@@ -14,7 +14,7 @@ type PageForm = Pick<Page, 'mode' | 'form'>
 /** Material on the slats is told by its thickness, all other by how far away it lies. */
 export const lengthField = (mode: string) => (mode === MODE.LASER_PLANE ? 'thickness' : 'focalLength')
 
-/** Of the beam's target over the slats; nothing before the user has told its place. */
+/** The height of the beam's target over the slats; nothing before the user has told its place. */
 export function surfaceHeight({ mode, form }: PageForm): number | undefined {
   const length = form[lengthField(mode)]
   if (length === undefined || length === null || length === '') return undefined

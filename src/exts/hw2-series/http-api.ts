@@ -17,7 +17,7 @@ import {
 const CAMERA = 8329
 
 const PHOTO_LIMIT = 60_000
-/** Of a drive across the bed. */
+/** The longest time of a drive across the bed. */
 const DRIVE_LIMIT = 30_000
 
 const photo = (stream: string) =>

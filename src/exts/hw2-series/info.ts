@@ -26,9 +26,9 @@ export interface Hw2Info extends MachineInfo {
   /** "M37S" and a number from 1 to 10. */
   readonly motionPowerCut?: string
   readonly beepEnable?: boolean
-  /** Of newer models; with others the serial number tells whether the head has a probe. */
+  /** Whether the head has a probe, which only newer models tell; with others the serial number does. */
   readonly hasProbe?: boolean
-  /** Of newer models: their safety key is in. */
+  /** Whether the safety key of newer models is in. */
   readonly hasKey?: boolean
   /** Where it measures from the laser spot, as "X68Y-0.6Z0". */
   readonly laserMeasureOffset?: string
@@ -37,7 +37,7 @@ export interface Hw2Info extends MachineInfo {
   readonly offlineProtoProModeEnable?: boolean
   readonly offlineOptionModeEnable?: boolean
 
-  // These the application keeps for each machine.
+  // What the application keeps for each machine
 
   readonly isCheckDrawer: boolean
   /** The feeder drives back after a job. */
@@ -45,7 +45,7 @@ export interface Hw2Info extends MachineInfo {
   readonly airPumpConfig: AirAssist
   /** Photos of dark material are brighter. */
   readonly isExposureIncrease: boolean
-  /** Of newer models: they speed up twice as fast along the bed. */
+  /** Whether newer models speed up twice as fast along the bed. */
   readonly isXAxisAccelBoost?: boolean
 }
 /** What the application keeps for machines that don't. */
@@ -54,7 +54,7 @@ export type Kept = Pick<
   'isCheckDrawer' | 'isFinishReset' | 'airPumpConfig' | 'isExposureIncrease' | 'isXAxisAccelBoost'
 >
 
-/** To rest, to measure one place after another, or to be left alone by others. */
+/** What the head is there for: to rest, to measure one place after another, or to be left alone by others. */
 export type HeadMode = 'P_IDLE' | 'P_MEASURE' | 'P_WORK_BUSY'
 
 export interface Hw2Driver extends Driver, Sight {
@@ -65,7 +65,7 @@ export interface Hw2Driver extends Driver, Sight {
   /** Gets a machine that rests ready for its user. */
   greet(): Promise<unknown>
   switchMode(mode: HeadMode): Promise<unknown>
-  /** Ends when it is there; the place is in millimetres of the bed. */
+  /** Drives the head, and ends when it is there; the place is in millimetres of the bed. */
   driveHead(place: Point, feed?: number): Promise<unknown>
   driveHome(): Promise<unknown>
   headPlace(): Promise<Point>

@@ -8,13 +8,13 @@ import { jobParams } from './job-params'
 import { curveAround, elementTail, lineHead, pictureHead, programAround } from './templates'
 import type { Wording } from './wordings'
 
-/** From percent to the machine's own scale. */
+/** The air on the machine's own scale. */
 const airOf = ({ engrave, cut }: AirAssist, type: string = TYPE.VECTOR_ENGRAVING) =>
   Math.round((type === TYPE.VECTOR_CUTTING ? cut : engrave) * 2.55)
 
 const COLOR = TYPES.find(({ value }) => value === TYPE.VECTOR_ENGRAVING)!.color
 
-/** mm/s²: some machines can be told to hurry. */
+/** The acceleration in mm/s²: some machines can be told to hurry. */
 const accelOf = ({ isXAxisAccelBoost }: Hw2Info) => MOTION.accel * (isXAxisAccelBoost ? 2 : 1)
 
 /** What the machine's list of jobs tells of it. */

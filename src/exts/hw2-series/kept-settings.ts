@@ -5,7 +5,7 @@ const keyOf = (snCode: string) => `HW2_SETTINGS:${snCode}`
 export const keptSettings = (snCode: string): Partial<Kept> =>
   JSON.parse(localStorage.getItem(keyOf(snCode)) ?? '{}') as Partial<Kept>
 
-/** For this machine, also after a restart of the application. */
+/** Keeps values for this machine, also after a restart of the application. */
 export function keep(machine: Hw2, values: Partial<Kept>): void {
   const { snCode } = machine.info
   machine.update(values)

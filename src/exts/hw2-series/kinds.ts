@@ -3,7 +3,7 @@ export type SubType = '001' | '004'
 
 const SUB_TYPES: readonly string[] = ['001', '004'] satisfies SubType[]
 
-/** By its serial number; nothing for one that nobody knows yet. */
+/** The build by its serial number; nothing for one that nobody knows yet. */
 export function knownSubType(snCode: string): SubType | undefined {
   const type = snCode.slice(7, 10)
   return SUB_TYPES.includes(type) ? (type as SubType) : undefined

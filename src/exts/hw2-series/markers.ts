@@ -5,9 +5,9 @@ import { GAUGE_OFFSETS, HEAD } from './config'
 import type { Hw2Info } from './info'
 import { gaugeOf } from './kinds'
 
-/** Of what the camera on the head sees at once, in millimetres. */
+/** The size of what the camera on the head sees at once, in millimetres. */
 export const CLOSE_UP = { width: 140, height: 100 }
-/** Of the frame in whose middle the machine measures. */
+/** The size of the frame in whose middle the machine measures. */
 export const SPOT = { width: 45, height: 30 }
 
 const corners = (width: number, height: number) => {
@@ -45,7 +45,7 @@ const ofFeeder = (marker: PlaceMarker) => endingAt(marker, 500, 250)
 
 const ON_SLATS: readonly string[] = [MODE.LASER_PLANE, MODE.HONEYCOMB_PANEL, MODE.BATCH_PROCESS]
 
-/** For a close-up. */
+/** The marker of a close-up. */
 export function closeUpMarker(mode: string): PlaceMarker {
   if (mode === MODE.LASER_CYLINDER) {
     return endingAt(frame({ width: CLOSE_UP.height, height: CLOSE_UP.width }, 0, 5), 250, 500)
@@ -55,12 +55,12 @@ export function closeUpMarker(mode: string): PlaceMarker {
   return mode === MODE.LASER_CONVEYOR_FEEDER ? ofFeeder(marker) : marker
 }
 
-/** For a measurement. */
+/** The marker of a measurement. */
 export function spotMarker(mode: string, info: Hw2Info): PlaceMarker {
   const gauge = gaugeOf(info)
   const marker = frame(SPOT, gauge === 'camera' ? 55 : 45.5)
   if (mode === MODE.LASER_CONVEYOR_FEEDER) return ofFeeder(marker)
-  // As low as the head comes: older ones measure well above their laser.
+  // The marker goes as low as the head comes: older ones measure well above their laser.
   const lowest = HEAD.reach.y + GAUGE_OFFSETS[gauge].y + SPOT.height / 2
   const { width, height } = areaOf({ mode })
   return endingAt(marker, width, Math.min(height, lowest))

@@ -11,7 +11,7 @@ export function marks(info: Hw2Info, page: Page): readonly CanvasMark[] {
   if (page.mode !== MODE.LASER_CYLINDER) return []
   // A chuck holds it at its end: the design may lie on either side of the line.
   const shade = page.form.rotaryAttachmentType === ROTATE_MODE.CATCH ? 0.01 : 0.5
-  // Within the page: below it pads have no room.
+  // The sign lies within the page: below it pads have no room.
   const signs = [{ ...AXIS_SIGNS.turning, along: height, gap: -18 }]
   const range = { min: 0, max: CYLINDER_VIEW.width }
   return [centralAxis(page, { start: CYLINDER_VIEW.axis, range, shade, signs })]

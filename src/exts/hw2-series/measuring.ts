@@ -36,7 +36,7 @@ function lengthAt(machine: Hw2, mode: string, height: number, unlikely?: string)
 /** Daylight misleads the camera of the shorter of the newer machines. */
 const isDazzled = ({ info }: Hw2) => info.hasProbe && info.isLidOpen && subTypeOf(info.snCode) === '001'
 
-/** By the camera over the bed, in its middle. */
+/** Measures by the camera over the bed, in its middle. */
 export async function measureQuickly(machine: Hw2, { mode }: Pick<Page, 'mode'>): Promise<Measured> {
   await pass(machine, ready)
   await machine.driver!.driveHome()
@@ -45,7 +45,7 @@ export async function measureQuickly(machine: Hw2, { mode }: Pick<Page, 'mode'>)
   return { value, axis: mode === MODE.LASER_CYLINDER && y !== undefined ? CYLINDER_VIEW.width - y : undefined }
 }
 
-/** From the laser spot to where the head measures; newer machines tell it of themselves. */
+/** The way from the laser spot to where the head measures; newer machines tell it of themselves. */
 export function gaugeOffset({ info }: Hw2): Point {
   const told = /^X(-?[\d.]+)Y(-?[\d.]+)/.exec(info.laserMeasureOffset ?? '')
   return told ? { x: Number(told[1]), y: Number(told[2]) } : GAUGE_OFFSETS[gaugeOf(info)]
@@ -55,7 +55,7 @@ export function gaugeOffset({ info }: Hw2): Point {
 export const measureUnderHead = async (machine: Hw2): Promise<number> =>
   gaugeOf(machine.info) === 'probe' ? machine.driver!.probe() : (await readSpot(machine, 'head')).z
 
-/** By the head, at a place that the user chooses. Nothing when he gives up. */
+/** Measures by the head, at a place that the user chooses. Nothing when he gives up. */
 export async function measurePrecisely(machine: Hw2, page: Pick<Page, 'mode'>): Promise<Measured | undefined> {
   await pass(machine, readyToDrive)
   const { host, link, info, driver } = machine

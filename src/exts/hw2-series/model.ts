@@ -24,7 +24,7 @@ import { HW2_WORDING, type Wording } from './wordings'
 /** What is one machine's own within the family. */
 export interface Hw2Options extends Partial<Model<Hw2Info, Hw2Driver>> {
   readonly id: string
-  /** Of the package. */
+  /** The package's version. */
   readonly version: string
   readonly wording?: Wording
 }

@@ -6,15 +6,18 @@ import type { Hw2 } from './info'
 /** Over the bed, and on the head. */
 export type CameraName = 'bed' | 'head'
 
-/** As the user likes it; bright, for photos; with the spot that shows where the head measures, or with that alone. */
+/**
+ * How the lights shine: as the user likes it; bright, for photos; with the spot that shows where the head measures, or
+ * with that alone.
+ */
 export type Shine = 'usual' | 'bright' | 'pointing' | 'dark'
 
 /** How a connected machine sees what lies in it. Afterwards its lights are as they were, whatever came of it. */
 export interface Sight {
-  /** From now on, while it looks at nothing. */
+  /** Sets how the lights shine while it looks at nothing. */
   shine(shine: Shine): Promise<unknown>
   photo(camera: CameraName, request?: Request): Promise<Blob>
-  /** In the dark, with the infrared spot by which a distance can be read. */
+  /** Takes a photo in the dark, with the infrared spot by which a distance can be read. */
   spotPhoto(camera: CameraName): Promise<Blob>
   /** Texts by which photos are read; the machine is asked once for each. */
   cameraFile(name: string): Promise<string>
@@ -22,7 +25,7 @@ export interface Sight {
   probe(): Promise<number>
 }
 
-/** Of the infrared lights. */
+/** The numbers of the infrared lights. */
 const INDEX = { head: 1, bed: 2 }
 const BRIGHTEST = 255
 /** Milliseconds until the probe's light is steady. */
@@ -50,7 +53,7 @@ export function createSight(machine: Hw2, calls: Calls<typeof HTTP>): Sight {
   }
 
   async function lit<T>(light: number, infrared: CameraName | undefined, task: () => Promise<T>): Promise<T> {
-    // Between the points of a surface it would only flicker.
+    // The light would only flicker between the points of a surface.
     if (resting === 'dark' && infrared === 'head') return task()
     try {
       await Promise.all([setLight(light), infrared && setInfrared(infrared, true)])

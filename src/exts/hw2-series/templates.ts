@@ -3,7 +3,7 @@ import { lines, type Around } from '@lathmere/framework'
 /** An empty line takes the place of what is left out, and stands on both sides of what is there. */
 const only = (isThere: boolean, ...texts: string[]) => (isThere ? ['', ...texts, ''] : [''])
 
-/** For whoever lists the machine's jobs; each value has a line of its own. */
+/** Lines for lists of the machine's jobs; each value has one of its own. */
 const workInfo = (work: object) =>
   lines(...Object.entries(work).map(([name, value]) => `# WorkingInfo=${JSON.stringify({ [name]: value })}`))
 
@@ -12,7 +12,7 @@ const DISABLE = ['G0 S0', 'M3 S0', 'G0 Z0']
 const END = ['G0 F10000', 'G1 F10000', 'G4 P0.1']
 
 export interface ProgramAbout {
-  /** Of the machine, in comments. */
+  /** The machine's name in comments. */
   readonly name: string
   readonly work: object
   /** The model's own lines. */
@@ -48,7 +48,7 @@ export interface CurveAbout {
   readonly ownEnd: readonly string[]
 }
 
-/** Of a job on a measured surface: it is one motion from its first element to its last. */
+/** The lines around a job on a measured surface: it is one motion from its first element to its last. */
 export const curveAround = ({ name, color, air, own, endMark, ownEnd }: CurveAbout): Around => ({
   head: lines(
     ...['', `# ${name} HEAD`, 'G0 F9600', ...own, 'G0 X0 Y0', '', ...ENABLE, ''],

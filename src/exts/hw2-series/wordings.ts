@@ -4,9 +4,9 @@ import type { Hw2Info } from './info'
 
 /** The lines of programs in which the models differ. */
 export interface Wording {
-  /** Of the machine, in comments. */
+  /** The machine's name in comments. */
   readonly name: string
-  /** In the head of a program. */
+  /** The model's own lines in the head of a program. */
   own(info: Hw2Info, accel: number): readonly string[]
   /** Around a job on a measured surface; a round piece turns on an axis. */
   curve(info: Hw2Info, isRound: boolean): Readonly<Record<'own' | 'endMark' | 'ownEnd', readonly string[]>>

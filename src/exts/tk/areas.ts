@@ -4,7 +4,7 @@ import type { Area } from '@lathmere/framework'
 export interface TkAreas {
   /** All of the bed. */
   base: Area
-  /** Of each mode with each head. */
+  /** The areas of each mode with each head. */
   data: (Area & { key: string })[]
 }
 

@@ -62,9 +62,9 @@ export const HTTP = {
   hasKey: { ...system('usb_key_sta'), timeout: 5000, read: isZero('usb_key_sta') },
   hasCard: { url: '/peripherystatus', read: (reply: unknown) => fieldsOf(reply).sdCard === 1 },
   rename: system('set_dev_name'),
-  /** One command. */
+  /** Sends one command. */
   say: { url: '/cmd' },
-  /** Several lines, carried out one after the other. */
+  /** Sends several lines, which are carried out one after the other. */
   run: { url: '/cmd', method: 'post', headers: { 'Content-Type': 'text/plain' } },
   frame: {
     url: '/cnc/data?filetype=0',
@@ -132,6 +132,6 @@ export const CABLE = {
   isIdle: { line: 'M96', read: isDown('N'), timeout: 5000 },
   hasKey: { line: 'M66', read: isDown('S'), timeout: 5000 },
   networks: { line: 'M2000', read: readWifiNames, timeout: 10_000 },
-  /** One command, or several. */
+  /** Sends one command, or several. */
   say: {},
 } satisfies CallTable

@@ -47,9 +47,9 @@ const DETAILED_DEFAULTS = laserElements(BLUE, {
 export interface TkOffer {
   modes: ModeOption[]
   types: TypeOption[]
-  /** By mode. */
+  /** The values of pages by mode. */
   formDefaults: Record<string, Values>
-  /** By processing type. */
+  /** The values of elements by processing type. */
   elementDefaults: Record<string, Values>
 }
 

@@ -38,7 +38,7 @@ const noCylinderWithCross: Check<Tk> = {
 }
 
 const FLAME_ALARM = { LOW: 2, OFF: 3 }
-/** Too weak to set anything on fire. */
+/** The heads that are too weak to set anything on fire. */
 const HARMLESS_HEADS = [0, 2, 3]
 
 /** The later machines watch for flames themselves, unless that was switched off. */

@@ -24,7 +24,7 @@ export interface MoveRequest {
   direction: string
   /** Millimetres. */
   distance?: number
-  /** mm/s. */
+  /** The speed in mm/s. */
   moveSpeed?: number
 }
 
@@ -32,7 +32,7 @@ export interface TkDriver extends Driver {
   isIdle(): Promise<boolean>
   /** Jobs that come over the network are kept on a card. */
   hasCard(): Promise<boolean>
-  /** Ends when the machine says that the head has arrived. */
+  /** Moves the head, and ends when the machine says that it has arrived. */
   move(request: MoveRequest): Promise<void>
   setLight(isOn: boolean, percent?: number): Promise<void>
   locateBy(gMode: number): Promise<void>
@@ -85,7 +85,7 @@ interface Way {
   hasKey(): Promise<boolean>
   say(text: string): Promise<unknown>
   run(lines: string): Promise<unknown>
-  /** In the words of this way. */
+  /** The words for the end and for the light, which differ by the way there. */
   END: string
   QUIT_LIGHT: string
   endJob(): Promise<unknown>
@@ -98,7 +98,7 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
   const { host } = machine
   const { process, needsKey } = speech
   let flags: StatusFlags = { stopRequested: false, errorSeen: false, isStreaming: false }
-  /** Since the last job. */
+  /** Whether the head has moved since the last job. */
   let hasMoved = false
 
   const inBackground = (task: Promise<unknown>) =>

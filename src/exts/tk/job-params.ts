@@ -41,7 +41,9 @@ export function jobParams({ page, area, process, info, isFrame }: JobAbout): Rec
   }
 }
 
-/** Between the cross by which the user places the job and the beam; the other ways of placing use the beam itself. */
+/**
+ * The way from the cross by which the user places the job to the beam; the other ways of placing use the beam itself.
+ */
 function jobOffset(
   headOffsets: TkProcessSettings['powerMapOffset'],
   { power, gMode, redCrossOffsetX, redCrossOffsetY }: HeadInfo,

@@ -31,7 +31,7 @@ import { elementHead, jobHead, jobTail, travelHead } from './templates'
 /** What is one machine's own within the family. */
 export interface TkOptions extends TkSpeech {
   id: string
-  /** Of the package. */
+  /** The package's version. */
   version: string
   productID: string
   extContentId: string

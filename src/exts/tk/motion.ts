@@ -6,9 +6,9 @@ export interface MoveRequest {
   direction: string
   /** Millimetres. */
   distance?: number
-  /** mm/s. */
+  /** The speed in mm/s. */
   moveSpeed?: number
-  /** Percent, as the user set it. */
+  /** The light in percent, as the user set it. */
   lightPower?: number
 }
 

@@ -52,7 +52,7 @@ const lowLightPower = (formula: (level: number) => number): ByPower<LowLightEntr
   [LASER_POWER.TWENTY]: { value: 2 },
 })
 
-/** From the point by which a head is placed to where its beam falls, in millimetres. */
+/** The way from the point by which a head is placed to where its beam falls, in millimetres. */
 const headOffsets = (x: number): ByPower<Point> => ({
   ...Object.fromEntries([0, 5, 10, 20].map((power) => [power, { x, y: 0 }])),
   40: { x: 0, y: 21 },

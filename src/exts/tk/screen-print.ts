@@ -11,7 +11,9 @@ import {
 import { hasRedDot, type Tk, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
 
-/** Where the screens' origins were found, by machine, head, positioning and screen; a key of storage and device info. */
+/**
+ * Where the screens' origins were found, by machine, head, positioning and screen; a key of storage and device info.
+ */
 export const ORIGINS = 'ORIGIN_CALIBRATION_DATA'
 
 export function readOrigins(): Record<string, Point> | undefined {
@@ -31,7 +33,7 @@ const meshSizeOf = ({ meshSize = MESH_SIZE.MESH_SIZE_BIG }: Values): number => m
 export const originKey = ({ snCode, power, gMode }: TkInfo, form: Values): string =>
   [snCode, power, gMode, meshSizeOf(form)].join('')
 
-/** From the point that was aimed at to the one that the beam reaches. */
+/** The point that the beam reaches, from the one that was aimed at. */
 export function reachedPoint(info: TkInfo, { powerMapOffset }: TkProcessSettings, { x, y }: Point): Point {
   const { gMode, power, redCrossOffsetX, redCrossOffsetY } = info
   if (gMode === LOCATE_MODE.LOW_LIGHT) return { x, y }

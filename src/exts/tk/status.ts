@@ -92,7 +92,7 @@ export type StatusEffect = 'streamJob' | 'noteCancel' | 'lightOff' | 'stopSendin
 
 export interface StatusOutcome {
   flags: StatusFlags
-  /** In the order in which they happen; the state is written after them. */
+  /** The effects in the order in which they happen; the state is written after them. */
   effects: StatusEffect[]
   error?: Alarm
   state?: Status

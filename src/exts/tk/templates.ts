@@ -42,7 +42,7 @@ export const jobHead = ({ isFraming, isCrossOn, width, height, typeCommand, star
     'G1 F1000',
   )
 
-/** Comes after the program's note, which sets a speed that suits every machine. */
+/** The lines after the program's note, which set a speed that suits every machine. */
 export const travelHead = (startsAtOrigin: boolean): string =>
   lines(...(startsAtOrigin ? [] : ['# startsAtHead=true']), 'G0 F9600')
 

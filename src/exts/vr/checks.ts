@@ -38,7 +38,7 @@ export const keyInserted: Check<AnyVr> = {
   tell: inform('device.process.no_key_lock'),
 }
 
-/** Of a job that the machine has paused by itself. */
+/** The reason why the machine has paused a job by itself. */
 export function restReason({ gapCheck, isCoverOpen, hasKey }: VrInfo): string | undefined {
   if (hasKey === false) return 'device.process.rest_key'
   return gapCheck && isCoverOpen ? 'device.process.rest_cover' : undefined

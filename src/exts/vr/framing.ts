@@ -18,7 +18,7 @@ export async function traceElements(machine: Vr<any, any>, ids: readonly string[
     const design = await host.page('frame', ids)
     const isBurnt = (id: string) => !design.displays.get(id)?.processIgnore
     if (!ids.some(isBurnt)) return undefined
-    // Those beside the work area are not handed out at all.
+    // Elements beside the work area are not handed out at all.
     if (design.items.some(({ id }) => isBurnt(id))) return prepareJob(machine, design, 'frame', signal)
     host.tell('device.process.element_out_zoom')
     return undefined

@@ -3,13 +3,13 @@ import type { DelayTables, LightSource } from './light'
 
 /** What is known of an enclosed marker with two light sources. Settings have the names under which it keeps them. */
 export interface VrInfo extends MachineInfo {
-  /** Of the mirrors that lead the beam, by light source. */
+  /** The delays of the mirrors that lead the beam, by light source. */
   readonly delays: DelayTables
   readonly flameAlarm?: boolean
-  /** It stops, and takes no job, while its cover is open. */
+  /** Whether it stops, and takes no job, while its cover is open. */
   readonly gapCheck?: boolean
   readonly isCoverOpen?: boolean
-  /** Of newer models: they don't start at their pedal or button while the cover is open. */
+  /** Whether newer models don't start at their pedal or button while the cover is open. */
   readonly gapCheckWithKey?: boolean
   /** Older machines have no safety key, and say nothing of one. */
   readonly hasKey?: boolean

@@ -3,13 +3,13 @@ import { axisRow, rotateMultipleOf, type Area, type Page, type Values } from '@l
 
 /** How a model's machines move. */
 export interface VrMotion {
-  /** mm/s². */
+  /** The acceleration in mm/s². */
   readonly accel: number
   /** Turns of the roller's axis for a millimetre around the object. */
   readonly rollerMultiple: number
   /** Where the beam stands over the axis of a rotary attachment; left out where the user lines that up on the page. */
   readonly rotaryY?: number
-  /** Of modes with axes of their own. */
+  /** The values of modes with axes of their own. */
   readonly modes?: Readonly<Record<string, (area: Area, isFrame: boolean) => Values>>
 }
 

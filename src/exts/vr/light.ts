@@ -38,7 +38,7 @@ export const askDelays = ({ host, info }: Vr<any, any>, calls: DelayCalls): Prom
     return info.delays
   })
 
-/** Without values the machine returns to those that it was made with. Answers what it has then. */
+/** Changes the delays; without values the machine returns to those that it was made with. Answers what it has then. */
 export async function changeDelays(
   machine: Vr<any, any>,
   calls: DelayCalls,
@@ -54,7 +54,7 @@ export async function changeDelays(
 
 const JUMP_SPEED = 3000
 
-/** From one line to the next, in mm/min. */
+/** The speed from one line to the next, in mm/min. */
 export const jumpFeed = ({ delays }: Pick<VrInfo, 'delays'>): number =>
   (delays.blue.laserOffJumpSpeed || JUMP_SPEED) * 60
 

@@ -14,7 +14,7 @@ const FRAME_WORDS: Readonly<Record<string, Status | undefined>> = {
 /** What a machine that is asked is busy with. */
 const SUB_MODES = { ...JOB_WORDS, ...WORK_MODES }
 
-/** One waits, runs or is paused. */
+/** Whether a job waits, runs or is paused. */
 export const hasJob = (status: Status): boolean => isJobState(status) || status === HEAT_STARTED
 
 /** The state after a report; nothing when it does not speak of one. */

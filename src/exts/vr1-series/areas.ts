@@ -4,7 +4,7 @@ import type { Area } from '@lathmere/framework'
 /** What the beam reaches, in millimetres. */
 export const BED: Area = { width: 115, height: 115, cornerRadius: 20, angle: 0, gridOption: { cellSize2: 115 } }
 
-/** Of the modes that use less of it, or move the material. */
+/** The areas of modes that use less of the bed, or move the material. */
 export const AREAS: Readonly<Record<string, Area | undefined>> = {
   [MODE.FREE_PLANE]: { width: 100, height: 100, angle: 0, offsetX: 7.5, offsetY: 7.5 },
   [MODE.LASER_CYLINDER]: {

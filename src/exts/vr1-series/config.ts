@@ -8,7 +8,7 @@ export const FRAMING: FrameLimits = {
   power: { min: 1, max: 10, default: 4 },
   speed: { min: 1, max: 12000, default: 12000 },
 }
-/** Of the platform that carries the material, in mm/s. */
+/** The speeds of the platform that carries the material, in mm/s. */
 export const PLATFORM_SPEED = { min: 10, max: 160, default: 20 }
 export const FRAMING_SPEEDS = { [WalkBorder.RECT]: 12000, [WalkBorder.OUTLINE]: 8000, [WalkBorder.SCAN]: 10000 }
 
@@ -39,7 +39,7 @@ export const MOTION: VrMotion = {
   },
 }
 
-/** For readers of programs: how it gets up to speed. */
+/** How the machine gets up to speed, for readers of programs. */
 export const timeConfig = (mode: string) =>
   mode === MODE.LASER_CYLINDER
     ? { vectorAccel: 37, bitmapAccel: 330, thresholdAngle: 1 }

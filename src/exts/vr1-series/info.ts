@@ -5,10 +5,10 @@ import { VR_INFO, type VrDriver, type VrInfo } from '../vr/info'
 export interface Vr1Info extends VrInfo {
   /** Height of the head in millimetres, once the machine has told it. */
   readonly z?: number
-  /** It knows where its head is. */
+  /** Whether it knows where its head is. */
   readonly isHomed: boolean
   readonly isHoming: boolean
-  /** Of the extender's platform while it shows a frame, in mm/s. */
+  /** The speed of the extender's platform while it shows a frame, in mm/s. */
   readonly platformSpeed?: number
   /** The infrared source is brought to its temperature before a job that uses it. */
   readonly enablePreheat?: boolean
@@ -23,7 +23,7 @@ export interface Vr1Info extends VrInfo {
 export interface Vr1Driver extends VrDriver {
   /** Where the head is, as far as the machine knows. */
   readHeight(): Promise<unknown>
-  /** Ends when the head is there; without a reference position it looks for that first. */
+  /** Moves the head, and ends when it is there; without a reference position it looks for that first. */
   moveTo(z: number): Promise<unknown>
   /** The platform shows the frame at this speed from now on, in mm/s. */
   setPlatformSpeed(speed: number): Promise<unknown>

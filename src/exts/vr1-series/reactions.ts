@@ -20,7 +20,7 @@ function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
 const selected = (machine: Vr1, ids: readonly string[]): unknown =>
   isTracedOnce(machine.host.editor.pageValues.mode) ? undefined : traceElements(machine, ids)
 
-/** It may be a while until the head's place is known, and nobody has to wait for it. */
+/** Asks for the head's place. It may be a while until that is known, and nobody has to wait for it. */
 async function connected({ driver }: Vr1): Promise<void> {
   await driver?.readHeight()
 }

@@ -3,13 +3,13 @@ import { FASTEST, type ElementHead } from '../vr/elements'
 
 export interface ProgramAbout {
   isFrame: boolean
-  /** mm/min between the lines. */
+  /** The speed between the lines, in mm/min. */
   jumpFeed: number
   /** An attachment turns or moves the material on an axis of its own. */
   attachment?: 'rotary' | 'extender'
   /** What that axis moves for a millimetre of the design. */
   uMultiple?: number
-  /** Left edge of the design, in millimetres. */
+  /** The left edge of the design, in millimetres. */
   left: number
 }
 

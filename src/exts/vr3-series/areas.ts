@@ -6,7 +6,7 @@ const grid = (cellSize2: number) => ({ gridOption: { cellSize2 } })
 /** What the beam reaches, in millimetres. */
 export const BED: Area = { width: 220, height: 220, angle: 0, ...grid(220) }
 
-/** Of the modes that move the material. */
+/** The areas of modes that move the material. */
 export const AREAS: Readonly<Record<string, Area | undefined>> = {
   [MODE.LASER_CYLINDER]: {
     width: 220,

@@ -18,7 +18,7 @@ export const resting = [
   inState(PROCESSING_EVENT.AUTOFOCUS, 'device.qx402.focusing_tip'),
   inState(PROCESSING_EVENT.MEASURE, 'device.qx402.curve.measureing'),
 ]
-/** It begins with the sensitivity that seldom errs. */
+/** Offers the flame alarm, which begins with the sensitivity that seldom errs. */
 const watched = flames<Vr3>(
   ({ info }) => !!info.flameAlarm,
   (machine) => openFlameAlarm(machine, { flameLevelHLSelect: 0 }),

@@ -36,7 +36,7 @@ export const MOTION: VrMotion = {
   },
 }
 
-/** For readers of programs: how it gets up to speed. */
+/** How the machine gets up to speed, for readers of programs. */
 export const timeConfig = () => ({ vectorAccel: 5000, bitmapAccel: 5000, thresholdAngle: 1 })
 
 /** Rotary jobs are as long as their design. */

@@ -132,7 +132,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       askDelays(machine, calls),
       calls.hasLostJob().catch(() => false),
     ])
-    // It does not go on before both light sources meet.
+    // The machine does not go on before both light sources meet.
     const hasLostJob = isCut && settings.secondOffsetFlag !== false
     const state = hasLostJob ? PAUSE_PROCESS : (OWN_STATES[status.mode] ?? stateOf(status))
     const known = { ...settings, ...parts, delays, hasLostJob, openSensors: undefined }

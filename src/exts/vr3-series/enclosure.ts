@@ -12,7 +12,7 @@ export function readLid(info: Vr3Info, { type, info: sensor }: Report): Partial<
   return { openSensors: open, isCoverOpen: open.length > 0, ...(!open.length && { lidDialog: undefined }) }
 }
 
-/** Nobody can do without this one. */
+/** Refuses an open enclosure: no user can do without this check. */
 export const enclosureClosed: Check<Vr3> = {
   name: 'enclosure',
   refuses: (machine, about) => !!machine.info.lidSensors && coverClosed.refuses(machine, about),

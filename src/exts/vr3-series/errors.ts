@@ -9,7 +9,10 @@ const alarm = (key: string, code: string, name: string, more: Partial<Alarm> = {
   ...more,
 })
 
-/** By the machine's reports. The codes of the two axes are the other way round than their parts; users know them so. */
+/**
+ * The alarms by the machine's reports. The codes of the two axes are the other way round than their parts; users know
+ * them so.
+ */
 export const ALARMS: readonly Alarm[] = [
   alarm('MOTOR_ALL.ELEMENT_ABNORMAL', 'MOTOR_DRIVER', 'z_axis_abnormality'),
   alarm('MOTOR_DRIVER.ELEMENT_ABNORMAL', 'MOTOR_ALL', 'u_axis_abnormality'),

@@ -23,7 +23,7 @@ export const SLOW = 300
 const FAST = 5000
 const WAKING = 300
 
-/** Before the head moves. */
+/** The checks before the head moves. */
 export const READY = [connected, busy, ...resting, intact('height')]
 const SUCCESS = 'device.measure_guide.auto_measurement_success'
 
@@ -33,7 +33,7 @@ const release = ({ driver, host }: Vr3) =>
 
 const addressOf = ({ connectIdentity, ip }: Vr3Info) => connectIdentity || ip
 
-/** Of the host, which looks for the surface. */
+/** Ends the search of the host, which looks for the surface. */
 export const endSearch = ({ host, info }: Vr3) =>
   host.kit.qx402CoincideMeasure({ urlIp: addressOf(info), action: 'destroyWorker' })
 
@@ -69,7 +69,7 @@ export function focusOn(machine: Vr3, thickness: number): Promise<boolean> {
           await driver!.moveHead({ z, F: FAST })
         } catch (error) {
           await release(machine)
-          // Who has stopped it knows why it isn't there.
+          // A user who has stopped the head knows why it isn't there.
           if (error instanceof HeadStopped) throw new Refused('focus')
           throw error
         }
@@ -104,7 +104,7 @@ async function findSurface(machine: Vr3): Promise<number | undefined> {
   const hide = host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
   machine.update({ isMeasuring: true })
   try {
-    // It can be stopped as soon as it begins.
+    // The search can be stopped as soon as it begins.
     await driver!
       .unlessStopped(async () => {
         await driver!.startSearch()

@@ -40,7 +40,7 @@ export function onReport(machine: Vr3, report: Report): void {
   if (module === 'LASER_HEAD' && typeof info !== 'string' && typeof info.z === 'number') followHead(machine, info.z)
   const code = module === 'FIREBOX_V1_5' && type === 'NEED_MAINTAIN' && EXTINGUISHER[String(info)]
   if (code) machine.host.track('getFireBox', { code })
-  // Who moves the head at the machine sees the bed otherwise on his photo.
+  // A head that was moved at the machine makes the photo of the bed outdated.
   if (module === 'BUTTON' && type === 'PRESS_UP' && FOCUS_KEYS.includes(info) && machine.host.editor.isPhotoShown)
     outdateBedPhoto(machine)
 }

@@ -151,5 +151,5 @@ export const HTTP = {
 
 /** Where the packed job is sent. */
 export const JOB_ADDRESS = '/upload/file?filename=tmp.qf&fileType=1'
-/** And a bare program. */
+/** The address for a bare program. */
 export const PROGRAM_ADDRESS = '/upload/file?filename=tmp.gcode&fileType=1'

@@ -21,7 +21,7 @@ export interface Vr3Info extends VrInfo {
   readonly hasLostJob?: boolean
   /** What its measurements are off by, in millimetres. */
   readonly globalOffsetZ?: number
-  /** It looks for the surface of the material, or for its reference position. */
+  /** Whether it looks for the surface of the material, or for its reference position. */
   readonly isMeasuring?: boolean
   readonly isHoming?: boolean
   /** 0 low, 2 high. */
@@ -29,16 +29,16 @@ export interface Vr3Info extends VrInfo {
   /** From 20 to 255; 0 is off. */
   readonly fillLightBrightness?: number
   readonly purifierBeepEnable?: boolean
-  /** By which both light sources meet. */
+  /** The offsets by which both light sources meet. */
   readonly laserOffsetRed?: string
   readonly laserOffsetBlue?: string
-  /** Of the beams that only point. */
+  /** The power of the beams that only point. */
   readonly focusPower: number
   /** Parts that the machine has reported as broken since it was connected. */
   readonly faults: readonly Fault[]
-  /** Of an enclosure that must be closed for whatever uses the laser. Each speaks for itself. */
+  /** The sensors of an enclosure that must be closed for whatever uses the laser. Each speaks for itself. */
   readonly lidSensors?: readonly string[]
-  /** Those that have seen it open, once one of them has spoken. */
+  /** The sensors that have seen it open, once one of them has spoken. */
   readonly openSensors?: readonly string[]
   /** The user is asked to close the enclosure, or told that it was opened. */
   readonly lidDialog?: 'close' | 'opened'
@@ -67,7 +67,7 @@ export interface Vr3Driver extends VrDriver {
   stopHead(): Promise<unknown>
   /** Fails with `HeadStopped` when somebody stops the head at the machine before the task is over. */
   unlessStopped<T>(task: () => Promise<T>): Promise<T>
-  /** Of the whole bed; with the infrared spot alone it can be measured. */
+  /** Photographs the whole bed; with the infrared spot alone it can be measured. */
   photo(request: Request, ofSpot?: boolean): Promise<Blob>
   /** Texts of the files by which its photos are read. */
   photoGrid(name: 'global_calib' | 'global_ir'): Promise<string>

@@ -13,7 +13,9 @@ export type Offsets = Readonly<Record<LightSource, Place>>
 /** The largest that the machine takes. */
 export const LARGEST_OFFSET = 5
 
-/** Heights of the head, and how near it has to be: over the paper that the pattern is burnt on, and over the bare bed. */
+/**
+ * Heights of the head, and how near it has to be: over the paper that the pattern is burnt on, and over the bare bed.
+ */
 const OVER_PAPER = { z: 8.3, near: 0.1 }
 const OVER_BED = { z: REST, near: 0.5 }
 /** Milliseconds until other offsets hold. */
@@ -25,7 +27,7 @@ const FAILED = text('operation_failed')
 
 const offsetText = (offset?: Place) => (offset ? `X${-offset.x || 0}Y${offset.y.toFixed(1)}` : 'X0Y0')
 
-/** As the machine keeps them. Without any the light sources burn as they were built in. */
+/** The offsets as the machine keeps them. Without any the light sources burn as they were built in. */
 const written = (offsets?: Offsets) => ({
   laserOffsetRed: `M531${offsetText(offsets?.red)}R`,
   laserOffsetBlue: `M531${offsetText(offsets?.blue)}B`,
@@ -49,7 +51,7 @@ const setUp = (machine: Vr3, { z, near }: typeof OVER_BED, offsets?: Offsets): P
     FAILED,
   )
 
-/** Those that hold outside of a calibration. */
+/** The offsets that hold outside of a calibration. */
 const offsetsOf = ({ info: { laserOffsetRed, laserOffsetBlue } }: Vr3) => ({ laserOffsetRed, laserOffsetBlue })
 
 /** Gets ready to burn the pattern as the light sources were built in. */
@@ -60,7 +62,7 @@ export function prepareForPattern(machine: Vr3): Promise<boolean> {
 
 export const applyOffsets = (machine: Vr3, offsets: Offsets): Promise<boolean> => setUp(machine, OVER_BED, offsets)
 
-/** Before the pattern is burnt again. */
+/** Takes the offsets away before the pattern is burnt again. */
 export const clearOffsets = (machine: Vr3): Promise<boolean> =>
   change(
     machine,
@@ -97,7 +99,7 @@ export async function photographPattern(machine: Vr3): Promise<Blob | undefined>
   return straight
 }
 
-/** From now on the machine does not ask for a calibration any more. */
+/** Keeps the offsets. From now on the machine does not ask for a calibration any more. */
 export async function finishCalibration(machine: Vr3, offsets: Offsets): Promise<boolean> {
   const failure = 'device.setting.cut_press_fail'
   const isDone = await writeConfig(machine, { secondOffsetFlag: true }, { checks: [connected], failure })
@@ -108,7 +110,9 @@ export async function finishCalibration(machine: Vr3, offsets: Offsets): Promise
   return true
 }
 
-/** Jobs would be burnt beside their design: the machine gets back what it had before. One that is lost gets it later. */
+/**
+ * Jobs would be burnt beside their design: the machine gets back what it had before. One that is lost gets it later.
+ */
 export async function giveUpCalibration(machine: Vr3): Promise<void> {
   if (!machine.driver || machine.info.secondOffsetFlag === false) return
   const isDone = await change(

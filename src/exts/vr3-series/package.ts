@@ -33,7 +33,7 @@ export function describe(job: Pick<Job, 'mode' | 'elements' | 'seconds'>, now: D
   }
 }
 
-/** From a picture's address to a file of its bytes. */
+/** Writes the bytes behind a picture's address to a file. */
 export async function writePicture({ files }: Host, picture: string, path: string): Promise<void> {
   await files.write(path, new Uint8Array(await (await fetch(picture)).arrayBuffer()))
 }

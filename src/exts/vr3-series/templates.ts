@@ -4,7 +4,7 @@ import { FASTEST, type ElementHead } from '../vr/elements'
 
 export interface ProgramAbout {
   isFrame: boolean
-  /** mm/min between the lines. */
+  /** The speed between the lines, in mm/min. */
   jumpFeed: number
   /** Lines that tell accessories how to run. */
   accessories: string
@@ -48,7 +48,7 @@ export const programTail = ({ turn, belt, infraredHeight }: ProgramAbout): strin
   )
 
 const WAIT = 'G4M1'
-/** Burnt dot by dot. */
+/** The types that are burnt dot by dot. */
 const DOTTED: readonly string[] = [PROCESSING_TYPE.BITMAP_ENGRAVING, PROCESSING_TYPE.RELIEF]
 
 export const elementHead = (

@@ -23,7 +23,7 @@ const POINTERS = [
 ]
 const ANY_TIME = { checks: [connected] }
 
-/** Of a setting that the machine keeps. */
+/** The slider of a setting that the machine keeps. */
 const slider = (
   machine: Bz1,
   name: keyof Bz1Info & string,
@@ -129,7 +129,7 @@ const TAPS = 5
 const TAP_TIME = 5000
 
 export function settings(machine: Bz1, exportProgram: () => unknown): () => readonly SettingEntry[] {
-  // For the maker's service.
+  // The maker's service tests the pump by tapping the label several times.
   const labelClick = onRepeated(TAPS, TAP_TIME, () => machine.driver?.testAirPump())
   return () => [
     usageSection(machine.info),

@@ -5,7 +5,7 @@ import { CLEARANCE } from '../distances'
 
 /** Millimetres to the deepest place that the beam reaches. */
 const FARTHEST = 34
-/** Of the prisms that lift thin material off the bed. */
+/** The height of the prisms that lift thin material off the bed. */
 const PRISMS = 8
 
 const CUSHION: FormItem = {

@@ -4,7 +4,7 @@ import type { Nl1 } from '../info'
 
 let isOpen = false
 
-/** One at a time: the machine can run one test only. */
+/** Opens one wizard at a time: the machine can run one test only. */
 export function openWizard(machine: Nl1, wizard: Component): void {
   if (isOpen) return
   isOpen = true

@@ -27,7 +27,7 @@ export function laserMark(active: number, distance: number): string {
 /** The print of the ink head: stripes that follow each other towards the far edge (mm on the axes). */
 const STRIPES = { count: 9, left: 30, width: 24.08, height: 3.615, nearest: 46.385 }
 const topOf = (stripe: number) => STRIPES.nearest - stripe * STRIPES.height
-/** Between the stripes the head is lifted. */
+/** How far the head is lifted between the stripes. */
 const LIFT = 3
 
 function inkStripe(stripe: number, distance: number): string {
@@ -52,7 +52,7 @@ export function inkMark(distance: number): string {
   )
 }
 
-/** Of a cross, in millimetres: so long are its arms, and so thick. */
+/** A cross in millimetres: its place, the length of its arms, and how thick they are. */
 const CROSS = { x: STRIPES.left + 10, y: MARK.y, arm: 9.5, line: 0.3 }
 const PITCH = { x: 25.4 / 635, y: 25.4 / 1212 }
 

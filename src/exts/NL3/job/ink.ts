@@ -18,7 +18,7 @@ const STRIPE = 3.615
 const DENSITY = { along: 635, across: 1212 }
 const INCH = 25.4
 
-/** mm/min: the finer the dots, the slower. */
+/** Speeds in mm/min by the density of dots: the finer, the slower. */
 const SPEEDS: Readonly<Record<number, number | undefined>> = { 317.5: 28_800, 635: 14_400, 1270: 7200 }
 
 /** Where the head is cleaned, in millimetres; on its riser the machine's station lies higher. */
@@ -32,7 +32,7 @@ const WAYS = {
   retract_height: 3,
   weave: true,
   reverse: false,
-  // mm/min between the ways, and up and down.
+  // Speeds between the ways, and up and down, in mm/min.
   F0: 14_400,
   F3: 8400,
   F4: 8400,
@@ -61,7 +61,7 @@ export function inkElement(given: ElementParams, { focalLen }: Values, { form }:
   }
 }
 
-/** For the preview: the ways of the head show nothing of what it prints. */
+/** Lists the pictures for the preview: the ways of the head show nothing of what it prints. */
 async function showPictures({ files }: Host, { folder }: Job, { elements }: Program, name: string): Promise<string[]> {
   const items = elements.flatMap((group) => group.items)
   const list = items.map(({ id, x, y, width, height }) => ({ x, y, width, height, url: `${id}.png`, stripe: STRIPE }))

@@ -92,7 +92,7 @@ function laserElement(given: ElementParams, params: Values, job: Job, info: Nl3I
 
 export const JOB: JobRules<Nl3Info> = {
   params: jobParams,
-  // Who has seen the frame goes on from where the head was.
+  // A frame goes on from where the head was.
   around: (job, info) =>
     isFrame(job) ? programAround(info.place ?? ORIGIN) : programAround(ORIGIN, accessoryLines(info)),
   element(given, params, job, info) {

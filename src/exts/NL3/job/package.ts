@@ -22,7 +22,7 @@ export const describe = ({ programs }: Run): JobDescription => {
 export async function packJob({ files }: Pick<Host, 'files'>, { folder }: Job, run: Run): Promise<string> {
   const description = folder + JOB_DESCRIPTION
   await files.write(description, JSON.stringify(describe(run)))
-  // From another folder they come into the zip without one.
+  // Files from another folder come into the zip without one.
   const archive = `${folder}package/job.zip`
   await files.zipFiles([...run.programs.map((program) => folder + fileOf(program)), description], archive)
   return archive

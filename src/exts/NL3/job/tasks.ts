@@ -6,7 +6,7 @@ import { HEADS, type HeadName } from '../heads'
 interface Task {
   readonly layer: number
   readonly head: HeadName
-  /** Of the tool: the laser's strength, the pen, the width of the press. */
+  /** What tells tools apart: the laser's strength, the pen, the width of the press. */
   readonly value: string
   readonly elements: ElementGroup[]
 }

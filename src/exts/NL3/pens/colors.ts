@@ -1,4 +1,4 @@
-/** As projects and the file of the user's pens keep it. */
+/** A colour as projects and the file of the user's pens keep it. */
 export interface PenColor {
   readonly id: number
   readonly color: string
@@ -17,7 +17,7 @@ const listOf = (text: string): PenColor[] =>
       return { id: index + 1, color, name: `device.color.${name}` }
     })
 
-/** Those of the maker's pen. */
+/** The colours of the maker's pen. */
 export const OFFICIAL_COLORS = listOf(`
   #000000 black
   #bd3c4b red

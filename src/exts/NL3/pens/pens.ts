@@ -3,7 +3,7 @@ import { OFFICIAL_COLORS, type PenColor } from './colors'
 /** A pen that the user has described, as its file keeps it. */
 export interface OwnPen {
   readonly brushName: string
-  /** One of the kinds below. */
+  /** The number of one of the kinds below. */
   readonly brushType: number
   /** Millimetres. */
   readonly brushWidth: number
@@ -27,7 +27,7 @@ export interface PenOption {
 }
 
 const kind = (label: string, picture: string) => ({ label: `device.nl2.${label}`, picture })
-/** By the numbers under which files keep them. */
+/** The kinds of pens by the numbers under which files keep them. */
 export const PEN_KINDS: Readonly<Record<number, { label: string; picture: string } | undefined>> = {
   1: kind('mark_pen', 'mark'),
   2: kind('ball_pen', 'ball'),
@@ -74,5 +74,5 @@ export function optionOf(id: string, { brushName, brushType, brushWidth, brushCo
 /** What an element keeps of its pen. */
 export const penValues = (pen: PenOption) => ({ officeBrush: pen.office, brushData: pen, brush: pen.value })
 
-/** That of an element for which nobody has chosen one, or whose own is gone. */
+/** The pen of an element for which nobody has chosen one, or whose own is gone. */
 export const BLACK_PEN = OFFICIAL_PENS[0]

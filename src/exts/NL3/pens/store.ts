@@ -45,7 +45,7 @@ function createPenStore({ files, log, tell }: Host) {
     get pens() {
       return pens.value
     },
-    /** Those that may be chosen. */
+    /** The pens that may be chosen. */
     options: computed(() =>
       isAllowed.value ? Object.entries(pens.value ?? {}).map(([id, pen]) => optionOf(id, pen)) : [],
     ),

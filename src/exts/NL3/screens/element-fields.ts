@@ -5,7 +5,7 @@ import { PRESSURES } from '../catalogues'
 import { HEADS } from '../heads'
 import { OFFICIAL_PENS, type PenOption } from '../pens/pens'
 
-/** As they are offered. */
+/** The heads in the order in which they are offered. */
 const ORDER = [
   ...(['ACTIVE_CUT', 'ACTIVE_DISC', 'BRUSH', 'PASSIVE_KNIFE', 'ACTIVE_PRESS', 'PRINTER', 'LASER'] as const),
 ]

@@ -23,7 +23,7 @@ export const SCREENS: Screens = {
 const ConfirmBar = defineAsyncComponent(() => import('./pre-job/ConfirmBar.vue'))
 const ConfirmPanel = defineAsyncComponent(() => import('./pre-job/ConfirmPanel.vue'))
 
-/** On pads the check before a job stands beside its preview. */
+/** The steps of a job's page. On pads the check before a job stands beside its preview. */
 export const steps: JobPageOptions<Nl3Info>['steps'] = ({ machine }) => [
   {
     name: 'PREVIEW',

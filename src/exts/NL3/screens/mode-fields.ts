@@ -4,7 +4,7 @@ import type { FormItem } from '@lathmere/kit'
 
 const distance = measured('focalLen', 'distance', PROBE.laser.reach)
 
-/** In which order the heads take their turns. */
+/** The field for the order in which the heads take their turns. */
 const TASK_ORDER: FormItem = {
   name: 'pathPlanning',
   label: 'device.nl2.process_task.process_planning',

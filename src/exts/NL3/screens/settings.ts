@@ -33,7 +33,7 @@ const page = ({ host }: Nl3, id: string, label: string): SettingItem => ({
   onClick: () => host.router.push(`/${id}`),
 })
 
-/** Of the head that is fitted: knives are calibrated elsewhere. */
+/** The calibration of the head that is fitted: knives are calibrated elsewhere. */
 function calibration(machine: Nl3): SettingItem {
   const head = calibratedHead(machine.info.active)
   return {

@@ -80,7 +80,7 @@ export interface Found extends Pattern {
 export class BatchFill implements Fill {
   readonly canvasId: string
   private readonly page: Page
-  /** From the bed to the page. */
+  /** The way from the bed to the page. */
   private readonly offset: Point
   private readonly run = new AbortController()
   private readonly finder: Finder
@@ -164,7 +164,7 @@ export class BatchFill implements Fill {
     this.run.abort()
   }
 
-  /** Also when it is done: then its close-ups go. */
+  /** Ends the batch, also one that is done: its close-ups then go. */
   end(): void {
     this.cancel()
     this.machine.host.editor.layCloseUp()
@@ -235,7 +235,7 @@ export class BatchFill implements Fill {
     return { tiles, closeUps, ratio, picture }
   }
 
-  /** On the bed, and how the pieces are turned against the first. */
+  /** Finds the places of the pieces on the bed, and how they are turned against the first. */
   private async findPlaces(view: View, piece: Box, middle: Point, process_tag: string): Promise<MotifPlace[]> {
     const { machine, page, finder, isInCloud, run } = this
     const { tiles, ratio, picture } = view

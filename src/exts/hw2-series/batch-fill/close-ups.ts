@@ -52,7 +52,7 @@ export async function takeCloseUps(
   return closeUps
 }
 
-/** One large picture of all. Answers its path. */
+/** Joins all close-ups into one large picture. Answers its path. */
 export async function stitch({ kit, files }: Host, closeUps: CloseUps, ratio: number): Promise<string> {
   const path = files.getPath(`${FOLDER}/full.jpeg`)
   const { code, msg } = await kit.qcmHandle('FullImageSync', {
@@ -69,7 +69,7 @@ export async function stitch({ kit, files }: Host, closeUps: CloseUps, ratio: nu
 const SHARPNESS = 10
 const LARGEST = 4096
 
-/** As they lie under the design. Where they overlap the last is seen, or the first. */
+/** Draws the close-ups as they lie under the design. Where they overlap the last is seen, or the first. */
 export async function drawCloseUps(
   { files }: Host,
   closeUps: CloseUps,

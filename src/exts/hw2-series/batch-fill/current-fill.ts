@@ -14,7 +14,7 @@ export const setFill = (machine: Hw2, fill: Fill): void => void fills.set(machin
 /** Something else lies in the place of its close-ups. */
 export const forgetFill = (machine: Hw2): void => void fills.delete(machine)
 
-/** Before a new photo. */
+/** The check before a new photo. */
 export const fillLeft: Check<Hw2> = {
   name: 'batchFill',
   async refuses(machine, { signal }) {

@@ -6,7 +6,7 @@ import { CLOSE_UP } from '../markers'
 export const OVERVIEW_SCALE = 4
 const CLOSE_UP_SCALE = 20
 
-/** Left, top, right and bottom. */
+/** A box by its left, top, right and bottom. */
 export type Box = readonly [number, number, number, number]
 
 export const scaleBox = ([left, top, right, bottom]: Box, factor: number): Box => [
@@ -30,14 +30,14 @@ export interface Tiles extends Point {
   readonly height: number
 }
 
-/** From one close-up to the next: what lies at the edge of one is whole on the other. */
+/** The way from one close-up to the next: what lies at the edge of one is whole on the other. */
 export const STEP = { x: 80, y: 70 }
-/** Around the pieces. */
+/** The margin around the pieces. */
 const SEAM = 50 / OVERVIEW_SCALE
 /** Around the one that the others are like. */
 const MARGIN = 2
 
-/** Of the part in which the pieces lie, as far as the head sees it. */
+/** The close-ups of the part in which the pieces lie, as far as the head sees it. */
 export function tilesOver(pieces: Box, reach: Box): Tiles {
   const [left, top, right, bottom] = pieces
   const x = Math.max(left - SEAM, reach[0])

@@ -22,9 +22,9 @@ const SUB_TYPES = { '001': 'one', '004': 'four' }
 /** Settings came with the machine's software: the third number of its version. */
 export const softwareOf = ({ info }: Hw2) => Number(info.version.split('.')[2]) || 0
 
-/** In which the models differ. */
+/** The rules in which the models differ. */
 export interface SettingRules {
-  /** Since which software the exhaust fan and the buzzer can be set. */
+  /** The software since which the exhaust fan and the buzzer can be set. */
   readonly fanSince: number
   readonly buzzerSince: number
   /** Percent of the air pump's strength. */
@@ -54,7 +54,7 @@ async function switchFlameAlarm(machine: Hw2, isOn: boolean): Promise<void> {
   if (answer === 'yes') tell(await writeConfig(machine, { flameLevelHLSelect: 0 }))
 }
 
-/** In percent. */
+/** The row of a setting in percent. */
 export const percentRow = (
   id: string,
   label: string,

@@ -26,7 +26,7 @@ const SAFETY: Record<
 export function useDeviceSettings(machine: Tk) {
   const { host, model } = machine
   const offset = reactive({ x: 0, y: 0 })
-  /** Until the machine has taken over the last change. */
+  /** The timer that runs until the machine has taken over the last change. */
   let timer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(timer))
 

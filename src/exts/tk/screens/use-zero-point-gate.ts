@@ -8,7 +8,7 @@ import { tell } from './tell'
 
 export interface GateProps {
   machine: Tk
-  /** Of the mode in which is framed or burnt. */
+  /** The values of the mode in which is framed or burnt. */
   form?: Values
 }
 

@@ -1,4 +1,6 @@
-/** Corners of the figure that the machine projects while it is lined up: a stem with a bar at each end, in millimetres. */
+/**
+ * Corners of the figure that the machine projects while it is lined up: a stem with a bar at each end, in millimetres.
+ */
 const CORNERS = [
   'X57.490Y-0.100',
   'X57.570Y-0.060',
@@ -21,7 +23,7 @@ const CORNERS = [
   'X40.390Y0.020',
 ]
 
-/** It is traced as it stands: no job's rules apply to it. */
+/** The figure, which is traced as it stands: no job's rules apply to it. */
 export const FIGURE = [
   '# GLOBAL START',
   '',

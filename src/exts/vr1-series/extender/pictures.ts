@@ -30,7 +30,7 @@ export const EXTENDER_PICTURES = {
     ${arrow('M54 92v46M40 126l14 14 14-14')}${arrow('M266 92v46M252 126l14 14 14-14')}`),
   fix: picture(`${extender(160)}${machine()}${screw(106)}${screw(214)}
     ${arrow('M66 132a24 24 0 1 0-4 32M68 116v17H51')}${arrow('M254 132a24 24 0 1 1 4 32M252 116v17h17')}`),
-  // From above: the projected line is to lie along the rail.
+  // Seen from above, the projected line is to lie along the rail.
   lineUp: picture(`<rect x="26" y="62" width="268" height="96" rx="14" fill="${RAIL}"/>
     <path d="M42 84h236M42 136h236" stroke="${DARK}" stroke-width="4"/>
     <g transform="rotate(-8 160 110)"><rect x="104" y="34" width="112" height="152" rx="12" fill="${DARK}" opacity=".9"/>

@@ -65,7 +65,7 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
 
   onScopeDispose(() => {
     isOver = true
-    // After a reload it may still project what it was given before.
+    // After a reload the machine may still project what it was given before.
     if (hasBegun || isFraming(machine)) void stop()
   })
   return { steps, active, next, isLast: computed(() => active.value === steps.length - 1) }

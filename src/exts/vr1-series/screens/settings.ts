@@ -44,7 +44,7 @@ function workSettings(machine: Vr1, exportProgram: () => unknown, coverRows: rea
   ]
 }
 
-/** With the rows that newer models have below that of the cover. */
+/** The settings, with the rows that newer models have below that of the cover. */
 export const vr1Settings =
   (coverRows: (machine: Vr1) => readonly SettingItem[] = () => []) =>
   (machine: Vr1, exportProgram: () => unknown): (() => readonly SettingEntry[]) => {

@@ -11,7 +11,7 @@ const RED = '#f0373a'
 const GREEN = '#2fbf5b'
 const BURNT = '#4a2f1b'
 
-/** As high as the machine beside its button: the text below stays where it is. */
+/** A picture as high as the machine beside its button: the text below stays where it is. */
 const picture = (...shapes: string[]) => drawing(320, 256, `<g transform="translate(0 28)">${shapes.join('')}</g>`)
 
 /** The baseplate from above, and what lies in its middle. */
@@ -45,7 +45,7 @@ const materials = (kind: CalibratedHead) =>
 const TICK = `<circle cx="160" cy="100" r="62" fill="${GREEN}"/><path d="M130 102l22 22 40-46" stroke="#fff" stroke-width="14"/>`
 const FAULT = `<circle cx="160" cy="100" r="62" fill="${RED}"/><path d="M160 66v42M160 132v1" stroke="#fff" stroke-width="14"/>`
 
-/** For each head and each of its materials. */
+/** The pictures for each head and each of its materials. */
 export const CALIBRATION_PICTURES = {
   head: (kind: CalibratedHead) => picture(plate, head(kind, 160, 130, 1.3)),
   materials,

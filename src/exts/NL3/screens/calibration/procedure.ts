@@ -31,7 +31,7 @@ const REACH = 2
 const { x, y } = HEAD_OFFSETS.printer_to_redCross
 const PLACES: Readonly<Record<CalibratedHead, Place>> = { laser: { x: 0, y: 0 }, printer: { x: -x, y: -y } }
 const TOOLS = { laser: TOOL_TYPE.LASER, printer: TOOL_TYPE.PRINTER }
-/** For those who look whether the machine is ready. */
+/** A run for the checks that look whether the machine is ready. */
 const runWith = (processHead: HeadName): Run => ({
   programs: [{ name: '', elements: [{ params: { processHead }, items: [] }] }],
 })
@@ -178,7 +178,7 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
       leaving.abort(new Error('the calibration was left'))
       scope.stop()
       machine.update({ isCalibrating: false })
-      // One that is on its way is stopped there.
+      // A mark that is on its way is stopped there.
       const isMaking = isUnderWay() && state.phase !== 'sending'
       endWaiting()
       if (isMaking && machine.driver) await stop()

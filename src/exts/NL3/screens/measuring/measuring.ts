@@ -5,7 +5,7 @@ import type { Nl3 } from '../../info'
 import { headOf } from '../../job/tasks'
 import type { Tool } from '../../tool-look'
 
-/** Here nobody has told before the job how high its material lies. */
+/** The modes in which nobody has told before the job how high its material lies. */
 const MEASURED_MODES: readonly string[] = [MODE.INK_PRINT, MODE.FREE_COMBINATION]
 
 /** What of a run works at a distance from the material; a run holds at most one such tool. */

@@ -43,7 +43,7 @@ interface Problem {
 interface State {
   stage: 'idle' | 'checking' | 'measuring' | 'failed' | 'passed'
   problems: Problem[]
-  /** Not all could be looked at. */
+  /** Whether not all could be looked at. */
   isCutShort: boolean
 }
 
@@ -121,7 +121,7 @@ export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found
       state.stage = isPassed ? 'passed' : 'failed'
       if (isPassed) await onPassed(height === undefined ? {} : { focalLen: height })
     },
-    /** For the user who would rather not type it. */
+    /** Measures the height for a user who would rather not type it. */
     measure: () => measureFor(machine, taskNow().measured!, taskNow().about),
     end() {
       turn.abort()
@@ -132,7 +132,7 @@ export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found
 export type PreJob = ReturnType<typeof createPreJob>
 
 const preJobs = new WeakMap<JobPageState, PreJob>()
-/** One for a job's page, whose bar starts it and whose panel shows it. */
+/** The check of a job's page, whose bar starts it and whose panel shows it. */
 export function preJobOf(machine: Nl3, page: JobPageState): PreJob {
   const known = preJobs.get(page)
   if (known) return known

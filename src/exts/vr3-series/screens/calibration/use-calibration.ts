@@ -21,7 +21,7 @@ const NO_OFFSETS: Offsets = { blue: NOWHERE, red: NOWHERE }
 export function useCalibration(machine: Vr3, last: number, close: () => void) {
   const { host } = machine
   const active = ref(PAPER)
-  /** It does what the next step needs. */
+  /** Whether the machine does what the next step needs. */
   const isBusy = ref(false)
   const photo = shallowRef<Blob>()
   const offsets = ref(NO_OFFSETS)
