@@ -170,12 +170,6 @@ export const firmwareCurrent: Check = {
 
 // The machine
 
-export const inState = (status: string, key: string): Check => ({
-  name: status,
-  refuses: ({ info }) => info.status === status,
-  tell: inform(key),
-})
-
 const BUSY: readonly string[] = [
   PROCESSING_EVENT.FRAME_WORKING,
   PROCESSING_EVENT.BEFORE_START,

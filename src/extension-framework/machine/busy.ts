@@ -29,12 +29,12 @@ export async function askToStop(machine: Machine): Promise<void> {
   if ((await machine.host.ask(question, machine.link?.closed)) === 'yes') await stopMachine(machine)
 }
 
-/** Says that it is busy, and offers to end that. */
-export async function tellBusy(machine: Machine): Promise<void> {
-  const link = { labelI18nKey: 'device.modal.end', onClick: () => void askToStop(machine) }
-  machine.host.show({
-    key: PROCESS_MESSAGE_KEYS.device_is_working,
-    options: { duration: 5000 },
-    link: (await mayStop(machine)) ? link : undefined,
-  })
-}
+/** Says what it is busy with, and offers to end that. */
+export const tellWork =
+  (key: string) =>
+  async (machine: Machine): Promise<void> => {
+    const link = { labelI18nKey: 'device.modal.end', onClick: () => void askToStop(machine) }
+    machine.host.show({ key, options: { duration: 5000 }, link: (await mayStop(machine)) ? link : undefined })
+  }
+
+export const tellBusy = tellWork(PROCESS_MESSAGE_KEYS.device_is_working)

@@ -81,7 +81,9 @@ test('the measurement of another application is not disturbed; one that was cut 
   expect(device.position).toEqual(place)
   expect(await driver.isFree()).toBe(false)
 
-  device.switchMode('P_IDLE')
+  // Unless the user says so.
+  await driver.stop()
+  expect(await driver.isFree()).toBe(true)
   await driver.switchMode('P_MEASURE')
   const { machine } = app.create(model)
   await app.attach(machine, await app.lineTo(device.address))

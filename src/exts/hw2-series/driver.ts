@@ -37,6 +37,7 @@ const WORDS: Readonly<Record<string, Status | undefined>> = { ...JOB_WORDS, CLEA
 
 /** The name of measurements or a batch in the browser's note. */
 const TAKEN = 'taken'
+const TAKEN_MODES: readonly string[] = ['P_MEASURE', 'P_WORK_BUSY'] satisfies HeadMode[]
 
 const FREE: readonly string[] = Object.keys(STATES)
 
@@ -118,10 +119,18 @@ export function connect(machine: Hw2, link: Link, { faults, ownSettings } = HW2_
     await sendFireRecords(machine)
   }
 
+  let isTaken = false
   async function switchMode(state: HeadMode): Promise<void> {
-    if (state !== 'P_IDLE') noteErrand(machine, TAKEN)
+    isTaken = state !== 'P_IDLE'
+    if (isTaken) noteErrand(machine, TAKEN)
     await calls.switchMode({ data: { state } })
-    if (state === 'P_IDLE') forgetErrand(machine, TAKEN)
+    if (!isTaken) forgetErrand(machine, TAKEN)
+  }
+
+  /** Also what another application has taken it for. */
+  async function stop(): Promise<void> {
+    await calls.stop()
+    if (!isTaken && TAKEN_MODES.includes(await calls.mode())) await switchMode('P_IDLE')
   }
 
   async function readState(): Promise<void> {
@@ -153,7 +162,7 @@ export function connect(machine: Hw2, link: Link, { faults, ownSettings } = HW2_
       const url = jobAddress(machine.info.taskId === undefined ? undefined : id)
       await sendJob(link, folder + name, transfer, url)
     },
-    stop: calls.stop,
+    stop,
     pause: calls.pause,
     secondsUsed: calls.secondsUsed,
     readLog: calls.log,

@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import { connected, flames, inState, type Check, type Model } from '@lathmere/framework'
+import { connected, flames, tellWork, type Check, type Model } from '@lathmere/framework'
 import { coverClosed, jobless, keyInserted, VR_CHECKS } from '../vr/checks'
 import { openFlameAlarm } from '../vr/light'
 import { usesAttachment } from './config'
@@ -14,9 +14,17 @@ export const intact = (fault: Fault, applies: (mode?: string) => boolean = () =>
   tell: ({ alarms }) => alarms.raise(alarmFor(fault)),
 })
 
-export const resting = [
-  inState(PROCESSING_EVENT.AUTOFOCUS, 'device.qx402.focusing_tip'),
-  inState(PROCESSING_EVENT.MEASURE, 'device.qx402.curve.measureing'),
+export const resting: readonly Check[] = [
+  {
+    name: 'focusing',
+    refuses: ({ info }) => info.status === PROCESSING_EVENT.AUTOFOCUS,
+    tell: tellWork('device.qx402.focusing_tip'),
+  },
+  {
+    name: 'measuring',
+    refuses: ({ info }) => info.status === PROCESSING_EVENT.MEASURE,
+    tell: tellWork('device.qx402.curve.measureing'),
+  },
 ]
 /** Offers the flame alarm, which begins with the sensitivity that seldom errs. */
 const watched = flames<Vr3>(

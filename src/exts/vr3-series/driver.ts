@@ -162,7 +162,12 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     read,
     readState,
     accessories,
-    stop: () => calls.stop(),
+    async stop() {
+      const { status } = machine.info
+      if (status !== AUTOFOCUS && status !== MEASURE) return calls.stop()
+      await calls.stopHead()
+      await calls.switchMode({ data: { mode: 'P_IDLE' } })
+    },
     pause: () => calls.pause(),
     secondsUsed: () => calls.secondsUsed(),
     readLog: () => calls.log(),
