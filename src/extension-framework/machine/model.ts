@@ -70,6 +70,8 @@ export interface MachineInfo extends AccessoryInfo {
   readonly backToOrigin?: boolean
   /** The user is told how to end the frame that runs. */
   readonly hasFrameTip?: boolean
+  /** Someone has opened its lid, and the frame waits for him. */
+  readonly isFrameResting?: boolean
   /** The settings of frames, as the user has made them. */
   readonly frame?: Partial<FrameSettings>
   /** Where it was reached last: its address or port, and the way there. */

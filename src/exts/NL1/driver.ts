@@ -66,7 +66,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
 
   function endFrame(): void {
     frame = undefined
-    machine.update({ hasFrameTip: false })
+    machine.update({ hasFrameTip: false, isFrameResting: false })
   }
   link.closed.addEventListener('abort', endFrame)
 
@@ -92,6 +92,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
     if (isMeasuring && WITHIN_MEASURING.includes(word)) return
     if (frame !== undefined) {
       if (word === ROUND.BEGUN || word === ROUND.DONE) isTracing = word === ROUND.BEGUN
+      if (word === ROUND.BEGUN || word === WORD.PAUSED) machine.update({ isFrameResting: word === WORD.PAUSED })
       // With an open lid no round begins; one that has begun only rests.
       if (word === WORD.LID_OPENED && !isTracing) loseFrame()
       if (WITHIN_FRAME.includes(word)) return

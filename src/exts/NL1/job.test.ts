@@ -200,7 +200,7 @@ test('what lies on the bed is measured for the open page', async () => {
   device.thickness = 11
   await measure('LASER_PLANE', { cushion: 8 })
   device.thickness = 17
-  await measure('LASER_PLANE')
+  await measure('LASER_PLANE', { cushion: 8 })
   await measure('PASS_THROUGH')
   device.canMeasure = false
   await measure('LASER_PLANE')

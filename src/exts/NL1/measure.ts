@@ -20,7 +20,7 @@ export function measuredValues(
     const cushion = form.cushion ?? 0
     const value = height > cushion ? height - cushion : height
     if (value < 0) throw new OutOfRange('measure_under_thick')
-    if (value > CLEARANCE) throw new OutOfRange('measure_over_thick')
+    if (height > CLEARANCE) throw new OutOfRange('measure_over_thick')
     return { name: 'thickness', value }
   }
   if (height < DEEPEST || height > CLEARANCE) throw new OutOfRange('auto_measurement_fail')

@@ -64,8 +64,10 @@ export async function followFrame(
 }
 
 /** What goes on at the machine, or what it waits for. */
-export const frameTip = ({ info }: Machine): string =>
-  info.status === PROCESSING_EVENT.FRAME_READY ? 'device.process.walk_border_button' : 'device.process.walk_border'
+export function frameTip({ info }: Machine): string {
+  if (info.isFrameResting) return 'device.process.frame_rests'
+  return info.status === PROCESSING_EVENT.FRAME_READY ? 'device.process.walk_border_button' : 'device.process.walk_border'
+}
 
 const HOLD_TIME = 3000
 
