@@ -1,6 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   busy,
+  change,
   connected,
   elementCount,
   flames,
@@ -8,6 +9,7 @@ import {
   isFireRisk,
   isInside,
   JOB_CHECKS,
+  LOCATE_MODE,
   needed,
   parametersSet,
   perimeter,
@@ -118,15 +120,24 @@ const shaded: Check<Bz1> = {
   },
 }
 
-/** The cross does not reach the whole of the bed. */
 const framedArea: Check<Bz1> = {
   name: 'boundary',
-  refuses({ info }, { job }) {
-    if (!job) return false
-    const startY = isFeeder(job.mode) ? job.area.startY : Math.max(job.area.startY ?? 0, frameOffset(info, job).y)
-    return !isInside(job.box, { ...job.area, startY })
-  },
+  refuses: (_machine, { job }) => !!job && !isInside(job.box, job.area),
   tell: inform('device.process.walk_border_out_zoom'),
+}
+/** It stands before the beam, and the head can't drive back behind its zero. */
+const crossReaches: Check<Bz1> = {
+  name: 'crossReach',
+  refuses: ({ info }, { job }) =>
+    !!job && !isFeeder(job.mode) && !isInside(job.box, { ...job.area, startY: frameOffset(info, job).y }),
+  tell: (machine) =>
+    void machine.host.show({
+      key: 'device.bz1.cross_out_of_reach',
+      link: {
+        labelI18nKey: 'device.setting.laser_spot',
+        onClick: () => void change(machine, 'gMode', () => machine.driver!.locateBy(LOCATE_MODE.LOW_LIGHT)),
+      },
+    }),
 }
 
 /** The head goes down by it; a measured surface has heights of its own. */
@@ -163,6 +174,7 @@ export const CHECKS: Model<Bz1Info, Bz1Driver>['checks'] = {
     surfaceMeasured,
     elementCount,
     framedArea,
+    crossReaches,
     perimeter,
     placed,
     connected,

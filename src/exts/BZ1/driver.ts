@@ -15,7 +15,8 @@ import {
   type Run,
   type Transfer,
 } from '@lathmere/framework'
-import { isEqual } from 'es-toolkit'
+import { clamp, isEqual } from 'es-toolkit'
+import { BED, longestDistance } from './areas'
 import { measureChecks, MOVE_CHECKS } from './checks'
 import { callsOf, HOME, jogLines, pointerLines, quoted, throughFrames, type Axis } from './commands'
 import { readLine, takeState, type Reader } from './dispatch'
@@ -32,7 +33,7 @@ export interface Bz1Driver extends Driver {
   readHead(): Promise<void>
   /** Follows the head until the machine is lost. */
   followHead(): Promise<void>
-  /** Moves the head by millimetres from where it is, at a speed in mm/s. */
+  /** Moves the head by millimetres at a speed in mm/s, as far as the bed's edge or focused material lets it. */
   jog(axis: Axis, distance: number, speed: number): Promise<unknown>
   /** Drives the head to the zero of its axes. */
   home(axes: keyof typeof HOME): Promise<unknown>
@@ -100,6 +101,29 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     if (x === undefined || y === undefined) throw new Error('the machine does not say where its head is')
     const place = { x, y, z }
     if (!isEqual(place, machine.info.place)) machine.update({ place })
+  }
+
+  /** Where it has been sent, and when it will be there: the user may tap faster than it moves. */
+  const aims: Partial<Record<Axis, { place: number; until: number }>> = {}
+
+  async function jog(axis: Axis, distance: number, speed: number): Promise<void> {
+    await readPlace()
+    const { place, hasRiseUp } = machine.info
+    const deepest = host.editor.pageValues.focalLength ?? longestDistance(hasRiseUp !== 0)
+    const { read, most } = {
+      X: { read: place.x, most: BED.width },
+      Y: { read: place.y, most: BED.height },
+      Z: { read: place.z, most: deepest },
+    }[axis]
+    const now = Date.now()
+    const { place: aim = 0, until = 0 } = aims[axis] ?? {}
+    const from = until > now ? aim : (read ?? aim)
+    // Who stands outside can only come back.
+    const to = clamp(from + distance, Math.min(0, from), Math.max(most, from))
+    const way = toFixedNumber(to - from, 2)
+    if (!way) return
+    aims[axis] = { place: to, until: Math.max(until, now) + (1000 * Math.abs(way)) / speed }
+    await say(jogLines(axis, way, speed))
   }
 
   async function readHead(): Promise<void> {
@@ -211,7 +235,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     async configure(values) {
       for (const lines of settingLines(machine.info, values)) await say(lines)
     },
-    jog: (axis, distance, speed) => say(jogLines(axis, distance, speed)),
+    jog,
     home: (axes) => say(HOME[axes]),
     hasCard: () => calls.hasCard(),
     takesFiles: () => calls.takesFiles({ text: 'S0' }),

@@ -244,6 +244,25 @@ test.each([
   await poll(() => machine.info.fan).toBeUndefined()
 })
 
+test('arrows stop at the edge of the bed, and where the material is in focus, however fast they are tapped', async () => {
+  const { device, machine } = await connect({ timeFactor: 20 })
+  device.moveHead(340, 10)
+  const { jog } = machine.driver!
+  await Promise.all([jog('X', 50, 100), jog('X', 50, 100), jog('Y', -50, 100), jog('Z', 20, 10), jog('Z', 20, 10)])
+  await poll(() => ({ ...device.position, z: device.z })).toEqual({ x: 430, y: 0, z: 22 })
+})
+
+test('a frame that the cross does not reach is shown by the light spot', async () => {
+  const { device, machine } = await connect()
+  const high = design()
+  Object.assign(high.items[0], { y: 10, path: 'M120 10H150V30H120Z' })
+  await expect(showFrame(device, machine, high)).rejects.toThrow('refused by crossReach')
+  expect(told).toEqual(['device.bz1.cross_out_of_reach'])
+  await machine.driver!.locateBy(1)
+  await frame(machine, high, frameSettings(machine), forever)
+  await until(machine, 'FRAME_READY')
+})
+
 test('points that are marked at the machine are those under its light', async () => {
   const { device, machine } = await connect()
   const points: unknown[] = []

@@ -1,5 +1,6 @@
 import { DIRECTION } from '@lathmere/common'
 import { pass, type SurfaceGauge } from '@lathmere/framework'
+import { clamp } from 'es-toolkit'
 import { BED, longestDistance } from './areas'
 import { measureChecks, PROBE_CHECKS } from './checks'
 import { pointedBy } from './head'
@@ -28,7 +29,10 @@ export const SURFACE: SurfaceGauge<Bz1> = {
     await readHead()
     const { place } = machine.info
     const [x, y] = STEPS[direction]!
-    await probe.drive({ x: place.x + x * distance, y: place.y + y * distance })
+    await probe.drive({
+      x: clamp(place.x + x * distance, 0, BED.width),
+      y: clamp(place.y + y * distance, 0, BED.height),
+    })
     return false
   },
   driveHome: ({ driver }) => driver!.probe.drive({ x: 0, y: 0 }),

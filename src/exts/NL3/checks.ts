@@ -137,8 +137,8 @@ const floorFits = check({
 
 // Its heads
 
-const missingTool = ({ active, passive }: FittedHeads, about: About) =>
-  toolsFor(about).find((tool) => {
+const missingTools = ({ active, passive }: FittedHeads, about: About) =>
+  toolsFor(about).filter((tool) => {
     const head = HEADS[headOf(tool)]
     const fitted = head.isActive ? active : passive
     const watts = head === HEADS.LASER && tellsLaser(modeOf(about)) ? wattsWanted(tool) : 0
@@ -152,12 +152,13 @@ const ROTATING: readonly number[] = [HEAD_CODE.ROTATING, CUT, PRESS, DISC]
 const fitted = check({
   part: 'head',
   name: 'taskCompareHead',
-  refuses: async ({ driver }, about) => !!missingTool(await driver!.readHeads(), about),
+  refuses: async ({ driver }, about) => missingTools(await driver!.readHeads(), about).length > 0,
   reason({ info, host }, about) {
-    const { name, isActive } = lookOf(missingTool(info, about)!, host, tellsLaser(modeOf(about)))
-    return NOTHING.includes(isActive ? info.active : info.passive)
-      ? { key: 'device.nl2.no_install_header', values: { header: name } }
-      : { key: 'device.nl2.not_valid_head', values: { head: name } }
+    const looks = missingTools(info, about).map((tool) => lookOf(tool, host, tellsLaser(modeOf(about))))
+    const names = looks.map(({ name }) => name).join(' + ')
+    return looks.every(({ isActive }) => NOTHING.includes(isActive ? info.active : info.passive))
+      ? { key: 'device.nl2.no_install_header', values: { header: names } }
+      : { key: 'device.nl2.not_valid_head', values: { head: names } }
   },
 })
 const locked = check({

@@ -66,6 +66,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   phoneCamera: {
     modes: MODES.map(({ value }) => value).filter((mode) => !COVERED.includes(mode)),
     help: '/doc/nl3/shooting-background-tips',
+    tip: 'editor.sticker.tip_lx2',
     corners: '0,395;4640,395;0,2635;4640,2635',
   },
   framing: () => FRAMING,

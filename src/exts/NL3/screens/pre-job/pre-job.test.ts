@@ -9,17 +9,26 @@ const FITTED = { active: 31, passive: 41, isLocked: true }
 
 const item = (x: number, y: number) => ({ id: `${x}`, type: 'BITMAP', x, y, width: 10, height: 10 })
 
-const PRINT = { mode: MODE.INK_PRINT as string, params: { processHead: 'PRINTER' } }
+interface Work {
+  readonly mode: string
+  readonly params: object
+  /** Of a second tool in the same run. */
+  readonly others?: object
+}
+const PRINT: Work = { mode: MODE.INK_PRINT, params: { processHead: 'PRINTER' } }
+
+const text = (key: string, values: object = {}) => [key, ...Object.values(values)].join(': ')
 
 /** A page, and a machine that is ready to print it but for what is given. */
-function begin(info: Partial<Nl3Info> = {}, driver: object = {}, { mode, params } = PRINT) {
+function begin(info: Partial<Nl3Info> = {}, driver: object = {}, { mode, params, others } = PRINT) {
   const elements = [{ params, items: [item(0, 0), item(40, 40), item(290, 290)] }]
-  const job = { mode, form: {}, elements, runs: [{ programs: [{ name: 'a', elements }] }] }
+  const beside = others ? [{ name: 'b', elements: [{ params: others, items: [] }] }] : []
+  const job = { mode, form: {}, elements, runs: [{ programs: [{ name: 'a', elements }, ...beside] }] }
   const heads = { ...FITTED, ...info }
   const measureAt = vi.fn(async () => 12.3)
   const machine = {
     info: { ...READY, ...heads },
-    host: { log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() }, text: (key: string) => key, show: vi.fn() },
+    host: { log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() }, text, show: vi.fn() },
     driver: {
       isFree: async () => true,
       hasLostHome: async () => false,
@@ -39,7 +48,7 @@ function begin(info: Partial<Nl3Info> = {}, driver: object = {}, { mode, params 
 test.each<[string, Partial<Nl3Info>, object, string[]]>([
   ['an open lid and no key', { isCovered: false, hasKey: false }, {}, ['use_usb_key', 'first_close_gap']],
   ['an open riser', { hasBaseBoard: false, hasRiser: true }, {}, ['no_heighten_door']],
-  ['another head', { active: 3 }, {}, ['not_valid_head']],
+  ['another head', { active: 3 }, {}, ['not_valid_head: device.nl2.ink_head']],
   ['an unplugged head', {}, { hasInkHead: async () => false }, ['ensure_type_c']],
   ['a machine at work', { isCovered: false }, { isFree: async () => false }, ['device_busy']],
 ])('%s is named, and nothing moves', async (_name, info, driver, reasons) => {
@@ -63,6 +72,15 @@ test('the height is that of the element in the middle, or what the user has type
   expect(onPassed.mock.calls.length).toBe(1)
   await preJob.start(20)
   expect(onPassed).toHaveBeenLastCalledWith({ focalLen: 20 })
+})
+
+test('two wrong heads are named at once', async () => {
+  const work = { mode: MODE.BRUSH_PAINTING, params: { processHead: 'BRUSH' }, others: { processHead: 'PRINTER' } }
+  const { preJob } = begin({ active: 3, passive: 99 }, {}, work)
+  await preJob.start()
+  expect(preJob.problemsOf('head').map(({ text }) => text)).toEqual([
+    'device.nl2.not_valid_head: device.nl2.passive_brush_head + device.nl2.ink_head',
+  ])
 })
 
 test('where tools are combined, the laser has to be the one that the design wants', async () => {
