@@ -66,7 +66,9 @@ export async function followFrame(
 /** What goes on at the machine, or what it waits for. */
 export function frameTip({ info }: Machine): string {
   if (info.isFrameResting) return 'device.process.frame_rests'
-  return info.status === PROCESSING_EVENT.FRAME_READY ? 'device.process.walk_border_button' : 'device.process.walk_border'
+  return info.status === PROCESSING_EVENT.FRAME_READY
+    ? 'device.process.walk_border_button'
+    : 'device.process.walk_border'
 }
 
 const HOLD_TIME = 3000
