@@ -23,7 +23,8 @@ interface WifiState {
   wifiDeviceList: DiscoveredDevice[]
   wifiDevicesLoading: boolean
   connectLoadingVisible: boolean
-  isWifiOpen: boolean
+  /** Missing until the phone has answered. */
+  isWifiOpen?: boolean
   isConnectPermission: boolean
   connectIdentityList: (string | undefined)[]
   currentConnectedDevice: DiscoveredDevice | undefined
@@ -45,7 +46,7 @@ export class WifiViewModel extends BaseViewModel<WifiState, WifiEffect> {
       wifiDeviceList: [],
       wifiDevicesLoading: false,
       connectLoadingVisible: false,
-      isWifiOpen: false,
+      isWifiOpen: undefined,
       isConnectPermission: true,
       connectIdentityList: services.deviceManager.connectIdentityList,
       currentConnectedDevice: undefined,
@@ -85,16 +86,14 @@ export class WifiViewModel extends BaseViewModel<WifiState, WifiEffect> {
   private async findDeviceByWifi(): Promise<void> {
     sensorsTrack('buttonClick', { elementId: 'refresh', pageName: 'connectDevice', type: 'wifi' })
     if (!(await NativeApi.requestNetPermission())) return this.sendEffect({ showGrantNetPermissionDialog: {} })
-    await this.checkIsWifiOpen()
-    if (this._uiState.isWifiOpen)
-      this.updateState({ isConnectPermission: await NativeApi.checkInternetConnectReachable() })
-    const { wifiDevicesLoading, isWifiOpen, isConnectPermission } = this._uiState
-    if (wifiDevicesLoading) return
-    this.updateState({ wifiDeviceList: [] })
-    if (!isWifiOpen || !isConnectPermission) return
-    this.updateState({ wifiDevicesLoading: true })
+    if (this._uiState.wifiDevicesLoading) return
+    this.updateState({ wifiDevicesLoading: true, wifiDeviceList: [] })
     const supported = services.deviceManager.getSurpportExtIds()
     try {
+      await this.checkIsWifiOpen()
+      if (!this._uiState.isWifiOpen) return
+      this.updateState({ isConnectPermission: await NativeApi.checkInternetConnectReachable() })
+      if (!this._uiState.isConnectPermission) return
       await services.deviceManager.wifiList((found) =>
         this.updateState({
           // In its own network a machine is offered by another road.
