@@ -36,6 +36,8 @@ test(
   async () => {
     await road.openEditor()
     await design()
+    // Thicker than usual: what is measured for the photo holds for the tools after it.
+    await press({ action: 'thickness', value: 10 })
     await tap('Process')
     await tapSheet('Process')
     await road.app.page.waitForURL(/#\/process/)

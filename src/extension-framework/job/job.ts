@@ -113,8 +113,8 @@ export interface JobRules<Info extends MachineInfo = MachineInfo> {
   runs?(job: Job): readonly Run[]
   /** What the machine makes of the settings of a frame. */
   framing?(settings: FrameSettings, info: Info): FrameSettings
-  /** What of the machine goes into its programs: a run is made anew when that has changed before it is sent. */
-  basis?(info: Info): unknown
+  /** What goes into its programs besides the design: a run is made anew when that has changed before it is sent. */
+  basis?(info: Info, page: Page): unknown
   /** Makes the program in models that do more than `makeProgram`, before it or after. */
   program?: typeof makeProgram
   /** Makes the frame in models that draw it themselves. */
@@ -285,7 +285,7 @@ export async function makeFrame(machine: Machine, job: Job, settings: FrameSetti
 
 async function makeRun(machine: Machine, job: Job, run: Run, signal: AbortSignal): Promise<Run> {
   const { program: make = makeProgram, basis } = machine.model.job
-  const made = { ...run, programs: [] as Program[], basis: basis?.(machine.info) }
+  const made = { ...run, programs: [] as Program[], basis: basis?.(machine.info, job) }
   for (const program of run.programs) made.programs.push(await make(machine, job, program, signal))
   return made
 }
@@ -307,15 +307,19 @@ export async function makePrograms(
   return { ...job, runs, frame: isFramed ? await trace(machine, job, settings, signal) : undefined }
 }
 
-/** Makes a run anew, with values of its page that were not known before: how high the material lies, say. */
+/**
+ * Makes a run anew, with values of its page that were not known before: how high the material lies, say. The job keeps them
+ * for the runs that follow.
+ */
 export async function remakeRun(machine: Machine, job: Job, index: number, found: Values, signal: AbortSignal) {
-  const run = await makeRun(machine, { ...job, form: { ...job.form, ...found } }, job.runs[index], signal)
-  return { ...job, runs: job.runs.with(index, run) }
+  const informed = { ...job, form: { ...job.form, ...found } }
+  const run = await makeRun(machine, informed, job.runs[index], signal)
+  return { ...informed, runs: job.runs.with(index, run) }
 }
 
-/** The machine has changed since a run was made: its programs would no longer do what they were made for. */
-export const isOutdated = ({ model, info }: Machine, { basis }: Run): boolean =>
-  basis !== undefined && !isEqual(basis, model.job.basis?.(info))
+/** The machine, or what is known of the material, has changed: a run's programs would not do what they were made for. */
+export const isOutdated = ({ model, info }: Machine, page: Page, { basis }: Run): boolean =>
+  basis !== undefined && !isEqual(basis, model.job.basis?.(info, page))
 
 export const programPaths = ({ folder, runs }: Job): string[] =>
   runs.flatMap(({ programs }) =>

@@ -62,9 +62,10 @@ test('a laser that sits askew burns where the design lies once it is calibrated'
 
   // A job may have been made before the machine was there.
   machine.update({ offsets: { laser: [], printer: [], active_cut: [] } })
-  const run = { ...(LASER as Run), basis: machine.info.offsets }
+  const page = { mode: 'LASER_PLANE', form: {} }
+  const run = { ...(LASER as Run), basis: model.job.basis!(machine.info, page) }
   await pass(machine, model.checks.send, { run })
-  expect(isOutdated(machine, run)).toBe(true)
+  expect(isOutdated(machine, page, run)).toBe(true)
 })
 
 test('an ink head is found where it prints', async () => {

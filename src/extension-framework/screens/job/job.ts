@@ -198,7 +198,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
         signal.addEventListener('abort', () => (isCancelled = true), { once: true })
         if (!found) await pass(machine, model.checks.send, { job: prepared, run: prepared.runs[index], signal })
         state.isOnItsWay = true
-        state.isMaking = !isEmptyObject(found ?? {}) || isOutdated(machine, prepared.runs[index])
+        state.isMaking = !isEmptyObject(found ?? {}) || isOutdated(machine, prepared, prepared.runs[index])
         const ready = state.isMaking ? await remakeRun(machine, prepared, index, found ?? {}, signal) : prepared
         state.isMaking = false
         const onProgress = (fraction: number) => (state.sent = Math.min(Math.round(fraction * 10_000) / 100, 100))

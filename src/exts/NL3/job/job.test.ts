@@ -74,16 +74,22 @@ test.each<[type: string, mode: string, heads: Parameters<Nl3Machine['fit']>[0], 
   ['KNIFE_CUTTING', 'KNIFE_COMBINE', { passive: 'knife' }, 'cut #28313b'],
   ['ACTIVE_KNIFE_CUT', 'KNIFE_COMBINE', { active: 'knife' }, 'cut #28313b'],
   ['ACTIVE_DISC_PRESS', 'KNIFE_COMBINE', { active: 'disc' }, 'cut #28313b'],
-])('%s marks its lines right where they were drawn', async (type, mode, heads, medium) => {
+])('%s marks its lines right where they were drawn, on thick material too', async (type, mode, heads, medium) => {
   const { machine, device } = await connect()
   device.fit(heads)
+  device.thickness = 10
   const values = { ...model.elements[type], cutValue: 1100 }
-  await sendDesign(machine, squareDesign(model, { mode, x: 60, y: 40, type, values }))
+  const form = { material: 7, thickness: 10 }
+  const [first, second] = [60, 100].map((x) => squareDesign(model, { mode, form, x, y: 40, type, values }))
+  const page = { ...first, items: [...first.items, ...second.items.map((item) => ({ ...item, id: 'second' }))] }
+  const displays = new Map([...first.displays, ['second', second.displays.get('square')!] as const])
+  await sendDesign(machine, { ...page, displays })
   await until(machine, 'BEFORE_START')
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(device.picture.media).toEqual([medium])
-  expect(compareLines(markedOn(device.picture), [squareOutline(60, 40)])).toEqual({ stray: 0, missing: 0 })
+  const outlines = [squareOutline(60, 40), squareOutline(100, 40)]
+  expect(compareLines(markedOn(device.picture), outlines)).toEqual({ stray: 0, missing: 0 })
   expect(device.complaints).toEqual([])
 })
 

@@ -25,7 +25,7 @@ import { toRedCross, type Offsets } from '../offsets'
 import { inkElement, printProgram } from './ink'
 import { headOf, runsOf } from './tasks'
 import { laserHead, laserTail, programAround } from './templates'
-import { toolElement } from './tools'
+import { heightOver, toolElement } from './tools'
 
 const ORIGIN = { x: 0, y: 0 }
 
@@ -98,7 +98,9 @@ export const JOB: JobRules<Nl3Info> = {
   element(given, params, job, info) {
     const head = headOfJob(job)
     if (isFrame(job) || head === 'LASER') return laserElement(given, params, job, info)
-    return head === 'PRINTER' ? inkElement(given, params, job, info) : toolElement(given, head, info.offsets)
+    return head === 'PRINTER'
+      ? inkElement(given, params, job, info)
+      : toolElement(given, head, info.offsets, heightOver(job.form))
   },
   /** How the machine moves depends on the head that works. */
   program: (machine, job, program, signal) =>
@@ -109,7 +111,7 @@ export const JOB: JobRules<Nl3Info> = {
       signal,
     ),
   runs: runsOf,
-  basis: ({ offsets }) => offsets,
+  basis: ({ offsets }, { form }) => ({ offsets, height: heightOver(form) }),
   timeProfile: 7,
   timeConfig: (mode) =>
     mode === MODE.LASER_CYLINDER

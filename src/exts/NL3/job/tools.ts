@@ -1,7 +1,19 @@
-import type { ElementParams } from '@lathmere/framework'
+import type { ElementParams, Values } from '@lathmere/framework'
 import { HEADS, type HeadName } from '../heads'
 import type { Offsets } from '../offsets'
 import { toolLines } from './templates'
+
+/** Millimetres of the material for which the places below hold. */
+const USUAL_HEIGHT = 3
+
+/**
+ * How much higher than the usual material that of the page lies: as an earlier run has found, else as thick as the
+ * chosen one is. Thinner sheets are pressed like the usual ones.
+ */
+export function heightOver({ measuredHeight, material, thickness }: Values): number {
+  const height = measuredHeight ?? (material ? thickness : undefined) ?? USUAL_HEIGHT
+  return Math.max(height - USUAL_HEIGHT, 0)
+}
 
 /** Where a holder's tools touch the usual material, on the axis that lowers them (mm), and grams for a millimetre more. */
 const HOLDERS = {
@@ -37,7 +49,12 @@ const fillingOf = (width: number, pitch: number): ElementParams => ({
 })
 
 /** All of these are held by springs: how deep they go follows from the pressure. */
-export function toolElement(given: ElementParams, head: HeadName, { contact: found, turn }: Offsets): ElementParams {
+export function toolElement(
+  given: ElementParams,
+  head: HeadName,
+  { contact: found, turn }: Offsets,
+  height: number,
+): ElementParams {
   const { cutValue, brushValue, brushData, pressWidth, lineOffset } = given
   const { isActive } = HEADS[head]
   const { contact, stiffness } = HOLDERS[isActive ? 'active' : 'passive']
@@ -49,8 +66,8 @@ export function toolElement(given: ElementParams, head: HeadName, { contact: fou
     ...trailOf(head, grams),
     ...(width && fillingOf(width, lineOffset)),
     ...(TURNED.includes(head) && { wStart: turn }),
-    cutPressure: ((isActive && found) || contact) + grams / stiffness,
-    empty_Z: head === 'BRUSH' ? LIFTED.pen : LIFTED.others,
+    cutPressure: ((isActive && found) || contact) - height + grams / stiffness,
+    empty_Z: Math.max((head === 'BRUSH' ? LIFTED.pen : LIFTED.others) - height, 0),
     ...toolLines({ lineWidth: width, color: brushData?.brushColor }),
   }
 }

@@ -1,7 +1,8 @@
-import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { PROBE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import { pass, tellMeasured, type About, type Run } from '@lathmere/framework'
 import { MEASURE_CHECKS } from '../../checks'
-import type { Nl3 } from '../../info'
+import { probeOf } from '../../heads'
+import type { Nl3, Nl3Info } from '../../info'
 import { headOf } from '../../job/tasks'
 import type { Tool } from '../../tool-look'
 
@@ -34,6 +35,12 @@ export async function measureForCard(machine: Nl3, { x, y, width, height }: Plac
   })
   return focalLen === undefined ? undefined : { focalLen }
 }
+
+/** What the job learns from the distance between the fitted head and the material: later tools go by its height. */
+export const foundAt = (focalLen: number, info: Nl3Info) => ({
+  focalLen,
+  measuredHeight: (probeOf(info) ?? PROBE.laser).reach - focalLen,
+})
 
 /** Has the machine measure where a tool works, in millimetres. */
 export async function measureFor(machine: Nl3, tool: Tool, about: About): Promise<number> {

@@ -64,14 +64,14 @@ test('the height is that of the element in the middle, or what the user has type
   const { preJob, onPassed, measureAt } = begin()
   await preJob.start()
   expect(measureAt).toHaveBeenCalledWith({ x: 45, y: 45 })
-  expect(onPassed).toHaveBeenLastCalledWith({ focalLen: 12.3 })
+  expect(onPassed).toHaveBeenLastCalledWith({ focalLen: 12.3, measuredHeight: expect.closeTo(14.7) })
   measureAt.mockRejectedValueOnce(new Error('timeout'))
   await preJob.start()
   expect(preJob.stage).toBe('failed')
   expect(preJob.markOf('height')).toBe('failed')
   expect(onPassed.mock.calls.length).toBe(1)
   await preJob.start(20)
-  expect(onPassed).toHaveBeenLastCalledWith({ focalLen: 20 })
+  expect(onPassed).toHaveBeenLastCalledWith({ focalLen: 20, measuredHeight: 7 })
 })
 
 test('two wrong heads are named at once', async () => {

@@ -13,7 +13,7 @@ import { reactive } from 'vue'
 import { CAMERA_CHECKS, CHECKS, free, type Part, type PartCheck } from '../../checks'
 import type { Nl3 } from '../../info'
 import type { Tool } from '../../tool-look'
-import { measureFor, toolToMeasure } from '../measuring/measuring'
+import { foundAt, measureFor, toolToMeasure } from '../measuring/measuring'
 
 /** What is about to be sent. */
 export interface Task {
@@ -119,7 +119,7 @@ export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found
       }
       const isPassed = !state.problems.length && !state.isCutShort
       state.stage = isPassed ? 'passed' : 'failed'
-      if (isPassed) await onPassed(height === undefined ? {} : { focalLen: height })
+      if (isPassed) await onPassed(height === undefined ? {} : foundAt(height, machine.info))
     },
     /** Measures the height for a user who would rather not type it. */
     measure: () => measureFor(machine, taskNow().measured!, taskNow().about),
