@@ -12,7 +12,7 @@ const SETTLED = 12_000
 /** Answers how long the script took. */
 const add = (count: number) =>
   page.evaluate((count) => {
-    const canvas = dCanvasManager.currentCanvas!
+    const canvas = dCanvasManager.pages.canvas!
     const columns = Math.ceil(Math.sqrt(count))
     const shapes = [
       { type: 'RECT', radius: 0 },
@@ -44,7 +44,7 @@ const add = (count: number) =>
 /** Answers how long the script took for a step. */
 const drag = (id: string) =>
   page.evaluate(async (id) => {
-    const canvas = dCanvasManager.currentCanvas!
+    const canvas = dCanvasManager.pages.canvas!
     canvas.selection.set(canvas.elements.find({ ids: [id] }))
     const { x, y, width, height } = canvas.selection.displays[0].getBounds()
     const pointer = (type: string, step: number) => {
@@ -69,7 +69,7 @@ const drag = (id: string) =>
 /** A photo in the middle of the page, from which a circle is being cut. */
 async function beginMask() {
   const base64 = await page.evaluate(() => {
-    dCanvasManager.currentCanvas!.page.remove('all', false)
+    dCanvasManager.pages.canvas!.page.remove('all', false)
     const photo = Object.assign(document.createElement('canvas'), { width: 2000, height: 2000 })
     const context = photo.getContext('2d')!
     const pixels = context.createImageData(2000, 2000)
@@ -80,7 +80,7 @@ async function beginMask() {
   await drawShapes(page, { type: 'BITMAP', id: 'photo', base64, width: 150, height: 150, x: 20, y: 20 })
   await drawShapes(page, { type: 'CIRCLE', id: 'shape', width: 60, height: 60, x: 40, y: 40 })
   await page.evaluate(() => {
-    const canvas = dCanvasManager.currentCanvas!
+    const canvas = dCanvasManager.pages.canvas!
     canvas.modes.updateSubEditMode('BITMAP_MASK', { target: 'photo', shape: 'shape' })
   })
 }
@@ -92,11 +92,11 @@ try {
   await page.getByRole('button', { name: 'TK2', exact: true }).first().tap()
   await page.waitForURL(/#\/editor/)
   await add(20)
-  await page.evaluate(() => dCanvasManager.currentCanvas!.selection.selectAll())
+  await page.evaluate(() => dCanvasManager.pages.canvas!.selection.selectAll())
   await page.waitForTimeout(SETTLED)
   await measure('pictures drawn by an untouched editor in 5 s', '', 0, () =>
     page.evaluate(async () => {
-      const { postrender } = dCanvasManager.currentCanvas!.app.renderer.runners
+      const { postrender } = dCanvasManager.pages.canvas!.app.renderer.runners
       let count = 0
       const counter = { postrender: () => count++ }
       postrender.add(counter)
@@ -115,7 +115,7 @@ try {
   await measure('a step of dragging one of 5,000 in the editor', 'ms', 12, () => drag('n2500'))
   await measure('longest pause in the 10 s after a change among 5,000', 'ms', 100, () =>
     page.evaluate(async () => {
-      const canvas = dCanvasManager.currentCanvas!
+      const canvas = dCanvasManager.pages.canvas!
       canvas.selection.setIds(['n2500'])
       await new Promise((done) => setTimeout(done, 1000))
       canvas.transformer.translateGroup({ x: 1, y: 0 })

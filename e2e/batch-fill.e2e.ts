@@ -13,10 +13,10 @@ const [FIRST] = TAGS
 /** The head takes its time. */
 const PATIENCE = { timeout: 100_000 }
 const count = () =>
-  expect.poll(() => road.app.page.evaluate(() => dCanvasManager.currentCanvas!.elements.find().length), PATIENCE)
+  expect.poll(() => road.app.page.evaluate(() => dCanvasManager.pages.canvas!.elements.find().length), PATIENCE)
 
 async function openFill() {
-  await road.app.page.evaluate(() => dCanvasManager.selectSpecDisplays(['shape']))
+  await road.app.page.evaluate(() => dCanvasManager.pages.canvas?.selection.setIds(['shape']))
   await tap('Batch fill')
 }
 

@@ -94,7 +94,7 @@ test(
     await tap('Done')
     await isMeasured()
     await shot('photo')
-    expect(await page.evaluate(() => !!dCanvasManager.currentCanvas!.viewport.bgLayer.sprite)).toBe(true)
+    expect(await page.evaluate(() => !!dCanvasManager.pages.canvas!.viewport.bgLayer.sprite)).toBe(true)
     await takePhoto()
     await isMeasured()
     await machine('complaints').toEqual([])

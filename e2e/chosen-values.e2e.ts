@@ -9,8 +9,8 @@ const LINE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 60 20" width=
 /** Runs in the page. */
 const insert = async (svg: string) => {
   const file = new File([svg], 'line.svg', { type: 'image/svg+xml' })
-  const [{ id }] = await dCanvasManager.insertElement({ type: 'file', file })
-  dCanvasManager.selectSpecDisplays([id])
+  const [{ id }] = await dCanvasManager.insert.element({ type: 'file', file })
+  dCanvasManager.pages.canvas?.selection.setIds([id])
 }
 
 describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {

@@ -89,7 +89,7 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
   await page.waitForURL(/#\/editor/)
   const isOpen = 'DE.projectStore.currentTempLmr?.name === "Round coaster" && !DE.projectStore.isLoadingProject()'
   await page.waitForFunction(isOpen)
-  expect(await page.evaluate(() => dCanvasManager.currentCanvas!.page.toJSON('all').length)).toBe(1)
+  expect(await page.evaluate(() => dCanvasManager.pages.canvas!.page.toJSON('all').length)).toBe(1)
   await page.evaluate(() => DE.projectStore.SaveCurrentLmrThenDeleteAll())
 
   await page.goto(app.url)
@@ -114,7 +114,7 @@ test('a recommended project is liked and opened', async () => {
   await page.waitForFunction(
     () => DE.projectStore.currentTempLmr?.name === 'Fox key tag' && !DE.projectStore.isLoadingProject(),
   )
-  expect(await page.evaluate(() => dCanvasManager.currentCanvas!.page.toJSON('all').length)).toBeGreaterThan(3)
+  expect(await page.evaluate(() => dCanvasManager.pages.canvas!.page.toJSON('all').length)).toBeGreaterThan(3)
   await page.evaluate(() => DE.projectStore.SaveCurrentLmrThenDeleteAll())
   expect(errors).toEqual([])
 })

@@ -119,7 +119,7 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   await keep.tap()
   await page.locator('.drawing-board').waitFor({ state: 'detached' })
   await expect.poll(filed).toEqual([])
-  const elements = await page.evaluate(() => dCanvasManager.exportCanvasJSON(false))
+  const elements = await page.evaluate(() => dCanvasManager.pages.records())
   const size = { width: 173 * MM_PER_PIXEL, height: 166 * MM_PER_PIXEL }
   expect(elements).toMatchObject([
     { type: 'PATH', width: expect.closeTo(size.width, 0), height: expect.closeTo(size.height, 0) },

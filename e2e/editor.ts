@@ -16,7 +16,7 @@ export const drawShapes = (page: Page, ...shapes: Shape[]) =>
 /** Millimetres of the open page. */
 export async function tapOnPage(page: Page, ...place: [x: number, y: number]) {
   const canvas = await placeOf(page.locator('canvas').first())
-  const at = await page.evaluate((place) => dCanvasManager.currentCanvas!.viewport.toScreen(...place), place)
+  const at = await page.evaluate((place) => dCanvasManager.pages.canvas!.viewport.toScreen(...place), place)
   await page.touchscreen.tap(at.x + canvas.x, at.y + canvas.y)
 }
 
@@ -24,11 +24,11 @@ export async function tapOnPage(page: Page, ...place: [x: number, y: number]) {
 export const setParameters = (page: Page, id: string, values: object) =>
   page.evaluate(
     async ([id, values]) => {
-      dCanvasManager.selectSpecDisplays([id])
+      dCanvasManager.pages.canvas?.selection.setIds([id])
       while (DE.deviceManager.dataSource!.elements[0]?.id !== id) await new Promise((go) => setTimeout(go, 20))
       const { editor } = DE.deviceManager.machine!.host
       for (const [name, value] of Object.entries(values)) editor.changeElements(name, value)
-      dCanvasManager.currentCanvas!.selection.clear()
+      dCanvasManager.pages.canvas!.selection.clear()
     },
     [id, values] as const,
   )

@@ -42,8 +42,8 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
 
   const typesShown = () =>
     app.page.evaluate(() =>
-      dCanvasManager
-        .exportCanvasJSON(false)
+      dCanvasManager.pages
+        .records()
         .map(({ type }) => type)
         .sort(),
     )
@@ -52,7 +52,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
 
   const selection = () =>
     app.page.evaluate(() => {
-      const { transformer, viewport, selection } = dCanvasManager.currentCanvas!
+      const { transformer, viewport, selection } = dCanvasManager.pages.canvas!
       const { x, y, width, height } = transformer.worldGroupBounds.getRectangle()
       return { ...viewport.toScreen(x + width / 2, y + height / 2), count: selection.displays.length }
     })
@@ -70,7 +70,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await mouse.move(x + right / 2, y + down / 2, { steps: 4 })
     await mouse.move(x + right, y + down, { steps: 4 })
     await mouse.up()
-    await app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.clear())
+    await app.page.evaluate(() => dCanvasManager.pages.canvas!.selection.clear())
   }
 
   async function insertFile(name: string) {

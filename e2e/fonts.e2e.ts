@@ -45,7 +45,7 @@ test('a drawing whose font is missing comes with another one, and a notice says 
   await (await chooser).setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) })
   await page.getByText('Typeface not supported').waitFor()
   await tap('Confirm')
-  const font = () => page.evaluate(() => dCanvasManager.selectJSON[0]?.style?.fontFamily)
+  const font = () => page.evaluate(() => dCanvasManager.selection.records[0]?.style?.fontFamily)
   await expect.poll(font).toBe('Lato')
   expect(app.errors).toEqual([])
 })

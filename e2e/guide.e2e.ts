@@ -23,7 +23,7 @@ test('a newcomer is led through the editor once', async () => {
   await guide.waitFor({ state: 'detached' })
   await page.getByText('Framing settings').waitFor({ state: 'hidden' })
   await tap('Text')
-  await expect.poll(() => page.evaluate(() => dCanvasManager.currentCanvas!.selection.displays.length)).toBe(1)
+  await expect.poll(() => page.evaluate(() => dCanvasManager.pages.canvas!.selection.displays.length)).toBe(1)
 
   await page.reload()
   await page.getByRole('button', { name: 'New project' }).first().waitFor()

@@ -95,7 +95,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
       })
     await context.addInitScript(() => {
       globalThis.putOnPage = (data, options) =>
-        dCanvasManager.requireCanvas().emit('MESSAGE_TO_MAIN', {
+        dCanvasManager.pages.requireCanvas().emit('MESSAGE_TO_MAIN', {
           eventName: 'IMPORT_DISPLAY_JSON',
           data: { data, options },
         })

@@ -20,8 +20,8 @@ const draw = (...widths: number[]) =>
 
 const shownWidths = () =>
   app.page.evaluate(() =>
-    dCanvasManager
-      .exportCanvasJSON(false)
+    dCanvasManager.pages
+      .records()
       .map(({ width }) => Math.round(width!))
       .sort((a, b) => a - b),
   )

@@ -14,7 +14,7 @@ async function brightSpan(at: number, isDown: boolean): Promise<number[]> {
   const box = await placeOf(page.locator('canvas').first())
   const places = await page.evaluate(
     ([at, isDown]) => {
-      const { viewport } = dCanvasManager.currentCanvas!
+      const { viewport } = dCanvasManager.pages.canvas!
       return Array.from({ length: 120 }, (_, i) => {
         const { x, y } = isDown ? viewport.toScreen(at, 140 + i) : viewport.toScreen(80 + i, at)
         return [x, y]

@@ -22,8 +22,7 @@ async function begin(page: Page): Promise<void> {
 }
 
 const RECT = { type: 'RECT', x: 10, y: 10, width: 20, height: 5 } as const
-const widths = () =>
-  app.page.evaluate(() => dCanvasManager.exportCanvasJSON(false).map(({ width }) => Math.round(width!)))
+const widths = () => app.page.evaluate(() => dCanvasManager.pages.records().map(({ width }) => Math.round(width!)))
 
 test('a project that another browser has discarded is stored anew', async () => {
   await drawShapes(app.page, { ...RECT, id: 'a' })
@@ -53,7 +52,7 @@ test('points, a pen line and parts are kept while they are edited', async () => 
     await tap('Continue editing')
     await page.waitForFunction(() => globalThis.DE?.projectStore.haveOpenProject())
     return page.evaluate(() =>
-      dCanvasManager.exportCanvasJSON(false).map(({ x, y, width, height }) => [x, y, width!, height!].map(Math.round)),
+      dCanvasManager.pages.records().map(({ x, y, width, height }) => [x, y, width!, height!].map(Math.round)),
     )
   }
   await page.evaluate(async () => {
@@ -71,7 +70,7 @@ test('points, a pen line and parts are kept while they are edited', async () => 
   // Nobody has said "Done".
   expect(await reload()).toEqual([[40, 60, 200, 120]])
 
-  await page.evaluate(() => dCanvasManager.currentCanvas!.selection.selectAll())
+  await page.evaluate(() => dCanvasManager.pages.canvas!.selection.selectAll())
   await tap('Edit parts')
   await tapOnPage(page, 140, 60)
   await tap('Delete')

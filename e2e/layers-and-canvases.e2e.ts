@@ -19,7 +19,7 @@ const tap = (name: string | RegExp) => button(name).tap()
 const namesIn = (panel: string) => app.page.locator(`.${panel}`).allInnerTexts()
 
 async function insertShape(index: number) {
-  const count = () => app.page.evaluate(() => dCanvasManager.exportCanvasJSON(false).length)
+  const count = () => app.page.evaluate(() => dCanvasManager.pages.records().length)
   const before = await count()
   await tap('Shapes')
   await app.page.locator('.shapes-popup__panel button').nth(index).tap()
@@ -60,7 +60,7 @@ async function reload() {
 test('canvases are added, drawn on, named, sorted and deleted', { timeout: 120_000 }, async () => {
   const { page } = app
   const card = (name: string) => page.locator('.canvas-card', { hasText: name })
-  const types = () => app.page.evaluate(() => dCanvasManager.exportCanvasJSON(false).map(({ type }) => type))
+  const types = () => app.page.evaluate(() => dCanvasManager.pages.records().map(({ type }) => type))
   const canUndo = () => button('Undo').isEnabled()
 
   await insertShape(0)
@@ -115,8 +115,8 @@ test('elements move to layers, which are sorted, named, hidden and deleted', { t
   const names = () => namesIn('layer-row__name')
   const colors = () =>
     app.page.evaluate(() =>
-      dCanvasManager
-        .exportCanvasJSON(false)
+      dCanvasManager.pages
+        .records()
         .map(({ layerTag }) => layerTag)
         .sort(),
     )
@@ -138,7 +138,7 @@ test('elements move to layers, which are sorted, named, hidden and deleted', { t
   expect(await names()).toEqual(['Red', 'Black'])
   await drag(page.locator('.layer-row', { hasText: 'Red' }), page.locator('.layer-row', { hasText: 'Black' }))
   await expect.poll(names).toEqual(['Black', 'Red'])
-  expect(await app.page.evaluate(() => dCanvasManager.getLayerOrder())).toEqual(['#fe0002', '#000000'])
+  expect(await app.page.evaluate(() => dCanvasManager.layers.order())).toEqual(['#fe0002', '#000000'])
 
   expect((await burnt()).sort()).toEqual(['#000000', '#fe0002'])
   await page.getByRole('switch', { name: /Black/ }).tap()
@@ -156,7 +156,9 @@ test('elements move to layers, which are sorted, named, hidden and deleted', { t
   await expect.poll(names).toEqual(['Black', 'Cut'])
   expect(await page.getByRole('switch', { name: /Black/ }).getAttribute('aria-checked')).toBe('false')
   await tap('Cut')
-  expect(await app.page.evaluate(() => dCanvasManager.selectJSON.map(({ layerTag }) => layerTag))).toEqual(['#fe0002'])
+  expect(await app.page.evaluate(() => dCanvasManager.selection.records.map(({ layerTag }) => layerTag))).toEqual([
+    '#fe0002',
+  ])
   await tap('Edit')
   await tap('Delete: Black')
   await tap('Confirm')

@@ -36,7 +36,7 @@ const marks = () =>
 async function drag(...places: [from: number[], to: number[]]) {
   const { page } = road.app
   const [from, to] = await page.evaluate((points) => {
-    const { viewport, app } = dCanvasManager.currentCanvas!
+    const { viewport, app } = dCanvasManager.pages.canvas!
     const { x: left, y: top } = app.canvas.getBoundingClientRect()
     return points.map(([x, y]) => viewport.toGlobal({ x, y })).map(({ x, y }) => ({ x: x + left, y: y + top }))
   }, places)
@@ -88,7 +88,7 @@ test('shapes that are marked with the machine lie on the canvas', { timeout: 180
   await drag([212, 347], [172, 347])
   const [, corner] = (await marks())[0].points
   expect(corner).toEqual({ x: expect.closeTo(160, 0), y: expect.closeTo(130, 0) })
-  expect(await page.evaluate(() => dCanvasManager.currentCanvas!.elements.find()[0].x)).toBeCloseTo(corner.x, 3)
+  expect(await page.evaluate(() => dCanvasManager.pages.canvas!.elements.find()[0].x)).toBeCloseTo(corner.x, 3)
   await shot('snapped')
 
   await tap('Mark area')

@@ -107,7 +107,7 @@ async function makeMark(name: string) {
 
 /** How bright the photo under the design is at a place in millimetres. */
 const readPhoto = ([x, y]: number[]) => {
-  const { sprite } = dCanvasManager.currentCanvas!.viewport.bgLayer
+  const { sprite } = dCanvasManager.pages.canvas!.viewport.bgLayer
   const picture = sprite!.texture.source.resource
   const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
   context.drawImage(picture, 0, 0)

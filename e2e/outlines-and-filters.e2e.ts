@@ -10,7 +10,7 @@ afterEach(() => app?.close())
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first()
 const tap = (name: string | RegExp) => button(name).tap()
 const back = () => app.page.locator('.editor-panel__title button').tap()
-const steps = () => app.page.evaluate(() => dCanvasManager.currentCanvas!.history.stack.undoStack.length)
+const steps = () => app.page.evaluate(() => dCanvasManager.pages.canvas!.history.stack.undoStack.length)
 
 async function openEditor(screen: 'phone' | 'pad') {
   app = await startApp({ screen })
@@ -27,7 +27,7 @@ async function insertPicture(drawing: string) {
   const chooser = app.page.waitForEvent('filechooser')
   await tap(/^File/)
   await (await chooser).setFiles({ name: 'picture.png', mimeType: 'image/png', buffer })
-  await expect.poll(() => app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.displays.length)).toBe(1)
+  await expect.poll(() => app.page.evaluate(() => dCanvasManager.pages.canvas!.selection.displays.length)).toBe(1)
 }
 
 /** Pulls a slider's thumb aside, and looks at something before the finger leaves it. */
@@ -72,7 +72,7 @@ test('a photo is adjusted and filtered as it is looked at, burnt as it is shown,
   await tap('Adjust')
   const before = await steps()
   const grey = () =>
-    app.page.evaluate(() => (dCanvasManager.currentCanvas!.selection.displays[0] as PictureDisplay).grayValue)
+    app.page.evaluate(() => (dCanvasManager.pages.canvas!.selection.displays[0] as PictureDisplay).grayValue)
   await pull(1, 60, async () => {
     await expect.poll(async () => (await grey())[0]).toBeGreaterThan(30)
     expect(await steps()).toBe(before)
@@ -94,7 +94,7 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
   /** How far the previewed line lies outside of the selection on its four sides. */
   const distances = () =>
     app.page.evaluate(() => {
-      const { viewport, transformer } = dCanvasManager.currentCanvas!
+      const { viewport, transformer } = dCanvasManager.pages.canvas!
       const [line] = viewport.tempLayer.children
       if (!line) return []
       const inner = transformer.worldGroupBounds.getRectangle()
@@ -104,7 +104,7 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
       return [left, top, outer.width - inner.width - left, outer.height - inner.height - top]
     })
   const around = (distance: number) => Array(4).fill(expect.closeTo(distance, 0.5))
-  const types = () => app.page.evaluate(() => dCanvasManager.currentCanvas!.page.toJSON('all').map(({ type }) => type))
+  const types = () => app.page.evaluate(() => dCanvasManager.pages.canvas!.page.toJSON('all').map(({ type }) => type))
 
   // Its corners are transparent.
   await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300">
@@ -112,7 +112,7 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
   await tap('Outline')
   await expect.poll(distances).toEqual(around(2))
   const corners = await app.page.evaluate(() => {
-    const [line] = dCanvasManager.currentCanvas!.viewport.tempLayer.children
+    const [line] = dCanvasManager.pages.canvas!.viewport.tempLayer.children
     return line.toPathData().getContours()[0].length / 2
   })
   expect(corners).toBeGreaterThan(20)
@@ -120,16 +120,16 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
   await expect.poll(distances).toEqual([])
   expect(await types()).toEqual(['BITMAP'])
 
-  await app.page.evaluate(() => dCanvasManager.currentCanvas!.page.remove('all'))
+  await app.page.evaluate(() => dCanvasManager.pages.canvas!.page.remove('all'))
   await tap('Shapes')
   await app.page.locator('.shapes-popup__panel button').nth(6).tap()
-  await expect.poll(() => app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.displays.length)).toBe(1)
+  await expect.poll(() => app.page.evaluate(() => dCanvasManager.pages.canvas!.selection.displays.length)).toBe(1)
   await tap('Close')
   await tap('Outline')
   await expect.poll(distances).toEqual(around(2))
   const before = await steps()
   await app.page.evaluate(() => {
-    const { transformer, viewport } = dCanvasManager.currentCanvas!
+    const { transformer, viewport } = dCanvasManager.pages.canvas!
     transformer.translateGroup({ x: 30 * viewport.scaled, y: 20 * viewport.scaled })
     transformer.commitGroup()
   })
@@ -138,9 +138,9 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
   await expect.poll(steps).toBe(before + 2)
   expect(await types()).toHaveLength(2)
   expect(
-    await app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.displays.map(({ type }) => type)),
+    await app.page.evaluate(() => dCanvasManager.pages.canvas!.selection.displays.map(({ type }) => type)),
   ).toEqual(['PATH'])
-  expect(await app.page.evaluate(() => dCanvasManager.extractContours())).toMatch(/^M[^M]+$/)
+  expect(await app.page.evaluate(() => dCanvasManager.shapes.outline())).toMatch(/^M[^M]+$/)
   const job = await app.page.evaluate(async () => (await dCanvasManager.getCanvasData()).map(({ path }) => typeof path))
   expect(job).toEqual(['string', 'string'])
   await tap('Undo')
@@ -154,7 +154,7 @@ test('a picture is traced into paths that lie where they were, and taken back', 
     <circle cx="120" cy="150" r="80" fill="#000"/><rect x="240" y="90" width="120" height="120" fill="#fc6"/></svg>`)
   const before = await steps()
   const picture = await app.page.evaluate(() => {
-    const { x, y, width } = dCanvasManager.currentCanvas!.transformer.worldGroupBounds.getRectangle()
+    const { x, y, width } = dCanvasManager.pages.canvas!.transformer.worldGroupBounds.getRectangle()
     return [x, y, width]
   })
   await tap('Trace image')
@@ -162,17 +162,20 @@ test('a picture is traced into paths that lie where they were, and taken back', 
   await tap('Confirm')
   await expect.poll(steps).toBe(before + 1)
   const [left, top, width, height] = await app.page.evaluate(() => {
-    const { x, y, width, height } = dCanvasManager.currentCanvas!.transformer.worldGroupBounds.getRectangle()
+    const { x, y, width, height } = dCanvasManager.pages.canvas!.transformer.worldGroupBounds.getRectangle()
     return [x, y, width, height]
   })
   const unit = picture[2] / 400
   const expected = [picture[0] + 40 * unit, picture[1] + 70 * unit, 320 * unit, 160 * unit]
   expect([left, top, width, height]).toEqual(expected.map((value) => expect.closeTo(value, 0)))
   // What is light is not burnt all over.
-  expect(await app.page.evaluate(() => dCanvasManager.selectJSON.map(({ isFill }) => isFill))).toEqual([true, false])
+  expect(await app.page.evaluate(() => dCanvasManager.selection.records.map(({ isFill }) => isFill))).toEqual([
+    true,
+    false,
+  ])
   await tap('Undo')
   expect(
-    await app.page.evaluate(() => dCanvasManager.currentCanvas!.page.toJSON('all').map(({ type }) => type)),
+    await app.page.evaluate(() => dCanvasManager.pages.canvas!.page.toJSON('all').map(({ type }) => type)),
   ).toEqual(['BITMAP'])
   expect(app.errors).toEqual([])
 })
@@ -184,7 +187,7 @@ test('a turned picture loses its background and a side, and comes back', async (
   await app.page.evaluate(() => dCanvasManager.shownPages.updateSelected({ angle: 90 }))
   const box = () =>
     app.page.evaluate(() => {
-      const { x, y, width, height } = dCanvasManager.currentCanvas!.transformer.worldGroupBounds.getRectangle()
+      const { x, y, width, height } = dCanvasManager.pages.canvas!.transformer.worldGroupBounds.getRectangle()
       return [x, y, width, height]
     })
   const [left, top, width] = await box()
@@ -212,7 +215,7 @@ test('a turned picture loses its background and a side, and comes back', async (
   expect(await box()).toEqual([left, top, 50 * unit, 100 * unit].map((value) => expect.closeTo(value, 0)))
   await app.page.locator('.image-editor').waitFor({ state: 'detached' })
   await tap('Undo')
-  await app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.selectAll())
+  await app.page.evaluate(() => dCanvasManager.pages.canvas!.selection.selectAll())
   expect(await box()).toEqual([left, top, width, 400 * unit].map((value) => expect.closeTo(value, 0)))
   expect(app.errors).toEqual([])
 })

@@ -7,10 +7,10 @@ const SQUARE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 30 30" widt
 /** Runs in the page, as do the functions below. */
 const insert = async (svg: string) => {
   const file = new File([svg], 'square.svg', { type: 'image/svg+xml' })
-  const [{ id }] = await dCanvasManager.insertElement({ type: 'file', file })
+  const [{ id }] = await dCanvasManager.insert.element({ type: 'file', file })
   return id as string
 }
-const select = (ids: string[]) => dCanvasManager.selectSpecDisplays(ids)
+const select = (ids: string[]) => dCanvasManager.pages.canvas?.selection.setIds(ids)
 /** What the machine is going to do with each element. */
 const jobValues = async () => {
   const { fileHelper } = DeApi
@@ -44,7 +44,7 @@ test.each(['phone', 'pad'] as const)(
       await tap('New project')
       await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
       await page.waitForURL(/#\/editor/)
-      await page.waitForFunction(() => dCanvasManager.currentCanvas)
+      await page.waitForFunction(() => dCanvasManager.pages.canvas)
 
       // Nobody burns by accident what has not been set up: the question leads to the parameters.
       const first = await page.evaluate(insert, SQUARE)

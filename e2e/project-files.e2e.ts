@@ -65,12 +65,12 @@ test('a project is the same after a restart, from the list of projects and from 
   await drawShapes(app.page, { ...SQUARE, id: 'words', type: 'TEXT', y: 70, text: 'Hello "<<<%base64%>>>"', style })
   await app.page.evaluate(async () => {
     const { editor, form } = DE.deviceManager.machine!.host
-    dCanvasManager.selectSpecDisplays(['a'])
+    dCanvasManager.pages.canvas?.selection.setIds(['a'])
     editor.changeElements('power', 33)
     const material = form.materials.find(({ id }) => id > 0)
     if (material) editor.changePage('material', material)
-    const page = dCanvasManager.addCanvas()
-    dCanvasManager.addCanvasId(page)
+    const page = dCanvasManager.pages.add()
+    dCanvasManager.histories.addPage(page)
     await dCanvasManager.changeSingleCanvas(page)
   })
   await drawShapes(app.page, { ...SQUARE, id: 'c' })
@@ -101,9 +101,9 @@ test('a project is the same after a restart, from the list of projects and from 
   for (const [name, content] of Object.entries(damaged)) {
     const file = join(dataFolder, `${name}.lmr`)
     await writeFile(file, content)
-    const history = await app.page.evaluateHandle(() => dCanvasManager.currentCanvas!.history.stack)
+    const history = await app.page.evaluateHandle(() => dCanvasManager.pages.canvas!.history.stack)
     expect(await openFile(app.page, file)).toContain('open file error')
-    expect(await history.evaluate((stack) => stack === dCanvasManager.currentCanvas!.history.stack)).toBe(true)
+    expect(await history.evaluate((stack) => stack === dCanvasManager.pages.canvas!.history.stack)).toBe(true)
     expect(await app.page.evaluate(() => DE.projectStore.allTempLmr.length)).toBe(2)
     expect(await contentOf(app.page)).toEqual(before)
   }
@@ -111,7 +111,7 @@ test('a project is the same after a restart, from the list of projects and from 
     const { showProject } = dCanvasManager
     dCanvasManager.showProject = () => {
       dCanvasManager.showProject = showProject
-      dCanvasManager.clearAllElement()
+      dCanvasManager.pages.canvas?.page.remove('all', false)
       throw new Error('half-way')
     }
   })
@@ -135,10 +135,10 @@ test('a project is the same after a restart, from the list of projects and from 
   await writeFile(join(dataFolder, 'blunt.lmr'), JSON.stringify(blunt))
   expect(await openFile(app.page, join(dataFolder, 'blunt.lmr'))).toBe('')
   const sharpness = await app.page.evaluate(async () => {
-    const [first, second] = dCanvasManager.allCurrentIds()
-    dCanvasManager.renamePage(first, 'New name')
+    const [first, second] = dCanvasManager.pages.ids()
+    dCanvasManager.pages.rename(first, 'New name')
     for (const id of [second, first]) await dCanvasManager.changeSingleCanvas(id)
-    return dCanvasManager.exportCanvasJSON(false)[0].sharpness
+    return dCanvasManager.pages.records()[0].sharpness
   })
   expect(sharpness).toBe(60)
   expect(app.errors).toEqual([])
@@ -169,7 +169,7 @@ function walkHastily(walk: Walk) {
     const project = projects.getCurrentTempLmrFileId()
     if (!project || projects.isLoadingProject()) return
     const width = ++walk.last
-    walk.drawn[width] = { project, page: canvas.currentId }
+    walk.drawn[width] = { project, page: canvas.pages.currentId }
     const rectangle = { type: 'RECT', id: 'r' + width, x: 5, y: 5, width, height: 5 }
     const upright = { scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
     putOnPage([{ ...rectangle, ...upright } as DisplayJSON])
@@ -179,8 +179,8 @@ function walkHastily(walk: Walk) {
     if (await projects.saveCurrentTempLmr()) walk.confirmed = Math.max(walk.confirmed, last)
   }
   async function turn() {
-    if (canvas.canvasDataList.length < 2) canvas.addCanvasId(canvas.addCanvas())
-    await canvas.changeSingleCanvas(canvas.canvasDataList[random(canvas.canvasDataList.length)].id)
+    if (canvas.pages.list.length < 2) canvas.histories.addPage(canvas.pages.add())
+    await canvas.changeSingleCanvas(canvas.pages.list[random(canvas.pages.list.length)].id)
   }
   async function remove() {
     const id = anyProject()

@@ -27,15 +27,14 @@ const draw = (...widths: number[]) =>
   drawShapes(app.page, ...widths.map((width, i) => ({ id: `${Math.random()}-${i}`, x: 10, y: 10, width, height: 5 })))
 
 /** In the order in which jobs take them. */
-const shownWidths = () =>
-  app.page.evaluate(() => dCanvasManager.exportCanvasJSON(false).map(({ width }) => Math.round(width!)))
+const shownWidths = () => app.page.evaluate(() => dCanvasManager.pages.records().map(({ width }) => Math.round(width!)))
 
 test('pages, elements and processing data come back after a restart', async () => {
   await app.page.evaluate(() => DE.projectStore.createNewTempLmr())
   await draw(20, 30)
   await app.page.evaluate(async () => {
-    const id = dCanvasManager.addCanvas()
-    dCanvasManager.addCanvasId(id)
+    const id = dCanvasManager.pages.add()
+    dCanvasManager.histories.addPage(id)
     await dCanvasManager.changeSingleCanvas(id)
   })
   expect(await shownWidths()).toEqual([])
@@ -53,7 +52,7 @@ test('pages, elements and processing data come back after a restart', async () =
   expect(
     JSON.parse(await app.page.evaluate(async () => JSON.stringify((await dCanvasManager.toJson()).canvas))),
   ).toEqual(JSON.parse(before))
-  await app.page.evaluate(() => dCanvasManager.changeSingleCanvas(dCanvasManager.canvasDataList[0].id))
+  await app.page.evaluate(() => dCanvasManager.changeSingleCanvas(dCanvasManager.pages.list[0].id))
   expect(await shownWidths()).toEqual([20, 30])
   expect(app.errors).toEqual([])
 })
@@ -83,7 +82,7 @@ test('whatever comes at once, no project takes over the content of another', asy
     const faults = []
     for (const [id, width] of ids) {
       await DE.projectStore.switchTempLmr(id)
-      const found = dCanvasManager.exportCanvasJSON(false).map((display) => Math.round(display.width!))
+      const found = dCanvasManager.pages.records().map((display) => Math.round(display.width!))
       if (found.join() !== String(width)) faults.push([width, found])
     }
     return faults

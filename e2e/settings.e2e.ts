@@ -65,7 +65,7 @@ test('language, unit and fill are kept after a reload and hold in the editor', a
   await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr)
   await drawShapes(page, { id: 'filled', x: 10, y: 10, width: 50.8, height: 25.4, isFill: true })
   const isFillShown = () =>
-    page.evaluate(() => (dCanvasManager.currentCanvas!.elements.find()[0] as GraphicsDisplay).enableFill)
+    page.evaluate(() => (dCanvasManager.pages.canvas!.elements.find()[0] as GraphicsDisplay).enableFill)
   expect(await isFillShown()).toBe(false)
   await page.getByText('2 × 1 in').waitFor()
   await tap('Back')

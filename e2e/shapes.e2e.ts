@@ -21,7 +21,7 @@ test('shapes of the library are looked at, and put on the canvas one beside the 
   await page.evaluate(() => void Object.assign(DE.deviceManager.machine!.model.forms, { RELIEF_PROCESS: {} }))
 
   async function elements(count: number) {
-    const all = () => page.evaluate(() => dCanvasManager.exportCanvasJSON(false))
+    const all = () => page.evaluate(() => dCanvasManager.pages.records())
     await expect.poll(all).toHaveLength(count)
     return all()
   }
@@ -63,7 +63,7 @@ test('shapes of the library are looked at, and put on the canvas one beside the 
 
 test('a place that is typed takes the place of the old one, with its sign', async () => {
   const { page } = app
-  await page.evaluate('dCanvasManager.selectSpecDisplays([dCanvasManager.exportCanvasJSON(false)[0].id])')
+  await page.evaluate(() => dCanvasManager.pages.canvas!.selection.setIds([dCanvasManager.pages.records()[0].id]))
   await page.getByRole('button', { name: 'Position', exact: true }).tap()
   await page.getByRole('button', { name: /^X / }).tap()
   const sheet = page.getByRole('dialog')
@@ -78,6 +78,10 @@ test('a place that is typed takes the place of the old one, with its sign', asyn
   await page.touchscreen.tap(middle.x + 30, middle.y)
   await type('5')
   await sheet.getByRole('button', { name: 'Confirm' }).tap()
-  const place = () => page.evaluate('(({ x, y }) => [x, y].map(Math.round))(dCanvasManager.exportCanvasJSON(false)[0])')
+  const place = () =>
+    page.evaluate(() => {
+      const [{ x, y }] = dCanvasManager.pages.records()
+      return [x, y].map(Math.round)
+    })
   await expect.poll(place).toEqual([-15, 405])
 })

@@ -23,7 +23,7 @@ const tap = (name: string) => button(name).tap()
 const placeAt = ([x, y]: [number, number]) =>
   app.page.evaluate(
     (point) => {
-      const { view, viewport } = dCanvasManager.currentCanvas!
+      const { view, viewport } = dCanvasManager.pages.canvas!
       const { left, top } = view.getBoundingClientRect()
       const at = viewport.toGlobal(point)
       return { x: left + at.x, y: top + at.y }
@@ -52,17 +52,17 @@ const touch = async (...at: [number, number]) => {
 /** It lies alone on the page, and is not selected. */
 async function drawAlone(shape: Parameters<typeof drawShapes>[1]) {
   await app.page.evaluate(() => {
-    const { elements, page } = dCanvasManager.currentCanvas!
+    const { elements, page } = dCanvasManager.pages.canvas!
     if (elements.find().length) page.remove('all')
   })
   await drawShapes(app.page, { x: 100, y: 100, ...shape })
-  await app.page.evaluate(() => dCanvasManager.currentCanvas!.selection.clear())
+  await app.page.evaluate(() => dCanvasManager.pages.canvas!.selection.clear())
 }
 
 /** Type and box of each element as it is burnt, to 5 mm: fingers are no tools of precision. */
 const elements = () =>
   app.page.evaluate(() => {
-    const { viewport, elements } = dCanvasManager.currentCanvas!
+    const { viewport, elements } = dCanvasManager.pages.canvas!
     return elements.find().map((element) => {
       const { x, y, width, height } = viewport.getGroupBounds([element], true)
       return [element.type, ...[x, y, width, height].map((size) => 5 * Math.round(size / 5))].join(' ')

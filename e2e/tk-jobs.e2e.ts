@@ -14,7 +14,7 @@ beforeAll(async () => {
   await page.waitForFunction(() => globalThis.DE?.deviceManager && document.querySelector('#app')?.childElementCount)
   await connect(0, false)
   await page.evaluate(() => void DE.deviceManager.machine!.host.router.push('/editor'))
-  await page.waitForFunction(() => DE.projectStore.haveOpenProject() && dCanvasManager.currentCanvas!)
+  await page.waitForFunction(() => DE.projectStore.haveOpenProject() && dCanvasManager.pages.canvas!)
 })
 afterAll(() => app?.close())
 
@@ -75,7 +75,7 @@ const setPower = () =>
 async function draw() {
   await app.page.evaluate(async (svg) => {
     await DE.projectStore.createNewTempLmr()
-    await dCanvasManager.insertElement({ type: 'file', file: new File([svg], 'drawing.svg') })
+    await dCanvasManager.insert.element({ type: 'file', file: new File([svg], 'drawing.svg') })
   }, DRAWING)
   await app.page.waitForFunction(() => DE.deviceManager.dataSource!.currentDeviceData.displays.size === 3)
   await setPower()

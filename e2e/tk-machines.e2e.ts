@@ -66,7 +66,7 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
   const outcome = await page.evaluate(async () => {
     const { jobs } = DE
     const machine = DE.deviceManager.machine!
-    dCanvasManager.selectSpecDisplays(['line', 'fill', 'photo', 'words'])
+    dCanvasManager.pages.canvas?.selection.setIds(['line', 'fill', 'photo', 'words'])
     machine.host.editor.changeElements('power', 40)
     await new Promise((resolve) => setTimeout(resolve, 300))
     const { signal } = new AbortController()
@@ -109,7 +109,7 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
     const { deviceManager } = DE
     const next = deviceManager.machines.find(({ model }) => model.id === 'TK3')!
     await deviceManager.choose(next, { resetsPages: false })
-    return [deviceManager.extId, dCanvasManager.currentCanvas!.plugins.list.map(({ name }) => name)]
+    return [deviceManager.extId, dCanvasManager.pages.canvas!.plugins.list.map(({ name }) => name)]
   })
   expect(left).toEqual(['TK3', expect.arrayContaining(['ruler', 'guideLine', 'textCurve'])])
   expect(app.errors).toEqual([])

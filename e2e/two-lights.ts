@@ -42,7 +42,7 @@ export async function compareBed(machine: Machine) {
 /** How far from its place, in millimetres, the photo under the design shows the burnt line. */
 export const missOnPhoto = (page: Page) =>
   page.evaluate(([x, y, width, height]) => {
-    const sprite = dCanvasManager.currentCanvas!.viewport.bgLayer.sprite!
+    const sprite = dCanvasManager.pages.canvas!.viewport.bgLayer.sprite!
     const picture = sprite.texture.source.resource
     const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
     context.drawImage(picture, 0, 0)

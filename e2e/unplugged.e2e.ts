@@ -38,7 +38,7 @@ test(
     await page.waitForURL(/#\/editor/)
     await tap('Shapes')
     await page.locator('.shapes-popup__panel button').first().tap()
-    await page.waitForFunction(() => dCanvasManager.selectLength)
+    await page.waitForFunction(() => dCanvasManager.selection.count)
 
     // Messages go by themselves.
     await Promise.all([told('Connection lost'), power(false)])

@@ -18,7 +18,7 @@ test(
     await tap('Process')
     await tapSheet('Framing')
     await machine('outline').toEqual([outlineOf(WHOLE)])
-    await page.evaluate(() => dCanvasManager.selectSpecDisplays(['fill']))
+    await page.evaluate(() => dCanvasManager.pages.canvas?.selection.setIds(['fill']))
     await machine('outline').toEqual([outlineOf(FILL)])
     await shot('framing')
     await tapSheet('Process')

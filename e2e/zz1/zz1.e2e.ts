@@ -35,7 +35,7 @@ test('a model that nobody knew is found, frames, burns, is paused and cancelled,
   await page.waitForURL(/#\/editor/)
   await tap('Shapes')
   await page.locator('.shapes-popup__panel button').first().tap()
-  await page.waitForFunction(() => dCanvasManager.selectLength)
+  await page.waitForFunction(() => dCanvasManager.selection.count)
 
   await tap('Process')
   await tapSheet('Process')

@@ -17,7 +17,7 @@ class Canvas extends EventEmitter {
 const canvas = new Canvas()
 const page = ref('editor')
 const showToast = vi.fn((_options: { confirmCb(): void; closeCb(): void }) => ({ close: vi.fn() }))
-registerService('canvasStore', () => ({ currentCanvas: canvas }) as never)
+registerService('canvasStore', () => ({ pages: { canvas } }) as never)
 registerService('modal', () => ({ showToast }) as never)
 
 test.each([

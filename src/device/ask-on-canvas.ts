@@ -28,7 +28,7 @@ function ask<Answer>(
   signal: AbortSignal,
   show: (canvas: DCanvas, end: (answer?: Answer) => void) => Aid,
 ): Promise<Answer | undefined> {
-  const canvas = services.canvasStore.currentCanvas
+  const canvas = services.canvasStore.pages.canvas
   return new Promise((resolve) => {
     if (!canvas || signal.aborted) return resolve(undefined)
     const { selection } = canvas

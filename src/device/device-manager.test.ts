@@ -97,10 +97,7 @@ registerService('settingManager', () => ({ isAutoUpdateDeviceExt: () => false })
 registerService('dataSourceManage', () => ({ init() {}, update() {} }) as any)
 registerService('dataSourceStore', () => ({ tellPage() {} }) as any)
 registerService('materialStore', () => ({ setMaterialPower() {}, setLaserSource() {} }) as any)
-registerService(
-  'canvasStore',
-  () => ({ clearCanvasSelected() {}, cleanCanvasBackdrop() {}, unRegisterPluginByType() {} }) as any,
-)
+registerService('canvasStore', () => ({ pages: {}, backgrounds: { remove() {} } }) as any)
 
 beforeEach(async () => {
   vi.useFakeTimers()

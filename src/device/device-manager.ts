@@ -90,7 +90,7 @@ export class DeviceManager extends DeviceConnections {
         }
         throw new Error('cancel switch')
       }
-      services.canvasStore.clearCanvasSelected()
+      services.canvasStore.pages.canvas?.selection.clear()
     }
     this.activate(machine, change, resetsPages)
   }
@@ -127,10 +127,10 @@ export class DeviceManager extends DeviceConnections {
     const projectData = services.dataSourceManage.dataSource?.projectData
     this.bindDataSource(machine)
     if (projectData && change) this.setLastDisplayData(projectData)
-    canvas.cleanCanvasBackdrop()
+    canvas.backgrounds.remove()
     if (change === 'extId' || !previous) void this.updateWhenNewer(machine)
     // Only what machines have put onto the canvas leaves it: rulers and tools stay.
-    if (previous !== machine) canvas.unRegisterPluginByType(DEVICE_CANVAS_PLUGIN_TYPE)
+    if (previous !== machine) canvas.pages.canvas?.plugins.unregisterType(DEVICE_CANVAS_PLUGIN_TYPE)
     this.machine = machine
     this.rememberUse(machine)
     if (!previous && resetsPages) this.setLastDisplayData(projectData)
@@ -179,8 +179,8 @@ export class DeviceManager extends DeviceConnections {
         processIgnore,
       })),
     }))
-    if (!pages.length && canvas.canvasId)
-      pages.push({ id: canvas.canvasId, mode: undefined, data: {}, displays: canvas.canvasDisplays })
+    if (!pages.length && canvas.pages.currentId)
+      pages.push({ id: canvas.pages.currentId, mode: undefined, data: {}, displays: canvas.canvasDisplays })
     services.dataSourceManage.dataSource?.resetData(pages)
   }
 

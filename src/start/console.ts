@@ -1,7 +1,7 @@
 import { services } from '@/app/services'
 import '@/canvas/scene/debug/console-tests'
 
-const canvas = () => services.canvasStore.currentCanvas
+const canvas = () => services.canvasStore.pages.canvas
 
 /** What a developer works with in the browser's console; the test functions read it too. */
 Object.defineProperties(globalThis, {

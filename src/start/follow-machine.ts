@@ -14,7 +14,7 @@ export function followMachine(): void {
     () => projects.currentTempLmr,
     (project, previous) => {
       if (project?.tempFileId === previous?.tempFileId && project?.extInstanceId !== previous?.extInstanceId)
-        services.canvasStore.clearProjectCanvasBgImageMap()
+        services.canvasStore.backgrounds.clear()
     },
   )
 

@@ -23,7 +23,7 @@ export function useJobEntry(openSettings: () => void) {
       return
     }
     // What is drawn or edited at the moment is part of the job.
-    canvasStore.finishCurMode()
+    canvasStore.pages.canvas?.modes.finishCurMode()
     try {
       await pass(machine, model.entry ?? [], { page: { mode: form.mode, form } })
     } catch (error) {
@@ -40,9 +40,9 @@ export function useJobEntry(openSettings: () => void) {
     isFramingOpen.value = false
     // The panel opens anew with the tab that was used last.
     localStorage.setItem('tabName', 'parameter')
-    canvasStore.clearCanvasSelected()
+    canvasStore.pages.canvas?.selection.clear()
     await nextTick()
-    canvasStore.selectSpecDisplays([...ids])
+    canvasStore.pages.canvas?.selection.setIds([...ids])
   }
 
   async function start(): Promise<void> {

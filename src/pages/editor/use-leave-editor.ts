@@ -23,7 +23,7 @@ export function useLeaveEditor() {
     try {
       await projectStore.deleteAllTempLmrFile()
       projectStore.flags.haveOpenProject = false
-      canvasStore.clearProjectCanvasBgImageMap()
+      canvasStore.backgrounds.clear()
       router.back()
     } finally {
       end()

@@ -71,13 +71,13 @@ export function useOpenProject(): void {
     timer = setInterval(save, SAVE_EVERY)
   })
   // The picture of the page is taken anew a moment after each change, unless a tool is at work.
-  watch([() => canvasStore.cnvIdentities, canvasStore.changesInTool], () => {
+  watch([() => canvasStore.pages.shown, canvasStore.covers.changesInTool], () => {
     if (!timer) return
     hasChanged = true
     soon ??= setTimeout(save, nextAt - performance.now())
   })
   // A tab is closed with one key, before the last changes are kept.
-  useClosingQuestion(() => hasChanged || canvasStore.isCoverPending)
+  useClosingQuestion(() => hasChanged || canvasStore.covers.isPending)
   onUnmounted(() => {
     clearInterval(timer)
     clearTimeout(soon)

@@ -25,7 +25,7 @@ class DataSourceHolder {
     const { canvasStore } = services
     dataSource.shown = canvasStore.shownPages
     this.current.value = dataSource
-    canvasStore.clearCanvasSelected()
+    canvasStore.pages.canvas?.selection.clear()
   }
 
   /** Another machine: its defaults hold from now on. */

@@ -36,7 +36,7 @@ function refreshTypes(): void {
 }
 
 /** The project is saved a moment after its pages have changed, and these values belong to them. */
-const noticeChange = () => services.canvasStore.noticeCoverDelay()
+const noticeChange = () => services.canvasStore.covers.renewSoon()
 
 const currentMachine = () => services.deviceManager.machine
 

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import type { BackdropOptions, LocalBackgroundOptions } from '@/canvas/core/viewport/backdrop'
-import { PageHistories } from './page-histories'
+import type { PageList } from './pages'
 
 interface BackgroundStatus {
   showBackground: boolean
@@ -9,98 +9,84 @@ interface BackgroundStatus {
 }
 
 /** The machine's pictures of its bed: each page has its own. */
-export class PageBackgrounds extends PageHistories {
+export class PageBackgrounds {
   private readonly backgrounds = new Map<string, BackgroundStatus>()
-  private readonly localPictures = new Map<string, { img: unknown; option: LocalBackgroundOptions }>()
+  private readonly closeUps = new Map<string, { img: unknown; option: LocalBackgroundOptions }>()
   private readonly isVisible = ref(false)
   private readonly hasPicture = ref(false)
   private readonly hasLocalPicture = ref(false)
 
-  get backgroundVisible(): boolean {
+  constructor(private readonly pages: PageList) {}
+
+  get isShown(): boolean {
     return this.isVisible.value
   }
-  set backgroundVisible(isVisible: boolean) {
-    this.isVisible.value = isVisible
-  }
-  get hasBackgroundImage(): boolean {
+  get exists(): boolean {
     return this.hasPicture.value
   }
-  set hasBackgroundImage(hasPicture: boolean) {
-    this.hasPicture.value = hasPicture
-  }
-  get hasCloseImg(): boolean {
+  get hasCloseUp(): boolean {
     return this.hasLocalPicture.value
   }
 
-  /** Placement and picture by page. */
-  get canvasBgImageMap(): Map<string, [BackdropOptions, unknown]> {
-    return new Map([...this.backgrounds].map(([id, { option, img }]) => [id, [option, img]]))
-  }
-
-  updateCanvasBackdrop(option: BackdropOptions, img: unknown, pageId = this.currentId): void {
+  lay(option: BackdropOptions, img: unknown, pageId = this.pages.currentId): void {
     if (!pageId) return
     const showBackground = this.backgrounds.get(pageId)?.showBackground ?? true
     this.backgrounds.set(pageId, { showBackground, option, img })
-    if (pageId === this.currentId) this.onPageShown(pageId)
+    if (pageId === this.pages.currentId) this.follow(pageId)
   }
 
-  switchBackgroundVisible(isVisible: boolean, pageId = this.currentId): void {
+  toggle(isVisible: boolean, pageId = this.pages.currentId): void {
     const background = this.backgrounds.get(pageId)
     if (background) background.showBackground = isVisible
-    if (pageId === this.currentId) this.showBackground(isVisible)
+    if (pageId === this.pages.currentId) this.show(isVisible)
   }
 
-  private showBackground(isVisible: boolean): void {
-    const canvas = this.currentCanvas
+  private show(isVisible: boolean): void {
+    const { canvas } = this.pages
     if (canvas) canvas.viewport.bgContainer.visible = isVisible
-    this.backgroundVisible = isVisible
+    this.isVisible.value = isVisible
   }
 
-  cleanCanvasBackdrop(pageId = this.currentId, isRemoved = false): void {
+  remove(pageId = this.pages.currentId, isRemoved = false): void {
     if (isRemoved) this.backgrounds.delete(pageId)
-    this.currentCanvas?.viewport.destroyBackgroundImage()
-    this.hasBackgroundImage = false
+    this.pages.canvas?.viewport.destroyBackgroundImage()
+    this.hasPicture.value = false
   }
 
-  updateLocalImg(img: unknown, option: LocalBackgroundOptions | null, pageId = this.currentId): void {
-    if (img && option) this.localPictures.set(pageId, { img, option })
-    else this.localPictures.delete(pageId)
-    if (pageId === this.currentId) this.showLocalPicture()
+  layCloseUp(img: unknown, option: LocalBackgroundOptions | null, pageId = this.pages.currentId): void {
+    if (img && option) this.closeUps.set(pageId, { img, option })
+    else this.closeUps.delete(pageId)
+    if (pageId === this.pages.currentId) this.showCloseUp()
   }
 
-  private showLocalPicture(): void {
-    const { img, option = null } = this.localPictures.get(this.currentId) ?? {}
-    this.currentCanvas?.viewport.setLocalBackgroundImage(img, option)
+  private showCloseUp(): void {
+    const { img, option = null } = this.closeUps.get(this.pages.currentId) ?? {}
+    this.pages.canvas?.viewport.setLocalBackgroundImage(img, option)
     this.hasLocalPicture.value = !!img
   }
 
-  hasLocalImg(): boolean {
-    return this.localPictures.has(this.currentId)
+  /** The page that is shown now has its own. */
+  follow(pageId: string): void {
+    const background = this.backgrounds.get(pageId)
+    const { canvas } = this.pages
+    if (background) canvas?.viewport.updateBackgroundImage(background.option, background.img)
+    else canvas?.viewport.destroyBackgroundImage()
+    this.hasPicture.value = !!background
+    this.show(background?.showBackground ?? true)
+    this.showCloseUp()
   }
 
   /** Another machine sees another bed. */
-  clearProjectCanvasBgImageMap(): void {
-    for (const id of this.allCurrentIds()) {
+  clear(): void {
+    for (const id of this.pages.ids()) {
       this.backgrounds.delete(id)
-      this.localPictures.delete(id)
+      this.closeUps.delete(id)
     }
-    this.onPageShown(this.currentId)
+    this.follow(this.pages.currentId)
   }
 
-  protected override onPageShown(pageId: string): void {
-    super.onPageShown(pageId)
-    const background = this.backgrounds.get(pageId)
-    const canvas = this.currentCanvas
-    if (background) canvas?.viewport.updateBackgroundImage(background.option, background.img)
-    else canvas?.viewport.destroyBackgroundImage()
-    this.hasBackgroundImage = !!background
-    this.showBackground(background?.showBackground ?? true)
-    this.showLocalPicture()
-  }
-
-  protected override dropPage(pageId: string): void {
-    super.dropPage(pageId)
+  drop(pageId: string): void {
     this.backgrounds.delete(pageId)
-    this.localPictures.delete(pageId)
+    this.closeUps.delete(pageId)
   }
 }

@@ -1,63 +1,223 @@
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
-import {
-  BOOL_OP,
-  BOOL_OP_MODE,
-  drawBoolResult,
-  getBoolEleInfo,
-  getTextWeldInfo,
-  type BoolOp,
-  type BoolOpMode,
-} from '@/canvas/core/actions/combine'
-import { makeCompoundPath } from '@/canvas/core/actions/compound-path'
+import { updateDisplayConfig } from '@/canvas/core/actions/attributes'
+import { importDisplayJSON } from '@/canvas/core/actions/import'
+import { EDIT_MODE } from '@/canvas/core/constants'
+import type { DCanvas } from '@/canvas/core/d-canvas'
 import { getCanvasData, type CanvasDataItem, type CanvasDataOptions } from '@/canvas/core/export/job-data'
 import { getDisplaysShot } from '@/canvas/core/export/shots'
 import type { BackdropOptions } from '@/canvas/core/viewport/backdrop'
 import type { GridOptions } from '@/canvas/core/viewport/grid'
 import { VIEWPORT_ALIGN } from '@/canvas/core/viewport/placement'
-import type { DisplayJSON } from '@/canvas/scene/display/types'
-import { readOutlineSource } from '@/canvas/tools/outline'
-import type { PositionPickerOptions } from '@/canvas/core/viewport/position-picker'
+import { isGroupTag, type DisplayJSON } from '@/canvas/scene/display/types'
+import type { TextPaths } from '@/canvas/scene/fonts/missing-fonts'
+import { loadImg } from '@/canvas/scene/image/load'
+import { newId } from '@/common/ids'
 import { isPad } from '@/kit'
-import { WorkerManager } from '@/workers/framework/worker-manager'
+import { upgradeProjectCanvases } from '../files/migrate'
 import type { ProjectData } from '../files/project-file'
-import { InsertPaste } from './insert-paste'
-import { getOutlinePath } from './outline-path'
+import { inTurn } from '../turns'
+import { PageBackgrounds } from './backgrounds'
+import { bindCanvas, createCanvas } from './canvas-factory'
+import { PageCovers } from './covers'
+import { ElementClipboard } from './element-clipboard'
+import { ElementInsert } from './insert'
+import { DEFAULT_LAYER_COLOR } from './layer-colors'
+import { LayerList } from './layer-list'
+import { PageHistories } from './page-histories'
+import { PageList } from './pages'
+import { PanelSelection } from './panel-selection'
+import { PanelStates } from './panel-states'
+import { ShapeCombiner } from './shapes'
 import { createShownPages } from './shown-pages'
+import type { CanvasPageData, LoadData } from './types'
 
 const AREA_COVER_DELAY = 200
-const SINGLE_LINE = /single ?line/i
 
 interface AreaRequest {
   canvasId: string
   option: BackdropOptions & { gridOption?: Partial<GridOptions> }
 }
 
-/** Through which all screens work with the open project's pages. */
-export class CanvasManager extends InsertPaste {
-  readonly shownPages = createShownPages(this)
+/** Through which all screens work with the pages of the open project. Here its parts are joined. */
+export class CanvasManager {
+  readonly pages = new PageList()
+  readonly backgrounds = new PageBackgrounds(this.pages)
+  readonly panels = new PanelStates()
+  readonly histories = new PageHistories(this.pages, {
+    page: (id) => {
+      this.backgrounds.drop(id)
+      this.panels.drop(id)
+    },
+    project: (id) => this.panels.dropProject(id),
+  })
+  readonly covers = new PageCovers(this.pages)
+  readonly selection = new PanelSelection(this.pages)
+  readonly layers = new LayerList(this.pages)
+  readonly insert = new ElementInsert(this.pages)
+  readonly clipboard = new ElementClipboard(this.pages, this.selection, this.insert)
+  readonly shapes = new ShapeCombiner(this.pages)
+  readonly shownPages = createShownPages(this.pages)
   /** Nothing comes onto the canvas while the user draws above it. */
   isCovered = false
+  /** Of the open project's file. */
+  version: string | undefined
+
+  /** Shows a project, or a new empty page. */
+  async load(element?: HTMLElement, data?: LoadData): Promise<void> {
+    const converted = data && (await this.prepare(data))
+    this.showProject(element, data, converted)
+  }
+
+  /** What may fail or ask the user comes before anything changes. */
+  async prepare(data: LoadData): Promise<TextPaths[] | undefined> {
+    await this.preparePictures(data)
+    return this.checkFonts(data.canvasDataList, data.canvasId, data.version)
+  }
+
+  showProject(element?: HTMLElement, data?: LoadData, converted?: TextPaths[]): void {
+    this.covers.wait()
+    this.pages.canvas?.modes.finishCurMode()
+    this.histories.keep()
+    this.version = data?.version
+    const canvas = this.pages.canvas ?? createCanvas(element)
+    const page = data?.canvasDataList.find(({ id }) => id === data.canvasId) ?? this.pages.create(newId(), 0)
+    if (data) this.pages.setList(data.canvasDataList)
+    else this.pages.listRef.value = [page]
+    this.showPage(canvas, page, converted)
+    canvas.viewport.fitToScreen()
+    this.covers.idMapping = data?.idMapping ?? new Map()
+    this.pages.shown = this.pages.titles()
+  }
+
+  /** Shows another page. */
+  changeSingleCanvas(id: string): Promise<string> {
+    return inTurn(async () => {
+      const page = this.pages.find(id)
+      const { canvas } = this.pages
+      if (id === this.pages.currentId || !page || !canvas) return this.pages.currentId
+      canvas.modes.finishCurMode()
+      this.covers.wait()
+      this.covers.renew()
+      const converted = await this.checkFonts([page], id, this.version)
+      this.pages.keepShown()
+      this.histories.keep()
+      this.showPage(canvas, page, converted)
+      return id
+    })
+  }
+
+  /** The last page stays. The one that is shown first gives way to its neighbour. */
+  async removePage(id: string): Promise<void> {
+    const pages = this.pages.list
+    const index = pages.findIndex((page) => page.id === id)
+    if (index < 0 || pages.length < 2) return
+    if (id === this.pages.currentId) await this.changeSingleCanvas(pages[index ? index - 1 : 1].id)
+    this.pages.list = this.pages.list.filter((page) => page.id !== id)
+    this.histories.removePage(id)
+    void services.projectStore.deleteMultiCanvasShotImg(id)
+  }
+
+  /** The canvas takes a page's content and its history. */
+  private showPage(canvas: DCanvas, page: CanvasPageData, converted?: TextPaths[]): void {
+    const { id, displays, layerData, groupData, currentLayer = DEFAULT_LAYER_COLOR } = page
+    this.selection.follow()
+    canvas.modes.updateEditMode(EDIT_MODE.SELECT)
+    canvas.selection.clear()
+    canvas.page.remove('all', false)
+    canvas.elements.layers = {}
+    canvas.elements.groups = {}
+    canvas.elements.layerNames = Object.fromEntries(
+      Object.entries(layerData ?? {}).map(([key, { name }]) => [key, name]),
+    )
+    updateDisplayConfig(canvas, {
+      originLayerData: structuredClone(layerData ?? {}),
+      groupData: structuredClone(groupData ?? {}),
+      layerColor: currentLayer,
+      layerTag: currentLayer,
+      updateCanvasDisplay: false,
+    })
+    this.pages.incomingId = id
+    this.covers.ofProject = undefined
+    const stack = this.histories.of(id)
+    const isKnown = !!stack.initOperation
+    canvas.history.stack = stack
+    if (displays?.length)
+      importDisplayJSON(canvas, displays, {
+        createNewID: false,
+        needRecord: false,
+        autoSelected: false,
+        createNewGroupTag: false,
+        ignoreUpdateZOrder: true,
+        returnType: 'id',
+      })
+    // From now on the canvas has them: once is enough.
+    page.displays = []
+    if (converted) this.replaceTexts(canvas, id, converted)
+    if (!isKnown) canvas.history.begin()
+    this.pages.setCanvas(canvas, id)
+    this.pages.currentId = id
+    this.backgrounds.follow(id)
+    this.layers.follow()
+  }
+
+  /** Texts whose font is missing have become paths. */
+  private replaceTexts(canvas: DCanvas, pageId: string, converted: readonly TextPaths[]): void {
+    for (const { paths, text, canvasId } of converted) {
+      if (canvasId !== pageId) continue
+      const tag = paths.find(({ groupTag }) => isGroupTag(groupTag))?.groupTag ?? 'g-temp'
+      for (const path of paths) if (!isGroupTag(path.groupTag)) path.groupTag = tag
+      canvas.page.remove([text.id], false)
+      importDisplayJSON(canvas, paths, {
+        needRecord: false,
+        autoSelected: false,
+        createNewGroupTag: tag === 'g-temp',
+        groupTags: [tag],
+        returnType: 'id',
+      })
+    }
+  }
+
+  /** Pictures are decoded before they are shown: one that is damaged must not stop the others. */
+  private async preparePictures({ canvasDataList, canvasId }: LoadData): Promise<void> {
+    const { displays = [] } = canvasDataList.find(({ id }) => id === canvasId) ?? {}
+    for (const { base64, id } of displays)
+      if (base64) await loadImg(base64).catch((error) => appLogger.warn('a picture cannot be decoded', id, error))
+  }
+
+  private async checkFonts(pages: CanvasPageData[], shownId: string, version = '0.0.0.0') {
+    const { fonts, modal } = services
+    const shown = pages.filter(({ id }) => id === shownId)
+    await fonts.getGroupedFontList()
+    const findings = upgradeProjectCanvases(shown, fonts.fontManager, version)
+    const { convertTextToPathsResults, hasBetaText } = await fonts.checkFontAvailable(findings)
+    if (hasBetaText && version.includes('beta')) modal.showBetaTextNotice?.()
+    return convertTextToPathsResults
+  }
+
+  /** Shows the canvas in an element. */
+  updateBinderDom(element: HTMLElement): HTMLCanvasElement | undefined {
+    const { canvas } = this.pages
+    if (canvas) bindCanvas(canvas, element)
+    return canvas?.view
+  }
 
   // The machine
 
   /** Its work area has changed. */
   updateCanvasArea({ canvasId, option }: AreaRequest): void {
     const { width, height, gridOption, angle = 0, offsetX, offsetY, bgMaskSize } = option
-    const canvas = this.getCanvas(canvasId)
+    const canvas = this.pages.canvasOf(canvasId)
     const align = isPad() ? VIEWPORT_ALIGN.AUTO : VIEWPORT_ALIGN.TOP_LEFT
     canvas?.viewport.resizeWorld(width, height, align, gridOption ?? { cellSize2: 100 })
     canvas?.viewport.updateBackgroundImage({ angle, offsetX, offsetY, bgMaskSize })
-    this.noticeCoverDelay(AREA_COVER_DELAY)
+    this.covers.renewSoon(AREA_COVER_DELAY)
   }
 
-  markClearFn(options: PositionPickerOptions): ((confirms?: boolean) => void) | undefined {
-    return this.currentCanvas?.viewport.setupAssistantEle(options)
-  }
-
+  /** What is dragged snaps to its neighbours, if the user wants it. */
   changeAutoSnapping(isSuspended = false): void {
     const enableAdsorb = !isSuspended && services.settingManager.enable_snapping.value
-    this.currentCanvas?.plugins.find('guideLine')?.updateConfig?.({ enableAdsorb })
+    this.pages.canvas?.plugins.find('guideLine')?.updateConfig?.({ enableAdsorb })
   }
 
   // Jobs
@@ -69,88 +229,21 @@ export class CanvasManager extends InsertPaste {
   }
 
   async getCanvasData(options?: CanvasDataOptions): Promise<CanvasDataItem[]> {
-    return getCanvasData(this.requireCanvas(), options)
+    return getCanvasData(this.pages.requireCanvas(), options)
   }
 
   getSpecifiedDisplaysShotById({ displayIds, ...options }: { displayIds: string[]; scaleNum?: number }) {
-    const canvas = this.currentCanvas
+    const { canvas } = this.pages
     return canvas && getDisplaysShot(canvas, canvas.elements.find({ ids: displayIds }), options)
   }
 
   /** What processing data needs to know of the page. */
   get canvasDisplays(): Pick<DisplayJSON, 'id' | 'type' | 'isFill'>[] {
-    return this.exportCanvasJSON(false).map(({ id, type, isFill }) => ({ id, type, isFill }))
-  }
-
-  /** A closed line around elements, or around all. */
-  async extractContours(ids?: string[]): Promise<string> {
-    const canvas = this.currentCanvas
-    const displays = canvas?.elements.find({ ids: ids?.length ? ids : undefined }) ?? []
-    if (!canvas || !displays.length) return ''
-    const distance = 0.1
-    return getOutlinePath(await readOutlineSource(canvas, displays, distance), distance, { addBitmapInner: false })
+    return this.pages.records().map(({ id, type, isFill }) => ({ id, type, isFill }))
   }
 
   disabledImportToCanvas(): boolean {
     return this.isCovered
-  }
-
-  isImportTest(): boolean {
-    return false
-  }
-
-  // Combining shapes
-
-  private get boolMode(): BoolOpMode {
-    const { BOOL_OP_MODE: wanted } = globalThis as { BOOL_OP_MODE?: string }
-    return wanted === BOOL_OP_MODE.clipper ? BOOL_OP_MODE.clipper : BOOL_OP_MODE.exact
-  }
-
-  /** Answers the new outline; empty when nothing came of it. */
-  async combine(op: BoolOp): Promise<string> {
-    const canvas = this.requireCanvas()
-    const mode = this.boolMode
-    const info = getBoolEleInfo(canvas, op, canvas.selection.displays, { mode })
-    if (!info) return ''
-    const { isFill, layerColor, layerTag, visible, inheritAttr } = info
-    const { dPath, fillRule } = await this.computeBool(op, info)
-    if (!dPath) return ''
-    canvas.page.remove(info.selectedIds)
-    const attributes = { isFill, layerColor, layerTag, visible, inheritAttr, ...(fillRule && { fillRule }) }
-    drawBoolResult(canvas, op, dPath, attributes)
-    return dPath
-  }
-
-  /** Turns the selected text into one path. */
-  async textWeld(): Promise<void> {
-    const canvas = this.requireCanvas()
-    const weld = getTextWeldInfo(canvas, BOOL_OP.UNION, undefined, { mode: this.boolMode })
-    if (!weld) return
-    const { pathJSON } = weld
-    const [text] = canvas.elements.find({ ids: [pathJSON.sourceId!] })
-    const { style } = text.toJSON(canvas.viewport)
-    // Single lines enclose no area that could be united.
-    const { dPath, fillRule } = SINGLE_LINE.test(style?.fontSubfamily ?? '')
-      ? { dPath: '', fillRule: undefined }
-      : await this.computeBool(BOOL_OP.UNION, weld)
-    if (!dPath) return void makeCompoundPath(canvas)
-    canvas.page.remove([text])
-    drawBoolResult(canvas, BOOL_OP.UNION, dPath, { ...pathJSON, ...(fillRule && { fillRule }) })
-  }
-
-  /** A task that is still under way gives way to the new one. */
-  private async computeBool(op: BoolOp, { pathOpData, ...rest }: any): Promise<{ dPath: string; fillRule?: any }> {
-    try {
-      if (!pathOpData) {
-        const info = rest.info ?? rest
-        return { dPath: await WorkerManager.clipperWorker.boolCalculate({ type: op, info }) }
-      }
-      if (WorkerManager.skPathWorker.isBusy) WorkerManager.destroySkPathHelper()
-      return (await WorkerManager.skPathWorker.boolOp(pathOpData)) ?? { dPath: '' }
-    } catch (error) {
-      appLogger.error('shapes were not combined', error)
-      return { dPath: '' }
-    }
   }
 }
 

@@ -6,11 +6,13 @@ import { registerService, type AppServices } from '@/app/services'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import { dCanvasManager } from './canvas-manager'
 import { NodeViewModel } from './node-view-model'
-import type { SelectionInfo } from './selection-layers'
+import type { SelectionInfo } from './panel-selection'
 
 vi.mock('./canvas-manager', async () => {
-  const { SelectionLayers } = await import('./selection-layers')
-  return { dCanvasManager: new SelectionLayers() }
+  const { PageList } = await import('./pages')
+  const { PanelSelection } = await import('./panel-selection')
+  const pages = new PageList()
+  return { dCanvasManager: { pages, selection: new PanelSelection(pages) } }
 })
 vi.mock('@/app/analytics/sensors-track', () => ({ sensorsTrack() {} }))
 
@@ -22,7 +24,7 @@ registerService(
 test('the tools show what the selected nodes have in common, and open only what has nodes', async () => {
   const { uiState } = new NodeViewModel()
   const select = async (type: string, ...items: object[]) => {
-    dCanvasManager.upDataSelectEle({ selectedJSON: items, groupJSON: { type } } as SelectionInfo)
+    dCanvasManager.selection.follow({ selectedJSON: items, groupJSON: { type } } as SelectionInfo)
     await nextTick()
     return uiState
   }
@@ -38,7 +40,7 @@ test('the tools show what the selected nodes have in common, and open only what 
 test('without a selection there is nothing to open, and the pen begins all the same', () => {
   const tools = new NodeViewModel()
   const updateEditMode = vi.fn()
-  dCanvasManager.setCanvas({ selection: { displays: [] }, modes: { updateEditMode } } as unknown as DCanvas, '')
+  dCanvasManager.pages.setCanvas({ selection: { displays: [] }, modes: { updateEditMode } } as unknown as DCanvas, '')
   expect(() => tools.sendEvent(new EnterVecEditorEvent())).toThrow('must select a display object')
   expect(tools.uiState.isAddMode).toBe(false)
   tools.sendEvent(new EnterVecEditorEvent(true))

@@ -13,7 +13,10 @@ import { toFixedNumber } from '@/common/numbers'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { services } from '@/app/services'
 import { BaseViewModel } from '@/app/view-model/base-view-model'
+import { removeSelected } from '@/canvas/core/actions/remove'
 import { align } from '@/canvas/core/actions/transform'
+import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/core/constants'
+import type { DCanvas } from '@/canvas/core/d-canvas'
 import { dCanvasManager } from './canvas-manager'
 
 const WITH_NODES: readonly string[] = ['LINE', 'RECT', 'CIRCLE', 'POLYGON', 'PATH']
@@ -41,6 +44,14 @@ type State = ReturnType<typeof createState>
 
 const distinct = <T>(values: T[]): T[] => [...new Set(values)]
 
+/** Opens the selected path, or begins a new one. */
+function openVectorEditor({ modes, selection }: DCanvas, isPen: boolean): void {
+  const [display] = selection.displays
+  if (isPen) return modes.updateEditMode(EDIT_MODE.PEN)
+  if (!display) throw new Error('must select a display object to enter vector editor')
+  modes.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { display: display.id })
+}
+
 /** The tools for the nodes of a path. */
 export class NodeViewModel extends BaseViewModel<State> {
   protected createState(): State {
@@ -50,23 +61,23 @@ export class NodeViewModel extends BaseViewModel<State> {
   protected setEventHandler(): void {
     this.registerEventHandler(EnterVecEditorEvent, ({ isPenMode = false }) => {
       sensorsTrack(EventNames.edit, { name: 'nodeEdit', type: 'nodeEditButton' })
-      dCanvasManager.enterVecEditor(isPenMode)
+      openVectorEditor(dCanvasManager.pages.requireCanvas(), isPenMode)
       this.updateState({ isAddMode: isPenMode, isCutting: false })
     })
     this.registerEventHandler(FinishVecEditorEvent, () => {
       sensorsTrack(EventNames.edit, { name: 'vectorDrawExit' })
-      dCanvasManager.finishCurMode()
+      dCanvasManager.pages.canvas?.modes.finishCurMode()
       this.updateState({ isAddMode: false, isCutting: false })
     })
-    this.registerEventHandler(DeleteNodeEvent, () => dCanvasManager.deleteSelectedElement())
+    this.registerEventHandler(DeleteNodeEvent, () => removeSelected(dCanvasManager.pages.requireCanvas()))
     this.registerEventHandler(ChangeNodeTypeEvent, ({ type }) => {
       sensorsTrack(EventNames.buttonClick, { elementId: BUTTONS[type] })
-      dCanvasManager.currentCanvas?.modes.curSubEditMode?.curPlugin?.updateAnchorType?.(type)
+      dCanvasManager.pages.canvas?.modes.curSubEditMode?.curPlugin?.updateAnchorType?.(type)
     })
-    this.registerEventHandler(ChangeNodeAlignEvent, ({ type }) => align(dCanvasManager.requireCanvas(), type))
+    this.registerEventHandler(ChangeNodeAlignEvent, ({ type }) => align(dCanvasManager.pages.requireCanvas(), type))
     this.registerEventHandler(CutToolEvent, ({ cut }) => {
       sensorsTrack(EventNames.buttonClick, { elementId: cut ? ButtonNames.scissor : ButtonNames.cuttingCompleted })
-      dCanvasManager.currentCanvas?.modes.curSubEditMode?.curPlugin?.toggleVectorEditorTool?.({
+      dCanvasManager.pages.canvas?.modes.curSubEditMode?.curPlugin?.toggleVectorEditorTool?.({
         name: 'Cutting',
         args: { available: cut },
       })
@@ -75,11 +86,11 @@ export class NodeViewModel extends BaseViewModel<State> {
   }
 
   protected override initWatch(): void {
-    watch(dCanvasManager.selection, () => this.readSelection(), { immediate: true })
+    watch(dCanvasManager.selection.info, () => this.readSelection(), { immediate: true })
   }
 
   private readSelection(): void {
-    const { selectJSON: items, groupJSON } = dCanvasManager
+    const { records: items, group: groupJSON } = dCanvasManager.selection
     const { fractionDigits } = services.settingManager.unit.value
     const places = (key: 'x' | 'y') => distinct(items.map((item) => toFixedNumber(item[key] ?? 0, fractionDigits)))
     const next: Partial<State> = {
@@ -89,7 +100,7 @@ export class NodeViewModel extends BaseViewModel<State> {
       selectedNum: items.length,
       enable: items.length === 1 && WITH_NODES.includes(groupJSON?.type),
       // Steps back and forth open and close the editor too.
-      isCutting: !!dCanvasManager.currentCanvas?.modes.curSubEditMode?.curPlugin?.isCutting,
+      isCutting: !!dCanvasManager.pages.canvas?.modes.curSubEditMode?.curPlugin?.isCutting,
     }
     const changes = Object.entries(next).filter(([key, value]) => !isEqual(value, this._uiState[key as keyof State]))
     this.updateState(Object.fromEntries(changes))

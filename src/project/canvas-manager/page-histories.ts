@@ -1,47 +1,57 @@
 import { services } from '@/app/services'
 import { OperationStack } from '@/canvas/core/history/operation-stack'
-import { CanvasPages } from './pages'
+import type { PageList } from './pages'
 
 /** Every page of every open project keeps its own steps. */
-export class PageHistories extends CanvasPages {
+export class PageHistories {
   private readonly stacks = new Map<string, OperationStack>()
   /** The pages of each open project. */
   private readonly projects = new Map<string, string[]>()
 
-  getOperationStack(pageId: string): OperationStack {
+  constructor(
+    private readonly pages: PageList,
+    /** Hears of what is gone for good. */
+    private readonly onDrop: Record<'page' | 'project', (id: string) => void>,
+  ) {}
+
+  of(pageId: string): OperationStack {
     let stack = this.stacks.get(pageId)
     if (!stack) this.stacks.set(pageId, (stack = new OperationStack()))
     return stack
   }
 
-  protected keepHistory(): void {
-    if (this.currentCanvas && this.currentId) this.stacks.set(this.currentId, this.currentCanvas.history.stack)
+  /** The page is about to leave the canvas. */
+  keep(): void {
+    const { canvas, currentId } = this.pages
+    if (canvas && currentId) this.stacks.set(currentId, canvas.history.stack)
   }
 
-  projectChange(projectId: string): void {
-    if (projectId) this.projects.set(projectId, this.allCurrentIds())
-    else for (const id of [...this.projects.keys()]) this.projectRemove(id)
+  /** Without a project all are closed. */
+  follow(projectId: string): void {
+    if (projectId) this.projects.set(projectId, this.pages.ids())
+    else for (const id of [...this.projects.keys()]) this.removeProject(id)
   }
 
-  addCanvasId(pageId: string): void {
+  addPage(pageId: string): void {
     const projectId = services.projectStore.getCurrentTempLmrFileId()
     const pages = this.projects.get(projectId) ?? []
     if (!pages.includes(pageId)) this.projects.set(projectId, [...pages, pageId])
   }
 
-  deleteCanvasId(pageId: string): void {
+  removePage(pageId: string): void {
     for (const [id, pages] of this.projects)
       this.projects.set(
         id,
         pages.filter((page) => page !== pageId),
       )
-    this.dropPage(pageId)
+    this.drop(pageId)
   }
 
-  projectRemove(projectId: string): void {
-    for (const pageId of this.projects.get(projectId) ?? []) this.dropPage(pageId)
+  removeProject(projectId: string): void {
+    for (const pageId of this.projects.get(projectId) ?? []) this.drop(pageId)
     this.projects.delete(projectId)
-    const canvas = this.currentCanvas
+    this.onDrop.project(projectId)
+    const { canvas } = this.pages
     if (canvas && !services.projectStore.currentTempLmr) canvas.history.stack = new OperationStack()
   }
 
@@ -50,8 +60,8 @@ export class PageHistories extends CanvasPages {
     return new Set([...this.projects].flatMap(([id, pages]) => (id === projectId ? [] : pages)))
   }
 
-  protected override dropPage(pageId: string): void {
-    super.dropPage(pageId)
+  private drop(pageId: string): void {
     this.stacks.delete(pageId)
+    this.onDrop.page(pageId)
   }
 }

@@ -1,5 +1,3 @@
-import { PageBackgrounds } from './backgrounds'
-
 /** What is folded in the panels of a page. */
 export interface OuterStatus {
   /** Groups whose members are listed. */
@@ -17,6 +15,7 @@ export interface CanvasLayerStatus {
 }
 
 const FOLDED: OuterStatus = { listFold: [], layerCloseIds: false, elementListCloseIds: false }
+
 const PANES: CanvasLayerStatus = { canvasShow: false, layerShow: false, objShow: false, processShow: true }
 
 /** Two panes share each place. */
@@ -28,7 +27,7 @@ const NEIGHBOUR: Record<keyof CanvasLayerStatus, keyof CanvasLayerStatus> = {
 }
 
 /** The editor's panels come back as they were left, for every page and project. */
-export class PanelStates extends PageBackgrounds {
+export class PanelStates {
   private readonly folded = new Map<string, OuterStatus>()
   private readonly panes = new Map<string, CanvasLayerStatus>()
 
@@ -49,13 +48,11 @@ export class PanelStates extends PageBackgrounds {
       this.panes.set(projectId, { ...this.getCanvasLayerStatus(projectId), [pane]: isOpen, [NEIGHBOUR[pane]]: false })
   }
 
-  override projectRemove(projectId: string): void {
-    super.projectRemove(projectId)
-    this.panes.delete(projectId)
+  drop(pageId: string): void {
+    this.folded.delete(pageId)
   }
 
-  protected override dropPage(pageId: string): void {
-    super.dropPage(pageId)
-    this.folded.delete(pageId)
+  dropProject(projectId: string): void {
+    this.panes.delete(projectId)
   }
 }

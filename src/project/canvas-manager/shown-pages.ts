@@ -1,20 +1,20 @@
 import { updateDisplayConfig, updateElements, updateSelectedAttributes } from '@/canvas/core/actions/attributes'
 import type { CanvasDisplayConfig } from '@/canvas/core/display-config'
-import type { CanvasPages } from './pages'
+import type { PageList } from './pages'
 
 /** What the processing data asks of the canvas. */
-export const createShownPages = (pages: CanvasPages) => ({
-  elementIds: (): string[] => pages.currentCanvas?.elements.find().map(({ id }) => id) ?? [],
+export const createShownPages = (pages: PageList) => ({
+  elementIds: (): string[] => pages.canvas?.elements.find().map(({ id }) => id) ?? [],
   setDefaults(pageId: string, config: CanvasDisplayConfig): void {
-    const canvas = pages.getCanvas(pageId)
+    const canvas = pages.canvasOf(pageId)
     if (canvas) updateDisplayConfig(canvas, { ...config, updateCanvasDisplay: false })
   },
   updateElements(changes: { id: string; config: object }[], pageId?: string): void {
-    const canvas = pages.getCanvas(pageId)
+    const canvas = pages.canvasOf(pageId)
     if (canvas) updateElements(canvas, changes)
   },
   updateSelected(config: object): void {
-    const canvas = pages.currentCanvas
+    const canvas = pages.canvas
     if (canvas) updateSelectedAttributes(canvas, config)
   },
 })

@@ -7,18 +7,16 @@ const PLAIN_TYPES = ['customize', 'official']
 
 /** Everything that a project file holds, as it is now; to be written at once, for some of it may change. */
 export async function assembleProject(): Promise<ProjectData> {
-  const pages = dCanvasManager
-    .realTimeCanvasData()
-    .map(({ id, title, layerData, currentLayer, groupData, displays }) => ({
-      id,
-      title,
-      layerData,
-      currentLayer,
-      groupData,
-      displays,
-    }))
-  const canvasId = dCanvasManager.currentId
-  const cover = dCanvasManager.getProjectCover()
+  const pages = dCanvasManager.pages.read().map(({ id, title, layerData, currentLayer, groupData, displays }) => ({
+    id,
+    title,
+    layerData,
+    currentLayer,
+    groupData,
+    displays,
+  }))
+  const canvasId = dCanvasManager.pages.currentId
+  const cover = dCanvasManager.covers.read()
   const { extId = '', currentPower = 0 } = services.deviceManager
   const data: Map<string, any> = services.dataSourceManage.dataSource?.projectRecords ?? new Map()
   const shown = new Set(pages.find(({ id }) => id === canvasId)?.displays?.map(({ id }) => id))

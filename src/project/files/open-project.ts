@@ -43,7 +43,7 @@ export async function openProject(request: OpenRequest): Promise<void> {
     const project = await readProject(request.path)
     const { fontManager } = services.fonts
     upgradeProjectCanvases(project.canvas, fontManager, project.version)
-    const others = dCanvasManager.pagesOfOthers(request.tempFileId ?? '')
+    const others = dCanvasManager.histories.pagesOfOthers(request.tempFileId ?? '')
     const idMapping = new Map<string, string>()
     if (request.isCopy || project.canvas.some(({ id }) => others.has(id))) renewPageIds(project, idMapping)
     const { canvas: canvasDataList, canvasId, version } = project

@@ -99,8 +99,8 @@ export class TempProjects {
     this.state.current = record
     // The next start begins with it.
     localStorage.setItem('last_open_tempLmr_fileId', record.tempFileId)
-    dCanvasManager.projectChange(record.tempFileId)
-    await Promise.all([this.getAllTempLmr(), dCanvasManager.showCovers()]).catch((error) =>
+    dCanvasManager.histories.follow(record.tempFileId)
+    await Promise.all([this.getAllTempLmr(), dCanvasManager.covers.show()]).catch((error) =>
       appLogger.warn('the list of open projects', error),
     )
   }
@@ -162,7 +162,7 @@ export class TempProjects {
 
   /** Writes an open project into its project file. */
   saveLmrToLocal(tempFileId = this.getCurrentTempLmrFileId()): Promise<void> {
-    dCanvasManager.finishCurMode()
+    dCanvasManager.pages.canvas?.modes.finishCurMode()
     return inTurn(async () => {
       const isCurrent = tempFileId === this.getCurrentTempLmrFileId()
       if (isCurrent && (await this.save())) tempFileId = this.getCurrentTempLmrFileId()
@@ -196,7 +196,7 @@ export class TempProjects {
     this.flags.isLoadingLmr = true
     let before: TempLmrRecord | undefined
     this.isCanvasTouched = false
-    dCanvasManager.finishCurMode()
+    dCanvasManager.pages.canvas?.modes.finishCurMode()
     try {
       await this.save()
       before = this.currentTempLmr
@@ -264,7 +264,7 @@ export class TempProjects {
   async createNewTempLmr(filePath = '', fileName?: string): Promise<void> {
     const isProject = getFileExtension(filePath).toLowerCase() === 'lmr'
     if (filePath && !isProject && this.flags.haveOpenProject) {
-      await dCanvasManager.loadResToCanvas({ file: filePath })
+      await dCanvasManager.insert.file(filePath)
       return
     }
     return this.replace(async () => {
@@ -274,8 +274,8 @@ export class TempProjects {
       }
       this.onBegin()
       await openNewProject()
-      await services.dataSourceStore.updateCanvasId(dCanvasManager.currentId)
-      if (filePath) await dCanvasManager.loadResToCanvas({ file: filePath })
+      await services.dataSourceStore.updateCanvasId(dCanvasManager.pages.currentId)
+      if (filePath) await dCanvasManager.insert.file(filePath)
       await this.create()
     })
   }
@@ -325,7 +325,7 @@ export class TempProjects {
           this.state.current = undefined
           if (neighbour) await this.show(neighbour)
         }
-        dCanvasManager.projectRemove(tempFileId)
+        dCanvasManager.histories.removeProject(tempFileId)
       } finally {
         this.flags.isLoadingLmr = false
       }
@@ -337,8 +337,8 @@ export class TempProjects {
       await fileHelper.deleteAllTempLmrFile()
       this.state.all = []
       this.state.current = undefined
-      dCanvasManager.projectChange('')
-      dCanvasManager.clearAllElement()
+      dCanvasManager.histories.follow('')
+      dCanvasManager.pages.canvas?.page.remove('all', false)
       projectHistory.reset()
     })
   }

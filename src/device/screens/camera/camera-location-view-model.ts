@@ -167,7 +167,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
       // The user has left the camera without a photo.
       if (!photo.imagePath || !(await this.lay(bed, ++this.newest, photo.imagePath))) return
       const { canvasStore, dataSourceStore } = services
-      canvasStore.switchBackgroundVisible(true)
+      canvasStore.backgrounds.toggle(true)
       // What is seen is burnt there only with absolute places.
       dataSourceStore.deviceDataHandler('processStartPoint', PROCESS_START_POINT.ABSOLUTE)
       result = photo
@@ -209,8 +209,8 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
     const picture = path && (await readPicture(await DeApi.fileHelper.read2Blob(path)))
     if (own !== this.newest || openBed()?.key !== key) return false
     const { canvasStore } = services
-    if (picture) canvasStore.updateCanvasBackdrop(area!, picture)
-    else canvasStore.cleanCanvasBackdrop(undefined, true)
+    if (picture) canvasStore.backgrounds.lay(area!, picture)
+    else canvasStore.backgrounds.remove(undefined, true)
     return !!picture
   }
 }

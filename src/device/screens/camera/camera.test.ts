@@ -77,7 +77,7 @@ test('before its first photo a bed gets stickers, whose marking ends with the ti
   stub('modal', { showToast: ({ msg }: { msg: string }) => (told.push(msg), { close() {} }) })
   stub('deviceManager', shallowReactive({ machine, currentInstanceId: 'ZZ1:B' }))
   stub('dataSourceStore', { page: { mode: 'LASER_PLANE', form: {} } })
-  stub('canvasStore', { currentId: 'page', cleanCanvasBackdrop() {} })
+  stub('canvasStore', { pages: { currentId: 'page' }, backgrounds: { remove() {} } })
 
   const view = new CameraLocationViewModel()
   const next = () => void view.sendEvent(new TipDoneEvent())

@@ -76,12 +76,12 @@ export function openBed(): Bed | undefined {
   const { machine, currentInstanceId } = deviceManager
   const { page } = dataSourceStore
   const camera = machine?.model.phoneCamera
-  if (!machine || !camera || !page.mode || !canvasStore.currentId) return undefined
+  if (!machine || !camera || !page.mode || !canvasStore.pages.currentId) return undefined
   const area = camera.modes.includes(page.mode) ? machine.model.area(machine.info, page) : undefined
   const { id } = machine.model
   const corners = camera.corners && (localStorage.getItem(`${id.toLowerCase()}-take-photo-params`) ?? camera.corners)
   const settings = photoSettings({ ...camera, corners }, machine.info.snCode, page.form.focalLen)
   const isByHead = page.form.processStartPoint === PROCESS_START_POINT.RELATIVE
-  const key = JSON.stringify([currentInstanceId, canvasStore.currentId, page.mode, area, isByHead, settings])
+  const key = JSON.stringify([currentInstanceId, canvasStore.pages.currentId, page.mode, area, isByHead, settings])
   return { machine, camera, area, isByHead, settings, key }
 }

@@ -6,16 +6,16 @@ import { createAdjustments, pickAdjustments, type ImageAdjustments } from '@/can
 
 /** The adjustments with which the selected picture is shown now. */
 export const adjustments = computed((): ImageAdjustments => {
-  const [record] = services.canvasStore.selectJSON
+  const [record] = services.canvasStore.selection.records
   return { ...createAdjustments(), ...(record && pickAdjustments(record)) }
 })
 
 /** Shows other adjustments. What a finger passes on its way is no step that could be undone. */
 export function adjustPicture(change: Partial<ImageAdjustments>, { isPassing = false } = {}): void {
-  updateSelectedAttributes(services.canvasStore.requireCanvas(), change, 'selected', { needRecord: !isPassing })
+  updateSelectedAttributes(services.canvasStore.pages.requireCanvas(), change, 'selected', { needRecord: !isPassing })
 }
 
 export function selectedPicture(): BitmapDisplay | undefined {
-  const [display] = services.canvasStore.currentCanvas?.selection.displays ?? []
+  const [display] = services.canvasStore.pages.canvas?.selection.displays ?? []
   return display instanceof BitmapDisplay ? display : undefined
 }

@@ -1,6 +1,6 @@
 import { LAYER_COLOR_NAMES } from '@/canvas/core/constants'
 import { translate } from '@/kit'
-import type { LayerTreeNode } from '@/project/canvas-manager/selection-layers'
+import type { LayerTreeNode } from '@/project/canvas-manager/layer-list'
 
 /** A colour of the palette in the user's language. */
 export function colorName(color: string): string {

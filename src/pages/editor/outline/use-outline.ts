@@ -18,7 +18,7 @@ export interface OutlineRequest {
 /** A line around the selection that follows it while the panel is open. */
 export function useOutline(request: () => OutlineRequest) {
   const { uiState } = useViewModel(DCanvasViewModel)
-  const canvas = services.canvasStore.currentCanvas
+  const canvas = services.canvasStore.pages.canvas
   const preview = canvas && new OutlinePreview(canvas)
   const state = reactive({ isBusy: false, hasOutline: false })
 

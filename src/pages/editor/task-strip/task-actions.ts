@@ -1,22 +1,22 @@
-import { BitMaskOpt, EnterVecEditorEvent } from '@/common/canvas-events'
+import { EnterVecEditorEvent } from '@/common/canvas-events'
 import { services } from '@/app/services'
 import { SUB_EDIT_MODE } from '@/canvas/core/constants'
+import { editSelectedMask, releaseSelectedMask } from '@/canvas/tools/mask'
 import type { NodeViewModel } from '@/project/canvas-manager/node-view-model'
 import type { DesignAction } from '../design/design-actions'
 
 const WITH_NODES: readonly string[] = ['LINE', 'RECT', 'CIRCLE', 'POLYGON', 'PATH', 'PEN']
 
 const editParts = () => {
-  const { currentCanvas: canvas } = services.canvasStore
+  const { canvas } = services.canvasStore.pages
   canvas?.modes.updateSubEditMode(SUB_EDIT_MODE.COMPOUND_PATH_EDIT, { target: canvas.selection.displays[0] })
 }
-const mask = (operation: BitMaskOpt) => () => services.canvasStore.bitMaskOpt(operation)
+const editMask = () => editSelectedMask(services.canvasStore.pages.requireCanvas())
+const releaseMask = () => releaseSelectedMask(services.canvasStore.pages.requireCanvas())
 
 /** Ways into the editing of nodes, contours and masks. */
 export function taskActions(bitmapMask: string, nodes: NodeViewModel): DesignAction[] {
-  const { canvasStore } = services
-  const { selectJSON } = canvasStore
-  const [first, ...others] = selectJSON
+  const [first, ...others] = services.canvasStore.selection.records
   const isOne = !others.length && WITH_NODES.includes(first?.type)
   return [
     ...(isOne
@@ -32,13 +32,11 @@ export function taskActions(bitmapMask: string, nodes: NodeViewModel): DesignAct
     ...(isOne && first.isCompoundPath
       ? [{ id: 'parts', icon: 'exclude', name: 'task.edit_parts', run: editParts }]
       : []),
-    ...(bitmapMask === 'can-build'
-      ? [{ id: 'mask', icon: 'mask', name: 'task.cut_to_shape', run: mask(BitMaskOpt.CREATE) }]
-      : []),
+    ...(bitmapMask === 'can-build' ? [{ id: 'mask', icon: 'mask', name: 'task.cut_to_shape', run: editMask }] : []),
     ...(bitmapMask === 'can-modify'
       ? [
-          { id: 'mask', icon: 'mask', name: 'task.edit_mask', run: mask(BitMaskOpt.MODIFY) },
-          { id: 'release', icon: 'mask-release', name: 'task.release_mask', run: mask(BitMaskOpt.RELEASE) },
+          { id: 'mask', icon: 'mask', name: 'task.edit_mask', run: editMask },
+          { id: 'release', icon: 'mask-release', name: 'task.release_mask', run: releaseMask },
         ]
       : []),
   ]

@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import { ChangeNodeTypeEvent, CutToolEvent, DeleteNodeEvent, FinishVecEditorEvent } from '@/common/canvas-events'
 import { services } from '@/app/services'
 import { useViewModel } from '@/app/view-model'
+import { removeSelected } from '@/canvas/core/actions/remove'
 import { EDIT_MODE, SUB_EDIT_MODE, type SubEditModeName } from '@/canvas/core/constants'
 import { DCanvasViewModel } from '@/project/canvas-manager/canvas-view-model'
 import { NodeViewModel } from '@/project/canvas-manager/node-view-model'
@@ -51,7 +52,7 @@ export function useTask() {
         isOn: isDrawing.value,
         run: () => {
           if (isCutting) nodes.sendEvent(new CutToolEvent(false))
-          canvasStore.currentCanvas?.modes.updateSubEditMode('VECTOR_EDITOR', {
+          canvasStore.pages.canvas?.modes.updateSubEditMode('VECTOR_EDITOR', {
             mode: isDrawing.value ? 'EDITOR' : 'ADD',
           })
         },
@@ -93,7 +94,7 @@ export function useTask() {
             icon: 'copy',
             name: 'mobile.editor.panel.design.copy',
             disabled: !uiState.eleSelected,
-            run: () => canvasStore.duplicate(),
+            run: () => canvasStore.clipboard.duplicate(),
           },
         ]
       : []),
@@ -102,7 +103,7 @@ export function useTask() {
       icon: 'delete',
       name: 'mobile.editor.panel.design.delete',
       disabled: !uiState.eleSelected,
-      run: () => canvasStore.deleteSelectedElement(),
+      run: () => removeSelected(canvasStore.pages.requireCanvas()),
     },
   ])
 
@@ -115,6 +116,6 @@ export function useTask() {
 
   const buttons = computed(() => (isEditingNodes.value ? nodeButtons.value : partButtons.value))
   const finish = () =>
-    isEditingNodes.value ? nodes.sendEvent(new FinishVecEditorEvent()) : canvasStore.finishCurMode()
+    isEditingNodes.value ? nodes.sendEvent(new FinishVecEditorEvent()) : canvasStore.pages.canvas?.modes.finishCurMode()
   return { buttons, hint, selectedNodes, finish }
 }

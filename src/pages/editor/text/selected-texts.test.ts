@@ -6,7 +6,8 @@ const update = vi.hoisted(() => vi.fn())
 vi.mock('@/canvas/core/actions/attributes', () => ({ updateSelectedAttributes: update }))
 
 const canvas = {}
-const store = { selectJSON: [] as object[], selectLength: 1, requireCanvas: () => canvas }
+const selection = { records: [] as object[], count: 1 }
+const store = { selection, pages: { requireCanvas: () => canvas } }
 const fonts = {
   adjustSubfamilyForFamilyChanges: (_family: object, old: string) => old,
   preloadTextWithText: vi.fn(async () => undefined),
@@ -19,13 +20,13 @@ const text = (id: string, style = {}) => ({ id, type: 'TEXT', text: 'ab', style:
 
 beforeEach(() => {
   update.mockClear()
-  store.selectJSON = [text('a'), text('b', { fontSize: 24, curveY: 5 })]
+  selection.records = [text('a'), text('b', { fontSize: 24, curveY: 5 })]
 })
 
 test('texts that differ tell all their values', () => {
   expect(valuesOf('fontSize')).toEqual([12, 24])
   expect(sharedFamily()).toEqual({ fontFamily: 'Lato', fontSource: 'build-in' })
-  store.selectJSON = [text('a'), text('b', { fontSource: 'system' })]
+  selection.records = [text('a'), text('b', { fontSource: 'system' })]
   expect(sharedFamily()).toBeUndefined()
 })
 
@@ -51,7 +52,7 @@ test('of two fonts chosen one after the other the last one counts, however long 
 })
 
 test('other elements in the selection keep the texts as they are', () => {
-  store.selectJSON.push({ id: 'c', type: 'RECT' })
+  selection.records.push({ id: 'c', type: 'RECT' })
   changeStyle('fontSize', 20)
   expect(update).not.toHaveBeenCalled()
   expect(canWeld.value).toBe(false)

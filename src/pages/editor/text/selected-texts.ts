@@ -29,7 +29,7 @@ const TRACKED: Record<PlainStyle, string> = {
 export const limitsOf = (kind: PlainStyle) => LIMITS[kind]!
 
 const selectedTexts = (): DisplayJSON[] => {
-  const { selectJSON } = services.canvasStore
+  const { records: selectJSON } = services.canvasStore.selection
   return selectJSON.every(({ type }) => type === DISPLAY_TYPE.TEXT) ? selectJSON : []
 }
 
@@ -46,7 +46,7 @@ export function sharedFamily(): FontFamily | undefined {
 
 function apply(style: Partial<TextStyle>, textsFixupAnchor: AttributeUpdate['textsFixupAnchor'] = 'selected'): void {
   const update = { style: style as TextStyle, textsFixupAnchor }
-  updateSelectedAttributes(services.canvasStore.requireCanvas(), update)
+  updateSelectedAttributes(services.canvasStore.pages.requireCanvas(), update)
 }
 
 export function changeStyle(kind: PlainStyle, value: number | string): void {
@@ -92,7 +92,7 @@ export async function changeFont(family: FontFamily, subfamily?: string): Promis
 export const canWeld = computed(() => {
   const texts = selectedTexts()
   const letters = texts.map(({ text = '' }) => text.replace(/\s/g, '')).join('')
-  return services.canvasStore.selectLength === 1 && toUnicodeCharArray(letters).length > 1
+  return services.canvasStore.selection.count === 1 && toUnicodeCharArray(letters).length > 1
 })
 
 export const hasOnlyTexts = computed(() => selectedTexts().length > 0)

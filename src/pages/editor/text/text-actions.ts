@@ -10,8 +10,8 @@ async function weldText(): Promise<void> {
   const { modal, canvasStore } = services
   const options = { layout: 'vertical', duration: 0, forbidClick: true, uniqueId: 'weldLoading' } as const
   const loading = modal.showToast({ icon: 'loading', msg: 'editor.bitmap_effect.loading', ...options })
-  await canvasStore
-    .textWeld()
+  await canvasStore.shapes
+    .weld()
     .catch((error) => appLogger.error('a text was not welded', error))
     .finally(() => loading.close())
   const isWelded = !hasOnlyTexts.value
@@ -25,7 +25,7 @@ export const textActions = (): DesignAction[] =>
   hasOnlyTexts.value
     ? [
         { id: 'text', icon: 'text', name: 'editor.display.text_setting', panel: TextSettingPanel },
-        ...(services.canvasStore.selectLength === 1
+        ...(services.canvasStore.selection.count === 1
           ? [{ id: 'weld', icon: 'weld', name: 'editor.display.text_weld', disabled: !canWeld.value, run: weldText }]
           : []),
       ]

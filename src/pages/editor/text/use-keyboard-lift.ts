@@ -10,7 +10,7 @@ export function useKeyboardLift() {
   const lift = ref(0)
 
   function measure(): void {
-    const canvas = services.canvasStore.currentCanvas
+    const canvas = services.canvasStore.pages.canvas
     const screen = window.innerHeight
     const keyboard = screen - (window.visualViewport?.height ?? screen)
     const before = lift.value

@@ -34,7 +34,7 @@ const isTooMuch = (paths: readonly TracedPath[]) =>
 
 /** Traces the selected picture again whenever the options change, and begins with a threshold that fits it. */
 export function useTracing(options: TraceRequest) {
-  const canvas = services.canvasStore.currentCanvas
+  const canvas = services.canvasStore.pages.canvas
   const picture = selectedPicture()
   const preview = canvas && picture && new TracePreview(canvas, picture)
   const state = reactive({ isBusy: false, hasPaths: false })

@@ -1,0 +1,56 @@
+import { shallowRef } from 'vue'
+import { SUB_EDIT_MODE } from '@/canvas/core/constants'
+import type { DisplayJSON } from '@/canvas/scene/display/types'
+import type { PageList } from './pages'
+
+export interface SelectionInfo {
+  selectedJSON?: DisplayJSON[]
+  /** Groups count once. */
+  selectedLength?: number
+  groupJSON?: Record<string, any>
+  bitmapMask?: string
+  isGroup?: boolean
+  enableCombine?: boolean
+}
+
+export const TextSelectType = { empty: 'empty', piece: 'piece', all: 'all' } as const
+export type TextSelectType = keyof typeof TextSelectType
+
+/** What the panels see of the selection. */
+export class PanelSelection {
+  readonly info = shallowRef<SelectionInfo>({})
+
+  constructor(private readonly pages: PageList) {}
+
+  /** The canvas tells what is selected now. */
+  follow(info: SelectionInfo = {}): void {
+    this.info.value = info
+  }
+
+  get records(): DisplayJSON[] {
+    return this.info.value.selectedJSON ?? []
+  }
+
+  get ids(): string[] {
+    return this.records.map(({ id }) => id)
+  }
+
+  get count(): number {
+    return this.info.value.selectedLength || this.records.length
+  }
+
+  /** The selection as a whole. */
+  get group(): Record<string, any> | undefined {
+    return this.info.value.groupJSON
+  }
+
+  /** How much of an edited text is selected. */
+  textPart(): TextSelectType {
+    const { curSubEditMode } = this.pages.canvas?.modes ?? {}
+    if (curSubEditMode?.name !== SUB_EDIT_MODE.TEXT_EDIT) return TextSelectType.empty
+    const { start = 0, end = 0 } = curSubEditMode.curPlugin?.selection ?? {}
+    if (start === end) return TextSelectType.empty
+    const { length = 0 } = this.records[0]?.text ?? ''
+    return start === 0 && end === length ? TextSelectType.all : TextSelectType.piece
+  }
+}
