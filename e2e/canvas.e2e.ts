@@ -107,7 +107,7 @@ test('a straight line gets longer and no higher, even by the quickest hand', asy
   const [id] = await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H100' })
   await canvas.call('pullAtOnce', id, [200, 100], [250, 110])
   expect(await canvas.call('frameBox')).toEqual([100, 100, 150, 0])
-  // Here its whole way comes as one move.
+  // The corner's whole way comes as one move here.
   await canvas.call('pullAtOnce', id, [150, 100], [163, 125])
   expect(await corners()).toEqual([[113, 125]])
 })

@@ -19,7 +19,7 @@ const DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 60 30" wid
   <circle cx="15" cy="15" r="12" fill="none" stroke="black"/>
   <path d="M32 3h24v24h-24z M36 7h16v16h-16z" fill="none" stroke="black"/></svg>`
 
-/** From light to black. */
+/** A photo that goes from light to black. */
 function photo(): Promise<Buffer> {
   const data = Buffer.alloc(240 * 160).map((_, i) => 200 - Math.round(((i % 240) / 239) * 200))
   return sharp(data, { raw: { width: 240, height: 160, channels: 1 } })

@@ -26,6 +26,6 @@ declare global {
   var DE: Instances
   var dCanvasManager: AppServices['canvasStore']
   var DeApi: Api
-  /** Not of the application: elements come onto the open page, and are selected. */
+  /** Puts elements onto the open page and selects them; the tests bring this along. */
   var putOnPage: (records: readonly DisplayJSON[], options?: ImportOptions) => void
 }

@@ -56,7 +56,7 @@ export interface AppOptions {
   cloud?: string
   /** Continues with the data of an earlier run, which is then kept. */
   dataFolder?: string
-  /** With the same one a later host has the same address. */
+  /** The host's port. With the same one a later host has the same address. */
   port?: number
 }
 
@@ -144,7 +144,9 @@ export async function pickOption(sheet: Locator, name: string) {
   await sheet.waitFor({ state: 'detached' })
 }
 
-/** Cuts the connection of the current machine until there is a new one: the time between may be too short to be seen. */
+/**
+ * Cuts the connection of the current machine until there is a new one: the time between may be too short to be seen.
+ */
 export async function cutConnection({ page }: App, machine: Machine) {
   const cut = await page.evaluateHandle(() => DE.deviceManager.machine!.link)
   await pressAt(machine, { action: 'drop' })

@@ -8,7 +8,7 @@ import { machineRoad } from './machine-road'
 const road = machineRoad('HW1')
 const { screen, tap, told, press, machine, shot, draw } = road
 
-/** Between which places (mm) something bright is seen under the canvas, along a line across or down. */
+/** The places (mm) between which something bright is seen under the canvas, along a line across or down. */
 async function brightSpan(at: number, isDown: boolean): Promise<number[]> {
   const { page } = road.app
   const box = await placeOf(page.locator('canvas').first())

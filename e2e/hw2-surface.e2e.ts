@@ -7,7 +7,7 @@ import { machineRoad } from './machine-road'
 const road = machineRoad('HW2', 20)
 const { tap, told, press, machine, shot, draw } = road
 
-/** On the hill, as the page has it; its zero lies 50 mm beside that of the bed. */
+/** A place on the hill, as the page has it; its zero lies 50 mm beside that of the bed. */
 const x = 175
 const y = 105
 const SIDE = 30

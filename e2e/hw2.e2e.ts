@@ -6,7 +6,7 @@ import { machineRoad } from './machine-road'
 const road = machineRoad('HW2')
 const { screen, tap, tapOnPage, told, press, machine, shot, draw } = road
 
-/** On the first of the tags that lie there (mm). */
+/** A place on the first of the tags that lie there (mm). */
 const x = 155
 const y = 52
 const SIDE = 16

@@ -56,11 +56,11 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
     },
     tapOnPage: (x: number, y: number) => tapOnPage(app.page, x, y),
     told: (text: string) => app.page.getByText(text, { exact: true }).first().waitFor(),
-    /** At the machine itself. */
+    /** Does something at the machine itself. */
     press: (action: object) => pressAt(app.machines[0], action),
     machine,
     shot,
-    /** From the first start to a new project, with the machine connected. */
+    /** Leads from the first start to a new project, with the machine connected. */
     async openEditor() {
       const { page } = app
       await tap('Agree and continue')
@@ -79,7 +79,7 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
       await drawShapes(app.page, { id: 'shape', x, y, width, height })
       await setParameters(app.page, 'shape', { power: 50 })
     },
-    /** From the preview until the machine waits for its button. */
+    /** Leads from the preview until the machine waits for its button. */
     async sendJob() {
       await app.page.waitForURL(/#\/process/)
       await tap('Got it')

@@ -95,7 +95,7 @@ test('a laser that is new and sits askew burns where the design lies once it is 
   expect(road.app.errors).toEqual([])
 })
 
-/** From the button until the red cross is over the mark. */
+/** Makes a mark, from the button until the red cross is over it. */
 async function makeMark(name: string) {
   await machine('state').toBe('ready')
   await shot(`${name}-button`)

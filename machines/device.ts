@@ -9,7 +9,7 @@ import { createMachinePanel, type MachinePanel } from './panel/machine-panel'
 
 /** A way in which others reach a machine. */
 export interface Link {
-  /** At which a real machine answers. */
+  /** The port at which a real machine answers. */
   port: number
   server: Server
   /** Ends every connection. */

@@ -47,7 +47,7 @@ export function answerSearches(machine: SimulatedMachine, knocks = false): () =>
 
 const blockOf = (address: string) => address.slice(0, address.lastIndexOf('.'))
 
-/** Who searches asks each machine that has answered, at "/system", what it is; other questions have no answer here. */
+/** Answers the question at "/system" by which a search learns what a machine is; others have no answer here. */
 export function answerSystem(machine: SimulatedMachine, { action, name }: Query): object | undefined {
   const { version, serialNumber } = machine
   switch (action) {

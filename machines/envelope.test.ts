@@ -8,7 +8,7 @@ const USER = { alias: 'config', type: 'user' }
 const FILE = '/processing/upload?fileType=txt'
 const CAMERA = ':8329'
 
-/** Of the right path, with a wrong method, parameter or member: "POST /path", and what is sent. */
+/** Requests of the right path with a wrong method, parameter or member: "POST /path", and what is sent. */
 const REFUSED: Record<string, [request: string, body?: string | object][]> = {
   TK2: [
     ['GET /cmd'],

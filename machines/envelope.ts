@@ -68,7 +68,7 @@ function inEnvelope(data: unknown): object {
   return { code: 0, data: data === true ? {} : (data ?? {}) }
 }
 
-/** Others say it bare. */
+/** The answer of machines that say it bare. */
 export const bare = (data: unknown): object | string =>
   typeof data === 'string' ? data : typeof data === 'object' && data ? data : { result: data === false ? 'fail' : 'ok' }
 

@@ -1,7 +1,7 @@
 /** What sensors complain about, by the words of the report: module, type and info. */
 export type Faults = Record<string, string>
 
-/** Those of motors, by their numbers. */
+/** The faults of motors, by their numbers. */
 export const motors = (type: string, labels: Record<number, string>): Faults =>
   Object.fromEntries(Object.entries(labels).map(([number, label]) => [`${type}.M23 S${number}`, label]))
 

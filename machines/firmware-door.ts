@@ -23,7 +23,7 @@ export interface FirmwareDoorOptions {
   reply?(isAccepted: boolean): object
   /** Whose files the machine passes on. */
   accessories?: Accessories
-  /** It takes a package only after the script that installs it. */
+  /** Whether it takes a package only after the script that installs it. */
   needsScript?: boolean
 }
 
@@ -60,7 +60,7 @@ export function createFirmwareDoor(
     machine.restart(() => (machine.version = upgradedVersion(bytes, machine.version)))
   }
 
-  /** For machines that take their own file among their other requests. */
+  /** The installation in machines that take their own file among their other requests. */
   const own = {
     async take(request: IncomingMessage) {
       const bytes = await receive(request)
@@ -91,7 +91,7 @@ export function createFirmwareDoor(
         if (needsScript && !hasScript) return answer(false)
         answer(bytes!.length > 0)
         if (!bytes!.length) return
-        // Some send the command by itself.
+        // Some applications send the command by itself.
         if (query.get('action') === 'burn') burn(bytes!)
         else waiting = bytes
         return

@@ -39,7 +39,7 @@ interface MachineEvents {
   /** All links end at once; the machine goes on. */
   drop: () => void
   power: (on: boolean) => void
-  /** It has left the one network for the other. */
+  /** The machine has left the one network for the other. */
   network: () => void
 }
 
@@ -67,7 +67,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   address = '127.0.0.1'
   /** What a program did wrong, newest last. */
   readonly complaints: string[] = []
-  /** Of the last job that came to its end. */
+  /** The report of the last job that came to its end. */
   lastReport: RunReport | null = null
   state: MachineState = 'idle'
   activity: Activity | null = null
@@ -131,7 +131,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     return { width: Math.max(width, used.width), height: Math.max(height, used.height) }
   }
 
-  /** For how long the running program has been at work, by the machine's own clock. */
+  /** How long the running program has been at work, by the machine's own clock. */
   get seconds(): number {
     return this.runner?.report.seconds ?? 0
   }

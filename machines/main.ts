@@ -44,7 +44,7 @@ const ownAddress = `${values.block}.1`
 const cloud = await startCloud({ ...simulatedCloud(ownAddress), folder: values.data })
 const page = await startAccessories(accessories, simulatedAccessories(ownAddress))
 
-// Read by the programs that start this one.
+// The programs that start this one read these lines.
 for (const { machine, panelUrl } of devices) console.log(`${machine.modelName} ${machine.address} ${panelUrl}`)
 if (models.some((model) => MODELS[model].hasAccessories)) console.log(`Accessories: ${page.url}`)
 

@@ -26,9 +26,9 @@ export interface SimulatedModel {
   productId: string
   /** Watts of its light sources where people choose between them; else it takes the laser heads of the others. */
   lightSources?: { blue: number; red?: number }
-  /** Of the one laser that it is built with. */
+  /** The watts of the one laser that it is built with. */
   watts?: number
-  /** With what its serial numbers begin; else with its name. */
+  /** The beginning of its serial numbers; without one they begin with its name. */
   serial?: string
   /** Its knives share a mode, in which the material decides between them. */
   hasKnives?: boolean

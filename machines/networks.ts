@@ -68,7 +68,7 @@ function decode(password: string) {
 
 const isPassword = (value: unknown) => typeof value === 'string'
 
-/** As the machines' screens ask for their networks, by records. */
+/** The routes by which the machines' screens ask for their networks, in records. */
 export const networkRoutes = (machine: SimulatedMachine) =>
   ({
     'POST /net/wifi_mode': {
@@ -85,7 +85,7 @@ export const networkRoutes = (machine: SimulatedMachine) =>
 const fromBase64 = (text: string) => Buffer.from(text, 'base64').toString()
 const toBase64 = (text: string) => Buffer.from(text).toString('base64')
 
-/** Some want it in the query; with newer firmware also in base64. */
+/** The routes of machines that want it in the query; with newer firmware also in base64. */
 export function queriedNetworkRoutes(machine: SimulatedMachine, isCoded: boolean): Routes {
   const modes = [JOINED, HOTSPOT].map(String)
   const [path, read, write] = isCoded ? ['_b64', fromBase64, toBase64] : ['', decode, String]

@@ -111,7 +111,7 @@ export const setPrecise = (enabled: boolean): void => {
   canvas.elements.isPrecise = enabled
 }
 
-/** Within a group that is open. */
+/** Selects elements within a group that is open. */
 export const selectWithin = (...ids: string[]): void => canvas.selection.set(canvas.elements.find({ ids: ids }), [])
 export function selectAndHide(...ids: string[]): void {
   canvas.selection.setIds(ids)
@@ -359,7 +359,7 @@ function frameCost(change: (i: number) => void, frames = 30): number {
 export const panCost = (): number =>
   frameCost((i) => canvas.viewport.updatePosition(canvas.viewport.x + (i % 2 ? 9 : -9), canvas.viewport.y + 1))
 
-/** Of finding what lies under the mouse. */
+/** The cost of finding what lies under the mouse. */
 export function hoverCost(isPrecise: boolean): number {
   setPrecise(isPrecise)
   const { x, y } = canvas.elements.find()[2500]

@@ -70,7 +70,7 @@ const PLACES: Record<string, Matrix2D> = {
   skewed: createMatrix(1, 0.3, -0.6, 1.2, 90, 40),
 }
 
-/** In its place, in a plain or in a turned and stretched group. */
+/** Puts a shape in its place, in a plain or in a turned and stretched group. */
 function place(name: string, matrix: Matrix2D, isGrouped: boolean): GraphicsDisplay {
   const [type, record] = SHAPES[name]
   const display = createDisplay(type, { layerColor: '#ff0000', ...record }) as GraphicsDisplay
@@ -94,7 +94,9 @@ function* eachCase(): Generator<[string, GraphicsDisplay]> {
   }
 }
 
-/** Numbers to six digits; whole objects as text. Short ones often lie in the middle, where the last bit would decide. */
+/**
+ * Numbers to six digits; whole objects as text. Short ones often lie in the middle, where the last bit would decide.
+ */
 const comparable = (value: unknown): string =>
   JSON.stringify(value, (_key, part) => (typeof part === 'number' ? Number((part + 3e-8).toFixed(6)) + 0 : part))
 

@@ -51,7 +51,7 @@ export function resize() {
   return { smaller, fontSize: text.style.fontSize }
 }
 
-/** By how much the left end, the middle and the right end of a text move while it grows. */
+/** How far the left end, the middle and the right end of a text move while it grows. */
 export function grow(align: string): number[] {
   const text = addText({ text: 'HH', x: 50, y: 40, angle: 30, ...style({ align, fontSize: 20 }) })
   const ends = () => {

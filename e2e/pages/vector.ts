@@ -55,7 +55,7 @@ export const outlines = (query: DisplayQuery = 'all'): string[] =>
     return round(new PathData().addString(path).transform({ a, b, c, d, tx, ty }))
   })
 
-/** Goes in and out of a path, and changes its contours meanwhile. */
+/** Walks in and out of a path, and changes its contours meanwhile. */
 export function walkAmongContours(steps: number, seed: number): string | undefined {
   const dPath = 'M0 0H90V60H0ZM10 10H30V30H10ZM50 10H70V30H50Z'
   const [id] = add({ type: 'PATH', x: 100, y: 100, dPath, isFill: true, fillRule: 'evenodd' })

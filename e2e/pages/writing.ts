@@ -23,7 +23,7 @@ export function useFont(fontData: FontData, late = '', first: FontData['glyphDat
   }
 }
 
-/** As the tool does: the next tap begins a text. */
+/** Picks the tool for texts: the next tap begins one. */
 export const pickTool = (): void => canvas.modes.updateEditMode('TEXT')
 
 export const redo = (): void => canvas.history.redo()
@@ -43,7 +43,7 @@ export function read(): string[] {
   })
 }
 
-/** On the page, the middle of a character's left or right half. */
+/** The middle of a character's left or right half, on the page. */
 export function placeOf(index: number, half: 'left' | 'right' = 'left'): { x: number; y: number } {
   const text = texts()[0]
   const char = text.metrics.lineMetrics.map(({ charMetrics }) => charMetrics.get(index)).find(Boolean)!

@@ -32,7 +32,7 @@ export class Accessories extends EventEmitter<AccessoryEvents> {
     ACCESSORY_FIRMWARE_NAMES[ACCESSORY_FIRMWARE_ID.BigPurifier],
     boardOf(ACCESSORY_FIRMWARE_ID.BigPurifier),
   )
-  /** Those that only a phone speaks with. */
+  /** The accessories that only a phone speaks with. */
   readonly others = [
     ACCESSORY_FIRMWARE_ID.AirPump1,
     ACCESSORY_FIRMWARE_ID.AirPump2,

@@ -5,7 +5,7 @@ import type { Controls } from '../panel/controls'
 export class Accessory {
   isOn = true
   isNear = true
-  /** It waits to be taken up by a machine; afterwards it belongs to it until it is forgotten. */
+  /** Whether it waits to be taken up by a machine; afterwards it belongs to that until it is forgotten. */
   isPairing = true
   isPaired = false
   /** An upgrade that broke off leaves only this: it says no more than that it is there. */
@@ -29,7 +29,7 @@ export class Accessory {
     return `02:00:00:00:${hex(this.board.type)}:01`
   }
 
-  /** It begins with the board's type, which tells the kind. */
+  /** The code of the product, which begins with the board's type; that tells the kind. */
   get productCode() {
     return `${hex(this.board.type)}01AB`
   }
@@ -65,7 +65,7 @@ export class Accessory {
   }
 }
 
-/** One that moves air, by hand or as the machine asks. */
+/** An accessory that moves air, by hand or as the machine asks. */
 export class Ventilator extends Accessory {
   gear = 2
   isAutomatic = false

@@ -3,7 +3,7 @@ import type { Accessories } from '../accessories/accessories'
 import { upgradedVersion } from '../firmware-door'
 import type { Bz1Machine } from './bz1-machine'
 
-/** By the numbers with which the machine is told to install them. */
+/** The boards by the numbers with which the machine is told to install them. */
 const BOARDS: Record<string, 'motion' | 'laser' | 'network'> = { 1: 'motion', 2: 'laser', 3: 'network' }
 /** Air pumps that it passes files on to, by what they are. */
 const PUMPS: Record<string, 'old' | 'new'> = { 208: 'old', 210: 'new' }
@@ -24,7 +24,7 @@ export class BoardUpdates {
     private readonly accessories: Accessories,
   ) {}
 
-  /** From "update/motion_firmware/mcu_firmware.bin"; answers false for what is no board's. */
+  /** Keeps a file like "update/motion_firmware/mcu_firmware.bin"; answers false for what is no board's. */
   keep(name: string, bytes: Buffer): boolean {
     const board = FOLDERS.find((each) => name === `update/${each}_firmware/mcu_firmware.bin`)
     if (board) this.files.set(board, bytes)

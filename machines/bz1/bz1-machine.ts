@@ -49,9 +49,9 @@ const MODEL: MachineModel = {
 const CROSS = { bottom: { x: 0, y: 21.8 }, top: { x: 0.6, y: 23 }, depth: 55 }
 /** Millimetres to the bare bed for a head that has risen all the way: on the machine's feet, and on risers. */
 const DISTANCE = { bare: 25, risen: 55 }
-/** From the head to its probe, and what that reaches below the head's focus. */
+/** The way from the head to its probe, and what that reaches below the head's focus. */
 export const PROBE = { x: 20.66, y: -26.15, reach: 2 }
-/** By how much what lies on the bed is higher there than in the corner at its zero. */
+/** How much higher what lies on the bed is at a place than in the corner at its zero. */
 export const SURFACES = {
   flat: () => 0,
   slope: (x: number, _y: number) => x * 0.02,
@@ -61,7 +61,7 @@ export const SURFACES = {
 const BLUR = 2
 /** Stronger, the beam that shows a frame burns it (thousandths). */
 const FRAME_POWER = 10
-/** With these it goes on: whoever hears them decides. */
+/** The warnings with which it goes on: whoever hears them decides. */
 const WARNINGS = ['M53 F5', 'M53 W0', 'M53 L1']
 
 /** An open frame with a red cross beside its beam, which tells what it does by numbers. */
@@ -78,7 +78,7 @@ export class Bz1Machine extends SimulatedMachine {
   hasRisers: boolean
   temperature = 30
   isBlinded = false
-  /** In which state its probe is: 1 is at rest. */
+  /** The state of its probe: 1 is at rest. */
   probe = 1
   hasBrokenProbe = false
   surface: keyof typeof SURFACES = 'flat'
@@ -87,7 +87,7 @@ export class Bz1Machine extends SimulatedMachine {
   taskId = ''
   /** A cylinder lies on the rollers, in place of a sheet on the bed. */
   hasCylinder = false
-  /** Of what lies on the bed, in millimetres. */
+  /** The thickness of what lies on the bed, in millimetres. */
   thickness = 3
   /** How far the head has sunk, in millimetres. */
   z = 0
@@ -110,7 +110,7 @@ export class Bz1Machine extends SimulatedMachine {
     this.hotspot.name = `Quorvel_BZ1_${this.serialNumber.replace(/\W/g, '').slice(-6)}`
   }
 
-  /** Until what lies on the bed is in focus. */
+  /** How far the head has to sink until what lies on the bed is in focus. */
   get distance() {
     return (this.hasRisers ? DISTANCE.risen : DISTANCE.bare) - this.thickness
   }
@@ -179,7 +179,7 @@ export class Bz1Machine extends SimulatedMachine {
     this.tellState(DOES.framing)
   }
 
-  /** Only while it measures its probe comes out. */
+  /** Begins or ends measuring: only meanwhile its probe comes out. */
   measure(isOn: boolean) {
     if (this.state === 'idle') this.tellState(isOn ? DOES.measuring : DOES.rest)
   }
@@ -199,7 +199,7 @@ export class Bz1Machine extends SimulatedMachine {
     return this.distance - SURFACES[this.surface](x, y)
   }
 
-  /** From now on its button marks the place under the light. */
+  /** Has its button mark the place under the light from now on. */
   startMarking() {
     this.marks = 0
     if (this.state === 'idle') this.tellState(DOES.marking)
@@ -250,7 +250,7 @@ export class Bz1Machine extends SimulatedMachine {
     super.raise(word)
   }
 
-  /** While points are marked, the user brings the light there and presses the button. */
+  /** Moves the head by hand. While points are marked, the user brings the light there and presses the button. */
   override moveHead(x: number, y: number) {
     if (this.does !== DOES.marking) return super.moveHead(x, y)
     const cross = this.showsCross ? this.crossOffset(this.z) : { x: 0, y: 0 }
@@ -299,7 +299,7 @@ export class Bz1Machine extends SimulatedMachine {
 
   protected override createInterpreter(activity: Activity) {
     const program = super.createInterpreter(activity)
-    // It begins where the last program has left the head.
+    // The program begins where the last one has left the head.
     program.push(`G0 Z${this.z}\n`)
     program.flush()
     program.motions.length = 0
@@ -333,7 +333,7 @@ export class Bz1Machine extends SimulatedMachine {
     else if (activity === 'job') AFTER[change].forEach((doing) => this.tellState(doing))
   }
 
-  /** From the head, lowered by so many millimetres, to the cross on the material. */
+  /** The way from the head, lowered by so many millimetres, to the cross on the material. */
   crossOffset(sunk: number) {
     const { bottom, top, depth } = CROSS
     const share = (this.distance - sunk) / depth

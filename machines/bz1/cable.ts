@@ -6,7 +6,7 @@ import type { BoardUpdates } from './boards'
 import type { Bz1Machine } from './bz1-machine'
 import { isMove } from './commands'
 
-/** Between these stand the words of accessories. */
+/** The bytes between which the words of accessories stand. */
 const FRAME = { start: 0xf0, end: 0xf7 }
 /** Announces a file and its size; the file follows as it is. */
 const FILE = /^M325 "([^"]+)" S(\d+)$/

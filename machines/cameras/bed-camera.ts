@@ -36,7 +36,7 @@ type Surface = number | ((place: Point) => number)
 /** Where the infrared light meets something. */
 interface Spot {
   height: number
-  /** It falls as a line along Y, and is brightest on what lies highest; else that is the middle. */
+  /** Where the light is brightest when it falls as a line along Y: on what lies highest. Else that is the middle. */
   y?: number
 }
 
@@ -106,7 +106,7 @@ export class BedCamera {
     return { x: this.middle.x + SLANT * height, y: this.middle.y }
   }
 
-  /** For each height where the spot is seen, as [height, x, y]. */
+  /** Where the spot is seen at each height, as [height, x, y]. */
   spots(from: number, to: number): [number, number, number][] {
     return Array.from({ length: Math.floor((to - from) / 5) + 1 }, (_, i) => {
       const height = from + 5 * i

@@ -24,7 +24,7 @@ const CASES = [
 
 /** What others have made, for people who want to begin with something. */
 export function communityRoutes(baseUrl: () => string): Routes {
-  /** Who likes which case. */
+  /** The users and the cases that they like. */
   const likes = new Set<string>()
 
   return {

@@ -17,7 +17,7 @@ export interface Offer {
   extra?: Record<string, unknown>
 }
 
-/** Those that have a name, and how a phone speaks with each. */
+/** The accessories that have a name, and how a phone speaks with each. */
 const ACCESSORIES = ACCESSORY_BOARDS.filter(({ key }) => ACCESSORY_FIRMWARE_NAMES[key]).map((board, index) => {
   const name = ACCESSORY_FIRMWARE_NAMES[board.key]
   const [deviceID, type, subType] = accessoryAddress(board)

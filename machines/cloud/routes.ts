@@ -27,7 +27,7 @@ export interface Call {
 /** Answers the data of the common envelope. */
 export type Handler = (call: Call) => unknown
 
-/** For calls that belong to a signed-in user. */
+/** Handles calls that belong to a signed-in user. */
 export const asUser =
   (handler: (call: Call & { user: StoredUser }) => unknown): Handler =>
   (call) => {

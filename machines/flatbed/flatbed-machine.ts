@@ -58,7 +58,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   canMeasure = true
   /** Its firmware tells its version in another way, and takes networks only as they are. */
   isOlder = false
-  /** Of the last job, until it is forgotten. */
+  /** The progress of the last job, until it is forgotten. */
   private lastProgress = 0
   private isBlurred = false
 
@@ -71,7 +71,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
     return PIECES[this.load]
   }
 
-  /** In the words of its status record. */
+  /** The state in the words of its status record. */
   get status() {
     if (this.activity === 'jog') return 'P_IDLE'
     return { ready: 'P_ONLINE_READY_WORK', working: 'P_WORKING', paused: 'P_HUNG' }[this.state as string] ?? 'P_IDLE'
@@ -186,7 +186,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
     if (!blade || !this.hasBlade) return program
     const contact = BLADE_CONTACT + this.bladeBase - BLADE_BASE
     program.beam = false
-    // Until it is used it rests above the material.
+    // The blade rests above the material until it is used.
     program.push('G0 V-5\n')
     program.tool = dragKnife({ medium: 'cut #28313b', depth: 'V', contact, full: 2, trail: 0.5, beside: blade })
     return program

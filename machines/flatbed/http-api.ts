@@ -12,7 +12,7 @@ import { BLADE_BASE, type FlatbedMachine } from './flatbed-machine'
 const NETWORKS = 'Studio 2.4 : 61\nWorkshop : 88\nLibrary : 34\n'
 /** The words about a frame must not come before the sender has read that it was accepted. */
 const REPLY_LEAD = 20
-/** By which photos of the bed are laid straight. */
+/** The file by which photos of the bed are laid straight. */
 const GRID = 'points.json'
 
 /** "x,y,width,height" of what is to be measured. */

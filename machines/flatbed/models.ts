@@ -17,7 +17,7 @@ export interface FlatbedModel extends MachineModel {
   camera: {
     /** The point of the picture under the lens, in millimetres. */
     under: Point
-    /** It sees the bed from behind. */
+    /** Whether it sees the bed from behind. */
     isTurned: boolean
   }
   /** What its sensors complain about. */

@@ -109,7 +109,7 @@ export type Attachment = 'none' | 'roller' | 'chuck' | 'feeder'
 /** What moves material along Y. */
 export const ATTACHMENTS: Record<Attachment, { label: string; piece?: Piece }> = {
   none: { label: 'None' },
-  // It turns the piece from below.
+  // The roller turns the piece from below.
   roller: { label: 'Roller', piece: { along: 'Y', at: (u) => u / ROLLER } },
   chuck: { label: 'Chuck', piece: { along: 'Y', at: (u) => (-u * 2 * Math.PI * CYLINDER.radius) / CHUCK } },
   feeder: { label: 'Feeder', piece: { along: 'Y', at: (u) => -u / FEEDER } },

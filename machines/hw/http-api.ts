@@ -32,7 +32,7 @@ export function createHwHttpApi(
     if (machine.status.subMode) return false
     const from = machine.position
     const arrival = machine.drive({ x: Number(x ?? from.x), y: Number(y ?? from.y) }, Number(f) || FEED)
-    // Who gives it no time is answered while it is on its way.
+    // A request without a time is answered while the head is on its way.
     return waitTime ? arrival : undefined
   }
 

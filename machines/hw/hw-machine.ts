@@ -151,7 +151,7 @@ export class HwMachine extends ReportingMachine<HwModel> {
     return true
   }
 
-  /** Begins without a hand at the button: nobody may reach in. */
+  /** Begins the job without a hand at the button: nobody may reach in. */
   startFromAfar() {
     if (this.state !== 'ready' || this.isLidOpen || !this.isLidLocked) return false
     this.pressStart()

@@ -9,7 +9,7 @@ export type HwModelName = 'HW2' | 'HW3'
 export type Build = 'later' | 'first'
 
 export interface HwModel extends MachineModel {
-  /** With what the serial numbers of its builds begin. The last three digits tell what lies below the bed. */
+  /** The beginnings of its builds' serial numbers. The last three digits tell what lies below the bed. */
   serials: Record<Build, string>
   watts: number
   /** Burns and measures only with its safety key. */

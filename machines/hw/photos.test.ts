@@ -13,7 +13,7 @@ import { HwPhotos } from './photos'
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-hw-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-/** Lies on a tag. */
+/** A place on a tag. */
 const MARK = { x: 165, y: 60 }
 
 function lay(load: LoadName, top: number) {
@@ -95,7 +95,7 @@ it('lets an older head read its height off a close-up', async () => {
   machine.top = 14
   machine.light = 0
   machine.infrared.head = true
-  // It looks 55 mm beside the laser and 30 above it.
+  // The camera looks 55 mm beside the laser and 30 above it.
   machine.moveHead(MARK.x - 55, MARK.y + 30)
   const photo = await photos.takeCloseUp()
   const [spots, grid] = ['local_ir.txt', 'local_calib.json'].map((name) => photos.files[name])

@@ -21,7 +21,7 @@ export interface Family {
   hasTwoSides?: boolean
   /** "G91" holds for its own line only. */
   forgetsSteps?: boolean
-  /** At travelling speed the beam is off, whatever its power. */
+  /** Whether the beam is off at travelling speed, whatever its power. */
   travelsDark?: boolean
   /** The piece on the U axis turns against its factor. */
   turnsBack?: boolean
@@ -41,7 +41,7 @@ export interface Piece {
 export interface Focus {
   /** Where the Z axis must be for a sharp beam on material of this height, in millimetres. */
   sharpAt(height: number): number
-  /** So far off, half the power is lost to the wider spot. */
+  /** How far off half the power is lost to the wider spot. */
   depth: number
   /** Where the beam is wide enough to be seen: beyond so many millimetres. */
   blur?: { from: number; tell(): void }

@@ -35,7 +35,7 @@ export interface Run {
 
 export type Motion =
   | Run
-  /** From where, and where to. */
+  /** The way home: from where, and where to. */
   | { kind: 'home'; x: number; y: number; toX: number; toY: number }
   | { kind: 'light'; power: number }
   | { kind: 'wait'; duration: number; mark?: Marking }
@@ -65,7 +65,7 @@ export interface Area {
 /** How far the head may travel beyond the work area before it meets a switch, and the beam before it is a fault. */
 const TRAVEL_MARGIN = 40_000
 const BEAM_MARGIN = 100
-/** By how much a beam may miss the top of a round piece. */
+/** How far a beam may miss the top of a round piece. */
 const TOP_MARGIN = 300
 /** Micrometres by which the beam is wider to either side for each millimetre out of focus. */
 const SPREAD = 60
@@ -117,7 +117,7 @@ export class Interpreter {
   private pending: Run | null = null
   private entrySpeed = 0
   private readonly places = { U: 0, V: 0, W: 0, Z: 0 }
-  /** On which side of zero the program works, for families that have two. */
+  /** The side of zero on which the program works, for families that have two. */
   private readonly sides = { X: 1, Y: 1, Z: 1 }
   /** Where the program's zero lies on these axes. */
   private readonly offsets = { U: 0, V: 0, W: 0, Z: 0 }

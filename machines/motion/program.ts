@@ -21,7 +21,7 @@ export class TextProgram implements Program {
   }
 }
 
-/** Begins again at its end. */
+/** A program that begins again at its end. */
 export class EndlessProgram implements Program {
   private isRoundOver = false
 

@@ -19,7 +19,7 @@ export interface Replay {
   marks: Marks
   /** What the machine would complain about. */
   faults: string[]
-  /** By the machine's own clock. */
+  /** The time by the machine's own clock. */
   seconds: number
   /** The box in which the head worked, ways at travelling speed left out; millimetres. */
   reach: { left: number; top: number; right: number; bottom: number }

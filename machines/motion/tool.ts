@@ -8,6 +8,6 @@ export type Marking = (marks: Marks, from: number, to: number) => void
 
 /** Something that marks in a way of its own while the axes move: a blade, a pen, a print head. */
 export interface Tool {
-  /** Called for each move in the order of the program, before it is made; answers what it will mark, if anything. */
+  /** Hears of each move in the order of the program, before it is made; answers what it will mark, if anything. */
   move(from: AxisPlaces, to: AxisPlaces, isRapid: boolean): Marking | undefined
 }

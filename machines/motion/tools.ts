@@ -8,7 +8,7 @@ export interface ToolOptions {
   /** The axis that lowers it; its places grow into the material, which is reached at `contact` millimetres. */
   depth: 'V' | 'Z'
   contact: number
-  /** So many millimetres deeper its marks are as strong as can be; without it they always are. */
+  /** How many millimetres deeper its marks are as strong as can be; without it they always are. */
   full?: number
   /** How far it stands beside the axes, in millimetres. */
   beside?: { x: number; y: number }

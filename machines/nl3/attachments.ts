@@ -1,8 +1,8 @@
 import type { Piece } from '../motion/family'
 
-/** Of the cylinder that lies or is held there (mm). */
+/** The diameter of the cylinder that lies or is held there (mm). */
 export const DIAMETER = 50
-/** U for a turn in the chuck. */
+/** The way of the U axis for a turn in the chuck. */
 const TURN = 128 / 0.6
 
 export type Attachment = 'none' | 'roller' | 'chuck'

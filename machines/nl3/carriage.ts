@@ -39,7 +39,10 @@ export class Carriage implements Fitted {
   readonly miss = { x: 0, y: 0, z: 0 }
   /** How often heads were fitted. */
   readonly counts: Record<string, number> = {}
-  /** By the names under which their serial numbers are kept: the rotating tools sit in one head. */
+  /**
+   * How often heads were fitted, by the names under which their serial numbers are kept: the rotating tools sit in one
+   * head.
+   */
   private readonly exchanges: Record<string, number> = {}
   private readonly offsets = new Map<string, string>()
 

@@ -6,13 +6,13 @@ import { disc, dragKnife, pen, turnedKnife } from '../motion/tools'
 /** Something that fits into one of the two holders. */
 export interface Head {
   label: string
-  /** By which the machine tells that it is fitted. */
+  /** The code by which the machine tells that it is fitted. */
   code: number
-  /** From the place that the axes tell to the one where it works (mm). */
+  /** The way from the place that the axes tell to the one where it works (mm). */
   beside: Point
-  /** Of a laser. */
+  /** The watts of a laser. */
   watts?: number
-  /** By this name the machine is asked for its serial number, and by that one it keeps the number that was calibrated. */
+  /** The names by which the machine is asked for its serial number, and keeps the number that was calibrated. */
   serial?: { asked: string; kept: string }
   /** Name of the number that tells how often it was fitted. */
   counter?: string
@@ -80,7 +80,7 @@ export const PASSIVE_HEADS = {
 } satisfies Record<string, Head>
 export type PassiveHead = keyof typeof PASSIVE_HEADS
 
-/** Of the pens that are sold with the machine. */
+/** The colours of the pens that are sold with the machine. */
 export const PEN_COLOURS = {
   '#000000': 'Black',
   '#bd3c4b': 'Red',

@@ -20,7 +20,7 @@ export function createNl3HttpApi(
 ) {
   const { carriage } = machine
   const state = (name: PartName) => () => onOrOff(machine.parts[name])
-  /** Of what can be plugged into it and is updated through it. */
+  /** The versions of what can be plugged into it and is updated through it. */
   const parts = () => ({
     airassist_app: '',
     airassistV2_app: machine.parts.pump ? '1.2.003' : '',
@@ -57,7 +57,7 @@ export function createNl3HttpApi(
       Object.entries({ x, y, z }).flatMap(([axis, value]) => (value === undefined ? [] : [[axis, Number(value)]])),
     )
     const arrival = machine.drive(place, Number(f) || undefined)
-    // Who gives it no time is answered while it is on its way.
+    // A request without a time is answered while the head is on its way.
     return waitTime ? arrival : undefined
   }
 

@@ -25,7 +25,7 @@ const BLUR = 3.5
 /** How far the axes drive below zero (mm). */
 const REACH = -40
 const FEED = 9600
-/** For how long it shows that a job is done (ms). */
+/** How long it shows that a job is done (ms). */
 const SHOWN = 2000
 /** Milliseconds of a measurement. */
 const PROBING = 1500
@@ -57,7 +57,7 @@ export class Nl3Machine extends ReportingMachine {
   toolType: ToolType = TOOL_TYPE.LASER
   isMarking = false
   isHoming = false
-  /** It was kept from finding its reference position. */
+  /** Whether it was kept from finding its reference position. */
   hasLostHome = false
   /** 1 is a machine that stands askew, 2 one that is moved. */
   attitude = 0
@@ -68,7 +68,7 @@ export class Nl3Machine extends ReportingMachine {
   /** What is wrong and not yet mended. */
   fault = ''
   private height = 0
-  /** It takes places for distances until it is told otherwise. */
+  /** Whether it takes places for distances, until it is told otherwise. */
   private isStepping = false
   private moves: Promise<unknown> = Promise.resolve()
   private tasks: Task[] = []
@@ -316,7 +316,7 @@ export class Nl3Machine extends ReportingMachine {
     return !wrong
   }
 
-  /** Without these parts the head must not drive by itself. */
+  /** Ends the way home when parts are missing without which the head must not drive by itself. */
   private breakHoming(): boolean {
     const { parts } = this
     const name = !parts.lid ? 'lid' : !parts.key ? 'key' : hasFloor(parts) ? '' : parts.riser ? 'riserDoor' : 'board'

@@ -1,7 +1,7 @@
 export interface Button {
   label: string
   press(): void
-  /** Without it the button can always be pressed. */
+  /** Whether the button can be pressed; without it, always. */
   isEnabled?(): boolean
 }
 

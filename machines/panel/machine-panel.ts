@@ -125,7 +125,7 @@ function inShort(word: string): string {
   return [module, type, typeof info === 'string' ? info : JSON.stringify(info)].join(' ')
 }
 
-/** On white paper, one pixel a cell: black where it is burnt, and inks in their colours. */
+/** Draws the bed on white paper, one pixel a cell: black where it is burnt, and inks in their colours. */
 export function drawPicture({ picture, bed }: SimulatedMachine): Promise<Buffer> {
   const width = Math.ceil(bed.width * 10)
   const height = Math.ceil(bed.height * 10)

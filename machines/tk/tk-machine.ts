@@ -71,7 +71,9 @@ export class TkMachine extends SimulatedMachine<TkModel> {
     this.moveHead(x, y)
   }
 
-  /** From what the user places a job by to the beam: where the head stands when that lies in the bed's corner. */
+  /**
+   * The way from what the user places a job by to the beam: where the head stands when that lies in the bed's corner.
+   */
   private fromCross(): { x: number; y: number } {
     if (this.settings.locateMode !== 0 || this.power === RED_DOT_HEAD) return { x: 0, y: 0 }
     return this.power === 40 ? { x: 0, y: 21 } : { x: this.model.crossDistance, y: 0 }
@@ -110,7 +112,7 @@ export class TkMachine extends SimulatedMachine<TkModel> {
     this.stream.push(line + '\n')
   }
 
-  /** From now on the button asks the cable for the program. */
+  /** Has the button ask the cable for the program from now on. */
   awaitStream(wanted: boolean) {
     this.awaitsStream = wanted
     if (wanted) this.storedJob = null

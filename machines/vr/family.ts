@@ -39,7 +39,7 @@ export const VR_FAMILY: Family = {
   words: {
     G21: (program) => (program.medium = BEAM),
     G22: (program) => (program.medium = INFRARED),
-    /** Until its end the program only shows the way. */
+    /** Has the program only show the way until its end. */
     M114: (program, { S }) => (program.pointing = S === 1),
     M535: (program, { U }) => turn(program, { hasScale: !!U }),
     M110: (program, { U }) => turn(program, { isExtender: U === 1 }),

@@ -16,7 +16,7 @@ export interface VrModel extends MachineModel {
   head: { rest: number; highest: number }
   /** How its reports are spelt. */
   words: { note: string; warning: string; plugged: string }
-  /** Those that watch the lid, where each speaks for itself. */
+  /** The sensors that watch the lid, where each speaks for itself. */
   lidSensors: string[]
 }
 

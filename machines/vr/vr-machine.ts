@@ -47,7 +47,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
   /** The one that shows where the head is. */
   lightSource = 'blue'
   hasKey = true
-  /** Those of its lid's sensors that see it open. */
+  /** The sensors of its lid that see it open. */
   private readonly openSensors = new Set<string>()
   hasPurifier = false
   /** The last one that came; it stays when it is over. */
@@ -67,7 +67,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
     return this.model.words.note
   }
 
-  /** One waits for the button, even while the machine shows where it will lie. */
+  /** Whether a job waits for the button, even while the machine shows where it will lie. */
   get hasJob() {
     return !!this.storedJob
   }
@@ -149,7 +149,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
     return this.openSensors.has(sensor)
   }
 
-  /** One sensor may see it open while the others don't. */
+  /** Opens or closes the lid. One sensor may see it open while the others don't. */
   moveLid(isOpen: boolean, sensors = this.model.lidSensors) {
     for (const sensor of sensors) {
       if (isOpen) this.openSensors.add(sensor)

@@ -48,7 +48,7 @@ export function readVr3Program({ attachment, beltScale, beltAngle, missOf, onSou
     words: {
       G21: (program) => use(program, 'blue'),
       G22: (program) => use(program, 'red'),
-      /** Until its end the program only shows the way. */
+      /** Has the program only show the way until its end. */
       M114: (program, { S }) => (program.pointing = S === 1),
       M535: (_, { U = 0 }) => (scale = U),
       M536(program, { U = 0 }) {

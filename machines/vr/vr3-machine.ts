@@ -24,7 +24,7 @@ const FOCUSING = 'P_AUTOFOCUS'
 const SLEEPING = 'P_SLEEP'
 /** A head that looks for the surface moves at this speed (mm/min); that is no focusing yet. */
 const SEARCH_FEED = 600
-/** By how much a press of a focus key moves the head (mm). */
+/** How far a press of a focus key moves the head (mm). */
 const KEY_STEP = 1
 const KEY_FEED = 600
 const THICKNESS = 3

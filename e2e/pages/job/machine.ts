@@ -22,7 +22,7 @@ const ask = (what: string) => {
 const nothing = async () => undefined
 const frame = { name: 'border.txt', elements: [] }
 
-/** Without a host: its programs are there already. */
+/** A model that needs no host: its programs are there already. */
 function modelOf(id: string, connect: Model['connect']): Model {
   const area = { width: 400, height: 400 }
   return {
@@ -88,7 +88,7 @@ export async function startMachine(id: string, query: Record<string, string>) {
     track: (name: string, data: object) => ask(`${name} ${JSON.stringify(data)}`),
   })
   const machine = createMachine(modelOf(id, driverOf), host)
-  /** It is found in some state. */
+  /** Connects the machine, which is found in some state. */
   const connect = (status = 'IDLE') => {
     found = status
     link = new AbortController()
