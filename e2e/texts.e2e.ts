@@ -60,6 +60,7 @@ test.each([
   ['<text x="1 20 30" y="5">HHHH</text>', 'H@1 5,H@20 5,HH@30 5'],
   ['<text x="50" text-anchor="end" textLength="40">H<tspan>H</tspan></text>', 'H@10 0,H@30 0'],
   ['<text x="1" y="50">H<tspan baseline-shift="-5">H</tspan></text>', 'H@1 50,H@9 55'],
+  ['<text xml:space="preserve" x="1" y="5">H  H</text>', 'H  H@1 5'],
   ['<text text-anchor="end">\n  <tspan x="100" y="5">H\tH</tspan></text>', 'H H@83 5'],
 ])('%s is imported piece by piece', async (svg, expected) => {
   const pieces = await texts.call('importText', svg)

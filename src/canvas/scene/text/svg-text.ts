@@ -9,8 +9,11 @@ import { mmToPT, SPACING_UNIT } from './units'
 const ALIGNMENTS: Record<string, string> = { middle: 'center', end: 'right' }
 const ANCHOR_SHARES: Record<string, number> = { center: 0.5, right: 1 }
 
-/** As browsers show it: line breaks and tabs count as blanks, several blanks as one. */
-const normalizeSvgText = (text: string): string => text.replace(/[ \t\r\n\f]+/g, ' ')
+const keepsBlanks = ({ whiteSpace }: CSSStyleDeclaration): boolean => whiteSpace.startsWith('pre')
+
+/** As browsers show it: line breaks and tabs count as blanks, and several blanks as one unless they are kept. */
+const normalizeSvgText = (text: string, css: CSSStyleDeclaration): string =>
+  text.replace(keepsBlanks(css) ? /[\t\r\n\f]/g : /[ \t\r\n\f]+/g, ' ')
 
 const matchFont = (css: CSSStyleDeclaration): FontAttributes | null =>
   TextLayout.fuzzyMatchFontByCssStyle({
@@ -36,9 +39,9 @@ export async function preloadSvgFonts(svg: SVGElement): Promise<Set<string>> {
   const missing = new Set<string>()
   for (const element of svg.querySelectorAll<SVGTextContentElement>('text, tspan')) {
     const words = Array.from(element.childNodes).filter((node) => node.nodeType === Node.TEXT_NODE)
-    const text = normalizeSvgText(words.map((node) => node.nodeValue).join(''))
-    if (!text.trim()) continue
     const css = getComputedStyle(element)
+    const text = normalizeSvgText(words.map((node) => node.nodeValue).join(''), css)
+    if (!text.trim()) continue
     if (!matchFont(css)) missing.add(css.fontFamily.split(',')[0].replace(/["']/g, '').trim())
     await TextLayout.preloadFontAndGlyphs([text], readTextStyle(css))
   }
@@ -95,10 +98,11 @@ export function parseSVGTextElement<T extends Container>(
     for (const node of element.childNodes) {
       if (isTSpan(node)) count += walk([{ element: node, charIndex: count }, ...chain])
       if (node.nodeType !== Node.TEXT_NODE) continue
-      let text = normalizeSvgText(node.nodeValue ?? '')
-      if ((charIndex === 0 && count === 0) || last.endsWith(' ')) text = text.trimStart()
+      let text = normalizeSvgText(node.nodeValue ?? '', css)
+      const isFirst = charIndex === 0 && count === 0
       const isLast = node === element.lastChild && (element === root || element === root.lastChild)
-      if (isLast) text = text.trimEnd()
+      if (!keepsBlanks(css) && (isFirst || last.endsWith(' '))) text = text.trimStart()
+      if (!keepsBlanks(css) && isLast) text = text.trimEnd()
       if (!text) continue
       for (const piece of splitAtPlaces(text, count, chain)) {
         add(piece, css, resolvePosition(pen, count, chain), drop)

@@ -51,6 +51,7 @@ const STYLE_PROPERTIES = [
   'font-style',
   'font-stretch',
   'letter-spacing',
+  'white-space',
   'text-anchor',
   'dominant-baseline',
   'alignment-baseline',
