@@ -197,14 +197,14 @@ export class CanvasPage {
       console.warn('没有元素可以被销毁')
       return
     }
-    const removed = this.toJSON(displays)
+    const removed = tells && this.toJSON(displays)
     const gone = new Set(displays)
     const { displays: selected } = this.selection
     this.dropUnusedLayers(this.elements.find().filter((display) => !gone.has(display)))
     for (const display of displays) this.drop(display)
     if (selected.some((display) => gone.has(display)))
       this.transformer.selected = selected.filter((display) => !gone.has(display))
-    if (tells) this.emit(CANVAS_EVENT.DISPLAYS_REMOVED, removed)
+    if (removed) this.emit(CANVAS_EVENT.DISPLAYS_REMOVED, removed)
   }
 
   /** Nobody hears of it. */

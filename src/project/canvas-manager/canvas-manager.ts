@@ -115,7 +115,7 @@ export class CanvasManager {
     if (id === this.pages.currentId) await this.changeSingleCanvas(pages[index ? index - 1 : 1].id)
     this.pages.list = this.pages.list.filter((page) => page.id !== id)
     this.histories.removePage(id)
-    void services.projectStore.deleteMultiCanvasShotImg(id)
+    void services.projectStore.pictures.remove(id)
   }
 
   /** The canvas takes a page's content and its history. */

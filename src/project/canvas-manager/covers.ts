@@ -51,7 +51,7 @@ export class PageCovers {
     if (!canvas || !pageId) return
     const shots = this.draw(canvas)
     const picture = shots.then(({ area }) => packPicture(area))
-    void services.projectStore.saveMultiCanvasShotImg(pageId, picture)
+    void services.projectStore.pictures.save(pageId, picture)
     this.underWay++
     this.last = this.last
       .then(() => shots)
@@ -91,10 +91,10 @@ export class PageCovers {
 
   /** The stored pictures belong to a project: they can be shown once it is the open one. */
   async show(): Promise<void> {
-    const store = services.projectStore
+    const { pictures: stored } = services.projectStore
     const renewed = [...this.idMapping]
     this.idMapping.clear()
-    for (const [id, oldId] of renewed) await store.moveMultiCanvasShotImg(oldId, id)
+    for (const [id, oldId] of renewed) await stored.move(oldId, id)
     const pictures = await Promise.all(this.pages.list.map(async ({ id }) => [id, await this.load(id)] as const))
     const known = new Map(pictures)
     this.pages.shown = this.pages.titles().map((page) => ({ ...page, img: known.get(page.id) }))
@@ -103,7 +103,7 @@ export class PageCovers {
 
   private async load(pageId: string): Promise<PagePicture | undefined> {
     try {
-      const dataUrl = await services.projectStore.getMultiCanvasShotImg(pageId)
+      const dataUrl = await services.projectStore.pictures.read(pageId)
       if (!dataUrl) return undefined
       const picture = await loadImg(dataUrl)
       const canvas = document.createElement('canvas')

@@ -1,4 +1,4 @@
-import { isEqual, noop } from 'es-toolkit'
+import { isEqual } from 'es-toolkit'
 import { reactive, shallowReactive } from 'vue'
 import { fingerprint } from '@/common/fingerprint'
 import { newId } from '@/common/ids'
@@ -11,6 +11,7 @@ import { getFileExtension } from '../canvas-manager/load-resource'
 import { inTurn } from '../turns'
 import { assembleProject } from './assemble-project'
 import { openNewProject, openProject } from './open-project'
+import { PagePictures } from './page-pictures'
 import { LMR_DEFAULT_NAME, projectHistory, projectParts } from './project-file'
 
 /** No project file, and no open project yet; the host's ids are never empty. */
@@ -63,6 +64,8 @@ export class TempProjects {
     isShowPopToast: false,
     isLoadingLmr: false,
   })
+  /** Of its pages. */
+  readonly pictures = new PagePictures(() => this.getCurrentTempLmrFileId())
   /** Where the next project comes from, for the analytics. */
   openSource: string | undefined
 
@@ -388,46 +391,6 @@ export class TempProjects {
   async renameTempLmrWithFileId(fileId: string, name: string): Promise<void> {
     const record = await this.find((each) => each.fileId === fileId)
     if (record) await this.renameTempLmr(record.tempFileId, name)
-  }
-
-  // Pictures of the pages
-
-  /** Changes pictures one after the other. Nobody has to wait for them, and nothing fails for want of one. */
-  private changePicture(change: (projectId: string) => Promise<unknown>): Promise<void> {
-    const id = this.getCurrentTempLmrFileId()
-    if (id)
-      this.lastPicture = this.lastPicture
-        .then(() => change(id))
-        .then(noop, (error) => appLogger.warn('the stored picture of a page', error))
-    return this.lastPicture
-  }
-  private lastPicture = Promise.resolve()
-
-  saveMultiCanvasShotImg(pageId: string, dataUrl: string | Promise<string>): Promise<void> {
-    return this.changePicture(async (id) => fileHelper.saveMultiCanvasShotImg(id, pageId, await dataUrl))
-  }
-
-  deleteMultiCanvasShotImg(pageId: string): Promise<void> {
-    return this.changePicture((id) => fileHelper.deleteMultiCanvasShotImg(id, pageId))
-  }
-
-  /** A data address; empty when there is none. */
-  async getMultiCanvasShotImg(pageId: string): Promise<string> {
-    const id = this.getCurrentTempLmrFileId()
-    const path = id && (await fileHelper.getMultiCanvasShotImgPath(id, pageId))
-    return path ? fileHelper.read2Str(path) : ''
-  }
-
-  /** A page that got another id keeps its picture; one without is no matter. */
-  async moveMultiCanvasShotImg(from: string, to: string): Promise<void> {
-    try {
-      const picture = await this.getMultiCanvasShotImg(from)
-      if (!picture) return
-      await this.saveMultiCanvasShotImg(to, picture)
-      await this.deleteMultiCanvasShotImg(from)
-    } catch (error) {
-      appLogger.info('no picture of the page', from, error)
-    }
   }
 }
 

@@ -73,7 +73,7 @@ export class NodeTool implements VectorTool {
     const { start, grip } = press
     const { contours, selected, slot } = start
     const at = addPoints(grip, subtractPoints(pointer.at, press.at))
-    const to = slot === undefined ? editor.snap(at) : at
+    const to = slot === undefined ? editor.guides.snap(at, editor.state) : at
     const moved =
       slot === undefined
         ? moveNodes(contours, selected, subtractPoints(to, grip))
@@ -149,7 +149,7 @@ export class NodeTool implements VectorTool {
   }
 
   private forget(): void {
-    this.editor.dropGuides()
+    this.editor.guides.drop()
     this.press = this.cut = this.leavesFrom = undefined
   }
 }

@@ -48,7 +48,11 @@ export class PenTool implements VectorTool {
     this.press = { ...pointer, before }
     if (this.closes(pointer)) return
     const id = newId()
-    const contours = addNode(before.contours, { id, position: editor.snap(pointer.at), cpType: 'STRAIGHT' }, end)
+    const contours = addNode(
+      before.contours,
+      { id, position: editor.guides.snap(pointer.at, editor.state), cpType: 'STRAIGHT' },
+      end,
+    )
     this.press.added = { id, slot: end && openEnd(end) === 'start' ? 0 : 1 }
     editor.show({ ...before, contours, selected: [id], slot: undefined })
   }
@@ -57,7 +61,7 @@ export class PenTool implements VectorTool {
     const { editor, press } = this
     if (!press) {
       if (pointer.isTouch) return
-      editor.snap(pointer.at)
+      editor.guides.snap(pointer.at, editor.state)
       editor.canvas.viewport.updateCursor(this.closes(pointer) ? 'pointer' : 'crosshair')
       return
     }
@@ -70,7 +74,7 @@ export class PenTool implements VectorTool {
   up(): void {
     const { editor, press, end } = this
     this.press = undefined
-    editor.dropGuides()
+    editor.guides.drop()
     if (!press) return
     if (!press.added && end) {
       const { state } = editor
@@ -82,7 +86,7 @@ export class PenTool implements VectorTool {
   cancel(): void {
     const { press } = this
     this.press = undefined
-    this.editor.dropGuides()
+    this.editor.guides.drop()
     if (press) this.editor.show(press.before)
   }
 }

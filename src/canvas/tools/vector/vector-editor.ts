@@ -5,11 +5,11 @@ import { CANVAS_EVENT, EDIT_MODE } from '../../core/constants'
 import type { DCanvas } from '../../core/d-canvas'
 import { isMousePointer, isSecondaryButton } from '../../core/input/predicates'
 import { answerRequest, BUS_REQUEST } from '../../core/plugins/bus'
-import type { GuideLinePlugin } from '../../core/plugins/guide-line'
-import { GUIDE_LINE_MESSAGE, type CanvasPlugin } from '../../core/plugins/plugin'
+import type { CanvasPlugin } from '../../core/plugins/plugin'
 import { DISPLAY_TYPE } from '../../scene/display/types'
 import type { AlignType } from '../../scene/pick/align-offsets'
 import { alignNodes } from './align-nodes'
+import { NodeGuides } from './node-guides'
 import { changeKind, findNode, joinOverlaps, moveNodes, readContours, removeHandle, removeNodes } from './nodes'
 import { NodeTool } from './node-tool'
 import { PenTool } from './pen-tool'
@@ -19,24 +19,25 @@ import { VectorView } from './vector-view'
 
 /** Pixels within which a pointer means a node, and a segment. */
 const REACH = { mouse: { point: 8, line: 6 }, touch: { point: 20, line: 12 } }
+
 /** Edits the outline of one path by its nodes. */
 export class VectorEditor implements CanvasPlugin {
   readonly name = 'vectorEditor'
   isCutting = false
-  /** The guide lines know what a node is compared with. */
-  private hasGuides = false
   private view: VectorView | undefined
   private current: VectorState
   private readonly nodeTool = new NodeTool(this)
   private readonly penTool = new PenTool(this)
+  readonly guides: NodeGuides
 
   constructor(
     readonly canvas: DCanvas,
     private readonly initial: VectorState,
-    private readonly displayId: string,
+    displayId: string,
     private readonly color: string,
   ) {
     this.current = initial
+    this.guides = new NodeGuides(canvas, displayId)
   }
 
   // As a part of the canvas
@@ -55,7 +56,7 @@ export class VectorEditor implements CanvasPlugin {
 
   destroy(): void {
     const { canvas } = this
-    this.dropGuides()
+    this.guides.drop()
     this.view?.destroy()
     this.view = undefined
     canvas.transformer.visible = true
@@ -93,8 +94,8 @@ export class VectorEditor implements CanvasPlugin {
     this.current = state
     // A step back may lead to the pen.
     this.isCutting &&= !state.isDrawing
-    const { modes: modeManager, viewport } = this.canvas
-    modeManager.curMode = state.isDrawing ? EDIT_MODE.PEN : EDIT_MODE.SELECT
+    const { modes, viewport } = this.canvas
+    modes.curMode = state.isDrawing ? EDIT_MODE.PEN : EDIT_MODE.SELECT
     viewport.updateCursor(state.isDrawing ? 'crosshair' : 'default')
     this.refresh()
     if (selected !== state.selected || slot !== state.slot) this.tellSelection()
@@ -173,7 +174,7 @@ export class VectorEditor implements CanvasPlugin {
       at: event.getLocalPosition(canvas.viewport),
       global: { x, y },
       isTouch: !isMousePointer(event),
-      isAdding: canvas.selection.isMulti || canvas.selection.isAdding(event),
+      isAdding: canvas.selection.isAdding(event),
     }
   }
 
@@ -213,34 +214,6 @@ export class VectorEditor implements CanvasPlugin {
 
   onViewportPointerCancel(): void {
     this.tool.cancel()
-  }
-
-  // Guide lines
-
-  private get guideLine(): GuideLinePlugin | undefined {
-    return this.canvas.plugins.find<GuideLinePlugin>('guideLine')
-  }
-
-  /** Where a node comes to lie among the others and the displays of the page. */
-  snap(at: Point): Point {
-    const { guideLine, canvas, current } = this
-    if (!guideLine) return at
-    if (!this.hasGuides) {
-      const moved = new Set(current.isDrawing ? [] : current.selected)
-      const nodes = current.contours.flatMap((contour) => contour.nodes.filter(({ id }) => !moved.has(id)))
-      const displays = canvas.elements.find({ excludeIds: [this.displayId], excludeHidden: true })
-      guideLine.setPointTargets(
-        nodes.map(({ position }) => position),
-        displays,
-      )
-      this.hasGuides = true
-    }
-    return guideLine.pullPoint(at)
-  }
-
-  dropGuides(): void {
-    if (this.hasGuides) this.guideLine?.onMessage({ eventName: GUIDE_LINE_MESSAGE.CLEAR_LINE })
-    this.hasGuides = false
   }
 
   // What the canvas hands on
