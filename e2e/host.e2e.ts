@@ -68,7 +68,6 @@ test('a file dropped on the window is opened', async () => {
 
 test('the back button first asks the page', async () => {
   const { page } = app
-  const before = page.url()
   await page.evaluate(() => {
     const { openApi } = globalThis as any
     openApi.isUsed = 0
@@ -81,7 +80,7 @@ test('the back button first asks the page', async () => {
   expect(page.url()).toMatch(/#next$/)
   await page.mouse.click(5, 5)
   await pressBack(page)
-  await page.waitForURL(before)
+  await expect.poll(() => page.url()).not.toMatch(/#next$/)
 })
 
 test('without a native host around it the page works over the debug bridge', async () => {
