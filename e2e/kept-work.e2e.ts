@@ -24,22 +24,26 @@ async function begin(page: Page): Promise<void> {
 const RECT = { type: 'RECT', x: 10, y: 10, width: 20, height: 5 } as const
 const widths = () => app.page.evaluate(() => dCanvasManager.pages.records().map(({ width }) => Math.round(width!)))
 
-test('a project that another browser has discarded is stored anew', async () => {
-  await drawShapes(app.page, { ...RECT, id: 'a' })
-  await app.page.evaluate(() => DE.projectStore.saveCurrentTempLmr())
+test('one browser works at a time, and hands its work over as it is', async () => {
+  const { page } = app
   const other = await (await app.browser.newContext({ hasTouch: true })).newPage()
+  await other.addInitScript(() => localStorage.setItem('PRIVACY_NEW_KEY', 'true'))
+  const tap = (tab: Page, name: string) => tab.getByRole('button', { name }).tap()
+  const elements = (tab: Page) =>
+    expect.poll(() => tab.evaluate(() => globalThis.dCanvasManager?.exportCanvasJSON(false).map(({ id }) => id)))
+  await drawShapes(page, { ...RECT, id: 'a' })
   await other.goto(app.url)
-  await begin(other)
-  await other.getByRole('button', { name: 'Discard' }).tap()
-  await expect.poll(() => app.page.evaluate(async () => (await DE.projectStore.getAllTempLmr()).length)).toBe(0)
+  await tap(other, 'Use it here')
+  await tap(other, 'Continue editing')
+  await elements(other).toEqual(['a'])
+
+  // The first one may begin again, with what was done meanwhile.
+  await drawShapes(other, { ...RECT, id: 'b' })
+  await tap(page, 'Use it here')
+  await tap(page, 'Continue editing')
+  await elements(page).toEqual(['a', 'b'])
+  await other.getByRole('button', { name: 'Use it here' }).waitFor()
   await other.close()
-  expect(await app.page.evaluate(() => DE.projectStore.saveCurrentTempLmr())).toBe(true)
-  await app.page.evaluate(async () => {
-    const [{ tempFileId }] = await DE.projectStore.getAllTempLmr()
-    await DE.projectStore.createNewTempLmr()
-    await DE.projectStore.switchTempLmr(tempFileId)
-  })
-  expect(await widths()).toEqual([20])
 })
 
 test('points, a pen line and parts are kept while they are edited', async () => {

@@ -87,6 +87,7 @@ async function runHost(options: HostOptions, folders: Folders, claim: Claim): Pr
     machineAddress: (ip, port) => machines.find(ip, port),
     redirectMachine: (ip, target) => machines.redirect(ip, target),
     emit: (service, eventName, data) => bridge.emit(service, eventName, data),
+    isPageOpen: (name) => bridge.isPageOpen(name),
     log,
     settings: openSettings(join(folders.root, 'host-settings.json'), log),
   }

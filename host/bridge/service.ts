@@ -29,6 +29,8 @@ export interface HostContext {
   redirectMachine(ip: string, target: string | null): void
   /** Sends an event to the service of that name in every open page. */
   emit(service: string, eventName: string, data: unknown): void
+  /** Whether a page is open, by its name; one that is away for a moment is waited for. */
+  isPageOpen(name: string): Promise<boolean>
   log(level: LogLevel, ...parts: unknown[]): void
   settings: HostSettings
 }

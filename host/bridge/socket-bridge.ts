@@ -1,19 +1,30 @@
 import type { WebSocket } from 'ws'
+import { sleep } from '@/common/timing'
 import type { BridgeRequest, Dispatcher } from './dispatcher'
 import type { HostContext } from './service'
 
+/** Milliseconds in which a page comes back that is loaded anew, or has lost its host. */
+const LONGEST_ABSENCE = 2000
+
 /** Every open page, through whichever door: requests come in, replies and events go out. */
 export class SocketBridge {
-  private readonly pages = new Set<WebSocket>()
+  /** With the names that they give themselves. */
+  private readonly pages = new Map<WebSocket, string | undefined>()
+  /** When a page was last seen, by its name. */
+  private readonly left = new Map<string | undefined, number>()
+  private readonly began = Date.now()
 
   constructor(
     private readonly dispatcher: () => Dispatcher,
     private readonly log: HostContext['log'],
   ) {}
 
-  accept(socket: WebSocket) {
-    this.pages.add(socket)
-    socket.on('close', () => this.pages.delete(socket))
+  accept(socket: WebSocket, name?: string) {
+    this.pages.set(socket, name)
+    socket.on('close', () => {
+      this.pages.delete(socket)
+      this.left.set(name, Date.now())
+    })
     socket.on('error', (error) => this.log('warn', 'bridge socket:', error.message))
     socket.on('message', async (data) => {
       const request = parseRequest(String(data))
@@ -23,13 +34,22 @@ export class SocketBridge {
     })
   }
 
+  /** Whether a page is open; one that is away for a moment is waited for. */
+  async isPageOpen(name: string): Promise<boolean> {
+    while (![...this.pages.values()].includes(name)) {
+      if (Date.now() - (this.left.get(name) ?? this.began) > LONGEST_ABSENCE) return false
+      await sleep(50)
+    }
+    return true
+  }
+
   emit(service: string, eventName: string, data: unknown) {
     const text = JSON.stringify({ data: { service, eventName, data } })
-    for (const page of this.pages) if (page.readyState === page.OPEN) page.send(text)
+    for (const page of this.pages.keys()) if (page.readyState === page.OPEN) page.send(text)
   }
 
   close() {
-    for (const page of this.pages) page.terminate()
+    for (const page of this.pages.keys()) page.terminate()
   }
 }
 

@@ -14,7 +14,7 @@ import { modulePath } from './module-route'
 import type { PageFiles } from './page-files'
 import { sendPage, type PageSource } from './page-route'
 import { proxyRoute } from './proxy-route'
-import { decodePart } from './query'
+import { decodePart, readQuery } from './query'
 import { sendFile } from './send-file'
 
 /** Requests over the bridge carry small pictures and texts; large files have their own way. */
@@ -74,9 +74,9 @@ export function createHostServer(parts: ServerParts): Server {
   server.requestTimeout = 0
 
   const handlers: Record<string, SocketHandler> = {
-    '/bridge'(_, accept) {
+    '/bridge'(request, accept) {
       const socket = accept()
-      if (socket) parts.bridge.accept(socket)
+      if (socket) parts.bridge.accept(socket, readQuery(request.url!).page)
     },
     '/device-socket': deviceSocket(context),
   }

@@ -10,6 +10,7 @@ import { createLogService } from './log-file'
 import { createMaterialService } from './materials'
 import { createNativeService } from './native'
 import { createNetworkService } from './network'
+import { createPagePlaceService } from './page-place'
 import { createPermissionService } from './permissions'
 import { createPingService } from './ping'
 import { createSerialService } from './serial'
@@ -34,4 +35,5 @@ export const services: CreateService[] = [
   createLogService,
   createFontService,
   createImageService,
+  createPagePlaceService,
 ]

@@ -34,6 +34,7 @@ export function createTestContext(values: Record<string, unknown> = {}) {
       events.push({ service, eventName, data })
       waiting.forEach((check) => check())
     },
+    isPageOpen: async () => false,
     log: () => undefined,
     settings: {
       get: (key, fallback) => (key in settings ? settings[key] : fallback) as typeof fallback,

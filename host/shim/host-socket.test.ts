@@ -34,7 +34,7 @@ test('what a host has not answered when it ends fails, and what is asked meanwhi
   vi.stubGlobal('location', { host: 'here' })
   vi.stubGlobal('fetch', async () => undefined)
   const answers: unknown[] = []
-  const socket = new HostSocket(({ type, data }) => type && answers.push([data.id, data.code]))
+  const socket = new HostSocket(({ type, data }) => type && answers.push([data.id, data.code]), 'tab')
   const ask = (id: number, method: string) => socket.ask({ id, service: 'qfile', method })
   ask(1, 'early')
   FakeSocket.last.open()

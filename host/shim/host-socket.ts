@@ -1,7 +1,7 @@
 import { showLost } from './lost-notice'
 
 const FIRST_WAIT = 250
-const LONGEST_WAIT = 5000
+const LONGEST_WAIT = 1000
 /** A host that is only started anew is back before the page says anything. */
 const PATIENCE = 2000
 
@@ -19,7 +19,12 @@ export class HostSocket {
   private readonly unanswered = new Set<Request['id']>()
   private wait = FIRST_WAIT
 
-  constructor(private readonly onMessage: (message: any) => void) {
+  private lostAt: number | undefined
+
+  constructor(
+    private readonly onMessage: (message: any) => void,
+    private readonly pageId: string,
+  ) {
     this.open()
   }
 
@@ -30,7 +35,7 @@ export class HostSocket {
   }
 
   private open() {
-    this.socket = new WebSocket(`ws://${location.host}/bridge`)
+    this.socket = new WebSocket(`ws://${location.host}/bridge?page=${this.pageId}`)
     this.socket.onmessage = ({ data }) => {
       const message = JSON.parse(data)
       if (message.type === 'response') this.unanswered.delete(message.data.id)
@@ -38,11 +43,13 @@ export class HostSocket {
     }
     this.socket.onopen = () => {
       this.wait = FIRST_WAIT
+      this.lostAt = undefined
       showLost(false)
       for (const request of this.waiting.splice(0)) this.ask(request)
     }
     this.socket.onclose = () => {
-      if (this.wait >= PATIENCE) showLost(true)
+      this.lostAt ??= Date.now()
+      if (Date.now() - this.lostAt >= PATIENCE) showLost(true)
       setTimeout(() => this.reopen(), this.wait)
       this.giveUp()
     }
@@ -54,8 +61,8 @@ export class HostSocket {
     this.unanswered.clear()
     for (const id of lost)
       this.onMessage({ type: 'response', data: { id, code: 1, message: 'The host has ended before it answered' } })
-    // Files and cables go on telling of their work after the first answer.
-    for (const service of ['qfile', 'qserial']) this.onMessage({ data: { service, eventName: 'hostLost' } })
+    // Files and cables go on telling of their work after the first answer, and another page may take this one's place.
+    for (const service of ['qfile', 'qserial', 'qpage']) this.onMessage({ data: { service, eventName: 'hostLost' } })
   }
 
   /** A host that was started anew knows this page only after it has served it a new cookie. */

@@ -2,6 +2,7 @@ import { application, openWaitingFiles, watchActivity, watchBackButton, watchDro
 import { clipboardMethods } from './clipboard'
 import { fileMethods } from './files'
 import { PageHost } from './page-host'
+import { pageId } from './page-id'
 import { PhoneSettings } from './phone-settings'
 import { appMethods, nativeMethods } from './system'
 
@@ -17,6 +18,12 @@ host.take(
   nativeMethods(host, () => application.openApi?.didCloseWebviewInApp?.()),
 )
 host.take('qnative', clipboardMethods(host))
+
+host.take('qpage', {
+  enter: () => host.call('qpage', 'enter', pageId),
+  takeOver: () => host.call('qpage', 'takeOver', pageId),
+  leave: () => host.call('qpage', 'leave', pageId),
+})
 
 const settings = new PhoneSettings(host)
 host.take('qwifi', { openWifiPage: settings.open })

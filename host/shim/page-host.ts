@@ -1,4 +1,5 @@
 import { HostSocket, type Request } from './host-socket'
+import { pageId } from './page-id'
 
 export type PageMethod = (...params: any[]) => unknown
 
@@ -6,7 +7,7 @@ export type PageMethod = (...params: any[]) => unknown
 export class PageHost {
   private readonly own: Record<string, PageMethod> = {}
   private readonly waiting = new Map<string, { resolve: (data: any) => void; reject: (error: Error) => void }>()
-  private readonly socket = new HostSocket((message) => this.receive(message))
+  private readonly socket = new HostSocket((message) => this.receive(message), pageId)
   private count = 0
 
   constructor(private readonly deliver: (message: unknown) => void) {}

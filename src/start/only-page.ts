@@ -1,36 +1,60 @@
-import { sleep } from '@/common/timing'
+import { PagePlaceService } from '@/app/services/page-place'
+import { withTimeout } from '@/common/timing'
 
-const LOCK = 'lathmere-page'
+/** Milliseconds; the host lets the other page begin a little later. */
+const LONGEST_SAVE = 12_000
 
 const TEXTS = {
-  en: ['Lathmere is already open in another tab.', 'Use it here'],
-  zh: ['Lathmere 已在另一个标签页中打开。', '在此使用'],
+  en: ['Lathmere is already open in another tab or browser.', 'Use it here'],
+  zh: ['Lathmere 已在另一个标签页或浏览器中打开。', '在此使用'],
 }
+
+const place = new PagePlaceService(
+  () => void giveWay(),
+  () => void returnToHost(),
+)
+let isWorking = false
 
 /** Two pages would discard each other's projects and take each other's machines. Ends when this one may begin. */
 export async function becomeOnlyPage(): Promise<void> {
-  if (!navigator.locks) return
-  // A page that is loaded anew may hold its lock for another moment.
-  for (let attempt = 0; attempt < 5; attempt++) {
-    if (await hold({ ifAvailable: true })) return
-    await sleep(200)
-  }
-  await askToTakeOver()
-  await hold({ steal: true })
+  if (!(await place.enter())) await askToTakeOver()
+  isWorking = true
 }
 
-function hold(options: LockOptions): Promise<boolean> {
-  return new Promise((resolve) => {
-    const keep = (lock: Lock | null) => {
-      resolve(!!lock)
-      return lock && new Promise(() => {})
-    }
-    navigator.locks.request(LOCK, options, keep).catch(({ name }: DOMException) => {
-      // Another page has taken over: this one begins again, with the question.
-      if (name === 'AbortError') location.reload()
-      else resolve(true)
-    })
-  })
+/** Another page waits until the work of this one is saved. */
+async function giveWay(): Promise<void> {
+  if (!isWorking) return
+  isWorking = false
+  // One that was asleep comes too late: the other has begun.
+  await saveWork(!(await place.enter()))
+  await place.leave().catch(() => undefined)
+  beginAnew()
+}
+
+/** Meanwhile another page may have begun. */
+async function returnToHost(): Promise<void> {
+  if (!isWorking || (await place.enter()) || !isWorking) return
+  isWorking = false
+  await saveWork(true)
+  beginAnew()
+}
+
+async function saveWork(isLate: boolean): Promise<void> {
+  const [{ services }, { appLogger }] = await Promise.all([import('@/app/services'), import('@/app/log/app-logger')])
+  try {
+    const { projectStore } = services
+    const save = () => (isLate ? projectStore.saveChangesApart() : projectStore.saveCurrentTempLmr())
+    await withTimeout<unknown>(save, LONGEST_SAVE)
+  } catch (error) {
+    appLogger.error('the project was not saved for another page', error)
+  }
+}
+
+/** With the question, as every page that isn't the only one. */
+function beginAnew(): void {
+  // All is saved, or can't be: the browser has nothing to ask.
+  addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true })
+  location.reload()
 }
 
 function askToTakeOver(): Promise<void> {
@@ -47,7 +71,13 @@ function askToTakeOver(): Promise<void> {
   notice.append(text, button)
   document.body.append(notice)
   return new Promise((resolve) => {
-    button.onclick = () => {
+    button.onclick = async () => {
+      button.disabled = true
+      button.style.opacity = '0.5'
+      const isFree = await place.takeOver().catch(() => false)
+      button.disabled = false
+      button.style.opacity = ''
+      if (!isFree) return
       notice.remove()
       resolve()
     }

@@ -20,6 +20,7 @@ export function useOpenProject(): void {
   let nextAt = 0
   let hasFailed = false
   let hasChanged = false
+  let savesUnderWay = 0
   async function save(): Promise<void> {
     clearTimeout(soon)
     soon = undefined
@@ -27,6 +28,7 @@ export function useOpenProject(): void {
     const hadChanged = hasChanged
     let isSaved = false
     hasChanged = false
+    savesUnderWay++
     try {
       isSaved = await projectStore.saveCurrentTempLmr()
       hasFailed = false
@@ -36,6 +38,7 @@ export function useOpenProject(): void {
       if (!hasFailed) modal.showToast({ icon: 'error', msg: 'mobile.common.save_fail' })
       hasFailed = true
     }
+    savesUnderWay--
     hasChanged ||= hadChanged && !isSaved
     nextAt = started + (performance.now() - started) / LONGEST_SHARE
   }
@@ -77,7 +80,7 @@ export function useOpenProject(): void {
     soon ??= setTimeout(save, nextAt - performance.now())
   })
   // A tab is closed with one key, before the last changes are kept.
-  useClosingQuestion(() => hasChanged || canvasStore.covers.isPending)
+  useClosingQuestion(() => hasChanged || savesUnderWay > 0 || canvasStore.covers.isPending)
   onUnmounted(() => {
     clearInterval(timer)
     clearTimeout(soon)

@@ -130,18 +130,29 @@ export class TempProjects {
     return !this.flags.isLoadingLmr && inTurn(() => this.save())
   }
 
-  private async save(): Promise<boolean> {
+  /** Another page has begun and may have this project open: what was changed here since becomes a project of its own. */
+  async saveChangesApart(): Promise<void> {
+    const before = this.getCurrentTempLmrFileId()
+    if (!(await inTurn(() => this.save(true)))) return
+    const id = this.getCurrentTempLmrFileId()
+    if (id === before) return
+    await this.saveLmrToLocal(id)
+    await fileHelper.deleteTempLMR(id)
+  }
+
+  private async save(isCopy = false): Promise<boolean> {
     // Whatever happens while the project is written: it goes where it belongs.
-    const target = this.currentTempLmr
-    if (!target) return false
+    const current = this.currentTempLmr
+    if (!current) return false
+    const target = isCopy ? withoutRecord(current.name, NO_FILE_ID) : current
     const project = await assembleProject()
     const { content, parts } = await projectParts(project)
     // The texts would take as much memory as the elements. Those of pictures are the elements' own.
     const marks = content.map((part) => (part.startsWith('data:') ? part : fingerprint(part)))
     marks.push(fingerprint(project.cover))
     // Photos make files of a hundred megabytes. Another browser may have thrown the record away.
-    if (isEqual(marks, this.written) && (await this.find(({ tempFileId }) => tempFileId === target.tempFileId)))
-      return true
+    const isStored = async () => isCopy || !!(await this.find(({ tempFileId }) => tempFileId === target.tempFileId))
+    if (isEqual(marks, this.written) && (await isStored())) return true
     const saved = await this.write(target, project.cover, parts)
     // A new project has a record of its own only now.
     if (saved.tempFileId !== target.tempFileId) await this.setCurrent(saved)

@@ -1,6 +1,7 @@
 import type { Router } from 'vue-router'
 import { fileHelper } from '@/app/files/file-helper'
 import { services } from '@/app/services'
+import { translate } from '@/kit'
 
 /**
  * Projects that were open when the application ended: the user goes on with them, or gives them up. Asked once. Tells
@@ -17,12 +18,15 @@ export async function offerToReopen(router: Router, machine: Promise<unknown>): 
   })
   if (!open.length) return false
   projectStore.flags.isShowingReopenConfirm = true
+  const isOne = open.length === 1
   const answer = await new Promise<boolean>((resolve) => {
     modal.showTipModal({
-      title: 'mobile.projects.unsave_project',
+      title: isOne
+        ? 'mobile.projects.unsave_project'
+        : translate('mobile.projects.unsave_projects', { count: open.length }),
       content: 'mobile.projects.cache_notice',
       confirmTxt: 'mobile.projects.continue_cache',
-      cancelTxt: 'mobile.projects.abandon_cache',
+      cancelTxt: isOne ? 'mobile.projects.abandon_cache' : 'mobile.projects.abandon_all',
       cancelOnEscape: false,
       onConfirm: () => resolve(true),
       onCancel: () => resolve(false),

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { createPagePlaceService } from './page-place'
+import { createTestContext } from './test-context'
+
+test('one page works at a time, until it has made room or is gone', async () => {
+  const { context, event, remove } = createTestContext()
+  const open = new Set(['a', 'b', 'c'])
+  context.isPageOpen = async (name) => open.has(name)
+  let { methods, close } = createPagePlaceService(context)
+  expect(await Promise.all(['a', 'b', 'a'].map(methods.enter))).toEqual([true, false, true])
+
+  let isFree = false
+  const turn = Promise.resolve(methods.takeOver('b')).then((answer) => (isFree = answer as boolean))
+  await event('giveWay')
+  expect(isFree).toBe(false)
+  methods.leave('a')
+  // Loaded anew, the first one is quicker than the answer.
+  expect(await methods.enter('a')).toBe(false)
+  expect(await turn).toBe(true)
+
+  await close!()
+  ;({ methods, close } = createPagePlaceService(context))
+  expect(await Promise.all(['c', 'b'].map(methods.enter))).toEqual([false, true])
+  open.delete('b')
+  expect(await Promise.all(['a', 'c'].map(methods.enter))).toEqual([true, false])
+  remove()
+})

@@ -1,0 +1,55 @@
+import { sleep } from '@/common/timing'
+import type { CreateService } from '../bridge/service'
+
+/** A page that doesn't answer any more must not keep others out for ever; photos take their time to be saved. */
+const LONGEST_SAVE = 15_000
+/** What a host that has just ended knew of its pages holds for the next one. */
+const RESTART = 60_000
+/** A page that was closed still counts as open for a moment. */
+const FAREWELL = 300
+
+/** Pages of all browsers share the projects and the machines: one of them works at a time. */
+export const createPagePlaceService: CreateService = ({ emit, isPageOpen, settings }) => {
+  const before = settings.get('lastPage', { id: '', time: 0 })
+  let holder = Date.now() - before.time < RESTART ? before.id : ''
+  let successor = ''
+
+  async function isWorking(page: string): Promise<boolean> {
+    if (!page || !(await isPageOpen(page))) return false
+    await sleep(FAREWELL)
+    return isPageOpen(page)
+  }
+
+  return {
+    name: 'qpage',
+    methods: {
+      /** Whether the page may work. It keeps its place while it is loaded anew or has lost its host. */
+      async enter(page: string) {
+        while (holder !== page) {
+          const other = holder
+          const isTaken = await isWorking(other)
+          if (other !== holder) continue
+          if (isTaken) return false
+          holder = page
+        }
+        return true
+      },
+      /** Asks the page that works to make room. Tells whether this one has its place then. */
+      async takeOver(page: string) {
+        const other = holder
+        if (other === page) return true
+        const latest = Date.now() + LONGEST_SAVE
+        successor = page
+        emit('qpage', 'giveWay', undefined)
+        while (holder === other && Date.now() < latest && (await isPageOpen(other))) await sleep(50)
+        if (holder === other) holder = page
+        return holder === page
+      },
+      /** The page has saved its work. */
+      leave(page: string) {
+        if (holder === page) holder = successor
+      },
+    },
+    close: () => settings.set('lastPage', { id: holder, time: Date.now() }),
+  }
+}
