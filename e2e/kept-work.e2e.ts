@@ -27,21 +27,26 @@ const widths = () => app.page.evaluate(() => dCanvasManager.pages.records().map(
 test('one browser works at a time, and hands its work over as it is', async () => {
   const { page } = app
   const other = await (await app.browser.newContext({ hasTouch: true })).newPage()
-  await other.addInitScript(() => localStorage.setItem('PRIVACY_NEW_KEY', 'true'))
-  const tap = (tab: Page, name: string) => tab.getByRole('button', { name }).tap()
+  await other.addInitScript(() => {
+    localStorage.setItem('PRIVACY_NEW_KEY', 'true')
+    localStorage.setItem('new-guide-record', 'edit-guide-complete')
+  })
+  const tap = (tab: Page, name: string) => tab.getByRole('button', { name }).first().tap()
   const elements = (tab: Page) =>
-    expect.poll(() => tab.evaluate(() => globalThis.dCanvasManager?.exportCanvasJSON(false).map(({ id }) => id)))
-  await drawShapes(page, { ...RECT, id: 'a' })
+    expect.poll(() => tab.evaluate(() => globalThis.dCanvasManager?.exportCanvasJSON(false).length))
+  await drawShapes(page, RECT)
   await other.goto(app.url)
   await tap(other, 'Use it here')
   await tap(other, 'Continue editing')
-  await elements(other).toEqual(['a'])
+  await elements(other).toBe(1)
 
   // The first one may begin again, with what was done meanwhile.
-  await drawShapes(other, { ...RECT, id: 'b' })
+  await tap(other, 'Shapes')
+  await other.locator('.shapes-popup__panel button').first().tap()
+  await elements(other).toBe(2)
   await tap(page, 'Use it here')
   await tap(page, 'Continue editing')
-  await elements(page).toEqual(['a', 'b'])
+  await elements(page).toBe(2)
   await other.getByRole('button', { name: 'Use it here' }).waitFor()
   await other.close()
 })
