@@ -33,7 +33,7 @@ test('one browser works at a time, and hands its work over as it is', async () =
   })
   const tap = (tab: Page, name: string) => tab.getByRole('button', { name }).first().tap()
   const elements = (tab: Page) =>
-    expect.poll(() => tab.evaluate(() => globalThis.dCanvasManager?.exportCanvasJSON(false).length))
+    expect.poll(() => tab.evaluate(() => globalThis.dCanvasManager?.pages.records().length))
   await drawShapes(page, RECT)
   await other.goto(app.url)
   await tap(other, 'Use it here')
