@@ -55,7 +55,6 @@ export const PROCESSING_TYPE = names(
   'RELIEF',
   'INTAGLIO',
 )
-export type ProcessingType = ValueOf<typeof PROCESSING_TYPE>
 
 export const LASER_PROCESSING_TYPES: readonly string[] = [
   PROCESSING_TYPE.VECTOR_ENGRAVING,

@@ -16,10 +16,6 @@ export class ProcessTimer {
     return this.running
   }
 
-  get isCountingDown(): boolean {
-    return this.countsDown
-  }
-
   start(): void {
     this.countsDown = false
     this.resume()

@@ -1,4 +1,5 @@
 import { reportFault } from '@/common/faults'
+
 export class TimeoutError extends Error {
   readonly isTimeout = true
 

@@ -96,7 +96,6 @@ registerService('extUpdates', () => ({ checkShouldUpdate: async () => false }) a
 registerService('settingManager', () => ({ isAutoUpdateDeviceExt: () => false }) as any)
 registerService('dataSourceManage', () => ({ init() {}, update() {} }) as any)
 registerService('dataSourceStore', () => ({ tellPage() {} }) as any)
-registerService('materialStore', () => ({ setMaterialPower() {}, setLaserSource() {} }) as any)
 registerService('canvasStore', () => ({ pages: {}, backgrounds: { remove() {} } }) as any)
 
 beforeEach(async () => {

@@ -23,7 +23,6 @@ type Power = MachineInfo['power']
 type DataSource = NonNullable<AppServices['dataSourceManage']['dataSource']>
 type ResetPages = Parameters<DataSource['resetData']>[0]
 
-const DEFAULT_MATERIAL_POWER = 10
 /** A machine on its own hotspot has no way to the update server. */
 const HOTSPOT_ADDRESS = '192.168.40.1'
 /** Path on the maker's documentation host. */
@@ -120,10 +119,6 @@ export class DeviceManager extends DeviceConnections {
     const { machine: previous } = this
     const { model, info } = machine
     const canvas = services.canvasStore
-    const materials = services.materialStore
-    materials.setMaterialPower(DEFAULT_MATERIAL_POWER)
-    if (Array.isArray(info.power)) materials.setLaserSource('blue')
-
     const projectData = services.dataSourceManage.dataSource?.projectData
     this.bindDataSource(machine)
     if (projectData && change) this.setLastDisplayData(projectData)

@@ -20,5 +20,3 @@ export function roundTo(value: number, digits?: number): number {
   if (!isFiniteNumber(digits) || digits <= 0 || !Number.isFinite(value)) return value
   return Number(value.toFixed(Math.min(digits, 100)))
 }
-
-export const nearlyEqual = (a: number, b: number, tolerance = GEOMETRY_EPSILON): boolean => Math.abs(a - b) < tolerance

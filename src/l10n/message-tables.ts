@@ -1,4 +1,5 @@
 import { reportFault } from '@/common/faults'
+
 export interface MessageTree {
   [key: string]: string | MessageTree
 }

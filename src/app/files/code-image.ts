@@ -1,4 +1,5 @@
 import { appLogger } from '@/app/log/app-logger'
+
 /** A QR code as a PNG data URL; nothing when it cannot be made. */
 export async function makeQrCodeImage(
   text: string,

@@ -1,4 +1,5 @@
 import { appLogger } from '@/app/log/app-logger'
+
 const FIXED_INPUT = 'fileDialog'
 
 /** Chooses a file where no native host could open a dialog. */

@@ -26,7 +26,5 @@ export class PingService extends DFService {
     return (stopped) => this.tell('pingHeartStop', [stopped], 3000)
   }
 
-  pingOnceCheck = (_ip?: string, _options?: unknown): boolean => true
-
   isIgnorePingResult = (ignore: boolean, key: string): void => this.tell('isIgnorePingResult', [ignore, key], SHORT)
 }

@@ -16,7 +16,7 @@ vi.mock('./socket-worker-client', () => ({
   },
 }))
 vi.mock('@/app/services/de-api', () => ({
-  DeApi: { ping: { pingOnceCheck: () => true, pingHeartCheck: vi.fn(() => vi.fn()) } },
+  DeApi: { ping: { pingHeartCheck: vi.fn(() => vi.fn()) } },
 }))
 
 const onClosed = vi.fn()

@@ -137,7 +137,6 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
   }
 
   private checkIpOnline(): void {
-    if (!DeApi.ping.pingOnceCheck(this.ip)) throw new Error(`${this.ip} does not answer`)
     this.closePing = DeApi.ping.pingHeartCheck(this.ip, () => this.close(), PING)
   }
 

@@ -1,4 +1,5 @@
 import { reportFault } from '@/common/faults'
+
 /** How finely curves are cut into straight pieces; one record for all canvases. */
 export interface CurveSegmentation {
   /** Longest wanted piece. */

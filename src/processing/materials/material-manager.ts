@@ -47,11 +47,9 @@ export class MaterialManager {
   private readonly official = shallowRef<MaterialRecord[]>([])
   private readonly custom = shallowRef<MaterialRecord[]>([])
   readonly isAddMaterialFormIndex = ref(false)
-  /** Saved last, for the lists to show. */
+  /** The material that was saved last, for the lists to show. */
   readonly addSuccessCustomMaterialId = ref(-1)
-  private selectedPower = 10
-  private laserSource = 'blue'
-  /** Chosen on the material page and not applied yet. */
+  /** The material that was chosen on the material page and is not applied yet. */
   private pendingId: number | null = null
 
   constructor() {
@@ -196,14 +194,6 @@ export class MaterialManager {
   setLocalMaterial = (id: number | null) => {
     this.pendingId = id
   }
-  setMaterialPower = (power: number) => {
-    this.selectedPower = power
-  }
-  getMaterialPower = () => this.selectedPower
-  setLaserSource = (source: string) => {
-    this.laserSource = source
-  }
-  getLaserSource = () => this.laserSource
 
   /** The user has chosen a result on the maker's material pages. */
   async webCommandSelectMaterial({ payload }: { payload?: WebSelection }): Promise<void> {

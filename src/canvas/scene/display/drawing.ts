@@ -112,10 +112,6 @@ export class DrawingDisplay extends Display {
     return this.drawPath(new PathData().roundRect(x, y, width, height, radius))
   }
 
-  drawCircle(x: number, y: number, radius: number): this {
-    return this.drawPath(new PathData().circle(x, y, radius).closePath())
-  }
-
   drawPath(path: PathData): this {
     this.commands = [...this.commands, ...path.commands]
     this.forgetShape()
