@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Nl3Form } from '@/exts/NL3/catalogues'
 import { compareLines } from '../machines/motion/compare'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
@@ -40,7 +41,10 @@ test('a phone camera is calibrated before its first photo, which then lies under
   await page.waitForFunction(() => DE.deviceManager.machine!.host.editor.isPhotoShown)
   await shot('camera-photo')
   // Where the photo shows free material, its height is measured.
-  await page.waitForFunction(() => DE.deviceManager.machine!.host.editor.page.form.focalLen === 30)
+  await page.waitForFunction(() => {
+    const { focalLen }: Nl3Form = DE.deviceManager.machine!.host.editor.page.form
+    return focalLen === 30
+  })
   const markOnPhoto = await page.evaluate(readPhoto, [50, 250])
   expect(markOnPhoto).toBeLessThan(await page.evaluate(readPhoto, [60, 250]))
 })

@@ -6,7 +6,8 @@ import type { CanvasDataItem, ElementGroup } from '../job/grouping'
 import type { Job, Page, Run } from '../job/job'
 import { isCurved, surfaceOf } from '../job/surfaces'
 import { findUntouched } from '../job/untouched'
-import type { Driver, MachineInfo, Values, Verb } from '../machine/model'
+import type { PageForm } from '../job/values'
+import type { Driver, MachineInfo, Verb } from '../machine/model'
 import { tellBusy } from '../machine/busy'
 import type { Machine } from '../machine/machine'
 
@@ -105,10 +106,17 @@ export const perimeter: Check = {
 }
 
 /** A value of the mode's form without which nothing can begin. Zero is one. */
-export const needed = (field: string, key: string, applies: (form: Values, mode: string) => boolean): Check => ({
+export const needed = <Form extends PageForm>(
+  field: keyof Form & string,
+  key: string,
+  applies: (form: PageForm, mode: string) => boolean,
+): Check => ({
   name: field,
-  refuses: (_machine, { job, page = job }) =>
-    !!page && applies(page.form, page.mode) && [undefined, null, ''].includes(page.form[field]),
+  refuses(_machine, { job, page = job }) {
+    if (!page || !applies(page.form, page.mode)) return false
+    const values: Readonly<Record<string, unknown>> = { ...page.form }
+    return values[field] === undefined || values[field] === null || values[field] === ''
+  },
   tell: inform(key),
 })
 

@@ -16,6 +16,7 @@ import {
   toImageComposite,
   toImagePlanning,
   type ElementParams,
+  type PageForm,
 } from './values'
 
 const DITHER_MODES = ['Bayer', 'Floyd', 'Stucki', 'Atkinson', 'Jarvis', 'Sierra', 'random']
@@ -38,7 +39,7 @@ export function measure(elements: readonly ElementGroup[]) {
 }
 
 /** What the form of a mode says about the order of the work. */
-export function planningOf({ mode, form }: { mode: string; form: Values }): Values {
+export function planningOf({ mode, form }: { mode: string; form: PageForm }): Values {
   const { pathPlanning, fillPlanning, scanDirection, dreedyTsp = false, requiredBitmapMode } = form
   return {
     processMode: mode,

@@ -11,6 +11,43 @@ import {
 } from '@/common/enums'
 
 /**
+ * Values of a page's form: what its material is like, and in which order its elements are worked. Lengths are
+ * millimetres, and null until somebody tells them. Models add fields of their own by extending it.
+ */
+export interface PageForm {
+  /** Number of the chosen material; 0 is none. */
+  material?: number
+  thickness?: number | null
+  diameter?: number | null
+  perimeter?: number | null
+  /** From the head to the material, in models that call it so. */
+  focalLength?: number | null
+  rotaryAttachmentType?: string
+  pathPlanning?: string
+  fillPlanning?: string
+  processPath?: string
+  scanDirection?: string
+  isProcessByLayer?: boolean
+  /** Where the job begins: at the head, or at the machine's origin. */
+  processStartPoint?: string
+  /** Which printing screen is mounted, and whether its layers are burnt one after another. */
+  meshSize?: number
+  segmentedProcessing?: boolean
+  /** Filled shapes are scanned one after the other on the shortest way, where the model can do that. */
+  dreedyTsp?: boolean
+  supportDreedyTsp?: boolean
+  /** Which light sources the page uses, in models that have several. */
+  lightSourceMode?: string
+  /** How pictures are dithered, whatever their elements say. */
+  requiredBitmapMode?: string
+}
+
+/** The form of the open page, which knows its mode. */
+export interface OpenForm extends PageForm {
+  mode: string
+}
+
+/**
  * The parameters of an element or of a group, as the processing data holds them or as the job needs them: each model
  * has its own.
  */
@@ -116,17 +153,17 @@ export function resolveDensity({ bitmapEngraveMode, dpi, dpiY, density = USUAL_D
   return { density, densityY: across, dpi: density * 2.54, dpiY: across * 2.54 }
 }
 
-export function isGroupByLayer(pathPlanning: string, processPath: string, isProcessByLayer: boolean): boolean {
+export function isGroupByLayer({ pathPlanning, processPath, isProcessByLayer = false }: PageForm): boolean {
   if (pathPlanning === PATH_PLANNING.CUSTOM) return isProcessByLayer
   return pathPlanning !== PATH_PLANNING.AUTO && processPath === PROCESS_PATH.LAYER
 }
 
-export function toImageComposite(pathPlanning: string, fillPlanning: string): string {
+export function toImageComposite(pathPlanning?: string, fillPlanning: string = FILL_PLANNING.SEPARATE): string {
   if (pathPlanning === PATH_PLANNING.AUTO) return FILL_PLANNING.SMART
   return pathPlanning === PATH_PLANNING.CUSTOM ? fillPlanning : FILL_PLANNING.SEPARATE
 }
 
-export function toImagePlanning(scanDirection: string, fillPlanning: string): string {
+export function toImagePlanning(scanDirection?: string, fillPlanning?: string): string {
   if (scanDirection === SCAN_DIRECTION.BOTTOM_TO_TOP) return 'leftBottom'
   return fillPlanning === FILL_PLANNING.GROUP ? 'yFirst' : 'default'
 }

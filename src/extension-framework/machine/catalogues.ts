@@ -9,6 +9,7 @@ import {
   PROCESSING_TYPE as TYPE,
   SCAN_DIRECTION,
 } from '@/common/enums'
+import type { PageForm } from '../job/values'
 import type { ModeOption, SpeedLimit, TypeOption, Values } from './model'
 
 /** How the start of a job is found on the material. */
@@ -66,7 +67,7 @@ export const laserTypes = (
 const FORM = { material: 0, thickness: null, perimeter: null, diameter: null, fillPlanning: FILL_PLANNING.SEPARATE }
 
 /** Values that the form of a mode on a bed starts with. */
-export const planeForm = (own: Values = {}): Values => ({
+export const planeForm = (own: PageForm = {}): PageForm => ({
   ...FORM,
   isProcessByLayer: false,
   pathPlanning: PATH_PLANNING.AUTO,
@@ -75,7 +76,7 @@ export const planeForm = (own: Values = {}): Values => ({
 })
 
 /** The same where the material turns or is fed. */
-export const movedForm = (own: Values = {}): Values => ({
+export const movedForm = (own: PageForm = {}): PageForm => ({
   ...FORM,
   processPath: PROCESS_PATH.AUTO,
   pathPlanning: PATH_PLANNING.NO_SUPPORT,

@@ -16,7 +16,7 @@ import type { MarkingRules } from '../marking/marks'
 import type { JobPage as JobPageState } from '../screens/job/job'
 import type { JobStep } from '../screens/job/steps'
 import type { FieldsMap } from '../screens/parameters/field-groups'
-import type { ElementParams } from '../job/values'
+import type { ElementParams, PageForm } from '../job/values'
 import type { SurfaceGauge } from '../surface/surface-model'
 import type { Host } from './host'
 import type { Answer, Link, Transfer } from './link'
@@ -260,12 +260,12 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly modes: readonly ModeOption[]
   readonly types: readonly TypeOption[]
   /** Default values of each mode's form, and of an element in each processing type. */
-  readonly forms: Readonly<Record<string, Values>>
+  readonly forms: Readonly<Record<string, PageForm>>
   readonly elements: Readonly<Record<string, Values>>
   /** The values that the fitted head wants otherwise. */
   ownValues?(info: Info): Values
   /** The fields of these forms with their ranges, where a plain laser's are not enough. What does more is a screen. */
-  pageFields?(form: Values, info: Info): FieldsMap
+  pageFields?(form: PageForm, info: Info): FieldsMap
   elementFields?(mode: string): FieldsMap
   /** What the user has to look after in a mode; of several the first that is of use. */
   readonly modeTips?: Readonly<Record<string, ModeTip<Machine<Info, D>> | readonly ModeTip<Machine<Info, D>>[]>>
@@ -280,7 +280,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Whether it also works with tools that are no laser: its power is then 0. */
   readonly worksWithoutLaser?: boolean
   /** Millimetres that fit under the head; a page may leave less. */
-  readonly maxThickness?: number | ((form: Values) => number)
+  readonly maxThickness?: number | ((form: PageForm) => number)
   /** The phone's camera, which takes the picture under the design where the machine has none of its own. */
   readonly phoneCamera?: PhoneCamera
   /** Its picture of the bed lies under the design. */
@@ -292,7 +292,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   measureForCard?(
     machine: Machine<Info, D>,
     place: Record<'x' | 'y' | 'width' | 'height', number>,
-  ): Promise<Values | undefined>
+  ): Promise<PageForm | undefined>
   /** One design is put onto many like pieces, which its cameras find. */
   readonly batchFill?: {
     readonly modes: readonly string[]
@@ -361,6 +361,8 @@ export interface PhoneCamera {
   readonly tip?: string
   /** The user marks stickers on the bed, by which the phone lays a photo straight; the help tells how to make some. */
   readonly stickers?: { readonly help: string }
+  /** From the head to the material: a calibrated camera looks from where the head then is. */
+  distance?(form: PageForm): number | null | undefined
   /** Where the bed's own marks lie in a photo until the camera is calibrated: "x,y;x,y;x,y;x,y" in pixels. */
   readonly corners?: string
 }

@@ -13,6 +13,7 @@ import {
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
+  type PageForm,
   type Values,
 } from '@lathmere/framework'
 import { isWeak } from './air'
@@ -37,7 +38,7 @@ export const TYPES: readonly TypeOption[] = laserTypes(
 const DISTANCE = { focalLength: null }
 
 /** Values that each mode's form starts with. */
-export const FORMS: Readonly<Record<string, Values>> = {
+export const FORMS: Readonly<Record<string, PageForm>> = {
   [MODE.LASER_PLANE]: planeForm(DISTANCE),
   [MODE.LASER_CYLINDER]: movedForm({ ...DISTANCE, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
   [MODE.LASER_CONVEYOR_FEEDER]: movedForm(DISTANCE),

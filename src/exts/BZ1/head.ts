@@ -34,7 +34,7 @@ export function pointerOffset(info: Pointer, distance?: number | null): Point {
 /** How far the head would have to sink over a page's work; over a surface, where its measuring began. */
 export function distanceOf(info: Bz1Info, page: Page): number | undefined {
   const height = surfaceOf(info, page)?.points[0].place?.z
-  return height === undefined ? page.form.focalLength : -height
+  return height === undefined ? (page.form.focalLength ?? undefined) : -height
 }
 
 /** While a frame is shown, the head has sunk until the material is in focus; over a surface it stays up. */

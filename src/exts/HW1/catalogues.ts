@@ -11,6 +11,7 @@ import {
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
+  type PageForm,
   type Values,
 } from '@lathmere/framework'
 
@@ -22,10 +23,17 @@ export const MODES: readonly ModeOption[] = [
 const FLAT = [MODE.LASER_PLANE, MODE.SUPER_LASER_PLANE]
 export const TYPES: readonly TypeOption[] = laserTypes({ cutting: FLAT, engraving: [...FLAT, MODE.LASER_CYLINDER] })
 
+/** What holds a cylinder: how far apart its rollers stand, and how high (mm). */
+export interface Hw1Form extends PageForm {
+  gear?: number
+  zOffset?: number
+}
+const ROLLERS: Hw1Form = { rotaryAttachmentType: ROTATE_MODE.ROLLER, gear: 1, zOffset: 0 }
+
 /** Values that each mode's form starts with. */
-export const FORMS: Readonly<Record<string, Values>> = {
+export const FORMS: Readonly<Record<string, PageForm>> = {
   [MODE.LASER_PLANE]: planeForm(),
-  [MODE.LASER_CYLINDER]: movedForm({ rotaryAttachmentType: ROTATE_MODE.ROLLER, gear: 1, zOffset: 0 }),
+  [MODE.LASER_CYLINDER]: movedForm(ROLLERS),
 }
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE

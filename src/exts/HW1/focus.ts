@@ -1,5 +1,6 @@
 import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
 import type { Page } from '@lathmere/framework'
+import type { Hw1Form } from './catalogues'
 
 /** Millimetres from the bed to the lens when the beam is sharp on it. */
 export const FOCUS = 21
@@ -11,7 +12,7 @@ export const GEARS = [
   { gap: 75, thinnest: 60, thickest: 70 },
 ]
 
-const gapOf = ({ gear }: Page['form']) => (GEARS[gear - 1] ?? GEARS[0]).gap
+const gapOf = ({ gear = 1 }: Hw1Form) => (GEARS[gear - 1] ?? GEARS[0]).gap
 
 /** Whether the rollers carry the cylinder; one of unknown size falls through nowhere. */
 export const isHeld = (form: Page['form']): boolean => form.diameter == null || form.diameter + ROLLER >= gapOf(form)
@@ -19,7 +20,7 @@ export const isHeld = (form: Page['form']): boolean => form.diameter == null || 
 /** Where the beam meets the material, in millimetres over the bed; nothing before its size is known. */
 export function surfaceHeight({ mode, form }: Pick<Page, 'mode' | 'form'>): number | undefined {
   if (mode === PROCESSING_MODE.LASER_PLANE) return form.thickness ?? undefined
-  const { diameter, zOffset } = form
+  const { diameter, zOffset }: Hw1Form = form
   if (diameter == null || !isHeld(form)) return undefined
   const middle = 30 + Math.sqrt(((ROLLER + diameter) / 2) ** 2 - gapOf(form) ** 2 / 4)
   return toFixedNumber(middle + diameter / 2 - 70 + (zOffset ?? 0), 2)

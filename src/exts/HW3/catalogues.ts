@@ -7,10 +7,10 @@ import {
   laserTypes,
   modeOption,
   type ModeOption,
-  type Values,
+  type PageForm,
 } from '@lathmere/framework'
 import { isPad } from '@lathmere/kit'
-import { COMMON_MODES, CUTTING_MODES, FORMS as HW2_FORMS, HONEYCOMB } from '../hw2-series/catalogues'
+import { COMMON_MODES, CUTTING_MODES, FORMS as HW2_FORMS, HONEYCOMB, type Hw2Form } from '../hw2-series/catalogues'
 
 /** Work on measured surfaces, and on one batch after another, is shown only while all modes are open. */
 const TRIALS = [
@@ -44,15 +44,15 @@ export const TYPES = laserTypes({
 })
 
 /** Pieces that look alike are looked for on the panel only. */
-const withoutLikeness = ({ matchThresh: _, ...form }: Values): Values => form
+const withoutLikeness = ({ matchThresh: _, ...form }: Hw2Form): PageForm => form
 
-const FORMS: Readonly<Record<string, Values>> = {
+const FORMS: Readonly<Record<string, PageForm>> = {
   ...Object.fromEntries(COMMON_MODES.map(({ value }) => [value, withoutLikeness(HW2_FORMS[value])])),
   [MODE.HONEYCOMB_PANEL]: HW2_FORMS[MODE.HONEYCOMB_PANEL],
 }
 
 /** A page keeps values for each mode that there is. */
-export const formsOf = (): Readonly<Record<string, Values>> => ({
+export const formsOf = (): Readonly<Record<string, PageForm>> => ({
   ...FORMS,
   ...Object.fromEntries(
     TRIALS.filter(isOpen).map(({ value }) => [value, HW2_FORMS[value] ?? HW2_FORMS[MODE.CURVE_PROCESS]]),

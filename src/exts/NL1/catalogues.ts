@@ -20,6 +20,7 @@ import {
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
+  type PageForm,
   type Values,
 } from '@lathmere/framework'
 
@@ -46,10 +47,14 @@ export const TYPES: readonly TypeOption[] = [
   },
 ]
 
-const CUSHION = { cushion: 0 }
+export interface Nl1Form extends PageForm {
+  /** Height of the prisms under the material (mm). */
+  cushion?: number
+}
+const CUSHION: Nl1Form = { cushion: 0 }
 
 /** Values that each mode's form starts with. */
-export const FORMS: Readonly<Record<string, Values>> = {
+export const FORMS: Readonly<Record<string, PageForm>> = {
   [MODE.LASER_PLANE]: planeForm(CUSHION),
   [MODE.LASER_CYLINDER]: movedForm({ focalLength: null, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
   [MODE.PASS_THROUGH]: planeForm({ focalLength: null }),

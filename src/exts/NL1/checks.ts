@@ -1,3 +1,4 @@
+import type { Nl1Form } from './catalogues'
 import { IMAGE_TYPE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   connected,
@@ -53,9 +54,10 @@ const sheet: Check = {
   tell: inform('device.process.cut_print_max_size_tip'),
 }
 
+const isTooThick = ({ thickness, cushion = 0 }: Nl1Form) => (thickness ?? 0) > CLEARANCE - cushion
 const thickness: Check = {
   name: 'thickness',
-  refuses: (_machine, { job }) => !!job && job.form.thickness > CLEARANCE - (job.form.cushion ?? 0),
+  refuses: (_machine, { job }) => !!job && isTooThick(job.form),
   tell: inform('device.measure_guide.materials_over_max_thick'),
 }
 

@@ -1,5 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Page } from '@lathmere/framework'
+import type { Nl1Form } from './catalogues'
 
 /** Millimetres that fit between the bed and the head. */
 export const CLEARANCE = 16
@@ -33,8 +34,9 @@ export function distancesOf({ mode, form }: Pick<Page, 'mode' | 'form'>): Distan
     const head = isEmpty(form.focalLength) ? undefined : FOCUS - CLEARANCE + distance
     return { surface: CLEARANCE - distance, distance, head }
   }
+  const { cushion = 0 }: Nl1Form = form
   const thickness = Number(form.thickness ?? 0)
-  const surface = thickness + Number(form.cushion ?? 0)
+  const surface = thickness + cushion
   return {
     surface,
     distance: CLEARANCE - surface,

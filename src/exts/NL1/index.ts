@@ -1,8 +1,15 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { followBed, machinePictures, renewBedPhoto, SUPPORT_PAGES, type Model, type Values } from '@lathmere/framework'
+import {
+  followBed,
+  machinePictures,
+  renewBedPhoto,
+  SUPPORT_PAGES,
+  type Model,
+  type PageForm,
+} from '@lathmere/framework'
 import { FLATBED_INFO } from '../flatbed/info'
 import { CAMERA } from './camera'
-import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES, type Nl1Form } from './catalogues'
 import { CHECKS } from './checks'
 import { areaOf, BED, FRAMING } from './config'
 import { CLEARANCE } from './distances'
@@ -61,10 +68,10 @@ export const model: Model<Nl1Info, Nl1Driver> = {
     [MODE.SCREEN_PRINT]: { text: 'device.nl1.screen_print_alive_tip', link: '/doc/nl1/custom-positioning' },
   },
   framing: () => FRAMING,
-  maxThickness: ({ cushion = 0 }) => CLEARANCE - cushion,
+  maxThickness: ({ cushion = 0 }: Nl1Form) => CLEARANCE - cushion,
   camera: CAMERA,
   async measureForCard(machine) {
-    let measured: Values | undefined
+    let measured: PageForm | undefined
     await measurePage(machine, { mode: MODE.LASER_PLANE, form: {} }, (name, value) => (measured = { [name]: value }))
     return measured
   },

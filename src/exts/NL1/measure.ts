@@ -1,6 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { pageAbout, pass, Refused, type Page, type Values } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
+import type { Nl1Form } from './catalogues'
 import { BED } from './config'
 import { CLEARANCE, hasThickness } from './distances'
 import type { Nl1, Nl1Driver } from './info'
@@ -17,7 +18,7 @@ export function measuredValues(
   { height, y }: Awaited<ReturnType<Nl1Driver['measureTop']>>,
 ): { name: string; value: number; axis?: number } {
   if (hasThickness(mode)) {
-    const cushion = form.cushion ?? 0
+    const { cushion = 0 }: Nl1Form = form
     const value = height > cushion ? height - cushion : height
     if (value < 0) throw new OutOfRange('measure_under_thick')
     if (height > CLEARANCE) throw new OutOfRange('measure_over_thick')

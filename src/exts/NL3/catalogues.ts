@@ -20,6 +20,7 @@ import {
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
+  type PageForm,
   type Values,
 } from '@lathmere/framework'
 import type { HeadName } from './heads'
@@ -82,11 +83,22 @@ export const TYPES: readonly TypeOption[] = [
 
 const TOOL_FORM = { material: 0, pathPlanning: PATH_PLANNING.AUTO, fillPlanning: 'separate' }
 
+export interface Nl3Form extends PageForm {
+  /** From the head to the material (mm). */
+  focalLen?: number | null
+  /** How high an earlier run has found the material to lie (mm). */
+  measuredHeight?: number
+  /** Of prints: dots an inch, and how often the head passes each place. */
+  widthDpi?: number
+  passNum?: number
+}
+const DISTANCE: Nl3Form = { focalLen: null }
+
 /** Values that each mode's form starts with. Nobody knows the distance to the material before it is measured. */
-export const FORMS: Readonly<Record<string, Values>> = {
-  [LASER_PLANE]: planeForm({ focalLen: null }),
-  [LASER_CYLINDER]: movedForm({ focalLen: null, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
-  [SCREEN_PRINT]: planeForm({ focalLen: null, meshSize: MESH_SIZE.MESH_SIZE_SMALL }),
+export const FORMS: Readonly<Record<string, Nl3Form>> = {
+  [LASER_PLANE]: planeForm(DISTANCE),
+  [LASER_CYLINDER]: movedForm({ ...DISTANCE, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
+  [SCREEN_PRINT]: planeForm({ ...DISTANCE, meshSize: MESH_SIZE.MESH_SIZE_SMALL }),
   [KNIFE_COMBINE]: TOOL_FORM,
   [PRESS_PRINT]: TOOL_FORM,
   [BRUSH_PAINTING]: TOOL_FORM,

@@ -1,3 +1,4 @@
+import type { Nl3Form } from './catalogues'
 import { BED_SIZE, HEAD_CODE, PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
 import {
   connected,
@@ -25,7 +26,9 @@ const MOST_TASKS = 15
 
 /** The modes whose distance is typed; in the others it is measured just before the job. */
 const TYPED: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]
-const distance = needed('focalLen', 'device.bz1.to_location_accurate_tip', (_form, mode) => TYPED.includes(mode))
+const distance = needed<Nl3Form>('focalLen', 'device.bz1.to_location_accurate_tip', (_form, mode) =>
+  TYPED.includes(mode),
+)
 const fewTasks: Check = {
   name: 'maxTask',
   refuses: (_machine, { job }) => (job?.runs.length ?? 0) > MOST_TASKS,

@@ -2,7 +2,7 @@ import { BED_SIZE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model } from '@lathmere/framework'
 import { areaOf } from './areas'
 import { marks } from './canvas-marks'
-import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, valuesForLaser } from './catalogues'
+import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, valuesForLaser, type Nl3Form } from './catalogues'
 import { CHECKS, POINT_CHECKS } from './checks'
 import { connect } from './driver'
 import { version } from './ext.json'
@@ -67,6 +67,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
     modes: MODES.map(({ value }) => value).filter((mode) => !COVERED.includes(mode)),
     help: '/doc/nl3/shooting-background-tips',
     tip: 'editor.sticker.tip_lx2',
+    distance: ({ focalLen }: Nl3Form) => focalLen,
     corners: '0,395;4640,395;0,2635;4640,2635',
   },
   framing: () => FRAMING,

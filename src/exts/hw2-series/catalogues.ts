@@ -18,6 +18,7 @@ import {
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
+  type PageForm,
   type Values,
 } from '@lathmere/framework'
 import { subTypeOf, type SubType } from './kinds'
@@ -71,13 +72,16 @@ export const TYPES: readonly TypeOption[] = laserTypes(
   { [TYPE.BITMAP_ENGRAVING]: { modes: PICTURE_MODES } },
 )
 
-/** How alike pieces must be that are filled with one design. */
-const LIKENESS = { matchThresh: 0.7 }
+export interface Hw2Form extends PageForm {
+  /** How alike pieces must be that are filled with one design. */
+  matchThresh?: number
+}
+const LIKENESS: Hw2Form = { matchThresh: 0.7 }
 const DISTANCE = { focalLength: null }
 const OPEN_PLANE = planeForm({ ...DISTANCE, ...LIKENESS })
 
 /** Values that each mode's form starts with. */
-export const FORMS: Readonly<Record<string, Values>> = {
+export const FORMS: Readonly<Record<string, Hw2Form>> = {
   [MODE.LASER_PLANE]: planeForm(LIKENESS),
   [MODE.LASER_CYLINDER]: movedForm({ ...DISTANCE, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
   [MODE.LASER_CONVEYOR_FEEDER]: movedForm(DISTANCE),

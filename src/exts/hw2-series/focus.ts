@@ -17,8 +17,8 @@ export const lengthField = (mode: string) => (mode === MODE.LASER_PLANE ? 'thick
 /** The height of the beam's target over the slats; nothing before the user has told its place. */
 export function surfaceHeight({ mode, form }: PageForm): number | undefined {
   const length = form[lengthField(mode)]
-  if (length === undefined || length === null || length === '') return undefined
-  return mode === MODE.LASER_PLANE ? Number(length) : HIGHEST - Number(length)
+  if (typeof length !== 'number') return undefined
+  return mode === MODE.LASER_PLANE ? length : HIGHEST - length
 }
 
 /** Where the head has to be. */

@@ -12,6 +12,7 @@ import {
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
+  type PageForm,
   type Values,
 } from '@lathmere/framework'
 import { RED_DOT_HEAD } from './process-settings'
@@ -31,7 +32,7 @@ const typesFor = (...more: string[]) =>
     { [TYPE.VECTOR_CUTTING]: { ignorePower: [RED_DOT_HEAD] } },
   )
 
-const formDefaults = (own: Values = {}) => ({
+const formDefaults = (own: PageForm = {}) => ({
   [MODE.LASER_PLANE]: planeForm(own),
   [MODE.LASER_CYLINDER]: movedForm({ ...own, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
   [MODE.SUPER_LASER_PLANE]: planeForm(own),
@@ -48,7 +49,7 @@ export interface TkOffer {
   modes: ModeOption[]
   types: TypeOption[]
   /** The values of pages by mode. */
-  formDefaults: Record<string, Values>
+  formDefaults: Record<string, PageForm>
   /** The values of elements by processing type. */
   elementDefaults: Record<string, Values>
 }

@@ -13,7 +13,7 @@ import {
   type Reactions,
   type Run,
   type Traits,
-  type Values,
+  type PageForm,
 } from '@lathmere/framework'
 import type { TkAreas } from './areas'
 import { SPEEDS, type TkOffer } from './catalogues'
@@ -47,7 +47,7 @@ export interface TkOptions extends TkSpeech {
 }
 
 /** The job starts at the machine's origin, not where the head stands. */
-export const isFromOrigin = ({ processStartPoint }: Values): boolean =>
+export const isFromOrigin = ({ processStartPoint }: PageForm): boolean =>
   processStartPoint === PROCESS_START_POINT.ABSOLUTE
 
 /** A printing screen may be burnt layer by layer; a program for the user holds them all. */

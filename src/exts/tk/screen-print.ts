@@ -6,7 +6,7 @@ import {
   printFrame,
   type Area,
   type Page,
-  type Values,
+  type PageForm,
 } from '@lathmere/framework'
 import { hasRedDot, type Tk, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
@@ -27,10 +27,10 @@ export function readOrigins(): Record<string, Point> | undefined {
 export const frameFits = ({ x, y }: Point, size: { width: number; height: number }, area: Area): boolean =>
   x >= 0 && y >= 0 && x + size.width <= area.width && y + size.height <= area.height
 
-const meshSizeOf = ({ meshSize = MESH_SIZE.MESH_SIZE_BIG }: Values): number => meshSize
+const meshSizeOf = ({ meshSize = MESH_SIZE.MESH_SIZE_BIG }: PageForm): number => meshSize
 
 /** Under which the origin of a screen is kept. */
-export const originKey = ({ snCode, power, gMode }: TkInfo, form: Values): string =>
+export const originKey = ({ snCode, power, gMode }: TkInfo, form: PageForm): string =>
   [snCode, power, gMode, meshSizeOf(form)].join('')
 
 /** The point that the beam reaches, from the one that was aimed at. */

@@ -11,6 +11,7 @@ import {
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
+  type PageForm,
   type Values,
 } from '@lathmere/framework'
 
@@ -40,7 +41,7 @@ const LIGHT = { lightSourceMode: 'blue' }
 const PLANE = planeForm({ ...LIGHT, supportDreedyTsp: true, dreedyTsp: false })
 
 /** Values that each mode's form starts with. */
-export const FORMS: Readonly<Record<string, Values>> = {
+export const FORMS: Readonly<Record<string, PageForm>> = {
   [MODE.LASER_PLANE]: PLANE,
   [MODE.LASER_CYLINDER]: movedForm({ ...LIGHT, focalLength: null, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
   [MODE.FREE_PLANE]: { ...PLANE, focalLength: null },

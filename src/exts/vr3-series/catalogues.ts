@@ -19,6 +19,7 @@ import {
   type ModeOption,
   type SpeedLimit,
   type TypeOption,
+  type PageForm,
   type Values,
 } from '@lathmere/framework'
 
@@ -54,10 +55,14 @@ export const TYPES: readonly TypeOption[] = [...laser, relief].map((type) => ({
   keyParameter: type.keyParameter ?? ['processingLightSource', 'power', 'speed', 'repeat'],
 }))
 
-const COMMON = { lightSourceMode: 'blue', avoidSmokeModal: false }
+export interface Vr3Form extends PageForm {
+  /** The order of the work follows the draught, so that smoke is blown away from what is still to be burnt. */
+  avoidSmokeModal?: boolean
+}
+const COMMON: Vr3Form = { lightSourceMode: 'blue', avoidSmokeModal: false }
 
 /** Values that each mode's form starts with. */
-export const FORMS: Readonly<Record<string, Values>> = {
+export const FORMS: Readonly<Record<string, PageForm>> = {
   [MODE.LASER_PLANE]: planeForm({ ...COMMON, dreedyTsp: false }),
   [MODE.LASER_CYLINDER]: movedForm({ ...COMMON, focalLength: null, rotaryAttachmentType: ROTATE_MODE.ROLLER }),
   [MODE.CONVEYOR_EXTENSION]: movedForm({

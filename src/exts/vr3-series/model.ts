@@ -17,7 +17,7 @@ import { jobParams, turnOf } from '../vr/job-params'
 import { framingPower, jumpFeed } from '../vr/light'
 import { AREAS, BED } from './areas'
 import { CAMERA } from './camera'
-import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
+import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, type Vr3Form } from './catalogues'
 import { VR3_CHECKS } from './checks'
 import { FRAMING, MOTION, OPEN_SIDES, timeConfig } from './config'
 import { beltMultiple } from './conveyor'
@@ -57,6 +57,7 @@ const nameOfSource = (watts: number, index: number) => `${WAVELENGTHS[index]}-${
 const area = (_info: Vr3Info, { mode }: Page): Area => AREAS[mode] ?? BED
 
 const isFrame = ({ purpose }: Job) => purpose === 'frame'
+const avoidsSmoke = ({ avoidSmokeModal = false }: Vr3Form) => avoidSmokeModal
 
 /** Dots would smear where the belt turns back. */
 const onBelt = (element: ElementParams, { mode }: Job): ElementParams =>
@@ -128,7 +129,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   job: {
     params: (job) => ({
       ...jobParams(job, job.area, MOTION, isFrame(job)),
-      enableAvoidSmoke: !isFrame(job) && !!job.form.avoidSmokeModal,
+      enableAvoidSmoke: !isFrame(job) && avoidsSmoke(job.form),
     }),
     around,
     element: (given, params, job) => writeElement(onBelt(given, job), params, isFrame(job), elementHead),

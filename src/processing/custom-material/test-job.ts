@@ -25,7 +25,7 @@ import {
   stopFraming,
   type Design,
   type Machine,
-  type Values,
+  type PageForm,
 } from '@/extension-framework'
 import { DataSource } from '../data-source/data-source'
 import { providersOf } from '../data-source/holder'
@@ -33,7 +33,7 @@ import { drawTestCard, placeTestCard, type TestCard } from './test-card'
 import type { Square } from './placement'
 
 const PAGE = 'test-card'
-const PAGE_ONLY = ['material', 'processStartPoint']
+const PAGE_ONLY = ['material', 'processStartPoint'] as const
 /** The rest after the last move of a card, before the machine's frame follows it. */
 const STEADY_TIME = 300
 
@@ -41,13 +41,13 @@ const STEADY_TIME = 300
  * What the user has set for flat material, such as the height at which it lies. A card has no material yet, and lies
  * where it was placed.
  */
-export function flatForm({ host: { editor }, model }: Machine): Values {
+export function flatForm({ host: { editor }, model }: Machine): PageForm {
   const isOpen = editor.machine?.model === model && editor.page.mode === PROCESSING_MODE.LASER_PLANE
-  return { ...model.forms[PROCESSING_MODE.LASER_PLANE], ...(isOpen && omit(editor.page.form, PAGE_ONLY)) }
+  return { ...model.forms[PROCESSING_MODE.LASER_PLANE], ...(isOpen && omit(editor.page.form, [...PAGE_ONLY])) }
 }
 
 /** Processing data of their own for a card: those of the open project stay as they are. */
-async function designOf(machine: Machine, card: TestCard, place: Square, measured?: Values): Promise<Design> {
+async function designOf(machine: Machine, card: TestCard, place: Square, measured?: PageForm): Promise<Design> {
   const { processingType, light, cells, texts, frame: border, powers, speeds } = card
   const { elements, testCard } = machine.model
   const items = await placeTestCard(card, place)
@@ -75,7 +75,7 @@ async function designOf(machine: Machine, card: TestCard, place: Square, measure
 }
 
 /** A new card's page doesn't know its material: machines that can, look how high it lies. */
-async function measure(machine: Machine, { x, y, size }: Square): Promise<Values> {
+async function measure(machine: Machine, { x, y, size }: Square): Promise<PageForm> {
   const { model } = machine
   if (!model.measureForCard) return {}
   const measured = await model.measureForCard(machine, { x, y, width: size, height: size })

@@ -1,5 +1,6 @@
 import EventEmitter from 'eventemitter3'
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
+import type { OpenForm } from '@/extension-framework/job/values'
 import {
   activeSet,
   CARRIED_FORM_KEYS,
@@ -138,12 +139,12 @@ export class DataSourceModel extends EventEmitter<string> {
     return this.pages[id]
   }
 
-  getDeviceFormValues(id = this.currentId): ParamSet {
+  getDeviceFormValues(id = this.currentId): OpenForm {
     const page = this.pages[id]
     return { mode: page?.mode ?? '', ...page?.data }
   }
 
-  get currentDeviceModeData(): ParamSet {
+  get currentDeviceModeData(): OpenForm {
     return this.getDeviceFormValues()
   }
 
@@ -379,7 +380,7 @@ export class DataSourceModel extends EventEmitter<string> {
   }
 
   /** No faster than the machine can in this type. */
-  updateSpeed(form: ParamSet, record: DisplayProcessData): void {
+  updateSpeed(form: OpenForm, record: DisplayProcessData): void {
     const { getSpeedScope } = this.providers
     const options = this.getProcessingTypes({ mode: form.mode, imageType: imageTypeOf(record.type) })
     if (!options.length || !getSpeedScope) return

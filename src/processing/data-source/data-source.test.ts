@@ -77,7 +77,7 @@ test('a mode takes away what it does not offer, and keeps the measures', () => {
   source.setDeviceFormValues('other', 1)
   source.setDeviceFormValues('mode', 'LASER_CYLINDER')
   expect(source.getDeviceFormValues()).toMatchObject({ mode: 'LASER_CYLINDER', diameter: 10, perimeter: 31.4 })
-  expect(source.getDeviceFormValues().other).toBeUndefined()
+  expect(source.getDeviceFormValues()).not.toHaveProperty('other')
   expect(source.data.page.displays.a.processingType).toBe(VECTOR)
 })
 

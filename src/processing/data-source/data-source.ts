@@ -1,5 +1,6 @@
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
 import { PROCESSING_MODES_BY_MODEL } from '@/common/models'
+import type { OpenForm } from '@/extension-framework/job/values'
 import { DataSourceEdit } from './data-source-edit'
 import { emptyRecord, imageTypeOf, pickKeys, PROCESSING_TYPE_DISPLAY_CONFIG } from './records'
 import type {
@@ -132,7 +133,7 @@ export class DataSource extends DataSourceEdit {
   }
 
   /** Versions before this one could save elements with a speed of 0, at which no machine moves. */
-  private restoreSpeeds(form: ParamSet, record: DisplayProcessData): void {
+  private restoreSpeeds(form: OpenForm, record: DisplayProcessData): void {
     const defaults = this.getDefaultElementValues()
     let isRestored = false
     for (const [type, { parameter }] of Object.entries(record.data))

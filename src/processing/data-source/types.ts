@@ -1,3 +1,5 @@
+import type { OpenForm } from '@/extension-framework/job/values'
+
 export type ParamSet = Record<string, any>
 
 /** How an element burns in one processing type. */
@@ -93,7 +95,7 @@ export interface ShownPages {
 export interface DataSourceProviders {
   deviceDataValues: Record<string, ParamSet>
   elementDataValues: Record<string, ParamSet> | (() => Record<string, ParamSet>)
-  getSpeedScope?: (form: ParamSet, element: { processingType: string }) => { min?: number; max?: number } | undefined
+  getSpeedScope?: (form: OpenForm, element: { processingType: string }) => { min?: number; max?: number } | undefined
   getProcessingTypes?: (filter?: { mode?: string; imageType?: string }) => ProcessingTypeOption[]
 }
 

@@ -44,7 +44,11 @@ export const saveCalibration = (snCode: string, calibration: Calibration): void 
 
 export const isCalibrated = (snCode: string): boolean => !!readRecord(calibrationKey(snCode))
 
-export function photoSettings({ stickers, corners }: PhoneCamera, snCode: string, focalLen?: unknown): PhotoSettings {
+export function photoSettings(
+  { stickers, corners }: PhoneCamera,
+  snCode: string,
+  distance?: number | null,
+): PhotoSettings {
   if (stickers) return { ...PLAIN, points: readStickers(snCode) ?? [] }
   if (!corners) return PLAIN
   const calibration = readRecord<Calibration>(calibrationKey(snCode)) ?? {}
@@ -54,7 +58,7 @@ export function photoSettings({ stickers, corners }: PhoneCamera, snCode: string
     points: text.split(';').map((pair) => pair.split(',').map(Number) as Pair),
     lensPosition: Number(lensPosition) || 0,
     intrinsicPath,
-    focalOffset: correctFocalLen && typeof focalLen === 'number' ? correctFocalLen - focalLen : 0,
+    focalOffset: correctFocalLen && typeof distance === 'number' ? correctFocalLen - distance : 0,
   }
 }
 
@@ -80,7 +84,7 @@ export function openBed(): Bed | undefined {
   const area = camera.modes.includes(page.mode) ? machine.model.area(machine.info, page) : undefined
   const { id } = machine.model
   const corners = camera.corners && (localStorage.getItem(`${id.toLowerCase()}-take-photo-params`) ?? camera.corners)
-  const settings = photoSettings({ ...camera, corners }, machine.info.snCode, page.form.focalLen)
+  const settings = photoSettings({ ...camera, corners }, machine.info.snCode, camera.distance?.(page.form))
   const isByHead = page.form.processStartPoint === PROCESS_START_POINT.RELATIVE
   const key = JSON.stringify([currentInstanceId, canvasStore.pages.currentId, page.mode, area, isByHead, settings])
   return { machine, camera, area, isByHead, settings, key }

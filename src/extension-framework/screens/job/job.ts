@@ -34,8 +34,8 @@ import {
   pauseJob,
   progressOf,
 } from '../../job/job-monitor'
+import type { PageForm } from '../../job/values'
 import type { Machine } from '../../machine/machine'
-import type { Values } from '../../machine/model'
 import { frameSettings } from '../../machine/offers'
 import { modal } from '../../messages/modal'
 import { PROCESS_STATUS } from './steps'
@@ -185,7 +185,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
    * Behind the model's checks. A model that has a screen of its own for them hands in what it found out there, and gets
    * its programs made anew with that.
    */
-  async function send(found?: Values): Promise<void> {
+  async function send(found?: PageForm): Promise<void> {
     const { value: prepared } = job
     if (!prepared || state.isSending) return
     state.isSending = true

@@ -1,5 +1,6 @@
+import type { Hw1Form } from '../catalogues'
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { BESIDE_FORM, CAPTURE, measured, type FieldsMap, type Values } from '@lathmere/framework'
+import { BESIDE_FORM, CAPTURE, measured, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { THICKEST } from '../camera'
 import { GEARS } from '../focus'
@@ -22,7 +23,7 @@ const length = (name: string, label: string, min: number, max: number): FormItem
 })
 
 /** What the user sets for a page in each mode. Who raises the rollers has less room for the cylinder. */
-export function modeFields({ gear, zOffset = 0 }: Values): FieldsMap {
+export function modeFields({ gear = 1, zOffset = 0 }: Hw1Form): FieldsMap {
   const { thinnest, thickest } = GEARS[gear - 1] ?? GEARS[0]
   const [min, max] = [thinnest, thickest].map((diameter) => Math.max(0, diameter - zOffset))
   return {

@@ -1,5 +1,6 @@
+import type { Nl1Form } from '../catalogues'
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { CAPTURE, measured, type FieldsMap, type Values } from '@lathmere/framework'
+import { CAPTURE, measured, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { CLEARANCE } from '../distances'
 
@@ -24,7 +25,7 @@ const CUSHION: FormItem = {
 const DISTANCE = measured('focalLength', 'distance', FARTHEST)
 
 /** What the user sets for a page in each mode. Raised material has less room under the head. */
-export function modeFields({ cushion = 0 }: Values): FieldsMap {
+export function modeFields({ cushion = 0 }: Nl1Form): FieldsMap {
   const plane = [
     'mode',
     'material',

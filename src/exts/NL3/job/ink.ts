@@ -1,3 +1,4 @@
+import type { Nl3Form } from '../catalogues'
 import {
   makeProgram,
   manifestOf,
@@ -42,7 +43,7 @@ const WAYS = {
 export function inkElement(given: ElementParams, { focalLen }: Values, { form }: Job, info: Nl3Info): ElementParams {
   const { x: beside, y: below } = toRedCross('printer', info.offsets, focalLen)
   const { x, y, cWidth: width, cHeight: height } = given
-  const { widthDpi = DENSITY.along, passNum } = form
+  const { widthDpi = DENSITY.along, passNum }: Nl3Form = form
   return {
     ...given,
     ...WAYS,

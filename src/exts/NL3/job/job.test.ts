@@ -7,6 +7,7 @@ import type { Nl3Machine } from '../../../../machines/nl3/nl3-machine'
 import { compareLines, markedOn } from '../../../../machines/motion/compare'
 import { forever, sendDesign, squareDesign, squareOutline } from '../../test-job'
 import { createTestPage, type TestPage } from '../../test-page'
+import type { Nl3Form } from '../catalogues'
 import type { Nl3 } from '../info'
 import { model } from '..'
 
@@ -166,9 +167,10 @@ test('a picture is printed where it was put, and nowhere else', async () => {
     .png()
     .toBuffer()
   const customize = { ...model.elements.INK_PRINT, colorDensity: 100, saturation: 100 }
+  const form: Nl3Form = { ...model.forms.INK_PRINT, focalLen: 24 }
   await sendDesign(machine, {
     mode: 'INK_PRINT',
-    form: { ...model.forms.INK_PRINT, focalLen: 24 },
+    form,
     layerOrder: [],
     items: [{ id: 'a', type: 'BITMAP', x: 40, y: 60, width: 10, height: 10, imgData }],
     displays: new Map([

@@ -1,3 +1,4 @@
+import type { Nl3Form } from '../catalogues'
 import {
   HEAD_OFFSETS,
   PROCESSING_MODE as MODE,
@@ -53,7 +54,8 @@ function acrossBed(job: Job, { place }: Nl3Info, offset: number): Values {
 }
 
 function jobParams(job: Job, info: Nl3Info): Values {
-  const { form, area } = job
+  const { area } = job
+  const form: Nl3Form = job.form
   const focalLen = Number(form.focalLen) || 0
   const { x, y } = redCrossOf(job, info.offsets, focalLen)
   const { across, start } = acrossBed(job, info, -y || 0)

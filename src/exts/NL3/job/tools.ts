@@ -1,4 +1,5 @@
-import type { ElementParams, Values } from '@lathmere/framework'
+import type { Nl3Form } from '../catalogues'
+import type { ElementParams } from '@lathmere/framework'
 import { HEADS, type HeadName } from '../heads'
 import type { Offsets } from '../offsets'
 import { toolLines } from './templates'
@@ -10,7 +11,7 @@ const USUAL_HEIGHT = 3
  * How much higher than the usual material that of the page lies: as an earlier run has found, else as thick as the
  * chosen one is. Thinner sheets are pressed like the usual ones.
  */
-export function heightOver({ measuredHeight, material, thickness }: Values): number {
+export function heightOver({ measuredHeight, material, thickness }: Nl3Form): number {
   const height = measuredHeight ?? (material ? thickness : undefined) ?? USUAL_HEIGHT
   return Math.max(height - USUAL_HEIGHT, 0)
 }

@@ -1,3 +1,4 @@
+import type { Hw2Form } from '../catalogues'
 import { BATCH_FILL_STEP as STEP } from '@lathmere/common'
 import {
   bedPicture,
@@ -244,7 +245,7 @@ export class BatchFill implements Fill {
     const point = pixelOf(middle)
     const refer_local_physical_pos = [tiles.x, tiles.y]
     if (isInCloud) {
-      const { matchThresh: match_thresh } = page.form
+      const { matchThresh: match_thresh }: Hw2Form = page.form
       const request = { match_thresh, refer_point: [[0, 0]], full_box: box, refer_local_pix: [point] }
       return findInCloud(
         machine,

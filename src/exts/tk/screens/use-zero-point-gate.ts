@@ -1,5 +1,5 @@
 import { DIRECTION } from '@lathmere/common'
-import { isWorking, type Values } from '@lathmere/framework'
+import { isWorking, type PageForm } from '@lathmere/framework'
 import { reactive, watch } from 'vue'
 import { isCylinderWithCross } from '../checks'
 import type { Tk } from '../info'
@@ -9,7 +9,7 @@ import { tell } from './tell'
 export interface GateProps {
   machine: Tk
   /** The values of the mode in which is framed or burnt. */
-  form?: Values
+  form?: PageForm
 }
 
 /** Refuses what the strongest head can't do, and says so. */

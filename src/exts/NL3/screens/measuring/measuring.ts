@@ -1,3 +1,4 @@
+import type { Nl3Form } from '../../catalogues'
 import { PROBE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import { pass, tellMeasured, type About, type Run } from '@lathmere/framework'
 import { MEASURE_CHECKS } from '../../checks'
@@ -28,7 +29,7 @@ export function placeToMeasure({ elements }: Tool) {
 }
 
 /** Has the machine measure what a test card is burnt on, and tells the user how it went. */
-export async function measureForCard(machine: Nl3, { x, y, width, height }: Place) {
+export async function measureForCard(machine: Nl3, { x, y, width, height }: Place): Promise<Nl3Form | undefined> {
   const focalLen = await tellMeasured(machine, async () => {
     await pass(machine, MEASURE_CHECKS)
     return machine.driver!.measureAt({ x: x + width / 2, y: y + height / 2 })
@@ -37,7 +38,7 @@ export async function measureForCard(machine: Nl3, { x, y, width, height }: Plac
 }
 
 /** What the job learns from the distance between the fitted head and the material: later tools go by its height. */
-export const foundAt = (focalLen: number, info: Nl3Info) => ({
+export const foundAt = (focalLen: number, info: Nl3Info): Nl3Form => ({
   focalLen,
   measuredHeight: (probeOf(info) ?? PROBE.laser).reach - focalLen,
 })

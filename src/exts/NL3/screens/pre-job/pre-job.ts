@@ -7,7 +7,7 @@ import {
   type Check,
   type Job,
   type JobPageState,
-  type Values,
+  type PageForm,
 } from '@lathmere/framework'
 import { reactive } from 'vue'
 import { CAMERA_CHECKS, CHECKS, free, type Part, type PartCheck } from '../../checks'
@@ -51,7 +51,7 @@ interface State {
  * Stands before a job: names what is missing, measures how high the material lies, and hands on what it has found out.
  * Reactive.
  */
-export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found: Values) => unknown) {
+export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found: PageForm) => unknown) {
   const { host } = machine
   const state = reactive<State>({ stage: 'idle', problems: [], isCutShort: false })
   let turn = new AbortController()
