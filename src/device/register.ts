@@ -40,11 +40,13 @@ export function registerDeviceServices(router: Router): void {
       isSingleDevice: appType === AppType.App,
       host: () => (host ??= DeApi.getAppVersion().then((version) => createHost(version, router))),
       addMessages: (texts) => void localization.updateExtLocalFile(texts),
-      confirmSwitch: () =>
+      // Without an open project nothing is reset.
+      confirmSwitch: async () =>
+        !services.projectStore.haveOpenProject() ||
         modal.showConfirmDialog({
           title: 'device.connect.switch_device',
           msg: 'app_v2_2.reset_processing_parameters',
-          confirmButtonText: 'common.msg.ok',
+          confirmButtonText: 'app_v2_2.switch_device',
           cancelButtonText: 'common.msg.cancel',
           zIndex: QUESTION_LAYER,
         }),

@@ -49,7 +49,7 @@ export function createBands(record: PointRecord): BufferGeometry {
   return pathGeometry(position, { travelled, power, command }).setIndex(new BufferAttribute(corners, 1))
 }
 
-/** The ways between them, as pairs of points. */
+/** The ways between them, as pairs of points. Nothing of a way is burnt, though one point ends a burnt line. */
 export function waysBetween(record: PointRecord): PointRecord {
   const moves = movesOf(record, (end) => !record.commands[end])
   const pairs = (list: Float32Array, size = 1) => {
@@ -57,6 +57,7 @@ export function waysBetween(record: PointRecord): PointRecord {
     moves.forEach((end, i) => found.set(list.subarray(size * (end - 1), size * (end + 1)), 2 * size * i))
     return found
   }
-  const [distances, powers, commands] = [record.distances, record.powers, record.commands].map((list) => pairs(list))
-  return { ...record, count: 2 * moves.length, places: pairs(record.places, 2), distances, powers, commands }
+  const count = 2 * moves.length
+  const [powers, commands] = [new Float32Array(count), new Float32Array(count)]
+  return { ...record, count, places: pairs(record.places, 2), distances: pairs(record.distances), powers, commands }
 }
