@@ -33,6 +33,8 @@ export class TextCurveHandle implements CanvasPlugin {
   private target: TextDisplay | undefined
   private isPressed = false
   private hasMoved = false
+  /** How far below the arc the knob hangs, in the text's own lengths; above it when negative. */
+  private lift = 0
 
   constructor(private readonly canvas: DCanvas) {
     this.view.addChild(this.arc, this.knob)
@@ -80,24 +82,44 @@ export class TextCurveHandle implements CanvasPlugin {
     if (x !== curveX || y !== curveY) this.target!.parseJSON({ style: { curveX: x, curveY: y } as TextStyle })
   }
 
-  /** Beside the text, and away from the grips of the selection; along its arc, so that the text keeps its shape. */
+  /**
+   * Brings the knob beside the letters, and away from the grips of the selection: along the text's arc, so that it keeps
+   * its shape. Where a text fills the canvas, the knob hangs below the letters, or stands above them.
+   */
   private bringIntoReach(): void {
     const { target } = this
     if (!target || target.destroyed) return
     const { curveInfo, style } = target
-    const { a, b } = target.getGlobalTransform()
-    const { minX, maxX } = target.getLocalBounds()
-    const gap = (GRIP_DISTANCE + RADIUS / 2) / Math.hypot(a, b)
-    const sides = [maxX + gap, minX - gap, (minX + 3 * maxX) / 4]
-    const places = sides.map((x) => bendAlong(curveInfo, x - curveInfo.curveAnchor.x))
-    const place = [{ x: style.curveX, y: style.curveY }, ...places].find((point) => this.isFree(point))
-    this.bendTo(place ?? places[2])
+    const { a, b, c, d } = target.getGlobalTransform()
+    const { minX, maxX, minY, maxY } = target.getLocalBounds()
+    const room = GRIP_DISTANCE + RADIUS / 2
+    const gap = { x: room / Math.hypot(a, b), y: room / Math.hypot(c, d) }
+    const along = (x: number) => bendAlong(curveInfo, x - curveInfo.curveAnchor.x)
+    const own = { x: style.curveX, y: style.curveY }
+    this.lift = 0
+    const beside = [own, along(maxX + gap.x), along(minX - gap.x)].find((point) => this.isFree(point))
+    if (beside) return this.bendTo(beside)
+    const hanging = [(minX + 3 * maxX) / 4, (3 * minX + maxX) / 4].flatMap((x) => {
+      const point = along(x)
+      const heights = [maxY + gap.y, minY - gap.y]
+      return heights.map((y) => ({ point, lift: y - curveInfo.curveAnchor.y - point.y }))
+    })
+    const place = hanging.find(({ point: { x, y }, lift }) => this.isFree({ x, y: y + lift })) ?? hanging[0]
+    this.lift = place.lift
+    this.bendTo(place.point)
   }
 
   private isFree(handle: Point): boolean {
     const { clientWidth: width, clientHeight: height } = this.canvas.view
+    const { minX, maxX, minY, maxY } = this.target!.getLocalBounds()
+    const { x, y } = this.target!.curveInfo.curveAnchor
+    const beside = {
+      x: Math.max(minX - x - handle.x, x + handle.x - maxX, 0),
+      y: Math.max(minY - y - handle.y, y + handle.y - maxY, 0),
+    }
     const point = this.toStage(handle)
-    if (isFarOff(handle, point, { width, height }, VIEW_PADDING)) return false
+    const isOnLetters = !beside.x && !beside.y
+    if (isOnLetters || isFarOff(beside, point, { width, height }, VIEW_PADDING)) return false
     const { hull } = this.canvas.transformer.groupBounds
     return hull.every(({ x, y }, i) => {
       const next = hull[(i + 1) % hull.length]
@@ -126,7 +148,7 @@ export class TextCurveHandle implements CanvasPlugin {
     knob.visible = isShown
     if (!isShown) return
     const { curveX, curveY } = this.target!.style
-    const { x, y } = this.toStage({ x: curveX, y: curveY })
+    const { x, y } = this.toStage({ x: curveX, y: curveY + this.lift })
     knob.position.set(x, y)
   }
 
@@ -161,7 +183,7 @@ export class TextCurveHandle implements CanvasPlugin {
     const matrix = target.getGlobalTransform()
     const { x, y } = mapPoint(invertMatrix(matrix), global.x, global.y)
     const { curveAnchor } = target.curveInfo
-    const height = y - curveAnchor.y
+    const height = y - this.lift - curveAnchor.y
     const isStraight = Math.abs(height) * Math.hypot(matrix.c, matrix.d) < STRAIGHT_WITHIN
     this.bendTo({ x: x - curveAnchor.x, y: isStraight ? 0 : height })
     this.hasMoved = true

@@ -12,11 +12,11 @@ test.each([
 })
 
 test.each([
-  [{ x: 46, y: -200 }, { x: 100, y: 64 }, false],
-  [{ x: 46, y: -201 }, { x: 100, y: 64 }, true],
+  [{ x: 46, y: 200 }, { x: 100, y: 64 }, false],
+  [{ x: 46, y: 201 }, { x: 100, y: 64 }, true],
   [{ x: 46, y: 0 }, { x: 100, y: 63 }, true],
   [{ x: 46, y: 0 }, { x: 391, y: 100 }, true],
-])('a handle at %j and %j is out of reach: %s', (handle, point, expected) => {
+])('a handle so far beside its text (%j) and at %j is out of reach: %s', (handle, point, expected) => {
   expect(isFarOff(handle, point, { width: 390, height: 600 }, { top: 64, right: 0, bottom: 72, left: 20 })).toBe(
     expected,
   )

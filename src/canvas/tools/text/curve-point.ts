@@ -21,9 +21,9 @@ export function bendAlong(
   return { x: side, y: curveDir * (radius - Math.sqrt(radius * radius - side * side)) }
 }
 
-/** The point cannot be reached on the screen, or lies far from its text. */
-export function isFarOff(handle: Point, { x, y }: Point, view: Size, padding: Padding): boolean {
+/** Whether a point can't be reached on the screen, or lies too far beside its text. */
+export function isFarOff(beside: Point, { x, y }: Point, view: Size, padding: Padding): boolean {
   const isOutside =
     x < padding.left || y < padding.top || x > view.width - padding.right || y > view.height - padding.bottom
-  return isOutside || Math.max(Math.abs(handle.x), Math.abs(handle.y)) > LARGEST_OFFSET
+  return isOutside || Math.max(beside.x, beside.y) > LARGEST_OFFSET
 }

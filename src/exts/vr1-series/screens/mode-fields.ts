@@ -5,6 +5,8 @@ import { focusRange } from '../focus'
 import type { Vr1Info } from '../info'
 
 export interface FocusActions {
+  /** The head is on its way. */
+  readonly isMoving?: boolean
   focus(thickness: number): unknown
   findHome(): unknown
 }
@@ -30,11 +32,14 @@ export const MODE_FIELDS = fieldsWith((mode) => thicknessField(mode))
 /** The same for a machine whose head follows the thickness. It moves only once the machine knows where it is. */
 export const modeFields = (
   { isHomed, isHoming }: Pick<Vr1Info, 'isHomed' | 'isHoming'>,
-  { focus, findHome }: FocusActions,
+  { isMoving, focus, findHome }: FocusActions,
 ): FieldsMap =>
   fieldsWith((mode) =>
     isHomed
-      ? thicknessField(mode, { tellsAlways: true, handler: focus })
+      ? {
+          ...thicknessField(mode, { tellsAlways: true, handler: focus }),
+          desc: isMoving ? 'device.auto_focus.moving' : undefined,
+        }
       : {
           name: 'initFocusBtn',
           label: 'device.common.thickness',
