@@ -60,13 +60,16 @@ test('a typed address leads to its machine; a wrong one is named, an empty place
   expect(await connections()).toEqual(['TK2:TK2-SIM-0001:10', 'WIFI', 1])
 })
 
-test('another model is asked about; a cancelled attempt leaves the connection that there was', async () => {
+test('another model is asked about while a project is open; a cancelled attempt leaves the connection that there was', async () => {
   const { page, machines } = app
+  const asks = page.getByText("resets the project's processing parameters")
+  await page.evaluate(() => (DE.projectStore.flags.haveOpenProject = true))
   await open('Wi-Fi')
   await dialog().getByRole('button', { name: 'TK1' }).tap()
-  await page.getByText('Switch machine?').waitFor()
+  await asks.waitFor()
   await tap('Cancel')
-  await page.getByText('Switch machine?').waitFor({ state: 'detached' })
+  await asks.waitFor({ state: 'detached' })
+  await page.evaluate(() => (DE.projectStore.flags.haveOpenProject = false))
 
   // The machine takes its time.
   let release = () => {}
@@ -74,7 +77,6 @@ test('another model is asked about; a cancelled attempt leaves the connection th
   const isToMachine = (url: URL) => !!url.searchParams.get('req_target_url')?.includes(machines[1].address)
   await page.route(isToMachine, (route) => held.then(() => route.continue()))
   await dialog().getByRole('button', { name: 'TK1' }).tap()
-  await tap('OK')
   await dialog().getByText('Connecting…').waitFor()
   expect(await back()).toBe(true)
   await dialog().getByRole('button', { name: 'Cancel' }).tap()
@@ -84,7 +86,6 @@ test('another model is asked about; a cancelled attempt leaves the connection th
   expect(await connections()).toEqual(['TK2:TK2-SIM-0001:10', 'WIFI', 1])
 
   await dialog().getByRole('button', { name: 'TK1' }).tap()
-  await tap('OK')
   await finish()
   expect(await connections()).toEqual(['TK1:TK1-SIM-0001:10', 'WIFI', 1])
 })
@@ -98,7 +99,6 @@ test('a machine is reached in its own network, and by a cable', async () => {
   await pressAt(app.machines[2], { action: 'hold' })
   await open('Hotspot')
   await dialog().getByRole('button', { name: '0002' }).tap()
-  await tap('OK')
   await enter('something')
   await dialog().getByText('Connection failed').waitFor()
   await tap('Try again')

@@ -84,7 +84,7 @@ export class TextCurveHandle implements CanvasPlugin {
 
   /**
    * Brings the knob beside the letters, and away from the grips of the selection: along the text's arc, so that it keeps
-   * its shape. Where a text fills the canvas, the knob hangs below the letters, or stands above them.
+   * its shape. Where a text fills the canvas, the knob hangs below the letters or stands above them, if there is room.
    */
   private bringIntoReach(): void {
     const { target } = this
@@ -99,17 +99,16 @@ export class TextCurveHandle implements CanvasPlugin {
     this.lift = 0
     const beside = [own, along(maxX + gap.x), along(minX - gap.x)].find((point) => this.isFree(point))
     if (beside) return this.bendTo(beside)
-    const hanging = [(minX + 3 * maxX) / 4, (3 * minX + maxX) / 4].flatMap((x) => {
-      const point = along(x)
-      const heights = [maxY + gap.y, minY - gap.y]
-      return heights.map((y) => ({ point, lift: y - curveInfo.curveAnchor.y - point.y }))
-    })
-    const place = hanging.find(({ point: { x, y }, lift }) => this.isFree({ x, y: y + lift })) ?? hanging[0]
-    this.lift = place.lift
-    this.bendTo(place.point)
+    const within = [(minX + 3 * maxX) / 4, (3 * minX + maxX) / 4].map(along)
+    const hanging = within.flatMap((point) =>
+      [maxY + gap.y, minY - gap.y].map((y) => ({ point, lift: y - curveInfo.curveAnchor.y - point.y })),
+    )
+    const place = hanging.find(({ point: { x, y }, lift }) => this.isFree({ x, y: y + lift }))
+    this.lift = place?.lift ?? 0
+    this.bendTo(place?.point ?? within.find((point) => this.isFree(point, true)) ?? within[0])
   }
 
-  private isFree(handle: Point): boolean {
+  private isFree(handle: Point, mayCoverLetters = false): boolean {
     const { clientWidth: width, clientHeight: height } = this.canvas.view
     const { minX, maxX, minY, maxY } = this.target!.getLocalBounds()
     const { x, y } = this.target!.curveInfo.curveAnchor
@@ -119,7 +118,7 @@ export class TextCurveHandle implements CanvasPlugin {
     }
     const point = this.toStage(handle)
     const isOnLetters = !beside.x && !beside.y
-    if (isOnLetters || isFarOff(beside, point, { width, height }, VIEW_PADDING)) return false
+    if ((isOnLetters && !mayCoverLetters) || isFarOff(beside, point, { width, height }, VIEW_PADDING)) return false
     const { hull } = this.canvas.transformer.groupBounds
     return hull.every(({ x, y }, i) => {
       const next = hull[(i + 1) % hull.length]
