@@ -39,8 +39,8 @@ const PIECES_OF_OTHERS = 4
 
 export function splinePieces(spline: Spline): Piece[] {
   const { degree } = spline
+  if (!Number.isInteger(degree) || degree < 1 || spline.points.length <= degree) return []
   const { points, knots } = completeKnots(spline)
-  if (!(degree >= 1) || points.length <= degree) return []
   const weights = points.map((_, i) => spline.weights[i] || 1)
   const count = degree <= 3 && weights.every((weight) => weight === weights[0]) ? 1 : PIECES_OF_OTHERS
   const pieces: Piece[] = []

@@ -1,6 +1,6 @@
 import { createMatrix } from '@/geometry/matrix'
 import { PathData } from '@/geometry/path/path-data'
-import { pointDistance } from '@/geometry/points'
+import { pointDistance, pointLength } from '@/geometry/points'
 import { drawCorners, drawTurn, type Corner } from './contours'
 import { drawPieces, piecesThrough, splinePieces } from './curves'
 import type { Entity } from './drawing'
@@ -39,7 +39,11 @@ const DRAW_PLACED: Record<string, Draw> = {
     const isClosed = (entity.number(70, 0) & CLOSED) > 0
     const pieces = points.length
       ? splinePieces({ degree: entity.number(71, 3), knots: entity.numbers(40), points, weights: entity.numbers(41) })
-      : piecesThrough(fitPoints, { isClosed, start: entity.points(12)[0], end: entity.points(13)[0] })
+      : piecesThrough(fitPoints, {
+          isClosed,
+          start: entity.points(12).find(pointLength),
+          end: entity.points(13).find(pointLength),
+        })
     if (!pieces.length) return
     path.moveTo(pieces[0][0].x, pieces[0][0].y)
     drawPieces(path, pieces, hasCurves ? undefined : points.length < MANY_POINTS ? STEPS : FEWER_STEPS)
@@ -48,9 +52,10 @@ const DRAW_PLACED: Record<string, Draw> = {
 }
 
 function drawTriangles(path: PathData, entity: Entity): void {
-  const [a, b, c, d = c] = [10, 11, 12, 13].flatMap((code) => entity.points(code))
-  // The third corner lies opposite the second.
-  drawCorners(path, pointDistance(c, d) ? [a, b, d, c] : [a, b, c], true)
+  const [a, b, c, d] = [10, 11, 12, 13].map((code) => entity.point(code))
+  // The third corner lies opposite the second; a single triangle has it twice, or no fourth one.
+  const hasFour = pointDistance(c, d) > 0
+  drawCorners(path, hasFour ? [a, b, d, c] : [a, b, c], true)
 }
 
 const DRAW_FLAT: Record<string, Draw> = {

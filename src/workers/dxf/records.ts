@@ -42,6 +42,11 @@ export function* readRecords(text: string): Generator<DxfRecord> {
   let record: DxfRecord | undefined
   for (let i = 0; i + 1 < lines.length; i += 2) {
     const code = parseInt(lines[i], 10)
+    // Where a line is missing, or one too many, the next one may be a code again.
+    if (Number.isNaN(code)) {
+      i--
+      continue
+    }
     const value = lines[i + 1].trim()
     if (code !== 0) record?.groups.push({ code, value })
     else {
