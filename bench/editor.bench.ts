@@ -45,7 +45,7 @@ const add = (count: number) =>
 const drag = (id: string) =>
   page.evaluate(async (id) => {
     const canvas = dCanvasManager.pages.canvas!
-    canvas.selection.set(canvas.elements.find({ ids: [id] }))
+    canvas.selection.set(canvas.selection.targets().filter((display) => display.id === id))
     const { x, y, width, height } = canvas.selection.displays[0].getBounds()
     const pointer = (type: string, step: number) => {
       const { left, top } = canvas.view.getBoundingClientRect()

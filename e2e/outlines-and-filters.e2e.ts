@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { afterEach, expect, test } from 'vitest'
 import type { Display } from '@/canvas/scene/display/display'
-import type { PictureDisplay } from '@/canvas/scene/display/picture'
+import type { BitmapDisplay } from '@/canvas/scene/display/bitmap'
 import { placeOf, startApp, type App } from './harness'
 
 let app: App
@@ -72,7 +72,7 @@ test('a photo is adjusted and filtered as it is looked at, burnt as it is shown,
   await tap('Adjust')
   const before = await steps()
   const grey = () =>
-    app.page.evaluate(() => (dCanvasManager.pages.canvas!.selection.displays[0] as PictureDisplay).grayValue)
+    app.page.evaluate(() => (dCanvasManager.pages.canvas!.selection.displays[0] as BitmapDisplay).grayValue)
   await pull(1, 60, async () => {
     await expect.poll(async () => (await grey())[0]).toBeGreaterThan(30)
     expect(await steps()).toBe(before)

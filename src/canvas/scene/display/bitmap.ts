@@ -1,16 +1,11 @@
-import { Bounds as RendererBounds, Container } from 'pixi.js'
+import { toMerged } from 'es-toolkit'
+import { Bounds as RendererBounds, Container, Rectangle } from 'pixi.js'
+import { reportFault } from '@/common/faults'
 import {
-  addPointToBounds,
   addRectToBounds,
   boundsContainPoint,
-  boundsToRectangle,
-  chainMatrices,
-  createMatrix,
   emptyBounds,
   FILL_RULE,
-  getMatrixRelativeTo,
-  getPathStringBounds,
-  mapPoint,
   matrixOfTransform,
   PathData,
   rectToBounds,
@@ -19,17 +14,20 @@ import {
   type PathDataOptions,
   type Point,
   type Rect,
+  type Size,
 } from '@/geometry'
 import { asOwnView, createFill, createHairlines, worldMatrix } from '../../renderer'
-import { clipPicture, findContentEdges, readPixels, isPixelVisible, type ClipPath } from '../image/clip'
-import { createCanvas, imageToDataURL, type ImageSource } from '../image/convert'
-import { createDisplay, registerDisplay } from '../json/factory'
+import { createAdjustments, getPixelSteps, pickAdjustments, type ImageAdjustments } from '../image/adjust'
+import { isPixelVisible } from '../image/clip'
+import { downscaleToMaxTexture, getImageSourceSize, imageToDataURL, type ImageSource } from '../image/convert'
+import { loadImg } from '../image/load'
+import { registerDisplay } from '../json/factory'
 import { svgPaintAttributes } from '../svg/attributes'
-import type { Display, SVGDataOptions } from './display'
-import { GraphicsDisplay } from './graphics'
-import { clearDisplayMask, getMaskObject, isDescendantOf, setDisplayMask } from './mask'
+import { BitmapCutout } from './bitmap-cutout'
+import { Display, type SVGDataOptions } from './display'
+import { getMaskObject } from './mask'
 import { rectOutline } from './outlines'
-import { PictureDisplay } from './picture'
+import { PictureView } from './picture-view'
 import { DEFAULT_DISPLAY_CONFIG } from './style'
 import {
   DISPLAY_TYPE,
@@ -40,119 +38,143 @@ import {
   type SVGData,
 } from './types'
 
+/** The size of a stored picture in its own space; older files tell it by its size on the page. */
+function getStoredSize({ originWidth, originHeight, width, height, scale }: DisplayAttributes): Size | undefined {
+  const sizes = [
+    { width: originWidth, height: originHeight },
+    { width: width! / scale?.x!, height: height! / scale?.y! },
+  ]
+  return sizes.find((size) => Number.isFinite(size.width) && Number.isFinite(size.height)) as Size | undefined
+}
+
 /** A picture with its adjustments, and perhaps with a mask that shows only a part of it. */
-export class BitmapDisplay extends PictureDisplay {
+export class BitmapDisplay extends Display implements ImageAdjustments {
   override type: DisplayType = DISPLAY_TYPE.BITMAP
   override readonly isFill = true
+  grayValue!: [number, number]
+  sharpness!: number
+  brightness!: number
+  contrast!: number
+  saturation!: number
+  colorInverted!: boolean
+  filterList!: string[]
+  filterAttrsMap!: Record<string, Record<string, unknown>>
+  /** The size in the display's own space, whatever the number of pixels. */
+  originWidth = 0
+  originHeight = 0
+  /** Settled when there is a picture, or when it is known that there will be none. */
+  override loaded: Promise<void> = Promise.resolve()
+  readonly view = asOwnView(new PictureView())
+  readonly cutout = new BitmapCutout(this)
+  private address: string | undefined
+  private isLoading = false
+  /** The next picture tells its size itself. */
+  private isSizeOpen = true
   private hoverColor = DEFAULT_DISPLAY_CONFIG.hoverColor
   private hoverView: Container | undefined
-  private edges: number[] | undefined
 
+  /** Begins with an address, a picture, or none yet. A picture may bring the address along that stands for it. */
   constructor(source?: string | ImageSource, record: DisplayAttributes = {}) {
     super()
+    Object.assign(this, createAdjustments())
+    this.addChild(this.view)
     this.eventMode = 'static'
-    this.begin(source, record)
+    if (typeof source === 'string') {
+      this.parseJSON({ ...record, base64: source })
+      return
+    }
+    this.address = record.base64
+    this.parseJSON(record)
+    if (source instanceof HTMLImageElement && !source.complete) this.open(source.decode().then(() => source))
+    else if (source) this.take(source)
   }
 
-  // The mask
+  // The picture
 
-  get isMaskEmbed(): boolean {
-    return isDescendantOf(this, getMaskObject(this))
+  get hasPicture(): boolean {
+    return !!this.view.picture
   }
 
-  /** Whether the mask leaves anything of the picture. */
-  get isMaskOverlap(): boolean {
-    const { width, height } = this.getMaskedLocalBounds()
-    return width > 0 && height > 0
+  override isVaild(): boolean {
+    return this.isLoading || super.isVaild()
   }
 
-  protected override onPictureChanged(): void {
-    this.updateMaskedCache()
+  private open(coming: Promise<ImageSource>): void {
+    const { address } = this
+    const isWanted = () => !this.destroyed && this.address === address
+    this.isLoading = true
+    this.loaded = coming
+      .then((source) => isWanted() && this.take(source))
+      .catch((error) => reportFault('A picture could not be loaded:', error))
+      .then(() => {
+        this.isLoading &&= !isWanted()
+      })
   }
 
-  /** To be called after the mask was moved or changed. */
-  updateMaskedCache(): void {
-    this.edges = undefined
+  private take(given: ImageSource): void {
+    const source = downscaleToMaxTexture(given)
+    this.isLoading = false
+    if (this.isSizeOpen) {
+      const { width, height } = this
+      this.setOriginSize(getImageSourceSize(source))
+      if (width && height) this.setSize(width, height)
+    }
+    this.cutout.forget()
+    this.view.take(source, getPixelSteps(this))
   }
 
-  private getClip(): ClipPath | undefined {
-    const mask = getMaskObject(this)
-    if (!mask) return undefined
-    const { x, y } = this.resourceScale
-    const toPixels = chainMatrices(getMatrixRelativeTo(mask, this), createMatrix(x, 0, 0, y))
-    const fillRule = mask instanceof GraphicsDisplay ? mask.fillRule : undefined
-    return { path: mask.toPathData().transform(toPixels), fillRule }
+  /** Changes how large the picture is in its own space, and with it on the page. */
+  private setOriginSize({ width, height }: Size): void {
+    this.originWidth = width
+    this.originHeight = height
+    this.isSizeOpen = false
+    this.boundsArea = new Rectangle(0, 0, width, height)
+    this.view.width = width
+    this.view.height = height
   }
 
-  private drawMasked(): HTMLCanvasElement {
-    const clip = this.getClip()
-    const source = this.finishPicture()
-    return clip && source ? clipPicture(source, clip) : createCanvas(1, 1)
+  /** The adjusted picture in all its pixels, which is shown from now on. */
+  finishPicture(): ImageSource | undefined {
+    return this.view.finish()
   }
 
   /** As it is shown: adjusted, and only what the mask leaves. */
   get shownPicture(): ImageSource | undefined {
-    return this.mask ? this.drawMasked() : this.finishPicture()
+    return this.mask ? this.cutout.draw() : this.finishPicture()
   }
 
-  /** The box of what the mask leaves, in the picture's own space or in that to which the matrix leads. */
-  getMaskedBounds(matrix: Matrix2D = createMatrix()): Bounds {
-    if (!this.picture) return addRectToBounds(emptyBounds(), this.expectedRect, matrix)
-    this.edges ??= findContentEdges(readPixels(this.drawMasked()))
-    const { x, y } = this.resourceScale
-    const toTarget = chainMatrices(createMatrix(1 / x, 0, 0, 1 / y), matrix)
-    const bounds = emptyBounds()
-    for (let i = 0; i < this.edges.length; i += 2) {
-      const point = mapPoint(toTarget, this.edges[i], this.edges[i + 1])
-      addPointToBounds(bounds, point.x, point.y)
-    }
-    return bounds
+  /** From now on the canvas is the picture as it came. */
+  updateOriginDatasource(canvas: HTMLCanvasElement): void {
+    const { width, height } = this.view.picture?.size ?? {}
+    this.isSizeOpen ||= canvas.width !== width || canvas.height !== height
+    this.address = undefined
+    this.take(canvas)
   }
 
-  /** What the mask will leave of a picture that is still on its way, if no part of it is transparent. */
-  private get expectedRect(): Rect {
-    const clip = this.getClip()
-    const mask = clip && rectToBounds(getPathStringBounds(clip.path, { isTight: true }))
-    return boundsToRectangle({
-      minX: Math.max(0, mask?.minX ?? 0),
-      minY: Math.max(0, mask?.minY ?? 0),
-      maxX: Math.min(this.originWidth, mask?.maxX ?? Infinity),
-      maxY: Math.min(this.originHeight, mask?.maxY ?? Infinity),
-    })
+  /** The picture as it came, as a data address. It is written when it is first asked for: that takes long. */
+  get originBase64(): string {
+    const { picture } = this.view
+    if (this.address === undefined && picture) this.address = imageToDataURL(picture.source)
+    return this.address ?? ''
   }
 
-  getMaskedLocalBounds(): Rect {
-    return boundsToRectangle(this.getMaskedBounds())
+  /** Pixels a unit of the picture's own space. */
+  get resourceScale(): Point {
+    const { width, height } = this.view.picture?.size ?? { width: 0, height: 0 }
+    const x = width / this.originWidth
+    const y = height / this.originHeight
+    return Number.isFinite(x) && Number.isFinite(y) ? { x, y } : { x: 1, y: 1 }
   }
 
-  exportMaskJSON(options?: DisplayJSONOptions): DisplayJSON | null {
-    return getMaskObject(this)?.toJSON(this, options) ?? null
-  }
-
-  /** Changes the mask or makes one; null takes it away. */
-  importMaskJSON(record: DisplayAttributes | null): void {
-    const mask = getMaskObject(this)
-    if (!record) clearDisplayMask(this)
-    else {
-      const { offsetX: x = record.x, offsetY: y = record.y } = record
-      const placed = { ...record, x, y }
-      if (mask?.type === record.type && this.isMaskEmbed) mask!.parseJSON(placed)
-      else this.addMask(createDisplay(record.type!, placed))
-    }
-    this.updateMaskedCache()
-  }
-
-  private addMask(mask: Display | undefined): void {
-    if (!mask) return
-    mask.eventMode = 'none'
-    this.addChild(mask)
-    setDisplayMask(this, mask)
+  /** A small picture of the middle, as it would look with other adjustments. */
+  drawSample(size: Size, adjustments: Partial<ImageAdjustments>): HTMLCanvasElement | undefined {
+    return this.view.picture?.drawSample(size, getPixelSteps({ ...this, ...adjustments }))
   }
 
   // Geometry and pointers
 
   private get visibleRect(): Rect {
-    return this.mask ? this.getMaskedLocalBounds() : { x: 0, y: 0, width: this.originWidth, height: this.originHeight }
+    return this.mask ? this.cutout.box : { x: 0, y: 0, width: this.originWidth, height: this.originHeight }
   }
 
   /** The whole picture's, whatever its mask leaves. */
@@ -163,17 +185,16 @@ export class BitmapDisplay extends PictureDisplay {
 
   /** A mask beside the picture is framed by itself: it could not be found again otherwise. */
   getTransformerBounds(): { localBounds: Rect; transform: Matrix2D } {
-    const mask = this.isMaskEmbed && getMaskObject(this)
-    if (mask && !this.isMaskOverlap) {
-      return { localBounds: mask.getLocalBounds().rectangle, transform: worldMatrix(mask) }
-    }
-    const localBounds = mask ? this.getMaskedLocalBounds() : this.getLocalBounds().rectangle
+    const { cutout } = this
+    const mask = cutout.isWithin && getMaskObject(this)
+    if (mask && cutout.isEmpty) return { localBounds: mask.getLocalBounds().rectangle, transform: worldMatrix(mask) }
+    const localBounds = mask ? cutout.box : this.getLocalBounds().rectangle
     return { localBounds, transform: worldMatrix(this) }
   }
 
   /** The exact extent in the space to which the matrix leads. */
   getVisibleBounds(matrix: Matrix2D): Bounds {
-    return this.mask ? this.getMaskedBounds(matrix) : addRectToBounds(emptyBounds(), this.visibleRect, matrix)
+    return this.mask ? this.cutout.getBounds(matrix) : addRectToBounds(emptyBounds(), this.visibleRect, matrix)
   }
 
   /** The exact extent on the screen. */
@@ -192,13 +213,13 @@ export class BitmapDisplay extends PictureDisplay {
 
   /** Transparent parts are not hit. */
   override hitTest(point: Point): boolean {
-    const { picture } = this
+    const { picture } = this.view
     if (!picture || !this.containsPoint(point)) return false
     const { x, y } = this.resourceScale
     const toPixel = (value: number, size: number) => Math.max(0, Math.min(size - 1, Math.round(value)))
     const column = toPixel(point.x * x, picture.size.width)
     const row = toPixel(point.y * y, picture.size.height)
-    return isPixelVisible(picture.source, column, row, this.getClip())
+    return isPixelVisible(picture.source, column, row, this.cutout.clip)
   }
 
   override highlightBound(color = this.hoverColor): void {
@@ -206,7 +227,7 @@ export class BitmapDisplay extends PictureDisplay {
     const { originWidth: width, originHeight: height } = this
     const frame = rectOutline(width, height).getContours()
     const box = { minX: 0, minY: 0, maxX: width, maxY: height }
-    const mask = this.isMaskEmbed && getMaskObject(this)
+    const mask = this.cutout.isWithin && getMaskObject(this)
     const outline = mask ? mask.toPathData().transform(matrixOfTransform(mask)).getContours() : []
     const lines = Object.assign(createHairlines([...frame, ...outline], box), { tint: color })
     this.hoverView = asOwnView(new Container())
@@ -228,15 +249,16 @@ export class BitmapDisplay extends PictureDisplay {
   createTwin(changes: DisplayAttributes = {}, container: Container | null = this.parent): BitmapDisplay {
     const copy = new BitmapDisplay()
     const { mask: _mask, base64: _none, ...record } = this.toJSON(container ?? this)
-    copy.sharePicture(this)
+    copy.view.share(this.view)
+    copy.address = this.address
     copy.parseJSON({ ...record, x: record.offsetX, y: record.offsetY, visible: true, ...changes })
     return copy
   }
 
   /** Large enough for all its pixels. */
   override cloneWithoutCompress(container: Container | null = this.parent): BitmapDisplay {
-    const copy = this.createTwin({ mask: this.exportMaskJSON() }, container)
-    copy.edges = this.edges
+    const copy = this.createTwin({ mask: this.cutout.toJSON() }, container)
+    copy.cutout.takeEdges(this.cutout)
     const { originWidth, originHeight } = this
     const ratio = copy.width / copy.height
     const isWider = ratio > originWidth / originHeight
@@ -245,28 +267,52 @@ export class BitmapDisplay extends PictureDisplay {
   }
 
   override toJSON(container: Container, options?: DisplayJSONOptions): DisplayJSON {
-    return { ...super.toJSON(container, options), isFill: true, mask: this.exportMaskJSON(options) }
+    const record = super.toJSON(container, options)
+    const { originWidth, originHeight } = this
+    return {
+      base64: options?.texture ? this.originBase64 : '',
+      ...record,
+      width: originWidth * record.scale.x,
+      height: originHeight * record.scale.y,
+      filterList: [...this.filterList],
+      grayValue: [...this.grayValue],
+      sharpness: this.sharpness,
+      brightness: this.brightness,
+      contrast: this.contrast,
+      saturation: this.saturation,
+      colorInverted: this.colorInverted,
+      filterAttrsMap: structuredClone(this.filterAttrsMap),
+      originWidth,
+      originHeight,
+      isFill: true,
+      mask: this.cutout.toJSON(options),
+    }
   }
 
   override parseJSON(record: DisplayAttributes): void {
+    const { base64, width, height } = record
+    const isOther = !!base64 && base64 !== this.address
+    const size = getStoredSize(record)
+    this.isSizeOpen ||= isOther
+    if (size && this.isSizeOpen) this.setOriginSize(size)
+    if (base64) this.setSize(width || this.width, height || this.height)
     super.parseJSON(record)
+    const { filterAttrsMap = {}, ...adjustments } = pickAdjustments(record)
+    Object.assign(this, structuredClone(adjustments))
+    this.filterAttrsMap = toMerged(this.filterAttrsMap, filterAttrsMap)
+    if (isOther) {
+      this.address = base64
+      this.open(loadImg(base64))
+    } else this.view.adjust(getPixelSteps(this))
     this.hoverColor = record.hoverColor ?? this.hoverColor
-    if (record.mask !== undefined) this.importMaskJSON(record.mask)
+    if (record.mask !== undefined) this.cutout.parseJSON(record.mask)
   }
 
   override getSVGData(options?: SVGDataOptions): SVGData {
     const data = super.getSVGData(options)
-    const href = this.mask ? this.getMaskedBase64() : this.originBase64
+    const href = this.mask ? this.cutout.toDataURL() : this.originBase64
     Object.assign(data.attrs, svgPaintAttributes(this, options), this.visibleRect, { 'xlink:href': href })
     return { ...data, tag: 'image' }
-  }
-
-  private getMaskedBase64(): string {
-    const { x, y, width, height } = this.getMaskedLocalBounds()
-    const { x: scaleX, y: scaleY } = this.resourceScale
-    const part = createCanvas(width * scaleX, height * scaleY)
-    part.getContext('2d')?.drawImage(this.drawMasked(), -x * scaleX, -y * scaleY)
-    return imageToDataURL(part)
   }
 }
 

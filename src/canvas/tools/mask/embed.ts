@@ -21,9 +21,9 @@ export function setMask(
   pictureMatrix = getMatrixRelativeTo(picture, picture.parent!),
   shapeMatrix = getMatrixRelativeTo(shape, shape.parent!),
 ): void {
-  picture.importMaskJSON(shape.toJSON(shape.parent!))
+  picture.cutout.parseJSON(shape.toJSON(shape.parent!))
   getMaskObject(picture)?.setFromMatrix(relativeMatrix(shapeMatrix, pictureMatrix))
-  picture.updateMaskedCache()
+  picture.cutout.forget()
 }
 
 /** The picture is whole again, and the shape lies on the page where the mask was. */
@@ -35,7 +35,7 @@ export function releaseMask(canvas: DCanvas, picture: BitmapDisplay, place?: Sha
   const isTaken = canvas.elements.find({ ids: [mask.id] }).length > 0
   const record = { ...mask.toJSON(canvas.viewport), ...own } as DisplayJSON
   const matrix = getMatrixRelativeTo(mask, canvas.viewport)
-  picture.importMaskJSON(null)
+  picture.cutout.parseJSON(null)
   const shapes = canvas.page.addRecords([record], {
     newIds: isTaken,
     renewGroups: false,

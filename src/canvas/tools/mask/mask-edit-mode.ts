@@ -83,7 +83,7 @@ export class MaskEditMode extends PartsMode {
   private takeApart(picture: BitmapDisplay, mask: Display, { part, shape }: { part: string; shape: string }) {
     const { viewport } = this.canvas
     const whole = picture.createTwin({ id: part, zOrder: 1, groupTag: '' })
-    const result = asOwnView(picture.createTwin({ mask: picture.exportMaskJSON(), zOrder: 0 }))
+    const result = asOwnView(picture.createTwin({ mask: picture.cutout.toJSON(), zOrder: 0 }))
     const cutter = createDisplay(mask.type, {
       ...mask.toJSON(picture),
       id: shape,
@@ -132,7 +132,7 @@ export class MaskEditMode extends PartsMode {
     if (width !== drawn.width || height !== drawn.height) {
       editing.outline.destroy()
       editing.outline = this.drawOutline(whole, cutter)
-      editing.result.importMaskJSON(cutter.toJSON(cutter.parent!))
+      editing.result.cutout.parseJSON(cutter.toJSON(cutter.parent!))
     }
     this.follow(whole, cutter, editing.result, editing.outline)
   }
@@ -161,7 +161,7 @@ export class MaskEditMode extends PartsMode {
     this.editing = undefined
     const { picture, place } = editing
     if (picture.destroyed || !willRecord) return
-    const shapes = picture.isMaskOverlap ? [] : releaseMask(canvas, picture, place)
+    const shapes = picture.cutout.isEmpty ? releaseMask(canvas, picture, place) : []
     canvas.history.recordWith([picture, ...shapes], { data })
     if (autoSelected) canvas.selection.set([picture])
   }
@@ -177,7 +177,7 @@ export class MaskEditMode extends PartsMode {
     if (selected.includes(whole)) return removeAsStep(canvas, [picture])
     const released = canvas.elements.find({ ids: [shape] })
     if (released.length) return removeAsStep(canvas, released)
-    picture.importMaskJSON(null)
+    picture.cutout.parseJSON(null)
     canvas.history.record(picture)
     // It was selected as what the mask left of it.
     canvas.selection.set([picture])

@@ -75,8 +75,8 @@ export class RegionCutter {
     if (!left) return picture
     if (!left.length) return undefined
     const dPath = new PathData().addString(pointsToPathString(left)).transform(invertMatrix(toRegion)).toString()
-    picture.importMaskJSON(null)
-    picture.importMaskJSON({ type: DISPLAY_TYPE.PATH, x: 0, y: 0, dPath, fillRule: 'evenodd' })
+    picture.cutout.parseJSON(null)
+    picture.cutout.parseJSON({ type: DISPLAY_TYPE.PATH, x: 0, y: 0, dPath, fillRule: 'evenodd' })
     return picture
   }
 }
