@@ -1,5 +1,5 @@
 import { clusterColours } from '@/workers/algorithms/colour-clusters'
-import { dither } from '@/workers/algorithms/dither'
+import { ditherPicture } from '@/workers/algorithms/dither'
 import { groupOddEven } from '@/workers/algorithms/group-paths'
 import { traceBitmap } from '@/workers/algorithms/trace'
 import { traceDocument } from '@/workers/algorithms/trace-document'
@@ -26,5 +26,5 @@ await measure('a picture of 2000 x 2000 traced', 'ms', 1000, () =>
 )
 await measure('800 outlines joined with their holes', 'ms', 200, () => medianTime(() => groupOddEven(outlines)))
 await measure('a picture of 2000 x 2000 dithered', 'ms', 500, () =>
-  medianTime(() => dither(new Uint8ClampedArray(SIZE * SIZE).fill(100), SIZE, 'Stucki')),
+  medianTime(() => ditherPicture(new Uint8ClampedArray(SIZE * SIZE).fill(100), SIZE, 'Stucki')),
 )

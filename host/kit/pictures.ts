@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { Resvg } from '@resvg/resvg-js'
 import sharp from 'sharp'
-import { dither } from '@/workers/algorithms/dither'
+import { ditherPicture } from '@/workers/algorithms/dither'
 import { GREY_SHARES, rgbaToGrey } from '@/workers/algorithms/grey'
 import { makeFolder } from '../files/make-folder'
 import { freeMemory } from './free-memory'
@@ -56,7 +56,7 @@ export async function resizeGrey(path: string, width: number, height: number, to
 
 export function ditherGrey(mode: string, path: string, width: number, threshold: number): string {
   const pixels = new Uint8ClampedArray(readFileSync(path))
-  dither(pixels, width, mode, threshold)
+  ditherPicture(pixels, width, mode, threshold)
   writeFileSync(path, pixels)
   return path
 }
@@ -100,7 +100,8 @@ export async function convertPicture({ src, dst, width, height, mode, threshold 
     .toColourspace('b-w')
     .raw()
     .toBuffer()
-  if (mode) dither(new Uint8ClampedArray(pixels.buffer, pixels.byteOffset, pixels.length), width, mode, threshold)
+  if (mode)
+    ditherPicture(new Uint8ClampedArray(pixels.buffer, pixels.byteOffset, pixels.length), width, mode, threshold)
   await greyImage(pixels, width, height).png({ compressionLevel: 3 }).toFile(dst)
 }
 

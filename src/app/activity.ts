@@ -5,7 +5,7 @@ const stops = new Map<string, Callback>()
 const refreshes = new Map<string, Callback>()
 const closedViews = new Map<string, Callback>()
 
-const run = (callbacks: Map<string, Callback>) => callbacks.forEach((callback) => callback())
+const runCallbacks = (callbacks: Map<string, Callback>) => callbacks.forEach((callback) => callback())
 
 /** Tells screens that the application came to the front, went to the back, or closed its web view. */
 export const LMRActivityStateListener = {
@@ -19,12 +19,12 @@ export const LMRActivityStateListener = {
   },
   onActivity(): void {
     LMRActivityStateListener.isActive = true
-    run(activity)
+    runCallbacks(activity)
   },
   onPause(): void {
     LMRActivityStateListener.isActive = false
-    run(stops)
+    runCallbacks(stops)
   },
-  refresh: () => run(refreshes),
-  didClosewebview: () => run(closedViews),
+  refresh: () => runCallbacks(refreshes),
+  didClosewebview: () => runCallbacks(closedViews),
 }

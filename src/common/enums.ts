@@ -4,12 +4,12 @@
  */
 
 /** A table whose members are their own values. */
-const names = <const T extends string>(...list: T[]) =>
+const namesAsValues = <const T extends string>(...list: T[]) =>
   Object.fromEntries(list.map((name) => [name, name])) as { [K in T]: K }
 
 export type ValueOf<T> = T[keyof T]
 
-export const PROCESSING_MODE = names(
+export const PROCESSING_MODE = namesAsValues(
   'LASER_PLANE',
   'LASER_CYLINDER',
   'FREE_PLANE',
@@ -39,7 +39,7 @@ export const PROCESSING_MODE = names(
 )
 export type ProcessingMode = ValueOf<typeof PROCESSING_MODE>
 
-export const PROCESSING_TYPE = names(
+export const PROCESSING_TYPE = namesAsValues(
   'VECTOR_CUTTING',
   'VECTOR_ENGRAVING',
   'FILL_VECTOR_ENGRAVING',
@@ -66,7 +66,7 @@ export const LASER_PROCESSING_TYPES: readonly string[] = [
 
 /** The state of a machine as the application sees it. */
 export const PROCESSING_EVENT = {
-  ...names(
+  ...namesAsValues(
     'IDLE',
     'FRAME_READY',
     'FRAME_WORKING',
@@ -80,12 +80,12 @@ export const PROCESSING_EVENT = {
   SLEEP: 'SLEEP',
   DRAIN: 'drain',
   ERROR: 'error',
-  ...names('MODE_CHANGE', 'HEAT_STARTED', 'AUTOFOCUS', 'MEASURE', 'DISCONNECT', 'P_MEASURE'),
+  ...namesAsValues('MODE_CHANGE', 'HEAT_STARTED', 'AUTOFOCUS', 'MEASURE', 'DISCONNECT', 'P_MEASURE'),
 } as const
 export type ProcessingEvent = ValueOf<typeof PROCESSING_EVENT>
 
 /** What an extension tells the application and its screens. */
-export const SYSTEM_EVENT = names(
+export const SYSTEM_EVENT = namesAsValues(
   'CURVE_MEASURE',
   'CURVE_MEASURE_CANCEL',
   'SET_CURVE_PREVIEW_DISABLED',
@@ -122,7 +122,7 @@ export const SYSTEM_EVENT = names(
 )
 
 /** Events between an extension and the canvas. */
-export const UI_EVENT = names(
+export const UI_EVENT = namesAsValues(
   'UPDATE_PROCESSING_AREA',
   'UPDATE_CANVAS_INIT_STATUS',
   'UPDATE_DISPLAYS_STATUS',
@@ -134,10 +134,10 @@ export const UI_EVENT = names(
   'SET_PARAMETERS',
 )
 
-export const CONNECT_TYPE = names('ETH', 'WIFI', 'SERIAL', 'USB')
+export const CONNECT_TYPE = namesAsValues('ETH', 'WIFI', 'SERIAL', 'USB')
 export type ConnectType = ValueOf<typeof CONNECT_TYPE>
 
-export const PlatForm = names('PC', 'Mobile', 'Pad')
+export const PlatForm = namesAsValues('PC', 'Mobile', 'Pad')
 
 /** The kind of build; which look is shown is another matter. */
 export const AppType = { App: 'app', Pad: 'pad' } as const
@@ -198,8 +198,8 @@ export const BREAK_POINT_MODE = { COUNT: 'count', DISTANCE: 'distance' } as cons
 export const TAB_TYPE = { NONE: 'None', TAB_DIST: 'TabDist', TAB_NUM: 'TabNum' } as const
 export const ROTATE_MODE = { ROLLER: 'roller', CATCH: 'catch' } as const
 export const BATCH_FILL_STEP = { BEFORE: -1, START: 0, PHOTOGRAPH: 1, FILL: 2, FINISH: 3 } as const
-export const IMAGE_TYPE = names('BITMAP', 'VECTOR')
-export const PREVIEW_FILTER_KIND = names('BITMAP', 'VECTOR_FILL', 'VECTOR')
+export const IMAGE_TYPE = namesAsValues('BITMAP', 'VECTOR')
+export const PREVIEW_FILTER_KIND = namesAsValues('BITMAP', 'VECTOR_FILL', 'VECTOR')
 
 /** How a job is framed on the material. */
 export const WalkBorder = { OUTLINE: 'outline', RECT: 'rect', SCAN: 'scan' } as const
@@ -218,7 +218,7 @@ export const PROCESS_MESSAGE_KEYS = {
   thickness_is_empty: 'device.process.thickness_is_empty',
 } as const
 
-export const FILE_DIALOG_RESULT = names('CANCEL')
+export const FILE_DIALOG_RESULT = namesAsValues('CANCEL')
 
 /** Path of the laser safety training on the maker's documentation host. */
 export const SAFETY_USE_NORM = '/doc/lso-training'

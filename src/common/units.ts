@@ -37,12 +37,12 @@ const MM_PER_INCH = 25.4
 
 /** One length in three units, for fields that keep all of them. */
 export const UNIT_CONVERTERS = {
-  in: (value: number) => lengths(value * MM_PER_INCH),
-  cm: (value: number) => lengths(value * 10),
-  mm: (value: number) => lengths(value),
+  in: (value: number) => lengthsInUnits(value * MM_PER_INCH),
+  cm: (value: number) => lengthsInUnits(value * 10),
+  mm: (value: number) => lengthsInUnits(value),
 }
 
-function lengths(mm: number) {
+function lengthsInUnits(mm: number) {
   if (typeof mm !== 'number' || Number.isNaN(mm)) return { inch: mm, cm: mm, mm }
   return { inch: toFixedNumber(mm / MM_PER_INCH, 3), cm: toFixedNumber(mm / 10, 1), mm: toFixedNumber(mm, 1) }
 }

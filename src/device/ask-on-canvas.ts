@@ -23,7 +23,7 @@ export function whileHere(where: () => unknown, signal: AbortSignal): AbortSigna
 }
 
 /** Nothing when he gives up, or the signal ends. */
-function ask<Answer>(
+function askOnCanvas<Answer>(
   hint: ToastRequest,
   signal: AbortSignal,
   show: (canvas: DCanvas, end: (answer?: Answer) => void) => Aid,
@@ -54,7 +54,7 @@ function ask<Answer>(
 
 /** Lets the user point at a place of the canvas. */
 export const markPlace = (hint: string, signal: AbortSignal, options: PositionPickerOptions = {}) =>
-  ask<Point>({ msg: hint, scene: CONFIRM }, signal, (canvas, end) => {
+  askOnCanvas<Point>({ msg: hint, scene: CONFIRM }, signal, (canvas, end) => {
     const clear = canvas.viewport.setupAssistantEle(options)
     canvas.once('GET_POSITION', end)
     return {
@@ -69,7 +69,7 @@ export const markPlace = (hint: string, signal: AbortSignal, options: PositionPi
 
 /** Lets the user bring a frame around something. */
 export const frameArea = (hint: string, confirmText: string, signal: AbortSignal, area: Rect) =>
-  ask<Rect>({ msg: hint, scene: LABELLED, btnLabel: confirmText, closeable: true }, signal, (canvas, end) => {
+  askOnCanvas<Rect>({ msg: hint, scene: LABELLED, btnLabel: confirmText, closeable: true }, signal, (canvas, end) => {
     const bounds = rectToBounds(area)
     const remove = canvas.viewport.frameArea(bounds)
     return { confirm: () => end(boundsToRectangle(bounds)), remove }

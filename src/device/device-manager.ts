@@ -34,11 +34,11 @@ function parseTime(text = ''): number {
   return new Date(year, month - 1, ...(rest as [number])).getTime() || 0
 }
 
-const sorted = (power?: Power, direction = 1) =>
+const sortPower = (power?: Power, direction = 1) =>
   Array.isArray(power) ? [...power].sort((a, b) => (a - b) * direction) : power
 
 const isSamePower = (current: Power, next: Power) =>
-  Array.isArray(next) ? String(sorted(current)) === String(sorted(next)) : !current || current === next
+  Array.isArray(next) ? String(sortPower(current)) === String(sortPower(next)) : !current || current === next
 
 /** A used machine that can be chosen. */
 export interface SwitchEntry extends Omit<UsedDeviceRecord, 'updateTime'> {
@@ -64,7 +64,7 @@ export class DeviceManager extends DeviceConnections {
       .filter(([key]) => key !== current)
       .map(([key, record]) => {
         const [extId] = key.split(':')
-        const instanceId = buildInstanceId({ extId, snCode: record.snCode, power: sorted(record.power, -1) })
+        const instanceId = buildInstanceId({ extId, snCode: record.snCode, power: sortPower(record.power, -1) })
         const machine = this.getMachine(instanceId)
         const connected = !!machine?.driver
         const isInProcessing = !!machine && isWorking(machine)
@@ -205,7 +205,7 @@ export class DeviceManager extends DeviceConnections {
       .sort((a, b) => parseTime(b.updateTime) - parseTime(a.updateTime))
     const { snCode, name, version, connectIdentity } = used ?? {}
     const known = used && { snCode, name, version, connectIdentity, power: power ?? used.power }
-    const instanceId = buildInstanceId({ extId, snCode, power: sorted(power ?? used?.power, -1) })
+    const instanceId = buildInstanceId({ extId, snCode, power: sortPower(power ?? used?.power, -1) })
     return this.getMachine(instanceId) ?? this.load(extId, known ?? (power ? { power } : {}))
   }
 

@@ -10,7 +10,7 @@ interface Manifest {
   frameworkApi: string
 }
 
-const major = (version: unknown) => String(version).split('.')[0]
+const majorVersion = (version: unknown) => String(version).split('.')[0]
 
 /** The machine packages in the data folder. Each holds the code of one model and was built apart from the application. */
 export class ExtPackages {
@@ -36,7 +36,7 @@ export class ExtPackages {
   async checkFolder(folder: string, extId: string): Promise<Manifest> {
     const manifest = await DeApi.fileHelper.readJSON<Manifest>(`${folder}/ext.json`)
     if (manifest.extId !== extId) throw new Error(`the package holds ${manifest.extId}`)
-    if (major(manifest.frameworkApi) !== major(FRAMEWORK_API))
+    if (majorVersion(manifest.frameworkApi) !== majorVersion(FRAMEWORK_API))
       throw new Error(`it was made for framework ${manifest.frameworkApi}, this is ${FRAMEWORK_API}`)
     return manifest
   }

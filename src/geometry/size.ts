@@ -32,11 +32,11 @@ function fitToBox(size: Size, width: number | undefined, height: number | undefi
   return { width: w * ratio, height: h * ratio }
 }
 
-const ordered = (min = NaN, max = NaN): [number, number] => (min > max ? [max, min] : [min, max])
+const orderLimits = (min = NaN, max = NaN): [number, number] => (min > max ? [max, min] : [min, max])
 
 function clampSize(size: Size, limits: FitSizeOptions): Size {
-  const [minWidth, maxWidth] = ordered(limits.minWidth, limits.maxWidth)
-  const [minHeight, maxHeight] = ordered(limits.minHeight, limits.maxHeight)
+  const [minWidth, maxWidth] = orderLimits(limits.minWidth, limits.maxWidth)
+  const [minHeight, maxHeight] = orderLimits(limits.minHeight, limits.maxHeight)
   let result = size
   if (result.width < minWidth || result.height < minHeight) result = fitToBox(result, minWidth, minHeight, 'cover')
   if (result.width > maxWidth || result.height > maxHeight) result = fitToBox(result, maxWidth, maxHeight)

@@ -10,7 +10,7 @@ type Tables = Record<string, () => Promise<unknown>>
 const appTables: Tables = import.meta.glob('./tables/app/*.json', { import: 'default' })
 const sharedTables: Tables = import.meta.glob('./tables/shared/*.json', { import: 'default' })
 
-async function load(tables: Tables, path: string, name: string): Promise<MessageTree> {
+async function loadTable(tables: Tables, path: string, name: string): Promise<MessageTree> {
   const table = tables[`${path}/${name}.json`]
   if (!table) {
     console.warn(`Language file not found for ${name}`)
@@ -25,10 +25,10 @@ async function load(tables: Tables, path: string, name: string): Promise<Message
 }
 
 /** The texts that only this application has. */
-export const loadAppMessages = (name: string): Promise<MessageTree> => load(appTables, './tables/app', name)
+export const loadAppMessages = (name: string): Promise<MessageTree> => loadTable(appTables, './tables/app', name)
 
 /** The texts that all of the maker's platforms share, and their description as "package". */
-export const loadL10nMessages = (name: string): Promise<MessageTree> => load(sharedTables, './tables/shared', name)
+export const loadL10nMessages = (name: string): Promise<MessageTree> => loadTable(sharedTables, './tables/shared', name)
 
 /** Later trees win, text by text. None is changed. */
 export function mergeMessages(...trees: (MessageTree | undefined)[]): MessageTree {

@@ -7,17 +7,17 @@ import { services } from '@/app/services'
 import { isWorking } from '@/extension-framework/machine/machine'
 import { DeApi } from '@/app/services/de-api'
 
-const attempt = (name: string, task: () => unknown) =>
+const attemptTask = (name: string, task: () => unknown) =>
   void (async () => task())().catch((reason: unknown) => appLogger.warn(name, reason))
 
-const refreshUser = () => attempt('user record', () => services.userCenterManager.requestUserInfo())
+const refreshUser = () => attemptTask('user record', () => services.userCenterManager.requestUserInfo())
 
 /** What the native host calls by name. It may call before the application is mounted. */
 export function installHostCallbacks(): void {
   hostGlobals.openApi = Object.assign(hostGlobals.openApi ?? {}, {
     onBackPressed: runSystemBack,
     onPause() {
-      attempt('save the project', () => services.projectStore.saveCurrentTempLmr())
+      attemptTask('save the project', () => services.projectStore.saveCurrentTempLmr())
       LMRActivityStateListener.onPause()
       DeApi.openNative.needBackgroundTask(!!services.deviceManager.machines.some(isWorking))
     },
@@ -34,6 +34,6 @@ export function installHostCallbacks(): void {
     /** Where materials can be chosen by `loadMaterial`. */
     materialSite: () => getDomain().domain.material,
     loadMaterial: (data: { payload?: any }) =>
-      attempt('material from the web page', () => services.materialStore.webCommandSelectMaterial(data)),
+      attemptTask('material from the web page', () => services.materialStore.webCommandSelectMaterial(data)),
   })
 }

@@ -29,7 +29,7 @@ function onWindowMessage(listener: (event: MessageEvent) => void) {
   return () => window.removeEventListener('message', listener)
 }
 
-function element<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: string, style: string) {
+function createElement<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: string, style: string) {
   const node = document.createElement(tag)
   node.className = className
   node.style.cssText = style
@@ -55,7 +55,7 @@ function buildModal(address: string, isFull: boolean, settings: LoginModalSettin
   const boxHeight = `${pageHeight + MARGIN}px`
   const limit = adaptWindow && !isFull ? `max-height: ${window.innerHeight - 20}px;` : ''
 
-  const container = element(
+  const container = createElement(
     'div',
     CONTAINER,
     `position: fixed; inset: 0; z-index: 19999; display: flex; align-items: center; justify-content: center;
@@ -67,8 +67,8 @@ function buildModal(address: string, isFull: boolean, settings: LoginModalSettin
     .passport-modal-wrapper { width: 100% !important; height: 100% !important; border-radius: 0 !important }
   }`
 
-  const aside = element('div', 'passport-modal-advertisement', advertisement ? 'z-index: 20000' : 'display: none')
-  const asideContent = element(
+  const aside = createElement('div', 'passport-modal-advertisement', advertisement ? 'z-index: 20000' : 'display: none')
+  const asideContent = createElement(
     'div',
     'passport-modal-advertisement-content',
     `height: ${boxHeight}; background: #fff; ${adaptWindow ? `max-height: ${window.innerHeight - 20}px` : ''}`,
@@ -81,13 +81,13 @@ function buildModal(address: string, isFull: boolean, settings: LoginModalSettin
   aside.append(asideContent)
 
   const size = isFull ? 'width: 100vw; height: 100vh' : `width: 400px; border-radius: ${advertisement ? 0 : 20}px`
-  const wrapper = element(
+  const wrapper = createElement(
     'div',
     'passport-modal-wrapper',
     `position: relative; z-index: 20000; overflow: hidden; background: #fff; display: flex;
     box-shadow: 0 4px 24px rgba(0, 0, 0, 0.2); ${limit} ${size}`,
   )
-  const button = element(
+  const button = createElement(
     'button',
     'passport-modal-close',
     `position: absolute; top: 8px; right: 12px; z-index: 1; padding: 4px 8px; border: 0; background: none;
@@ -97,9 +97,13 @@ function buildModal(address: string, isFull: boolean, settings: LoginModalSettin
   button.textContent = '×'
   button.onclick = () => closeLoginModal('click-close-btn')
 
-  const scroll = element('div', 'passport-modal-scroll', `flex: 1; overflow: ${isFull ? 'hidden' : 'auto'}`)
-  const content = element('div', 'passport-modal-content', `position: relative; height: ${isFull ? '100%' : boxHeight}`)
-  const frame = element(
+  const scroll = createElement('div', 'passport-modal-scroll', `flex: 1; overflow: ${isFull ? 'hidden' : 'auto'}`)
+  const content = createElement(
+    'div',
+    'passport-modal-content',
+    `position: relative; height: ${isFull ? '100%' : boxHeight}`,
+  )
+  const frame = createElement(
     'iframe',
     FRAME,
     `width: 100%; height: ${isFull ? '100%' : pageHeight + 'px'}; border: 0; visibility: hidden`,
@@ -110,7 +114,7 @@ function buildModal(address: string, isFull: boolean, settings: LoginModalSettin
   frame.onload = showFrame
   content.append(frame)
   if (loading) {
-    const picture = element('img', LOADING, 'position: absolute; inset: 0; margin: auto; width: 15%')
+    const picture = createElement('img', LOADING, 'position: absolute; inset: 0; margin: auto; width: 15%')
     picture.id = LOADING
     picture.src = LOADING_PICTURE
     content.append(picture)

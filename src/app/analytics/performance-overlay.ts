@@ -1,7 +1,7 @@
 const PERIOD = 1000
 const SWITCH_KEY = 'showPerformance'
 
-function line(id: string, text: string) {
+function createLine(id: string, text: string) {
   return Object.assign(document.createElement('div'), { id, textContent: text })
 }
 
@@ -11,9 +11,9 @@ export function createPerformanceOverlay(): HTMLElement {
   overlay.style.cssText = `position: fixed; right: 10px; bottom: 10px; z-index: 9999; padding: 8px; display: flex;
     flex-direction: column; background: rgba(0, 0, 0, 0.5); color: #fff; font-size: 14px; cursor: move`
   overlay.append(
-    line('fps-monitor', 'FPS: 0'),
-    line('memory-monitor-used', 'Memory: N/A'),
-    line('memory-monitor-total', 'Memory: N/A'),
+    createLine('fps-monitor', 'FPS: 0'),
+    createLine('memory-monitor-used', 'Memory: N/A'),
+    createLine('memory-monitor-total', 'Memory: N/A'),
   )
   document.body.append(overlay)
   return overlay

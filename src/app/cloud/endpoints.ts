@@ -31,8 +31,8 @@ export interface RecognitionTask {
   params?: { image: string }
 }
 
-const main = (version: 'v1' | 'v2') => `${getDomain().domain.url && getDomain().domain.url + '/' + version}`
-const asUser = () => ({ baseURL: main('v1'), headers: userHeaders() })
+const mainApi = (version: 'v1' | 'v2') => `${getDomain().domain.url && getDomain().domain.url + '/' + version}`
+const asUser = () => ({ baseURL: mainApi('v1'), headers: userHeaders() })
 
 export const fetchCloudFileInfo = (current: number, pageSize: number) =>
   cloudFileClient.get<CloudFilePage>('/v1/web/my/files', { params: { current, pageSize } })
@@ -42,14 +42,14 @@ export const deleteCloudFile = (id: string) => cloudFileClient.delete(`/v1/web/m
 
 /** `versions` is the list of the local official materials. */
 export const getMaterialIncrement = (versions: unknown): Promise<{ addDetail: any[]; updateDetail: any[] }> =>
-  cloudRequest({ method: 'post', baseURL: main('v2'), url: '/lmr/materials/increment', data: { data: versions } })
+  cloudRequest({ method: 'post', baseURL: mainApi('v2'), url: '/lmr/materials/increment', data: { data: versions } })
 export const getMaterialParaDetail = (
   id: string | number,
   channel?: string,
   signal?: AbortSignal,
 ): Promise<CloudMaterial> =>
   cloudRequest({
-    baseURL: main('v2'),
+    baseURL: mainApi('v2'),
     url: `/lmr/material-para/${encodeURIComponent(id)}`,
     params: { channel },
     signal,
@@ -80,18 +80,18 @@ export const getDataTypeItems = (params: {
   associated?: string[]
 }): Promise<Record<string, { id: any; name: string; code: string; status: string; associatedItems?: any[] }[]>> =>
   cloudRequest({
-    baseURL: main('v1'),
+    baseURL: mainApi('v1'),
     url: '/public/data/types/items',
     params,
     paramsSerializer: { indexes: null },
   })
 
-const recognition = () => ({ baseURL: getDomain().domain.commonApi, headers: userHeaders() })
+const recognitionApi = () => ({ baseURL: getDomain().domain.commonApi, headers: userHeaders() })
 
 export const commitRecognitionTask = (data: { image_url: string }): Promise<{ task_id: string }> =>
-  cloudRequest({ ...recognition(), method: 'post', url: '/easyset/v1/task/es/commit', data })
+  cloudRequest({ ...recognitionApi(), method: 'post', url: '/easyset/v1/task/es/commit', data })
 export const getRecognitionTaskStatus = (id: string): Promise<RecognitionTask> =>
-  cloudRequest({ ...recognition(), url: `/easyset/v1/task/es/${id}` })
+  cloudRequest({ ...recognitionApi(), url: `/easyset/v1/task/es/${id}` })
 
 export const fetchSafetyTrainingStatus = (): Promise<{ isFinish: boolean }> =>
   cloudRequest({

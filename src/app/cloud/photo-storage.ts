@@ -14,7 +14,7 @@ interface Sending {
   signal?: AbortSignal
 }
 
-async function send(
+async function sendPhoto(
   photo: Blob,
   path: string,
   access: { token: string; bucket: string } | { appKey: string },
@@ -35,8 +35,8 @@ async function send(
 export const photoStorage = {
   /** Sends a photo for the user who has signed in. */
   upload: (photo: Blob, path: string, sending: Sending = {}): Promise<string> =>
-    send(photo, path, { token: getStoredUToken(), bucket: BUCKET }, sending),
+    sendPhoto(photo, path, { token: getStoredUToken(), bucket: BUCKET }, sending),
   /** Sends a photo for the application itself: nobody has to sign in. */
   uploadToPublic: (photo: Blob, path: string, sending: Sending = {}): Promise<string> =>
-    send(photo, path, { appKey: getPhotoKey() }, sending),
+    sendPhoto(photo, path, { appKey: getPhotoKey() }, sending),
 }

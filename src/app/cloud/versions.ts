@@ -59,7 +59,7 @@ function toContentVersion(version: string): string {
   return numbers.join('.')
 }
 
-function ask(path: string, body: Record<string, unknown>) {
+function askVersions(path: string, body: Record<string, unknown>) {
   const deviceId = localStorage.getItem('mockUpdateDeviceId') || body.deviceId || ''
   return apiRequest({
     baseURL: getDomain().domain.commonApi,
@@ -78,7 +78,12 @@ export async function checkResourceVersion(
   { mockKey, extraFilter = [], deviceId, checkSubVersion }: CheckOptions = {},
 ): Promise<UpdateCheckResult | null> {
   const contentVersion = toContentVersion((mockKey && localStorage.getItem(mockKey)) || version)
-  const answer = await ask('/efficacy/v1/package/version/latest', { contentId, contentVersion, extraFilter, deviceId })
+  const answer = await askVersions('/efficacy/v1/package/version/latest', {
+    contentId,
+    contentVersion,
+    extraFilter,
+    deviceId,
+  })
   const { version: latestVersion = '', advice, extra, contents, description } = answer ?? {}
   const { minMobileAppVersion, ...subVersions } = extra ?? {}
   const isNewer = compareVersion(latestVersion, contentVersion) === 1 || checkSubVersion?.(extra ?? {}) === true

@@ -6,7 +6,7 @@ interface Secrets extends DBSchema {
 }
 
 const KEY = 'main'
-const open = () =>
+const openDatabase = () =>
   openDB<Secrets>('lathmere-protected', 1, {
     upgrade(database) {
       database.createObjectStore('keys')
@@ -23,7 +23,7 @@ const inMemory = new Map<string, unknown>()
 export const protectedStorage = {
   async get<T>(name: string): Promise<T | undefined> {
     if (!crypto.subtle) return inMemory.get(name) as T | undefined
-    const database = await open()
+    const database = await openDatabase()
     try {
       const [key, secret] = await Promise.all([database.get('keys', KEY), database.get('secrets', name)])
       if (!key || !secret) return undefined
@@ -37,7 +37,7 @@ export const protectedStorage = {
   async set(name: string, value: unknown): Promise<void> {
     if (!crypto.subtle) return void inMemory.set(name, value)
     const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
-    const database = await open()
+    const database = await openDatabase()
     try {
       const keys = database.transaction('keys', 'readwrite')
       const key = (await keys.store.get(KEY)) ?? fresh

@@ -21,14 +21,14 @@ export const proxyAdapter: AxiosAdapter = async (config) => {
   } catch (error) {
     if (error instanceof AxiosError) {
       error.config = config
-      if (error.response) throw unanswered(error.response, config) ?? error
+      if (error.response) throw findMissingAnswer(error.response, config) ?? error
     }
     throw error
   } finally {
     // Answers and errors carry their request with them, and end up in logs.
     config.headers.delete('uToken')
   }
-  const failure = unanswered(response, config)
+  const failure = findMissingAnswer(response, config)
   if (failure) throw failure
   response.config = config
   return response
@@ -36,7 +36,7 @@ export const proxyAdapter: AxiosAdapter = async (config) => {
 
 export function throughProxy(config: InternalAxiosRequestConfig): InternalAxiosRequestConfig {
   const { baseURL, url, params, paramsSerializer, method = 'get', timeout = 0 } = config
-  const target = axios.getUri({ baseURL, url, params, paramsSerializer: exactly(paramsSerializer) })
+  const target = axios.getUri({ baseURL, url, params, paramsSerializer: writeExactly(paramsSerializer) })
   const server = fileServerAddress()
   if (server && target.startsWith(server + '/')) return config
   // Without an address, as with a cloud that is not set up, the request would end at our own host.
@@ -64,12 +64,12 @@ export function throughProxy(config: InternalAxiosRequestConfig): InternalAxiosR
 }
 
 /** Machines read a query literally, so "+" for a blank would change a command. */
-function exactly(serializer: InternalAxiosRequestConfig['paramsSerializer']): ParamsSerializerOptions {
+function writeExactly(serializer: InternalAxiosRequestConfig['paramsSerializer']): ParamsSerializerOptions {
   if (typeof serializer === 'function') return { serialize: serializer }
   return { encode: (value) => encodeURIComponent(value), ...serializer }
 }
 
-function unanswered({ headers }: AxiosResponse, config: InternalAxiosRequestConfig): AxiosError | undefined {
+function findMissingAnswer({ headers }: AxiosResponse, config: InternalAxiosRequestConfig): AxiosError | undefined {
   const failure = headers[FAILURE_HEADER]
   if (failure === 'timeout')
     return new AxiosError(`timeout of ${config.timeout}ms exceeded`, AxiosError.ECONNABORTED, config)

@@ -15,7 +15,7 @@ interface FileHandler {
 const getFileExtension = (path: string): string => path.slice(path.lastIndexOf('.') + 1).toLowerCase()
 
 /** The data arrive as JSON, URI-encoded within base64. */
-const decode = (text: string): unknown => JSON.parse(decodeURIComponent(atob(text)))
+const decodeMessage = (text: string): unknown => JSON.parse(decodeURIComponent(atob(text)))
 
 /** Receives the files and data that other applications hand over, and knows who can use them. */
 export class OutOpenManager {
@@ -53,7 +53,7 @@ export class OutOpenManager {
     // Handed back: the host brings it again.
     if (services.projectStore.isShowingReopenConfirm()) return DeApi.openFile.setOpenDataFromOutside(text)
     try {
-      await this.events.outOpenData(decode(text) as { type?: string })
+      await this.events.outOpenData(decodeMessage(text) as { type?: string })
     } catch (error) {
       appLogger.error('Open outside data error====>', error)
     }

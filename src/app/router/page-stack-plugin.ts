@@ -22,7 +22,7 @@ export const pageStackPlugin = {
     router.push = remember('push', router.push)
     router.replace = remember('replace', router.replace)
     router.go = remember('go', router.go)
-    router.back = once(router, remember('back', router.back))
+    router.back = goBackOnce(router, remember('back', router.back))
     router.forward = remember('forward', router.forward)
 
     router.beforeEach((to, from) => {
@@ -37,7 +37,7 @@ export const pageStackPlugin = {
 }
 
 /** The second of two hasty taps must not lead back a page too far. */
-function once(router: Router, goBack: () => void): () => void {
+function goBackOnce(router: Router, goBack: () => void): () => void {
   let isOnWay = false
   const arrive = () => {
     isOnWay = false

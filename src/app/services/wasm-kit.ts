@@ -33,7 +33,7 @@ type Commands = Pick<KitCalls, (typeof FORWARDED)[number]> & {
   ): KitAnswer<{ time: number }>
 }
 
-const full = (path: string) => fileHelper.getPath(path)
+const fullPath = (path: string) => fileHelper.getPath(path)
 
 /** The host's algorithm kit: programs, times, toolpaths and pictures of jobs, and the correction of camera pictures. */
 export class WasmKitService extends DFService {
@@ -49,10 +49,10 @@ export class WasmKitService extends DFService {
 
   genGCode = (request: GcodeRequest) => {
     const { inputDir, outputFile, funcName = 'genGCodeSync', manifestName = 'manifest.json', toolType = 1 } = request
-    const preview = request.preview_path ? full(request.preview_path) : ''
+    const preview = request.preview_path ? fullPath(request.preview_path) : ''
     return this.call(
       'genGCode',
-      [full(inputDir), full(outputFile), funcName, manifestName, toolType, preview],
+      [fullPath(inputDir), fullPath(outputFile), funcName, manifestName, toolType, preview],
       10 * MINUTE,
     )
   }
@@ -60,10 +60,10 @@ export class WasmKitService extends DFService {
   activeGcodeGenerate = () => 'success'
   /** Ends the program that is being written to this file, or all that are being made. */
   killGcodeGenerate = (outputFile?: string) =>
-    this.call('genGCodeCancel', outputFile ? [full(outputFile)] : [], 15 * SECONDS)
+    this.call('genGCodeCancel', outputFile ? [fullPath(outputFile)] : [], 15 * SECONDS)
 
   svgJsonToPng = ({ svgJsonPath, pngDir }: { svgJsonPath: string; pngDir: string }) =>
-    this.call('svgJsonToPng', [full(svgJsonPath), full(pngDir)], 30 * SECONDS)
+    this.call('svgJsonToPng', [fullPath(svgJsonPath), fullPath(pngDir)], 30 * SECONDS)
 
   /** The answer's `time` is in seconds. */
   estimatedTime = (request: {
@@ -77,25 +77,25 @@ export class WasmKitService extends DFService {
     return this.call('estimatedTime', [inputDir, type, workingType, Dir, motionVersion], 5 * MINUTE)
   }
 
-  calcuProcTime_file = (path: string) => this.call('calcuProcTime_file', [full(path)], 5 * MINUTE)
+  calcuProcTime_file = (path: string) => this.call('calcuProcTime_file', [fullPath(path)], 5 * MINUTE)
 
   /** The toolpath as files of points. */
   genGcodeToPoints = (path: string) => this.call('genGcodeToPoints', [path], 5 * MINUTE)
   genGcodeToImage = (path: string, b?: unknown, c?: unknown) =>
-    this.call('genGcodeToImage', [full(path), b, c], 5 * MINUTE)
+    this.call('genGcodeToImage', [fullPath(path), b, c], 5 * MINUTE)
   cancelGcodeToImage = () => this.call('cancelGcodeToImage', [], 10 * SECONDS)
 
   checkBreakPointCreate = ({ inputDir, jsonName }: { inputDir: string; jsonName: string }) =>
-    this.call('checkBreakPointCreate', [full(inputDir), jsonName], MINUTE).catch((error) =>
+    this.call('checkBreakPointCreate', [fullPath(inputDir), jsonName], MINUTE).catch((error) =>
       appLogger.warn('break points', error),
     )
 
   inkJetMdb = ({ inputDir, outputDir, manifestName }: Record<'inputDir' | 'outputDir' | 'manifestName', string>) =>
-    this.call('inkJetMdb', [full(inputDir), full(outputDir), manifestName], MINUTE)
+    this.call('inkJetMdb', [fullPath(inputDir), fullPath(outputDir), manifestName], MINUTE)
 
   /** A failure is passed on: a relief job must not run without its layers. */
   sliceImage = (count: number, picture: string, folder: string, id?: string | number) =>
-    this.call('sliceImage', [count, full(picture), full(folder), id], MINUTE)
+    this.call('sliceImage', [count, fullPath(picture), fullPath(folder), id], MINUTE)
 
   // Pictures
 
@@ -121,7 +121,7 @@ export class WasmKitService extends DFService {
 
   /** Grows the paths of each file in place. The first failure's code is the answer; the other files are done too. */
   kerf = async (request: { kerfData: { id: string; kerfDistance: number }[]; dstDir: string }): Promise<KitAnswer> => {
-    const folder = full(request.dstDir).replace(/\/$/, '')
+    const folder = fullPath(request.dstDir).replace(/\/$/, '')
     let code = 0
     for (const { id, kerfDistance } of request.kerfData) {
       const file = `${folder}/${id}.svg`
@@ -143,26 +143,30 @@ export class WasmKitService extends DFService {
   apply_second_calib = (photo: string, grid: string) => this.call('apply_second_calib', [photo, grid], 30 * SECONDS)
 
   printCutJson = ({ inputDir, outputFile }: Record<'inputDir' | 'outputFile', string>) =>
-    this.call('printCutJson', [full(inputDir), full(outputFile)], 30 * SECONDS)
+    this.call('printCutJson', [fullPath(inputDir), fullPath(outputFile)], 30 * SECONDS)
 
   /** `calibPath` is the corrected picture, `jsonPath` the calibration. */
   correctImage = (request: { imagePath: string; jsonPath: string; calibPath: string; QUALITY?: number }) => {
     const { imagePath, jsonPath, calibPath, QUALITY } = request
-    return this.call('correct_qx402', [full(imagePath), full(calibPath), full(jsonPath), QUALITY], MINUTE)
+    return this.call('correct_qx402', [fullPath(imagePath), fullPath(calibPath), fullPath(jsonPath), QUALITY], MINUTE)
   }
   /** Without an address it ends the measurement that runs; it must not begin one of five minutes. */
   qx402CoincideMeasure = ({ urlIp, action }: { urlIp?: string; action?: string }) =>
     this.call('qx402CoincideMeasure', action === 'destroyWorker' ? [urlIp, action] : [urlIp], 5 * MINUTE)
   qx402Measure = (request: { measurePath: string; irJsonPata: string; floatGX: number; floatGY: number }) => {
     const { measurePath, irJsonPata, floatGX, floatGY } = request
-    return this.call('measurement_qx402', [full(measurePath), full(irJsonPata), floatGX, floatGY], 5 * MINUTE)
+    return this.call('measurement_qx402', [fullPath(measurePath), fullPath(irJsonPata), floatGX, floatGY], 5 * MINUTE)
   }
   QX404CorrectImageSync = (request: { imagePath: string; jsonPath: string; calibPath: string; QUALITY: number }) => {
     const { imagePath, jsonPath, calibPath, QUALITY } = request
-    return this.call('QX404CorrectImageSync', [full(imagePath), full(calibPath), full(jsonPath), QUALITY], MINUTE)
+    return this.call(
+      'QX404CorrectImageSync',
+      [fullPath(imagePath), fullPath(calibPath), fullPath(jsonPath), QUALITY],
+      MINUTE,
+    )
   }
   QX404MeasureLOCALSync = ({ measurePath, localIrTxtPath }: Record<'measurePath' | 'localIrTxtPath', string>) =>
-    this.call('QX404MeasureLOCALSync', [full(measurePath), full(localIrTxtPath)], 30 * SECONDS)
+    this.call('QX404MeasureLOCALSync', [fullPath(measurePath), fullPath(localIrTxtPath)], 30 * SECONDS)
 
   /** One entry for all commands by name; a name that nobody serves answers nothing. */
   qcmHandle = async <Name extends keyof Commands>(

@@ -68,7 +68,7 @@ function readFlag(key: string, fallback: boolean): boolean {
   return typeof value === 'boolean' ? value : fallback
 }
 
-const write = (key: string, value: boolean | number | string) => localStorage.setItem(key, String(value))
+const writeSetting = (key: string, value: boolean | number | string) => localStorage.setItem(key, String(value))
 
 /** The user's settings as reactive values, each written back when it changes. */
 export class SettingManager {
@@ -118,7 +118,7 @@ export class SettingManager {
 
   async updateLangKey(code: string): Promise<void> {
     if (code === this.langKey.value || !(await this.parts.localization.updateLocal(code))) return
-    write(KEYS.language, code)
+    writeSetting(KEYS.language, code)
     this.langKey.value = code
   }
   getSupportLangList(): { name: string; value: string }[] {
@@ -134,7 +134,7 @@ export class SettingManager {
   }
 
   updateEnableSnapping(isOn: boolean): void {
-    write(KEYS.snapping, isOn)
+    writeSetting(KEYS.snapping, isOn)
     this.enable_snapping.value = isOn
   }
   getIsEnableSnapping(): boolean {
@@ -142,7 +142,7 @@ export class SettingManager {
   }
 
   updateAccurateHitArea(isOn: boolean): void {
-    write(KEYS.accurateHitArea, isOn)
+    writeSetting(KEYS.accurateHitArea, isOn)
     this.accurate_hit_area.value = isOn
   }
   getIsAccurateHitArea(): boolean {
@@ -150,7 +150,7 @@ export class SettingManager {
   }
 
   updateDisplayVectorFill(isOn: boolean): void {
-    write(KEYS.vectorFill, isOn)
+    writeSetting(KEYS.vectorFill, isOn)
     this.display_vector_fill.value = isOn
   }
   getIsDisplayVectorFill(): boolean {
@@ -160,7 +160,7 @@ export class SettingManager {
   }
 
   updateOperationPrompt(isOn: boolean): void {
-    write(KEYS.operationPrompt, isOn)
+    writeSetting(KEYS.operationPrompt, isOn)
     this.operation_prompt.value = isOn
   }
   getIsOperationPrompt(): boolean {
@@ -168,7 +168,7 @@ export class SettingManager {
   }
 
   updateAutoUpdateDeviceExt(isOn: boolean): void {
-    write(KEYS.autoUpdateExt, isOn)
+    writeSetting(KEYS.autoUpdateExt, isOn)
     this.autoUpdateDeviceExt.value = isOn
   }
   isAutoUpdateDeviceExt(): boolean {
@@ -176,7 +176,7 @@ export class SettingManager {
   }
 
   updateImageFit(fit: ImageFit): void {
-    write(KEYS.imageFit, fit)
+    writeSetting(KEYS.imageFit, fit)
     this.image_fit.value = fit
   }
   getImageFit(): ImageFit {
@@ -184,7 +184,7 @@ export class SettingManager {
   }
 
   updatePreciseParseDxf(isPrecise: boolean): void {
-    write(KEYS.dxfParser, isPrecise ? 'new' : 'old')
+    writeSetting(KEYS.dxfParser, isPrecise ? 'new' : 'old')
     this.isParseDxfPrecise.value = isPrecise
   }
   getIsPreciseParseDxf(): boolean {
@@ -192,7 +192,7 @@ export class SettingManager {
   }
 
   updateParseDxfData(precision: number): void {
-    write(KEYS.dxfPrecision, precision)
+    writeSetting(KEYS.dxfPrecision, precision)
     this.parseDxfData.value = precision
   }
   getParseDxfData(): number {

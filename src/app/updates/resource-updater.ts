@@ -22,7 +22,7 @@ function isSafeSource(address: string) {
   return protocol === 'https:' || (protocol === 'http:' && /^(localhost|127\.[\d.]+|\[::1\])$/.test(hostname ?? ''))
 }
 
-function timestamp(date = new Date()) {
+function writeTimestamp(date = new Date()) {
   const parts = [date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()]
   return [date.getFullYear(), ...parts.map((part) => String(part).padStart(2, '0'))].join('_')
 }
@@ -65,7 +65,7 @@ export class ResourceUpdater {
     this.downloading = true
     try {
       return await DeApi.fileHelper.downloadFile(address, {
-        pathToSave: useTimestamp ? `${dest}/${timestamp()}.ext` : dest,
+        pathToSave: useTimestamp ? `${dest}/${writeTimestamp()}.ext` : dest,
         // A failure is reported as negative progress before it rejects.
         onProgress: (progress) => progress >= 0 && onProgress?.(progress),
         onCancel: (cancel) => (this.downloadCancelable = cancel),

@@ -5,7 +5,7 @@ import type { ProbeResult } from './detect-model'
 
 const TIMEOUT = 3000
 
-const ask = (action: string, transformResult: (reply: any) => unknown) => ({
+const askSystem = (action: string, transformResult: (reply: any) => unknown) => ({
   url: '/system',
   params: { action },
   timeout: TIMEOUT,
@@ -16,22 +16,25 @@ const ask = (action: string, transformResult: (reply: any) => unknown) => ({
 const HTTP_PROBE_API: ProtocolEntry[] = [
   {
     name: 'version',
-    list: [ask('version', (reply) => reply?.version), ask('version_v2', (reply) => reply?.package_version ?? reply)],
+    list: [
+      askSystem('version', (reply) => reply?.version),
+      askSystem('version_v2', (reply) => reply?.package_version ?? reply),
+    ],
   },
   {
     name: 'info',
     list: [
-      ask('get_dev_name', (reply) => reply?.name ?? reply),
-      ask(
+      askSystem('get_dev_name', (reply) => reply?.name ?? reply),
+      askSystem(
         'mac',
         (reply) => reply?.mac ?? (typeof reply === 'string' ? reply.replace(/^[\r\n]+|[\r\n]+$/g, '') : reply),
       ),
-      ask('version_v2', (reply) => reply?.machine_type),
+      askSystem('version_v2', (reply) => reply?.machine_type),
     ],
   },
 ]
 
-const plain = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? value : '')
+const plainValue = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? value : '')
 
 /** Asks whatever is at the address what machine it is; null when it is none. */
 export async function probeMachine(ip: string, signal?: AbortSignal): Promise<ProbeResult | null> {
@@ -40,7 +43,7 @@ export async function probeMachine(ip: string, signal?: AbortSignal): Promise<Pr
     const versions: unknown[] = await apis.version({ signal })
     const version = versions.find((answer) => typeof answer === 'string')
     if (!version) return null
-    const [name, mac, snCode] = (await apis.info({ signal })).map(plain)
+    const [name, mac, snCode] = (await apis.info({ signal })).map(plainValue)
     return { ip, version, name, mac, snCode }
   } catch (error) {
     appLogger.warn('probe failed', ip, error)

@@ -26,14 +26,14 @@ let loading: Promise<PathKit> | undefined
 
 /** One kit a thread, loaded on the first call; a failed load may be tried again. Node passes the file's bytes. */
 export function loadPathKit(wasmBinary?: ArrayBufferView): Promise<PathKit> {
-  loading ??= load(wasmBinary).catch((error: unknown) => {
+  loading ??= loadKit(wasmBinary).catch((error: unknown) => {
     loading = undefined
     throw error
   })
   return loading
 }
 
-async function load(wasmBinary?: ArrayBufferView): Promise<PathKit> {
+async function loadKit(wasmBinary?: ArrayBufferView): Promise<PathKit> {
   const [{ default: init }, { default: url }] = await Promise.all([
     import('pathkit-wasm/bin/pathkit.js'),
     import('pathkit-wasm/bin/pathkit.wasm?url'),

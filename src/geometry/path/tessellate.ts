@@ -52,13 +52,13 @@ export function tessellateContours({
   if (usable.length === 0) return undefined
   if (usable.length === 1 && isConvex(usable[0])) return fanOf(usable[0])
   try {
-    return triangulate(usable, fillRule)
+    return triangulateContours(usable, fillRule)
   } catch {
     return triangulateOnGrid(usable, fillRule)
   }
 }
 
-function triangulate(contours: readonly ArrayLike<number>[], fillRule: FillRule): Triangles {
+function triangulateContours(contours: readonly ArrayLike<number>[], fillRule: FillRule): Triangles {
   const { vertices, elements } = Tess2.tesselate({
     contours,
     windingRule: fillRule === FILL_RULE.EVENODD ? Tess2.WINDING_ODD : Tess2.WINDING_NONZERO,
@@ -76,7 +76,7 @@ function triangulateOnGrid(contours: readonly ArrayLike<number>[], fillRule: Fil
   const scale = 2 ** (GRID_BITS - Math.ceil(Math.log2(size)))
   try {
     const snapped = contours.map((contour) => Array.from(contour, (value) => Math.round(value * scale)))
-    const { elements, vertices } = triangulate(snapped, fillRule)
+    const { elements, vertices } = triangulateContours(snapped, fillRule)
     return { elements, vertices: vertices.map((value) => value / scale) }
   } catch (error) {
     reportFault('A shape could not be filled:', error)

@@ -21,10 +21,10 @@ export const isPad = (): boolean => current.value === 'pad'
 /** Fixes the look, whatever the window's size; without a value the window decides again. */
 export function setLayout(value?: Layout): void {
   chosen = value
-  measure()
+  measureWindow()
 }
 
-function measure() {
+function measureWindow() {
   const { innerWidth: width, innerHeight: height } = window
   measuredWidth = width
   const short = Math.min(width, height)
@@ -43,12 +43,12 @@ function onResize() {
   // The system keyboard lowers the window; the look must not change while someone types.
   const typing = document.activeElement?.matches('input, textarea, [contenteditable]')
   if (typing && window.innerWidth === measuredWidth) return
-  measure()
+  measureWindow()
 }
 
 if (typeof window !== 'undefined') {
   const wanted = new URLSearchParams(location.search).get('layout')
   if (wanted === 'phone' || wanted === 'pad') chosen = wanted
-  measure()
+  measureWindow()
   window.addEventListener('resize', onResize)
 }

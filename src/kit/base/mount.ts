@@ -27,7 +27,7 @@ function mountInto(container: Element, component: Component, props: object | nul
   return view.component as ComponentInternalInstance
 }
 
-function remove(container: Element) {
+function removeContainer(container: Element) {
   render(null, container)
   container.remove()
 }
@@ -49,7 +49,7 @@ export function mountDialog(
 ): { exposed: Exposed | null; unmount(): void } {
   let mounted = true
   const unmount = () => {
-    if (mounted) remove(container)
+    if (mounted) removeContainer(container)
     mounted = false
   }
   const onClose = (...args: never[]) => {
@@ -64,7 +64,7 @@ export function mountDialog(
 export function mountComponent(component: Component): { instance: Exposed; unmount(): void } {
   const container = document.createElement('div')
   const view = mountInto(container, component, null, kitContext)
-  return { instance: proxyRefs(view.exposed ?? {}), unmount: () => remove(container) }
+  return { instance: proxyRefs(view.exposed ?? {}), unmount: () => removeContainer(container) }
 }
 
 export interface PopupState {

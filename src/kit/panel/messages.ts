@@ -4,5 +4,5 @@ import { ModalService } from '../modal'
 export const formModal = new ModalService({ replaces: 'any' })
 
 /** Says why something cannot be done now; said again, it takes the place of the last time. */
-export const refuse = (msg: string, uniqueId: string = msg): void =>
+export const showRefusal = (msg: string, uniqueId: string = msg): void =>
   void formModal.showToast({ msg, icon: 'info', wordBreak: 'break-word', uniqueId })

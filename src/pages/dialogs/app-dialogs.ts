@@ -8,8 +8,8 @@ import { mountDialog, translate, type ToastHandle } from '@/kit'
 type Load = () => Promise<{ default: Component }>
 type Properties = Parameters<typeof mountDialog>[1]
 
-/** Loaded with its first use, and shown once at a time. */
-function once(load: Load): (properties?: Properties) => void {
+/** Opens a dialog that is loaded with its first use, and shown once at a time. */
+function openOnce(load: Load): (properties?: Properties) => void {
   let isShown = false
   return (properties = {}) => {
     if (isShown) return
@@ -22,16 +22,16 @@ function once(load: Load): (properties?: Properties) => void {
   }
 }
 
-const selectDevice = once(() => import('./SelectDeviceSheet.vue'))
-const hotUpdate = once(() => import('./HotUpdateDialog.vue'))
-const resetHome = once(() => import('./ResetHomeDialog.vue'))
+const selectDevice = openOnce(() => import('./SelectDeviceSheet.vue'))
+const hotUpdate = openOnce(() => import('./HotUpdateDialog.vue'))
+const resetHome = openOnce(() => import('./ResetHomeDialog.vue'))
 let betaNotice: ToastHandle | undefined
 
 /** Dialogs that need more than the kit. */
 export const appDialogs: Partial<AppDialogs> = {
-  showConnectDeviceModal: once(() => import('@/device/screens/connect/ConnectDeviceModal.vue')),
+  showConnectDeviceModal: openOnce(() => import('@/device/screens/connect/ConnectDeviceModal.vue')),
   showSelectDeviceDialog: (onChosen) => selectDevice({ onChosen }),
-  showNewSoftDialog: once(() => import('./SoftUpdateDialog.vue')),
+  showNewSoftDialog: openOnce(() => import('./SoftUpdateDialog.vue')),
   showHotUpdateDialog() {
     const hotfixVersion = services.appHotFixManager.checkResult?.latestVersion ?? ''
     sensorsTrack('dialogShow', { name: 'hotfix', hotfixVersion })
@@ -41,9 +41,9 @@ export const appDialogs: Partial<AppDialogs> = {
     sensorsTrack('dialogShow', { name: 'nl3Repost' })
     resetHome()
   },
-  showCameraSecondCalibTip: once(() => import('./CameraCalibrationTip.vue')),
-  showManualDistanceModal: once(() => import('./DistanceDialog.vue')),
-  showImageTipModal: once(() => import('./ToolPicturesDialog.vue')),
+  showCameraSecondCalibTip: openOnce(() => import('./CameraCalibrationTip.vue')),
+  showManualDistanceModal: openOnce(() => import('./DistanceDialog.vue')),
+  showImageTipModal: openOnce(() => import('./ToolPicturesDialog.vue')),
 
   showHasNewExtDialog(extId) {
     const deviceName = services.extManager.getTagNameById(extId) ?? extId

@@ -27,7 +27,7 @@ export interface EditorTool {
   obstacle?(): string | undefined
 }
 
-const model = (): Partial<Model> => services.deviceManager.machine?.model ?? {}
+const currentModel = (): Partial<Model> => services.deviceManager.machine?.model ?? {}
 
 /** The tools below the canvas. */
 export const editorTools: readonly EditorTool[] = [
@@ -37,17 +37,18 @@ export const editorTools: readonly EditorTool[] = [
     label: 'mobile.editor.panel.main.snapshot_preview',
     panel: SnapshotSheet,
     countedAs: 'photoAlignment',
-    isShown: () => !!model().camera || !!model().phoneCamera,
-    obstacle: () => (model().camera || openBed()?.area ? undefined : 'mobile.toast.device_not_support_take_picture'),
+    isShown: () => !!currentModel().camera || !!currentModel().phoneCamera,
+    obstacle: () =>
+      currentModel().camera || openBed()?.area ? undefined : 'mobile.toast.device_not_support_take_picture',
   },
   {
     id: 'point',
     icon: 'mark-area',
     label: 'device.nl2.measure_processing_area',
     panel: MarkPointSheet,
-    isShown: () => !!model().marking,
+    isShown: () => !!currentModel().marking,
     obstacle: () =>
-      model().marking?.modes.includes(services.dataSourceStore.page.mode)
+      currentModel().marking?.modes.includes(services.dataSourceStore.page.mode)
         ? undefined
         : 'app_v2_1_x.switch_lasering_flat',
   },

@@ -8,7 +8,7 @@ const SAVE_EVERY = 55_000
 /** Which part of the time saving may take. A change is saved at once, but photos make projects large. */
 const LONGEST_SHARE = 0.1
 
-const text = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined)
+const textOf = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined)
 
 /** Opens what the address names, unless a project is open already, and saves it again and again. */
 export function useOpenProject(): void {
@@ -46,10 +46,10 @@ export function useOpenProject(): void {
   async function open(): Promise<void> {
     const { tempLmrFileId, fileId, filePath, fileName, source, isOpenFromCloud } = query
     if (isOpenFromCloud === 'true') modal.showToast({ icon: 'info', msg: 'cloud.open_file_in_cloud', duration: 3000 })
-    projectStore.openSource = text(source)
-    if (text(tempLmrFileId)) await projectStore.switchTempLmr(text(tempLmrFileId)!)
-    else if (text(fileId)) await projectStore.openTempLmr(text(fileId)!)
-    else await projectStore.createNewTempLmr(text(filePath), text(fileName))
+    projectStore.openSource = textOf(source)
+    if (textOf(tempLmrFileId)) await projectStore.switchTempLmr(textOf(tempLmrFileId)!)
+    else if (textOf(fileId)) await projectStore.openTempLmr(textOf(fileId)!)
+    else await projectStore.createNewTempLmr(textOf(filePath), textOf(fileName))
   }
 
   onMounted(async () => {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { findGrid } from './find-grid'
 import { laserModesOf } from './laser-modes'
-import { pullCorner, resize } from './placement'
+import { pullCorner, resizeSquare } from './placement'
 import { createTestCard, placeTestCard, squaresIn } from './test-card'
 
 const PARAMS = { row: 2, col: 3, powerRange: { min: 10, max: 100 }, speedRange: { min: 20, max: 61 } }
@@ -72,7 +72,7 @@ test('two light sources of one power are told apart; else the weaker one is infr
 test('a placed card stays on the bed and keeps its shape', () => {
   const bed = { width: 400, height: 300 }
   const card = { x: 100, y: 100, size: 90 }
-  expect(resize({ ...card, x: 310 }, bed, 500)).toEqual({ x: 130, y: 30, size: 270 })
+  expect(resizeSquare({ ...card, x: 310 }, bed, 500)).toEqual({ x: 130, y: 30, size: 270 })
   expect(pullCorner(card, bed, 'left-top', -10, -2)).toEqual({ x: 98, y: 98, size: 92 })
   expect(pullCorner(card, bed, 'left-top', 10, 2)).toEqual({ x: 110, y: 110, size: 80 })
   expect(pullCorner(card, bed, 'right-bottom', 900, 0)).toEqual({ ...card, size: 200 })

@@ -1,9 +1,9 @@
 /** [left, top, right, bottom] */
 export type Box = number[]
 
-const distance = (a: Box, b: Box) =>
+const distanceBetween = (a: Box, b: Box) =>
   Math.max(Math.abs(a[0] + a[2] - b[0] - b[2]), Math.abs(a[1] + a[3] - b[1] - b[3])) / 2
-const nearest = <T>(items: readonly T[], far: (item: T) => number): T =>
+const findNearest = <T>(items: readonly T[], far: (item: T) => number): T =>
   items.reduce((best, item) => (far(best) <= far(item) ? best : item))
 const widthOf = (boxes: readonly Box[]) => boxes.reduce((sum, [left, , right]) => sum + right - left, 0) / boxes.length
 
@@ -36,11 +36,11 @@ function isOther(places: readonly Box[], boxes: readonly Box[], placed: number):
 export function findGrid(places: readonly Box[], boxes: readonly Box[]): Box[] | undefined {
   const reach = REACH * widthOf(places)
   const found = places
-    .map((place) => ({ place, box: nearest(boxes, (box) => distance(place, box)) }))
-    .filter(({ place, box }) => distance(place, box) < reach)
+    .map((place) => ({ place, box: findNearest(boxes, (box) => distanceBetween(place, box)) }))
+    .filter(({ place, box }) => distanceBetween(place, box) < reach)
   if (isOther(places, boxes, found.length)) return undefined
   return places.map((place) => {
-    const beside = nearest(found, (each) => distance(place, each.place))
+    const beside = findNearest(found, (each) => distanceBetween(place, each.place))
     return beside.place === place ? beside.box : place.map((edge, i) => edge + beside.box[i] - beside.place[i])
   })
 }

@@ -25,7 +25,7 @@ export interface MaterialDraft {
 }
 
 const FLAT_BED = 128
-const same = (a: unknown, b: unknown) => String(a) === String(b)
+const isSame = (a: unknown, b: unknown) => String(a) === String(b)
 
 export const paraMatrixOf = ({ matrixParams, previewImage, pointsData }: Omit<MaterialEffect, 'id'>) => ({
   minPower: matrixParams.powerRange.min,
@@ -41,10 +41,10 @@ export const paraMatrixOf = ({ matrixParams, previewImage, pointsData }: Omit<Ma
 function readEffect(values: any, deviceId: number, modes: readonly LaserMode[]): MaterialEffect | undefined {
   const { paraMatrix: matrix } = values
   const laserMode = modes.find(
-    ({ power, source }) => same(power.id, values.laserPowerId) && same(source.id, values.laserSourceId),
+    ({ power, source }) => isSame(power.id, values.laserPowerId) && isSame(source.id, values.laserSourceId),
   )
-  const processingType = PROCESS_TYPES.find(({ id }) => same(id, values.processingTypeId))
-  if (!same(values.deviceModeId, deviceId) || !laserMode || !processingType || !matrix) return undefined
+  const processingType = PROCESS_TYPES.find(({ id }) => isSame(id, values.processingTypeId))
+  if (!isSame(values.deviceModeId, deviceId) || !laserMode || !processingType || !matrix) return undefined
   const { row, col, minPower, maxPower, minSpeed, maxSpeed, frontImg = '', matrixPoint = [] } = matrix
   const matrixParams = {
     row,

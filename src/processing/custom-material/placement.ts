@@ -30,7 +30,7 @@ export const inMiddle = (bed: Bed): Square => ({
 })
 
 /** The top left corner stays, unless the square would leave the bed. */
-export const resize = (square: Square, bed: Bed, size: number): Square =>
+export const resizeSquare = (square: Square, bed: Bed, size: number): Square =>
   moveTo({ ...square, size: clamp(size, MIN_SIZE, largestSize(bed)) }, bed, square.x, square.y)
 
 /** Draws at a corner; the opposite one stays. */

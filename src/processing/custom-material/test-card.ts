@@ -62,7 +62,7 @@ const INNER = 0.85
 const AXIS_TITLES = ['Power(%)', 'Speed(mm/s)']
 const KINDS: Record<string, string> = { FILL_VECTOR_ENGRAVING: 'Engrave', VECTOR_CUTTING: 'Cut' }
 const upright = { angle: 0, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }
-const square = (x: number, y: number, size: number, isFill: boolean) =>
+const drawSquare = (x: number, y: number, size: number, isFill: boolean) =>
   ({
     ...upright,
     id: newId(),
@@ -118,7 +118,7 @@ export async function createTestCard(
   const title = `${KINDS[processingType] ?? 'Score'} Test-Quorvel ${machine}${power && `-${power}`}`
   await TextLayout.preloadFontAndGlyphs([title, AXIS_TITLES.join(''), '0123456789'], completeTextStyle())
   const card = batchCreateByJSON({
-    jsons: [square(0, 0, CELL, isFill)],
+    jsons: [drawSquare(0, 0, CELL, isFill)],
     type: BATCH_CREATE_TYPE.LINER,
     params: {
       rowNum: row,
@@ -134,7 +134,7 @@ export async function createTestCard(
   for (const display of card.displayJSONs) if (display.type === DISPLAY_TYPE.TEXT) display.isFill = true
   const { x, y, width, height } = boundsToRectangle(calcJSONGroupBounds(card.displayJSONs))
   const side = Math.max(look.frame, Math.max(width, height) / INNER)
-  const frame = square(x - (side - width) / 2, y - (side - height) / 2, side, false)
+  const frame = drawSquare(x - (side - width) / 2, y - (side - height) / 2, side, false)
   return {
     processingType,
     light,

@@ -75,7 +75,7 @@ async function designOf(machine: Machine, card: TestCard, place: Square, measure
 }
 
 /** A new card's page doesn't know its material: machines that can, look how high it lies. */
-async function measure(machine: Machine, { x, y, size }: Square): Promise<PageForm> {
+async function measureUnder(machine: Machine, { x, y, size }: Square): Promise<PageForm> {
   const { model } = machine
   if (!model.measureForCard) return {}
   const measured = await model.measureForCard(machine, { x, y, width: size, height: size })
@@ -113,7 +113,7 @@ export function useTestJob() {
   const trace = (card: TestCard, place: Square) =>
     whilePreparing(async (machine) => {
       await endFrame(machine)
-      const measured = machine.model.testCard?.measuresToFrame ? await measure(machine, place) : undefined
+      const measured = machine.model.testCard?.measuresToFrame ? await measureUnder(machine, place) : undefined
       const design = await designOf(machine, card, place, measured)
       await making.frame.run((signal) => frame(machine, design, frameSettings(machine), signal))
     })
@@ -134,7 +134,7 @@ export function useTestJob() {
         const length = machine.model.testCard?.frame
         const picture = length ? await drawTestCard(card, length) : undefined
         signal.throwIfAborted()
-        const measured = await measure(machine, place)
+        const measured = await measureUnder(machine, place)
         signal.throwIfAborted()
         const design = { ...(await designOf(machine, card, place, measured)), picture }
         // A card has no values that somebody forgot.

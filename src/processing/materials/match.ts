@@ -45,7 +45,12 @@ const rangeOf = ({ power }: ParamSet, { powerMinMaxRange }: ParamSet): ParamSet 
 
 const COPIED = ['isDangerous', 'isMirror', 'isCustom', 'fanGear', 'purifierGear', 'thickness', 'diameter', 'perimeter']
 
-function fits(para: MachinePara, type: string, power: number | undefined, { identifier, deviceMode }: MachineNeeds) {
+function fitsMachine(
+  para: MachinePara,
+  type: string,
+  power: number | undefined,
+  { identifier, deviceMode }: MachineNeeds,
+) {
   return (
     para.processingType?.code === type &&
     para.deviceMode?.code === identifier &&
@@ -75,7 +80,7 @@ export function buildDeviceMaterialList(records: readonly MaterialRecord[], need
     const processingData: Record<string, ParamSet[]> = {}
     for (const [type, defaults] of Object.entries(needs.defaultElementValues)) {
       const paras = record.machineParas ?? []
-      const found = new Set(powers.flatMap((power) => paras.filter((para) => fits(para, type, power, needs))))
+      const found = new Set(powers.flatMap((power) => paras.filter((para) => fitsMachine(para, type, power, needs))))
       if (!found.size) continue
       const isTwoLasers = needs.identifier === TWO_LASERS
       processingData[type] = [...found].map((para) => {

@@ -53,7 +53,7 @@ export interface Drawing {
 const RECORDS_PER_OBJECT = 100
 
 /** Reads all sources, one after another. */
-export async function draw(sources: string[], signal: AbortSignal): Promise<Drawing> {
+export async function drawPreview(sources: string[], signal: AbortSignal): Promise<Drawing> {
   const drawing: Drawing = {
     group: new Group(),
     sections: [],

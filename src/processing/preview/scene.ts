@@ -1,7 +1,7 @@
 import { PerspectiveCamera, Vector3 } from 'three'
 import { Stage } from '@/kit/stage/stage'
 import { CameraMotion } from './motion'
-import { draw, type Drawing } from './objects'
+import { drawPreview, type Drawing } from './objects'
 import { PathPlayer, type Place } from './player'
 
 const PAPER = '#ffffff'
@@ -23,7 +23,7 @@ export class PreviewScene {
 
   /** Builds the drawing first: when that fails, nothing has been put on the page. */
   static async open(surface: HTMLElement, sources: string[], events: PreviewEvents, signal: AbortSignal) {
-    return new PreviewScene(surface, await draw(sources, signal), events)
+    return new PreviewScene(surface, await drawPreview(sources, signal), events)
   }
 
   private constructor(

@@ -42,7 +42,7 @@ const createState = () => ({
 
 type State = ReturnType<typeof createState>
 
-const distinct = <T>(values: T[]): T[] => [...new Set(values)]
+const distinctValues = <T>(values: T[]): T[] => [...new Set(values)]
 
 /** Opens the selected path, or begins a new one. */
 function openVectorEditor({ modes, selection }: DCanvas, isPen: boolean): void {
@@ -92,11 +92,12 @@ export class NodeViewModel extends BaseViewModel<State> {
   private readSelection(): void {
     const { records: items, group: groupJSON } = dCanvasManager.selection
     const { fractionDigits } = services.settingManager.unit.value
-    const places = (key: 'x' | 'y') => distinct(items.map((item) => toFixedNumber(item[key] ?? 0, fractionDigits)))
+    const places = (key: 'x' | 'y') =>
+      distinctValues(items.map((item) => toFixedNumber(item[key] ?? 0, fractionDigits)))
     const next: Partial<State> = {
       x: places('x'),
       y: places('y'),
-      curAnchorType: distinct(items.map((item) => (item as { cpType?: string }).cpType ?? '')),
+      curAnchorType: distinctValues(items.map((item) => (item as { cpType?: string }).cpType ?? '')),
       selectedNum: items.length,
       enable: items.length === 1 && WITH_NODES.includes(groupJSON?.type),
       // Steps back and forth open and close the editor too.

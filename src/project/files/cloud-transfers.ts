@@ -51,7 +51,8 @@ const DOWNLOAD: Texts = {
 }
 const OPENING: Texts = { running: 'mobile.projects.project_opening', failed: 'ipad.common.failed_to_open_file' }
 
-const tell = (msg: string, icon: string) => services.modal.showToast({ msg, icon, uniqueId: 'cloudTransfer' })
+const showTransferToast = (msg: string, icon: string) =>
+  services.modal.showToast({ msg, icon, uniqueId: 'cloudTransfer' })
 
 export function tellSpaceIsFull(): void {
   services.modal.showTipModal({
@@ -146,8 +147,9 @@ export class CloudTransfers {
     work: (onProgress: Progress) => Promise<T>,
   ): Promise<T | undefined> {
     const { running } = this
-    if (!navigator.onLine) return void tell('ipad.home.recommended.bad_network', 'error')
-    if (running[way]) return void tell(`ipad.cloud_file.${way}_${running[way].id === id ? 'this' : 'other'}`, 'info')
+    if (!navigator.onLine) return void showTransferToast('ipad.home.recommended.bad_network', 'error')
+    if (running[way])
+      return void showTransferToast(`ipad.cloud_file.${way}_${running[way].id === id ? 'this' : 'other'}`, 'info')
     running[way] = { id, progress: 0 }
     const cancel = () => this.cancel(way)
     const look = { icon: 'loading', duration: 0, closeable: true, closeCb: cancel } as const
@@ -156,13 +158,13 @@ export class CloudTransfers {
       const result = await work((progress) => {
         if (running[way] && progress >= 0) running[way].progress = progress
       })
-      if (texts.done) tell(texts.done, 'success')
+      if (texts.done) showTransferToast(texts.done, 'success')
       return result
     } catch (error) {
       appLogger.error(way, id, String(error))
       if (error instanceof SpaceIsFull) tellSpaceIsFull()
-      else if (!running[way].isCancelled) tell(texts.failed, 'error')
-      else if (texts.cancelled) tell(texts.cancelled, 'warning')
+      else if (!running[way].isCancelled) showTransferToast(texts.failed, 'error')
+      else if (texts.cancelled) showTransferToast(texts.cancelled, 'warning')
       throw error
     } finally {
       toast.close()

@@ -30,7 +30,7 @@ export interface ProjectData {
 }
 
 /** Pictures are many megabytes long and, as a rule, hold nothing that JSON would write in another way. */
-const escaped = (text: string) => (/["\\\p{Cc}]/u.test(text) ? JSON.stringify(text).slice(1, -1) : text)
+const escapeText = (text: string) => (/["\\\p{Cc}]/u.test(text) ? JSON.stringify(text).slice(1, -1) : text)
 
 /** Characters a part. */
 const PART_LENGTH = 2 ** 19
@@ -64,7 +64,7 @@ export async function writeInParts(record: unknown): Promise<string[]> {
     const pictures: string[] = []
     const text = JSON.stringify(value, (key, inner) => {
       if (key !== 'base64' || typeof inner !== 'string' || !inner) return mapReplacer(key, inner)
-      pictures.push(escaped(inner))
+      pictures.push(escapeText(inner))
       return mark
     })
     if (!pictures.length) return write(text ?? 'null')

@@ -8,7 +8,7 @@ import { loadPathKit } from '@/geometry/path/path-kit'
 import { booleanPaths } from './boolean-paths'
 import { traceCentreLine } from './centre-line'
 import { clusterColours, suggestThreshold } from './colour-clusters'
-import { dither, DITHER_MODES } from './dither'
+import { ditherPicture, DITHER_MODES } from './dither'
 import { fitCurve } from './fit-curve'
 import { groupOddEven } from './group-paths'
 import { clipShapes, contourArea, offsetContours, outlineOf, unitePaths } from './offset-polygons'
@@ -30,14 +30,14 @@ const square = (x: number, y: number, size: number) => `M${x} ${y}h${size}v${siz
 describe('pixels', () => {
   test('errors go on at the start of the next row, rounded to even', () => {
     const values = new Uint8ClampedArray([100, 100, 100, 100])
-    dither(values, 2, 'Floyd')
+    ditherPicture(values, 2, 'Floyd')
     expect([...values]).toEqual([0, 255, 0, 0])
   })
 
   test.each(DITHER_MODES)('%s keeps black and white, and the mean of a grey', (mode) => {
     const flat = (value: number) => {
       const pixels = new Uint8ClampedArray(64 * 64).fill(value)
-      dither(pixels, 64, mode)
+      ditherPicture(pixels, 64, mode)
       return pixels.reduce((sum, pixel) => sum + pixel, 0) / pixels.length
     }
     expect(flat(0)).toBe(0)

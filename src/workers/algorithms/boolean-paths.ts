@@ -36,8 +36,8 @@ export function booleanPaths(kit: PathKit, { op, pathInfos, matrix }: PathOpData
     const [first, ...others] = paths
     if (!first) return null
     // What is taken away is taken away as a whole.
-    if (op !== 'difference') combine(kit, op, paths)
-    else if (others.length) join(kit, op, first, combine(kit, 'union', others))
+    if (op !== 'difference') combinePaths(kit, op, paths)
+    else if (others.length) joinPath(kit, op, first, combinePaths(kit, 'union', others))
     if (matrix) first.transform(...matrix)
     return { dPath: first.toSVGString(), fillRule: first.getFillTypeString() === 'evenodd' ? 'evenodd' : 'nonzero' }
   } finally {
@@ -46,15 +46,15 @@ export function booleanPaths(kit: PathKit, { op, pathInfos, matrix }: PathOpData
 }
 
 /** Puts the result into the first path. Halves first: one path that grew with each of many would be slow to combine. */
-function combine(kit: PathKit, op: BooleanOperation, paths: KitPath[]): KitPath {
+function combinePaths(kit: PathKit, op: BooleanOperation, paths: KitPath[]): KitPath {
   if (paths.length > 1) {
     const middle = paths.length >> 1
-    join(kit, op, combine(kit, op, paths.slice(0, middle)), combine(kit, op, paths.slice(middle)))
+    joinPath(kit, op, combinePaths(kit, op, paths.slice(0, middle)), combinePaths(kit, op, paths.slice(middle)))
   }
   return paths[0]
 }
 
-function join(kit: PathKit, op: BooleanOperation, path: KitPath, other: KitPath): void {
+function joinPath(kit: PathKit, op: BooleanOperation, path: KitPath, other: KitPath): void {
   if (!path.op(other, kit.PathOp[OPERATIONS[op]])) throw new Error('the paths cannot be combined')
 }
 

@@ -18,8 +18,8 @@ export function traceCentreLine({ data, width, height }: RgbaImage, threshold = 
   const grid = new Int16Array(width * height)
   for (let i = 0, p = 0; i < grid.length; i++, p += 4)
     grid[i] = 0.3 * data[p] + 0.6 * data[p + 1] + 0.1 * data[p + 2] < threshold ? 1 : 0
-  thin(grid, width, height)
-  const lines = components(grid, width, height).flatMap((pixels) => linesOf(pixels, width, height))
+  thinLines(grid, width, height)
+  const lines = findComponents(grid, width, height).flatMap((pixels) => linesOf(pixels, width, height))
   return joinLines(lines.filter((line) => line.length))
     .flatMap((line) => fitCurve(line.length < 64 ? line : line.filter((_, i) => i % 2 === 0), 2))
     .map(([start, first, second, end]) => {
@@ -30,10 +30,10 @@ export function traceCentreLine({ data, width, height }: RgbaImage, threshold = 
 }
 
 /** Offsets of the neighbours, clockwise from north. */
-const ring = (width: number) => [-width, 1 - width, 1, width + 1, width, width - 1, -1, -width - 1]
+const neighboursAround = (width: number) => [-width, 1 - width, 1, width + 1, width, width - 1, -1, -width - 1]
 
-function thin(grid: Int16Array, width: number, height: number): void {
-  const around = ring(width)
+function thinLines(grid: Int16Array, width: number, height: number): void {
+  const around = neighboursAround(width)
   for (let isFirst = true; ; isFirst = !isFirst) {
     const marked: number[] = []
     for (let y = 1; y < height - 1; y++)
@@ -60,8 +60,8 @@ function thin(grid: Int16Array, width: number, height: number): void {
 }
 
 /** Connected pixels of the interior, each list in scan order of its first pixel. */
-function components(grid: Int16Array, width: number, height: number): number[][] {
-  const around = ring(width)
+function findComponents(grid: Int16Array, width: number, height: number): number[][] {
+  const around = neighboursAround(width)
   const seen = new Uint8Array(grid.length)
   const isInner = (i: number) => i % width > 0 && i % width < width - 1 && i >= width && i < width * (height - 1)
   const lists: number[][] = []

@@ -130,7 +130,7 @@ function findLoops(lines: OpenLine[], tolerance: number): OpenLine[][] {
       if (linesAt.get(place)?.size !== 2) break
       seen.add(i)
       const isTurned: boolean = places[2 * i] !== place
-      loop.push(isTurned ? { ...lines[i], commands: turned(lines[i].commands) } : lines[i])
+      loop.push(isTurned ? { ...lines[i], commands: turnCommands(lines[i].commands) } : lines[i])
       place = places[2 * i + (isTurned ? 0 : 1)]
       const here: number = i
       i = [...(linesAt.get(place) ?? [])].find((other) => other !== here)
@@ -154,7 +154,7 @@ function dropLooseLines(linesAt: Map<number, Set<number>>, places: Int32Array): 
 }
 
 /** The same line from its end to its start. */
-function turned(commands: PathCommand[]): PathCommand[] {
+function turnCommands(commands: PathCommand[]): PathCommand[] {
   const endOf = ({ values = [] }: PathCommand) => values.slice(-2)
   const result: PathCommand[] = [{ type: 'M', values: endOf(commands[commands.length - 1]) }]
   for (let i = commands.length - 1; i > 0; i--) {

@@ -56,9 +56,9 @@ function threeRows(...rows: number[][]): [number, number, number][] {
 }
 
 /** Turns grey values into black (0) and white (255) in place. An unknown mode leaves them grey. */
-export function dither(grey: Uint8ClampedArray, width: number, mode: string, threshold = 127): void {
+export function ditherPicture(grey: Uint8ClampedArray, width: number, mode: string, threshold = 127): void {
   const diffusion = DIFFUSIONS[mode]
-  if (diffusion) diffuse(grey, width, diffusion, threshold)
+  if (diffusion) diffuseErrors(grey, width, diffusion, threshold)
   else if (mode === 'Bayer') {
     for (let i = 0, x = 0, y = 0; i < grey.length; i++) {
       grey[i] = (grey[i] + BAYER[y & 7][x & 7]) >> 1 < threshold ? 0 : 255
@@ -79,7 +79,7 @@ export function dither(grey: Uint8ClampedArray, width: number, mode: string, thr
   }
 }
 
-function diffuse(
+function diffuseErrors(
   grey: Uint8ClampedArray,
   width: number,
   { divisor, shares, truncates }: Diffusion,

@@ -43,7 +43,7 @@ function fitPart(points: Point[], startTangent: Point, endTangent: Point, maxErr
   const last = points[points.length - 1]
   if (points.length === 2) {
     const third = pointDistance(first, last) / 3
-    out.push([first, step(first, startTangent, third), step(last, endTangent, third), last])
+    out.push([first, stepFrom(first, startTangent, third), stepFrom(last, endTangent, third), last])
     return
   }
   let parameters = chordLengths(points)
@@ -68,7 +68,7 @@ function fitPart(points: Point[], startTangent: Point, endTangent: Point, maxErr
   }
 }
 
-const step = (p: Point, direction: Point, length: number): Point => ({
+const stepFrom = (p: Point, direction: Point, length: number): Point => ({
   x: p.x + direction.x * length,
   y: p.y + direction.y * length,
 })
@@ -109,7 +109,7 @@ function bestCurve(points: Point[], parameters: number[], startTangent: Point, e
   let start = determinant ? (x0 * c11 - x1 * c01) / determinant : 0
   let end = determinant ? (c00 * x1 - c01 * x0) / determinant : 0
   if (!(start > length * 1e-6 && end > length * 1e-6)) start = end = length / 3
-  return [first, step(first, startTangent, start), step(last, endTangent, end), last]
+  return [first, stepFrom(first, startTangent, start), stepFrom(last, endTangent, end), last]
 }
 
 export function curvePoint([p0, p1, p2, p3]: CubicCurve, t: number): Point {

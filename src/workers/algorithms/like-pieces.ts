@@ -79,7 +79,7 @@ function findReference(pieces: Blob[], { refer_box, process_tag }: PictureReques
   let best = 0
   for (const piece of pieces) {
     const shared = sharedPart(piece.box, refer_box)
-    const fit = shared && shared * (outline ? likeness(outline, piece.profile) : 1)
+    const fit = shared && shared * (outline ? likenessOf(outline, piece.profile) : 1)
     if (fit <= best) continue
     best = fit
     reference = piece
@@ -95,7 +95,7 @@ function sharedPart(a: Box, b: Box): number {
 }
 
 /** Up to 1, whatever the sizes. */
-function likeness(outline: Float32Array, other: Float32Array): number {
+function likenessOf(outline: Float32Array, other: Float32Array): number {
   const sum = (profile: Float32Array) => profile.reduce((sum, value) => sum + value, 0)
   const scale = sum(outline) / sum(other)
   const { difference } = compareOutlines(

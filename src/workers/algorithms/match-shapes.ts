@@ -111,7 +111,7 @@ export function findBlobs(
     if (run === first) shapes.set(run, [])
     shapes.get(first)!.push(runs[2 * run], runs[2 * run + 1])
   }
-  return [...shapes.values()].map((runs) => describe(runs, width))
+  return [...shapes.values()].map((runs) => describeBlob(runs, width))
 }
 
 /** The most frequent colour along the picture's edge. */
@@ -147,7 +147,7 @@ function distanceThrough({ left, right, top }: { left: number; right: number; to
   return leaves > Math.max(enterX, enterY) ? leaves : 0
 }
 
-function describe(runs: number[], width: number): Blob {
+function describeBlob(runs: number[], width: number): Blob {
   const box: Blob['box'] = [Infinity, Math.floor(runs[0] / width), 0, 0]
   let area = 0
   let cx = 0

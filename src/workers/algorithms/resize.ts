@@ -1,4 +1,4 @@
-import { dither } from './dither'
+import { ditherPicture } from './dither'
 import { rgbaToGrey } from './grey'
 
 export interface ResizeRequest {
@@ -34,7 +34,7 @@ export function resizeBitmap(request: ResizeRequest): RgbaImage {
     alpha &&= resizeChannel(alpha, oWidth, oHeight, new Uint8ClampedArray(width * height), width, height)
   }
   const values = new Uint8ClampedArray(grey)
-  if (bitmapMode.toLowerCase() !== 'grayscale' && bitmapMode !== 'random') dither(values, width, bitmapMode)
+  if (bitmapMode.toLowerCase() !== 'grayscale' && bitmapMode !== 'random') ditherPicture(values, width, bitmapMode)
   for (let i = 0, p = 0; i < values.length; i++, p += 4) {
     result[p] = result[p + 1] = result[p + 2] = values[i]
     result[p + 3] = alpha ? alpha[i] : 255

@@ -17,7 +17,7 @@ export interface TraceRequest {
 /** Layers by colour, or one path text; "cancel" when cancelled, empty when it failed. */
 export type TraceResult = GroupingEntry[] | string
 
-const failure = (error: unknown): string => {
+const failedResult = (error: unknown): string => {
   if (errorText(error) === 'cancel') return 'cancel'
   reportFault('A picture could not be traced:', error)
   return ''
@@ -44,7 +44,7 @@ export class PotraceHelper extends WorkerPool {
       const task = { type: 'imageDataToBitmap', params, buffers: [data.buffer], addCallback }
       return await this.generatorPath(await this.executeTask<Record<string, TraceBitmap>>(task), options, addCallback)
     } catch (error) {
-      return failure(error)
+      return failedResult(error)
     }
   }
 
@@ -77,7 +77,7 @@ export class PotraceHelper extends WorkerPool {
       if (options.layeredByColor) return await this.combinedPath(entries, addCallback)
       return entries.map(({ path }) => path?.map((svg) => ` ${documentPath(svg)}`).join('') ?? '').join(' ')
     } catch (error) {
-      return failure(error)
+      return failedResult(error)
     }
   }
 
@@ -107,7 +107,7 @@ export class CenterTracingHelper extends WorkerPool {
         }),
       )
     } catch (error) {
-      return failure(error)
+      return failedResult(error)
     }
   }
 }

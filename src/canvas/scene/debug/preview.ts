@@ -27,7 +27,7 @@ export function svgPathPreview(d: string, { viewPadding = 0, fitMode = '' } = {}
   })
 }
 
-function describe(graphics: unknown): [title: string, address: string] {
+function describeGraphics(graphics: unknown): [title: string, address: string] {
   if (typeof graphics === 'string') {
     if (graphics.startsWith('data:image/')) return ['DataURL', graphics]
     if (graphics.startsWith('blob:')) return ['BlobURL', graphics]
@@ -62,7 +62,7 @@ function previewPage(address: string, options: PreviewOptions): string {
 
 /** Shows a developer an address, an outline, a drawing, a canvas, an image or pixels. */
 export function previewGraphics(graphics: unknown, options: PreviewOptions = {}): { title: string; preview: string } {
-  const [kind, address] = describe(graphics)
+  const [kind, address] = describeGraphics(graphics)
   const title = options.title ?? kind
   return { title, preview: previewPage(address, { ...options, title }) }
 }

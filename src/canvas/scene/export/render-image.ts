@@ -33,7 +33,7 @@ export function renderDisplayImageData(
   const box = boundsToRectangle(boundsUnder(display, matrix))
   if (box.width < 0.5 || box.height < 0.5) return { imageData: new ImageData(1, 1), imageDataScale: 1 }
 
-  let frame = grow(box, padding)
+  let frame = growRect(box, padding)
   if (region) frame = { ...region, x: frame.x + region.x, y: frame.y + region.y }
   const shorter = Math.min(frame.width, frame.height)
   const longer = Math.max(frame.width, frame.height)
@@ -43,7 +43,7 @@ export function renderDisplayImageData(
   return { imageData, imageDataScale }
 }
 
-const grow = ({ x, y, width, height }: Rect, by: number): Rect => ({
+const growRect = ({ x, y, width, height }: Rect, by: number): Rect => ({
   x: x - by,
   y: y - by,
   width: width + 2 * by,

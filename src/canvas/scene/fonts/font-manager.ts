@@ -220,13 +220,13 @@ export class FontManager {
 }
 
 /** How far a face is from the plain one of its family. */
-const strangeness = ({ usWeightClass, usWidthClass }: FontFaceItem): number =>
+const strangenessOf = ({ usWeightClass, usWidthClass }: FontFaceItem): number =>
   Math.abs(usWeightClass - 400) / 100 + Math.abs(usWidthClass - 5)
 
 /** One face of each family, those with the most glyphs first. */
 function toSearchOrder(faces: FontFaceItem[]): FontAttributes[] {
   const families = new Map<string, FontFaceItem>()
-  for (const face of faces.sort((a, b) => b.numGlyphs - a.numGlyphs || strangeness(a) - strangeness(b))) {
+  for (const face of faces.sort((a, b) => b.numGlyphs - a.numGlyphs || strangenessOf(a) - strangenessOf(b))) {
     const { familyName } = face
     const isTried = families.size < MAX_SEARCHED_FAMILIES || familyName.startsWith(FAMILY_OF_ALL_SCRIPTS)
     if (isTried && !families.has(familyName)) families.set(familyName, face)

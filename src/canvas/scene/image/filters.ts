@@ -167,7 +167,7 @@ function drawInkLines(pixels: Pixels, levels: Uint8Array, scale: number): void {
   writeGray(pixels, levels)
 }
 
-const overlay = (base: number, over: number): number =>
+const overlayLevels = (base: number, over: number): number =>
   Math.trunc(base < 127 ? (2 * base * over) / 255 : 255 - (2 * (255 - base) * (255 - over)) / 255)
 
 /** Middle tones are hatched by an unsteady hand. */
@@ -178,7 +178,7 @@ function drawHatching(pixels: Pixels, levels: Uint8Array): void {
     for (let x = 0; x < width; x++, i++) {
       const edge = levels[i] - soft[i]
       const red = data[4 * i]
-      let level = overlay(red, 127 + (Math.abs(edge) * edge) / 8 > 124 ? 255 : 0)
+      let level = overlayLevels(red, 127 + (Math.abs(edge) * edge) / 8 > 124 ? 255 : 0)
       if (Math.abs(red - 90) >= 60) {
         if (red <= 30) level /= 4
       } else if ((x & 3) === (y & 3)) level /= 3 * (Math.random() / 2 + 0.75)

@@ -54,7 +54,7 @@ const FONT_FAMILY = 'Lato'
 const TEXT_COLOURS = ['layerColor', 'layerTag', 'lineColor', 'fillColor', 'originColor', 'visible'] as const
 
 /** A copy moved by a matrix, a text with its glyphs. A picture's data stay one and the same text. */
-const moved = (source: DisplayJSON, matrix: Matrix2D): DisplayJSON =>
+const moveRecord = (source: DisplayJSON, matrix: Matrix2D): DisplayJSON =>
   transformJSON({ ...cloneDeep(source), sourceId: source.id, id: newId() }, matrix)
 
 /** What is put onto other places as it is, and where its middle lies. */
@@ -71,7 +71,7 @@ export function copiesAt({ records, ...middle }: Motif, places: readonly MotifPl
   return places.map(({ x, y, angle }) => {
     const turn = rotationAbout(middle, (angle * Math.PI) / 180)
     const matrix = chainMatrices(turn, translation(x - middle.x, y - middle.y))
-    return records.map((record) => moved(record, matrix))
+    return records.map((record) => moveRecord(record, matrix))
   })
 }
 
@@ -94,7 +94,7 @@ export class BatchCreator {
     const rows = Array.from({ length: rowNum }, (_, row) =>
       Array.from({ length: colNum }, (_, column) =>
         sources.map((source) =>
-          moved(source, translation(column * (area.width + colSpace), row * (area.height + rowSpace))),
+          moveRecord(source, translation(column * (area.width + colSpace), row * (area.height + rowSpace))),
         ),
       ),
     )
@@ -109,7 +109,7 @@ export class BatchCreator {
       const turn = rotationAbout(params, ((start + step * i) * Math.PI) / 180)
       const target = mapPoint(turn, middle.x, middle.y)
       const matrix = rotateSelf ? turn : translation(target.x - middle.x, target.y - middle.y)
-      return sources.map((source) => moved(source, matrix))
+      return sources.map((source) => moveRecord(source, matrix))
     })
   }
 

@@ -24,7 +24,7 @@ export function getJSONMatrix(record: DisplayAttributes): Matrix2D {
   })
 }
 
-const split = (matrix: Matrix2D): Transform =>
+const splitMatrix = (matrix: Matrix2D): Transform =>
   setTransformFromMatrix(
     { position: { x: 0, y: 0 }, pivot: { x: 0, y: 0 }, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, rotation: 0 },
     matrix,
@@ -38,8 +38,8 @@ export function setJSONMatrix<T extends DisplayAttributes>(
 ): T {
   const before = getJSONMatrix(record)
   const move = chainMatrices(invertMatrix(before), matrix)
-  const { position, pivot, scale, skew, rotation } = split(matrix)
-  const { scale: growth } = split(move)
+  const { position, pivot, scale, skew, rotation } = splitMatrix(matrix)
+  const { scale: growth } = splitMatrix(move)
   const corner = mapPoint(move, record.x ?? 0, record.y ?? 0)
   Object.assign(record, corner, { offsetX: position.x, offsetY: position.y })
   record.pivot = pivot

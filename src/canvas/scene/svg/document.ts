@@ -92,7 +92,7 @@ export interface ViewBoxOptions {
 /** The page that shows a region, with its coordinates. */
 export function fitSVGViewBox(content: Rect, options: ViewBoxOptions = {}) {
   const { clipBox, padding = 0, precision, alignCenter = true, width, height } = options
-  const box = clipBox ? clip(content, clipBox) : content
+  const box = clipBox ? clipContent(content, clipBox) : content
   const round = (value: number) => {
     const rounded = precision ? Number(value.toFixed(precision)) : value
     return Number.isFinite(rounded) ? rounded : 0
@@ -116,7 +116,10 @@ export function fitSVGViewBox(content: Rect, options: ViewBoxOptions = {}) {
   }
 }
 
-function clip(content: Rect, { x = 0, y = 0, width = content.width, height = content.height }: Partial<Rect>): Rect {
+function clipContent(
+  content: Rect,
+  { x = 0, y = 0, width = content.width, height = content.height }: Partial<Rect>,
+): Rect {
   const left = content.x + x
   const top = content.y + y
   const common = boundsToRectangle({

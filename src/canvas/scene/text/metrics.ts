@@ -116,23 +116,24 @@ function straightBounds(lines: readonly PlacedLine[]): Bounds {
   for (const { chars, offset, baseline } of lines) {
     for (const { glyph, x } of chars) {
       const box = glyphBox(glyph)
-      if (box) addBoundsToBounds(bounds, moved(box, x + offset, baseline))
+      if (box) addBoundsToBounds(bounds, moveBounds(box, x + offset, baseline))
     }
   }
-  return finite(bounds)
+  return finiteBounds(bounds)
 }
 
-const moved = ({ minX, minY, maxX, maxY }: Bounds, x: number, y: number): Bounds => ({
+const moveBounds = ({ minX, minY, maxX, maxY }: Bounds, x: number, y: number): Bounds => ({
   minX: minX + x,
   minY: minY + y,
   maxX: maxX + x,
   maxY: maxY + y,
 })
 
-const finite = (bounds: Bounds): Bounds => (isEmptyBounds(bounds) ? { minX: 0, minY: 0, maxX: 0, maxY: 0 } : bounds)
+const finiteBounds = (bounds: Bounds): Bounds =>
+  isEmptyBounds(bounds) ? { minX: 0, minY: 0, maxX: 0, maxY: 0 } : bounds
 
 function createMetric(bounds: Bounds, advWidth: number, matrix?: Matrix2D): Metric {
-  const { minX, minY, maxX, maxY } = finite(bounds)
+  const { minX, minY, maxX, maxY } = finiteBounds(bounds)
   return {
     bbox: new MatrixBBox({ minX, minY, maxX, maxY }, matrix),
     x: minX,

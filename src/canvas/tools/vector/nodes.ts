@@ -104,7 +104,7 @@ function changeNodes(contours: Contours, ids: Iterable<string>, change: (place: 
   })
 }
 
-const replace = (contours: Contours, old: Contour, ...next: Contour[]): Contour[] =>
+const replaceContour = (contours: Contours, old: Contour, ...next: Contour[]): Contour[] =>
   contours.flatMap((contour) => (contour === old ? next : contour))
 
 /** All the same way, or each its own. The handles go along. */
@@ -178,7 +178,7 @@ export function splitSegment(contours: Contours, to: string, t: number): { conto
   }
   const nodes = contour.nodes.map((node) => (node === earlier ? start : node === later ? end : node))
   nodes.splice(index, 0, added)
-  return { contours: replace(contours, contour, { ...contour, nodes }), id }
+  return { contours: replaceContour(contours, contour, { ...contour, nodes }), id }
 }
 
 /** Takes the way away that arrives at a node. At a free end the end goes with it. */
@@ -186,9 +186,9 @@ export function cutSegment(contours: Contours, to: string): Contour[] {
   const { contour, index } = findNode(contours, to)!
   const before = contour.nodes.slice(0, index)
   const after = contour.nodes.slice(index)
-  if (contour.isClosed) return replace(contours, contour, { isClosed: false, nodes: [...after, ...before] })
+  if (contour.isClosed) return replaceContour(contours, contour, { isClosed: false, nodes: [...after, ...before] })
   const parts = [before, after].filter(({ length }) => length > 1)
-  return replace(contours, contour, ...parts.map((nodes) => ({ isClosed: false, nodes })))
+  return replaceContour(contours, contour, ...parts.map((nodes) => ({ isClosed: false, nodes })))
 }
 
 // Ends that meet
@@ -218,7 +218,7 @@ export function joinOverlaps(contours: Contours, id: string, reach: number): Con
   const dy = opposite.position.y - node.position.y
   // Two nodes would close to nothing.
   const closes = end && contour.nodes.length > 2 && Math.max(Math.abs(dx), Math.abs(dy)) < JOIN_DISTANCE
-  const joined = closes ? replace(contours, contour, mergeEnds(contour, end)) : contours
+  const joined = closes ? replaceContour(contours, contour, mergeEnds(contour, end)) : contours
   place = findNode(joined, id)!
   const near = [place.prev, place.next].filter(
     (other) => other && other.id !== id && pointDistance(other.position, node.position) < reach,
@@ -238,14 +238,14 @@ export function addNode(contours: Contours, node: PathNode, from?: NodePlace): C
   const end = from && openEnd(from)
   if (!end) return [...contours, { isClosed: false, nodes: [node] }]
   const { nodes } = from.contour
-  return replace(contours, from.contour, {
+  return replaceContour(contours, from.contour, {
     isClosed: false,
     nodes: end === 'end' ? [...nodes, node] : [node, ...nodes],
   })
 }
 
 export const closeContour = (contours: Contours, contour: Contour): Contour[] =>
-  replace(contours, contour, { ...contour, isClosed: true })
+  replaceContour(contours, contour, { ...contour, isClosed: true })
 
 export const setHandles = (contours: Contours, id: string, slot: Slot, to: Point): Contour[] =>
   changeNodes(contours, [id], ({ node }) => {

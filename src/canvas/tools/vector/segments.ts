@@ -22,7 +22,7 @@ export interface CurvePlace {
 const SAMPLES = 32
 const ACCURACY = 1e-9
 
-const between = (a: Point, b: Point, t: number): Point => addPoints(a, scalePoint(subtractPoints(b, a), t))
+const pointBetween = (a: Point, b: Point, t: number): Point => addPoints(a, scalePoint(subtractPoints(b, a), t))
 
 /** Two points for a straight segment, three or four for a bent one. */
 export const controlPolygon = (from: AnchorNode, to: AnchorNode): Point[] => [
@@ -35,7 +35,7 @@ export function splitCurve(polygon: readonly Point[], t: number): [before: Point
   const before = [polygon[0]]
   const after = [polygon[polygon.length - 1]]
   for (let level = [...polygon]; level.length > 1;) {
-    level = level.slice(1).map((point, i) => between(level[i], point, t))
+    level = level.slice(1).map((point, i) => pointBetween(level[i], point, t))
     before.push(level[0])
     after.unshift(level[level.length - 1])
   }

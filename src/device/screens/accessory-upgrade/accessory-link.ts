@@ -22,26 +22,26 @@ const ANSWER_TIME = 5000
 const PROBE = [0x10, 0]
 const EVERYBODY = 0xff
 
-const send = (...bytes: number[]) => DeApi.bluetooth.sendCmdData(frameSubDeviceCommand(bytes), ANSWER_TIME)
+const sendCommand = (...bytes: number[]) => DeApi.bluetooth.sendCmdData(frameSubDeviceCommand(bytes), ANSWER_TIME)
 
-const ask = async ({ deviceID, type, subType }: AccessoryModel, command: string): Promise<string> => {
-  const reply = await send(deviceID, type, subType, 1, 0, ...new TextEncoder().encode(`${command}\n`))
+const askAccessory = async ({ deviceID, type, subType }: AccessoryModel, command: string): Promise<string> => {
+  const reply = await sendCommand(deviceID, type, subType, 1, 0, ...new TextEncoder().encode(`${command}\n`))
   return stripReplyChars(decodeAccessoryFrame(Uint8Array.from(reply))?.text ?? '', command.split(' ')[0])
 }
 
 /** Another one may have answered in its place. */
 export async function isOfModel({ deviceID }: AccessoryModel): Promise<boolean> {
-  const reply = await send(EVERYBODY, ...PROBE)
+  const reply = await sendCommand(EVERYBODY, ...PROBE)
   return reply.length > 3 && reply[1] === deviceID
 }
 
 /** An upgrade that broke off leaves it there, where it knows neither its version nor its number. */
 export async function isInBootLoader({ deviceID }: AccessoryModel): Promise<boolean> {
-  const reply = await send(deviceID, ...PROBE)
+  const reply = await sendCommand(deviceID, ...PROBE)
   return reply.length > 5 && !reply[3] && !reply[4]
 }
 
-export const readVersion = (accessory: AccessoryModel): Promise<string> => ask(accessory, 'M99')
+export const readVersion = (accessory: AccessoryModel): Promise<string> => askAccessory(accessory, 'M99')
 
 export const readSerialNumber = async (accessory: AccessoryModel): Promise<string> =>
-  (await ask(accessory, accessory.snCmd)).replaceAll('"', '')
+  (await askAccessory(accessory, accessory.snCmd)).replaceAll('"', '')

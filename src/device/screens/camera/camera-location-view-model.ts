@@ -10,9 +10,9 @@ import { BaseViewModel } from '@/app/view-model'
 import { pass, readPicture, Refused, type Machine } from '@/extension-framework'
 import type { Point } from '@/geometry'
 import type { ToastHandle } from '@/kit'
-import { applyResult, focus, wishes } from './photo-result'
+import { applyResult, focusHead, readWishes } from './photo-result'
 import { isCalibrated, openBed, saveStickers, type Bed } from './photo-settings'
-import { isComplete, mark, NO_STICKERS, redo, refusalOf, undo, type Stickers } from './sticker-points'
+import { isComplete, markSticker, NO_STICKERS, redoMark, refusalOf, undoMark, type Stickers } from './sticker-points'
 
 export class TakePhotoEvent {
   static readonly eventName = 'TakePhotoEvent'
@@ -73,7 +73,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
     this.registerEventHandler(TipDoneEvent, this.goOn)
     this.registerEventHandler(StepStickersEvent, ({ way }) => {
       const { stickers } = this._uiState
-      this.updateState({ stickers: way === 'undo' ? undo(stickers) : redo(stickers) })
+      this.updateState({ stickers: way === 'undo' ? undoMark(stickers) : redoMark(stickers) })
     })
   }
 
@@ -121,7 +121,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
     this.updateState({ isFocusing: true })
     try {
       await pass(machine, machine.model.checks.change)
-      await focus(machine.driver!)
+      await focusHead(machine.driver!)
     } catch (error) {
       if (error instanceof Refused) return
       appLogger.warn('no focus for the stickers', error)
@@ -145,7 +145,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
     if (isComplete(stickers)) return
     const refusal = refusalOf(stickers, point)
     if (refusal) services.modal.showToast({ icon: 'warning', msg: refusal, duration: 3000 })
-    else this.updateState({ stickers: mark(stickers, point) })
+    else this.updateState({ stickers: markSticker(stickers, point) })
   }
 
   private async takePhoto(): Promise<void> {
@@ -162,7 +162,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
       const { points, lensPosition, intrinsicPath, focalOffset } = bed.settings
       const photo = await DeApi.openNative.takePicture(
         ...[width, height, model.id, ...PHOTO_SIZE, points, info.snCode, lensPosition, ''],
-        ...[...wishes(bed.machine), intrinsicPath, focalOffset],
+        ...[...readWishes(bed.machine), intrinsicPath, focalOffset],
       )
       // The user has left the camera without a photo.
       if (!photo.imagePath || !(await this.lay(bed, ++this.newest, photo.imagePath))) return

@@ -10,10 +10,10 @@ const FLAT: readonly string[] = [PROCESSING_MODE.LASER_PLANE, PROCESSING_MODE.SC
 /** What the user has not switched off. */
 const isOn = (what: 'material' | 'auto_measure', { model }: Machine) =>
   localStorage.getItem(`camera_${what}_${model.id}`) !== 'false'
-export const wishes = (machine: Machine) => [isOn('material', machine), isOn('auto_measure', machine)] as const
+export const readWishes = (machine: Machine) => [isOn('material', machine), isOn('auto_measure', machine)] as const
 
 /** Measures with a notice as long as it takes. */
-export async function focus(driver: Driver, point?: { x: number; y: number }): Promise<void> {
+export async function focusHead(driver: Driver, point?: { x: number; y: number }): Promise<void> {
   const notice = services.modal.showToast({ icon: 'loading', msg: 'editor.sticker.focusing', duration: 0 })
   try {
     await driver.focus!(point)
@@ -35,13 +35,13 @@ async function applyMaterial({ host }: Machine, id: number): Promise<void> {
 
 /** The phone may know the material, and names a free place where its height can be measured. */
 export async function applyResult(machine: Machine, { x, y, materialId }: PhotoResult): Promise<void> {
-  const [findsMaterial, measures] = wishes(machine)
+  const [findsMaterial, measures] = readWishes(machine)
   if (findsMaterial && materialId && Number(materialId)) await applyMaterial(machine, Number(materialId))
   const { driver } = machine
   if (!measures || !driver?.focus || !x || !y || !FLAT.includes(services.dataSourceStore.page.mode)) return
   const tell = (result: string) => sensorsTrack('photoAlignment', { name: 'autoMeasure', result })
   try {
-    await focus(driver, { x, y })
+    await focusHead(driver, { x, y })
     tell('success')
   } catch (error) {
     appLogger.warn('the height was not measured', error)

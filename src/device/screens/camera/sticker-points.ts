@@ -26,14 +26,17 @@ export function refusalOf({ marked }: Stickers, { x, y }: Point): string | undef
   return isInOrder ? undefined : 'editor.sticker.calibration_order_error'
 }
 
-export const mark = ({ marked }: Stickers, point: Point): Stickers => ({ marked: [...marked, point], undone: [] })
+export const markSticker = ({ marked }: Stickers, point: Point): Stickers => ({
+  marked: [...marked, point],
+  undone: [],
+})
 
-export const undo = ({ marked, undone }: Stickers): Stickers => ({
+export const undoMark = ({ marked, undone }: Stickers): Stickers => ({
   marked: marked.slice(0, -1),
   undone: [...undone, ...marked.slice(-1)],
 })
 
-export const redo = ({ marked, undone }: Stickers): Stickers => ({
+export const redoMark = ({ marked, undone }: Stickers): Stickers => ({
   marked: [...marked, ...undone.slice(-1)],
   undone: undone.slice(0, -1),
 })

@@ -9,7 +9,7 @@ import type { DeviceConfigCard } from '../../types'
 import type { WifiDirectAndroidViewModel } from '../connect/wifi-direct-android-view-model'
 import { homePasswords } from './home-passwords'
 import { joinHotspot } from './join-hotspot'
-import { follow, type Move, type Step } from './steps'
+import { stepAfter, type Move, type Step } from './steps'
 
 export class TakeStepEvent {
   static readonly eventName = 'TakeStepEvent'
@@ -75,7 +75,7 @@ export class NewDeviceViewModel extends BaseViewModel<typeof INITIAL> {
     const { step } = this._uiState
     if (step === 'left') return
     this.attempt?.abort()
-    const next = follow(step, move)
+    const next = stepAfter(step, move)
     this.updateState({ step: next, isTrying: false })
     if (next === 'home') this.updateState({ isPrepared: false })
   }

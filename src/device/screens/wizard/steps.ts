@@ -14,4 +14,4 @@ const WAYS: Record<Step, Partial<Record<Move, Step | 'left'>>> = {
 }
 
 /** A move that a step doesn't know comes from one that was left meanwhile. */
-export const follow = (step: Step, move: Move): Step | 'left' => WAYS[step][move] ?? step
+export const stepAfter = (step: Step, move: Move): Step | 'left' => WAYS[step][move] ?? step

@@ -17,7 +17,7 @@ export const setLazyDefaults = (options: LazyOptions): void => void Object.assig
 
 /** Addresses that have loaded before need no other picture in their place. */
 const loaded = new Set<string>()
-function remember(address: string) {
+function rememberAddress(address: string) {
   loaded.delete(address)
   loaded.add(address)
   if (loaded.size > REMEMBERED) loaded.delete(loaded.values().next().value!)
@@ -49,7 +49,7 @@ class LazyPicture {
         this.show(element.getAttribute('lazy-error') || defaults.error)
         return
       }
-      remember(address)
+      rememberAddress(address)
     }
     if (this.isStopped) return
     this.state = 'success'
@@ -90,15 +90,15 @@ function onSeen(entries: IntersectionObserverEntry[]) {
   }
 }
 
-function bind(element: HTMLElement, address: string | undefined, asBackground: boolean) {
-  unbind(element)
+function bindPicture(element: HTMLElement, address: string | undefined, asBackground: boolean) {
+  unbindPicture(element)
   if (!address) return
   pictures.set(element, new LazyPicture(element, address, asBackground))
   observer ??= new IntersectionObserver(onSeen, { rootMargin: AHEAD })
   observer.observe(element)
 }
 
-function unbind(element: HTMLElement) {
+function unbindPicture(element: HTMLElement) {
   pictures.get(element)?.stop()
   pictures.delete(element)
   observer?.unobserve(element)
@@ -109,11 +109,11 @@ export const lazyState = (element: Element): State | undefined => pictures.get(e
 
 /** Loads a picture when its element comes into view; the argument "background-image" puts it behind the element. */
 export const vLazy: Directive<HTMLElement, string | undefined> = {
-  mounted: (element, { value, arg }) => bind(element, value, arg === 'background-image'),
+  mounted: (element, { value, arg }) => bindPicture(element, value, arg === 'background-image'),
   updated(element, { value, arg }) {
     const asBackground = arg === 'background-image'
     const bound = pictures.get(element)
-    if (bound?.address !== value || bound?.asBackground !== asBackground) bind(element, value, asBackground)
+    if (bound?.address !== value || bound?.asBackground !== asBackground) bindPicture(element, value, asBackground)
   },
-  unmounted: unbind,
+  unmounted: unbindPicture,
 }

@@ -64,20 +64,20 @@ function mountToast(preset: ToastPreset, options: ShowToastOptions): LiveToast {
   return toast
 }
 
-function show(preset: ToastPreset, given: ShowToastOptions | Size): ToastHandle {
+function showPreset(preset: ToastPreset, given: ShowToastOptions | Size): ToastHandle {
   const own = typeof given === 'object' ? given : { message: given }
-  const options = { ...TOAST_DEFAULTS[preset], ...own, teleport: existing(own.teleport) }
+  const options = { ...TOAST_DEFAULTS[preset], ...own, teleport: findContainer(own.teleport) }
   const reused = several[preset] ? undefined : [...live].findLast((toast) => toast.preset === preset)
   reused?.open(options)
   return reused ?? mountToast(preset, options)
 }
 
 /** A place that is not on the page now would swallow the toast. */
-const existing = (target: ToastOptions['teleport']) =>
+const findContainer = (target: ToastOptions['teleport']) =>
   typeof target === 'string' && !document.querySelector(target) ? 'body' : (target ?? 'body')
 
-export const showToast = (options: ShowToastOptions | Size): ToastHandle => show('vrk', options)
-export const showDvToast = (options: ShowToastOptions | Size): ToastHandle => show('dv', options)
+export const showToast = (options: ShowToastOptions | Size): ToastHandle => showPreset('vrk', options)
+export const showDvToast = (options: ShowToastOptions | Size): ToastHandle => showPreset('dv', options)
 
 /** Says whether toasts may stand beside each other; else a toast takes the place of the one on screen. */
 export const allowMultipleToast = (allow = true): void => {

@@ -6,7 +6,7 @@ import type { LabelProps, WidgetDescription } from './description'
 type Translation = (description: WidgetDescription) => Partial<SettingItem> & { type: string }
 
 /** "name" is what the options of radios and checkboxes call their text. */
-const named = (options: WidgetDescription[] = []) =>
+const nameOptions = (options: WidgetDescription[] = []) =>
   options.map(({ name, label = name ?? '', multiple, ...rest }) => ({ ...rest, label, multiState: multiple }))
 
 /** A chosen option is told with the group in which it stands. */
@@ -62,13 +62,13 @@ export const translations = {
   }),
   RadioGroup: ({ options, change, multiple, ...rest }) => ({
     type: 'radioGroup',
-    attrs: { ...rest, multiState: multiple, options: named(options), onUpdateValue: change },
+    attrs: { ...rest, multiState: multiple, options: nameOptions(options), onUpdateValue: change },
   }),
   CheckboxGroup: ({ options, change, direction, ...rest }) => ({
     type: 'checkboxGroup',
     attrs: {
       ...rest,
-      options: named(options),
+      options: nameOptions(options),
       onUpdateValue: change,
       spaceProps: { vertical: direction === 'vertical' },
     },

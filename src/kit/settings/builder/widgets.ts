@@ -8,7 +8,7 @@ import { toSettingRow, translations, type WidgetName } from './translations'
 type Widget = FunctionalComponent<WidgetDescription>
 
 /** A row of a setting from a description, whose reactive cells are read each time it is drawn. */
-function widget(name: WidgetName): Widget {
+function createWidget(name: WidgetName): Widget {
   const component: Widget = (props, { slots }) => {
     const description: WidgetDescription = mapValues(props, unref)
     const row = toSettingRow(name, name === 'Label' ? { labelProps: description as LabelProps } : description)
@@ -20,7 +20,7 @@ function widget(name: WidgetName): Widget {
   return component
 }
 
-const rows = mapValues(translations, (_, name) => widget(name))
+const rows = mapValues(translations, (_, name) => createWidget(name))
 
 /** A title, and below it the rows that it is given. */
 const Group: Widget = (props, { slots }) => {

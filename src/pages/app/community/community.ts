@@ -39,7 +39,7 @@ export interface CaseBlock {
 const CACHE = 'store_recommends_info_key'
 const MOST = 10
 
-const base = () => `${getDomain().domain.url}/community`
+const communityAddress = () => `${getDomain().domain.url}/community`
 
 function readCache(): CaseBlock[] {
   try {
@@ -62,7 +62,7 @@ export async function refreshRecommended(): Promise<void> {
   const devices = services.deviceManager.getConnectedProductId().join()
   try {
     const blocks: any[] = await cloudRequest({
-      url: `${base()}/v2/lmr/blocks`,
+      url: `${communityAddress()}/v2/lmr/blocks`,
       params: { category: 'lmr_home', devices },
       headers: userHeaders(),
     })
@@ -110,10 +110,15 @@ const toCase = (item: any): SharedCase => ({
 })
 
 /** Likes a case or takes it back; answers whether the community knows. */
-export async function like({ id, isLiked }: SharedCase): Promise<boolean> {
+export async function sendLike({ id, isLiked }: SharedCase): Promise<boolean> {
   try {
     const data = { objectType: 'making', objectId: id, revoke: isLiked }
-    await cloudRequest({ method: 'post', url: `${base()}/v1/web/action/like`, data, headers: userHeaders() })
+    await cloudRequest({
+      method: 'post',
+      url: `${communityAddress()}/v1/web/action/like`,
+      data,
+      headers: userHeaders(),
+    })
     return true
   } catch (error) {
     appLogger.warn('not liked', String(error))
@@ -121,10 +126,10 @@ export async function like({ id, isLiked }: SharedCase): Promise<boolean> {
   }
 }
 
-const track = (address: string, medium: string) =>
+const addCampaign = (address: string, medium: string) =>
   `${address}${address.includes('?') ? '&' : '?'}utm_source=lmr&utm_medium=${medium}`
 
 export const caseAddress = ({ type, id }: SharedCase): string =>
-  track(`${getDomain().domain.projects}/${type}/${id}`, 'case')
+  addCampaign(`${getDomain().domain.projects}/${type}/${id}`, 'case')
 export const moreAddress = ({ id, moreLink }: CaseBlock): string =>
-  track(moreLink || `${getDomain().domain.projects}/column/${id}`, 'moreClick')
+  addCampaign(moreLink || `${getDomain().domain.projects}/column/${id}`, 'moreClick')

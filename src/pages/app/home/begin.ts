@@ -8,7 +8,7 @@ import { offerToReopen } from './reopen-projects'
 let hasLookedForUpdates = false
 
 /** What every visit of the home page brings with it: the last machine, projects left open, files from outside. */
-export async function begin(router: Router): Promise<void> {
+export async function beginAtHome(router: Router): Promise<void> {
   const machine = loadLastDevice(false)
   // The question comes before the user can begin something else, whose end would be the end of these projects too.
   const isReopened = await offerToReopen(router, machine)

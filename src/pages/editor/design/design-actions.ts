@@ -37,7 +37,7 @@ export interface DesignAction {
 }
 
 const canvas = () => services.canvasStore.pages.requireCanvas()
-const track = (elementId: string) => sensorsTrack(EventNames.buttonClick, { elementId, source: 'rightPanel' })
+const trackButton = (elementId: string) => sensorsTrack(EventNames.buttonClick, { elementId, source: 'rightPanel' })
 
 const ALIGNMENTS: [type: AlignType, icon: string, name: string, least?: number][] = [
   [ALIGN_TYPE.LEFT, 'align-left', 'align_left'],
@@ -51,7 +51,7 @@ const ALIGNMENTS: [type: AlignType, icon: string, name: string, least?: number][
   [ALIGN_TYPE.VERTICAL_DISTRIBUTE, 'distribute-vertical', 'distributed_vertical', 3],
 ]
 
-export const alignments = (count: number): DesignAction[] =>
+export const alignActions = (count: number): DesignAction[] =>
   ALIGNMENTS.map(([type, icon, name, least = 1]) => ({
     id: type,
     icon,
@@ -96,7 +96,7 @@ const COMBINATIONS: [op: BoolOp, icon: string, name: string][] = [
   [BOOL_OP.XOR, 'exclude', 'bool_exclude'],
 ]
 
-async function combine(type: BoolOp): Promise<void> {
+async function combineSelected(type: BoolOp): Promise<void> {
   const { modal, canvasStore } = services
   const options = { layout: 'vertical', duration: 0, forbidClick: true, uniqueId: 'combineLoading' } as const
   const loading = modal.showToast({ icon: 'loading', msg: 'editor.bitmap_effect.loading', ...options })
@@ -109,7 +109,7 @@ const combinations = COMBINATIONS.map(([type, icon, name]): DesignAction => ({
   id: type,
   icon,
   name: `editor.operation.${name}`,
-  run: () => combine(type),
+  run: () => combineSelected(type),
 }))
 
 /** What can be done with the selection. */
@@ -130,7 +130,7 @@ export function useDesignActions() {
               icon: breaks ? 'ungroup' : 'group',
               name: `editor.context_menu.${breaks ? 'ungroup' : 'group'}`,
               run() {
-                track(breaks ? 'unGroup' : 'group')
+                trackButton(breaks ? 'unGroup' : 'group')
                 if (breaks) breakGroup(canvas())
                 else createGroup(canvas())
               },
@@ -180,7 +180,7 @@ export function useDesignActions() {
       { id: 'angle', icon: 'rotate', name: 'mobile.editor.modify_rotation', panel: AnglePanel },
       { id: 'layer', icon: 'layer-top', name: 'editor.operation.layer', choices: orders },
       { id: 'move-layer', icon: 'layers', name: 'editor.layer.move_to', panel: LayerPalette },
-      { id: 'align', icon: 'align-left', name: 'editor.operation.align', choices: alignments(count) },
+      { id: 'align', icon: 'align-left', name: 'editor.operation.align', choices: alignActions(count) },
       { id: 'flip', icon: 'flip-horizontal', name: 'editor.operation.flip', choices: flips },
       ...((count > 1 || isGroup) && !hasPicture
         ? [{ id: 'combine', icon: 'unite', name: 'editor.operation.bool', choices: combinations }]

@@ -16,7 +16,7 @@ export interface Curve {
 const LEAST_WAY = 3
 const LEAST_SPEED = 0.5
 
-const middle = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
+const middleOf = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
 
 /** Turns the places of a pointer into a smooth line, which runs from one middle between two places to the next. */
 export class PointerStroke {
@@ -35,7 +35,7 @@ export class PointerStroke {
     const way = Math.hypot(place.x - kept.x, place.y - kept.y)
     if (way <= LEAST_WAY && way <= LEAST_SPEED * (place.time - kept.time)) return undefined
     this.kept = place
-    this.from = middle(kept, place)
+    this.from = middleOf(kept, place)
     return { from, bend: kept, to: this.from }
   }
 

@@ -38,7 +38,7 @@ export function inkedBox({ data, width, height }: RgbaImage): Box | undefined {
   return right < 0 ? undefined : { x: left, y: top, width: right - left + 1, height: bottom - top + 1 }
 }
 
-function cut(sheet: HTMLCanvasElement, { x, y, width, height }: Box, scale: number): RgbaImage {
+function cutSheet(sheet: HTMLCanvasElement, { x, y, width, height }: Box, scale: number): RgbaImage {
   const canvas = document.createElement('canvas')
   canvas.width = Math.ceil(width * scale)
   canvas.height = Math.ceil(height * scale)
@@ -49,7 +49,7 @@ function cut(sheet: HTMLCanvasElement, { x, y, width, height }: Box, scale: numb
 
 /** The outlines of a part of the sheet as a document in millimetres, as large as they are on the screen. */
 export async function traceDrawing(sheet: HTMLCanvasElement, box: Box, ratio: number): Promise<string> {
-  const image = cut(sheet, box, TRACED_PER_PIXEL / ratio)
+  const image = cutSheet(sheet, box, TRACED_PER_PIXEL / ratio)
   const options = { aberrationThreshold: 100, turdsize: LARGEST_SPECK, alphamax: 1, layeredByColor: false }
   const path = await WorkerManager.potraceWorker.convertToSvgPath(image, options)
   if (typeof path !== 'string' || !path.includes('M')) throw new Error('the drawing was not traced')

@@ -10,7 +10,7 @@ const MARGIN = 0.1
 /** The smallest and the largest scale, measured by the one that fits. */
 const ZOOM = { least: 0.25, most: 25 }
 
-const between = (low: number, value: number, high: number) => Math.min(Math.max(value, low), high)
+const keepBetween = (low: number, value: number, high: number) => Math.min(Math.max(value, low), high)
 
 /** The whole picture in the middle of the area. */
 export function fitView(area: Size, picture: Size): View {
@@ -25,7 +25,7 @@ function scaleTo({ x, y, scale: old }: View, scale: number, about: Point): View 
 
 /** Zooms about a point of the screen, which keeps its place in the picture. */
 export const zoomView = (view: View, factor: number, about: Point, fitted: number): View =>
-  scaleTo(view, between(ZOOM.least * fitted, view.scale * factor, ZOOM.most * fitted), about)
+  scaleTo(view, keepBetween(ZOOM.least * fitted, view.scale * factor, ZOOM.most * fitted), about)
 
 export const toScreen = ({ x, y, scale }: View, part: Rect): Rect => ({
   x: x + part.x * scale,
@@ -47,7 +47,7 @@ export function coverFrame(view: View, part: Rect, frame: Rect): View {
   const center = { x: frame.x + frame.width / 2, y: frame.y + frame.height / 2 }
   const { scale, x, y } = view.scale < least ? scaleTo(view, least, center) : view
   const place = (at: number, offset: number, length: number, from: number, room: number) =>
-    between(from + room - (offset + length) * scale, at, from - offset * scale)
+    keepBetween(from + room - (offset + length) * scale, at, from - offset * scale)
   return {
     scale,
     x: place(x, part.x, part.width, frame.x, frame.width),
@@ -63,10 +63,10 @@ export function moveSides(frame: Rect, sides: readonly [x: number, y: number], b
   const along = (side: number, from: number, length: number, move: number, low: number, size: number) => {
     const to = from + length
     if (side < 0) {
-      const start = between(low, from + move, Math.max(low, to - LEAST_SIDE))
+      const start = keepBetween(low, from + move, Math.max(low, to - LEAST_SIDE))
       return [start, to - start]
     }
-    const end = side > 0 ? between(Math.min(low + size, from + LEAST_SIDE), to + move, low + size) : to
+    const end = side > 0 ? keepBetween(Math.min(low + size, from + LEAST_SIDE), to + move, low + size) : to
     return [from, end - from]
   }
   const [x, width] = along(sides[0], frame.x, frame.width, by.x, limits.x, limits.width)
@@ -76,7 +76,7 @@ export function moveSides(frame: Rect, sides: readonly [x: number, y: number], b
 
 /** The rectangle between two points, as far as it lies within another. */
 export function spanWithin(a: Point, b: Point, { x, y, width, height }: Rect): Rect {
-  const [left, right] = [a.x, b.x].map((value) => between(x, value, x + width)).sort((p, q) => p - q)
-  const [top, bottom] = [a.y, b.y].map((value) => between(y, value, y + height)).sort((p, q) => p - q)
+  const [left, right] = [a.x, b.x].map((value) => keepBetween(x, value, x + width)).sort((p, q) => p - q)
+  const [top, bottom] = [a.y, b.y].map((value) => keepBetween(y, value, y + height)).sort((p, q) => p - q)
   return { x: left, y: top, width: right - left, height: bottom - top }
 }

@@ -6,21 +6,21 @@ export interface ShapeEntry {
   fileIndex: number
 }
 
-const entries = (group: string, folder: string, count: number, type = 'svg'): ShapeEntry[] =>
+const listShapes = (group: string, folder: string, count: number, type = 'svg'): ShapeEntry[] =>
   Array.from({ length: count }, (_, i) => {
     const name = `${group}-${i + 1}`
     return { name, file: `svg-shapes/${folder}/${name}.${type}`, fileIndex: i + 1 }
   })
 
 export const SHAPE_LIBRARY = {
-  basic: entries('basic', '1-basic', 30),
-  festival: entries('festival', '2-festival', 30),
-  plant: entries('plant', '3-plant', 25),
-  animal: entries('animal', '4-animal', 30),
+  basic: listShapes('basic', '1-basic', 30),
+  festival: listShapes('festival', '2-festival', 30),
+  plant: listShapes('plant', '3-plant', 25),
+  animal: listShapes('animal', '4-animal', 30),
   /** Depth pictures: the lighter, the higher. */
-  embossment: entries('embossment', '5-embossment', 38, 'png'),
-  border: entries('border', '6-border', 30),
-  others: entries('others', '7-others', 30),
+  embossment: listShapes('embossment', '5-embossment', 38, 'png'),
+  border: listShapes('border', '6-border', 30),
+  others: listShapes('others', '7-others', 30),
 }
 
 export type ShapeGroup = keyof typeof SHAPE_LIBRARY

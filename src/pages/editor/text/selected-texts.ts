@@ -44,7 +44,10 @@ export function sharedFamily(): FontFamily | undefined {
   return fontFamily && !other && !otherSource ? { fontFamily, fontSource } : undefined
 }
 
-function apply(style: Partial<TextStyle>, textsFixupAnchor: AttributeUpdate['textsFixupAnchor'] = 'selected'): void {
+function applyStyle(
+  style: Partial<TextStyle>,
+  textsFixupAnchor: AttributeUpdate['textsFixupAnchor'] = 'selected',
+): void {
   const update = { style: style as TextStyle, textsFixupAnchor }
   updateSelectedAttributes(services.canvasStore.pages.requireCanvas(), update)
 }
@@ -56,12 +59,12 @@ export function changeStyle(kind: PlainStyle, value: number | string): void {
     sensorsTrack('textPositionEdit', { elementId: TRACKED[kind], type: `${value}Alignment` })
     // A straight text stays where it is; one on a curve would turn about another point.
     const curved = texts.filter(({ style }) => style?.curveY).map(({ id }) => id)
-    return apply({ [kind]: value }, curved)
+    return applyStyle({ [kind]: value }, curved)
   }
   const [min, max] = limitsOf(kind)
   const allowed = clampNumber(value, { fractionDigits: 2, min, max })
   sensorsTrack('textEdit', { elementId: TRACKED[kind], type: allowed })
-  apply({ [kind]: allowed })
+  applyStyle({ [kind]: allowed })
 }
 
 let lastChoice = 0
@@ -85,7 +88,7 @@ export async function changeFont(family: FontFamily, subfamily?: string): Promis
   )
   // Meanwhile another font or another element may have been chosen.
   const isSame = texts.every(({ id }, i) => selectedTexts()[i]?.id === id)
-  if (choice === lastChoice && isSame) apply(style)
+  if (choice === lastChoice && isSame) applyStyle(style)
 }
 
 /** Whether one text, or one group of texts, is selected that has letters to unite. */

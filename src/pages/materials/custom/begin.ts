@@ -5,11 +5,11 @@ import { getCustomMaterialDetail } from '@/app/cloud/endpoints'
 import { getStoredUToken } from '@/app/cloud/token'
 import { services } from '@/app/services'
 
-const tell = (msg: string) => void services.modal.showToast({ msg, icon: 'warning', duration: 3000 })
+const showWarning = (msg: string) => void services.modal.showToast({ msg, icon: 'warning', duration: 3000 })
 
 function isFree(id: number): boolean {
   const isUsed = services.dataSourceStore.deviceValues.material === id
-  if (isUsed) tell('app_v2_1.operation_failed_material')
+  if (isUsed) showWarning('app_v2_1.operation_failed_material')
   return !isUsed
 }
 
@@ -18,11 +18,11 @@ export const isFlatMode = (mode: unknown): boolean => !mode || mode === PROCESSI
 
 function isFlat(): boolean {
   const isFlat = isFlatMode(services.dataSourceStore.deviceValues.mode)
-  if (!isFlat) tell('app_v2_1_x.switch_lasering_flat')
+  if (!isFlat) showWarning('app_v2_1_x.switch_lasering_flat')
   return isFlat
 }
 
-function open(router: Router, isFromHome: boolean, id?: number): void {
+function openCustomMaterial(router: Router, isFromHome: boolean, id?: number): void {
   services.materialStore.isAddMaterialFormIndex.value = isFromHome
   void router.push({ path: '/custom-material', query: { id } })
 }
@@ -30,16 +30,16 @@ function open(router: Router, isFromHome: boolean, id?: number): void {
 /** Leads to a new material, after the user has signed in: it is kept in the cloud. */
 export function addMaterial(router: Router, isFromHome = false): void {
   sensorsTrack('buttonClick', { elementId: 'materialAdd' })
-  if (!navigator.onLine) return tell('common.network_error_retry')
-  if (!services.deviceManager.machine) return tell('app_v2_1.please_connect_device')
+  if (!navigator.onLine) return showWarning('common.network_error_retry')
+  if (!services.deviceManager.machine) return showWarning('app_v2_1.please_connect_device')
   if (!isFromHome && !isFlat()) return
-  if (getStoredUToken()) open(router, isFromHome)
-  else services.userCenterManager.login(() => open(router, isFromHome))
+  if (getStoredUToken()) openCustomMaterial(router, isFromHome)
+  else services.userCenterManager.login(() => openCustomMaterial(router, isFromHome))
 }
 
 export function editMaterial(router: Router, id: number): void {
   sensorsTrack('buttonClick', { elementId: 'parameterEdit' })
-  if (isFree(id) && isFlat()) open(router, false, id)
+  if (isFree(id) && isFlat()) openCustomMaterial(router, false, id)
 }
 
 /** Asks first; calls back when the material is gone. */
@@ -60,7 +60,7 @@ export function deleteMaterial(id: number, onDeleted: () => void): void {
         (error) => materialStore.forgetDeleted(id, error),
       )
       if (isGone) return onDeleted()
-      if (!(await materialStore.delCustomMaterial(id))) return tell('common.network_error_retry')
+      if (!(await materialStore.delCustomMaterial(id))) return showWarning('common.network_error_retry')
       modal.showToast({ msg: 'mobile.projects.delete_success', icon: 'success', duration: 2000 })
       onDeleted()
     },

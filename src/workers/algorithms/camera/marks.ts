@@ -10,10 +10,10 @@ const SAMPLES = 20
 export function circleCodeSectors(code: number): boolean[] {
   const bits = (value: number, count: number) =>
     Array.from({ length: count }, (_, i) => ((value >> (count - 1 - i)) & 1) === 1)
-  return [...bits(code, NUMBER_BITS), ...bits(checksum(code), SECTORS - NUMBER_BITS)]
+  return [...bits(code, NUMBER_BITS), ...bits(checksumOf(code), SECTORS - NUMBER_BITS)]
 }
 
-function checksum(code: number): number {
+function checksumOf(code: number): number {
   let rest = 0xffff
   for (let bit = NUMBER_BITS - 1; bit >= 0; bit--) {
     const isSet = ((rest >> 15) ^ (code >> bit)) & 1
@@ -61,7 +61,7 @@ function decodeRing(ring: boolean[]): number | undefined {
     const turned = [...best.sectors.slice(start), ...best.sectors.slice(0, start)]
     const value = (bits: boolean[]) => bits.reduce((sum, bit) => sum * 2 + Number(bit), 0)
     const code = value(turned.slice(0, NUMBER_BITS))
-    if (value(turned.slice(NUMBER_BITS)) === checksum(code)) return code
+    if (value(turned.slice(NUMBER_BITS)) === checksumOf(code)) return code
   }
   return undefined
 }

@@ -3,12 +3,12 @@ import { DRAW_TOLERANCE } from '../../display/drawing'
 
 const isTransparent = (color: string) => /^rgba\(.*, 0\)$|\/ 0\)$/.test(color)
 
-const shows = (color: string, opacity: string) => color !== 'none' && parseFloat(opacity) > 0 && !isTransparent(color)
+const isShown = (color: string, opacity: string) => color !== 'none' && parseFloat(opacity) > 0 && !isTransparent(color)
 
 /** The colours of an element's line and area, as far as they are seen. */
 export const readPaint = (css: CSSStyleDeclaration) => ({
-  line: shows(css.stroke, css.strokeOpacity) && parseFloat(css.strokeWidth) > 0 ? css.stroke : undefined,
-  area: shows(css.fill, css.fillOpacity) ? css.fill : undefined,
+  line: isShown(css.stroke, css.strokeOpacity) && parseFloat(css.strokeWidth) > 0 ? css.stroke : undefined,
+  area: isShown(css.fill, css.fillOpacity) ? css.fill : undefined,
 })
 
 /** Nobody sees the area of a straight line, whatever its colour. */

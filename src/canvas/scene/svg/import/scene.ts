@@ -232,7 +232,7 @@ function drawDashes(shape: Display, element: SVGGeometryElement, css: CSSStyleDe
 function clipNode(display: Display, element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
   const { clipper, areas } = scene
   const region = clipper && readClipPath(element, css, scene, clipper, unit)
-  return region ? new RegionCutter(clipper, areas).cut(display, region, scaling(unit)) : display
+  return region ? new RegionCutter(clipper, areas).cut(display, region, scalingBy(unit)) : display
 }
 
 /** A drawing within the drawing ends at its frame. */
@@ -243,7 +243,7 @@ function clipToFrame(display: Display, element: SVGElement, css: CSSStyleDeclara
   const [x, y, width, height] = [svg.x, svg.y, svg.width, svg.height].map(({ baseVal }) => baseVal.value * unit)
   const frame = new PathData().rect(x, y, width, height)
   const region = clipper.createRegion([{ contours: frame.getContours().map(combinePoints) }])
-  return new RegionCutter(clipper, areas).cut(display, region, scaling(unit))
+  return new RegionCutter(clipper, areas).cut(display, region, scalingBy(unit))
 }
 
 /** Nothing when the element has none, or one that is part of itself. */
@@ -266,11 +266,11 @@ function readClipPath(
   let region = regions.get(key)
   if (!region) {
     const shapes = createNode(clipPath, { ...scene, clipPaths: [...clipPaths, clipPath] }, unit)
-    const matrix = chainMatrices(createMatrix(width, 0, 0, height, x, y), scaling(unit))
+    const matrix = chainMatrices(createMatrix(width, 0, 0, height, x, y), scalingBy(unit))
     region = clipper.createRegion(shapes ? collectOutlines(shapes, matrix) : [])
     regions.set(key, region)
   }
   return region
 }
 
-const scaling = (factor: number) => createMatrix(factor, 0, 0, factor)
+const scalingBy = (factor: number) => createMatrix(factor, 0, 0, factor)
