@@ -80,6 +80,9 @@ export class Cloud {
     try {
       if (method === 'GET' && pathname.startsWith('/pages/')) return this.showPage(pathname, response)
       const route = findRoute(this.routes, method, pathname)
+      // Whoever follows a link of the application comes to a page, wherever it lies on the maker's site.
+      if (!route && method === 'GET' && request.headers.accept?.includes('text/html'))
+        return this.showPage(pathname, response)
       if (!route) return void response.writeHead(404).end()
       const body = request.headers['content-type']?.includes('json') ? JSON.parse(await readBody(request)) : {}
       const user = this.accounts.userOf(request.headers.utoken)
@@ -96,11 +99,8 @@ export class Cloud {
     response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' })
     if (/^\/pages\/account\/[^/]*\/login/.test(pathname)) return void response.end(signInPage)
     if (pathname === '/pages/material/search') return void response.end(materialPage)
-    const title = pathname
-      .split('/')
-      .at(-1)!
-      .replaceAll('-', ' ')
-      .replace(/[^\w ]/g, '')
+    const [name = ''] = /[^/]*[a-z][^/]*(\/\d+)?$/i.exec(pathname) ?? []
+    const title = name.replace(/[-/]/g, ' ').replace(/[^\w ]/g, '') || 'The maker’s site'
     response.end(
       `<!doctype html><meta charset="utf-8"><title>${title}</title>` +
         `<body style="font: 16px/1.5 system-ui; max-width: 40em; margin: 15vh auto; padding: 0 24px">` +

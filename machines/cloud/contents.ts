@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { ACCESSORY_BOARDS, ACCESSORY_FIRMWARE_NAMES, accessoryAddress } from '@/common/accessory-boards'
 import { compareVersion } from '@/common/versions'
 import { MODELS } from '../models'
+import { pictureOf } from './accessory-pictures'
 import { Refusal, type Routes } from './routes'
 
 export interface Offer {
@@ -21,7 +22,7 @@ export interface Offer {
 const ACCESSORIES = ACCESSORY_BOARDS.filter(({ key }) => ACCESSORY_FIRMWARE_NAMES[key]).map((board, index) => {
   const name = ACCESSORY_FIRMWARE_NAMES[board.key]
   const [deviceID, type, subType] = accessoryAddress(board)
-  const info = { contentId: board.key, name, deviceID, type, subType, snCmd: 'M304' }
+  const info = { contentId: board.key, name, picture: pictureOf(board.key), deviceID, type, subType, snCmd: 'M304' }
   return { id: index + 1, name, code: board.key, status: 'enabled', extra: { info } }
 })
 

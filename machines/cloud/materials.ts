@@ -60,7 +60,7 @@ function plansFor({ heads, infrared }: Material, device: { code: unknown }) {
   ]
 }
 
-/** Every model takes the same values for a laser head. */
+/** Every model takes the same values for a laser head, in each of its modes. */
 function machineValues(baseUrl: string, material: Material) {
   let id = material.id * 1000
   return DEVICES.flatMap((deviceMode) =>
@@ -73,7 +73,6 @@ function machineValues(baseUrl: string, material: Material) {
           deviceMode,
           laserPower: byCode(LASER_POWERS, Number(watts)),
           laserSource: LASER_SOURCES[planType === 'red' ? 1 : 0],
-          processingMode: FLAT_BED,
           processingType: byCode(PROCESSING_TYPES, type),
           planType,
           power,
