@@ -27,7 +27,6 @@ const SHAPES: Readonly<Record<string, string>> = {
     `<path d="M66 50a14 14 0 0 1 28 0v46H66z" fill="#f25050"/><path d="M80 36v-8h16" stroke="${STEEL}" stroke-width="6"/>`,
   [ID.DuctFan]: `<circle cx="80" cy="60" r="48" fill="${DARK}"/>${blades}<circle cx="80" cy="60" r="7" fill="${GREEN}"/>`,
   [ID.BigPurifier]: box(46, 10, 68, 98) + slots + light(80, 90),
-  [ID.Dongle]: box(34, 42, 66, 36) + `<rect x="100" y="48" width="26" height="24" fill="${STEEL}"/>${light(48, 60)}`,
 }
 
 /** What an accessory looks like, by the id of its firmware package. */
