@@ -93,7 +93,7 @@ test('one batch after another is burnt without a hand at the button, until the u
   await press({ action: 'speed', factor: 1 })
   await processing.getByText(/\d\d:\d\d$/).waitFor()
   await tap('Cancel')
-  await page.getByRole('button', { name: 'Stop', exact: true }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Stop' }).tap()
   await page.locator('.fill-progress').waitFor({ state: 'hidden' })
   await machine('state').toBe('idle')
   expect(await page.evaluate(() => dCanvasManager.pages.canvas!.elements.find().length)).toBe(1)

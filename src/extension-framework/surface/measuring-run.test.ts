@@ -33,11 +33,12 @@ async function startMeasurement(heights: (number | Error)[] = [], more: Partial<
   const model = { info: MACHINE_INFO, surface, connect: () => ({ read() {} }) as unknown as Driver }
   const { host } = createTestHost({ editor: { page: { mode: 'CURVE_PROCESS', form: {} } } })
   const machine = createMachine(model as unknown as Model, host)
-  await machine.connect({ closed: new AbortController().signal, onLine() {} } as never, {})
+  const connect = () => machine.connect({ closed: new AbortController().signal, onLine() {} } as never, {})
+  await connect()
   const states: PointState[] = []
   const measurement = new Measurement(machine)
   const measure = (list = points) => measurement.measure(list, (index, state) => (states[index] = state))
-  return { calls, measurement, measure, states }
+  return { calls, measurement, measure, states, connect }
 }
 
 test('a run goes there and back over the area, asks a failed point once more, and leaves the machine as it was', async () => {
@@ -61,6 +62,17 @@ test('a run ends at a point that fails twice, and at once when the machine is si
   await expect(silent.measure()).rejects.toThrow(expect.objectContaining({ name: 'MachineSilent' }))
   await silent.measurement.close()
   expect(silent.calls).toEqual(['open', 'begin', '0,0', 'end of run'])
+})
+
+test('a machine that is back at once has lost its measurement, and is not touched again', async () => {
+  const probe = async () => {
+    await connect()
+    throw new Error('lost')
+  }
+  const { calls, measurement, measure, connect } = await startMeasurement([], { probe })
+  await expect(measure()).rejects.toThrow(expect.objectContaining({ name: 'MachineSilent' }))
+  await measurement.close()
+  expect(calls).toEqual(['open', 'begin'])
 })
 
 test('closing during a run sends the head home once, after the point under way', async () => {

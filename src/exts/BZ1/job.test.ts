@@ -282,7 +282,7 @@ test('points that are marked at the machine are those under its light', async ()
   expect(device.does).toBe(3)
 })
 
-test('a machine is free again when nobody wants its points any more', async () => {
+test('a machine is free again when nobody wants its points or its measurement any more', async () => {
   const { device, machine } = await connect()
   const over = new AbortController()
   const startMarking = device.startMarking.bind(device)
@@ -306,6 +306,14 @@ test('a machine is free again when nobody wants its points any more', async () =
   await app.attach(reloaded, await app.lineTo(device.address))
   expect(device.does).toBe(3)
   expect(reloaded.info.state).toBe(3)
+
+  // Of a probe that hangs out the user is asked.
+  await reloaded.driver!.probe.begin()
+  device.touch()
+  const { machine: last } = app.create(model, { editor })
+  await app.attach(last, await app.lineTo(device.address))
+  expect(device.does).toBe(3)
+  expect(last.alarms.list.map(({ code }) => code)).toEqual(['M363 S3'])
 })
 
 test.each([

@@ -35,6 +35,13 @@ test('places are marked with the red cross until the safety key is pulled', asyn
   device.setPart('key', false)
   await marking
   expect(device.isMarking).toBe(false)
+
+  // Its button starts jobs again when the page is loaded anew.
+  device.setPart('key', true)
+  void driver.markPoints(() => undefined, new AbortController().signal)
+  await expect.poll(() => device.isMarking).toBe(true)
+  await app.attach(app.create(model, { form: { materials: [] } }).machine, await app.lineTo(device.address))
+  expect(device.isMarking).toBe(false)
 })
 
 test('the head is driven step by step and home', async () => {

@@ -212,6 +212,14 @@ test('a machine that is busy when it is connected works, unless its job was left
   await until(machine, 'PAUSE_PROCESS')
 })
 
+test('a frame ends with its page', async () => {
+  const { device, machine } = await connectByWifi('TK2')
+  await frame(machine, design(), frameSettings(machine), forever)
+  await expect.poll(() => device.activity).toBe('framing')
+  await app.attach(app.create(machine.model).machine, await app.lineTo(device.address))
+  await expect.poll(() => device.state).toBe('idle')
+})
+
 test('a refused job leaves everything as it was, and says why', async () => {
   const { device, machine } = await connectByWifi('TK3')
   device.hasCard = false

@@ -17,6 +17,7 @@ import type { Vr3 } from './info'
 import {
   applyOffsets,
   finishCalibration,
+  giveUpCalibration,
   photographPattern,
   prepareForPattern,
   sendPattern,
@@ -109,6 +110,23 @@ test.each(['VR3', 'QX403'] as const)('the light sources of a %s meet once they a
   expect(device.settings.secondOffsetFlag).toBe(true)
   expect(machine.info.secondOffsetFlag).toBe(true)
   expect(told).toEqual(['device.qx402.red_blue_text.calibration_finish'])
+})
+
+test('a calibration that is not finished leaves the light sources as they were', async () => {
+  const { machine, device } = await connect('VR3')
+  const before = { ...device.settings }
+  expect(await prepareForPattern(machine)).toBe(true)
+  expect(device.settings.laserOffsetRed).toBe('M531X0Y0R')
+  await giveUpCalibration(machine)
+  expect(device.settings).toEqual(before)
+
+  await prepareForPattern(machine)
+  await sendPattern(machine)
+  await expect.poll(() => machine.info.status).toBe('BEFORE_START')
+  // The page is loaded anew.
+  await app.attach(app.create(model).machine, await app.lineTo(device.address))
+  expect(device.settings).toEqual(before)
+  expect(device.state).toBe('idle')
 })
 
 test('offsets are written as the machine reads them', async () => {

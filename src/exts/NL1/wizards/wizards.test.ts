@@ -11,8 +11,14 @@ import BladeWizard from './BladeWizard.vue'
 let done: unknown[]
 let refused: string[]
 let machine: Nl1
+let link: AbortController
 let page: HTMLElement
 const isClosed = vi.fn()
+
+function connect(told: Partial<Nl1['info']>): Promise<void> {
+  link = new AbortController()
+  return machine.connect({ closed: link.signal, onLine() {} } as Partial<Link> as Link, told)
+}
 
 const act = (name: string) => async (about?: unknown) => {
   if (refused.includes(name)) throw new Error(name)
@@ -35,7 +41,7 @@ beforeEach(async () => {
   }
   const { host } = createTestHost({ tell: (key: string) => done.push(key) })
   machine = createMachine({ ...model, connect: () => driver as unknown as Nl1Driver, on: {} }, host)
-  await machine.connect({ closed: new AbortController().signal, onLine() {} } as Partial<Link> as Link, {})
+  await connect({})
   page = document.createElement('div')
   createApp(() => h(BladeWizard, { machine, onClosed: isClosed }))
     .directive('q-tooltip', {})
@@ -64,6 +70,18 @@ test('the line that the user chooses sets the blade; what the machine does after
   button('device.common.ok').click()
   await untilDone(21, 'test', 'device.setting.cut_press_fail', 22.3, 'device.setting.cut_press_ok')
   await vi.waitFor(() => expect(isClosed).toHaveBeenCalled())
+})
+
+test('a test that ends while its machine is lost has a result', async () => {
+  button('device.common.next_step').click()
+  await untilDone(21, 'test')
+  machine.update({ status: 'START_PROCESS' })
+  await Promise.resolve()
+  link.abort()
+  await Promise.resolve()
+  await connect({ status: 'IDLE' })
+  await vi.waitFor(() => button('C').click())
+  expect(done).toEqual([21, 'test'])
 })
 
 test('who leaves while the machine has the test, or gets it, stops it', async () => {
