@@ -1,6 +1,5 @@
 import { PROCESSING_EVENT, sleep } from '@lathmere/common'
 import {
-  forgetErrand,
   noteErrand,
   outdateBedPhoto,
   PROGRAM,
@@ -73,7 +72,6 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
   /** The machine does not go on with it. */
   function loseFrame(): void {
     endFrame()
-    forgetErrand(machine, PROGRAM)
     machine.update({ status: PROCESSING_EVENT.IDLE })
   }
 
@@ -138,7 +136,6 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
       const program = await host.files.read2Str(folder + name)
       await useTool('Laser')
       frame = program
-      noteErrand(machine, PROGRAM)
       const shown = showOnce(program)
       round = shown.catch(() => undefined)
       try {
@@ -155,7 +152,6 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
         await round
       }
       await driver.stop()
-      forgetErrand(machine, PROGRAM)
     },
     secondsUsed: calls.secondsUsed,
     async photo(request) {

@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import { forgetErrand, noteErrand, PROGRAM, type Status } from '@lathmere/framework'
+import type { Status } from '@lathmere/framework'
 import type { Nl3 } from './info'
 
 const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, FINISH_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT
@@ -27,7 +27,6 @@ export function createFrame(machine: Nl3, trace: (program: string) => Promise<un
 
   function settle(): void {
     forget()
-    forgetErrand(machine, PROGRAM)
     ending = 'stopped'
     machine.update({ status: IDLE })
   }
@@ -47,7 +46,6 @@ export function createFrame(machine: Nl3, trace: (program: string) => Promise<un
     },
     async begin(next: string): Promise<void> {
       program = next
-      noteErrand(machine, PROGRAM)
       const begun = trace(next)
       round = begun.catch(() => undefined)
       try {

@@ -1,9 +1,6 @@
 import { DIRECTION, PROCESSING_EVENT, PROCESSING_MODE, sleep } from '@lathmere/common'
 import {
-  forgetErrand,
   LOCATE_MODE,
-  noteErrand,
-  PROGRAM,
   rotateMultipleOf,
   sendFirmware,
   type Driver,
@@ -116,7 +113,6 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
   async function endFrame(): Promise<void> {
     machine.update({ hasFrameTip: false })
     await way.say(way.END)
-    forgetErrand(machine, PROGRAM)
     await restoreLight()
   }
 
@@ -208,7 +204,6 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
     stop: () => (machine.info.isFraming ? endFrame() : endJob()),
     begin(isFraming: boolean): void {
       hasMoved = false
-      if (isFraming) noteErrand(machine, PROGRAM)
       machine.update({ isFraming, hasFrameTip: isFraming })
     },
     async move({ direction, distance = 20, moveSpeed = 50 }: MoveRequest): Promise<void> {
