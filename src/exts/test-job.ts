@@ -7,7 +7,9 @@ import {
   type Design,
   type Machine,
   type Model,
-  type Values,
+  type ElementValues,
+  type PageForm,
+  type KeptWithPage,
 } from '@lathmere/framework'
 
 /** Designs and jobs for tests. */
@@ -16,13 +18,13 @@ export const forever = new AbortController().signal
 
 export interface SquareOptions {
   mode: string
-  form?: Values
+  form?: PageForm
   x: number
   y: number
   type?: string
   /** How it is processed; a laser's usual values without them. */
-  values?: Values
-  customData?: Values
+  values?: ElementValues
+  customData?: KeptWithPage
 }
 
 const ENGRAVED = { power: 50, speed: 80, repeat: 1 }

@@ -11,8 +11,9 @@ export function isNearEdge({ model, info }: Machine, job: Job): boolean {
   const { processDirection, accel } = { ...defaultJobParams(), ...model.job.params?.(job, info) }
   const isVertical = processDirection.direct === SCAN_ORDER.TOP_TO_BOTTOM
   return job.elements.some(({ params, items }) => {
-    if (!FILL_TYPES.includes(params.processingType)) return false
-    const distance = params.speed ** 2 / 2 / accel
+    const { processingType, speed = 0 } = params
+    if (!FILL_TYPES.includes(processingType)) return false
+    const distance = speed ** 2 / 2 / accel
     return items.some(({ x, y, width, height }) =>
       isVertical
         ? y < distance || model.bed.height - y - height < distance

@@ -1,9 +1,8 @@
-import { reportFault } from '@/common/faults'
 import PQueue from 'p-queue'
 import { BREAK_POINT_MODE, PROCESSING_TYPE, WalkBorder } from '@/common/enums'
+import { reportFault } from '@/common/faults'
 import type { Host } from '../machine/host'
-import type { Values } from '../machine/model'
-import { resizeBitmap } from './bitmap-resizer'
+import { resizeBitmap, type BitmapRequest } from './bitmap-resizer'
 import { BoundsBox } from './bounds-box'
 import type { CanvasDataItem, ElementGroup } from './grouping'
 import { fillPathSvg, strokePathSvg, svgDocument } from './svg-text'
@@ -15,8 +14,10 @@ import {
   resolveDensity,
   toImageComposite,
   toImagePlanning,
-  type ElementParams,
+  type JobElement,
   type PageForm,
+  type JobParams,
+  type GroupValues,
 } from './values'
 
 const DITHER_MODES = ['Bayer', 'Floyd', 'Stucki', 'Atkinson', 'Jarvis', 'Sierra', 'random']
@@ -33,13 +34,13 @@ export function measure(elements: readonly ElementGroup[]) {
   for (const { params, items } of elements) {
     const wobbles = params.wobbleEnable && params.processingType === PROCESSING_TYPE.VECTOR_CUTTING
     for (const item of items)
-      if (!item.nonCanvas) box.addRect(item, wobbles && !isRaster(item) ? params.wobbleDiameter / 2 : 0)
+      if (!item.nonCanvas) box.addRect(item, wobbles && !isRaster(item) ? (params.wobbleDiameter ?? 0) / 2 : 0)
   }
   return box.rect
 }
 
 /** What the form of a mode says about the order of the work. */
-export function planningOf({ mode, form }: { mode: string; form: PageForm }): Values {
+export function planningOf({ mode, form }: { mode: string; form: PageForm }): Partial<JobParams> {
   const { pathPlanning, fillPlanning, scanDirection, dreedyTsp = false, requiredBitmapMode } = form
   return {
     processMode: mode,
@@ -68,7 +69,7 @@ export const FRAME_DENSITY = 5
 /** Writes the files from which the kit makes one program. */
 export class ElementFiles {
   /** The elements as the kit takes them; the model's rules complete them. */
-  elements: ElementParams[] = []
+  elements: JobElement[] = []
   /** Filled shapes that become pictures: [{id: document}]. */
   private readonly shapes: Record<string, string>[] = []
   // Two at a time: more would flood the file service.
@@ -93,9 +94,7 @@ export class ElementFiles {
       if (first.type === 'BITMAP')
         for (const item of items) {
           this.signal.throwIfAborted()
-          const { id, imgData, extraPath, x, y, width, height, oWidth, oHeight } = item
-          const size = { x, y, width, height, oWidth, oHeight }
-          await this.addPicture({ ...params, id, imgData, extraPath, ...size }, requiredBitmapMode)
+          await this.addPicture(params, item, requiredBitmapMode)
         }
       else if (first.isFill && !params.importVector) await this.addFilled(items, params, requiredBitmapMode)
       else this.addLines(items, params)
@@ -112,7 +111,7 @@ export class ElementFiles {
       const h = pixelCount(height, density)
       this.shapes.push({ border: svgDocument([x, y, width, height], fillPathSvg(path, 'evenodd'), w, h) })
       const dpi = [density * 2.54, density * 2.54]
-      const picture = { width: w, height: h, cWidth: width, cHeight: height, filename: 'border.png', dpi }
+      const picture = { width: w, height: h, cWidth: width, cHeight: height, filename: 'border.png', density, dpi }
       this.take({ ...common, id: 'border', ...picture, type: 'bitmap', merge_id: -1 }, true, false)
       return
     }
@@ -145,8 +144,8 @@ export class ElementFiles {
         isHeld = (await host.kit.qcmHandle('CheckUnbreakSync', request))?.Result !== 'NO'
       }
       const kerfData = this.elements
-        .filter(({ id, enableKerf, kerfDistance }) => enableKerf && kerfDistance && !this.kept.has(id))
-        .map(({ id, kerfDistance }) => ({ id, kerfDistance }))
+        .filter(({ id, enableKerf }) => enableKerf && !this.kept.has(id))
+        .flatMap(({ id, kerfDistance }) => (kerfDistance ? { id, kerfDistance } : []))
       if (kerfData.length) await host.kit.kerf({ kerfData, dstDir: folder })
     } catch (error) {
       reportFault('break points or kerf', error)
@@ -155,7 +154,7 @@ export class ElementFiles {
   }
 
   /** Adds a copy, complete and in the kit's units. */
-  private take(element: ElementParams, isBitmap: boolean, converts = true): void {
+  private take(element: JobElement, isBitmap: boolean, converts = true): void {
     const record = { ...element }
     if (isBitmap) fillBitmapDefaults(record)
     else fillVectorDefaults(record)
@@ -163,19 +162,22 @@ export class ElementFiles {
     this.elements.push(record)
   }
 
-  private addLines(items: CanvasDataItem[], params: ElementParams): void {
+  private addLines(items: CanvasDataItem[], { dpi: _dpi, dpiY: _dpiY, ...params }: GroupValues): void {
     const { x, y, width, height } = boxOf(items)
     const { id } = items[0]
     // A model that compensates for the beam's width says so in its rule.
-    const element: ElementParams = { ...params, enableKerf: false }
-    element.id = id
-    element.x = x
-    element.y = y
-    element.width = width
-    element.height = height
-    element.oWidth = width
-    element.oHeight = height
-    element.filename = `${id}.svg`
+    const element: JobElement = {
+      ...params,
+      enableKerf: false,
+      id,
+      x,
+      y,
+      width,
+      height,
+      oWidth: width,
+      oHeight: height,
+      filename: `${id}.svg`,
+    }
     if (params.processingType === PROCESSING_TYPE.VECTOR_CUTTING) element.planningMode = 'InsideFirst'
     this.take(element, false)
     if (this.kept.has(id)) return
@@ -183,19 +185,23 @@ export class ElementFiles {
     this.queueWrite(`${id}.svg`, svgDocument([x, y, width, height], body))
   }
 
-  private async addFilled(items: CanvasDataItem[], params: ElementParams, requiredBitmapMode?: string): Promise<void> {
+  private async addFilled(items: CanvasDataItem[], params: GroupValues, requiredBitmapMode?: string): Promise<void> {
     const { x, y, width, height } = boxOf(items)
     const { density, densityY } = resolveDensity(params)
     const body = items.map((item) => fillPathSvg(item.path ?? item.dPath ?? '', item.fillRule)).join('\n')
     const size = [pixelCount(width, density), pixelCount(height, densityY)]
     const svg = svgDocument([x, y, width, height], body, ...size)
-    await this.addPicture({ ...params, id: items[0].id, x, y, width, height }, requiredBitmapMode, svg)
+    await this.addPicture(params, { id: items[0].id, x, y, width, height }, requiredBitmapMode, svg)
   }
 
-  /** A filled shape to be drawn, exported pixels, or picture data. */
-  private async addPicture(element: ElementParams, requiredBitmapMode?: string, svg?: string): Promise<void> {
+  /** Adds a filled shape to be drawn, exported pixels, or picture data. */
+  private async addPicture(
+    { notResize, ...params }: GroupValues,
+    { id, x, y, width, height, extraPath, oWidth, oHeight, imgData }: Picture,
+    requiredBitmapMode?: string,
+    svg?: string,
+  ): Promise<void> {
     const { folder, host } = this
-    const { id, width, height, extraPath, oWidth, oHeight, notResize, imgData, ...params } = element
     const bitmapMode = requiredBitmapMode ?? params.bitmapMode
     const { density, densityY, dpi, dpiY } = resolveDensity(params)
     const filename = `${id}.png`
@@ -204,24 +210,30 @@ export class ElementFiles {
     const destHeight = pixelCount(height, densityY)
     if (!this.kept.has(id)) {
       if (svg) this.shapes.push({ [id]: svg })
-      else if (extraPath) {
+      else if (extraPath && oWidth && oHeight) {
         const request = { bitmapMode, extraPath, notResize, oWidth, oHeight, destWidth, destHeight, output }
         const picture = await resizeBitmap(host.kit, request)
         if (picture !== output) await host.files.copy(picture, output)
-      } else
-        this.enqueue(() => this.convertImage(imgData, { id, output, notResize, bitmapMode, destWidth, destHeight }))
+      } else this.enqueue(() => this.convertImage(imgData, id, { bitmapMode, notResize, destWidth, destHeight }))
     }
 
     const size = { width: notResize ? width : destWidth, height: notResize ? height : destHeight }
     const picture = { filename, bitmapMode, density, dpi: [dpi, dpiY], cWidth: width, cHeight: height, ...size }
-    this.take({ ...params, id, ...picture }, true)
+    this.take({ ...params, id, x, y, ...picture }, true)
   }
 
   private async convertImage(
     data: unknown,
-    { id, output, notResize, bitmapMode, destWidth, destHeight }: ElementParams,
+    id: string,
+    {
+      bitmapMode = '',
+      notResize,
+      destWidth,
+      destHeight,
+    }: Pick<BitmapRequest, 'bitmapMode' | 'notResize' | 'destWidth' | 'destHeight'>,
   ): Promise<void> {
     const { files, kit } = this.host
+    const output = `${this.folder}${id}.png`
     if (notResize) return void (await files.write(output, data as Blob))
     const original = `${this.folder}origin_${id}.png`
     await files.write(original, data as Blob)
@@ -255,11 +267,13 @@ export class ElementFiles {
 }
 
 type Box = Record<'x' | 'y' | 'width' | 'height', number>
+type Picture = Box & Pick<CanvasDataItem, 'id' | 'extraPath' | 'oWidth' | 'oHeight' | 'imgData'>
 
 const boxOf = (items: CanvasDataItem[]) => items.reduce((box, item) => box.addRect(item), new BoundsBox()).rect
 
-function tabOf({ id, ...element }: ElementParams): ElementParams {
-  const { breakPointMode, breakPointCount, breakPointDistance, breakPointSize, breakPointPower } = element
+/** The gaps of an element, as the kit looks whether they hold its parts. */
+function tabOf(element: JobElement) {
+  const { id, breakPointMode, breakPointCount, breakPointDistance, breakPointSize, breakPointPower } = element
   const common = { id, tabSize: breakPointSize, tabPower: breakPointPower }
   return breakPointMode === BREAK_POINT_MODE.COUNT
     ? { ...common, tabType: 'TabNum', tabNumber: breakPointCount }

@@ -1,10 +1,10 @@
 import { toFixedNumber } from '@/common/numbers'
 import type { Machine } from '../machine/machine'
-import type { Values } from '../machine/model'
 import { formatTime } from '../util/time'
+import type { JobParams } from './values'
 
 /** The comment lines in front of every program; our own readers find the job's place and pace in them. */
-export function gcodeNote({ model, info, host }: Machine, { mode }: { mode: string }, params: Values): string {
+export function gcodeNote({ model, info, host }: Machine, { mode }: { mode: string }, params: JobParams): string {
   const { id, offset, size, start, rotateMultiple = 1, transform = [] } = params
   const shown = (value: number) => toFixedNumber(value, 4)
   const positive = (value = 0) => shown(Math.abs(value))

@@ -1,8 +1,15 @@
 import { PARAM_SOURCE } from '@/common/enums'
-import { FILL_TYPES, mergeIdFields, priorityOf, VECTOR_GROUP_TYPES, type ElementParams } from './values'
+import {
+  FILL_TYPES,
+  mergeIdFields,
+  priorityOf,
+  VECTOR_GROUP_TYPES,
+  type ElementValues,
+  type GroupValues,
+} from './values'
 
 /** An element as the canvas hands it out. */
-export interface CanvasDataItem extends ElementParams {
+export interface CanvasDataItem {
   id: string
   type: string
   x: number
@@ -26,23 +33,26 @@ export interface CanvasDataItem extends ElementParams {
 
 /** Elements that are burnt with one set of parameters. */
 export interface ElementGroup {
-  params: ElementParams
+  params: GroupValues
   items: CanvasDataItem[]
 }
 
 export interface DisplayEntry {
   processIgnore?: boolean
   processingType: string
-  data: Record<string, { materialType: string; parameter: Record<string, ElementParams> }>
+  data: Record<string, { materialType: string; parameter: Record<string, ElementValues | undefined> }>
   keepAlpha?: boolean
 }
 
+/** Pages of a project as they were saved. */
+export type SavedPages = Map<string, { displays: Map<string, DisplayEntry> }>
+
 /** The parameters that apply to an element: its own set, or the maker's; a preset reads the own one. */
-export function parseDisplayConfig(entry: DisplayEntry | undefined): ElementParams {
+export function parseDisplayConfig(entry: DisplayEntry | undefined): GroupValues {
   if (!entry || !Object.keys(entry).length) throw new Error('display config is empty.')
   const { processIgnore, processingType, data } = entry
   const { materialType, parameter } = data[processingType]
-  return { processIgnore, processingType, ...(parameter[materialType] ?? parameter[PARAM_SOURCE.CUSTOMIZE]) }
+  return { ...(parameter[materialType] ?? parameter[PARAM_SOURCE.CUSTOMIZE]), processIgnore, processingType }
 }
 
 interface GroupingOptions {
@@ -50,7 +60,7 @@ interface GroupingOptions {
   /** Pictures are grouped too. */
   mergesBitmaps: boolean
   layerOrder: readonly string[]
-  transform?: (params: ElementParams, id: string) => ElementParams
+  transform?: (params: GroupValues, id: string) => GroupValues
 }
 
 const textOf = (values: unknown[]) => values.join('/')

@@ -49,7 +49,7 @@ const model: Partial<Model> = {
   info: MACHINE_INFO,
   traits: { placing: 'frame', headIsIdentity: true, silentUntil: '', signOfLife: 'ping', wifiSetup: 'text' },
   job: {
-    params: () => ({ id: 'TK2', size: { w: 400, h: 400 }, offset: { x: 0, y: 0 }, start: { x: 0, y: 0 } }),
+    params: () => ({ id: 'TK2', size: { w: 400, h: 400 }, offset: { x: 0, y: 0 }, start: { x: 0, y: 0, z: 0 } }),
     around: () => ({ head: '', tail: '' }),
     element: (element) => element,
   },

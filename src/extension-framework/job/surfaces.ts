@@ -26,7 +26,7 @@ export const isCurved = (mode: string): boolean =>
   mode === MODE.CURVE_PROCESS || mode === MODE.LASER_CYLINDER_CURVED_SURFACE
 
 export function surfaceOf({ snCode }: MachineInfo, { mode, customData }: Page): MeasuredSurface | undefined {
-  const surface: MeasuredSurface | undefined = customData?.surfaces?.[mode]
+  const surface = customData?.surfaces?.[mode]
   return surface?.snCode === snCode ? surface : undefined
 }
 

@@ -1,7 +1,7 @@
 import { isEqual } from 'es-toolkit'
 import { PROCESSING_TYPE as TYPE } from '@/common/enums'
-import type { Values } from '../machine/model'
 import type { Job } from './job'
+import type { ElementValues } from './values'
 
 const SKIPPED: string[] = [TYPE.BRUSH_PAINTING_BLOCK, TYPE.BRUSH_PAINTING_LINE, TYPE.INK_PRINT]
 const PRESSED: string[] = [TYPE.ACTIVE_PRESS, TYPE.ACTIVE_PRESS_FILL]
@@ -9,7 +9,7 @@ const CUT: string[] = [TYPE.ACTIVE_KNIFE_CUT, TYPE.ACTIVE_DISC_PRESS, ...PRESSED
 
 const tip = (kind: string) => `device.process.before_process_default_data_${kind}_tips`
 
-function keyParameter(type: string, defaults: Values): string {
+function keyParameter(type: string, defaults: ElementValues): 'cutValue' | 'cutPressure' | 'power' {
   if (CUT.includes(type)) return 'cutValue'
   if (type === TYPE.KNIFE_CUTTING) return 'cutValue' in defaults ? 'cutValue' : 'cutPressure'
   return 'power'
@@ -22,7 +22,10 @@ export interface Untouched {
 }
 
 /** The first elements whose power or cutting depth nobody has set. */
-export function findUntouched({ mode, elements }: Job, table: Readonly<Record<string, Values>>): Untouched | undefined {
+export function findUntouched(
+  { mode, elements }: Job,
+  table: Readonly<Record<string, ElementValues>>,
+): Untouched | undefined {
   for (const { params, items } of elements) {
     const ids = items.map(({ id }) => id)
     const { processingType, powerMinMaxRange } = params

@@ -9,6 +9,7 @@ import {
   SCAN_ORDER,
   TAB_TYPE,
 } from '@/common/enums'
+import type { TransformRow } from '@/common/transform-row'
 
 /**
  * Values of a page's form: what its material is like, and in which order its elements are worked. Lengths are
@@ -48,10 +49,167 @@ export interface OpenForm extends PageForm {
 }
 
 /**
- * The parameters of an element or of a group, as the processing data holds them or as the job needs them: each model
- * has its own.
+ * How an element is processed, as its form shows it: power in percent, speed in mm/s, pressures in grams, lengths in
+ * millimetres. Models add fields of their own by extending it.
  */
-export type ElementParams = Record<string, any>
+export interface ElementValues {
+  processingType?: string
+  /** The element is left out of the job. */
+  processIgnore?: boolean
+  planType?: string
+  /** The tool, in models that have several, and the laser that is meant. */
+  processHead?: string
+  laser?: string
+  processingLightSource?: string
+  power?: number
+  /** Grey pictures are burnt between these two. */
+  powerMinMaxRange?: number[]
+  speed?: number
+  repeat?: number
+  cutPressure?: number
+  cutValue?: number
+  /** Lines a centimetre, and an inch. */
+  density?: number
+  densityY?: number
+  dpi?: number
+  dpiY?: number
+  bitmapMode?: string
+  bitmapScanMode?: string
+  bitmapEngraveMode?: string
+  /** Microseconds. */
+  dotDuration?: number
+  /** Kilohertz. */
+  frequency?: number
+  scanAngle?: number
+  angleType?: string
+  crossAngle?: number
+  /** Half the width of the cut is left beside the line. */
+  enableKerf?: boolean
+  kerfDistance?: number
+  enableBreakPoint?: boolean
+  breakPointMode?: string
+  breakPointCount?: number
+  breakPointDistance?: number
+  breakPointSize?: number
+  breakPointPower?: number
+  /** A cut goes so far into the material. */
+  cuttingDrop?: boolean
+  cuttingDropValue?: number
+  /** The beam circles along its line. */
+  wobbleEnable?: boolean
+  wobbleDiameter?: number
+  /** Areas are handed to the kit as lines, which it fills by itself. */
+  importVector?: boolean
+  /** A picture keeps its own pixels. */
+  notResize?: boolean
+}
+
+/** The values of elements that are burnt together, and their place in the job. */
+export interface GroupValues extends ElementValues {
+  processingType: string
+  id?: string
+  isClosePath?: boolean
+  keepAlpha?: boolean
+  layerTag?: string
+  layer_id?: number
+  priority_id?: number
+  merge_id?: number
+}
+
+/** Which way pictures are scanned. */
+interface ProcessDirection {
+  direct: string
+  angle: number
+}
+
+/**
+ * An element as a job holds it for the kit: power in tenths of a percent, speed in mm/min. Its names are the kit's; models
+ * add what theirs wants.
+ */
+export interface JobElement extends Omit<GroupValues, 'dpi' | 'dpiY' | 'processingType'> {
+  id: string
+  /** Missing for a frame. */
+  processingType?: string
+  /** "bitmap" or "Vector". */
+  type?: string
+  /** Of its drawing, in the job's folder. */
+  filename: string
+  x: number
+  y: number
+  /** Pixels of a picture, whose size on the material follows; for lines these are millimetres. */
+  width?: number
+  height?: number
+  cWidth?: number
+  cHeight?: number
+  oWidth?: number
+  oHeight?: number
+  /** Along and across. */
+  dpi?: readonly number[]
+  planningMode?: string
+  processDirection?: ProcessDirection
+  /** The way beside a picture on which the head gets up to speed (mm). */
+  overDist?: number
+  /** Lines before it and after it. */
+  head?: string
+  tail?: string
+  /** Height of the head. */
+  z?: number
+  /** How a tool is led: degrees, millimetres, and how far it is lifted between its lines. */
+  angleOffset?: number
+  angleThreshold?: number
+  closeOffset?: number
+  empty_Z?: number
+  test_z?: number
+  tab_type?: string
+  tab_num?: number
+  tab_dist?: number
+  tab_size?: number
+  tab_S?: number
+}
+
+/** How a machine moves for a job. The names are the kit's. */
+export interface JobParams {
+  id?: string | number
+  processMode: string
+  /** mm/s². */
+  accel: number
+  start: { x: number; y?: number; z: number }
+  size: { w: number; h: number }
+  offset: { x: number; y: number }
+  processDirection: ProcessDirection
+  /** By which axes the machine follows the design. */
+  transform?: readonly TransformRow[]
+  /** What a rotary axis turns for a millimetre of the design. */
+  rotateMultiple?: number
+  uMultiple?: number
+  focalLen?: number
+  delta?: number
+  neg_sign?: number
+  swap_xy?: number
+  rotate?: boolean
+  maxPower?: number
+  overScan?: boolean
+  version?: string
+  enableRelative?: boolean
+  vectorAccel?: number
+  bitmapAccel?: number
+  thresholdAngle?: number
+  surfacePath?: string
+  cylJsonPath?: string
+  z_base?: number
+  z_max?: number
+  useSameArc?: boolean
+  imageComposite?: string
+  imageCompositeCoefficient?: number
+  imagePlanning?: string
+  dreedyTsp?: boolean
+  scanDirection?: string
+  requiredBitmapMode?: string
+  isKnifeCut?: boolean
+  openLaserStr?: string
+  checkFocal?: boolean | null
+  enableAvoidSmoke?: boolean
+}
 
 /** Types whose elements share one record when all their parameters are equal. */
 export const VECTOR_GROUP_TYPES: string[] = [
@@ -64,7 +222,7 @@ export const VECTOR_GROUP_TYPES: string[] = [
 ]
 export const FILL_TYPES: string[] = [TYPE.FILL_VECTOR_ENGRAVING, TYPE.BITMAP_ENGRAVING]
 
-const MERGE_FIELDS = [
+const MERGE_FIELDS: readonly (keyof ElementValues)[] = [
   'bitmapScanMode',
   'speed',
   'repeat',
@@ -93,10 +251,10 @@ const TYPE_PRIORITY: Record<string, number> = {
 }
 
 /** Engraving comes before cutting, the red light before the blue. NaN for a type without a place. */
-export const priorityOf = ({ processingLightSource = 'blue', processingType }: ElementParams): number =>
+export const priorityOf = ({ processingLightSource = 'blue', processingType }: GroupValues): number =>
   LIGHT_SOURCE_PRIORITY[processingLightSource] + TYPE_PRIORITY[processingType]
 
-export const defaultJobParams = (): ElementParams => ({
+export const defaultJobParams = (): JobParams => ({
   processMode: 'LASER_PLANE',
   start: { x: 0, y: 0, z: 0 },
   size: { w: 0, h: 0 },
@@ -115,14 +273,12 @@ export const defaultJobParams = (): ElementParams => ({
   cylJsonPath: 'cyl_json.txt',
 })
 
-export function fillBitmapDefaults(element: ElementParams): void {
-  element.dpi ??= element.density * 2.54
-  element.density ??= element.dpi / 2.54
+export function fillBitmapDefaults(element: JobElement): void {
   element.bitmapMode ??= ''
-  element.powerMinMaxRange ??= [0, element.power]
+  element.powerMinMaxRange ??= [0, element.power ?? 0]
 }
 
-export function fillVectorDefaults(element: ElementParams): void {
+export function fillVectorDefaults(element: JobElement): void {
   element.enableBreakPoint ??= false
   element.planningMode ??= 'Default'
 }
@@ -130,7 +286,7 @@ export function fillVectorDefaults(element: ElementParams): void {
 const tenths = (power: number) => Math.round(power * 10)
 
 /** Turns the units of the forms into the job's: power in tenths of a percent, speed in mm/min. */
-export function normalizeElementValues(element: ElementParams): void {
+export function normalizeElementValues(element: JobElement): void {
   if (element.power) element.power = tenths(element.power)
   if (element.speed) element.speed *= 60
   if (element.powerMinMaxRange) element.powerMinMaxRange = element.powerMinMaxRange.map(tenths)
@@ -146,9 +302,11 @@ export function pixelCount(length: number, density: number): number {
 const USUAL_DENSITY = 100
 
 /** Lines a centimetre and an inch, along and across. What is printed or painted has no density of its own. */
-export function resolveDensity({ bitmapEngraveMode, dpi, dpiY, density = USUAL_DENSITY, densityY }: ElementParams) {
-  if (bitmapEngraveMode === BITMAP_ENGRAVE_MODE.DOT)
-    return { density: dpi / 2.54, densityY: (dpiY || dpi) / 2.54, dpi, dpiY: dpiY || dpi }
+export function resolveDensity({ bitmapEngraveMode, dpi, dpiY, density = USUAL_DENSITY, densityY }: ElementValues) {
+  if (bitmapEngraveMode === BITMAP_ENGRAVE_MODE.DOT && dpi) {
+    const across = dpiY || dpi
+    return { density: dpi / 2.54, densityY: across / 2.54, dpi, dpiY: across }
+  }
   const across = densityY || density
   return { density, densityY: across, dpi: density * 2.54, dpiY: across * 2.54 }
 }
@@ -169,25 +327,25 @@ export function toImagePlanning(scanDirection?: string, fillPlanning?: string): 
 }
 
 /** The parameters in which pictures must agree to be scanned together. */
-export function mergeIdFields(params: ElementParams): string[] {
+export function mergeIdFields(params: ElementValues): (keyof ElementValues)[] {
   const usesRange =
     params.powerMinMaxRange &&
     (params.bitmapMode === 'grayscale' || params.processingType === TYPE.FILL_VECTOR_ENGRAVING)
-  const fields = usesRange
+  const fields: (keyof ElementValues)[] = usesRange
     ? [...MERGE_FIELDS.filter((field) => field !== 'power'), 'powerMinMaxRange']
     : [...MERGE_FIELDS]
-  return params.bitmapEngraveMode === BITMAP_ENGRAVE_MODE.DOT
-    ? [...fields, 'dotDuration', 'dpi']
-    : [...fields, 'density']
+  if (params.bitmapEngraveMode === BITMAP_ENGRAVE_MODE.DOT) fields.push('dotDuration', 'dpi')
+  else fields.push('density')
+  return fields
 }
 
 /** Turns an element's break points into the bridges that the job generator knows. */
-export function breakPointToTab(element: ElementParams): void {
+export function breakPointToTab(element: JobElement): void {
   const { processingType, enableBreakPoint = false, breakPointMode } = element
   element.tab_num = element.breakPointCount
   element.tab_dist = element.breakPointDistance
   element.tab_size = element.breakPointSize
-  element.tab_S = element.breakPointPower * 10
+  element.tab_S = (element.breakPointPower ?? 0) * 10
   const hasTabs = processingType === TYPE.VECTOR_CUTTING && enableBreakPoint
   const type = breakPointMode === BREAK_POINT_MODE.COUNT ? TAB_TYPE.TAB_NUM : TAB_TYPE.TAB_DIST
   element.tab_type = hasTabs ? type : TAB_TYPE.NONE

@@ -9,8 +9,8 @@ import {
   PROCESSING_TYPE as TYPE,
   SCAN_DIRECTION,
 } from '@/common/enums'
-import type { PageForm } from '../job/values'
-import type { ModeOption, SpeedLimit, TypeOption, Values } from './model'
+import type { PageForm, ElementValues } from '../job/values'
+import type { ModeOption, SpeedLimit, TypeOption } from './model'
 
 /** How the start of a job is found on the material. */
 export const LOCATE_MODE = { RED_CROSS: 0, LOW_LIGHT: 1, RED_DOT: 2 } as const
@@ -96,7 +96,7 @@ export const BREAK_POINTS = {
 
 const PICTURE = { speed: 80, density: 100, bitmapScanMode: BITMAP_SCAN_MODE.Z_MODE }
 /** Percent, mm/s, lines a centimetre and millimetres. */
-const LASER_ELEMENTS: Readonly<Record<string, Values>> = {
+const LASER_ELEMENTS: Readonly<Record<string, ElementValues>> = {
   [TYPE.VECTOR_CUTTING]: { speed: 16 },
   [TYPE.VECTOR_ENGRAVING]: { speed: 20 },
   [TYPE.FILL_VECTOR_ENGRAVING]: PICTURE,
@@ -104,7 +104,7 @@ const LASER_ELEMENTS: Readonly<Record<string, Values>> = {
 }
 
 /** Values that an element starts with in each processing type of a laser: a model's own for all, and for some. */
-export const laserElements = (forAll: Values = {}, own: Readonly<Record<string, Values>> = {}) =>
+export const laserElements = (forAll: ElementValues = {}, own: Readonly<Record<string, ElementValues>> = {}) =>
   Object.fromEntries(
     Object.entries(LASER_ELEMENTS).map(([type, values]) => [
       type,

@@ -16,7 +16,8 @@ import type { MarkingRules } from '../marking/marks'
 import type { JobPage as JobPageState } from '../screens/job/job'
 import type { JobStep } from '../screens/job/steps'
 import type { FieldsMap } from '../screens/parameters/field-groups'
-import type { ElementParams, PageForm } from '../job/values'
+import type { SavedPages } from '../job/grouping'
+import type { ElementValues, PageForm } from '../job/values'
 import type { SurfaceGauge } from '../surface/surface-model'
 import type { Host } from './host'
 import type { Answer, Link, Transfer } from './link'
@@ -135,7 +136,7 @@ export interface TypeOption {
   /** Plans of materials that it takes, the one to begin with first. */
   readonly planType?: readonly string[]
   /** Which of a material's plans are for an element with these values. */
-  filterPlanType?(plans: readonly Values[], element: Values): readonly Values[]
+  filterPlanType?(plans: readonly ElementValues[], element: ElementValues): readonly ElementValues[]
   /** Heads that do it, where a machine has several. */
   readonly processHead?: readonly string[]
 }
@@ -149,9 +150,6 @@ export interface SpeedLimit {
   /** It holds for one rotary attachment only, whose name is the key. */
   readonly [attachment: string]: unknown
 }
-
-/** Values of forms, by the names of their fields. */
-export type Values = Readonly<ElementParams>
 
 /** The model's own screens and parts of screens, by the names that the common ones look for. */
 export type Screens = Readonly<Record<string, Component>>
@@ -261,9 +259,9 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly types: readonly TypeOption[]
   /** Default values of each mode's form, and of an element in each processing type. */
   readonly forms: Readonly<Record<string, PageForm>>
-  readonly elements: Readonly<Record<string, Values>>
+  readonly elements: Readonly<Record<string, ElementValues>>
   /** The values that the fitted head wants otherwise. */
-  ownValues?(info: Info): Values
+  ownValues?(info: Info): ElementValues
   /** The fields of these forms with their ranges, where a plain laser's are not enough. What does more is a screen. */
   pageFields?(form: PageForm, info: Info): FieldsMap
   elementFields?(mode: string): FieldsMap
@@ -327,7 +325,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Turns a program of other software, by its path, into one for this machine; answers the name of its file. */
   importProgram?(host: Host, path: string): Promise<string>
   /** Brings data of older projects into today's form, and of those from elsewhere into what there is here. */
-  readProject?(pages: Map<string, ElementParams>, host: Host): Promise<Map<string, ElementParams>>
+  readProject?(pages: SavedPages, host: Host): Promise<SavedPages>
 
   /** All of the bed. */
   readonly bed: Area

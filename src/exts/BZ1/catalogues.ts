@@ -14,7 +14,7 @@ import {
   type SpeedLimit,
   type TypeOption,
   type PageForm,
-  type Values,
+  type ElementValues,
 } from '@lathmere/framework'
 import { isWeak } from './air'
 import type { Bz1Info } from './info'
@@ -48,7 +48,7 @@ export const FORMS: Readonly<Record<string, PageForm>> = {
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
 
-export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
+export const ELEMENTS: Readonly<Record<string, ElementValues>> = laserElements(
   { processingLightSource: 'blue' },
   {
     [VECTOR_CUTTING]: { cuttingDrop: false, cuttingDropValue: 1, ...BREAK_POINTS, ...KERF },
@@ -57,7 +57,7 @@ export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
 )
 
 /** Weak heads burn dots better than shades. */
-export const valuesForHead = (info: Bz1Info): Values => (isWeak(info) ? { bitmapMode: BITMAP_MODE.Jarvis } : {})
+export const valuesForHead = (info: Bz1Info): ElementValues => (isWeak(info) ? { bitmapMode: BITMAP_MODE.Jarvis } : {})
 
 const PICTURES = { [FILL_VECTOR_ENGRAVING]: 400, [BITMAP_ENGRAVING]: 400 }
 const FLAT = speedLimits({ [VECTOR_ENGRAVING]: 160, [VECTOR_CUTTING]: 100, ...PICTURES })

@@ -11,7 +11,7 @@ import {
   type Job,
   type JobRules,
   type Page,
-  type Values,
+  type JobParams,
 } from '@lathmere/framework'
 import { airGears, isWeak } from './air'
 import { areaOf } from './areas'
@@ -41,7 +41,7 @@ function turnOf(page: Page): number | undefined {
 }
 
 /** The head stays over the top of what turns: where the pointer was when the job was made. */
-function onCylinder({ form }: Page, info: Bz1Info, shift: { x: number; y: number }): Values {
+function onCylinder({ form }: Page, info: Bz1Info, shift: { x: number; y: number }): Partial<JobParams> {
   const isRoller = (form.rotaryAttachmentType ?? ROTATE_MODE.ROLLER) === ROTATE_MODE.ROLLER
   const { y: top } = pointedBy(info, info.place, form.focalLength)
   const rotateMultiple = isRoller ? -1 : 1
@@ -56,7 +56,7 @@ function onCylinder({ form }: Page, info: Bz1Info, shift: { x: number; y: number
 const SURFACE = { z_base: 0, z_max: 0 }
 
 /** How the machine shall move. The cross shows a frame. */
-function params(job: Job, info: Bz1Info): Values {
+function params(job: Job, info: Bz1Info): Partial<JobParams> {
   const { mode, form } = job
   const { width, height, startX = 0, startY = 0 } = areaOf(mode)
   const shift = isFrame(job) ? frameOffset(info, job) : { x: 0, y: 0 }

@@ -12,7 +12,7 @@ import {
   type SpeedLimit,
   type TypeOption,
   type PageForm,
-  type Values,
+  type ElementValues,
 } from '@lathmere/framework'
 
 export const MODES: readonly ModeOption[] = [
@@ -38,7 +38,7 @@ export const FORMS: Readonly<Record<string, PageForm>> = {
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
 
-export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
+export const ELEMENTS: Readonly<Record<string, ElementValues>> = laserElements(
   {},
   {
     [VECTOR_CUTTING]: { cuttingDrop: false, cuttingDropValue: 1, ...BREAK_POINTS, ...KERF },

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { cancelJob, messageServices, pauseJob, prepareJob, progressOf, type Values } from '@lathmere/framework'
+import { cancelJob, messageServices, pauseJob, prepareJob, progressOf, type PageForm } from '@lathmere/framework'
 import { startFlatbedDevice, type FlatbedDeviceOptions } from '../../../machines/flatbed/flatbed-device'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
 import type { Flatbed } from '../flatbed/info'
 import { forever, sendDesign, squareDesign, squareOutline } from '../test-job'
 import { createTestPage, type TestPage } from '../test-page'
 import { model } from '.'
+import type { Hw1Form } from './catalogues'
 
 let app: TestPage
 beforeEach(async () => {
@@ -14,7 +15,7 @@ beforeEach(async () => {
 })
 afterEach(() => app.close())
 
-const design = (mode: string, form: Values, x: number, y: number) =>
+const design = (mode: string, form: PageForm, x: number, y: number) =>
   squareDesign(model, { mode, form, x, y, customData: { axis: 170 } })
 
 async function connect(options: Partial<FlatbedDeviceOptions> = {}) {
@@ -32,7 +33,7 @@ async function connect(options: Partial<FlatbedDeviceOptions> = {}) {
 
 const until = (machine: Flatbed, state: string) => expect.poll(() => machine.info.status).toBe(state)
 
-test.each<[string, string, Values, number, [x: number, y: number], [x: number, y: number]]>([
+test.each<[string, string, PageForm, number, [x: number, y: number], [x: number, y: number]]>([
   ['on the bed', 'LASER_PLANE', { thickness: 8 }, 8, [70, 50], [70, 50]],
   // The canvas shows the bed turned, and the cylinder's top below the line.
   ['round a cylinder', 'LASER_CYLINDER', { diameter: 50 }, 16.97, [180, 90], [90, 100]],
@@ -54,7 +55,7 @@ test('a machine is known by its number, also when that is all digits', async () 
   expect(await model.identify(machine.link!)).toMatchObject({ purifierTimeout: 60, purifierCheck: false })
 })
 
-test.each<[string, Values, check: string]>([
+test.each<[string, Hw1Form, check: string]>([
   ['LASER_PLANE', {}, 'focalLen'],
   ['LASER_CYLINDER', {}, 'focalLen'],
   ['LASER_CYLINDER', { gear: 2, diameter: 20 }, 'rollers'],

@@ -2,10 +2,10 @@ import { DIRECTION, PROCESSING_MODE as MODE, SCAN_ORDER, type TransformRow } fro
 import {
   completeElement,
   workingHeight,
-  type ElementParams,
+  type JobElement,
   type Job,
   type JobRules,
-  type Values,
+  type JobParams,
 } from '@lathmere/framework'
 import { areaOf, BED } from './areas'
 import { focalLength } from './focus'
@@ -20,7 +20,7 @@ const axis = (originalKey: 'P1' | 'P2', targetKey: string, offset = 0): Transfor
 })
 
 /** How the machine moves: on the bed, or along a cylinder that turns under the dragged line. */
-function params(job: Job): Values {
+function params(job: Job): Partial<JobParams> {
   const { form, mode, area } = job
   const { width, height } = areaOf(job)
   const startX = area.startX ?? 0
@@ -54,7 +54,7 @@ function params(job: Job): Values {
   }
 }
 
-function element(given: ElementParams, jobParams: Values, job: Job): ElementParams {
+function element(given: JobElement, jobParams: JobParams, job: Job): JobElement {
   const { start, focalLen } = jobParams
   let tail = LINE_TAIL
   const element = completeElement(given, jobParams, {
@@ -62,7 +62,7 @@ function element(given: ElementParams, jobParams: Values, job: Job): ElementPara
     head(config, isPicture) {
       if (!isPicture) return `${LINE_HEAD}${config}\n`
       tail = PICTURE_TAIL
-      return pictureHead(start.y) + config
+      return pictureHead(start.y ?? 0) + config
     },
   })
   return { ...element, ...workingHeight(element, focalLen), tail }

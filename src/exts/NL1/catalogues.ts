@@ -21,7 +21,7 @@ import {
   type SpeedLimit,
   type TypeOption,
   type PageForm,
-  type Values,
+  type ElementValues,
 } from '@lathmere/framework'
 
 export const MODES: readonly ModeOption[] = [
@@ -71,7 +71,7 @@ export const FORMS: Readonly<Record<string, PageForm>> = {
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING, KNIFE_CUTTING } = TYPE
 
 /** The blade's pressure is in grams. */
-export const ELEMENTS: Readonly<Record<string, Values>> = {
+export const ELEMENTS: Readonly<Record<string, ElementValues>> = {
   ...laserElements(
     {},
     {

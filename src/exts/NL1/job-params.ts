@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE, SCAN_ORDER } from '@lathmere/common'
-import { axisRow, rotateMultipleOf, type Job, type Values } from '@lathmere/framework'
+import { axisRow, rotateMultipleOf, type Job, type JobParams } from '@lathmere/framework'
 import { BED } from './config'
 import { distancesOf, isBladeMode } from './distances'
 import type { Nl1Info } from './info'
@@ -12,7 +12,7 @@ const ROLLER = 0.6
 const BLADE = { x: -21.5, y: -0.5 }
 
 /** A cylinder turns under the dragged line; the head goes along it. */
-function rotary(job: Job): Values {
+function rotary(job: Job): Partial<JobParams> {
   const { startX = 0 } = job.area
   const multiple = rotateMultipleOf(job, ROLLER)
   const rotateMultiple = multiple === undefined ? undefined : multiple / ROLLER
@@ -25,7 +25,10 @@ function rotary(job: Job): Values {
 }
 
 /** The kit puts the blade's place along the second axis in by itself. */
-function blade({ area: { offsetX = 0, offsetY = 0 } }: Job, { bladeX = BLADE.x, bladeY = BLADE.y }: Nl1Info): Values {
+function blade(
+  { area: { offsetX = 0, offsetY = 0 } }: Job,
+  { bladeX = BLADE.x, bladeY = BLADE.y }: Nl1Info,
+): Partial<JobParams> {
   const offset = { x: Math.abs(offsetX) + bladeX, y: Math.abs(offsetY) + bladeY }
   return {
     isKnifeCut: true,
@@ -36,7 +39,7 @@ function blade({ area: { offsetX = 0, offsetY = 0 } }: Job, { bladeX = BLADE.x, 
 }
 
 /** How the machine moves for a job. Frames are shown by the laser in every mode. */
-export function jobParams(job: Job, info: Nl1Info): Values {
+export function jobParams(job: Job, info: Nl1Info): Partial<JobParams> {
   const { mode, form, area, purpose } = job
   const { offsetX = 0, offsetY = 0, startX = 0 } = area
   const isFrame = purpose === 'frame'

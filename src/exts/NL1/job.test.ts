@@ -13,12 +13,13 @@ import {
   writeConfig,
   type Design,
   type Job,
-  type Values,
+  type ElementValues,
 } from '@lathmere/framework'
 import { startFlatbedDevice, type FlatbedDeviceOptions } from '../../../machines/flatbed/flatbed-device'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
 import { createTestPage, type TestPage } from '../test-page'
 import { BACKLASH_TEST, bladeBaseOf, BLADE_TEST, cameraMarks, MARKS } from './calibration-programs'
+import type { Nl1Form } from './catalogues'
 import type { Nl1 } from './info'
 import { measurePage } from './measure'
 import { model } from '.'
@@ -38,7 +39,12 @@ const LINE = { power: 50, speed: 80, repeat: 1 }
 const CUT = { cutPressure: 150, speed: 40, repeat: 1 }
 
 /** A square of 10 mm. */
-const design = (mode: string, form: Values = {}, customize: Values = LINE, type = 'VECTOR_ENGRAVING'): Design => ({
+const design = (
+  mode: string,
+  form: Nl1Form = {},
+  customize: ElementValues = LINE,
+  type = 'VECTOR_ENGRAVING',
+): Design => ({
   mode,
   form: { ...model.forms[mode], ...form },
   customData: { axis: 150 },
@@ -193,7 +199,7 @@ test('what lies on the bed is measured for the open page', async () => {
     editor: { canvas: {}, keepWithPage: (fields: object) => written.push(fields) },
     measureByHand: async () => false,
   })
-  const measure = (mode: string, form: Values = {}) =>
+  const measure = (mode: string, form: Nl1Form = {}) =>
     measurePage(machine, { mode, form }, (name, value) => written.push([name, value]))
   device.lay('cylinder')
   await measure('LASER_CYLINDER')

@@ -3,10 +3,10 @@ import {
   completeElement,
   makeProgram,
   workingHeight,
-  type ElementParams,
+  type JobElement,
   type Job,
   type JobRules,
-  type Values,
+  type JobParams,
 } from '@lathmere/framework'
 import { bladeDepth } from './blade'
 import { TYPES } from './catalogues'
@@ -16,11 +16,11 @@ import type { Nl1Info } from './info'
 import { jobParams } from './job-params'
 import { BLADE_HEAD, BLADE_TAIL, LINE_TAIL, lineHead, PICTURE_TAIL, pictureHead, PROGRAM } from './templates'
 
-const colorOf = (type: string) => TYPES.find(({ value }) => value === type)?.color
+const colorOf = (type?: string) => TYPES.find(({ value }) => value === type)?.color
 
 /** The blade is held by a spring: its depth follows from the pressure. */
-function bladeElement(given: ElementParams, params: Values): ElementParams {
-  const depth = bladeDepth(given.cutPressure)
+function bladeElement(given: JobElement, params: JobParams): JobElement {
+  const depth = bladeDepth(given.cutPressure ?? 0)
   return {
     ...completeElement(given, params, { head: () => BLADE_HEAD }),
     tail: BLADE_TAIL,
@@ -33,7 +33,7 @@ function bladeElement(given: ElementParams, params: Values): ElementParams {
   }
 }
 
-function laserElement(given: ElementParams, params: Values, { area }: Job): ElementParams {
+function laserElement(given: JobElement, params: JobParams, { area }: Job): JobElement {
   const { focalLen } = params
   let tail = LINE_TAIL
   const element = completeElement(given, params, {

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { pageAbout, pass, Refused, type Page, type Values } from '@lathmere/framework'
+import { pageAbout, pass, Refused, type Page } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
 import type { Nl1Form } from './catalogues'
 import { BED } from './config'
@@ -43,7 +43,7 @@ export async function measurePage(
     // The values belong to the page on which the user asked for it.
     if (canvasId !== host.editor.canvasId) return
     await write(name, value)
-    if (axis !== undefined) host.editor.keepWithPage({ axis } satisfies Values)
+    if (axis !== undefined) host.editor.keepWithPage({ axis })
     host.tell('device.measure_guide.auto_measurement_success', 'success')
   } catch (error) {
     if (error instanceof Refused) return

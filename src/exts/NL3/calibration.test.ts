@@ -6,6 +6,7 @@ import { startNl3Device } from '../../../machines/nl3/nl3-device'
 import type { Nl3Machine } from '../../../machines/nl3/nl3-machine'
 import { sendDesign, squareDesign, squareOutline } from '../test-job'
 import { createTestPage, type TestPage } from '../test-page'
+import type { Nl3Form } from './catalogues'
 import { calibrated } from './head-guard'
 import type { Nl3 } from './info'
 import { toRedCross, type Offset } from './offsets'
@@ -51,7 +52,8 @@ test('a laser that sits askew burns where the design lies once it is calibrated'
   device.carriage.miss.y = -0.4
   const burn = async () => {
     device.picture.clear()
-    await sendDesign(machine, squareDesign(model, { mode: 'LASER_PLANE', form: { focalLen: 30 }, x: 60, y: 40 }))
+    const form: Nl3Form = { focalLen: 30 }
+    await sendDesign(machine, squareDesign(model, { mode: 'LASER_PLANE', form, x: 60, y: 40 }))
     device.pressStart()
     await expect.poll(() => machine.info.status).toBe('FINISH_PROCESS')
     return markedOn(device.picture)

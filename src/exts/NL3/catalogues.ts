@@ -21,11 +21,11 @@ import {
   type SpeedLimit,
   type TypeOption,
   type PageForm,
-  type Values,
+  type ElementValues,
 } from '@lathmere/framework'
 import type { HeadName } from './heads'
 import type { Nl3Info } from './info'
-import { BLACK_PEN, penValues } from './pens/pens'
+import { BLACK_PEN, penValues, type PenOption } from './pens/pens'
 
 const { LASER_PLANE, LASER_CYLINDER, SCREEN_PRINT, KNIFE_COMBINE, PRESS_PRINT, BRUSH_PAINTING } = MODE
 const { INK_PRINT, FREE_COMBINATION } = MODE
@@ -45,7 +45,8 @@ export const MODES: readonly ModeOption[] = [
 const DECIDING = ['processHead', 'laser', 'press', 'brush', 'processingType', 'materialType']
 
 /** Materials have their values for each laser. */
-const valuesFor = (records: readonly Values[], { laser }: Values) => records.filter((record) => record.laser === laser)
+const valuesFor = (records: readonly ElementValues[], { laser }: ElementValues) =>
+  records.filter((record) => record.laser === laser)
 
 const laserOption = { processHead: ['LASER'], decidedBy: DECIDING, filterPlanType: valuesFor }
 const LASER_OPTIONS = {
@@ -82,6 +83,28 @@ export const TYPES: readonly TypeOption[] = [
 ]
 
 const TOOL_FORM = { material: 0, pathPlanning: PATH_PLANNING.AUTO, fillPlanning: 'separate' }
+
+/** What the tools of this machine want. */
+export interface Nl3Element extends ElementValues {
+  /** Grams with which a pen is pressed down. */
+  brushValue?: number
+  /** The chosen pen, whether it is the maker's, and what is known of it. */
+  brush?: string
+  officeBrush?: boolean
+  brushData?: PenOption
+  /** The chosen press, and the width of what it leaves (mm). */
+  press?: string
+  pressWidth?: number
+  /** Between the lines that fill an area (mm). */
+  lineOffset?: number
+  fillMode?: number
+  cut_times?: number
+  useBorder?: boolean
+  /** Of prints, in percent. */
+  colorDensity?: number
+  brightness?: number
+  saturation?: number
+}
 
 export interface Nl3Form extends PageForm {
   /** From the head to the material (mm). */
@@ -120,14 +143,14 @@ export const PRESSURES: Readonly<Record<string, { min: number; max: number } | u
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
 
 const ELEMENT = { speed: 10, repeat: 1 }
-const knife = (type: string, processHead: HeadName): Values => ({
+const knife = (type: string, processHead: HeadName): Nl3Element => ({
   ...ELEMENT,
   cutValue: PRESSURES[type]!.min,
   processHead,
 })
 /** The kit's fields by which areas are filled with lines. */
 const FILLED = { fillMode: 3, importVector: true }
-const press = (type: string): Values => ({
+const press = (type: string): Nl3Element => ({
   ...knife(type, 'ACTIVE_PRESS'),
   fillMode: 0,
   press: 'medium',
@@ -144,7 +167,7 @@ const PEN = {
 }
 
 const FINE = { density: 90 }
-export const ELEMENTS: Readonly<Record<string, Values>> = {
+export const ELEMENTS: Readonly<Record<string, Nl3Element>> = {
   ...laserElements(
     { laser: 'laser_10W', processHead: 'LASER' },
     {
@@ -174,11 +197,11 @@ export const ELEMENTS: Readonly<Record<string, Values>> = {
 }
 
 /** Lines a centimetre, and millimetres. */
-const FOR_LASERS: Readonly<Record<string, Values | undefined>> = {
+const FOR_LASERS: Readonly<Record<string, ElementValues | undefined>> = {
   10: { laser: 'laser_10W', density: 90, cuttingDropValue: 2 },
   20: { laser: 'laser_20W', density: 60, cuttingDropValue: 3 },
 }
-export const valuesForLaser = ({ power }: Pick<Nl3Info, 'power'>): Values => FOR_LASERS[String(power)] ?? {}
+export const valuesForLaser = ({ power }: Pick<Nl3Info, 'power'>): ElementValues => FOR_LASERS[String(power)] ?? {}
 
 const LASER_SPEEDS = speedLimits({
   [VECTOR_ENGRAVING]: 300,

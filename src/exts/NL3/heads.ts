@@ -21,7 +21,7 @@ export interface Head {
   /** Its programs end with it. */
   readonly file: string
   /** Elements that differ in this value are worked one after the other. */
-  readonly splitBy?: string
+  readonly splitBy?: 'laser' | 'brush' | 'press'
   readonly picture?: string
 }
 

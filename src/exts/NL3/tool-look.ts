@@ -1,5 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { toolPicture, type About, type Host, type Program } from '@lathmere/framework'
+import type { Nl3Element } from './catalogues'
 import { HEADS } from './heads'
 import { headOf } from './job/tasks'
 
@@ -17,13 +18,13 @@ const capitalized = (word: string) => word.charAt(0).toUpperCase() + word.slice(
 
 /** Lasers are told apart only where a job says which one it wants. */
 export const wattsWanted = ({ elements: [first] }: Tool): number =>
-  Number(/^laser_(\d+)W$/.exec(first?.params.laser)?.[1] ?? 0)
+  Number(/^laser_(\d+)W$/.exec(first?.params.laser ?? '')?.[1] ?? 0)
 
 export function lookOf(tool: Tool, { text }: Pick<Host, 'text'>, tellsLaser?: boolean): ToolLook {
   const head = headOf(tool)
   const { label, picture = '', isActive } = HEADS[head]
-  const pen = head === 'BRUSH' && tool.elements[0].params.brushData
-  if (pen) {
+  const { brushData: pen }: Nl3Element = tool.elements[0]?.params ?? {}
+  if (head === 'BRUSH' && pen) {
     const { office, colorName, label, brushWidth, pictureStr = '' } = pen
     const words = [text(colorName), ...(office ? [text(label), `${brushWidth} ${text('device.nl2.mm')}`] : [label])]
     return {

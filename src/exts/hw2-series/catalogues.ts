@@ -19,7 +19,7 @@ import {
   type SpeedLimit,
   type TypeOption,
   type PageForm,
-  type Values,
+  type ElementValues,
 } from '@lathmere/framework'
 import { subTypeOf, type SubType } from './kinds'
 
@@ -101,7 +101,7 @@ export const FORMS: Readonly<Record<string, Hw2Form>> = {
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
 
 const JARVIS = { bitmapMode: BITMAP_MODE.Jarvis }
-export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
+export const ELEMENTS: Readonly<Record<string, ElementValues>> = laserElements(
   {},
   { [VECTOR_CUTTING]: BREAK_POINTS, [BITMAP_ENGRAVING]: JARVIS },
 )

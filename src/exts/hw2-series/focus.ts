@@ -9,20 +9,20 @@ const PANEL = -3
 /** How deep under the slats something can lie. */
 const FLOOR = { '001': -40, '004': -50 }
 
-type PageForm = Pick<Page, 'mode' | 'form'>
+type PageAbout = Pick<Page, 'mode' | 'form'>
 
 /** Material on the slats is told by its thickness, all other by how far away it lies. */
 export const lengthField = (mode: string) => (mode === MODE.LASER_PLANE ? 'thickness' : 'focalLength')
 
 /** The height of the beam's target over the slats; nothing before the user has told its place. */
-export function surfaceHeight({ mode, form }: PageForm): number | undefined {
+export function surfaceHeight({ mode, form }: PageAbout): number | undefined {
   const length = form[lengthField(mode)]
   if (typeof length !== 'number') return undefined
   return mode === MODE.LASER_PLANE ? length : HIGHEST - length
 }
 
 /** Where the head has to be. */
-export function focalLength(page: PageForm): number | undefined {
+export function focalLength(page: PageAbout): number | undefined {
   const height = surfaceHeight(page)
   return height === undefined ? undefined : toFixedNumber(HIGHEST - height, 3)
 }

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE, SCAN_ORDER } from '@lathmere/common'
-import { axisRow, rotateMultipleOf, surfaceOf, type Job, type Values } from '@lathmere/framework'
+import { axisRow, rotateMultipleOf, surfaceOf, type Job, type JobParams } from '@lathmere/framework'
 import { BED } from './areas'
 import { FEEDER, MOTION, ROLLER } from './config'
 import { focalLength, HIGHEST } from './focus'
@@ -11,7 +11,7 @@ const COMMON_ROLLER = -0.6
 const SURFACE = { z_base: HIGHEST, z_max: HIGHEST - 4 }
 
 /** A cylinder turns under the dragged line; the head goes along it. */
-function rotary(job: Job): Values {
+function rotary(job: Job): Partial<JobParams> {
   const { startX = 0, offsetX = 0, offsetY = 0 } = job.area
   const multiple = rotateMultipleOf(job, ROLLER)
   const rotateMultiple = multiple === undefined ? undefined : multiple / COMMON_ROLLER
@@ -26,7 +26,7 @@ function rotary(job: Job): Values {
 }
 
 /** The feeder moves the material under the head, which stays on one line. */
-function fed({ area: { startX = 0, startY = 0, offsetX = 0, offsetY = 0 } }: Job): Values {
+function fed({ area: { startX = 0, startY = 0, offsetX = 0, offsetY = 0 } }: Job): Partial<JobParams> {
   const start = startY + Math.abs(offsetY)
   return {
     rotateMultiple: FEEDER,
@@ -37,7 +37,7 @@ function fed({ area: { startX = 0, startY = 0, offsetX = 0, offsetY = 0 } }: Job
 }
 
 /** A piece that was measured all along turns under the head, which already stands over it. */
-function round(job: Job, info: Hw2Info): Values {
+function round(job: Job, info: Hw2Info): Partial<JobParams> {
   const { offsetX = 0, offsetY = 0, startX = 0 } = job.area
   return {
     ...SURFACE,
@@ -49,7 +49,7 @@ function round(job: Job, info: Hw2Info): Values {
   }
 }
 
-const OWN: Readonly<Record<string, ((job: Job, info: Hw2Info) => Values) | undefined>> = {
+const OWN: Readonly<Record<string, ((job: Job, info: Hw2Info) => Partial<JobParams>) | undefined>> = {
   [MODE.LASER_CYLINDER]: rotary,
   [MODE.LASER_CONVEYOR_FEEDER]: fed,
   [MODE.CURVE_PROCESS]: () => SURFACE,
@@ -57,7 +57,7 @@ const OWN: Readonly<Record<string, ((job: Job, info: Hw2Info) => Values) | undef
 }
 
 /** How the machine moves for a job. */
-export function jobParams(job: Job, info: Hw2Info): Values {
+export function jobParams(job: Job, info: Hw2Info): Partial<JobParams> {
   const { mode, form, area } = job
   const { width, height, offsetX = 0, offsetY = 0, startX = 0 } = area
   const isUpwards = form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP

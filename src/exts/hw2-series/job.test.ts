@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cancelJob, messageServices, pauseJob, prepareJob, progressOf, type Values } from '@lathmere/framework'
+import { cancelJob, messageServices, pauseJob, prepareJob, progressOf, type PageForm } from '@lathmere/framework'
 import { probeGrid, span, type ProbePoint } from '@/extension-framework/surface/probe-grid'
 import { startHwDevice, type HwDeviceOptions } from '../../../machines/hw/hw-device'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
@@ -22,7 +22,7 @@ afterEach(async () => {
 
 const AXIS = 118
 
-const design = (mode: string, form: Values, x: number, y: number, type?: string) =>
+const design = (mode: string, form: PageForm, x: number, y: number, type?: string) =>
   squareDesign(model, { mode, form, x, y, type, customData: { axis: AXIS } })
 
 async function connect(options: Partial<HwDeviceOptions> = {}) {
@@ -41,7 +41,7 @@ async function connect(options: Partial<HwDeviceOptions> = {}) {
 const until = (machine: Hw2, state: string) => expect.poll(() => machine.info.status).toBe(state)
 
 type Place = [x: number, y: number]
-test.each<[string, string, Values, Place, Place]>([
+test.each<[string, string, PageForm, Place, Place]>([
   ['on the slats', 'LASER_PLANE', { thickness: 8 }, [70, 50], [70, 50]],
   // The page begins where the machine reaches without its slats.
   ['below them', 'FREE_PLANE', { focalLength: 30 }, [70, 50], [120, 50]],
@@ -50,7 +50,7 @@ test.each<[string, string, Values, Place, Place]>([
 ])('a job is burnt %s where it was drawn, and in focus', async (_, mode, form, [x, y], [left, top]) => {
   const { machine, device } = await connect()
   device.lay(mode === 'LASER_CYLINDER' ? 'cylinder' : 'sheet')
-  device.top = form.thickness ?? 25 - form.focalLength
+  device.top = form.thickness ?? 25 - (form.focalLength ?? 0)
   device.moveDrawer(mode === 'FREE_PLANE')
   await expect.poll(() => machine.info.isDrawerOpen).toBe(mode === 'FREE_PLANE')
   await sendDesign(machine, design(mode, form, x, y))

@@ -51,7 +51,7 @@ export const hw2Job = (wording: Wording): JobRules<Hw2Info> => {
           if (isCurved(mode)) return about
           tail = elementTail(name, isPicture)
           const air = airOf(info.airPumpConfig, taken.processingType)
-          return (isPicture ? pictureHead(name, air, params.start.y) : lineHead(name, air)) + about
+          return (isPicture ? pictureHead(name, air, params.start.y ?? 0) : lineHead(name, air)) + about
         },
       })
       if (isCurved(mode)) return element

@@ -1,5 +1,5 @@
 import { BITMAP_MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
-import { accessoryLines, powerFactor, type ElementParams } from '@lathmere/framework'
+import { accessoryLines, powerFactor, type JobElement } from '@lathmere/framework'
 import type { Hw2Info } from './info'
 
 /** The lines of programs in which the models differ. */
@@ -11,7 +11,7 @@ export interface Wording {
   /** Around a job on a measured surface; a round piece turns on an axis. */
   curve(info: Hw2Info, isRound: boolean): Readonly<Record<'own' | 'endMark' | 'ownEnd', readonly string[]>>
   /** What readers learn of an element, after its head. */
-  config(config: string, isPicture: boolean, element: ElementParams): string
+  config(config: string, isPicture: boolean, element: JobElement): string
 }
 
 export const HW2_WORDING: Wording = {
@@ -21,10 +21,10 @@ export const HW2_WORDING: Wording = {
   config: (config, isPicture) => (isPicture ? config : `\n${config}\n`),
 }
 
-const pictureConfig = (element: ElementParams) => {
+const pictureConfig = (element: JobElement) => {
   const { dpi, powerMinMaxRange: power } = element
   const bitmapMode = element.bitmapMode || BITMAP_MODE.Grayscale
-  const density = (dpi[0] / 25.4).toFixed(2)
+  const density = ((dpi?.[0] ?? 0) / 25.4).toFixed(2)
   return `# blockConfig=${JSON.stringify({ powerFactor: powerFactor(element), density, power, bitmapMode })}\n`
 }
 

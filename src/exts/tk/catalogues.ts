@@ -13,7 +13,7 @@ import {
   type SpeedLimit,
   type TypeOption,
   type PageForm,
-  type Values,
+  type ElementValues,
 } from '@lathmere/framework'
 import { RED_DOT_HEAD } from './process-settings'
 
@@ -51,7 +51,7 @@ export interface TkOffer {
   /** The values of pages by mode. */
   formDefaults: Record<string, PageForm>
   /** The values of elements by processing type. */
-  elementDefaults: Record<string, Values>
+  elementDefaults: Record<string, ElementValues>
 }
 
 export const TK1_OFFER: TkOffer = {

@@ -1,5 +1,5 @@
 import { FILL_PLANNING, PROCESSING_TYPE as TYPE, SCAN_ORDER } from '@lathmere/common'
-import { completeElement, type ElementParams, type Values } from '@lathmere/framework'
+import { completeElement, type JobElement, type JobParams } from '@lathmere/framework'
 
 export const FASTEST = 'F180000'
 
@@ -14,7 +14,7 @@ export interface ElementHead {
 }
 
 /** Filled shapes may be scanned piece by piece, on the shortest way. */
-function directionOf({ processingType }: ElementParams, params: Values) {
+function directionOf({ processingType }: JobElement, params: JobParams) {
   const { processDirection, dreedyTsp, imageComposite, scanDirection } = params
   const isGreedy = dreedyTsp && imageComposite !== FILL_PLANNING.SMART && processingType === TYPE.FILL_VECTOR_ENGRAVING
   if (!isGreedy) return { ...processDirection }
@@ -24,15 +24,15 @@ function directionOf({ processingType }: ElementParams, params: Values) {
 
 /** Gives an element its head, its light and its direction. */
 export function writeElement(
-  given: ElementParams,
-  params: Values,
+  given: JobElement,
+  params: JobParams,
   isFrame: boolean,
-  head: (about: ElementHead, element: ElementParams) => string,
-): ElementParams {
+  head: (about: ElementHead, element: JobElement) => string,
+): JobElement {
   const element = completeElement(given, params, {
     head(config, isPicture, taken) {
       const lightCommand = taken.processingLightSource === 'red' ? 'G22' : 'G21'
-      return head({ isPicture, lightCommand, startY: params.start.y, isFrame }, taken) + config
+      return head({ isPicture, lightCommand, startY: params.start.y ?? 0, isFrame }, taken) + config
     },
   })
   return { ...element, processDirection: directionOf(element, params) }

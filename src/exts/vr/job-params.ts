@@ -1,5 +1,5 @@
 import { PROCESSING_MODE, ROTATE_MODE, SCAN_ORDER } from '@lathmere/common'
-import { axisRow, rotateMultipleOf, type Area, type Page, type Values } from '@lathmere/framework'
+import { axisRow, rotateMultipleOf, type Area, type Page, type JobParams } from '@lathmere/framework'
 
 /** How a model's machines move. */
 export interface VrMotion {
@@ -10,7 +10,7 @@ export interface VrMotion {
   /** Where the beam stands over the axis of a rotary attachment; left out where the user lines that up on the page. */
   readonly rotaryY?: number
   /** The values of modes with axes of their own. */
-  readonly modes?: Readonly<Record<string, (area: Area, isFrame: boolean) => Values>>
+  readonly modes?: Readonly<Record<string, (area: Area, isFrame: boolean) => Partial<JobParams>>>
 }
 
 /** What turns a millimetre around the object; nothing before its girth is known. */
@@ -19,7 +19,7 @@ export const turnOf = (page: Page, { rollerMultiple }: VrMotion) => {
   return multiple === undefined ? undefined : Math.abs(multiple)
 }
 
-function rotary(page: Page, { startY = 0 }: Area, motion: VrMotion): Values {
+function rotary(page: Page, { startY = 0 }: Area, motion: VrMotion): Partial<JobParams> {
   // The roller turns the object from below.
   const rotateMultiple = (page.form.rotaryAttachmentType ?? ROTATE_MODE.ROLLER) === ROTATE_MODE.ROLLER ? -1 : 1
   return {
@@ -31,7 +31,7 @@ function rotary(page: Page, { startY = 0 }: Area, motion: VrMotion): Values {
 }
 
 /** What is not said here stays as the job's parser has it. */
-export function jobParams(page: Page, area: Area, motion: VrMotion, isFrame: boolean): Values {
+export function jobParams(page: Page, area: Area, motion: VrMotion, isFrame: boolean): Partial<JobParams> {
   const { offsetX = 0, offsetY = 0, startX = 0 } = area
   const isUpwards = page.form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP
   const own =

@@ -1,4 +1,4 @@
-import type { Design, Model, Values } from '@lathmere/framework'
+import type { Design, Model, PageForm } from '@lathmere/framework'
 
 const square = (id: string, x: number, y: number) => ({
   id,
@@ -25,7 +25,7 @@ const line = (processingLightSource: string) => ({
 /** A blue square of 10 mm, and one for the infrared source 20 mm to its right. */
 export const twoSquares = (
   { forms }: Pick<Model<any, any>, 'forms'>,
-  { mode = 'LASER_PLANE', form = {}, x, y }: { mode?: string; form?: Values; x: number; y: number },
+  { mode = 'LASER_PLANE', form = {}, x, y }: { mode?: string; form?: PageForm; x: number; y: number },
 ): Design => ({
   mode,
   form: { ...forms[mode], ...form },

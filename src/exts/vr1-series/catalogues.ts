@@ -12,7 +12,7 @@ import {
   type SpeedLimit,
   type TypeOption,
   type PageForm,
-  type Values,
+  type ElementValues,
 } from '@lathmere/framework'
 
 export const MODES: readonly ModeOption[] = [
@@ -51,7 +51,7 @@ export const FORMS: Readonly<Record<string, PageForm>> = {
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
 
 /** Durations of dots are in microseconds. */
-export const ELEMENTS: Readonly<Record<string, Values>> = laserElements(
+export const ELEMENTS: Readonly<Record<string, ElementValues>> = laserElements(
   { processingLightSource: 'blue' },
   {
     [VECTOR_CUTTING]: { ...BREAK_POINTS, ...KERF },

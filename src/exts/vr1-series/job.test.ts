@@ -13,7 +13,7 @@ import {
   progressOf,
   sendRun,
   type Design,
-  type Values,
+  type PageForm,
 } from '@lathmere/framework'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
 import { BEAM } from '../../../machines/motion/marks'
@@ -34,7 +34,7 @@ beforeEach(async () => {
 afterEach(() => app.close())
 
 const forever = new AbortController().signal
-const design = (mode?: string, form?: Values, x = 20): Design => twoSquares(model, { mode, form, x, y: 30 })
+const design = (mode?: string, form?: PageForm, x = 20): Design => twoSquares(model, { mode, form, x, y: 30 })
 
 async function connect(options: Partial<Vr1DeviceOptions> = {}, page = design()) {
   const device = await startVr1Device({ model: 'VR1', address: `${app.block}.2`, timeFactor: Infinity, ...options })
@@ -63,7 +63,7 @@ async function burn(machine: Vr1, page: Design) {
   return sent
 }
 
-test.each<[string, string, Values, number]>([
+test.each<[string, string, PageForm, number]>([
   ['on its bed', 'LASER_PLANE', {}, 20],
   ['on a free place', 'FREE_PLANE', {}, 20],
   ['around a roller', 'LASER_CYLINDER', { rotaryAttachmentType: 'roller' }, 20],

@@ -20,7 +20,7 @@ import {
   type SpeedLimit,
   type TypeOption,
   type PageForm,
-  type Values,
+  type ElementValues,
 } from '@lathmere/framework'
 
 export const MODES: readonly ModeOption[] = [
@@ -75,11 +75,24 @@ export const FORMS: Readonly<Record<string, PageForm>> = {
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
 
+/** How a relief is burnt away: in so many layers, each turned by an angle, while the head sinks after some of them. */
+export interface Vr3Element extends ElementValues {
+  sliceNumber?: number
+  processAngle?: number
+  zAxisMove?: boolean
+  zLayers?: number
+  /** Millimetres. */
+  zDecline?: number
+  wobbleSpacing?: number
+}
+
+const WOBBLE: Vr3Element = { wobbleEnable: false, wobbleDiameter: 0.05, wobbleSpacing: 0.1 }
+
 /** Durations of dots are in microseconds, frequencies in kilohertz. */
 const LASER = laserElements(
   { processingLightSource: 'blue', frequency: 30 },
   {
-    [VECTOR_CUTTING]: { ...BREAK_POINTS, ...KERF, wobbleEnable: false, wobbleDiameter: 0.05, wobbleSpacing: 0.1 },
+    [VECTOR_CUTTING]: { ...BREAK_POINTS, ...KERF, ...WOBBLE },
     [VECTOR_ENGRAVING]: KERF,
     [FILL_VECTOR_ENGRAVING]: { bitmapEngraveMode: BITMAP_ENGRAVE_MODE.NORMAL, dotDuration: 10 },
     [BITMAP_ENGRAVING]: {
@@ -93,7 +106,7 @@ const LASER = laserElements(
   },
 )
 
-export const ELEMENTS: Readonly<Record<string, Values>> = {
+export const ELEMENTS: Readonly<Record<string, Vr3Element>> = {
   ...LASER,
   [TYPE.RELIEF]: {
     processingLightSource: 'blue',

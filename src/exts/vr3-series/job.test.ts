@@ -13,7 +13,7 @@ import {
   progressOf,
   sendRun,
   type Design,
-  type Values,
+  type PageForm,
 } from '@lathmere/framework'
 import type { CellBox } from '../../../machines/motion/burn-picture'
 import { compareLines, comparePicture, markedOn } from '../../../machines/motion/compare'
@@ -36,7 +36,7 @@ beforeEach(async () => {
 afterEach(() => app.close())
 
 const forever = new AbortController().signal
-const design = (mode?: string, form?: Values, x = 20): Design => twoSquares(model, { mode, form, x, y: 130 })
+const design = (mode?: string, form?: PageForm, x = 20): Design => twoSquares(model, { mode, form, x, y: 130 })
 
 /** A dark field on the left of a bright one. */
 async function reliefPage(): Promise<Design> {
@@ -112,7 +112,7 @@ async function burn(machine: Vr3, page: Design) {
   return sent
 }
 
-test.each<[string, string, Values, number, Vr3ModelName?]>([
+test.each<[string, string, PageForm, number, Vr3ModelName?]>([
   ['on its bed', 'LASER_PLANE', {}, 20],
   ['around a roller', 'LASER_CYLINDER', { rotaryAttachmentType: 'roller' }, 20],
   ['around a chuck', 'LASER_CYLINDER', { rotaryAttachmentType: 'catch', perimeter: 64 }, 20],

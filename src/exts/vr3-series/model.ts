@@ -4,7 +4,7 @@ import {
   machinePictures,
   SUPPORT_PAGES,
   type Area,
-  type ElementParams,
+  type JobElement,
   type Job,
   type Model,
   type Page,
@@ -60,7 +60,7 @@ const isFrame = ({ purpose }: Job) => purpose === 'frame'
 const avoidsSmoke = ({ avoidSmokeModal = false }: Vr3Form) => avoidSmokeModal
 
 /** Dots would smear where the belt turns back. */
-const onBelt = (element: ElementParams, { mode }: Job): ElementParams =>
+const onBelt = (element: JobElement, { mode }: Job): JobElement =>
   mode === MODE.CONVEYOR_EXTENSION && element.processingType === PROCESSING_TYPE.BITMAP_ENGRAVING
     ? { ...element, bitmapScanMode: BITMAP_SCAN_MODE.ONEWAY }
     : element

@@ -1,15 +1,20 @@
-import { PROCESSING_TYPE, toFixedNumber } from '@lathmere/common'
-import { makeProgram, type ElementParams, type Job } from '@lathmere/framework'
+import { PROCESSING_TYPE, SCAN_ORDER, toFixedNumber } from '@lathmere/common'
+import { makeProgram, type JobElement, type Job } from '@lathmere/framework'
+import type { Vr3Element } from './catalogues'
 import { writePicture } from './package'
 
 /** Moves the head up, or down; the way there must not change the speed of what follows. */
 const raise = (distance: number, jumpFeed: number) =>
   ['G102', 'G91', `G0Z${distance}F600`, 'G90', 'G103', `G0F${jumpFeed}`].join('\n') + '\n'
 
+type ReliefElement = JobElement &
+  Pick<Vr3Element, 'sliceNumber' | 'processAngle' | 'zAxisMove' | 'zLayers' | 'zDecline'>
+
 /** A relief is burnt away layer by layer, each scanned in another direction. The head follows the surface down. */
-export function reliefLayers(element: ElementParams, layer_id: number, jumpFeed: number): ElementParams[] | undefined {
-  const { id, head, processingType, processDirection } = element
-  const { sliceNumber: count, processAngle, zAxisMove, zLayers, zDecline } = element
+export function reliefLayers(element: JobElement, layer_id: number, jumpFeed: number): JobElement[] | undefined {
+  const { id, head = '', processingType } = element
+  const { direct = SCAN_ORDER.LEFT_TO_RIGHT } = element.processDirection ?? {}
+  const { sliceNumber: count = 1, processAngle = 0, zAxisMove, zLayers = 1, zDecline = 0 }: ReliefElement = element
   if (processingType !== PROCESSING_TYPE.RELIEF) return undefined
   let depth = 0
   return Array.from({ length: count }, (_, before) => {
@@ -22,7 +27,7 @@ export function reliefLayers(element: ElementParams, layer_id: number, jumpFeed:
       filename: `${id}-${layer}.png`,
       layer_id,
       merge_id: layer,
-      processDirection: { ...processDirection, angle: (layer * processAngle) % 360 },
+      processDirection: { direct, angle: (layer * processAngle) % 360 },
       head: head + (sinks ? raise(-zDecline, jumpFeed) : ''),
       tail: layer === count ? raise(toFixedNumber(depth, 3), jumpFeed) : '',
     }

@@ -1,5 +1,5 @@
 import { PROCESSING_TYPE } from '@lathmere/common'
-import { lines, type ElementParams } from '@lathmere/framework'
+import { lines, type JobElement } from '@lathmere/framework'
 import { FASTEST, type ElementHead } from '../vr/elements'
 
 export interface ProgramAbout {
@@ -53,7 +53,7 @@ const DOTTED: readonly string[] = [PROCESSING_TYPE.BITMAP_ENGRAVING, PROCESSING_
 
 export const elementHead = (
   { isPicture, lightCommand, startY, isFrame }: ElementHead,
-  { frequency, processingType }: ElementParams,
+  { frequency, processingType = '' }: Pick<JobElement, 'frequency' | 'processingType'>,
 ): string =>
   lines(
     `# QX402 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,

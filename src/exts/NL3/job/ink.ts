@@ -1,14 +1,14 @@
-import type { Nl3Form } from '../catalogues'
 import {
   makeProgram,
   manifestOf,
-  type ElementParams,
+  type JobElement,
   type Host,
   type Job,
   type JobRules,
   type Program,
-  type Values,
+  type JobParams,
 } from '@lathmere/framework'
+import type { Nl3Form } from '../catalogues'
 import type { Nl3Info } from '../info'
 import { toRedCross } from '../offsets'
 import { inkHead } from './templates'
@@ -39,10 +39,21 @@ const WAYS = {
   F4: 8400,
 }
 
+/** What the kit's routine for prints wants besides. */
+interface InkElement extends JobElement {
+  widthDpi: number
+  passNum?: number
+  start_x: number
+  start_y: number
+  z_num: number
+  destWidthPixel: number
+  destHeightPixel: number
+}
+
 /** The kit starts at the lower edge, where the axes have to be for its nozzles. */
-export function inkElement(given: ElementParams, { focalLen }: Values, { form }: Job, info: Nl3Info): ElementParams {
+export function inkElement(given: JobElement, { focalLen = 0 }: JobParams, { form }: Job, info: Nl3Info): InkElement {
   const { x: beside, y: below } = toRedCross('printer', info.offsets, focalLen)
-  const { x, y, cWidth: width, cHeight: height } = given
+  const { x, y, cWidth: width = 0, cHeight: height = 0 } = given
   const { widthDpi = DENSITY.along, passNum }: Nl3Form = form
   return {
     ...given,

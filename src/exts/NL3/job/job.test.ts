@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { frame, frameSettings, messageServices, pass, prepareJob, progressOf, type Values } from '@lathmere/framework'
+import { frame, frameSettings, messageServices, pass, prepareJob, progressOf, type PageForm } from '@lathmere/framework'
 import type { Attachment } from '../../../../machines/nl3/attachments'
 import { startNl3Device } from '../../../../machines/nl3/nl3-device'
 import type { Nl3Machine } from '../../../../machines/nl3/nl3-machine'
@@ -18,7 +18,7 @@ beforeEach(async () => {
 })
 afterEach(() => app.close())
 
-const design = (x: number, y: number, form: Values = { focalLen: 30 }) =>
+const design = (x: number, y: number, form: Nl3Form = { focalLen: 30 }) =>
   squareDesign(model, { mode: 'LASER_PLANE', form, x, y })
 
 async function connect(timeFactor = Infinity) {
@@ -45,7 +45,8 @@ test.each([
   expect(progressOf(machine).status).toBe('FINISH_PROCESS')
 })
 
-test.each<[Attachment, form: Values]>([
+const IN_FOCUS: Nl3Form = { focalLen: 30 }
+test.each<[Attachment, form: PageForm]>([
   ['roller', {}],
   ['chuck', { rotaryAttachmentType: 'catch', perimeter: 50 * Math.PI }],
 ])(
@@ -59,7 +60,7 @@ test.each<[Attachment, form: Values]>([
     machine.update({ place: { x: 0, y: 40 } })
     await sendDesign(
       machine,
-      squareDesign(model, { mode: 'LASER_CYLINDER', form: { focalLen: 30, ...form }, x: 60, y: 60 }),
+      squareDesign(model, { mode: 'LASER_CYLINDER', form: { ...IN_FOCUS, ...form }, x: 60, y: 60 }),
     )
     await until(machine, 'BEFORE_START')
     device.pressStart()

@@ -1,4 +1,3 @@
-import type { Nl3Form } from '../catalogues'
 import {
   HEAD_OFFSETS,
   PROCESSING_MODE as MODE,
@@ -15,11 +14,12 @@ import {
   powerFactor,
   rotateMultipleOf,
   workingHeight,
-  type ElementParams,
+  type JobElement,
   type Job,
   type JobRules,
-  type Values,
+  type JobParams,
 } from '@lathmere/framework'
+import type { Nl3Form } from '../catalogues'
 import { HEADS } from '../heads'
 import type { Nl3Info } from '../info'
 import { toRedCross, type Offsets } from '../offsets'
@@ -45,15 +45,15 @@ function redCrossOf(job: Job, offsets: Offsets, distance: number) {
 /** What the roller's axis turns for a millimetre around the object, as other machines have it. */
 const ROLLER = 0.6
 
-/** A cylinder turns under the head, which stays where the user has brought it. */
-function acrossBed(job: Job, { place }: Nl3Info, offset: number): Values {
+/** How the material moves, or the head across it: a cylinder turns under the head, which stays where the user has brought it. */
+function acrossBed(job: Job, { place }: Nl3Info, offset: number): { across: TransformRow; start: JobParams['start'] } {
   const factor = rotateMultipleOf(job, ROLLER)
   if (factor === undefined) return { across: axisRow('P2', 'Y', offset), start: { x: 0, y: 0, z: 0 } }
   const { y = 0 } = place ?? {}
   return { across: axisRow('P2', 'U', y + offset, factor / ROLLER), start: { x: 0, y: place?.y, z: 0 } }
 }
 
-function jobParams(job: Job, info: Nl3Info): Values {
+function jobParams(job: Job, info: Nl3Info): Partial<JobParams> {
   const { area } = job
   const form: Nl3Form = job.form
   const focalLen = Number(form.focalLen) || 0
@@ -74,19 +74,19 @@ function jobParams(job: Job, info: Nl3Info): Values {
   }
 }
 
-function laserElement(given: ElementParams, params: Values, job: Job, info: Nl3Info): ElementParams {
+function laserElement(given: JobElement, params: JobParams, job: Job, info: Nl3Info): JobElement {
   const height = workingHeight(given, params.focalLen)
   let tail = ''
   const element = completeElement(given, params, {
     area: job.area,
     head(config, isPicture, taken) {
       tail = laserTail(isPicture)
-      const rows: readonly TransformRow[] = params.transform
-      const offset = Object.fromEntries(rows.map((row) => [row.targetKey.toLowerCase(), row.offset]))
+      const { transform = [] } = params
+      const offset = Object.fromEntries(transform.map((row) => [row.targetKey.toLowerCase(), row.offset]))
       const laser = { powerFactor: powerFactor(taken), offset, useOffset: true }
       const isCut = taken.processingType === TYPE.VECTOR_CUTTING
       const air = info.hasAirPump && !isFrame(job) ? (isCut ? info.airassistCut : info.airassistGrave) : undefined
-      return laserHead({ isPicture, isCut, focalLen: height.z, laser, air }) + config
+      return laserHead({ isPicture, isCut, focalLen: height.z ?? 0, laser, air }) + config
     },
   })
   return { ...element, ...height, tail }

@@ -1,5 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { ElementGroup, Job, Program, Run } from '@lathmere/framework'
+import type { Nl3Element } from '../catalogues'
 import { HEADS, type HeadName } from '../heads'
 
 /** What one head does on one layer, and with one of its tools, is one program. */
@@ -11,8 +12,9 @@ interface Task {
   readonly elements: ElementGroup[]
 }
 
-const headOfGroup = ({ params }: ElementGroup): HeadName =>
-  Object.hasOwn(HEADS, params.processHead) ? params.processHead : 'LASER'
+const isHeadName = (name: string): name is HeadName => Object.hasOwn(HEADS, name)
+const headOfGroup = ({ params: { processHead = '' } }: ElementGroup): HeadName =>
+  isHeadName(processHead) ? processHead : 'LASER'
 
 export const headOf = ({ elements: [first] }: Pick<Program, 'elements'>): HeadName =>
   first ? headOfGroup(first) : 'LASER'
@@ -36,7 +38,8 @@ function tasksOf({ mode, elements }: Job): Task[] {
     const layer = isCombined ? group.params.layer_id || 1 : 1
     // In its own modes the laser that is fitted does everything.
     const isSplit = splitBy && (isCombined || head !== 'LASER')
-    const value = isSplit ? inFileNames(String(group.params[splitBy] ?? '')) : ''
+    const values: Nl3Element = group.params
+    const value = isSplit ? inFileNames(values[splitBy] ?? '') : ''
     const task = tasks.find((one) => one.layer === layer && one.head === head && one.value === value)
     if (task) task.elements.push(group)
     else tasks.push({ layer, head, value, elements: [group] })
@@ -45,8 +48,10 @@ function tasksOf({ mode, elements }: Job): Task[] {
 }
 
 /** A pen that the user has brought along may need an open lid: nothing else is done meanwhile. */
-export const hasOwnPen = ({ elements: [group] }: Pick<Program, 'elements'>): boolean =>
-  !!group && headOfGroup(group) === 'BRUSH' && !group.params.officeBrush
+export function hasOwnPen({ elements: [group] }: Pick<Program, 'elements'>): boolean {
+  const { officeBrush }: Nl3Element = group?.params ?? {}
+  return !!group && headOfGroup(group) === 'BRUSH' && !officeBrush
+}
 
 /**
  * Layer by layer, an active and a passive head that follow each other share a run: the machine holds one of each. Before

@@ -1,5 +1,5 @@
-import type { Nl3Form } from '../catalogues'
-import type { ElementParams } from '@lathmere/framework'
+import type { JobElement } from '@lathmere/framework'
+import type { Nl3Element, Nl3Form } from '../catalogues'
 import { HEADS, type HeadName } from '../heads'
 import type { Offsets } from '../offsets'
 import { toolLines } from './templates'
@@ -22,8 +22,15 @@ const HOLDERS = {
   passive: { contact: 24.6, stiffness: 100 },
 }
 
-/** How the kit leads each tool: millimetres and degrees. */
-const WAYS: Readonly<Partial<Record<HeadName, ElementParams>>> = {
+/** How the kit leads a tool, in its words: millimetres and degrees. */
+interface ToolWays extends Pick<JobElement, 'angleOffset' | 'angleThreshold' | 'closeOffset'> {
+  pressure_step?: number
+  lineRangle?: number
+  lineWidth?: number
+  lineConnect?: boolean
+  connectFactor?: number
+}
+const WAYS: Readonly<Partial<Record<HeadName, ToolWays>>> = {
   // Its point trails behind the axis that turns it.
   ACTIVE_CUT: { angleOffset: 3.1, closeOffset: 1, angleThreshold: 10, pressure_step: 0.1 },
   ACTIVE_DISC: { closeOffset: 2, angleThreshold: 10 },
@@ -35,28 +42,30 @@ const TURNED: readonly HeadName[] = ['ACTIVE_CUT', 'ACTIVE_DISC']
 const LIFTED = { pen: 18, others: 20 }
 
 /** A disc cuts longer than its line where it is pressed deeper, and a dragged blade gives way. */
-function trailOf(head: HeadName, grams: number): ElementParams {
+function trailOf(head: HeadName, grams: number): ToolWays {
   if (head === 'PASSIVE_KNIFE') return { angleOffset: grams < 300 ? 0.5 : 0.55 }
   if (head !== 'ACTIVE_DISC') return {}
   return { angleOffset: grams < 1000 ? 0 : grams < 1300 ? -0.8 : grams < 1700 ? -1 : -1.1 }
 }
 
 /** Areas are filled with lines as wide as the pen or the press. */
-const fillingOf = (width: number, pitch: number): ElementParams => ({
+const fillingOf = (width: number, pitch: number): ToolWays => ({
   lineRangle: 90,
   lineWidth: width / 2,
   lineConnect: pitch <= width * 1.2,
   connectFactor: pitch * 2,
 })
 
+type ToolElement = JobElement & Pick<Nl3Element, 'brushValue' | 'brushData' | 'pressWidth' | 'lineOffset'>
+
 /** All of these are held by springs: how deep they go follows from the pressure. */
 export function toolElement(
-  given: ElementParams,
+  given: JobElement,
   head: HeadName,
   { contact: found, turn }: Offsets,
   height: number,
-): ElementParams {
-  const { cutValue, brushValue, brushData, pressWidth, lineOffset } = given
+): JobElement {
+  const { cutValue, brushValue, brushData, pressWidth, lineOffset = 0 }: ToolElement = given
   const { isActive } = HEADS[head]
   const { contact, stiffness } = HOLDERS[isActive ? 'active' : 'passive']
   const grams = Number(cutValue ?? brushValue) || 0

@@ -1,5 +1,6 @@
 import { PROCESSING_TYPE as TYPE } from '@lathmere/common'
-import type { ElementParams, Host } from '@lathmere/framework'
+import type { Host, SavedPages } from '@lathmere/framework'
+import type { Nl3Element } from '../catalogues'
 import { BLACK_PEN, OFFICIAL_PENS, penValues, type PenOption } from './pens'
 import { penStore } from './store'
 
@@ -12,17 +13,17 @@ const isSame = (one: PenOption, other: Partial<PenOption> = {}) =>
   (one.office || one.brushType === other.brushType)
 
 /** The values of elements that are drawn. */
-function* drawnIn(pages: Map<string, ElementParams>) {
+function* drawnIn(pages: SavedPages): Generator<Nl3Element> {
   for (const { displays } of pages.values())
     for (const { processingType, data } of displays.values()) {
       const record = DRAWN.includes(processingType) && data[processingType]
       const values = record && record.parameter?.[record.materialType === 'official' ? 'official' : 'customize']
-      if (values) yield values as ElementParams
+      if (values) yield values
     }
 }
 
 /** Elements of an opened project get the usual pen where their own is not to be had here, and the user is told. */
-export async function replaceLostPens(pages: Map<string, ElementParams>, host: Host) {
+export async function replaceLostPens(pages: SavedPages, host: Host) {
   const store = penStore(host)
   await store.read()
   let isLost = false

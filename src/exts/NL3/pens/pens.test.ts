@@ -1,3 +1,5 @@
+import type { DisplayEntry } from '@lathmere/framework'
+import type { Nl3Element } from '../catalogues'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestHost } from '@/extension-framework/machine/test-host'
 import { PALETTE } from './colors'
@@ -75,13 +77,21 @@ test('an opened project gets the black pen where its own is gone, and the user i
     mine: optionOf('other phone', pen('Mine')),
     gone: optionOf('gone', pen('Mine', 2)),
   }
-  const displays = new Map<string, object>([['cut', { processingType: 'VECTOR_CUTTING', data: {} }]])
+  const displays = new Map<string, DisplayEntry>([['cut', { processingType: 'VECTOR_CUTTING', data: {} }]])
   for (const [id, option] of Object.entries(pens)) {
-    const parameter = { customize: { ...penValues(option) } }
-    displays.set(id, { processingType: 'BRUSH_PAINTING_LINE', data: { BRUSH_PAINTING_LINE: { parameter } } })
+    const customize: Nl3Element = { ...penValues(option) }
+    const parameter = { customize }
+    displays.set(id, {
+      processingType: 'BRUSH_PAINTING_LINE',
+      data: { BRUSH_PAINTING_LINE: { materialType: 'customize', parameter } },
+    })
   }
   const pages = await replaceLostPens(new Map([['page', { displays }]]), host)
-  const brushOf = (id: string) => pages.get('page')!.displays.get(id).data.BRUSH_PAINTING_LINE.parameter.customize.brush
+  const brushOf = (id: string) => {
+    const { brush }: Nl3Element =
+      pages.get('page')?.displays.get(id)?.data.BRUSH_PAINTING_LINE.parameter.customize ?? {}
+    return brush
+  }
   expect(Object.keys(pens).map(brushOf)).toEqual([pens.blue.value, BLACK_PEN.value, 'mine', BLACK_PEN.value])
   expect(ask).toHaveBeenCalledOnce()
 })

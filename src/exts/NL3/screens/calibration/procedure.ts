@@ -1,4 +1,4 @@
-import { HEAD_OFFSETS, PROCESSING_EVENT, TOOL_TYPE } from '@lathmere/common'
+import { HEAD_OFFSETS, PROCESSING_EVENT, PROCESSING_TYPE as TYPE, TOOL_TYPE } from '@lathmere/common'
 import {
   awaitErrand,
   driverOf,
@@ -32,10 +32,10 @@ const { x, y } = HEAD_OFFSETS.printer_to_redCross
 const PLACES: Readonly<Record<CalibratedHead, Place>> = { laser: { x: 0, y: 0 }, printer: { x: -x, y: -y } }
 const TOOLS = { laser: TOOL_TYPE.LASER, printer: TOOL_TYPE.PRINTER }
 /** A run for the checks that look whether the machine is ready. */
-const runWith = (processHead: HeadName): Run => ({
-  programs: [{ name: '', elements: [{ params: { processHead }, items: [] }] }],
+const runWith = (processHead: HeadName, processingType: string): Run => ({
+  programs: [{ name: '', elements: [{ params: { processHead, processingType }, items: [] }] }],
 })
-const RUNS = { laser: runWith('LASER'), printer: runWith('PRINTER') }
+const RUNS = { laser: runWith('LASER', TYPE.VECTOR_ENGRAVING), printer: runWith('PRINTER', TYPE.INK_PRINT) }
 
 const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, FINISH_PROCESS, CANCEL_PROCESS, IDLE } = PROCESSING_EVENT
 const PHASES: Readonly<Partial<Record<Status, Phase>>> = {
