@@ -153,6 +153,11 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await tap(screen === 'phone' ? 'Send to machine' : 'Start')
     await expect.poll(machineState, { timeout: 20_000 }).toBe('ready')
     await shot('ready')
+    if (screen === 'phone') {
+      // The dialog that explains the button is to be answered first.
+      await pressBack(page)
+      expect(await page.getByText('Stop this job?').count()).toBe(0)
+    }
     await press({ action: 'clear' })
     await press({ action: 'start' })
     await page.getByText('Processing', { exact: true }).waitFor()

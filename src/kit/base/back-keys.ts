@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted } from 'vue'
+import { onBeforeUnmount } from 'vue'
 
 /** Returns true when it used the key. */
 export type BackHandler = () => boolean
@@ -20,11 +20,12 @@ export function pushSystemBack(handler: BackHandler, priority = 0): () => void {
   }
 }
 
-/** Handles the back key while the calling component is mounted. */
+/**
+ * Handles the back key as long as the calling component is there. What opens within the component comes later, also when
+ * it opens at once: it hears the key first.
+ */
 export function useSystemBack(handler: BackHandler, priority = 0): void {
-  let release: (() => void) | undefined
-  onMounted(() => (release = pushSystemBack(handler, priority)))
-  onBeforeUnmount(() => release?.())
+  onBeforeUnmount(pushSystemBack(handler, priority))
 }
 
 /** Runs the handler of the highest priority, the newest among equals. Tells whether the key was used. */
