@@ -125,7 +125,7 @@ const framedArea: Check<Bz1> = {
   refuses: (_machine, { job }) => !!job && !isInside(job.box, job.area),
   tell: inform('device.process.walk_border_out_zoom'),
 }
-/** It stands before the beam, and the head can't drive back behind its zero. */
+/** The red cross falls in front of the beam, and the head can't drive back behind its zero. */
 const crossReaches: Check<Bz1> = {
   name: 'crossReach',
   refuses: ({ info }, { job }) =>

@@ -103,7 +103,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     if (!isEqual(place, machine.info.place)) machine.update({ place })
   }
 
-  /** Where it has been sent, and when it will be there: the user may tap faster than it moves. */
+  /** Where the arrows have sent the head, and when it will be there: the user may tap faster than it moves. */
   const aims: Partial<Record<Axis, { place: number; until: number }>> = {}
 
   async function jog(axis: Axis, distance: number, speed: number): Promise<void> {
@@ -118,7 +118,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     const now = Date.now()
     const { place: aim = 0, until = 0 } = aims[axis] ?? {}
     const from = until > now ? aim : (read ?? aim)
-    // Who stands outside can only come back.
+    // A head that stands outside can only come back.
     const to = clamp(from + distance, Math.min(0, from), Math.max(most, from))
     const way = toFixedNumber(to - from, 2)
     if (!way) return

@@ -139,7 +139,7 @@ const DIRECTIONS = Array.from({ length: RAYS }, (_, ray) => {
   return { x: Math.cos(angle), y: Math.sin(angle) }
 })
 
-/** Where a ray from the centre leaves a stretch of a row of pixels; 0 when it passes by. */
+/** How far from the centre a ray leaves a stretch of a row of pixels; 0 when it passes by. */
 function distanceThrough({ left, right, top }: { left: number; right: number; top: number }, { x, y }: Point): number {
   const [enterX, leaveX] = x > 0 ? [left / x, right / x] : [right / x, left / x]
   const [enterY, leaveY] = y > 0 ? [top / y, (top + 1) / y] : [(top + 1) / y, top / y]

@@ -23,7 +23,7 @@ interface WifiState {
   wifiDeviceList: DiscoveredDevice[]
   wifiDevicesLoading: boolean
   connectLoadingVisible: boolean
-  /** Missing until the phone has answered. */
+  /** Whether Wi-Fi is on; missing until the phone has answered. */
   isWifiOpen?: boolean
   isConnectPermission: boolean
   connectIdentityList: (string | undefined)[]

@@ -134,7 +134,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       )
     )
   })
-  /** What the machine has, or gets first, works with the laser. */
+  /** Whether the run that the machine has, or gets first, works with the laser. */
   const burns = computed(() => job.value?.runs[job.value.sent ?? 0]?.programs.some(hasLaser) ?? true)
   /** Tells which of several it is. */
   const counter = computed(() => {

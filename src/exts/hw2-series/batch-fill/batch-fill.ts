@@ -176,7 +176,7 @@ export class BatchFill implements Fill {
     this.onProgress(progress)
   }
 
-  /** Under the step, once the steps are shown: there it stays until the user has read it. */
+  /** Tells a failure under its step, where it stays until the user has read it; before the steps are shown, as a message. */
   private tellReason(failure: Failure): void {
     const { key, help } = failure
     if (this.step > STEP.START) return this.report({ step: this.step, failure })
