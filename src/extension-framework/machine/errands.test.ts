@@ -12,7 +12,10 @@ function open() {
   const driver: Partial<Driver> = {
     read() {},
     stop: async () => ended.push('stop'),
-    errandEnds: { light: async (color) => ended.push(`light ${String(color)}`) },
+    errandEnds: {
+      light: async (color) => ended.push(`light ${String(color)}`),
+      broken: () => Promise.reject(new Error('refused')),
+    },
   }
   const model: Partial<Model> = { info: MACHINE_INFO, connect: () => driver as Driver }
   return createMachine(model as Model, host)
@@ -26,6 +29,7 @@ function connect(machine: Machine, told: Partial<MachineInfo>): Promise<void> {
 test('what a page has left a machine with is ended once, as it was begun', async () => {
   const page = open()
   await connect(page, { status: 'IDLE' })
+  noteErrand(page, 'broken')
   noteErrand(page, 'light', 'red')
   await connect(open(), { status: 'IDLE' })
   expect(ended).toEqual(['light red'])

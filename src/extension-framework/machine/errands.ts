@@ -42,6 +42,12 @@ export function forgetErrand(machine: Machine, name: string): void {
   if (done) keepErrands(machine, others)
 }
 
+/** Also when a job takes its place: that must not be ended with it. */
+export function forgetProgram(machine: Machine): void {
+  forgetErrand(machine, PROGRAM)
+  forgetErrand(machine, FRAME)
+}
+
 const awaited = new WeakMap<Machine, Set<string>>()
 
 export const isAwaited = (machine: Machine, name: string): boolean => !!awaited.get(machine)?.has(name)
@@ -67,9 +73,14 @@ export async function endLeftErrands(machine: Machine, driver: Driver): Promise<
   const left = Object.entries(errandsOf(machine)).filter(([name]) => !isAwaited(machine, name))
   for (const [name, errand] of left) {
     machine.host.log.info('nobody waits any more for', name)
-    if (name !== PROGRAM && name !== FRAME) await driver.errandEnds?.[name]?.(errand.details)
-    else if (mayRunProgram(machine, errand)) await driver.stop()
-    forgetErrand(machine, name)
+    try {
+      if (name !== PROGRAM && name !== FRAME) await driver.errandEnds?.[name]?.(errand.details)
+      else if (mayRunProgram(machine, errand)) await driver.stop()
+      forgetErrand(machine, name)
+    } catch (error) {
+      // It is tried again with the next connection; until then the machine says that it is busy.
+      machine.host.log.warn('the machine goes on with', name, error)
+    }
   }
   return left.length > 0
 }
@@ -80,7 +91,5 @@ const ENDS: readonly Status[] = [PROCESSING_EVENT.FINISH_PROCESS, PROCESSING_EVE
 export function followProgram(machine: Machine, before: Status): void {
   const { status } = machine.info
   const isFrameOver = isFramingState(before) && !isFramingState(status) && status !== PROCESSING_EVENT.DISCONNECT
-  if (status === before || !(isFrameOver || ENDS.includes(status))) return
-  forgetErrand(machine, PROGRAM)
-  forgetErrand(machine, FRAME)
+  if (status !== before && (isFrameOver || ENDS.includes(status))) forgetProgram(machine)
 }
