@@ -1,10 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { TkInfo } from '@/exts/tk/info'
-import { pickOption, pressAt, startApp, type App } from './harness'
+import { pickOption, pressAt, startApp, stateOf, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
-  app = await startApp({ machines: ['TK2'] })
+  app = await startApp({ machines: ['TK2', 'NL1'] })
   await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
   await tap('Agree and continue')
 })
@@ -72,48 +72,68 @@ test('a machine is renamed and set up on its page, remembers it, and is removed'
   expect(app.errors).toEqual([])
 })
 
-test("the password of a machine's own network is changed", async () => {
-  const { page } = app
-  await pressAt(app.machines[0], { action: 'hold' })
-  await tap('Connect machine')
-  await page.getByRole('tab', { name: 'Hotspot' }).tap()
-  await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).last().tap()
-  await page.getByRole('textbox', { name: 'Enter the password' }).fill('lathmere')
-  await tap('Confirm')
-  await tap('Done')
-  await tap(/Connected by hotspot/)
-  await page.waitForURL(/device-setting/)
-  await text('Set up')
-  await tap('Change')
-  await page.getByRole('textbox', { name: 'New password', exact: true }).fill('new password')
-  await page.getByRole('textbox', { name: 'Repeat the new password' }).fill('new passwort')
-  await text("The passwords don't match.")
-  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/hotspot-password.png` })
-  await page.getByRole('textbox', { name: 'Repeat the new password' }).fill('new password')
-  await tap('Save')
-  await text('The machine disconnects')
-  await tap('Confirm')
-  await text('Password changed')
-  await page.waitForURL(/main\/home/)
-  expect(app.errors).toEqual([])
-})
+/** Most models are told their networks in records, one in queries and in base64. */
+describe.each([
+  { model: 'TK2', place: 0, password: 'lathmere' },
+  { model: 'NL1', place: 1, password: '60719384', isSwitch: true },
+])('the networks of a $model', ({ model, place, password, isSwitch }) => {
+  const press = (action: object) => pressAt(app.machines[place], action)
+  async function connectByHotspot(answer?: string, switches = false) {
+    const { page } = app
+    await tap('Connect machine')
+    await page.getByRole('tab', { name: 'Hotspot' }).tap()
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: `${model} 0001` })
+      .tap()
+    if (switches) await tap('OK')
+    // One that was given here is known.
+    if (answer) {
+      await page.getByRole('textbox', { name: 'Enter the password' }).fill(answer)
+      await tap('Confirm')
+    }
+    await tap('Done')
+    await tap(/Connected by hotspot/)
+    await page.waitForURL(/device-setting/)
+    await text('Set up')
+  }
 
-test('a machine in its own network is told to join another', async () => {
-  const { page } = app
-  await tap('Connect machine')
-  await page.getByRole('tab', { name: 'Hotspot' }).tap()
-  await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).last().tap()
-  // The changed password is known.
-  await tap('Done')
-  await tap(/Connected by hotspot/)
-  await tap('Set up')
-  await page.getByRole('textbox', { name: 'Wi-Fi name' }).fill('Workshop')
-  await page.getByRole('textbox', { name: 'Wi-Fi password' }).fill('correct horse')
-  await tap('Confirm')
-  await text('The machine leaves its hotspot')
-  await tap('Confirm')
-  await text('Wi-Fi is set up')
-  await page.waitForURL(/main\/home/)
-  await text('Not connected')
-  expect(app.errors).toEqual([])
+  test("the password of the machine's own is changed", async () => {
+    const { page } = app
+    await press({ action: 'hold' })
+    await connectByHotspot(password, isSwitch)
+    await tap('Change')
+    await page.getByRole('textbox', { name: 'New password', exact: true }).fill('new password')
+    await page.getByRole('textbox', { name: 'Repeat the new password' }).fill('new passwort')
+    await text("The passwords don't match.")
+    if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/hotspot-password-${model}.png` })
+    await page.getByRole('textbox', { name: 'Repeat the new password' }).fill('new password')
+    await tap('Save')
+    await text('The machine disconnects')
+    await tap('Confirm')
+    await text('Password changed')
+    await page.waitForURL(/main\/home/)
+    expect(app.errors).toEqual([])
+  })
+
+  test('it is told to join another', async () => {
+    const { page } = app
+    await connectByHotspot()
+    await tap('Set up')
+    const name = page.getByRole('textbox', { name: 'Wi-Fi name' })
+    // Some tell which networks they see.
+    if (model === 'NL1') {
+      await name.tap()
+      await page.getByRole('dialog').getByRole('button', { name: 'Workshop' }).tap()
+    } else await name.fill('Workshop')
+    await page.getByRole('textbox', { name: 'Wi-Fi password' }).fill('correct horse')
+    await tap('Confirm')
+    await text('The machine leaves its hotspot')
+    await tap('Confirm')
+    await text('Wi-Fi is set up')
+    await page.waitForURL(/main\/home/)
+    await text('Not connected')
+    await expect.poll(async () => (await stateOf(app.machines[place])).values.Network).toBe('Workshop')
+    expect(app.errors).toEqual([])
+  })
 })

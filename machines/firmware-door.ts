@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Accessories } from './accessories/accessories'
-import { isText, type Routes } from './envelope'
-import { httpHandler, readBytes, send } from './http'
+import { answerRoutes, bare, isText, type Routes } from './envelope'
+import { readBytes } from './http'
 import type { SimulatedMachine } from './machine'
 import type { Controls } from './panel/controls'
 
@@ -19,8 +19,6 @@ export function upgradedVersion(bytes: Buffer, current: string) {
 }
 
 export interface FirmwareDoorOptions {
-  /** The body that says whether a step was accepted; families differ in it. */
-  reply?(isAccepted: boolean): object
   /** Whose files the machine passes on. */
   accessories?: Accessories
   /** Whether it takes a package only after the script that installs it. */
@@ -30,11 +28,7 @@ export interface FirmwareDoorOptions {
 /** Takes new firmware: the machine's own at a port of its own, that of accessories among its other requests. */
 export function createFirmwareDoor(
   machine: SimulatedMachine,
-  {
-    accessories,
-    needsScript = false,
-    reply = (isAccepted) => ({ result: isAccepted ? 'ok' : 'fail' }),
-  }: FirmwareDoorOptions = {},
+  { accessories, needsScript = false }: FirmwareDoorOptions = {},
 ) {
   let refuses = false
   let stalls = false
@@ -47,12 +41,18 @@ export function createFirmwareDoor(
   const progress = { written: 0, all: 1 }
 
   /** A head on its way home is no hindrance. */
-  const isAtWork = () => machine.isBusy && machine.activity !== 'jog'
+  const isOpen = () => !refuses && (!machine.isBusy || machine.activity === 'jog')
 
   /** Nothing is read any more, nor answered, until the trouble is over. */
   async function receive(request: IncomingMessage) {
     while (stalls && !request.destroyed) await wait(100)
     return readBytes(request, LARGEST)
+  }
+
+  /** Answers false for an empty file, and what becomes of others. */
+  async function takeFile(request: IncomingMessage, use: (bytes: Buffer) => unknown) {
+    const bytes = await receive(request)
+    return isOpen() && bytes.length > 0 && use(bytes)
   }
 
   function burn(bytes: Buffer) {
@@ -62,45 +62,23 @@ export function createFirmwareDoor(
 
   /** The installation in machines that take their own file among their other requests. */
   const own = {
-    async take(request: IncomingMessage) {
-      const bytes = await receive(request)
-      if (refuses || isAtWork() || !bytes.length) return false
-      waiting = bytes
-      return true
-    },
-    burn() {
-      if (refuses || isAtWork() || !waiting) return false
-      burn(waiting)
-      return true
-    },
+    take: (request: IncomingMessage) => takeFile(request, (bytes) => void (waiting = bytes)),
+    burn: () => isOpen() && !!waiting && burn(waiting),
   }
 
-  const handler = httpHandler(async (request, response) => {
-    const { pathname, searchParams: query } = new URL(request.url ?? '/', 'http://machine')
-    const answer = (isAccepted: boolean) => send(response, 200, reply(isAccepted))
-    const bytes = request.method === 'POST' ? await receive(request) : null
-    if (refuses || isAtWork()) return answer(false)
-    switch (`${request.method} ${pathname}`) {
-      case 'GET /upgrade_version':
-        hasScript = false
-        return answer(true)
-      case 'POST /script':
-        hasScript = bytes!.length > 0
-        return answer(hasScript)
-      case 'POST /package':
-        if (needsScript && !hasScript) return answer(false)
-        answer(bytes!.length > 0)
-        if (!bytes!.length) return
-        // Some applications send the command by itself.
-        if (query.get('action') === 'burn') burn(bytes!)
-        else waiting = bytes
-        return
-      case 'GET /burn':
-        return answer(own.burn())
-      default:
-        return send(response, 404, 'invalid request')
-    }
-  })
+  const atOnce: Routes = {
+    'GET /upgrade_version': { query: { force_upgrade: ['1'] }, answer: isOpen },
+    'POST /package': { query: { action: ['burn'] }, answer: ({ request }) => takeFile(request, burn) },
+  }
+  const byScript: Routes = {
+    'GET /upgrade_version'() {
+      hasScript = false
+      return isOpen()
+    },
+    'POST /script': ({ request }) => takeFile(request, () => (hasScript = true)),
+    'POST /package': ({ request }) => takeFile(request, (bytes) => hasScript && void (waiting = bytes)),
+    'GET /burn': { query: { reboot: ['true'] }, answer: own.burn },
+  }
 
   /** Writes the file that was sent last to the accessory that the machine number names. */
   async function writePart(machineNumber: string) {
@@ -118,7 +96,7 @@ export function createFirmwareDoor(
   }
 
   return {
-    handler,
+    handler: answerRoutes(needsScript ? byScript : atOnce, bare),
     own,
     /** The requests for accessories, by method and path; each answers its data, or false when it is refused. */
     parts: {

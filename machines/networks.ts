@@ -35,6 +35,9 @@ export const ownNetwork = (word: string, serialNumber: string) => ({
   password: factoryPassword(word),
 })
 
+/** In its own network it has the same one as all others there. */
+export const wifiAddress = ({ reach, address }: SimulatedMachine) => (reach === 'own' ? HOTSPOT_ADDRESS : address)
+
 /** The network that the machine opens, or the one that it has joined. */
 function tellNetwork({ hotspot, wifi }: SimulatedMachine, request: IncomingMessage, mode: number) {
   const { name, password } = mode === HOTSPOT ? hotspot : wifi

@@ -5,7 +5,7 @@ import { answerSystem } from './discovery'
 import { isRecord, isText, type Routes, type Wants } from './envelope'
 import { type Answer, httpHandler, receiveFile, send } from './http'
 import { FileProgram } from './motion/program'
-import { networkRoutes } from './networks'
+import { networkRoutes, wifiAddress } from './networks'
 import type { ReportingMachine } from './reporting-machine'
 
 export const NETWORKS = [
@@ -25,7 +25,7 @@ export const aboutMachine = (machine: ReportingMachine) => ({
   machineSubType: '',
   laserPower: machine.power,
   firmware: { package_version: machine.version },
-  ip: { 'wlan0-ip': machine.address, 'usb0-ip': '', 'eth0-0-ip': '' },
+  ip: { 'wlan0-ip': wifiAddress(machine), 'usb0-ip': '', 'eth0-0-ip': '' },
 })
 
 export const complaintsLog = ({ complaints }: ReportingMachine) =>
@@ -70,7 +70,7 @@ export function systemRoutes(machine: ReportingMachine, place = USER_SETTINGS) {
     'GET /net/get_ap_list': () => NETWORKS,
     'GET /net/ifconfig': () => [
       { iface: 'lo', ip: '127.0.0.1' },
-      { iface: 'wlan0', ip: machine.address },
+      { iface: 'wlan0', ip: wifiAddress(machine) },
     ],
     ...networks,
     'POST /net/set_wifi': {

@@ -1,5 +1,5 @@
 import type { Accessories } from '../accessories/accessories'
-import { joinHome } from '../networks'
+import { joinHome, wifiAddress } from '../networks'
 import { PROBE, type Bz1Machine } from './bz1-machine'
 
 /** Words that move the head, or get it ready for that. */
@@ -49,7 +49,7 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
 
   const ANSWERS: Record<string, (argument: string) => string | undefined | void> = {
     M2003: () => describe(machine, wiredParts(machine, accessories)),
-    M2002: () => JSON.stringify(machine.address),
+    M2002: () => JSON.stringify(wifiAddress(machine)),
     M222: () => `S${machine.does}`,
     M303: () => `X${machine.position.x} Y${machine.position.y} Z${machine.z} U0`,
     M15: () => `A${Number(machine.hasPump)}`,

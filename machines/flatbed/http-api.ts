@@ -5,7 +5,7 @@ import { answerSystem } from '../discovery'
 import { answerRoutes, bare, isNumber, isText, type Query, type Route, type Routes, type Wants } from '../envelope'
 import { readText, receiveFile } from '../http'
 import { FileProgram, TextProgram } from '../motion/program'
-import { joinHome, networkRoutes, queriedNetworkRoutes } from '../networks'
+import { joinHome, networkRoutes, queriedNetworkRoutes, wifiAddress } from '../networks'
 import type { BedPhotos } from './bed-photos'
 import { BLADE_BASE, type FlatbedMachine } from './flatbed-machine'
 
@@ -175,7 +175,7 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
     'GET /net': {
       query: { action: ['aplist', 'ifconfig'] },
       answer: ({ query }) =>
-        query.action === 'aplist' ? NETWORKS : { 'wlan0-ip': machine.address, 'usb0-ip': '', 'eth0-0-ip': '' },
+        query.action === 'aplist' ? NETWORKS : { 'wlan0-ip': wifiAddress(machine), 'usb0-ip': '', 'eth0-0-ip': '' },
     },
     'POST /net': {
       query: { action: ['connsta'] },

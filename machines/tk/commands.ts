@@ -1,4 +1,4 @@
-import { joinHome } from '../networks'
+import { joinHome, wifiAddress } from '../networks'
 import type { TkMachine } from './tk-machine'
 
 const WIFI_NAMES = ['Workshop', 'Studio 2.4', 'Library']
@@ -86,7 +86,7 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
       return {}
     }
     case 'M2002':
-      return { answer: `M2002 ${machine.address}` }
+      return { answer: `M2002 ${wifiAddress(machine)}` }
     // A mode for the programs of others, and settings that nothing here hangs on.
     case 'M112':
     case 'M204':

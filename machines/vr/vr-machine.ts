@@ -36,7 +36,6 @@ export class VrMachine extends ReportingMachine<VrModel> {
     purifierTimeout: 10,
     flameAlarm: true,
     gapCheck: true,
-    gapCheckWithKey: true,
     beepEnable: true,
     taskId: '',
   }
@@ -57,6 +56,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
   constructor(options: VrMachineOptions) {
     super(options.model, VR_MODELS[options.model], options)
     this.hotspot = ownNetwork(this.model.soldAs, this.serialNumber)
+    if (this.model.hasPedal) this.settings.gapCheckWithKey = true
   }
 
   override get power() {
@@ -180,7 +180,8 @@ export class VrMachine extends ReportingMachine<VrModel> {
     this.isHomed = this.isHeated = false
     this.frame = null
     super.switchPower(on)
-    if (on && this.settings.homeAfterPowerOn) void this.home()
+    // Without the setting it always does.
+    if (on && (this.settings.homeAfterPowerOn ?? true)) void this.home()
   }
 
   protected press(button: string) {
@@ -193,8 +194,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
 
   private get mayBurn() {
     const { gapCheck, gapCheckWithKey } = this.settings
-    const watchesLid = gapCheck || (this.model.hasPedal && gapCheckWithKey)
-    return this.hasKey && !(this.isLidOpen && watchesLid)
+    return this.hasKey && !(this.isLidOpen && (gapCheck || gapCheckWithKey))
   }
 
   /** A job waits until the machine is closed again, and then for its button. */

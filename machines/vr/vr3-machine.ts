@@ -54,7 +54,7 @@ export class Vr3Machine extends VrMachine {
   constructor(options: Vr3MachineOptions) {
     super(options)
     this.settings.enablePreheat = false
-    this.settings.homeAfterPowerOn = true
+    delete this.settings.homeAfterPowerOn
     this.settings.flameLevelHLSelect = 0
     this.settings.flameAlarmRecord = false
     this.settings.fillLightBrightness = this.lights.fill
@@ -66,7 +66,7 @@ export class Vr3Machine extends VrMachine {
     this.settings.globalOffsetZ = 0
     this.settings.focusPower = 20
     this.settings.zPositionSecondCompensate = 0
-    this.settings.halfAutoFocus = true
+    if (this.model.lidSensors.length > 1) this.settings.halfAutoFocus = true
     this.settings.laserOffsetBlue = offsetText(MISSES.blue, 'B')
     this.settings.laserOffsetRed = offsetText(MISSES.red, 'R')
     this.settings.secondOffsetFlag = true
