@@ -89,7 +89,7 @@ export class Alarms {
   }
 
   private viewOf(alarm?: Alarm): AlarmView {
-    const link = alarm ? (alarm.faqUrl ?? pageAbout(this.machine(), 'faqUrl') ?? '') : ''
+    const link = alarm ? (pageAbout(this.machine(), alarm.page ?? 'faqUrl') ?? '') : ''
     return {
       errorInfo: alarm,
       isShowHowToResolve: !!link,

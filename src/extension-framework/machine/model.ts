@@ -103,7 +103,8 @@ export interface Alarm {
   readonly confirmLabelKey?: string
   readonly cancelLabelKey?: string
   readonly faqLabelKey?: string
-  readonly faqUrl?: string
+  /** One of the model's pages, where there is a better one than the common one; the empty text for none. */
+  readonly page?: string
   confirmAction?(): void
   /** False for what happens all the time. */
   readonly isCounted?: boolean
@@ -402,6 +403,8 @@ export interface JobPageOptions<Info> {
   finishedTips?(run: Run, hasNext: boolean): readonly string[]
   /** Whether the machine can keep jobs of this mode. */
   keeps?(mode: string): boolean
+  /** What moves through the machine can't be burnt again as it lies. */
+  burnsOnce?(mode: string): boolean
   /** The head drives to its origin before it frames: the user can't stop it there, and goes on by hand. */
   framesByHand?(info: Info, page: Page): boolean
   /** A job can be sent while the machine frames. */

@@ -66,7 +66,7 @@ export interface Hw2Driver extends Driver, Sight {
   greet(): Promise<unknown>
   switchMode(mode: HeadMode): Promise<unknown>
   /** Drives the head, and ends when it is there; the place is in millimetres of the bed. */
-  driveHead(place: Point, feed?: number): Promise<unknown>
+  driveHead(place: Point & { readonly z?: number }, feed?: number): Promise<unknown>
   driveHome(): Promise<unknown>
   headPlace(): Promise<Point>
   /** What it has kept of a flame. */

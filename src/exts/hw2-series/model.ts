@@ -36,7 +36,13 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   firmware: { isSplit: true },
   pictures: machinePictures(hw2Look(own.id)),
   // Its laser can't be changed.
-  pages: { ...SUPPORT_PAGES, laserFaq: '', measureFaq: 'measuring', curveHelp: 'curved-surfaces' },
+  pages: {
+    ...SUPPORT_PAGES,
+    laserFaq: '',
+    measureFaq: 'measuring',
+    curveHelp: 'curved-surfaces',
+    gauge: 'gauge-calibration',
+  },
   modes: MODES,
   types: TYPES,
   forms: FORMS,
@@ -63,7 +69,10 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   },
   screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
   settings,
-  jobPage: { finishedTips: () => ['device.hw2.clean_baseplate'] },
+  jobPage: {
+    finishedTips: () => ['device.hw2.clean_baseplate'],
+    burnsOnce: (mode) => mode === MODE.LASER_CONVEYOR_FEEDER,
+  },
   on: REACTIONS,
 
   checks: CHECKS,

@@ -63,7 +63,8 @@ export const SURFACE: SurfaceGauge<Hw2> = {
     await driver!.shine('dark')
   },
   async probe(machine, head) {
-    await machine.driver!.driveHead(head)
+    // It rises first: between two points the surface may be higher.
+    await machine.driver!.driveHead({ ...head, z: 0 })
     return probeBeside(machine, head)
   },
   async end({ driver }) {

@@ -8,7 +8,7 @@ import { speedLimitOf } from '@/extension-framework/machine/offers'
 import { MaterialConfigLists, type DeviceConfig, type MatrixParams } from '../materials/config-lists'
 import { laserModesOf, processTypesOf, type LaserMode } from './laser-modes'
 import { readMaterial, writeMaterial, type MaterialDraft } from './material-record'
-import type { FoundGrid } from './photo'
+import { uploadCover, type FoundGrid } from './photo'
 import { createTestCard, DEFAULT_MATRIX_PARAMS } from './test-card'
 
 const UNKNOWN_DEVICE = 'app_v2_2.no_custom_materials'
@@ -131,7 +131,12 @@ export function useCustomMaterial() {
     if (isSaving.value) return false
     isSaving.value = true
     try {
-      const record = writeMaterial(material, device.value!.id, UNNAMED[localization.local] ?? 'Unnamed material')
+      const [effect] = material.effects
+      const record = writeMaterial(material, {
+        deviceId: device.value!.id,
+        unnamed: UNNAMED[localization.local] ?? 'Unnamed material',
+        cover: effect ? await uploadCover(effect.previewImage) : (material.images[0] ?? ''),
+      })
       const saved = await (material.id ? updateCustomMaterial(record) : createCustomMaterial(record))
       material.id = Number(saved.id)
       materialStore.addSuccessCustomMaterialId.value = material.id

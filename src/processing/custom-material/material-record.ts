@@ -74,12 +74,15 @@ export function readMaterial(record: CloudMaterial, deviceId: number, modes: rea
 }
 
 /** What the cloud keeps of a material. */
-export const writeMaterial = (draft: MaterialDraft, deviceId: number, unnamed: string): CloudMaterial => ({
+export const writeMaterial = (
+  draft: MaterialDraft,
+  { deviceId, unnamed, cover }: { deviceId: number; unnamed: string; cover: string },
+): CloudMaterial => ({
   ...(draft.id && { id: draft.id }),
   name: { zh: draft.name || unnamed, en: draft.name || unnamed },
   ...(draft.thickness && { thickness: draft.thickness }),
   recommendMaterials: '',
-  images: [draft.effects[0]?.previewImage ?? draft.images[0] ?? ''],
+  images: [cover],
   machineParas: [
     ...draft.effects.map((effect) => ({
       deviceModeId: deviceId,

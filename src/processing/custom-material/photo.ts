@@ -1,8 +1,10 @@
+import { newId } from '@/common/ids'
 import { sleep } from '@/common/timing'
 import { getApiBaseUrl } from '@/app/cloud/domains'
 import { commitRecognitionTask, getRecognitionTaskStatus } from '@/app/cloud/endpoints'
 import { getStoredUToken } from '@/app/cloud/token'
 import { fileHelper } from '@/app/files/file-helper'
+import { httpClient } from '@/app/http/client'
 import { findGrid, type Box } from './find-grid'
 import { squaresIn, type TestCard } from './test-card'
 
@@ -25,6 +27,23 @@ async function widthOf(address: string): Promise<number> {
   image.src = address
   await image.decode()
   return image.naturalWidth
+}
+
+/** What lists show of a material: a piece of its first photo, in pixels. */
+const COVER = { x: 30, y: 30, size: 100 }
+
+/** Answers the address at which the cloud keeps it. */
+export async function uploadCover(photo: string): Promise<string> {
+  const { data } = await httpClient.get<Blob>(photo, { responseType: 'blob' })
+  const canvas = new OffscreenCanvas(COVER.size, COVER.size)
+  canvas.getContext('2d')!.drawImage(await createImageBitmap(data), -COVER.x, -COVER.y)
+  const path = fileHelper.getPath(`temporary/${newId()}.png`)
+  await fileHelper.write(path, await canvas.convertToBlob())
+  try {
+    return await fileHelper.uploadLmrPhoto(getApiBaseUrl(), getStoredUToken(), path)
+  } finally {
+    await fileHelper.removeSync(path)
+  }
 }
 
 /** Sends the photo of a burnt test card, cut to its frame, to the cloud, which finds the squares on it. */

@@ -223,6 +223,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     }
   }
 
+  const canRepeat = computed(() => !job.value || !machine.model.jobPage?.burnsOnce?.(job.value.mode))
+
   /**
    * Back to the preview: for the next run, or one that was given up; when all are done, for the whole job once more.
    */
@@ -270,6 +272,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       done,
       isAllDone,
       isHalfDone,
+      canRepeat,
       next,
       burns,
       counter,

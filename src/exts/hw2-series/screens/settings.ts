@@ -1,9 +1,12 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
+  buttonRow,
   change,
   exportRow,
+  groupRow,
   logRow,
   modesOf,
+  pageAbout,
   sliderRow,
   switchRow,
   textRow,
@@ -11,7 +14,8 @@ import {
   writeConfig,
   type SettingEntry,
 } from '@lathmere/framework'
-import { translate, type SettingItem } from '@lathmere/kit'
+import { isPad, translate, type SettingItem } from '@lathmere/kit'
+import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { FLAME_ALARM, watchForFlames } from '../checks'
 import type { AirAssist, Hw2 } from '../info'
 import { keep } from '../kept-settings'
@@ -109,8 +113,8 @@ function flameRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
       id: 'flameLevelHLSelect',
       type: 'picker',
       label: 'device.hw2.flame_sensitivity',
-      value: level,
-      hidden: !level,
+      value: level || undefined,
+      hidden: !level && !isPad(),
       attrs: {
         options: [
           { value: FLAME_ALARM.low, label: 'device.hw2.flame_sensitivity_low' },
@@ -140,6 +144,25 @@ const HW2_RULES: SettingRules = {
       (percent) => writeConfig(machine, { motionPowerCut: POWER_CUT + percent }),
     ),
   ],
+}
+
+/** The gauge is hardly ever calibrated: only who knows the keys finds it, until the settings are closed. */
+function useGaugeRow(machine: Hw2): () => SettingItem {
+  const isShown = ref(false)
+  function read(event: KeyboardEvent): void {
+    if (!event.shiftKey || !(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'c') return
+    event.preventDefault()
+    isShown.value = true
+  }
+  onMounted(() => window.addEventListener('keydown', read))
+  onBeforeUnmount(() => window.removeEventListener('keydown', read))
+  const href = pageAbout(machine, 'gauge')
+  return () => ({
+    ...groupRow('accurateCalibration', 'device.setting.ranging', [
+      buttonRow('calibrate', 'device.setting.calibrate', { href }),
+    ]),
+    hidden: !isShown.value || !href,
+  })
 }
 
 /** What the user changes on the machine, and in the way it is used. */
@@ -191,18 +214,26 @@ function workSettings(machine: Hw2, exportProgram: () => unknown, rules: Setting
 }
 
 export const settingsBy =
-  (rules: SettingRules) => (machine: Hw2, exportProgram: () => unknown) => (): readonly SettingEntry[] => {
-    const subType = knownSubType(machine.info.snCode)
-    const build = translate(`device.hw2.sub_type_${subType ? SUB_TYPES[subType] : 'undefined'}`)
-    return [
-      {
-        id: 'base',
-        label: 'device.setting.basic',
-        formData: [textRow('subType', build, 'device.hw2.sub_type_lable')],
-      },
-      usageSection(machine.info),
-      { id: 'deviceSetting', label: 'device.setting.setting', formData: workSettings(machine, exportProgram, rules) },
-    ]
+  (rules: SettingRules) =>
+  (machine: Hw2, exportProgram: () => unknown): (() => readonly SettingEntry[]) => {
+    const gaugeRow = useGaugeRow(machine)
+    return () => {
+      const subType = knownSubType(machine.info.snCode)
+      const build = translate(`device.hw2.sub_type_${subType ? SUB_TYPES[subType] : 'undefined'}`)
+      return [
+        {
+          id: 'base',
+          label: 'device.setting.basic',
+          formData: [textRow('subType', build, 'device.hw2.sub_type_lable')],
+        },
+        usageSection(machine.info),
+        {
+          id: 'deviceSetting',
+          label: 'device.setting.setting',
+          formData: [gaugeRow(), ...workSettings(machine, exportProgram, rules)],
+        },
+      ]
+    }
   }
 
 export const settings = settingsBy(HW2_RULES)
