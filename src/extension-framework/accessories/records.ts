@@ -159,7 +159,7 @@ const alarm = (code: string, img: string, more: Partial<Alarm> = {}): Alarm => (
   img,
   msg: `device.plugin.error.${code.toLowerCase().replaceAll(' ', '_')}`,
   canBeIgnored: false,
-  faqUrl: '',
+  page: '',
   confirmLabelKey: 'device.flame_alarm.false_detected.positive_text',
   ...more,
 })

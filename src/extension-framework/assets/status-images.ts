@@ -1,3 +1,5 @@
+import { drawing } from '../look/drawing'
+
 const GREY = '#c9ced9'
 const LINE = '#8a8c97'
 const DARK = '#2b2e37'
@@ -49,3 +51,13 @@ export const STATUS_IMAGES = {
   fanErrorPhone: pictures.fanError,
   purifier_disconnected_phone: pictures.purifier_disconnected,
 }
+
+/** The lens under the head, and a swab that wipes it. */
+export const CLEAN_LENS = drawing(
+  320,
+  220,
+  `<path d="M96 14h104v86l-22 26h-60l-22-26z" fill="#383c49"/><path d="M112 40h72" stroke="#2f9e8f" stroke-width="12"/>
+  <ellipse cx="148" cy="138" rx="34" ry="12" fill="#9cd2ff" stroke="#8a8c97" stroke-width="5"/>
+  <path d="M290 206l-94-52" stroke="#c9ced9" stroke-width="9"/><path d="M192 152l-26-14" stroke="#fff" stroke-width="20"/>
+  <path d="M92 172a60 22 0 0 0 58 18M104 178l-13-8-7 14" stroke="#2fbf5b" stroke-width="6"/>`,
+)

@@ -13,6 +13,8 @@ const press = `<path d="M76 68h8v14h-8z" fill="${STEEL}"/><path d="M54 82h52v14H
 const ink = (drops: string) => `<path d="M60 68h40v18H60z" fill="#1f6fd6"/>${drops}`
 const drops = '<path d="M68 96v4M80 96v8M92 96v4" stroke="#1f6fd6" stroke-width="5" stroke-linecap="round"/>'
 const sheet = `<path d="M44 104h72v10H44z" fill="#fff"/><path d="M54 109h52" stroke="#1f6fd6" stroke-width="3" stroke-dasharray="7 4"/>`
+/** Paper in the front left corner of the base board. */
+const corner = `<path d="M36 120h124V98H58z" fill="#8a8c97"/><path d="M50 117h52l13-15H65z" fill="#fff"/>`
 const up = `${drops}<path d="M126 96V64m-9 9l9-9 9 9" stroke="#28be44" stroke-width="5" fill="none" stroke-linecap="round"/>`
 
 /** What is below the holder of each tool. */
@@ -32,7 +34,7 @@ const TOOLS: Record<string, string> = {
   passiveBrushCyan: brush('#19c3d6'),
   passiveBrushOrange: brush('#ff7c23'),
   passiveBrushPurple: brush('#8e5bd8'),
-  printTest: ink(sheet),
+  printTest: ink(drops + corner),
   passiveMark: pen('#f5c518'),
   passiveBall: pen('#3d7bff'),
   passiveWater: pen('#19c3d6'),

@@ -1,4 +1,6 @@
-import { Refused, type Alarm } from '@lathmere/framework'
+import { CLEAN_LENS, Refused, type Alarm } from '@lathmere/framework'
+import { FLAME_PICTURE } from '@lathmere/kit'
+import { PICTURES } from './alarm-pictures'
 import type { Bz1, Bz1Info } from './info'
 
 const alarm = (code: string, more: Partial<Alarm> = {}): Alarm => ({
@@ -8,21 +10,26 @@ const alarm = (code: string, more: Partial<Alarm> = {}): Alarm => ({
   ...more,
 })
 
-const HOW_TO_FIX = { faqLabelKey: 'device.bz1.error.help_btn' }
+const BASEPLATE = { faqLabelKey: 'device.bz1.error.help_btn', page: 'baseplate', img: PICTURES.baseplate }
+const LEFT_OUT = { page: 'probe', img: PICTURES.probeOut }
 
 /** The probe hangs out. */
 export const PROBE_OUT = 'M363 S3'
 
 /** What the machine reports when something is wrong, word for word. */
 const ERRORS: readonly Alarm[] = [
-  ...['M222 S4', 'M222 S7', 'M222 S20', 'M222 S21', 'M222 S22'].map((code) => alarm(code)),
-  ...['M53 S0', 'M53 T0', 'M53 W0', 'M53 W1', 'M8'].map((code) => alarm(code)),
-  ...['M53 C1', 'M53 C2', 'M53 W2'].map((code) => alarm(code, HOW_TO_FIX)),
-  ...['M363 S0', 'M363 S2', 'M363 S4', 'M363 S5'].map((code) => alarm(code)),
-  alarm(PROBE_OUT, { canBeClosed: true, confirmLabelKey: 'device.bz1.to_reset' }),
+  ...['M222 S4', 'M222 S7', 'M222 S20', 'M222 S21', 'M53 S0', 'M53 T0', 'M8'].map((code) => alarm(code)),
+  alarm('M222 S22', { page: 'laser' }),
+  alarm('M53 W0', { page: 'temperature', img: PICTURES.warm }),
+  alarm('M53 W1', { page: 'temperature', img: PICTURES.hot }),
+  ...['M53 C1', 'M53 C2', 'M53 W2'].map((code) => alarm(code, BASEPLATE)),
+  alarm('M363 S0', { page: 'probe', img: PICTURES.probeMissed }),
+  alarm('M363 S2', { page: 'probe', img: PICTURES.probeBroken }),
+  ...['M363 S4', 'M363 S5'].map((code) => alarm(code, LEFT_OUT)),
+  alarm(PROBE_OUT, { ...LEFT_OUT, canBeClosed: true, confirmLabelKey: 'device.bz1.to_reset' }),
   alarm('M222 S9', { type: 'fire' }),
-  alarm('M53 F5'),
-  alarm('M53 L1', { canBeIgnored: true, isNeedless: (info) => !(info as Bz1Info).remindsOfCleaning }),
+  alarm('M53 F5', { page: 'flame', img: FLAME_PICTURE }),
+  alarm('M53 L1', { img: CLEAN_LENS, canBeIgnored: true, isNeedless: (info) => !(info as Bz1Info).remindsOfCleaning }),
 ]
 
 const resetProbe = ({ driver, host }: Bz1) =>

@@ -103,7 +103,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     info: TK_INFO,
     defaultPower: LASER_POWER.TEN,
     losesJob: true,
-    pages: SUPPORT_PAGES,
+    pages: { ...SUPPORT_PAGES, cancelledJob: 'cancelled-jobs' },
     pictures: machinePictures(look),
     modes: offer.modes,
     types: offer.types,

@@ -11,6 +11,8 @@ export interface ElementHead {
   /** Where the beam stands over a rotary axis; 0 elsewhere. */
   readonly startY: number
   readonly isFrame: boolean
+  /** The line by which most machines' programs tell how the laser follows the element. */
+  readonly config: string
 }
 
 /** Filled shapes may be scanned piece by piece, on the shortest way. */
@@ -32,7 +34,7 @@ export function writeElement(
   const element = completeElement(given, params, {
     head(config, isPicture, taken) {
       const lightCommand = taken.processingLightSource === 'red' ? 'G22' : 'G21'
-      return head({ isPicture, lightCommand, startY: params.start.y ?? 0, isFrame }, taken) + config
+      return head({ isPicture, lightCommand, startY: params.start.y ?? 0, isFrame, config }, taken)
     },
   })
   return { ...element, processDirection: directionOf(element, params) }

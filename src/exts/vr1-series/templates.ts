@@ -38,11 +38,11 @@ export const programTail = ({ attachment }: Pick<ProgramAbout, 'attachment'>): s
     ...['G90', 'G0 S0', `G0 ${FASTEST}`, `G1 ${FASTEST}`, 'M6 P1'],
   )
 
-export const elementHead = ({ isPicture, lightCommand, startY }: ElementHead): string =>
+export const elementHead = ({ isPicture, lightCommand, startY, config }: ElementHead): string =>
   lines(
     `# VR1 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,
     '# motion_start',
     startY !== 0 && `G0Y${startY}`,
     lightCommand,
     !isPicture && 'G90',
-  )
+  ) + config

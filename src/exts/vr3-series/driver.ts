@@ -2,6 +2,7 @@ import { PROCESSING_EVENT, PROCESSING_MODE, sleep } from '@lathmere/common'
 import {
   accessoriesOf,
   clockText,
+  fieldsOf,
   isFraming,
   isWorking,
   noteErrand,
@@ -187,9 +188,10 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     stopHead: () => calls.stopHead(),
     height: () => calls.height(),
     unlessStopped: head.unlessStopped,
-    async moveHead({ z, F, isHoming }) {
+    async moveHead({ z, F, isHoming, near }) {
+      const isThere = ({ info }: Report) => near === undefined || Math.abs(Number(fieldsOf(info).z) - z) <= near
       const send = (place: object) => () => calls.moveHead({ data: { stopFirst: 1, F, ...place } })
-      if (isHoming) await head.untilReported(HOMED, HOMING_LIMIT, send({ autoHome: 1, Z: z }))
+      if (isHoming) await head.untilReported(HOMED, HOMING_LIMIT, send({ autoHome: 1, Z: z }), isThere)
       else await head.unlessStopped(() => head.untilReported(FOCUSED, FOCUS_LIMIT, send({ z })))
     },
     async photo(request, isSpot = false) {

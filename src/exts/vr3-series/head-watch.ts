@@ -31,12 +31,17 @@ export function watchHead(closed: AbortSignal) {
         () => Promise.race([task(), stopped]),
       )
     },
-    /** Listens before it sends: a quick head is there by the time of the answer. */
-    untilReported(name: string, limit: number, send: () => Promise<unknown>): Promise<unknown> {
+    /** Listens before it sends: a quick head is there by the time of the answer. What isn't wanted is passed over. */
+    untilReported(
+      name: string,
+      limit: number,
+      send: () => Promise<unknown>,
+      isWanted: (report: Report) => boolean = () => true,
+    ): Promise<unknown> {
       let arrive!: () => void
       const arrival = new Promise<void>((resolve) => (arrive = resolve))
       return whileListening(
-        (report) => nameOf(report) === name && arrive(),
+        (report) => nameOf(report) === name && isWanted(report) && arrive(),
         () => withTimeout(() => Promise.all([arrival, send()]), limit, new Error('the head did not arrive')),
       )
     },

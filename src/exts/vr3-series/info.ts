@@ -53,6 +53,8 @@ export interface HeadMove {
   readonly z: number
   readonly F: number
   readonly isHoming?: boolean
+  /** Millimetres: homing may report heights on its way, which are farther off. Without it the first one counts. */
+  readonly near?: number
 }
 
 export interface Vr3Driver extends VrDriver {

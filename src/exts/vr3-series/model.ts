@@ -32,9 +32,9 @@ import { lightsOf } from './package'
 import { REACTIONS } from './reactions'
 import { reliefLayers, showDesign } from './relief'
 import { VR3_SCREENS } from './screens'
-import { MODE_FIELDS } from './screens/mode-fields'
+import { modeFields } from './screens/mode-fields'
 import { vr3Settings } from './screens/settings'
-import { elementHead, programHead, programTail, type ProgramAbout } from './templates'
+import { elementConfig, elementHead, programHead, programTail, type ProgramAbout } from './templates'
 import { VR3_TRAITS, vr3Look } from './traits'
 
 /** What is one machine's own within the family. */
@@ -86,7 +86,13 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   traits: VR3_TRAITS,
   pictures: machinePictures(vr3Look(label)),
   // Its heads can't be changed, and are always known.
-  pages: { ...SUPPORT_PAGES, laserFaq: '', autoFocusTip: 'auto-focusing', calibration: 'light-calibration' },
+  pages: {
+    ...SUPPORT_PAGES,
+    laserFaq: '',
+    autoFocusTip: 'auto-focusing',
+    calibration: 'light-calibration',
+    flame: 'flame-alarm',
+  },
   info: VR3_INFO,
   firmware: FIRMWARE,
   modes: MODES,
@@ -94,12 +100,13 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   forms: FORMS,
   elements: ELEMENTS,
   speeds: SPEEDS,
-  pageFields: () => MODE_FIELDS,
+  pageFields: () => modeFields(),
   elementFields: (mode) => (mode === MODE.CONVEYOR_EXTENSION ? BELT_FIELDS : ELEMENT_FIELDS),
   screens: VR3_SCREENS,
   settings: vr3Settings,
   headText: ({ power }) => [power].flat().slice(0, 2).map(nameOfSource).join(' / '),
   maxThickness: THICKEST,
+  planNames: { red: 'red_fiber' },
   camera: CAMERA,
   async measureForCard(machine) {
     const thickness = await measureThickness(machine)
@@ -132,7 +139,13 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
       enableAvoidSmoke: !isFrame(job) && avoidsSmoke(job.form),
     }),
     around,
-    element: (given, params, job) => writeElement(onBelt(given, job), params, isFrame(job), elementHead),
+    element: (given, params, job) =>
+      writeElement(
+        onBelt(given, job),
+        params,
+        isFrame(job),
+        (about, element) => elementHead(about, element) + elementConfig(element, params, job.mode),
+      ),
     program: showDesign,
     layers: (element, layerId, info) => reliefLayers(element, layerId, jumpFeed(info)),
     framing: framingPower,

@@ -129,6 +129,18 @@ test('a calibration that is not finished leaves the light sources as they were',
   expect(device.state).toBe('idle')
 })
 
+test('heights that the head passes on its way to the paper are no failure', async () => {
+  const { machine, device } = await connect('VR3')
+  const report = device.report.bind(device)
+  device.report = (module, type, info, level) => {
+    if (module !== 'LASER_HEAD') return report(module, type, info, level)
+    report(module, type, { z: 8.45 })
+    setTimeout(() => report(module, type, { z: 8.38 }), 200)
+  }
+  expect(await prepareForPattern(machine)).toBe(true)
+  expect(machine.info.z).toBe(8.38)
+})
+
 test('offsets are written as the machine reads them', async () => {
   const { machine, device } = await connect('VR3')
   await applyOffsets(machine, { blue: { x: 1.5, y: -0.5 }, red: { x: -2, y: 0 } })

@@ -37,14 +37,13 @@ const setOffsets = ({ driver }: Vr3, offsets?: Offsets): Promise<unknown> =>
   driver!.configure(written(offsets), 'laserOffset')
 
 /** Sets the offsets, and shows with both beams where they meet. */
-const setUp = (machine: Vr3, { z, near }: typeof OVER_BED, offsets?: Offsets): Promise<boolean> =>
+const setUp = (machine: Vr3, height: typeof OVER_BED, offsets?: Offsets): Promise<boolean> =>
   change(
     machine,
     'laserOffset',
     async () => {
       await setOffsets(machine, offsets)
-      await machine.driver!.moveHead({ z, F: SLOW, isHoming: true })
-      if (Math.abs(machine.info.z! - z) > near) throw new Error(`the head is at ${machine.info.z}`)
+      await machine.driver!.moveHead({ ...height, F: SLOW, isHoming: true })
       await machine.driver!.pointAt(MIDDLE)
     },
     READY,

@@ -1,5 +1,5 @@
-import { PROCESSING_TYPE } from '@lathmere/common'
-import { lines, type JobElement } from '@lathmere/framework'
+import { BITMAP_MODE, PROCESSING_MODE, PROCESSING_TYPE, toFixedNumber } from '@lathmere/common'
+import { lines, powerFactor, type JobElement, type JobParams } from '@lathmere/framework'
 import { FASTEST, type ElementHead } from '../vr/elements'
 
 export interface ProgramAbout {
@@ -52,7 +52,7 @@ const WAIT = 'G4M1'
 const DOTTED: readonly string[] = [PROCESSING_TYPE.BITMAP_ENGRAVING, PROCESSING_TYPE.RELIEF]
 
 export const elementHead = (
-  { isPicture, lightCommand, startY, isFrame }: ElementHead,
+  { isPicture, lightCommand, startY, isFrame }: Omit<ElementHead, 'config'>,
   { frequency, processingType = '' }: Pick<JobElement, 'frequency' | 'processingType'>,
 ): string =>
   lines(
@@ -65,3 +65,23 @@ export const elementHead = (
     `G0Q${frequency || 30}`,
     ...(isFrame ? [] : [WAIT, DOTTED.includes(processingType) ? 'M523P10' : 'M523P40']),
   )
+
+/** How the laser follows an element. The machine's own readers compare the lines as text, blanks and all. */
+export function elementConfig(element: JobElement, { accel, start }: JobParams, mode: string): string {
+  const factor = powerFactor(element)
+  if (element.type !== 'bitmap')
+    return `# blockConfig={"powerFactor": ${factor}, "isVector": true, "crossDot": false} \n`
+  const config = {
+    powerFactor: factor,
+    overDist: element.overDist,
+    accel,
+    density: toFixedNumber((element.dpi?.[0] ?? 0) / 25.4, 4),
+    power: element.powerMinMaxRange,
+    bitmapMode: element.bitmapMode || BITMAP_MODE.Grayscale,
+    crossDot:
+      mode === PROCESSING_MODE.CONVEYOR_EXTENSION && element.processingType === PROCESSING_TYPE.BITMAP_ENGRAVING,
+    startX: start.x,
+    isVector: false,
+  }
+  return `# blockConfig=${JSON.stringify(config)}\n`
+}

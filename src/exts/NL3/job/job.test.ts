@@ -194,5 +194,7 @@ test('a picture is printed where it was put, and nowhere else', async () => {
   const down = [599, 600, 699, 700].map((at) => colourAt(420, at))
   expect(across).toEqual([white, red, red, blue, blue, white])
   expect(down).toEqual([white, red, red, white])
+  // There its nozzles are covered.
+  expect(device.position).toEqual({ x: 5, y: 290 })
   expect(device.complaints).toEqual([])
 })

@@ -23,12 +23,14 @@ import type { Nl3Form } from '../catalogues'
 import { HEADS } from '../heads'
 import type { Nl3Info } from '../info'
 import { toRedCross, type Offsets } from '../offsets'
-import { inkElement, printProgram } from './ink'
+import { inkElement, printProgram, stationOf } from './ink'
 import { headOf, runsOf } from './tasks'
 import { laserHead, laserTail, programAround } from './templates'
 import { heightOver, toolElement } from './tools'
 
 const ORIGIN = { x: 0, y: 0 }
+/** Millimetres from the head to thick material. */
+const LOW = 20
 
 const isFrame = ({ purpose }: Job) => purpose === 'frame'
 
@@ -74,6 +76,14 @@ function jobParams(job: Job, info: Nl3Info): Partial<JobParams> {
   }
 }
 
+/** Open nozzles dry: the ink head ends where it is covered, unless thick material lies in its way. */
+function endOf(job: Job, info: Nl3Info) {
+  const { focalLen }: Nl3Form = job.form
+  if (headOfJob(job) !== 'PRINTER' || (focalLen && focalLen <= LOW)) return ORIGIN
+  const { spit_x: x, spit_y: y, spit_z: z } = stationOf(info)
+  return { x, y, z }
+}
+
 function laserElement(given: JobElement, params: JobParams, job: Job, info: Nl3Info): JobElement {
   const height = workingHeight(given, params.focalLen)
   let tail = ''
@@ -96,7 +106,7 @@ export const JOB: JobRules<Nl3Info> = {
   params: jobParams,
   // A frame goes on from where the head was.
   around: (job, info) =>
-    isFrame(job) ? programAround(info.place ?? ORIGIN) : programAround(ORIGIN, accessoryLines(info)),
+    isFrame(job) ? programAround(info.place ?? ORIGIN) : programAround(endOf(job, info), accessoryLines(info)),
   element(given, params, job, info) {
     const head = headOfJob(job)
     if (isFrame(job) || head === 'LASER') return laserElement(given, params, job, info)

@@ -3,10 +3,15 @@ import type { Place } from '../info'
 
 const about = (name: string, record: object) => `# ${name}=${JSON.stringify(record)}`
 
-/** The head is up while it travels to the design and back to this place. */
-export const programAround = ({ x, y }: Place, accessories?: Around): Around => ({
+/** The head is up while it travels to the design and back to this place; `z` is how far it sinks there. */
+export const programAround = ({ x, y, z }: Place & { z?: number }, accessories?: Around): Around => ({
   head: lines('# NL3 HEAD', 'G90', accessories?.head, 'G0 S0 F9600', 'G0 Z0'),
-  tail: lines('# END', '# NL3 TAIL', 'G90', 'G0 S0', 'G0 Z0', 'G0 U0', `G0 X${x} Y${y}`, accessories?.tail, 'M6 P1'),
+  tail: lines(
+    ...['# END', '# NL3 TAIL', 'G90', 'G0 S0', 'G0 Z0', 'G0 U0', `G0 X${x} Y${y}`],
+    z !== undefined && `G0 Z${z}`,
+    accessories?.tail,
+    'M6 P1',
+  ),
 })
 
 /** Its nozzles stand so far beside the axes, in millimetres. */

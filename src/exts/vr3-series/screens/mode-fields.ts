@@ -3,8 +3,6 @@ import { CAPTURE, measured, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { THICKEST } from '../focus'
 
-const THICKNESS = measured('thickness', 'thickness', THICKEST)
-const SURFACE = ['material', THICKNESS, CAPTURE]
 const SMOKE: FormItem = {
   name: 'avoidSmokeModal',
   label: 'device.qx402.avoid_smoke_modal',
@@ -13,10 +11,21 @@ const SMOKE: FormItem = {
   labelSuffix: { widget: 'popover', widgetAttrs: { content: 'device.qx402.avoid_smoke_modal_tip' } },
 }
 
-/** What the user sets for a page in each mode. */
-export const MODE_FIELDS: FieldsMap = {
-  [MODE.LASER_PLANE]: ['mode', ...SURFACE, 'pathPlanningGroup', SMOKE],
-  [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', ...SURFACE, 'processPath', SMOKE],
-  [MODE.CONVEYOR_EXTENSION]: ['mode', ...SURFACE, SMOKE],
-  [MODE.RELIEF_PROCESS]: ['mode', ...SURFACE, 'processPath', SMOKE],
+/** What the user sets for a page in each mode; `help` is a page about measuring. */
+export function modeFields(help?: string): FieldsMap {
+  const button = { label: 'device.processing_attrs.know_more', href: help }
+  const thickness: FormItem = {
+    ...measured('thickness', 'thickness', THICKEST),
+    labelSuffix: {
+      widget: 'popover',
+      widgetAttrs: { content: { text: 'device.qx402.focusing_button_tip', button } },
+    },
+  }
+  const surface = ['material', thickness, CAPTURE]
+  return {
+    [MODE.LASER_PLANE]: ['mode', ...surface, 'pathPlanningGroup', SMOKE],
+    [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', ...surface, 'processPath', SMOKE],
+    [MODE.CONVEYOR_EXTENSION]: ['mode', ...surface, SMOKE],
+    [MODE.RELIEF_PROCESS]: ['mode', ...surface, 'processPath', SMOKE],
+  }
 }
