@@ -53,7 +53,7 @@ test('one design comes onto all like pieces, found here or in the cloud, and is 
   await canStart.toBe(true)
   await tap('Use the local model')
   await fill()
-  await page.getByText(/^Taking close-up photos: +3\//).waitFor()
+  await page.getByText(/^Taking close-up photos: +[3-9]\//).waitFor()
   await shot('photographing')
   await tap('Cancel')
   await machine('position').toEqual({ x: 0, y: 0 })

@@ -1,8 +1,7 @@
 import { resolve } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
-import { findChromium } from '../scripts/lib/chromium.mjs'
-import { FLAGS } from './harness'
+import { openBrowser } from './harness'
 
 type Functions<T> = { [K in keyof T]: T[K] extends (...args: never[]) => unknown ? T[K] : never }
 
@@ -32,8 +31,7 @@ export async function openModule<T>(file: string): Promise<ModulePage<T>> {
       rolldownOptions: { checks: { emptyImportMeta: false } },
     },
   })) as Rolldown.RolldownOutput[]
-  const browser = await chromium.launch({ executablePath: findChromium(), args: FLAGS })
-  const context = await browser.newContext({ viewport: { width: 800, height: 600 }, hasTouch: true })
+  const context = await openBrowser({ viewport: { width: 800, height: 600 } })
   const page = await context.newPage()
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
@@ -45,7 +43,7 @@ export async function openModule<T>(file: string): Promise<ModulePage<T>> {
     errors,
     call: (name, ...args) =>
       page.evaluate(([f, list]) => (window as any).testModule[f](...(list as [])), [name, args] as const),
-    close: () => browser.close(),
+    close: () => context.browser()!.close(),
   }
 }
 

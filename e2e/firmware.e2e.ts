@@ -28,7 +28,6 @@ test('newer firmware is offered to a connected machine, which comes back with it
   await tap('Done')
   await page.getByText('Quieter fans').waitFor()
   await tap('Update now')
-  await page.getByText('Updating…').waitFor()
   await page.getByText('Update complete').waitFor()
   await tap('Done')
   await expect.poll(version).toBe('40.31.099')

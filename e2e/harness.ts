@@ -5,7 +5,14 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
-import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright-core'
+import {
+  chromium,
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  type Locator,
+  type Page,
+} from 'playwright-core'
 import { simulatedCloud } from '@/common/simulation'
 import type { DiscoveredDevice } from '@/device/types'
 import { findChromium } from '../scripts/lib/chromium.mjs'
@@ -21,15 +28,23 @@ const SCREENS = {
   pad: { viewport: { width: 1133, height: 744 }, deviceScaleFactor: 1 },
 }
 
-/** WebGL is drawn in software here, and only on request. */
-export const FLAGS = [
-  '--no-sandbox',
-  '--touch-events=enabled',
-  '--use-gl=angle',
-  '--use-angle=swiftshader',
-  '--enable-unsafe-swiftshader',
-  '--ignore-gpu-blocklist',
-]
+/**
+ * A browser for one test file. WebGL is drawn in software here, and only on request; all else without a graphics card is
+ * quicker.
+ */
+export async function openBrowser(options: BrowserContextOptions): Promise<BrowserContext> {
+  const args = ['--no-sandbox', '--touch-events=enabled', '--enable-unsafe-swiftshader']
+  const browser = await chromium.launch({ executablePath: findChromium(), args })
+  const context = await browser.newContext({ ...options, hasTouch: true })
+  await context.addInitScript(() => {
+    // In software each pixel pays for every picture that may lie in it, so this graphics card takes few at once.
+    const { getParameter, MAX_TEXTURE_IMAGE_UNITS } = WebGL2RenderingContext.prototype
+    WebGL2RenderingContext.prototype.getParameter = function (name) {
+      return name === MAX_TEXTURE_IMAGE_UNITS ? 2 : getParameter.call(this, name)
+    }
+  })
+  return context
+}
 
 export interface Machine {
   name: string
@@ -85,9 +100,9 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     closing.push(stop)
     const machines = options.machines ? await startMachines(url, options, closing) : []
 
-    const browser = await chromium.launch({ executablePath: findChromium(), args: FLAGS })
+    const context = await openBrowser({ ...SCREENS[options.screen ?? 'phone'], locale: 'en-US' })
+    const browser = context.browser()!
     closing.push(() => browser.close())
-    const context = await browser.newContext({ ...SCREENS[options.screen ?? 'phone'], hasTouch: true, locale: 'en-US' })
     if (!options.isNewcomer)
       await context.addInitScript(() => {
         // The pages in frames have nothing to do with it, and some may not store anything.

@@ -5,6 +5,7 @@ import { build, type Rolldown } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { aliases } from '../scripts/aliases'
 import { iconSprite } from '../scripts/icon-sprite'
+import type { asked as askedOfApplication, startMachine } from './pages/job/machine'
 import { findChromium } from '../scripts/lib/chromium.mjs'
 
 const TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css', '.html': 'text/html' }
@@ -27,6 +28,10 @@ beforeAll(async () => {
 })
 afterAll(() => browser?.close())
 
+/** What the page offers to its test. */
+declare const player: Awaited<ReturnType<typeof startMachine>>
+declare const asked: typeof askedOfApplication
+
 /** The job pages with a machine that exists in the page only, and does what the test says. */
 async function openJob(layout: 'phone' | 'pad', query = '') {
   const viewport = layout === 'phone' ? { width: 390, height: 844 } : { width: 1133, height: 744 }
@@ -42,13 +47,13 @@ async function openJob(layout: 'phone' | 'pad', query = '') {
       : route.fulfill({ body, contentType: TYPES[extname(name)] })
   })
   await page.goto(`${SITE}/?${query}`)
-  await page.waitForFunction('window.player')
+  await page.waitForFunction(() => 'player' in window)
   return { page, errors }
 }
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().tap()
-const report = (page: Page, status: string) => page.evaluate(`player.report('${status}')`)
-const asked = (page: Page) => page.evaluate<string[]>('asked.value')
+const report = (page: Page, status: string) => page.evaluate((word) => player.report(word), status)
+const readAsked = (page: Page) => page.evaluate(() => asked.value)
 
 test.each(['phone', 'pad'] as const)('a job on a %s: frame, send, start, pause, go on, end, repeat', async (layout) => {
   const { page, errors } = await openJob(layout)
@@ -67,7 +72,7 @@ test.each(['phone', 'pad'] as const)('a job on a %s: frame, send, start, pause, 
     .evaluate((button: HTMLElement) => [1, 2].forEach(() => button.click()))
   await page.getByText('Sending the job').waitFor()
   expect(await page.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('42')
-  await page.evaluate('player.finishSending()')
+  await page.evaluate(() => player.finishSending())
   await report(page, 'BEFORE_START')
   await page.getByText('Ready to start').first().waitFor()
   if (layout === 'phone') await tap(page, 'OK')
@@ -84,7 +89,7 @@ test.each(['phone', 'pad'] as const)('a job on a %s: frame, send, start, pause, 
   await page.getByText('Processing', { exact: true }).waitFor()
   await report(page, 'FINISH_PROCESS')
   await page.getByText('Job complete').waitFor()
-  const results = (await asked(page)).filter((name) => name.startsWith('processingResult'))
+  const results = (await readAsked(page)).filter((name) => name.startsWith('processingResult'))
   expect(results).toEqual([expect.stringContaining('"result":"finish"')])
 
   await tap(page, 'Process again')
@@ -108,22 +113,22 @@ test.each([
 test('a phone leaves the page of a job that is cancelled, and tells when the machine is lost', async () => {
   const { page, errors } = await openJob('phone', 'older=1')
   // That one must not start while the new one is prepared.
-  await page.waitForFunction(`player.machine.info.status === 'CANCEL_PROCESS'`)
-  expect(await asked(page)).not.toContain('back')
+  await page.waitForFunction(() => player.machine.info.status === 'CANCEL_PROCESS')
+  expect(await readAsked(page)).not.toContain('back')
 
   await tap(page, 'Send to machine')
   await page.getByText('Sending the job').waitFor()
-  await page.evaluate('player.finishSending()')
+  await page.evaluate(() => player.finishSending())
   await report(page, 'BEFORE_START')
   await tap(page, 'OK')
   await report(page, 'START_PROCESS')
-  await page.evaluate('player.lose()')
+  await page.evaluate(() => player.lose())
   await page.getByText('Machine disconnected').waitFor()
-  await page.evaluate(`player.connect('HEAT_STARTED')`)
+  await page.evaluate(() => player.connect('HEAT_STARTED'))
   await page.getByText('Machine disconnected').waitFor({ state: 'hidden' })
-  await page.evaluate('player.lose()')
-  await page.evaluate(`player.connect('CANCEL_PROCESS')`)
-  await page.waitForFunction(`asked.value.includes('back')`)
+  await page.evaluate(() => player.lose())
+  await page.evaluate(() => player.connect('CANCEL_PROCESS'))
+  await page.waitForFunction(() => asked.value.includes('back'))
   expect(errors).toEqual([])
   await page.close()
 })

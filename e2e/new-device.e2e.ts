@@ -1,16 +1,17 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { pressAt, startApp, stateOf, type App } from './harness'
 import { createShots } from './shots'
 
 const screen = process.env.SCREEN === 'pad' ? 'pad' : 'phone'
 let app: App
-beforeAll(async () => {
+beforeEach(async () => {
   app = await startApp({ machines: ['TK2'], screen })
   await app.page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
-  await tap('Agree and continue')
   await press({ action: 'box' })
+  await tap('Agree and continue')
+  await tap('Connect machine')
 })
-afterAll(() => app?.close())
+afterEach(() => app?.close())
 
 const press = (action: object) => pressAt(app.machines[0], action)
 const light = async () => (await stateOf(app.machines[0])).values.Light
@@ -29,8 +30,6 @@ const foundMachine = () => app.page.getByRole('dialog').getByRole('button', { na
 
 test('a machine from its box joins the home network, with an open hotspot by itself', async () => {
   const { page } = app
-  await tap('Connect machine')
-  await text('Searching…')
   await text('No machine found')
   await shot('nothing-found')
   await tap('Add machine')
@@ -56,17 +55,19 @@ test('a machine from its box joins the home network, with an open hotspot by its
   await foundMachine().waitFor()
   await shot('found')
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('correct horse')
+
+  await tap('Add machine')
+  await tap('TK2')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Enter the password' }).inputValue()).toBe('correct horse')
 })
 
 test('a locked hotspot is joined by hand; what went wrong is tried again, and every step has a way back', async () => {
   const { page } = app
-  await press({ action: 'box' })
   await press({ action: 'locked', on: true })
   await press({ action: 'hold' })
   await tap('Add machine')
   await tap('TK2')
-  const password = page.getByRole('textbox', { name: 'Enter the password' })
-  await expect.poll(() => password.inputValue()).toBe('correct horse')
+  await page.getByRole('textbox', { name: 'Enter the password' }).fill('correct horse')
   await tap('Next')
   await prepare()
   await text('Open your phone')

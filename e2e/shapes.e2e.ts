@@ -1,22 +1,25 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { drawShapes } from './editor'
 import { placeOf, startApp, type App } from './harness'
 
 let app: App
 
 beforeAll(async () => {
   app = await startApp()
-})
-
-afterAll(() => app?.close())
-
-test('shapes of the library are looked at, and put on the canvas one beside the other', async () => {
   const { page } = app
-  const button = (name: string) => page.getByRole('button', { name, exact: true }).first()
   await button('Agree and continue').tap()
   await button('New project').tap()
   await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
   await button('TK2').tap()
   await page.waitForURL(/#\/editor/)
+})
+
+afterAll(() => app?.close())
+
+const button = (name: string) => app.page.getByRole('button', { name, exact: true }).first()
+
+test('shapes of the library are looked at, and put on the canvas one beside the other', async () => {
+  const { page } = app
   // Depth pictures are offered for machines that can carve them.
   await page.evaluate(() => void Object.assign(DE.deviceManager.machine!.model.forms, { RELIEF_PROCESS: {} }))
 
@@ -63,7 +66,9 @@ test('shapes of the library are looked at, and put on the canvas one beside the 
 
 test('a place that is typed takes the place of the old one, with its sign', async () => {
   const { page } = app
-  await page.evaluate(() => dCanvasManager.pages.canvas!.selection.setIds([dCanvasManager.pages.records()[0].id]))
+  await page.evaluate(() => dCanvasManager.pages.canvas!.page.remove('all'))
+  await drawShapes(page, { id: 'box', x: 10, y: 20, width: 30, height: 20 })
+  await page.evaluate(() => dCanvasManager.pages.canvas!.selection.setIds(['box']))
   await page.getByRole('button', { name: 'Position', exact: true }).tap()
   await page.getByRole('button', { name: /^X / }).tap()
   const sheet = page.getByRole('dialog')
@@ -79,9 +84,6 @@ test('a place that is typed takes the place of the old one, with its sign', asyn
   await type('5')
   await sheet.getByRole('button', { name: 'Confirm' }).tap()
   const place = () =>
-    page.evaluate(() => {
-      const [{ x, y }] = dCanvasManager.pages.records()
-      return [x, y].map(Math.round)
-    })
-  await expect.poll(place).toEqual([-15, 405])
+    page.evaluate(() => dCanvasManager.pages.records().map(({ x, y }) => [Math.round(x), Math.round(y)]))
+  await expect.poll(place).toEqual([[-15, 405]])
 })

@@ -30,8 +30,8 @@ export function installChromium() {
   }
   console.error(
     isDebian
-      ? 'The browser tests need Chromium: sudo apt-get install chromium'
-      : 'The browser tests need Chromium or Chrome. Install it, or name it in the environment variable CHROMIUM.',
+      ? 'Browser tests and measures need Chromium: sudo apt-get install chromium'
+      : 'Browser tests and measures need Chromium or Chrome. Install it, or name it in the environment variable CHROMIUM.',
   )
   process.exit(1)
 }
