@@ -53,8 +53,12 @@ test('a shape that is put on a thing in the photo is burnt on that thing', { tim
   await shot('measured')
   if (screen === 'phone') await page.locator('.common-modal').getByRole('button', { name: 'Close' }).tap()
   await expect.poll(async () => (await brightSpan(200, false))[0]).toBeGreaterThan(left + 2)
-  // Within a pixel of the screen.
-  const near = (place: number) => expect.closeTo(place, -0.6)
+  // Within two pixels of the screen: edges are soft.
+  const scale = await page.evaluate(() => {
+    const { viewport } = dCanvasManager.pages.canvas!
+    return viewport.toScreen(1, 0).x - viewport.toScreen(0, 0).x
+  })
+  const near = (place: number) => expect.closeTo(place, -Math.log10(4 / scale))
   expect(await brightSpan(200, false)).toEqual([near(110), near(170)])
   expect(await brightSpan(140, true)).toEqual([near(170), near(230)])
   await shot('straight')

@@ -108,20 +108,23 @@ test('wide lines, colours and pictures lie where the job has them; an even grey 
       }
       return box
     }
-    const [left, top, right] = place(255, 0, 0)
-    const scale = (right - left) / 40
+    // The longest thing tells most exactly how large a millimetre is. Wide lines have round ends.
+    const [left, top, right, bottom] = place(0, 255, 0)
+    const scale = (right - left) / 90
+    expect(Math.round((bottom - top) / scale)).toBe(10)
+    const inPicture = ([x, y]: [number, number]) => [(x - 15) * scale + left, (y - 40) * scale + top]
     const inJob = (box: number[]) =>
-      box.map((value, index) => Math.round((value - (index % 2 ? top : left)) / scale) + 10)
+      box.map((value, index) => Math.round((value - (index % 2 ? top : left)) / scale) + (index % 2 ? 40 : 15))
+    // The head's ways back are red, too.
+    expect(inJob(place(255, 0, 0)).slice(0, 3)).toEqual([10, 10, 50])
     expect(inJob(place(0, 0, 255))).toEqual([10, 20, 50, 30])
-    // Wide lines have round ends.
-    expect(inJob(place(0, 255, 0))).toEqual([15, 40, 105, 50])
     const greys: number[] = []
     for (let x = 25; x < 55; x += 0.5)
       for (let y = 62; y < 78; y += 0.1) {
-        const column = Math.round((x - 10) * scale + left)
-        greys.push(data[3 * (Math.round((y - 10) * scale + top) * info.width + column)])
+        const [column, row] = inPicture([x, y]).map(Math.round)
+        greys.push(data[3 * (row * info.width + column)])
       }
-    // The head's ways back, which are red, lie over it.
+    // Those ways lie over it.
     expect(Math.min(...greys)).toBeGreaterThan(100)
     expect(Math.max(...greys)).toBeLessThan(200)
     expect(own.errors).toEqual([])

@@ -19,8 +19,10 @@ afterAll(() => app?.close())
 const button = (name: string) => app.page.getByRole('button', { name, exact: true }).first()
 const tap = (name: string) => button(name).tap()
 
+type Place = readonly [x: number, y: number]
+
 /** Millimetres of the canvas as a place on the screen. */
-const placeAt = ([x, y]: [number, number]) =>
+const placeAt = ([x, y]: Place) =>
   app.page.evaluate(
     (point) => {
       const { view, viewport } = dCanvasManager.pages.canvas!
@@ -32,7 +34,7 @@ const placeAt = ([x, y]: [number, number]) =>
   )
 
 /** A finger's way in steps, as a screen reports it. */
-async function drag(from: [number, number], to: [number, number]) {
+async function drag(from: Place, to: Place) {
   const finger = await app.page.context().newCDPSession(app.page)
   const begin = await placeAt(from)
   const end = await placeAt(to)
@@ -44,7 +46,7 @@ async function drag(from: [number, number], to: [number, number]) {
   }
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
-const touch = async (...at: [number, number]) => {
+const touch = async (...at: Place) => {
   const { x, y } = await placeAt(at)
   await app.page.touchscreen.tap(x, y)
 }
@@ -59,15 +61,20 @@ async function drawAlone(shape: Parameters<typeof drawShapes>[1]) {
   await app.page.evaluate(() => dCanvasManager.pages.canvas!.selection.clear())
 }
 
-/** Type and box of each element as it is burnt, to 5 mm: fingers are no tools of precision. */
-const elements = () =>
+/** Type, place and size of each element as it is burnt. */
+const boxes = () =>
   app.page.evaluate(() => {
     const { viewport, elements } = dCanvasManager.pages.canvas!
     return elements.find().map((element) => {
       const { x, y, width, height } = viewport.getGroupBounds([element], true)
-      return [element.type, ...[x, y, width, height].map((size) => 5 * Math.round(size / 5))].join(' ')
+      return { type: element.type, x, y, width, height }
     })
   })
+/** To 5 mm: fingers are no tools of precision. */
+const elements = async () =>
+  (await boxes()).map(({ type, ...box }) =>
+    [type, ...Object.values(box).map((size) => 5 * Math.round(size / 5))].join(' '),
+  )
 
 test('a point of a line is dragged, and a side cut away', async () => {
   await drawAlone({ type: 'PATH', dPath: 'M0 0H100V100H0Z' })
@@ -115,11 +122,19 @@ test('a photo is cut to a shape, which is moved, edited again and released', asy
   await app.page.locator('.shapes-popup button img').first().tap()
   await button('Close').tap()
   await drag([20, 20], [390, 390])
+  // It comes into the middle of what the screen shows.
+  const [, shape] = await boxes()
+  const start = [shape.x + shape.width / 2, shape.y + shape.height / 2] as const
+  // To the middle line of the photo, where it snaps in.
+  const end = [start[0] - 50, 150] as const
   await tap('Cut to shape')
-  await drag([212, 190], [162, 150])
+  await drag(start, end)
   await tap('Done')
+  const near = (place: number) => expect.closeTo(place, -1)
+  expect(await boxes()).toEqual([
+    { type: 'BITMAP', x: near(shape.x - 50), y: near(130), width: near(40), height: near(40) },
+  ])
   const cut = await elements()
-  expect(cut).toEqual([expect.stringMatching(/^BITMAP 1[45]0 1[34]0 40 /)])
   await tap('Edit mask')
   // Out of the editing, back into the one before, and to where the shape had been.
   for (const now of [cut, cut, expect.not.arrayContaining(cut)]) {
@@ -131,9 +146,9 @@ test('a photo is cut to a shape, which is moved, edited again and released', asy
   await tap('Release mask')
   expect(await elements()).toEqual(['BITMAP 100 100 200 100', expect.stringMatching('^RECT .* 40 40')])
   await tap('Undo')
-  await touch(165, 155)
+  await touch(...end)
   await tap('Edit mask')
-  await touch(165, 155)
+  await touch(...end)
   await tap('Delete')
   await button('Done').waitFor({ state: 'hidden' })
   expect(await button('Edit mask').count()).toBe(0)

@@ -1,3 +1,5 @@
+import { toFixedNumber } from '@/common/numbers'
+
 export interface Rect {
   x: number
   y: number
@@ -13,8 +15,11 @@ export const fillPathSvg = (d: string, fillRule = 'nonzero'): string =>
   `<path fill="#000" stroke="none" fill-rule="${fillRule}" d="${d}"></path>`
 
 /** A document over a part of the canvas, in millimetres unless a pixel size is given. */
-export const svgDocument = ([x, y, w, h]: number[], body: string, width = w, height = h): string =>
-  `<svg xmlns="http://www.w3.org/2000/svg"  viewBox="${x} ${y} ${w} ${h}" width="${width}" height="${height}" id='fill-svg'>\n${body}\n</svg>`
+export function svgDocument(part: number[], body: string, width = part[2], height = part[3]): string {
+  // The canvas counts in pixels of the screen: what comes back as millimetres is not quite round.
+  const viewBox = part.map((value) => toFixedNumber(value, 6)).join(' ')
+  return `<svg xmlns="http://www.w3.org/2000/svg"  viewBox="${viewBox}" width="${width}" height="${height}" id='fill-svg'>\n${body}\n</svg>`
+}
 
 export const rectPath = ({ x, y, width, height }: Rect): string =>
   `M${x}, ${y}L${x + width}, ${y}L${x + width}, ${y + height}L${x}, ${y + height}Z`
