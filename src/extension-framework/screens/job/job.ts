@@ -29,12 +29,14 @@ import {
   followJob,
   forgetJob,
   hasLaser,
+  isUnderWay,
   jobTimes,
   leaveJob,
   pauseJob,
   progressOf,
 } from '../../job/job-monitor'
 import type { PageForm } from '../../job/values'
+import { tellBusy } from '../../machine/busy'
 import type { Machine } from '../../machine/machine'
 import { frameSettings } from '../../machine/offers'
 import { modal } from '../../messages/modal'
@@ -254,10 +256,14 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
 
   /** A second tap would leave the page behind it, too. */
   const leave = once(() => host.router.back())
-  // A machine may be back, but without its job.
   watch(
     () => !!machine.driver,
-    (isBack) => isBack && status.value === PROCESSING_EVENT.DISCONNECT && model.losesJob && leave(),
+    (isBack) => {
+      if (!isBack || status.value !== PROCESSING_EVENT.DISCONNECT || !model.losesJob) return
+      leave()
+      // The job can't be followed any more, but may still be burnt: here it can be stopped.
+      if (isUnderWay(machine.info.status)) void tellBusy(machine)
+    },
   )
 
   return Object.assign(
