@@ -11,7 +11,7 @@ export interface ListedMaterial {
   isCustom?: boolean
   isMirror?: boolean
   /** The maker's plans, by processing type. */
-  processingData?: Record<string, FormValues[]>
+  processingData?: Readonly<Record<string, readonly FormValues[]>>
   [field: string]: any
 }
 

@@ -1,4 +1,5 @@
 import { isEqual } from 'es-toolkit'
+import type { ElementValues } from '@/extension-framework/job/values'
 import { DataSourceModel } from './data-source-model'
 import {
   activeKey,
@@ -16,7 +17,6 @@ import {
   type DisplayConfigEntry,
   type DisplayProcessData,
   type MaterialEntry,
-  type ParamSet,
   type ProcessingParamPreset,
   type ProcessTypeData,
 } from './types'
@@ -24,13 +24,13 @@ import {
 export interface MatrixRequest {
   processingType: string
   planType?: string
-  matrix: ParamSet
+  matrix: ElementValues
   laser?: string
 }
 
 export interface ParamTestRecord {
-  testDisplays: { id: string; value: ParamSet }[]
-  textDisplays: { ids: string[]; processingType: string; value: ParamSet }
+  testDisplays: { id: string; value: ElementValues }[]
+  textDisplays: { ids: string[]; processingType: string; value: ElementValues }
 }
 
 const KNIFE_HEADS = [
@@ -55,7 +55,7 @@ function fitRange(stored: number[] = [0, 0], [low, high]: unknown[]): number[] {
 }
 
 /** The user's own values, made from those that held until now. */
-function ownValues(record: ProcessTypeData): ParamSet {
+function ownValues(record: ProcessTypeData): ElementValues {
   if (record.materialType !== 'customize') {
     record.parameter.customize = { ...activeSet(record) }
     record.materialType = 'customize'
@@ -79,17 +79,21 @@ export class DataSourceEdit extends DataSourceModel {
     const record = this.typeData(id)
     if (!record) return
     const values = ownValues(record)
-    values[key] = key === 'powerMinMaxRange' ? fitRange(values[key], value) : value
-    if (key === 'powerMinMaxRange') values.power = Math.max(...values[key])
+    if (key === 'powerMinMaxRange') {
+      values.powerMinMaxRange = fitRange(values.powerMinMaxRange, value)
+      values.power = Math.max(...values.powerMinMaxRange)
+      return
+    }
+    Object.assign(values, { [key]: value })
     if (key === 'power' && values.powerMinMaxRange) values.powerMinMaxRange = rangeUpTo(value, values.powerMinMaxRange)
   }
 
   setOtherProcessParamValues(id: string, key: string, value: unknown): void {
     const record = this.typeData(id)
-    if (record) (record.parameter[activeKey(record)] ??= {})[key] = value
+    if (record) Object.assign((record.parameter[activeKey(record)] ??= {}), { [key]: value })
   }
 
-  setMatrixParam(id: string, values: ParamSet = {}): void {
+  setMatrixParam(id: string, values: ElementValues = {}): void {
     const record = this.typeData(id)
     if (record) Object.assign(ownValues(record), values)
   }
@@ -101,7 +105,9 @@ export class DataSourceEdit extends DataSourceModel {
     display.processingType = type
     display.isFill = PROCESSING_TYPE_DISPLAY_CONFIG[type]?.isFill ?? display.isFill
     const next = activeSet(currentTypeData(display))
-    if (old && next) for (const key of SHARED_PARAM_KEYS) if (key in old && key in next) next[key] = old[key]
+    if (!old || !next) return
+    const shared = SHARED_PARAM_KEYS.filter((key) => key in next)
+    Object.assign(next, pickKeys(old, shared))
   }
 
   setProcessHead(id: string, head: string): DisplayConfigEntry | undefined {
@@ -116,7 +122,7 @@ export class DataSourceEdit extends DataSourceModel {
     return this.configFor(id, option.value)
   }
 
-  setMaterialType(id: string, { type, data = {} }: { type?: string; data?: ParamSet }): void {
+  setMaterialType(id: string, { type, data = {} }: { type?: string; data?: ElementValues }): void {
     const record = this.typeData(id)
     if (!type || !record) return
     const keys = this.defaultKeys(this.page!.displays[id].processingType)
@@ -216,7 +222,7 @@ export class DataSourceEdit extends DataSourceModel {
         page.data.diameter = isNumber(value) ? oneDecimal(value / Math.PI) : null
         break
       default:
-        page.data[key] = value
+        Object.assign(page.data, { [key]: value })
     }
     if (AFFECT_SPEED.includes(key)) {
       const form = this.getDeviceFormValues()
@@ -337,7 +343,8 @@ export class DataSourceEdit extends DataSourceModel {
         filterPlanTypeData: this.getCurrentProcessing(record, page.mode),
       })
       if (laser && data.laser && data.laser !== laser) continue
-      const base = Object.fromEntries(Object.keys(matrix).map((key) => [key, data[key] ?? 0]))
+      const known: Readonly<Record<string, unknown>> = { ...data }
+      const base: ElementValues = Object.fromEntries(Object.keys(matrix).map((key) => [key, known[key] ?? 0]))
       const chosen = { power: matrix.power || base.power, speed: matrix.speed || base.speed }
       this.setMaterialType(id, { type: planType, data })
       if (isEqual(chosen, base)) continue

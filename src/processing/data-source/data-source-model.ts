@@ -1,6 +1,8 @@
 import EventEmitter from 'eventemitter3'
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
-import type { OpenForm } from '@/extension-framework/job/values'
+import type { KeptWithPage } from '@/extension-framework/job/job'
+import type { ElementValues, OpenForm, PageForm } from '@/extension-framework/job/values'
+import type { FormValues } from '@/kit'
 import {
   activeSet,
   CARRIED_FORM_KEYS,
@@ -16,9 +18,9 @@ import type {
   DataSourceProviders,
   DisplayConfigEntry,
   DisplayProcessData,
+  ElementDefaults,
   ElementInfo,
   MaterialEntry,
-  ParamSet,
   ProcessingParamPreset,
   ProcessingTypeOption,
   ProcessTypeData,
@@ -59,7 +61,7 @@ export class DataSourceModel extends EventEmitter<string> {
 
   // What the machine offers
 
-  getDefaultElementValues(): Record<string, ParamSet> {
+  getDefaultElementValues(): ElementDefaults {
     const { elementDataValues } = this.providers
     return (typeof elementDataValues === 'function' ? elementDataValues() : elementDataValues) ?? {}
   }
@@ -92,16 +94,17 @@ export class DataSourceModel extends EventEmitter<string> {
     filterPlanTypeData,
   }: {
     processingType: string
-    processingData?: Record<string, ParamSet[]>
+    processingData?: MaterialEntry['processingData']
     planType: string
-    filterPlanTypeData?: ParamSet
-  }): { planType: string; data: ParamSet } {
+    filterPlanTypeData?: ElementValues
+  }): { planType: string; data: ElementValues } {
     let candidates = processingData?.[processingType] ?? []
     const filter = candidates.length ? this.optionOf(processingType)?.filterPlanType : undefined
     if (filter) candidates = filter(candidates, filterPlanTypeData ?? {})
     const data = candidates.find((record) => record.planType === planType)
     if (data) return { planType, data }
-    return candidates[0] ? { planType: candidates[0].planType, data: candidates[0] } : { planType, data: {} }
+    const [first = {}] = candidates
+    return { planType: first.planType ?? planType, data: first }
   }
 
   // Pages
@@ -149,14 +152,14 @@ export class DataSourceModel extends EventEmitter<string> {
   }
 
   /** The record itself. */
-  get currentModeData(): ParamSet {
+  get currentModeData(): PageForm {
     return this.page?.data ?? {}
   }
 
-  get customData(): ParamSet {
+  get customData(): KeptWithPage {
     return this.page?.customData ?? {}
   }
-  keepWithPage(fields: ParamSet): void {
+  keepWithPage(fields: KeptWithPage): void {
     if (this.page) this.page.customData = { ...this.page.customData, ...fields }
   }
 
@@ -227,16 +230,16 @@ export class DataSourceModel extends EventEmitter<string> {
     return [...new Set(this.selected.map(([, { processingType }]) => processingType).filter(Boolean))]
   }
 
-  getCurrentProcessing(record: ProcessTypeData | undefined, mode: string): ParamSet {
+  getCurrentProcessing(record: ProcessTypeData | undefined, mode: string) {
     return { materialType: record?.materialType, planType: record?.planType, mode, ...activeSet(record) }
   }
 
   /** The selection's values together; those in which elements differ are null. */
-  getProcessDataValues(): ParamSet {
-    const merged: ParamSet = {}
+  getProcessDataValues(): FormValues {
+    const merged: FormValues = {}
     this.selected.forEach(([, display], i) => {
       const record = currentTypeData(display)
-      const values: ParamSet = {
+      const values: FormValues = {
         processIgnore: display.processIgnore,
         processingType: display.processingType,
         materialType: record?.materialType ?? '',
@@ -252,7 +255,7 @@ export class DataSourceModel extends EventEmitter<string> {
     return merged
   }
 
-  getSaveParamValues(): ParamSet {
+  getSaveParamValues(): ElementValues {
     const {
       processIgnore: _ignore,
       processingType: _type,
@@ -278,15 +281,15 @@ export class DataSourceModel extends EventEmitter<string> {
     for (const preset of presets) this.customProcessData = preset
   }
 
-  getCustomProcessData(id: string): ParamSet {
+  getCustomProcessData(id: string): ElementValues {
     const preset = this.presets[id]
     if (!preset) return {}
-    return pickKeys(preset as ParamSet, Object.keys(this.getDefaultElementValues()[preset.processingType] ?? {}))
+    return pickKeys(preset.data, Object.keys(this.getDefaultElementValues()[preset.processingType] ?? {}))
   }
 
   // Defaults
 
-  setDefaultCanvasData(id: string, initial: { mode?: string; data?: ParamSet } = {}): CanvasProcessData {
+  setDefaultCanvasData(id: string, initial: { mode?: string; data?: PageForm } = {}): CanvasProcessData {
     const mode = initial.mode || PROCESSING_MODE.LASER_PLANE
     this.applyPageConfig(id, mode)
     return {

@@ -1,6 +1,6 @@
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
 import { PROCESSING_MODES_BY_MODEL } from '@/common/models'
-import type { OpenForm } from '@/extension-framework/job/values'
+import type { OpenForm, PageForm } from '@/extension-framework/job/values'
 import { DataSourceEdit } from './data-source-edit'
 import { emptyRecord, imageTypeOf, pickKeys, PROCESSING_TYPE_DISPLAY_CONFIG } from './records'
 import type {
@@ -8,7 +8,6 @@ import type {
   DisplayConfigEntry,
   DisplayProcessData,
   ElementInfo,
-  ParamSet,
   ProcessingParamPreset,
   WrappedPage,
 } from './types'
@@ -20,7 +19,7 @@ export interface AddedDisplays {
 }
 
 /** Older files know only whether a job goes by layer. Models that came later have none. */
-export function applyPathPlanningDefaults(form: ParamSet, model: string, mode: string): void {
+export function applyPathPlanningDefaults(form: PageForm, model: string, mode: string): void {
   const planned = PROCESSING_MODES_BY_MODEL[model]
   if (!planned) return
   if (!planned.includes(mode as never)) {
@@ -138,7 +137,7 @@ export class DataSource extends DataSourceEdit {
     let isRestored = false
     for (const [type, { parameter }] of Object.entries(record.data))
       for (const values of Object.values(parameter))
-        if (values?.speed <= 0) {
+        if (values?.speed !== undefined && !(values.speed > 0)) {
           values.speed = defaults[type]?.speed ?? 1
           isRestored = true
         }
@@ -146,7 +145,7 @@ export class DataSource extends DataSourceEdit {
   }
 
   resetData(
-    entries: { id: string; mode?: string; data?: ParamSet; displays: ElementInfo[] | Map<string, ElementInfo> }[],
+    entries: { id: string; mode?: string; data?: PageForm; displays: ElementInfo[] | Map<string, ElementInfo> }[],
   ): void {
     const pages = emptyRecord<CanvasProcessData>()
     for (const { id, mode, data, displays } of entries) {

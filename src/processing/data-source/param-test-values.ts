@@ -1,6 +1,7 @@
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/common/enums'
+import type { ElementValues, PageForm } from '@/extension-framework/job/values'
+import type { FormValues } from '@/kit'
 import type { ParamTestRecord } from './data-source-edit'
-import type { ParamSet } from './types'
 
 /** Copies of an element by row and column; along each axis one parameter changes. */
 export interface TestGrid {
@@ -14,8 +15,8 @@ export interface TestGrid {
 export interface TestConditions {
   mode: string
   maxSpeed: number
-  deviceValues: ParamSet
-  elementValues: ParamSet
+  deviceValues: PageForm
+  elementValues: FormValues
 }
 
 const KNIFE_MODES: string[] = [PROCESSING_MODE.KNIFE_CUT, PROCESSING_MODE.PRINTER_KNIFE_CUT]
@@ -32,7 +33,7 @@ export function paramTestRecord(grid: TestGrid, about: TestConditions): ParamTes
     'powerMinMaxRange' in elementValues && elementValues.processingType === PROCESSING_TYPE.BITMAP_ENGRAVING
   const testDisplays = grid.matrixResult.flatMap((ids, row) =>
     ids.map((id, column) => {
-      const value: ParamSet = { [x.key]: x.value[column], [y.key]: y.value[row] }
+      const value: ElementValues = { [x.key]: x.value[column], [y.key]: y.value[row] }
       if (hasRange) value.powerMinMaxRange = [1, x.value[column]]
       return { id, value }
     }),

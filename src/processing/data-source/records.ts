@@ -1,11 +1,13 @@
+import { pickBy } from 'es-toolkit'
 import { PROCESSING_TYPE as TYPE } from '@/common/enums'
-import type { DisplayConfigEntry, DisplayProcessData, ParamSet, ProcessTypeData } from './types'
+import type { ElementValues } from '@/extension-framework/job/values'
+import type { DisplayConfigEntry, DisplayProcessData, ProcessTypeData } from './types'
 
 /** Ids come from files: a record that inherits nothing has no surprises. */
 export const emptyRecord = <T>(): Record<string, T> => Object.create(null)
 
-export const pickKeys = (record: ParamSet = {}, keys: readonly string[]): ParamSet =>
-  Object.fromEntries(keys.filter((key) => key in record).map((key) => [key, record[key]]))
+export const pickKeys = <Values extends object>(record: Values | undefined, keys: readonly string[]): Partial<Values> =>
+  pickBy({ ...record } as Values, (_value, key) => keys.includes(String(key)))
 
 /** Copies plain data. `structuredClone` looks for much more, and keeps every text once more. */
 export function copyRecord<T>(value: T): T {
@@ -21,7 +23,7 @@ export const imageTypeOf = (type: string): 'BITMAP' | 'VECTOR' => (type === 'BIT
 /** The values that hold: a material's own only as long as nobody has changed them. */
 export const activeKey = ({ materialType }: ProcessTypeData): 'official' | 'customize' =>
   materialType === 'official' ? 'official' : 'customize'
-export const activeSet = (record: ProcessTypeData | undefined): ParamSet | undefined =>
+export const activeSet = (record: ProcessTypeData | undefined): ElementValues | undefined =>
   record?.parameter?.[activeKey(record)]
 
 export const currentTypeData = (display: DisplayProcessData | undefined): ProcessTypeData | undefined =>

@@ -1,13 +1,12 @@
-import type { OpenForm } from '@/extension-framework/job/values'
-
-export type ParamSet = Record<string, any>
+import type { KeptWithPage } from '@/extension-framework/job/job'
+import type { ElementValues, OpenForm, PageForm } from '@/extension-framework/job/values'
 
 /** How an element burns in one processing type. */
 export interface ProcessTypeData {
   /** "customize", "official" or the id of a preset. */
   materialType: string
   planType: string
-  parameter: { customize?: ParamSet; official?: ParamSet }
+  parameter: { customize?: ElementValues; official?: ElementValues }
 }
 
 export interface DisplayProcessData {
@@ -22,16 +21,16 @@ export interface DisplayProcessData {
 export interface CanvasProcessData {
   mode: string
   /** Values of the mode's form. */
-  data: ParamSet
+  data: PageForm
   displays: Record<string, DisplayProcessData>
   /** What the machine's model keeps with the page; no file holds it. */
-  customData?: ParamSet
+  customData?: KeptWithPage
 }
 
 /** A page as jobs and project files take it: a copy, with the form under its mode and the displays in order. */
 export interface WrappedPage {
   mode?: string
-  data: Record<string, ParamSet>
+  data: Record<string, PageForm>
   displays: Map<string, DisplayProcessData>
 }
 
@@ -42,8 +41,7 @@ export interface ProcessingTypeOption {
   modes?: string[]
   processHead?: string[]
   planType?: string[]
-  filterPlanType?(records: ParamSet[], filter: ParamSet): ParamSet[]
-  [field: string]: any
+  filterPlanType?(records: readonly ElementValues[], filter: ElementValues): readonly ElementValues[]
 }
 
 /** An element that the canvas reports. */
@@ -63,7 +61,7 @@ export interface MaterialEntry {
   diameter?: number | null
   perimeter?: number | null
   /** Recommended values by processing type. */
-  processingData?: Record<string, ParamSet[]>
+  processingData?: Record<string, readonly ElementValues[]>
   justUpdateProcessingData?: boolean
   isCustom?: boolean
   [field: string]: any
@@ -73,7 +71,7 @@ export interface ProcessingParamPreset {
   id: string
   name: string
   processingType: string
-  data: ParamSet
+  data: ElementValues
   [field: string]: any
 }
 
@@ -91,10 +89,13 @@ export interface ShownPages {
   updateSelected(config: DisplayConfigEntry['config']): void
 }
 
+/** What an element starts with in each processing type. */
+export type ElementDefaults = Readonly<Record<string, ElementValues>>
+
 /** What the active machine offers. */
 export interface DataSourceProviders {
-  deviceDataValues: Record<string, ParamSet>
-  elementDataValues: Record<string, ParamSet> | (() => Record<string, ParamSet>)
+  deviceDataValues: Readonly<Record<string, PageForm>>
+  elementDataValues: ElementDefaults | (() => ElementDefaults)
   getSpeedScope?: (form: OpenForm, element: { processingType: string }) => { min?: number; max?: number } | undefined
   getProcessingTypes?: (filter?: { mode?: string; imageType?: string }) => ProcessingTypeOption[]
 }

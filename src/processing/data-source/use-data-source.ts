@@ -2,12 +2,14 @@ import { cloneDeep, isEqual, partition } from 'es-toolkit'
 import { nextTick, reactive, shallowRef, toRaw } from 'vue'
 import { PROCESSING_MODE } from '@/common/enums'
 import { services } from '@/app/services'
+import type { KeptWithPage } from '@/extension-framework/job/job'
 import { pageAbout, type Machine } from '@/extension-framework/machine/machine'
 import { modeTip } from '@/extension-framework/machine/offers'
 import { messageServices } from '@/extension-framework/messages/message-services'
 import { findMisfits, type Misfit } from '@/extension-framework/screens/parameters/misfits'
+import type { FormValues } from '@/kit'
 import { DataSourceManage } from './holder'
-import type { ElementInfo, ParamSet } from './types'
+import type { ElementInfo } from './types'
 
 /** The modes in which the machine's lasting hints would only be in the way. */
 const WITHOUT_HINTS: readonly string[] = [
@@ -21,12 +23,12 @@ const WITHOUT_HINTS: readonly string[] = [
 ]
 
 /** The values of the page on the canvas, with its mode. */
-const deviceValues = reactive<ParamSet>({})
+const deviceValues = reactive<FormValues>({})
 /** The values of the selected elements; null where they differ. */
-const elementValues = reactive<ParamSet>({})
+const elementValues = reactive<FormValues>({})
 
 /** What the machine's model keeps with the page. */
-const customData = shallowRef<ParamSet>({})
+const customData = shallowRef<KeptWithPage>({})
 
 /** The types in which the page's elements are processed: what of the bed can be used may follow from them. */
 const types = shallowRef<readonly string[]>([])
@@ -40,7 +42,7 @@ const noticeChange = () => services.canvasStore.covers.renewSoon()
 
 const currentMachine = () => services.deviceManager.machine
 
-function replaceWith(target: ParamSet, values: ParamSet): void {
+function replaceWith(target: FormValues, values: object): void {
   for (const key of Object.keys(target)) if (!(key in values)) delete target[key]
   Object.assign(target, values)
 }
@@ -55,7 +57,7 @@ function refreshDeviceValues() {
 
 const refreshElementValues = () => replaceWith(elementValues, DataSourceManage.dataSource?.getProcessDataValues() ?? {})
 
-const pageOf = (form: ParamSet) => ({
+const pageOf = (form: FormValues) => ({
   mode: form.mode as string,
   form,
   customData: customData.value,
@@ -72,7 +74,7 @@ function updateProcessingArea(): void {
 }
 
 /** The machine learns which page is open, and the user what he has to look after in its mode. */
-function tellPage(before?: ParamSet, showsTip = false): void {
+function tellPage(before?: FormValues, showsTip = false): void {
   const machine = currentMachine()
   if (!machine || !deviceValues.mode) return
   if (showsTip) {
@@ -166,7 +168,7 @@ function elementDataHandler(key: string, value: unknown): void {
   noticeChange()
 }
 
-function keepWithPage(fields: ParamSet): void {
+function keepWithPage(fields: KeptWithPage): void {
   DataSourceManage.dataSource?.keepWithPage(fields)
   customData.value = DataSourceManage.dataSource?.customData ?? {}
 }

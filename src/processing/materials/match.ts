@@ -1,14 +1,17 @@
+import type { ElementValues } from '@/extension-framework/job/values'
+import type { SampleMatrix } from '@/extension-framework/screens/parameters/matrix/matrix'
 import { pickKeys, rangeUpTo } from '../data-source/records'
-import type { MaterialEntry, ParamSet } from '../data-source/types'
+import type { ElementDefaults, MaterialEntry } from '../data-source/types'
 
 /** What a machine needs for one processing type. */
-export interface MachinePara extends ParamSet {
+export interface MachinePara extends Omit<ElementValues, 'processingType'> {
   id: number
   deviceMode?: { code: string }
   laserPower?: { code: number | string }
   processingMode?: { code: string }
   processingType?: { code: string }
-  planType?: string
+  /** Samples that were burnt on the material. */
+  paraMatrix?: SampleMatrix
 }
 
 /** A material as the cloud and the host hold it. */
@@ -28,7 +31,7 @@ export interface MachineNeeds {
   identifier: string
   power?: number | number[]
   deviceMode: string
-  defaultElementValues: Record<string, ParamSet>
+  defaultElementValues: ElementDefaults
 }
 
 /** Two lasers in one machine, with a knife that counts its cuts apart. */
@@ -37,10 +40,10 @@ const TWO_LASERS = 'YP209'
 /** Plans that are named after the light source for which they are. */
 const LIGHT_SOURCES: readonly unknown[] = ['blue', 'red']
 
-const lightOf = ({ planType }: MachinePara, defaults: ParamSet): ParamSet =>
+const lightOf = ({ planType }: MachinePara, defaults: ElementValues): ElementValues =>
   'processingLightSource' in defaults && LIGHT_SOURCES.includes(planType) ? { processingLightSource: planType } : {}
 
-const rangeOf = ({ power }: ParamSet, { powerMinMaxRange }: ParamSet): ParamSet =>
+const rangeOf = ({ power }: ElementValues, { powerMinMaxRange }: ElementValues): ElementValues =>
   power && powerMinMaxRange ? { powerMinMaxRange: rangeUpTo(power, powerMinMaxRange) } : {}
 
 const COPIED = ['isDangerous', 'isMirror', 'isCustom', 'fanGear', 'purifierGear', 'thickness', 'diameter', 'perimeter']
@@ -70,21 +73,21 @@ function adaptToTwoLasers(para: MachinePara): MachinePara {
 }
 
 /** What is recommended of a user's own samples: the most power at the least speed. */
-const strongestOf = ({ paraMatrix }: MachinePara): ParamSet =>
+const strongestOf = ({ paraMatrix }: MachinePara): ElementValues =>
   paraMatrix?.matrixPoint ? { power: paraMatrix.maxPower, speed: paraMatrix.minSpeed } : {}
 
 /** Materials with what they recommend for a machine; those that say nothing for it are left out. */
 export function buildDeviceMaterialList(records: readonly MaterialRecord[], needs: MachineNeeds): MaterialEntry[] {
   const powers = [needs.power].flat()
   return records.flatMap((record) => {
-    const processingData: Record<string, ParamSet[]> = {}
+    const processingData: Record<string, ElementValues[]> = {}
     for (const [type, defaults] of Object.entries(needs.defaultElementValues)) {
       const paras = record.machineParas ?? []
       const found = new Set(powers.flatMap((power) => paras.filter((para) => fitsMachine(para, type, power, needs))))
       if (!found.size) continue
       const isTwoLasers = needs.identifier === TWO_LASERS
       processingData[type] = [...found].map((para) => {
-        const values = isTwoLasers ? adaptToTwoLasers(para) : para
+        const { processingType: _type, ...values } = isTwoLasers ? adaptToTwoLasers(para) : para
         const keys = [...Object.keys(defaults), 'paraMatrix', ...(isTwoLasers ? ['laser', 'cut_times'] : [])]
         const own = { ...strongestOf(para), ...pickKeys(values, keys), ...lightOf(para, defaults) }
         return { planType: para.planType ?? 'official', ...rangeOf(own, defaults), ...own }

@@ -13,7 +13,10 @@ export type ParamChoice = {
 export interface ParamSources {
   material?: Pick<ListedMaterial, 'processingData'>
   processingType?: string
-  processingTypeList?: { value: string; filterPlanType?: (plans: Values[], values: Values) => Values[] }[]
+  processingTypeList?: {
+    value: string
+    filterPlanType?: (plans: readonly Values[], values: Values) => readonly Values[]
+  }[]
   mode?: string
   elementValues?: Values
   saved?: readonly SavedParams[]

@@ -104,7 +104,7 @@ export function activeSample(samples: readonly Sample[], { power, speed }: FormV
 
 export interface PlanRequest {
   dataSource?: { getRecommendParamValues(request: object): { data: Plan } }
-  material?: { id: number; processingData?: Record<string, Plan[]> }
+  material?: { id: number; processingData?: Readonly<Record<string, readonly Plan[]>> }
   mode?: string
   values: FormValues
 }
