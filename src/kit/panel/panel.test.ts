@@ -101,7 +101,7 @@ test('parameters are offered as the material, the user and the saved sets give t
     ],
   }
   expect(paramChoices(sources).map(({ value }) => value)).toEqual(['blue', 'red', 'standard', 'customize', 'a'])
-  const filterPlanType = (all: object[], { mode }: FormValues) => (mode === 'plane' ? all.slice(0, 2) : [])
+  const filterPlanType = (all: readonly object[], { mode }: FormValues) => (mode === 'plane' ? all.slice(0, 2) : [])
   const filtered = { ...sources, mode: 'plane', processingTypeList: [{ value: 'CUT', filterPlanType }] }
   expect(paramChoices(filtered).map(({ value }) => value)).toEqual(['blue', 'standard', 'customize', 'a'])
 

@@ -64,7 +64,17 @@ export interface MaterialEntry {
   processingData?: Record<string, readonly ElementValues[]>
   justUpdateProcessingData?: boolean
   isCustom?: boolean
-  [field: string]: any
+  name?: string | { zh?: string; en?: string }
+  /** Its address. */
+  image?: string
+  /** It gives off poisonous smoke, or sets fire easily. */
+  isDangerous?: boolean
+  isMirror?: boolean
+  /** How strongly it wants the smoke to be taken away. */
+  fanGear?: number
+  purifierGear?: number
+  /** Watts of the lasers for which it is. */
+  power?: number | number[]
 }
 
 export interface ProcessingParamPreset {
@@ -72,7 +82,6 @@ export interface ProcessingParamPreset {
   name: string
   processingType: string
   data: ElementValues
-  [field: string]: any
 }
 
 export interface DisplayConfigEntry {

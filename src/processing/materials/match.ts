@@ -21,9 +21,9 @@ export interface MaterialRecord {
   thickness?: number | null
   images?: string[]
   isCustom?: boolean
+  power?: number | number[]
   updatedAt?: number | string
   machineParas?: MachinePara[]
-  [field: string]: any
 }
 
 export interface MachineNeeds {
