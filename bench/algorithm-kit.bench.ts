@@ -5,7 +5,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
 import sharp from 'sharp'
 import { KitThreads } from '../host/kit/threads'
-import { replay } from '../machines/motion/replay'
+import { replayProgram } from '../machines/motion/replay'
 import { TK_FAMILY } from '../machines/tk/family'
 import { growth, measure, medianTime, MEGABYTE } from './runner'
 
@@ -51,7 +51,7 @@ function job(name: string, elements: object, tool?: { routine: string; toolType?
 /** Seconds that a simulated machine takes for a program. */
 function machineTime(program: string) {
   const text = `M17 S1\nM205 X500 Y500\nM207 S1\n${readFileSync(program, 'latin1')}`
-  return replay(text, { family: TK_FAMILY, area: { width: 500, height: 500 } }).seconds
+  return replayProgram(text, { family: TK_FAMILY, area: { width: 500, height: 500 } }).seconds
 }
 
 try {

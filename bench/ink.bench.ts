@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import sharp from 'sharp'
 import { KitThreads } from '../host/kit/threads'
 import { printWord } from '../machines/motion/ink-head'
-import { replay } from '../machines/motion/replay'
+import { replayProgram } from '../machines/motion/replay'
 import { growth, measure, medianTime } from './runner'
 
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-bench-'))
@@ -50,7 +50,7 @@ try {
   await measure('250 x 250 mm in colour to print data: growth of memory', 'MB', 300, () => growth(print))
   await measure('250 x 250 mm in colour to print data and program', 'ms', 10_000, () => medianTime(print, 3, 0))
   await measure("estimated time against a machine's clock: ink", '%', 5, async () => {
-    const { seconds } = replay(readFileSync(outputFile, 'utf8'), {
+    const { seconds } = replayProgram(readFileSync(outputFile, 'utf8'), {
       family: { words: { M450: printWord() } },
       files: (name) => readFileSync(join(folder, name)),
       area: { width: 300, height: 300 },

@@ -97,7 +97,7 @@ test.each(MODELS.flatMap((model, machine) => ['Wi-Fi', 'a cable'].map((road) => 
     await app.page.evaluate(async () => {
       const machine = DE.deviceManager.machine!
       const { signal } = new AbortController()
-      await DE.jobs.frame(machine, await machine.host.page('frame'), DE.jobs.frameSettings(machine), signal)
+      await DE.jobs.traceFrame(machine, await machine.host.page('frame'), DE.jobs.frameSettings(machine), signal)
     })
     await expect.poll(async () => (await press(machine, { action: 'clear' })).activity).toBe('framing')
     await app.page.evaluate(() => DE.deviceManager.machine!.driver!.stop())

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { httpHandler, readText, send } from './http'
+import { httpHandler, readText, sendAnswer } from './http'
 
 export type Query = Readonly<Record<string, string>>
 
@@ -33,7 +33,7 @@ export const isNumber = (value: unknown) =>
   typeof value === 'number' || (isText(value) && Number.isFinite(Number(value)))
 export const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
 
-const meets = (wants: Wants, valueOf: (name: string) => unknown) =>
+const meetsWants = (wants: Wants, valueOf: (name: string) => unknown) =>
   Object.entries(wants).every(([name, wanted]) => {
     const value = valueOf(name)
     return typeof wanted === 'function' ? wanted(value) : wanted.includes(value)
@@ -46,11 +46,11 @@ async function readRecord(request: IncomingMessage): Promise<Record<string, any>
 }
 
 /** Refuses what lacks something that the route wants. */
-async function obey(route: Route, request: IncomingMessage, query: Query): Promise<unknown> {
+async function obeyRequest(route: Route, request: IncomingMessage, query: Query): Promise<unknown> {
   if (typeof route === 'function') return route({ request, query, body: {} })
-  if (!meets(route.query ?? {}, (name) => query[name])) return false
+  if (!meetsWants(route.query ?? {}, (name) => query[name])) return false
   const body = route.body ? await readRecord(request) : {}
-  return meets(route.body ?? {}, (name) => body[name]) && route.answer({ request, query, body })
+  return meetsWants(route.body ?? {}, (name) => body[name]) && route.answer({ request, query, body })
 }
 
 /** An answer for which the machine has a number of its own. */
@@ -69,7 +69,7 @@ function inEnvelope(data: unknown): object {
 }
 
 /** The answer of machines that say it bare. */
-export const bare = (data: unknown): object | string =>
+export const bareAnswer = (data: unknown): object | string =>
   typeof data === 'string' ? data : typeof data === 'object' && data ? data : { result: data === false ? 'fail' : 'ok' }
 
 /** Answers requests by method and path. */
@@ -77,8 +77,8 @@ export const answerRoutes = (routes: Routes, pack: (data: unknown) => object | s
   httpHandler(async (request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://machine')
     const route = `${request.method} ${pathname}`
-    if (!Object.hasOwn(routes, route)) return send(response, 404, 'invalid request')
-    const data = await obey(routes[route], request, Object.fromEntries(searchParams))
+    if (!Object.hasOwn(routes, route)) return sendAnswer(response, 404, 'invalid request')
+    const data = await obeyRequest(routes[route], request, Object.fromEntries(searchParams))
     if (data instanceof Uint8Array) return response.writeHead(200).end(data)
-    send(response, 200, pack(data))
+    sendAnswer(response, 200, pack(data))
   })

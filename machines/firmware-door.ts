@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Accessories } from './accessories/accessories'
-import { answerRoutes, bare, isText, type Routes } from './envelope'
+import { answerRoutes, bareAnswer, isText, type Routes } from './envelope'
 import { readBytes } from './http'
 import type { SimulatedMachine } from './machine'
 import type { Controls } from './panel/controls'
@@ -96,7 +96,7 @@ export function createFirmwareDoor(
   }
 
   return {
-    handler: answerRoutes(needsScript ? byScript : atOnce, bare),
+    handler: answerRoutes(needsScript ? byScript : atOnce, bareAnswer),
     own,
     /** The requests for accessories, by method and path; each answers its data, or false when it is refused. */
     parts: {

@@ -11,19 +11,19 @@ export type Answer = (request: IncomingMessage, response: ServerResponse) => unk
 
 export function httpHandler(answer: Answer) {
   return async (request: IncomingMessage, response: ServerResponse) => {
-    if (request.method === 'OPTIONS') return send(response, 204, '')
+    if (request.method === 'OPTIONS') return sendAnswer(response, 204, '')
     try {
       await answer(request, response)
     } catch (error) {
       const status = error instanceof TooLarge ? 413 : 400
-      if (!response.headersSent) send(response, status, String((error as Error)?.message ?? error))
+      if (!response.headersSent) sendAnswer(response, status, String((error as Error)?.message ?? error))
       request.destroy()
     }
   }
 }
 
 /** A page that reaches the machine without a host between needs the permission of each reply. */
-export function send(response: ServerResponse, status: number, body: object | string) {
+export function sendAnswer(response: ServerResponse, status: number, body: object | string) {
   const isText = typeof body === 'string'
   response.writeHead(status, {
     'Content-Type': isText ? 'text/plain' : 'application/json',

@@ -17,16 +17,16 @@ const { values } = parseArgs({
   },
 })
 
-function refuse(reason: string): never {
+function refuseStart(reason: string): never {
   console.error(reason)
   process.exit(1)
 }
 
 const models = values.models.split(',').filter(Boolean)
 const unknown = models.find((model) => !Object.hasOwn(MODELS, model))
-if (unknown) refuse(`There is no simulated ${unknown}, only ${Object.keys(MODELS).join(', ')}`)
+if (unknown) refuseStart(`There is no simulated ${unknown}, only ${Object.keys(MODELS).join(', ')}`)
 const timeFactor = Number(values.speed)
-if (!(timeFactor > 0)) refuse('--speed wants a number above 0')
+if (!(timeFactor > 0)) refuseStart('--speed wants a number above 0')
 
 const accessories = new Accessories()
 const devices = await Promise.all(

@@ -61,7 +61,7 @@ export function joinHome(machine: SimulatedMachine, name: string, password: stri
 }
 
 /** Most senders encode it; a new machine is told it as it is. */
-function decode(password: string) {
+function decodePassword(password: string) {
   try {
     return decodeURI(password)
   } catch {
@@ -81,7 +81,7 @@ export const networkRoutes = (machine: SimulatedMachine) =>
     'POST /net/set_wifi': {
       // A new machine is told its home's network without a mode.
       body: { mode: [JOINED, HOTSPOT, undefined], username: isPassword, passwd: isPassword },
-      answer: ({ body }) => takeNetwork(machine, { ...body, passwd: decode(body.passwd) }),
+      answer: ({ body }) => takeNetwork(machine, { ...body, passwd: decodePassword(body.passwd) }),
     },
   }) satisfies Routes
 
@@ -91,7 +91,7 @@ const toBase64 = (text: string) => Buffer.from(text).toString('base64')
 /** The routes of machines that want it in the query; with newer firmware also in base64. */
 export function queriedNetworkRoutes(machine: SimulatedMachine, isCoded: boolean): Routes {
   const modes = [JOINED, HOTSPOT].map(String)
-  const [path, read, write] = isCoded ? ['_b64', fromBase64, toBase64] : ['', decode, String]
+  const [path, read, write] = isCoded ? ['_b64', fromBase64, toBase64] : ['', decodePassword, String]
   return {
     [`POST /net/wifi_mode${path}`]: {
       query: { mode: modes },
@@ -116,7 +116,7 @@ export function queriedNetworkRoutes(machine: SimulatedMachine, isCoded: boolean
 const isOn = ({ state }: SimulatedMachine) => state !== 'off'
 
 /** Whether a phone gets in, or may stay there. */
-export const admits = (machine: SimulatedMachine, password: string) =>
+export const admitsPhone = (machine: SimulatedMachine, password: string) =>
   isOn(machine) && machine.reach === 'own' && password === machine.hotspot.password
 
 export function tellReach(machine: SimulatedMachine): Record<string, string> {

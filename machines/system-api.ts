@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import { gzipSync } from 'node:zlib'
 import { answerSystem } from './discovery'
 import { isRecord, isText, type Routes, type Wants } from './envelope'
-import { type Answer, httpHandler, receiveFile, send } from './http'
+import { type Answer, httpHandler, receiveFile, sendAnswer } from './http'
 import { FileProgram } from './motion/program'
 import { networkRoutes, wifiAddress } from './networks'
 import type { ReportingMachine } from './reporting-machine'
@@ -98,5 +98,5 @@ export const besideSearches = (machine: ReportingMachine, answer: Answer) =>
   httpHandler((request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://machine')
     const about = pathname === '/system' && answerSystem(machine, Object.fromEntries(searchParams))
-    return about ? send(response, 200, about) : answer(request, response)
+    return about ? sendAnswer(response, 200, about) : answer(request, response)
   })

@@ -1,4 +1,4 @@
-import { connected, pass, type Check, type MarkBurner, type Model } from '@lathmere/framework'
+import { connected, passChecks, type Check, type MarkBurner, type Model } from '@lathmere/framework'
 import { Button, Popup } from '@lathmere/kit'
 import { defineComponent, h } from 'vue'
 import { deviceConfig as plainConfig, model as plain } from './model'
@@ -35,9 +35,9 @@ export const model: Model = {
     const lid: Check = {
       name: 'lid',
       refuses: () => calls.lid(),
-      tell: ({ host }) => host.tell('tool.hw2.Tips_close_lid'),
+      explain: ({ host }) => host.showToast('tool.hw2.Tips_close_lid'),
     }
-    const ready = () => pass(machine, [connected, lid])
+    const ready = () => passChecks(machine, [connected, lid])
     const markBurner: MarkBurner = {
       async moveTo(place) {
         await ready()

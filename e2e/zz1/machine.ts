@@ -1,7 +1,7 @@
 import { answerSystem } from '../../machines/discovery'
 import { Device, httpLink, socketLink, type Link } from '../../machines/device'
 import { answerRoutes, type Route } from '../../machines/envelope'
-import { httpHandler, readText, receiveFile, send } from '../../machines/http'
+import { httpHandler, readText, receiveFile, sendAnswer } from '../../machines/http'
 import type { MachinePanel } from '../../machines/panel/machine-panel'
 import { type Activity, type Change, SimulatedMachine } from '../../machines/machine'
 import type { Family } from '../../machines/motion/family'
@@ -63,7 +63,7 @@ export function startZz1(address: string, more?: (machine: SimulatedMachine) => 
   const answerOthers = answerRoutes(routes)
   const answer = httpHandler(async (request, response) => {
     const { pathname, searchParams } = new URL(request.url!, 'http://machine')
-    const reply = (body: object = { result: 'ok' }) => send(response, 200, body)
+    const reply = (body: object = { result: 'ok' }) => sendAnswer(response, 200, body)
     const { serialNumber: sn, name, version } = machine
     switch (pathname) {
       case '/system':

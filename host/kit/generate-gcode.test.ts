@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import { afterAll, describe, expect, test } from 'vitest'
 import { compareLines, comparePicture, markedOn } from '../../machines/motion/compare'
 import type { Marks } from '../../machines/motion/marks'
-import { replay } from '../../machines/motion/replay'
+import { replayProgram } from '../../machines/motion/replay'
 import { TK_FAMILY } from '../../machines/tk/family'
 import { estimateTime } from './estimate-time'
 import { generateGcode } from './generate-gcode'
@@ -27,7 +27,7 @@ async function burn(elements: (LaserElement & { svg?: string })[], params: JobPa
   const request = { inputDir: folder, outputFile: join(folder, 'gcode.txt'), manifestName: 'manifest.json' }
   const text = readFileSync(await generateGcode(request), 'utf8')
   const program = `M17 S1\nM205 X400 Y400\nM207 S1\nG0 F3000\n${text}M18\n`
-  const { marks, reach, ...result } = replay(program, { family: TK_FAMILY, area: { width: 400, height: 400 } })
+  const { marks, reach, ...result } = replayProgram(program, { family: TK_FAMILY, area: { width: 400, height: 400 } })
   return { text, picture: marks, box: reach, ...result }
 }
 

@@ -7,7 +7,7 @@ import { frameSubDeviceCommand } from '@/common/accessory-frame'
 import { simulatedAccessories } from '@/common/simulation'
 import { Accessories } from '../../machines/accessories/accessories'
 import { startAccessories } from '../../machines/accessories/server'
-import { replay } from '../../machines/motion/replay'
+import { replayProgram } from '../../machines/motion/replay'
 import { TK_FAMILY } from '../../machines/tk/family'
 import { startTkDevice } from '../../machines/tk/tk-device'
 import { generateGcode } from '../kit/generate-gcode'
@@ -105,7 +105,7 @@ it('films the marks of the calibration job, or asks for another film', async () 
     })
     expect(await film()).toEqual({ code: 2 })
     const program = `M17 S1\nM205 X400 Y400\nM207 S1\n${readFileSync(outputFile, 'utf8')}`
-    replay(program, { family: TK_FAMILY, area: { width: 400, height: 400 }, marks: device.machine.picture })
+    replayProgram(program, { family: TK_FAMILY, area: { width: 400, height: 400 }, marks: device.machine.picture })
     const { pointString, ...others } = (await film()) as { pointString: string }
     expect(others).toEqual({ code: 0, lensPosition: 0, intrinsicPath: '' })
     const seen = pointString.split(';').map((point) => point.split(',').map((value) => Math.round(Number(value) / 4)))

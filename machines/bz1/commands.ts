@@ -9,7 +9,7 @@ const HOMES: Record<string, string> = { S2: 'G0 Z0', S3: 'G0 X0 Y0', S7: 'G0 Z0\
 const quotedIn = (text: string) => [...text.matchAll(/"([^"]*)"/g)].map(([, inner]) => inner)
 
 /** The large record that tells most of what it is. */
-function describe(machine: Bz1Machine, wired: readonly string[]): string {
+function describeMachine(machine: Bz1Machine, wired: readonly string[]): string {
   const { settings, position, serialNumber } = machine
   const record = {
     M100: machine.name,
@@ -48,7 +48,7 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
   const { settings } = machine
 
   const ANSWERS: Record<string, (argument: string) => string | undefined | void> = {
-    M2003: () => describe(machine, wiredParts(machine, accessories)),
+    M2003: () => describeMachine(machine, wiredParts(machine, accessories)),
     M2002: () => JSON.stringify(wifiAddress(machine)),
     M222: () => `S${machine.does}`,
     M303: () => `X${machine.position.x} Y${machine.position.y} Z${machine.z} U0`,

@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 import { answerSystem } from '../discovery'
-import { answerRoutes, bare, isText, type Routes } from '../envelope'
+import { answerRoutes, bareAnswer, isText, type Routes } from '../envelope'
 import { readBytes, readText, receiveFile } from '../http'
 import { FileProgram } from '../motion/program'
 import { networkRoutes } from '../networks'
@@ -48,5 +48,5 @@ export function createHttpApi(machine: Bz1Machine, boards: BoardUpdates) {
     ...networks,
     'POST /net/setWifi': networks['POST /net/set_wifi'],
   }
-  return answerRoutes(routes, (data) => bare(data === undefined ? true : data))
+  return answerRoutes(routes, (data) => bareAnswer(data === undefined ? true : data))
 }

@@ -35,9 +35,9 @@ export class Accounts {
     if (!user) {
       const salt = randomBytes(16).toString('hex')
       const uid = Math.max(FIRST_USER - 1, ...users.map((each) => each.uid)) + 1
-      user = { uid, email, userName: email.split('@')[0], salt, password: lock(password, salt), tokens: [] }
+      user = { uid, email, userName: email.split('@')[0], salt, password: hashPassword(password, salt), tokens: [] }
       users.push(user)
-    } else if (!timingSafeEqual(Buffer.from(user.password), Buffer.from(lock(password, user.salt))))
+    } else if (!timingSafeEqual(Buffer.from(user.password), Buffer.from(hashPassword(password, user.salt))))
       throw new Refusal(WRONG_PASSWORD, 'The password is wrong')
     const token = randomBytes(24).toString('base64url')
     user.tokens.push(hashOf(token))
@@ -55,4 +55,4 @@ export class Accounts {
   }
 }
 
-const lock = (password: string, salt: string) => scryptSync(password, salt, 32).toString('hex')
+const hashPassword = (password: string, salt: string) => scryptSync(password, salt, 32).toString('hex')

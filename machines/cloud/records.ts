@@ -44,7 +44,7 @@ export class Records {
   constructor(readonly folder: string) {
     this.file = join(folder, 'records.json')
     mkdirSync(join(folder, 'files'), { recursive: true })
-    this.tables = { users: [], projects: [], materials: [], ...read(this.file) }
+    this.tables = { users: [], projects: [], materials: [], ...readTables(this.file) }
   }
 
   filePath(name: string) {
@@ -62,7 +62,7 @@ export class Records {
   }
 }
 
-function read(file: string): Partial<Tables> {
+function readTables(file: string): Partial<Tables> {
   try {
     return JSON.parse(readFileSync(file, 'utf8'))
   } catch {

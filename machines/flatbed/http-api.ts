@@ -2,7 +2,16 @@ import { rmSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
 import { gzipSync } from 'node:zlib'
 import { answerSystem } from '../discovery'
-import { answerRoutes, bare, isNumber, isText, type Query, type Route, type Routes, type Wants } from '../envelope'
+import {
+  answerRoutes,
+  bareAnswer,
+  isNumber,
+  isText,
+  type Query,
+  type Route,
+  type Routes,
+  type Wants,
+} from '../envelope'
 import { readText, receiveFile } from '../http'
 import { FileProgram, TextProgram } from '../motion/program'
 import { joinHome, networkRoutes, queriedNetworkRoutes, wifiAddress } from '../networks'
@@ -187,8 +196,8 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
     ...(isNl1 ? nl1Routes : hw1Routes),
   }
 
-  const answerAll = answerRoutes({ ...routes, ...(isNl1 && queriedNetworkRoutes(machine, true)) }, bare)
-  const answerOlder = answerRoutes(routes, bare)
+  const answerAll = answerRoutes({ ...routes, ...(isNl1 && queriedNetworkRoutes(machine, true)) }, bareAnswer)
+  const answerOlder = answerRoutes(routes, bareAnswer)
   return (...call: Parameters<typeof answerAll>) => (machine.isOlder ? answerOlder : answerAll)(...call)
 }
 
@@ -199,5 +208,5 @@ export const createCameraApi = (machine: FlatbedMachine, photos: BedPhotos) =>
       'GET /snap': { query: { stream: ['0'] }, answer: () => photos.take() },
       'GET /camera': { query: { focus: isPlace }, answer: () => machine.measure() },
     },
-    bare,
+    bareAnswer,
   )

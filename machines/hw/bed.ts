@@ -43,13 +43,13 @@ export const TAGS: [x: number, y: number, turn: number][] = [
   [460, 165, 64],
 ]
 
-function turned(outline: Outline, [x, y, turn]: [x: number, y: number, turn: number]): Outline {
+function turnOutline(outline: Outline, [x, y, turn]: [x: number, y: number, turn: number]): Outline {
   const sin = Math.sin((turn * Math.PI) / 180)
   const cos = Math.cos((turn * Math.PI) / 180)
   return outline.map((point) => ({ x: x + point.x * cos - point.y * sin, y: y + point.x * sin + point.y * cos }))
 }
 
-const tags = TAGS.map((place) => turned(TAG, place))
+const tags = TAGS.map((place) => turnOutline(TAG, place))
 
 const radiusAt = (x: number) =>
   CYLINDER.radius - (CYLINDER.taper * (x - CYLINDER.left)) / (CYLINDER.right - CYLINDER.left)

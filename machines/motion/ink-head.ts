@@ -64,13 +64,13 @@ class InkHead implements Tool {
       Math.min(Math.max(Math.ceil((distance / 1000 - dots.left) / dots.pitchX), 0), dots.columns)
     return (marks, start, end) => {
       const [first, last] = from.X < to.X ? [start, end] : [1 - end, 1 - start]
-      print(marks, dots, left, top, columnAt(first * way), columnAt(last * way))
+      printDots(marks, dots, left, top, columnAt(first * way), columnAt(last * way))
     }
   }
 }
 
 /** Puts the dots of some columns on the bed; `left` and `top` are those of the stripe. */
-function print(marks: Marks, dots: DotFile, left: number, top: number, first: number, end: number) {
+function printDots(marks: Marks, dots: DotFile, left: number, top: number, first: number, end: number) {
   const { rows, columns, pitchX, pitchY, bits } = dots
   if (first >= end || !rows) return
   const length = inkRowLength(columns)

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { compareLines, markedOn } from './compare'
 import type { Family } from './family'
-import { replay, type ReplayOptions } from './replay'
+import { replayProgram, type ReplayOptions } from './replay'
 import type { Tool } from './tool'
 
 const area = { width: 100, height: 100 }
 const run = (program: string, family: Partial<Family> = {}, more: Partial<ReplayOptions> = {}) =>
-  replay(program, { family: { words: {}, ...family }, area, ...more })
+  replayProgram(program, { family: { words: {}, ...family }, area, ...more })
 const line = (...places: number[]) => [places]
 
 test('words do what the family says, and others nothing', () => {

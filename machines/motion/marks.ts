@@ -68,7 +68,7 @@ export class Marks {
   }
 
   read(box: CellBox): Uint8Array {
-    return strongest([...this.pictures.values()].map((picture) => picture.read(box)))
+    return strongestOf([...this.pictures.values()].map((picture) => picture.read(box)))
   }
 
   /** The bed as it looks, in red, green and blue for each cell: white paper, and black where no colour is named. */
@@ -114,7 +114,7 @@ function colourOf(medium: string): number[] | undefined {
   return digits ? [0, 2, 4].map((at) => parseInt(digits.slice(at, at + 2), 16)) : undefined
 }
 
-function strongest([first, ...others]: Uint8Array[]): Uint8Array {
+function strongestOf([first, ...others]: Uint8Array[]): Uint8Array {
   if (!others.length) return first
   const cells = first.slice()
   for (const other of others) other.forEach((shade, i) => (cells[i] = Math.max(cells[i], shade)))

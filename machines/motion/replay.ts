@@ -29,7 +29,7 @@ const PIECE = 1 << 20
 const LIMITS: MotionLimits = { vectorAcceleration: 1000, rasterAcceleration: 3000, stopAngle: 90 }
 
 /** Runs a whole program at once: what it leaves on the bed, and how long a machine would take for it. */
-export function replay(program: string, options: ReplayOptions): Replay {
+export function replayProgram(program: string, options: ReplayOptions): Replay {
   const { family, area, limits = LIMITS, material, files, marks = new Marks() } = options
   const { x = 0, y = 0 } = family.origin ?? {}
   const machine = new Interpreter(x * 1000, y * 1000, area, limits, family)

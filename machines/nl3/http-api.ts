@@ -4,7 +4,7 @@ import { type Accessories, passageTo } from '../accessories/accessories'
 import { answerSystem } from '../discovery'
 import { answerRoutes, type Call, isText, type Route, type Routes } from '../envelope'
 import type { createFirmwareDoor } from '../firmware-door'
-import { httpHandler, readText, receiveFile, send } from '../http'
+import { httpHandler, readText, receiveFile, sendAnswer } from '../http'
 import { FileProgram } from '../motion/program'
 import { aboutMachine, besideSearches, onOrOff, systemRoutes } from '../system-api'
 import { PASSIVE_HEADS } from './heads'
@@ -162,7 +162,7 @@ export function createNl3HttpApi(
   return httpHandler((request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://machine')
     if (pathname !== '/system' || searchParams.get('action') !== 'version_v2') return answer(request, response)
-    send(response, 200, {
+    sendAnswer(response, 200, {
       ...answerSystem(machine, Object.fromEntries(searchParams)),
       accessories: parts(),
       sub_version: '',

@@ -14,7 +14,7 @@ export interface Task {
 }
 
 /** Its entries may lie in folders. */
-function unpack(archive: Uint8Array): JobFiles {
+function unpackJob(archive: Uint8Array): JobFiles {
   const entries = Object.entries(unzipSync(archive)).map(([path, bytes]) => [basename(path), bytes] as const)
   return (name) => entries.find(([entry]) => entry === name)?.[1]
 }
@@ -29,11 +29,11 @@ function taskOf(tool: ToolType, files: JobFiles, name: string, place: string): T
 
 /** A picture comes with its program in an archive of its own. */
 export const readPrint = (archive: Uint8Array, place: string): Task =>
-  taskOf(TOOL_TYPE.PRINTER, unpack(archive), 'print_gcode.txt', place)
+  taskOf(TOOL_TYPE.PRINTER, unpackJob(archive), 'print_gcode.txt', place)
 
 /** The programs of a job, in their order. */
 export function readPackage(archive: Uint8Array, place: string): Task[] {
-  const files = unpack(archive)
+  const files = unpackJob(archive)
   const description = files(JOB_DESCRIPTION)
   if (!description) throw new Error('The job has no description')
   const { task_total, task_list, ...entries }: JobDescription = JSON.parse(Buffer.from(description).toString())

@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import type { Outline } from '../cameras/pieces'
 import type { SimulatedMachine } from '../machine'
-import { admits, networkControls, networkTroubles, tellReach } from '../networks'
+import { admitsPhone, networkControls, networkTroubles, tellReach } from '../networks'
 import { type Action, type Controls, describeControls, useControl } from './controls'
 import { createPanel, json, readBody } from './panel'
 import { packTiles } from './tiles'
@@ -110,7 +110,7 @@ export function createMachinePanel(machine: SimulatedMachine, panel: MachinePane
       'GET /picture.png': async () => ({ type: 'image/png', body: await drawPicture(machine) }),
       'POST /join': async (request) => {
         const { password } = JSON.parse(await readBody(request))
-        return json(admits(machine, password))
+        return json(admitsPhone(machine, password))
       },
     },
   })

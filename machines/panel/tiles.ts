@@ -26,14 +26,14 @@ export function packTiles(picture: Marks, since: number): Uint8Array {
     const pixels = new Uint8ClampedArray(bytes.buffer, start + 8, RECORD - 8)
     const inks = layers.filter(({ isBurnt }) => !isBurnt)
     const burns = layers.filter(({ isBurnt }) => isBurnt)
-    if (inks.length) paint(inks, pixels)
-    for (const layer of burns) burn(layer, pixels)
+    if (inks.length) paintInks(inks, pixels)
+    for (const layer of burns) burnCells(layer, pixels)
   })
   return bytes
 }
 
 /** Inks take their part of the light that the material gives back. */
-function paint(inks: Layer[], pixels: Uint8ClampedArray) {
+function paintInks(inks: Layer[], pixels: Uint8ClampedArray) {
   const light = new Float32Array(SIDE * SIDE * 3).fill(1)
   for (const { colour = [], cells } of inks) {
     const [red, green, blue] = colour.map((part) => (255 - part) / 255 ** 2)
@@ -52,7 +52,7 @@ function paint(inks: Layer[], pixels: Uint8ClampedArray) {
 }
 
 /** What is burnt covers any ink. */
-function burn({ cells, colour }: Layer, pixels: Uint8ClampedArray) {
+function burnCells({ cells, colour }: Layer, pixels: Uint8ClampedArray) {
   const colours = colour
     ? burntColours(
         colour,

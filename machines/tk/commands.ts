@@ -51,7 +51,7 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
       return { answer: `M99 ${machine.version}` }
     case 'M100':
       if (isQuestion) return { answer: `M100 ${machine.name}` }
-      machine.name = unquote(argument)
+      machine.name = withoutQuotes(argument)
       return {}
     case 'M108':
       machine.stop()
@@ -96,7 +96,7 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
 }
 
 /** The new name comes as a JSON text. */
-function unquote(text: string): string {
+function withoutQuotes(text: string): string {
   try {
     return String(JSON.parse(text))
   } catch {

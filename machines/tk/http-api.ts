@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
 import { answerSystem } from '../discovery'
-import { answerRoutes, bare, isText, type Routes } from '../envelope'
+import { answerRoutes, bareAnswer, isText, type Routes } from '../envelope'
 import { readBytes, readText, receiveFile } from '../http'
 import { FileProgram } from '../motion/program'
 import { joinHome, networkRoutes } from '../networks'
@@ -99,5 +99,5 @@ export function createHttpApi(machine: TkMachine, { wordsFirst, upgrade }: HttpA
     },
     ...networkRoutes(machine),
   }
-  return answerRoutes(routes, (data) => bare(data ?? true))
+  return answerRoutes(routes, (data) => bareAnswer(data ?? true))
 }

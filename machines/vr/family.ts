@@ -21,7 +21,7 @@ interface Turning {
 }
 const turnings = new WeakMap<Interpreter, Turning>()
 
-function turn(program: Interpreter, said: Turning) {
+function turnPiece(program: Interpreter, said: Turning) {
   const turning = { ...turnings.get(program), ...said }
   turnings.set(program, turning)
   const { hasScale, isExtender, isOn } = turning
@@ -41,9 +41,9 @@ export const VR_FAMILY: Family = {
     G22: (program) => (program.medium = INFRARED),
     /** Has the program only show the way until its end. */
     M114: (program, { S }) => (program.pointing = S === 1),
-    M535: (program, { U }) => turn(program, { hasScale: !!U }),
-    M110: (program, { U }) => turn(program, { isExtender: U === 1 }),
-    G100: (program) => turn(program, { isOn: true }),
-    G101: (program) => turn(program, { isOn: false }),
+    M535: (program, { U }) => turnPiece(program, { hasScale: !!U }),
+    M110: (program, { U }) => turnPiece(program, { isExtender: U === 1 }),
+    G100: (program) => turnPiece(program, { isOn: true }),
+    G101: (program) => turnPiece(program, { isOn: false }),
   },
 }

@@ -2,7 +2,7 @@ import { readFileSync, rmSync } from 'node:fs'
 import { type Accessories, passageTo } from '../accessories/accessories'
 import { answerRoutes, type Call, isNumber, isRecord, isText, Refusal, type Routes } from '../envelope'
 import type { createFirmwareDoor } from '../firmware-door'
-import { receiveFile, send } from '../http'
+import { receiveFile, sendAnswer } from '../http'
 import type { Controls } from '../panel/controls'
 import { networkRoutes } from '../networks'
 import {
@@ -213,7 +213,7 @@ export function createVr3HttpApi(
     if (!refusesNext) return answer(request, response)
     refusesNext = false
     request.resume()
-    send(response, 200, { code: 1, message: 'refused' })
+    sendAnswer(response, 200, { code: 1, message: 'refused' })
   })
   const troubles: Controls = {
     'refuse-next': {

@@ -256,7 +256,7 @@ export abstract class DeviceConnections extends DeviceRecords {
     try {
       // Whoever has closed the connection himself needs no message.
       if (machine === this.machine && machine.info.shouldTryConnect !== false)
-        machine.host.tell('device.connect.connect_break')
+        machine.host.showToast('device.connect.connect_break')
       DeApi.openNative.deviceDidConnect(false).catch(() => undefined)
       await this.reconnectAgain(machine, 'active Ext DisConnect')
     } catch (error) {

@@ -118,7 +118,7 @@ beforeEach(async () => {
     isSingleDevice: false,
     host: async () =>
       createTestHost({
-        tell: showMessage,
+        showToast: showMessage,
         remember: (machine: Machine, fields: object) => manager.remember(machine, fields),
         request: async () => undefined,
       }).host,

@@ -124,7 +124,7 @@ export function createHost(version: string, router: Router): Host {
       return services.localization.local
     },
     text: t,
-    tell: (key, type) => host.show({ key, type }),
+    showToast: (key, type) => host.show({ key, type }),
     show({ key, values = {}, type = 'info', options = {}, link, pages }) {
       const isPlace = () => !pages || pages.includes(String(router.currentRoute.value.name))
       if (!isPlace()) return () => undefined
@@ -305,7 +305,7 @@ export function createHost(version: string, router: Router): Host {
       const address = () => settingManager.lastCheckUpdateResult.value?.downloadUrl?.[0]
       if (!address()) await settingManager.checkSoftUpdate()
       if (address()) await DeApi.updateAppVersion(address()!)
-      else host.tell('setting.check_update_fail', 'error')
+      else host.showToast('setting.check_update_fail', 'error')
     },
   }
   return host

@@ -84,7 +84,7 @@ export async function startMachine(id: string, query: Record<string, string>) {
     files: { emptyAppDirSync: nothing, copy: nothing, write: nothing, exists: nothing },
     kit: { estimatedTime: async () => ({ code: 0, time: 754 }) },
     router: { currentRoute: ref({ path: '/process', name: 'process', query }), back: () => ask('back') },
-    tell: ask,
+    showToast: ask,
     track: (name: string, data: object) => ask(`${name} ${JSON.stringify(data)}`),
   })
   const machine = createMachine(modelOf(id, driverOf), host)

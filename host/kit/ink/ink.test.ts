@@ -7,7 +7,7 @@ import { comparePicture } from '../../../machines/motion/compare'
 import type { Family } from '../../../machines/motion/family'
 import { printWord } from '../../../machines/motion/ink-head'
 import type { Marks } from '../../../machines/motion/marks'
-import { replay } from '../../../machines/motion/replay'
+import { replayProgram } from '../../../machines/motion/replay'
 import { estimateTime } from '../estimate-time'
 import { generateGcode } from '../generate-gcode'
 import type { InkElement } from '../manifest'
@@ -64,7 +64,7 @@ async function print(elements: InkElement[]) {
   await writePrintData({ ...job, outputDir: folder })
   const text = readFileSync(await generateGcode({ ...job, outputFile, routine: 'inkJetGCodeSync' }), 'utf8')
   const files = (name: string) => readFileSync(join(folder, name))
-  const result = replay(text, { family, files, area: { width: 100, height: 100 } })
+  const result = replayProgram(text, { family, files, area: { width: 100, height: 100 } })
   return { text, estimate: estimateTime(outputFile), ...result }
 }
 
@@ -137,7 +137,7 @@ test('the program tells the machine which dots to load, where they begin and how
       'G0 X30 Y46.385 F14400\nG0 Z2 F8400\n#---------1---------\nG0 Z0\n',
   )
   const run = (files: (name: string) => Uint8Array | undefined) =>
-    replay(text, { family, files, area: { width: 400, height: 100 } }).faults[0]
+    replayProgram(text, { family, files, area: { width: 400, height: 100 } }).faults[0]
   expect(run(() => undefined)).toBe('has no "0.mbd" to print')
   expect(run((name) => readFileSync(join(folder, name)).subarray(0, -1))).toMatch('not whole')
   await expect(print([element('s', 0, 0, 3, { pieces_h: 0 })])).rejects.toThrow('stripes without height')

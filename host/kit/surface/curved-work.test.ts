@@ -6,7 +6,7 @@ import { afterAll, expect, test } from 'vitest'
 import { compareLines, comparePicture, markedOn } from '../../../machines/motion/compare'
 import type { Family } from '../../../machines/motion/family'
 import { Marks } from '../../../machines/motion/marks'
-import { replay } from '../../../machines/motion/replay'
+import { replayProgram } from '../../../machines/motion/replay'
 import { estimateTime } from '../estimate-time'
 import { generateGcode } from '../generate-gcode'
 import type { JobParams, LaserElement } from '../manifest'
@@ -55,7 +55,7 @@ async function burn(
   const outputFile = file('gcode.txt')
   await generateGcode({ inputDir: folder, outputFile, manifestName: 'manifest.json', routine })
   const text = readFileSync(outputFile, 'utf8')
-  const result = replay(text, { family: FAMILY, area: { width: 200, height: 200 }, material })
+  const result = replayProgram(text, { family: FAMILY, area: { width: 200, height: 200 }, material })
   expect(result.faults).toEqual([])
   return result
 }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, describe, expect, test } from 'vitest'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
-import { replay } from '../../../machines/motion/replay'
+import { replayProgram } from '../../../machines/motion/replay'
 import type { Tool } from '../../../machines/motion/tool'
 import { disc, dragKnife, pen, turnedKnife } from '../../../machines/motion/tools'
 import { readContours } from '../contours'
@@ -45,7 +45,7 @@ async function make(elements: (Partial<ToolElement> & { d: string; rule?: string
   }
   const text = readFileSync(await generateGcode({ ...request, routine, toolType }), 'utf8')
   const run = (program: string) =>
-    replay(program, {
+    replayProgram(program, {
       area: { width: 60, height: 60 },
       family: { words: { M6: (program) => (program.tool = job.tool) } },
     })

@@ -1,6 +1,6 @@
 import { PROCESSING_MODE } from '@/common/enums'
-import { pass, Refused, type Check } from '../checks/checks'
-import { latest, type Page } from '../job/job'
+import { passChecks, Refused, type Check } from '../checks/checks'
+import { onlyLatest, type Page } from '../job/job'
 import type { Host, Question } from '../machine/host'
 import type { Request } from '../machine/link'
 import { isFraming, isWorking, type Machine } from '../machine/machine'
@@ -32,8 +32,8 @@ let fileCount = 0
 /** What was laid last under the design of each canvas, or is on its way there. */
 const laid = new WeakMap<object, { readonly about: string; isThere?: boolean }>()
 
-const taking = latest()
-const straightening = latest()
+const taking = onlyLatest()
+const straightening = onlyLatest()
 let newest = 0
 /** Whose photo is under way. */
 let current: Machine | undefined
@@ -101,12 +101,12 @@ async function keepPhoto(machine: Machine, number: number, signal: AbortSignal):
 /**
  * Takes one photo at a time, whatever the machine: a newer one ends the one before. The user is told what came of it.
  */
-async function photograph<T>(machine: Machine, page: string, use: () => Promise<T>): Promise<T | undefined> {
+async function photographBed<T>(machine: Machine, page: string, use: () => Promise<T>): Promise<T | undefined> {
   const { host, model } = machine
   const own = ++newest
   current = machine
   try {
-    await pass(machine, model.camera!.checks)
+    await passChecks(machine, model.camera!.checks)
     await taking.run((signal) => keepPhoto(machine, own, signal))
     const result = await use()
     host.show({ key: 'device.status.take_picture_success', type: 'success', pages: [page] })
@@ -127,7 +127,7 @@ export async function takeBedPhoto(machine: Machine): Promise<boolean> {
   if (!machine.model.camera) return false
   const canvas = canvasOf(machine)
   if (canvas) tried.set(machine, canvas)
-  return !!(await photograph(machine, EDITOR, async () => {
+  return !!(await photographBed(machine, EDITOR, async () => {
     await layBedPhoto(machine, true)
     return true
   }))
@@ -145,18 +145,18 @@ export async function refreshBedPhoto(machine: Machine): Promise<void> {
 
 /** A new picture of the bed, seen from above with material as high as in this form, for another page of this name. */
 export const takeBedPicture = (machine: Machine, about: Page, page: string): Promise<Blob | undefined> =>
-  photograph(machine, page, async () => {
-    const path = await straighten(machine, photos.get(machine)!, machine.model.camera!.height(about))
+  photographBed(machine, page, async () => {
+    const path = await straightenPhoto(machine, photos.get(machine)!, machine.model.camera!.height(about))
     return machine.host.files.read2Blob(path)
   })
 
-const straighten = ({ host, model }: Machine, { path, grid }: BedPhoto, height: number) =>
+const straightenPhoto = ({ host, model }: Machine, { path, grid }: BedPhoto, height: number) =>
   model.camera!.straighten(host, host.files.getPath(path), grid, height)
 
 /** The picture of the bed under the open page, as a file; nothing without a photo. */
 export async function bedPicture(machine: Machine): Promise<string | undefined> {
   const photo = photos.get(machine)
-  return photo && straighten(machine, photo, machine.model.camera!.height(openPage(machine)))
+  return photo && straightenPhoto(machine, photo, machine.model.camera!.height(openPage(machine)))
 }
 
 /** Lays the last photo under the open page, as high as its material lies now. */
@@ -181,7 +181,7 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
   laid.set(canvas, own)
   try {
     await straightening.run(async (signal) => {
-      const path = await straighten(machine, photo, height)
+      const path = await straightenPhoto(machine, photo, height)
       const picture = await readPicture(await host.files.read2Blob(path))
       signal.throwIfAborted()
       if (canvasOf(machine) !== canvas) throw new Error('the page is not open any more')

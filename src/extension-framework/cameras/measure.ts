@@ -1,5 +1,5 @@
 import { toFixedNumber } from '@/common/numbers'
-import { pass, Refused, type Check } from '../checks/checks'
+import { passChecks, Refused, type Check } from '../checks/checks'
 import { BoundsBox } from '../job/bounds-box'
 import { pageAbout, type Machine } from '../machine/machine'
 
@@ -25,7 +25,7 @@ export async function tellMeasured<T>(machine: Machine, measure: () => Promise<T
   const { host } = machine
   try {
     const measured = await measure()
-    if (measured !== undefined) host.tell('device.measure_guide.auto_measurement_success', 'success')
+    if (measured !== undefined) host.showToast('device.measure_guide.auto_measurement_success', 'success')
     return measured
   } catch (error) {
     if (error instanceof Refused) return undefined
@@ -42,7 +42,7 @@ async function placeOfDesign({ host }: Machine): Promise<Place | undefined> {
   const { items, displays } = await host.page('frame')
   const burnt = items.filter(({ id }) => !displays.get(id)?.processIgnore)
   if (burnt.length) return burnt.reduce((box, item) => box.addRect(item), new BoundsBox()).rect
-  host.tell('device.process.no_elements')
+  host.showToast('device.process.no_elements')
   return undefined
 }
 
@@ -53,7 +53,7 @@ export const measureMaterial = <M extends Machine>(
   place?: Place,
 ): Promise<number | undefined> =>
   tellMeasured(machine, async () => {
-    await pass(machine, checks)
+    await passChecks(machine, checks)
     const where = place ?? (await placeOfDesign(machine))
     if (!where) return undefined
     const { x, y, width, height } = where

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
 import type { Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
-import { elementCount, flames, needed, pass, type About, type Check } from './checks'
+import { elementCount, flameCheck, neededField, passChecks, type About, type Check } from './checks'
 
 const create = (more: object = {}) => {
   const { host, told } = createTestHost(more)
@@ -14,9 +14,9 @@ test('the first check that refuses ends the row, and says why', async () => {
   const { machine, told } = create()
   const asked: string[] = []
   const free: Check = { name: 'free', refuses: () => !asked.push('free') }
-  await pass(machine, [free, elementCount], { job: job() })
+  await passChecks(machine, [free, elementCount], { job: job() })
   const empty = { job: { elements: [] } as unknown as About['job'] }
-  await expect(pass(machine, [free, elementCount, free], empty)).rejects.toThrow('refused by elementCount')
+  await expect(passChecks(machine, [free, elementCount, free], empty)).rejects.toThrow('refused by elementCount')
   expect(asked).toEqual(['free', 'free'])
   expect(told).toEqual(['device.process.no_elements'])
 })
@@ -24,18 +24,18 @@ test('the first check that refuses ends the row, and says why', async () => {
 test('a question that is still open ends with its signal', async () => {
   const { machine } = create()
   const given = new AbortController()
-  const asking = pass(machine, [{ name: 'slow', refuses: () => new Promise(() => {}) }], { signal: given.signal })
+  const asking = passChecks(machine, [{ name: 'slow', refuses: () => new Promise(() => {}) }], { signal: given.signal })
   given.abort(new Error('a newer job'))
   await expect(asking).rejects.toThrow('a newer job')
 })
 
 test('zero is a value', async () => {
   const { machine } = create()
-  const thickness = [needed('thickness', 'missing', (_form, mode) => mode === 'LASER_PLANE')]
+  const thickness = [neededField('thickness', 'missing', (_form, mode) => mode === 'LASER_PLANE')]
   const page = (form: object, mode = 'LASER_PLANE') => ({ page: { mode, form } })
-  await pass(machine, thickness, page({ thickness: 0 }))
-  await pass(machine, thickness, page({}, 'KNIFE_CUT'))
-  await expect(pass(machine, thickness, page({ thickness: '' }))).rejects.toThrow('refused by thickness')
+  await passChecks(machine, thickness, page({ thickness: 0 }))
+  await passChecks(machine, thickness, page({}, 'KNIFE_CUT'))
+  await expect(passChecks(machine, thickness, page({ thickness: '' }))).rejects.toThrow('refused by thickness')
 })
 
 test.each([
@@ -50,7 +50,7 @@ test.each([
       await Promise.reject(new Error('silent'))
     }
   }
-  const check = flames<Machine>(() => false, watch)
+  const check = flameCheck<Machine>(() => false, watch)
   const connected = Object.defineProperty(machine, 'driver', { value: {} })
   expect(await check.refuses(connected, { job: job({ power: 100, speed: 1 }) })).toBe(isRefused)
   expect(await check.refuses(connected, { job: job({ power: 100, speed: 20 }) })).toBe(false)

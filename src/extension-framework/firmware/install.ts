@@ -3,7 +3,7 @@ import { newId } from '@/common/ids'
 import { createTimeout, orAborted, sleep } from '@/common/timing'
 import type { Request, Transfer } from '../machine/link'
 import type { Machine } from '../machine/machine'
-import { missing, ownPackages, sizeOf, type FirmwarePackage } from './packages'
+import { findMissingPackages, ownPackages, sizeOf, type FirmwarePackage } from './packages'
 import type { FirmwareCalls, FirmwareDownload } from './rules'
 
 type Progress = (share: number) => void
@@ -211,7 +211,7 @@ export async function untilInstalled(
     if (!machine.driver && machine.host.reconnect(machine) === false) throw new LeftAlone()
     const versions = await machine.driver?.readVersion?.().catch(() => undefined)
     if (versions) {
-      late = missing(packages, versions)
+      late = findMissingPackages(packages, versions)
       const isBack = machine.model.firmware?.isSplit && !late.some(({ id }) => own.includes(id))
       if (isBack) backSince ||= Date.now()
       if (isBack && Date.now() - backSince > PATIENCE) break

@@ -93,7 +93,7 @@ export function readPackages(machine: Machine, answers: readonly Answer[], appVe
 }
 
 /** The packages of these whose version the machine does not have. */
-export function missing(
+export function findMissingPackages(
   packages: readonly FirmwarePackage[],
   versions: string | readonly FirmwareVersion[],
 ): FirmwarePackage[] {

@@ -1,4 +1,4 @@
-import { pass, Refused } from '../checks/checks'
+import { passChecks, Refused } from '../checks/checks'
 import { isWorking, type Machine } from '../machine/machine'
 import { messageServices } from '../messages/message-services'
 import { dropOffer, firmwareOffer, isUpdating, type FirmwareOffer, type FirmwareStep } from './firmware'
@@ -20,7 +20,7 @@ export async function updateFirmware(machine: Machine): Promise<void> {
   } finally {
     starting.delete(machine)
   }
-  if (offer) await install(machine, offer)
+  if (offer) await installOffer(machine, offer)
 }
 
 const versionsOf = (machine: Machine, { latestVersion }: Pick<FirmwareOffer, 'latestVersion'>) => ({
@@ -32,21 +32,21 @@ const versionsOf = (machine: Machine, { latestVersion }: Pick<FirmwareOffer, 'la
 async function isFree(machine: Machine): Promise<boolean> {
   const { host, model } = machine
   if (!machine.driver) {
-    host.tell('device.firmware.empty_ext')
+    host.showToast('device.firmware.empty_ext')
     return false
   }
   if (isWorking(machine)) {
     const versions = versionsOf(machine, firmwareOffer(machine) ?? { latestVersion: '' })
     host.track('updateFirmware', { result: 'fail', type: 'busy', ...versions })
-    host.tell('device.firmware.busy_tips')
+    host.showToast('device.firmware.busy_tips')
     return false
   }
   try {
-    await pass(machine, model.checks.change)
+    await passChecks(machine, model.checks.change)
     return true
   } catch (error) {
     host.log.error('firmware', error)
-    if (!(error instanceof Refused)) host.tell('common.network_error')
+    if (!(error instanceof Refused)) host.showToast('common.network_error')
     return false
   }
 }
@@ -57,7 +57,7 @@ const isNetworkFailure = (error: unknown): boolean => {
   return !!isAxiosError || message === 'networkError'
 }
 
-async function install(machine: Machine, offer: FirmwareOffer): Promise<void> {
+async function installOffer(machine: Machine, offer: FirmwareOffer): Promise<void> {
   const { host } = machine
   const versions = versionsOf(machine, offer)
   const run = new AbortController()
@@ -99,7 +99,7 @@ async function install(machine: Machine, offer: FirmwareOffer): Promise<void> {
     if (error instanceof LeftAlone) return dropOffer(machine)
     host.log.error('firmware', error)
     host.track('updateFirmware', { result: 'fail', type: offer.failedAt, ...versions })
-    if (isNetworkFailure(error)) host.tell('common.network_error')
+    if (isNetworkFailure(error)) host.showToast('common.network_error')
     end('failed')
     await machine.driver?.forgetUpdate?.().catch((reason) => host.log.warn('after the failed update', reason))
   } finally {

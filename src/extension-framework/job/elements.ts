@@ -29,7 +29,7 @@ const isDrawn = ({ path, dPath, imgData, extraPath }: CanvasDataItem) =>
   [path, dPath, imgData, extraPath].some((drawing) => drawing !== undefined)
 
 /** The box around all that is burnt. A beam that wobbles while it cuts needs room beside its line. */
-export function measure(elements: readonly ElementGroup[]) {
+export function measureElements(elements: readonly ElementGroup[]) {
   const box = new BoundsBox()
   for (const { params, items } of elements) {
     const wobbles = params.wobbleEnable && params.processingType === PROCESSING_TYPE.VECTOR_CUTTING

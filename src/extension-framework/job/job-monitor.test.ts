@@ -3,7 +3,7 @@ import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
 import type { Link } from '../machine/link'
 import type { Driver, Model, Status } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
-import { latest, sendRun, type Job } from './job'
+import { onlyLatest, sendRun, type Job } from './job'
 import { followJob, leaveJob, progressOf, resumeJob } from './job-monitor'
 
 const job = { id: 'a', mode: 'LASER_PLANE', form: {}, elements: [], runs: [], seconds: 60 } as unknown as Job
@@ -108,7 +108,7 @@ test('a job that is given up on its way stops the machine, which may have it', a
 
 test('of two tasks the later one counts, and waits until the first has let go', async () => {
   const order: string[] = []
-  const making = latest()
+  const making = onlyLatest()
   const first = making.run(async (signal) => {
     order.push('first')
     await new Promise<void>((done) => signal.addEventListener('abort', () => setTimeout(done)))

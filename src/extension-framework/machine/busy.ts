@@ -11,7 +11,7 @@ export async function stopMachine({ host, driver }: Machine): Promise<void> {
     await raceWithTimeout(driver!.stop(), STOP_LIMIT)
   } catch (error) {
     host.log.error('the machine was not stopped in time', error)
-    host.tell('device.process.cancel_not_confirmed', 'error')
+    host.showToast('device.process.cancel_not_confirmed', 'error')
   }
 }
 

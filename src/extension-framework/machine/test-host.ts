@@ -11,8 +11,8 @@ export function createTestHost(more: Partial<Record<keyof Host, unknown>> = {}) 
     version: '1',
     language: 'en-US',
     text: (key: string) => key,
-    tell: (key: string) => told.push(key),
-    show: ({ key }: { key: string }) => host.tell(key),
+    showToast: (key: string) => told.push(key),
+    show: ({ key }: { key: string }) => host.showToast(key),
     ask: async () => 'yes',
     reconnect: () => true,
     storage: {

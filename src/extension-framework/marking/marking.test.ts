@@ -70,7 +70,7 @@ test.each<[ShapeType, points: number[][], result: number | string]>([
   ],
 ])('%s of %j', (type, places, result) => {
   const tell = vi.fn()
-  const marking = useMarking({ tell }, [])
+  const marking = useMarking({ showToast: tell }, [])
   marking.chosen.value = type
   for (const [x, y] of places) marking.record({ x, y })
   marking.endShape()

@@ -1,5 +1,5 @@
 import { mountDialog } from '@/kit'
-import { pass, Refused, type Check } from '../checks/checks'
+import { passChecks, Refused, type Check } from '../checks/checks'
 import type { Page } from '../job/job'
 import type { Machine } from '../machine/machine'
 import MarkingDialog from './MarkingDialog.vue'
@@ -25,7 +25,7 @@ export function forgetMarks(machine: Machine): void {
 /** Opens the dialog with the marks of the open page, or without any: new ones then take their place. */
 export async function openMarking(machine: Machine, kept: readonly MarkedShape[] = []): Promise<void> {
   try {
-    await pass(machine, machine.model.marking!.checks)
+    await passChecks(machine, machine.model.marking!.checks)
   } catch (error) {
     if (error instanceof Refused) return
     throw error

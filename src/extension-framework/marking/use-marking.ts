@@ -5,7 +5,7 @@ import type { Host } from '../machine/host'
 import { refusalOf, SHAPE_KINDS, type MarkedShape, type ShapeType } from './shapes'
 
 /** Points become shapes, beside those that were kept before. */
-export function useMarking({ tell }: Pick<Host, 'tell'>, kept: readonly MarkedShape[]) {
+export function useMarking({ showToast }: Pick<Host, 'showToast'>, kept: readonly MarkedShape[]) {
   const shapes = shallowRef(kept)
   const selected = shallowRef(kept.at(-1))
   const chosen = ref<ShapeType | undefined>(kept.at(-1)?.type)
@@ -23,7 +23,7 @@ export function useMarking({ tell }: Pick<Host, 'tell'>, kept: readonly MarkedSh
     const marked = { type: type.value, points: points.value }
     points.value = []
     const refusal = refusalOf(marked)
-    if (refusal) return tell(refusal, 'warning')
+    if (refusal) return showToast(refusal, 'warning')
     const shape = marked.type === 'POLYGON' ? { ...marked, points: [...marked.points, marked.points[0]] } : marked
     shapes.value = [...shapes.value, shape]
     selected.value = shape

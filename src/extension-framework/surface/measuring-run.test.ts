@@ -3,7 +3,7 @@ import { createMachine, MACHINE_INFO } from '../machine/machine'
 import type { Driver, Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
 import { Measurement, type PointState } from './measuring-run'
-import { isShort, probeGrid, recommendedGrid, span, type SurfacePoint } from './probe-grid'
+import { isShort, probeGrid, recommendedGrid, rectBetween, type SurfacePoint } from './probe-grid'
 import type { SurfaceGauge } from './surface-model'
 
 const SIZE = { columns: 3, rows: 3 }
@@ -91,7 +91,7 @@ test('closing during a run sends the head home once, after the point under way',
 })
 
 test('areas are the same in whatever order their corners were marked, and get a point every centimetre', () => {
-  expect(span({ x: 30, y: 20 }, { x: 20, y: 40 })).toEqual({ x: 20, y: 20, width: 10, height: 20 })
+  expect(rectBetween({ x: 30, y: 20 }, { x: 20, y: 40 })).toEqual({ x: 20, y: 20, width: 10, height: 20 })
   expect([9.8, 9.79].map(isShort)).toEqual([false, true])
   const most = { columns: 42, rows: 24 }
   expect(recommendedGrid({ width: 25, height: 15 }, most)).toEqual({ columns: 3, rows: 3 })

@@ -1,5 +1,5 @@
 import type { Point } from '@/geometry'
-import { pass, Refused } from '../checks/checks'
+import { passChecks, Refused } from '../checks/checks'
 import type { Link } from '../machine/link'
 import type { Machine } from '../machine/machine'
 import type { Corner, ProbePoint, SurfacePoint } from './probe-grid'
@@ -40,7 +40,7 @@ export class Measurement {
   private act<T>(task: () => Promise<T>): Promise<T> {
     return this.inTurn(async () => {
       const { gauge, machine } = this
-      await pass(machine, gauge.checks)
+      await passChecks(machine, gauge.checks)
       if (this.link !== machine.link) {
         this.link = machine.link
         await gauge.open?.(machine)

@@ -34,7 +34,7 @@ const TOLERANCE = 0.2
 export const FEWEST = 3
 
 /** The area between two opposite corners, in whatever order they were marked. */
-export const span = (a: Point, b: Point): Rect => ({
+export const rectBetween = (a: Point, b: Point): Rect => ({
   x: Math.min(a.x, b.x),
   y: Math.min(a.y, b.y),
   width: Math.abs(a.x - b.x),

@@ -71,7 +71,7 @@ export async function measureSurface(machine: Machine): Promise<void> {
     void measurement.close()
     if (error instanceof Refused) return
     machine.host.log.error('no surface can be measured', error)
-    machine.host.tell('device.measure.measure_fail', 'error')
+    machine.host.showToast('device.measure.measure_fail', 'error')
   }
 }
 

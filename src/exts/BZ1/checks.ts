@@ -1,16 +1,16 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   busy,
-  change,
+  changeSetting,
   connected,
   elementCount,
-  flames,
-  inform,
+  flameCheck,
+  explainBy,
   isFireRisk,
   isInside,
   JOB_CHECKS,
   LOCATE_MODE,
-  needed,
+  neededField,
   parametersSet,
   perimeter,
   surfaceMeasured,
@@ -21,7 +21,7 @@ import {
 import { isWeak } from './air'
 import { BED } from './areas'
 import type { Bz1Driver } from './driver'
-import { probeAlarm, raise } from './errors'
+import { probeAlarm, raiseAlarm } from './errors'
 import { frameOffset, type Point } from './head'
 import type { Bz1, Bz1Info } from './info'
 import { FLAME_ALARM } from './setting-lines'
@@ -36,7 +36,7 @@ const alarming = (
     name,
     async refuses(machine, { job }) {
       const code = await codeOf(machine, job?.mode)
-      return !!code && raise(machine, code)
+      return !!code && raiseAlarm(machine, code)
     },
   }) satisfies Check<Bz1>
 
@@ -44,7 +44,7 @@ const alarming = (
 const inState = (...allowed: number[]): Check<Bz1> => ({
   name: 'state',
   refuses: ({ info: { state } }) => state !== STATE.START && !allowed.includes(state),
-  tell: tellBusy,
+  explain: tellBusy,
 })
 const free = inState(STATE.MEASURING, STATE.IDLE)
 
@@ -72,7 +72,7 @@ const risers = alarming('heightening_four', ({ info }, mode) =>
 const covered: Check<Bz1> = {
   name: 'coverIsClose',
   refuses: ({ info }) => !info.coverIsClose,
-  tell: inform('device.process.gap_check_close_tips'),
+  explain: explainBy('device.process.gap_check_close_tips'),
 }
 
 const HOT = 40
@@ -80,12 +80,12 @@ const cool = alarming('tempter', ({ info }) => (isWeak(info) && (info.temperatur
 
 const isHarmless = (info: Bz1Info) => isWeak(info) || !Number(info.power) || !!info.isHeadUnknown
 
-const watched = flames<Bz1>(
+const watched = flameCheck<Bz1>(
   ({ info }) => info.flameAlarm !== FLAME_ALARM.OFF || isHarmless(info),
   async (machine) => {
     await machine.driver!.configure!({ flameAlarm: FLAME_ALARM.HIGH }, 'flameAlarm')
     machine.update({ flameAlarm: FLAME_ALARM.HIGH })
-    machine.host.tell('app_v2_2.fire_detection_enabled', 'success')
+    machine.host.showToast('app_v2_2.fire_detection_enabled', 'success')
   },
 )
 
@@ -123,26 +123,26 @@ const shaded: Check<Bz1> = {
 const framedArea: Check<Bz1> = {
   name: 'boundary',
   refuses: (_machine, { job }) => !!job && !isInside(job.box, job.area),
-  tell: inform('device.process.walk_border_out_zoom'),
+  explain: explainBy('device.process.walk_border_out_zoom'),
 }
 /** The red cross falls in front of the beam, and the head can't drive back behind its zero. */
 const crossReaches: Check<Bz1> = {
   name: 'crossReach',
   refuses: ({ info }, { job }) =>
     !!job && !isFeeder(job.mode) && !isInside(job.box, { ...job.area, startY: frameOffset(info, job).y }),
-  tell: (machine) =>
+  explain: (machine) =>
     void machine.host.show({
       key: 'device.bz1.cross_out_of_reach',
       link: {
         labelI18nKey: 'device.setting.laser_spot',
-        onClick: () => void change(machine, 'gMode', () => machine.driver!.locateBy(LOCATE_MODE.LOW_LIGHT)),
+        onClick: () => void changeSetting(machine, 'gMode', () => machine.driver!.locateBy(LOCATE_MODE.LOW_LIGHT)),
       },
     }),
 }
 
 /** The head goes down by it; a measured surface has heights of its own. */
 const distanceFor = (reason: string): Check =>
-  needed('focalLength', reason, (_form, mode) => mode !== MODE.CURVE_PROCESS)
+  neededField('focalLength', reason, (_form, mode) => mode !== MODE.CURVE_PROCESS)
 export const distance = distanceFor('device.process.focal_length_is_empty')
 const placed = distanceFor('device.bz1.to_location_accurate_tip')
 
@@ -162,7 +162,7 @@ export const measureChecks = ({ x, y }: Point): Check<Bz1>[] => [
   {
     name: 'measureChecker',
     refuses: () => !isInside({ left: x, right: x, top: y, bottom: y }, BED),
-    tell: inform('device.measure.measure_disable'),
+    explain: explainBy('device.measure.measure_disable'),
   },
   probe,
 ]

@@ -5,7 +5,7 @@ const asText = (answer: string) => answer
 const numberOf = (letter: string) => (answer: string) => numberAfter(letter, answer)
 
 const ANSWER_TIME = 5000
-const ask = <Result>(line: string | readonly string[], read: (answer: any) => Result) => ({
+const askFor = <Result>(line: string | readonly string[], read: (answer: any) => Result) => ({
   line,
   read,
   timeout: ANSWER_TIME,
@@ -16,31 +16,31 @@ const ask = <Result>(line: string | readonly string[], read: (answer: any) => Re
  * said, and nothing comes back.
  */
 const COMMANDS = {
-  about: ask(ABOUT, readInfo),
-  versions: ask('M2003', readVersions),
-  state: ask('M222', numberOf('S')),
-  place: ask('M303', readPlace),
-  hasAirAssist: ask('M15', (answer) => numberAfter('A', answer) === 1),
-  hasCard: ask('M321', (answer) => numberAfter('S', answer) === 0),
-  probe: ask('M362', numberOf('S')),
-  lightInterference: ask('M2240', numberOf('I')),
-  fireLevel: ask('M343', numberOf('S')),
+  about: askFor(ABOUT, readInfo),
+  versions: askFor('M2003', readVersions),
+  state: askFor('M222', numberOf('S')),
+  place: askFor('M303', readPlace),
+  hasAirAssist: askFor('M15', (answer) => numberAfter('A', answer) === 1),
+  hasCard: askFor('M321', (answer) => numberAfter('S', answer) === 0),
+  probe: askFor('M362', numberOf('S')),
+  lightInterference: askFor('M2240', numberOf('I')),
+  fireLevel: askFor('M343', numberOf('S')),
   /** The seconds of the running job. */
-  seconds: ask('M815', (answer) => Number(answer.slice(1)) || 0),
+  seconds: askFor('M815', (answer) => Number(answer.slice(1)) || 0),
   /** Takes "S1" and "S0": only while it measures the probe comes out. */
-  measuring: ask('M312', asText),
-  touch: { ...ask('M311 S0', asText), timeout: 10_000 },
+  measuring: askFor('M312', asText),
+  touch: { ...askFor('M311 S0', asText), timeout: 10_000 },
   /** Takes "S0" when the frame is there, "S1" to trace it, and "S2" to end it. */
-  frame: ask('M206', asText),
+  frame: askFor('M206', asText),
   /** Ends whatever the machine is at, and all of its modes. */
-  stop: ask('M108', asText),
+  stop: askFor('M108', asText),
   say: {},
 } satisfies CallTable
 
 /** The commands in a network. Files go by HTTP there, and the machine says whether there is room for them. */
 const IN_NETWORK = {
   ...COMMANDS,
-  takesFiles: ask('M322', (answer) => answer !== 'R1'),
+  takesFiles: askFor('M322', (answer) => answer !== 'R1'),
   /** What was sent is whole: "S1" is a job, "S0" a frame. */
   hasFile: { line: 'M323' },
   listeners: { url: '/system', params: { action: 'socket_conn_num' }, timeout: 3000, read: Number },
@@ -50,7 +50,7 @@ const IN_NETWORK = {
 
 const ON_CABLE = {
   ...COMMANDS,
-  hasFile: ask('M328', asText),
+  hasFile: askFor('M328', asText),
   listNetworks: { line: 'M2000 N2', read: readNetworkNames, timeout: 10_000 },
 } satisfies CallTable
 
@@ -65,7 +65,7 @@ export function callsOf(link: Link) {
 export type MachineCalls = ReturnType<typeof callsOf>
 
 /** A text of the user's in a command: quotes and line ends would begin another one. */
-export function quoted(text: string): string {
+export function inQuotes(text: string): string {
   if (/["\r\n]/.test(text)) throw new Error('a text for the machine holds a quote or a line end')
   return `"${text}"`
 }

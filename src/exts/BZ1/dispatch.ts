@@ -1,6 +1,6 @@
 import { isFramingState, PROCESSING_MODE } from '@lathmere/common'
 import { numberAfter, type Accessories } from '@lathmere/framework'
-import { pumpAlarm, raise } from './errors'
+import { pumpAlarm, raiseAlarm } from './errors'
 import type { Point } from './head'
 import type { Bz1, Bz1Info } from './info'
 import { pumpFaults, readMark, readTaskId, readWired } from './reports'
@@ -57,7 +57,7 @@ const ACTIONS: Readonly<Record<string, Action | undefined>> = {
     const { machine } = reader
     machine.update({ temperature })
     const isWarm = temperature >= WARM[0] && temperature < WARM[1]
-    if (isWarm && machine.info.state === STATE.WORKING) alarm(reader, 'M53 W0')
+    if (isWarm && machine.info.state === STATE.WORKING) reportAlarm(reader, 'M53 W0')
   },
   M9006({ machine, pause }, argument) {
     const faults = pumpFaults(numberAfter('B', argument) ?? 0)
@@ -87,9 +87,9 @@ const AFTER: Readonly<Record<string, ((reader: Reader) => unknown) | undefined>>
   },
 }
 
-function alarm(reader: Reader, code: string): void {
+function reportAlarm(reader: Reader, code: string): void {
   const { machine, onAlarm } = reader
-  if (!raise(machine, code)) return
+  if (!raiseAlarm(machine, code)) return
   onAlarm(code)
   Promise.resolve(AFTER[code]?.(reader)).catch((error) => machine.host.log.error('after the alarm', code, error))
 }
@@ -103,7 +103,7 @@ export function readLine(reader: Reader, given: string): void {
   const { machine } = reader
   const line = given.replace(/[\r\n]/g, '')
   if (isExpected(machine, line)) return
-  alarm(reader, line)
+  reportAlarm(reader, line)
   // Other signs may stand before it.
   const [, state] = /M222 S(\d+)$/.exec(line) ?? []
   if (state !== undefined) return takeState(machine, Number(state))

@@ -4,7 +4,7 @@ import {
   forgetErrand,
   isFraming,
   noteErrand,
-  pass,
+  passChecks,
   showsHead,
   type Around,
   type Driver,
@@ -18,7 +18,7 @@ import {
 import { clamp, isEqual } from 'es-toolkit'
 import { BED, longestDistance } from './areas'
 import { measureChecks, MOVE_CHECKS } from './checks'
-import { callsOf, HOME, jogLines, pointerLines, quoted, throughFrames, type Axis } from './commands'
+import { callsOf, HOME, jogLines, pointerLines, inQuotes, throughFrames, type Axis } from './commands'
 import { readLine, takeState, type Reader } from './dispatch'
 import { pointedBy, type Point } from './head'
 import type { Bz1, Bz1Info } from './info'
@@ -167,12 +167,12 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     await readHead()
     const { info } = machine
     const head = probe.headOver(point ?? pointedBy(info, info.place, editor.pageValues.focalLength))
-    await pass(machine, measureChecks(head))
+    await passChecks(machine, measureChecks(head))
     return probe.during(info.place, () => probe.distanceFrom(head))
   }
 
   async function resetProbe(): Promise<void> {
-    await pass(machine, MOVE_CHECKS)
+    await passChecks(machine, MOVE_CHECKS)
     await readHead()
     await probe.during(machine.info.place, async () => undefined)
   }
@@ -231,7 +231,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     },
     stop: () => (isFraming(machine) ? endFrame() : calls.stop()),
     secondsUsed: () => calls.seconds(),
-    rename: (name) => say(`M100 ${quoted(name)}`),
+    rename: (name) => say(`M100 ${inQuotes(name)}`),
     async configure(values) {
       for (const lines of settingLines(machine.info, values)) await say(lines)
     },
@@ -261,7 +261,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
       const either = AbortSignal.any([signal, begin()])
       // Since the job was made, the user may have moved the head.
       await readHead()
-      await say(`M810 ${quoted(job.id!)}`)
+      await say(`M810 ${inQuotes(job.id!)}`)
       await upload(job.folder + name, 'tmp.gcode', { signal: either, onProgress }, around(job, machine.info))
       const taken = link.next('M222 S13', either)
       taken.catch(() => undefined)

@@ -35,11 +35,11 @@ const ERRORS: readonly Alarm[] = [
 const resetProbe = ({ driver, host }: Bz1) =>
   driver?.resetProbe().catch((error) => {
     host.log.error('the probe was not reset', error)
-    if (!(error instanceof Refused)) host.tell('device.process.request_status_fail', 'error')
+    if (!(error instanceof Refused)) host.showToast('device.process.request_status_fail', 'error')
   })
 
 /** Answers whether the user is told: other words of the machine are no alarms, and some nobody needs. */
-export function raise(machine: Bz1, code: string): boolean {
+export function raiseAlarm(machine: Bz1, code: string): boolean {
   const found = ERRORS.find((each) => each.code === code)
   if (!found || found.isNeedless?.(machine.info)) return false
   machine.alarms.raise({ ...found, ...(code === PROBE_OUT && { confirmAction: () => void resetProbe(machine) }) })

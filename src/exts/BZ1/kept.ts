@@ -5,7 +5,7 @@ export type Kept = Pick<Bz1Info, 'airGears' | 'feederReturns' | 'remindsOfCleani
 
 const keyOf = ({ snCode }: Bz1Info) => `BZ1_SETTINGS_${snCode}`
 
-function read(info: Bz1Info): Partial<Kept> {
+function readKept(info: Bz1Info): Partial<Kept> {
   try {
     return JSON.parse(localStorage.getItem(keyOf(info)) ?? '{}')
   } catch {
@@ -13,10 +13,10 @@ function read(info: Bz1Info): Partial<Kept> {
   }
 }
 
-export const recall = (machine: Bz1): void => machine.update(read(machine.info))
+export const recallKept = (machine: Bz1): void => machine.update(readKept(machine.info))
 
 /** Keeps values for this machine, until the phone forgets it. */
-export function keep(machine: Bz1, fields: Partial<Kept>): void {
+export function keepFields(machine: Bz1, fields: Partial<Kept>): void {
   machine.update(fields)
-  localStorage.setItem(keyOf(machine.info), JSON.stringify({ ...read(machine.info), ...fields }))
+  localStorage.setItem(keyOf(machine.info), JSON.stringify({ ...readKept(machine.info), ...fields }))
 }

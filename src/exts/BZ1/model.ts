@@ -10,7 +10,7 @@ import { version } from './ext.json'
 import { FIRMWARE } from './firmware'
 import { BZ1_INFO, type Bz1, type Bz1Info } from './info'
 import { JOB_RULES } from './job'
-import { recall } from './kept'
+import { recallKept } from './kept'
 import { look, traits } from './look'
 import { marks } from './marks'
 import { measureDistance } from './measure'
@@ -35,11 +35,11 @@ const FRIENDS = 3
 const on: Reactions<Bz1> = {
   async connected(machine) {
     const { driver, host } = machine
-    recall(machine)
+    recallKept(machine)
     machine.update({ canMeasure: true })
     void driver?.accessories?.refresh()
     void driver?.followHead()
-    if ((await driver!.listeners()) > FRIENDS) host.tell('device.bz1.many_device_tip')
+    if ((await driver!.listeners()) > FRIENDS) host.showToast('device.bz1.many_device_tip')
   },
   pageChanged(machine, { mode }, before) {
     if (mode !== MODE.LASER_CONVEYOR_FEEDER || !before || before.mode === mode) return

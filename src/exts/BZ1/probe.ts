@@ -1,7 +1,7 @@
 import { toFixedNumber } from '@lathmere/common'
 import { forgetErrand, noteErrand, numberAfter, type Link } from '@lathmere/framework'
 import type { MachineCalls } from './commands'
-import { PROBE_OUT, probeAlarm, raise } from './errors'
+import { PROBE_OUT, probeAlarm, raiseAlarm } from './errors'
 import type { Point } from './head'
 import type { Bz1 } from './info'
 
@@ -102,7 +102,7 @@ export function probeOf(machine: Bz1, link: Link, calls: MachineCalls, start: ()
   async function letGo(): Promise<void> {
     await leaveMode()
     const code = probeAlarm(await calls.probe())
-    if (code === PROBE_OUT) raise(machine, code)
+    if (code === PROBE_OUT) raiseAlarm(machine, code)
   }
 
   return {

@@ -1,5 +1,5 @@
 import { DIRECTION } from '@lathmere/common'
-import { pass, type SurfaceGauge } from '@lathmere/framework'
+import { passChecks, type SurfaceGauge } from '@lathmere/framework'
 import { clamp } from 'es-toolkit'
 import { BED, longestDistance } from './areas'
 import { measureChecks, PROBE_CHECKS } from './checks'
@@ -41,7 +41,7 @@ export const SURFACE: SurfaceGauge<Bz1> = {
     await readHead()
     const { info } = machine
     const { place: before } = info
-    await pass(machine, measureChecks(probe.headOver(pointedBy(info, before))))
+    await passChecks(machine, measureChecks(probe.headOver(pointedBy(info, before))))
     return probe.during(before, async () => {
       // Where the cross falls depends on how far the material is.
       const roughly = await probe.distanceFrom(probe.headOver(pointedBy(info, before)))

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE } from '@lathmere/common'
-import { connected, inform, JOB_CHECKS, parametersSet, type Check, type Model } from '@lathmere/framework'
+import { connected, explainBy, JOB_CHECKS, parametersSet, type Check, type Model } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
 import { FOCUS, focalLength, isHeld, surfaceHeight } from './focus'
 
@@ -7,22 +7,22 @@ import { FOCUS, focalLength, isHeld, surfaceHeight } from './focus'
 const held: Check = {
   name: 'rollers',
   refuses: (_machine, { job }) => job?.mode === PROCESSING_MODE.LASER_CYLINDER && !isHeld(job.form),
-  tell: inform('device.process.cylinder_falls'),
+  explain: explainBy('device.process.cylinder_falls'),
 }
 /** The head drives into focus by itself, once the material's size is known. */
 const inFocus: Check = {
   name: 'focalLen',
   refuses: (_machine, { job }) => !!job && focalLength(job) === undefined,
-  tell({ host }) {
+  explain({ host }) {
     const isFlat = host.editor.pageValues.mode === PROCESSING_MODE.LASER_PLANE
-    host.tell(`device.process.${isFlat ? 'thickness_is_empty' : 'catch_data_empty'}`)
+    host.showToast(`device.process.${isFlat ? 'thickness_is_empty' : 'catch_data_empty'}`)
   },
 }
 /** The lens has to pass over what turns. */
 const passable: Check = {
   name: 'height',
   refuses: (_machine, { job }) => job?.mode === PROCESSING_MODE.LASER_CYLINDER && (surfaceHeight(job) ?? 0) > FOCUS,
-  tell: inform('device.measure_guide.materials_over_max_thick'),
+  explain: explainBy('device.measure_guide.materials_over_max_thick'),
 }
 const job = [...JOB_CHECKS, held, inFocus, passable, parametersSet]
 

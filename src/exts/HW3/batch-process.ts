@@ -1,13 +1,13 @@
 import { BATCH_FILL_STEP as STEP, orAborted, PROCESSING_EVENT, sleep } from '@lathmere/common'
 import {
   cancelJob,
-  estimate,
+  estimateTime,
   followJob,
   frameSettings,
   JOB_CHECKS,
   making,
   makePrograms,
-  pass,
+  passChecks,
   prepareJob,
   progressOf,
   Refused,
@@ -39,7 +39,7 @@ const ENDS: readonly (string | undefined)[] = [FINISH_PROCESS, CANCEL_PROCESS, I
 const ANSWER_LIMIT = 30_000
 const PERIOD = 1000
 
-function until(isSo: () => boolean, signal: AbortSignal): Promise<void> {
+function waitUntil(isSo: () => boolean, signal: AbortSignal): Promise<void> {
   let unwatch = () => undefined as void
   const soon = new Promise<void>((resolve) => {
     unwatch = watch(isSo, (so) => so && resolve(), { immediate: true })
@@ -56,10 +56,10 @@ async function renewPhoto(machine: Hw3, signal: AbortSignal): Promise<void> {
 }
 
 /** What would stand in the way is told before the machine begins; what was asked once is not asked for each batch. */
-async function passChecks(machine: Hw3, isFirst: boolean, signal: AbortSignal): Promise<void> {
+async function checkMachine(machine: Hw3, isFirst: boolean, signal: AbortSignal): Promise<void> {
   const { burn, send } = machine.model.checks
   const job = await prepareJob(machine, await readPage(machine), 'burn', signal, isFirst ? burn : JOB_CHECKS)
-  await pass(machine, [...readyToDrive, ...send], { job, signal })
+  await passChecks(machine, [...readyToDrive, ...send], { job, signal })
 }
 
 async function findPieces(machine: Hw3, { pattern, isInCloud, report, signal }: Batch): Promise<Found | undefined> {
@@ -84,7 +84,7 @@ async function makeJob(machine: Hw3, { motif, places }: Found, signal: AbortSign
   return making.burn.run(async (overtaken) => {
     const ends = AbortSignal.any([signal, overtaken])
     const job = await prepareJob(machine, design, 'burn', ends, JOB_CHECKS)
-    return estimate(machine, await makePrograms(machine, job, frameSettings(machine), ends))
+    return estimateTime(machine, await makePrograms(machine, job, frameSettings(machine), ends))
   })
 }
 
@@ -102,16 +102,16 @@ async function drawBatch({ host }: Hw3, { view: { closeUps, tiles } }: Found, jo
 }
 
 /** Sends the job, starts it without a hand at the button, and ends with it. False when it was cancelled. */
-async function burn(machine: Hw3, job: Job, signal: AbortSignal): Promise<boolean> {
+async function burnJob(machine: Hw3, job: Job, signal: AbortSignal): Promise<boolean> {
   const sent = await sendRun(machine, job, 0, { signal, onProgress: () => undefined }, [])
   followJob(machine, sent)
   const progress = progressOf(machine)
   progress.isWatched = true
   const isThere = () => machine.info.taskId === sent.id && progress.status === BEFORE_START
-  await until(isThere, AbortSignal.any([signal, AbortSignal.timeout(ANSWER_LIMIT)]))
+  await waitUntil(isThere, AbortSignal.any([signal, AbortSignal.timeout(ANSWER_LIMIT)]))
   signal.throwIfAborted()
   await machine.driver!.start()
-  await until(() => ENDS.includes(progress.status), signal)
+  await waitUntil(() => ENDS.includes(progress.status), signal)
   return progress.status !== CANCEL_PROCESS
 }
 
@@ -135,7 +135,7 @@ export async function burnBatch(
 ): Promise<Pattern | undefined> {
   const { host } = machine
   if (pattern) report({ step: STEP.START })
-  await passChecks(machine, !pattern, signal)
+  await checkMachine(machine, !pattern, signal)
   let mayBurn = false
   let needsRestart = false
   try {
@@ -153,7 +153,7 @@ export async function burnBatch(
     )
     signal.throwIfAborted()
     mayBurn = true
-    const isDone = await burn(machine, job, signal)
+    const isDone = await burnJob(machine, job, signal)
     mayBurn = false
     return isDone ? found : undefined
   } catch (error) {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { messageServices, pass } from '@lathmere/framework'
+import { messageServices, passChecks } from '@lathmere/framework'
 import type { HwMachine } from '../../../machines/hw/hw-machine'
 import { startHwDevice } from '../../../machines/hw/hw-device'
-import { keep } from '../hw2-series/kept-settings'
+import { keepValues } from '../hw2-series/kept-settings'
 import { createTestPage, type TestPage } from '../test-page'
 import { model } from '.'
 
@@ -34,7 +34,7 @@ test('without its safety key the head stays where it is, and a job is over', asy
   await driver.driveHead({ x: 100, y: 50 })
   device.turnKey(false)
   await expect.poll(() => told.flat()).toContain('device.hw3.usb_key_lost')
-  await expect(pass(machine, model.surface!.checks)).rejects.toThrow('refused by usbKey')
+  await expect(passChecks(machine, model.surface!.checks)).rejects.toThrow('refused by usbKey')
   await driver.driveHome()
   expect(device.position).toEqual({ x: 100, y: 50 })
   expect(machine.alarms.list).toEqual([])
@@ -53,7 +53,7 @@ test.each([
   ['40.22.004', 6400],
 ])('software %s speeds up with %d mm/s² when it is asked to hurry', async (version, accel) => {
   const { machine } = await connect(version)
-  keep(machine, { isXAxisAccelBoost: true })
+  keepValues(machine, { isXAxisAccelBoost: true })
   await machine.driver!.readState!()
   const page = { mode: 'LASER_PLANE', form: { ...model.forms.LASER_PLANE, thickness: 3 } }
   const job: any = { ...page, area: model.area(machine.info, page) }

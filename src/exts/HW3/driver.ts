@@ -46,7 +46,7 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
     machine.update({ hasKey })
     if (hasKey) return
     if (isWorking(machine)) machine.alarms.raise(KEY_LOST)
-    else host.tell('device.hw3.usb_key_lost', 'warning')
+    else host.showToast('device.hw3.usb_key_lost', 'warning')
     upload?.abort(new Error('the safety key is missing'))
   }
 

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { inform } from '@lathmere/framework'
+import { explainBy } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import { FLAT_MODES } from '../hw2-series/catalogues'
 import { hw2 } from '../hw2-series/model'
@@ -29,7 +29,7 @@ const common = hw2({
     {
       name: 'batch',
       refuses: (_machine, { page }) => page?.mode === MODE.BATCH_PROCESS,
-      tell: inform('device.hw3.batch_start'),
+      explain: explainBy('device.hw3.batch_start'),
     },
   ],
   settings,

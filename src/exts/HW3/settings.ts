@@ -1,6 +1,6 @@
 import { switchRow, writeConfig } from '@lathmere/framework'
 import type { Hw2 } from '../hw2-series/info'
-import { keep } from '../hw2-series/kept-settings'
+import { keepValues } from '../hw2-series/kept-settings'
 import { percentRow, settingsBy, softwareOf } from '../hw2-series/screens/settings'
 import type { Hw3 } from './info'
 
@@ -25,7 +25,7 @@ export const settings = settingsBy({
       row('smokeFanSpeed', 'device.hw3.smoke_fan_speed', smokeFanSpeed, [10, 100]),
       {
         ...switchRow('xAxisBoost', 'device.hw3.x_axis_boost', isXAxisAccelBoost, (isOn) =>
-          keep(machine, { isXAxisAccelBoost: isOn }),
+          keepValues(machine, { isXAxisAccelBoost: isOn }),
         ),
         tips: { content: 'device.hw3.x_axis_boost_tip' },
         hidden: !canBoost(machine),

@@ -3,9 +3,9 @@ import { IMAGE_TYPE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   connected,
   FRAME_CHECKS,
-  inform,
+  explainBy,
   JOB_CHECKS,
-  needed,
+  neededField,
   parametersSet,
   type Check,
   type Job,
@@ -17,7 +17,7 @@ import { CLEARANCE, hasThickness, isBladeMode } from './distances'
 import type { Nl1, Nl1Driver, Nl1Info } from './info'
 import { measurePage } from './measure'
 
-const holds = (job: Job | undefined, type: string) =>
+const holdsType = (job: Job | undefined, type: string) =>
   !!job?.elements.some(({ items }) => items.some((item) => (item.type === IMAGE_TYPE.BITMAP) === (type === 'BITMAP')))
 
 const inMode = (applies: (page: Page) => boolean, check: Check): Check => ({
@@ -28,8 +28,8 @@ const inMode = (applies: (page: Page) => boolean, check: Check): Check => ({
 /** Nothing but pictures: the common check would only say that there is nothing. */
 const lines = inMode(({ mode }) => mode === MODE.KNIFE_CUT, {
   name: 'lines',
-  refuses: (_machine, { job }) => !holds(job, 'VECTOR'),
-  tell: inform('device.process.no_vector_elements'),
+  refuses: (_machine, { job }) => !holdsType(job, 'VECTOR'),
+  explain: explainBy('device.process.no_vector_elements'),
 })
 
 const PRINTED = ({ mode }: Page) => mode === MODE.PRINTER_KNIFE_CUT
@@ -38,33 +38,33 @@ const SHEET = { width: 182, height: 269 }
 const PRINT_CHECKS: readonly Check[] = [
   {
     name: 'vectorCount',
-    refuses: (_machine, { job }) => !holds(job, 'VECTOR'),
-    tell: inform('device.process.vector_missing'),
+    refuses: (_machine, { job }) => !holdsType(job, 'VECTOR'),
+    explain: explainBy('device.process.vector_missing'),
   },
   {
     name: 'bitmapCount',
-    refuses: (_machine, { job }) => !holds(job, 'BITMAP'),
-    tell: inform('device.process.bitmap_missing'),
+    refuses: (_machine, { job }) => !holdsType(job, 'BITMAP'),
+    explain: explainBy('device.process.bitmap_missing'),
   },
 ]
 const sheet: Check = {
   name: 'A4',
   refuses: (_machine, { job }) =>
     !!job && (Math.round(job.box.width * 10) / 10 > SHEET.width || job.box.height > SHEET.height),
-  tell: inform('device.process.cut_print_max_size_tip'),
+  explain: explainBy('device.process.cut_print_max_size_tip'),
 }
 
 const isTooThick = ({ thickness, cushion = 0 }: Nl1Form) => (thickness ?? 0) > CLEARANCE - cushion
 const thickness: Check = {
   name: 'thickness',
   refuses: (_machine, { job }) => !!job && isTooThick(job.form),
-  tell: inform('device.measure_guide.materials_over_max_thick'),
+  explain: explainBy('device.measure_guide.materials_over_max_thick'),
 }
 
 const NO_DISTANCE = 'device.process.focal_length_is_empty'
 const distance: Check<Nl1> = {
-  ...needed('focalLength', NO_DISTANCE, (_form, mode) => !hasThickness(mode) && !isBladeMode(mode)),
-  tell(machine) {
+  ...neededField('focalLength', NO_DISTANCE, (_form, mode) => !hasThickness(mode) && !isBladeMode(mode)),
+  explain(machine) {
     const { show, editor } = machine.host
     const measure = () => void measurePage(machine, editor.page, editor.changePage)
     show({ key: NO_DISTANCE, link: { labelI18nKey: 'device.common.auto_measure', onClick: measure } })
@@ -76,7 +76,7 @@ const fileSize: Check<Nl1> = {
   name: 'fileSize',
   refuses: async ({ host }, { job, run }) =>
     !!job && !!run && (await host.files.getFileSize(job.folder + run.programs[0].name)) >= TOO_LARGE,
-  tell: inform('device.process.file_is_too_large'),
+  explain: explainBy('device.process.file_is_too_large'),
 }
 
 const printed = PRINT_CHECKS.map((check) => inMode(PRINTED, check))

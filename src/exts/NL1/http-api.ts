@@ -35,7 +35,7 @@ const isObeyed = (reply: unknown): void => {
   if (fieldsOf(reply).result === 'fail') throw new Error('the machine refused it')
 }
 
-const say = (cmd: string) => ({ url: '/cnc/cmd', params: { cmd } })
+const sayToMachine = (cmd: string) => ({ url: '/cnc/cmd', params: { cmd } })
 
 const JOB_COUNTERS = [
   'offline_finished_number',
@@ -78,10 +78,10 @@ export const OWN_HTTP = {
     timeout: 60_000,
     read: isTaken,
   },
-  forgetProgress: say('M88 S0'),
-  holdHead: { ...say('M110 S15'), read: isObeyed },
-  freeHead: { ...say('M110 S12'), read: isObeyed },
-  findHome: { ...say('$H'), read: isObeyed },
+  forgetProgress: sayToMachine('M88 S0'),
+  holdHead: { ...sayToMachine('M110 S15'), read: isObeyed },
+  freeHead: { ...sayToMachine('M110 S12'), read: isObeyed },
+  findHome: { ...sayToMachine('$H'), read: isObeyed },
   isHeadMoving: {
     url: '/peripherystatus',
     params: { action: 'laserhead' },
@@ -89,7 +89,7 @@ export const OWN_HTTP = {
     read: (reply: unknown) => String(reply).trim() !== 'normal',
   },
   /** Lights up the bed for a photo. */
-  lightUp: say('M13 S255 S255'),
+  lightUp: sayToMachine('M13 S255 S255'),
   secondsUsed: {
     url: '/cnc/data',
     params: { query: 'progress' },

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import {
   cancelJob,
   followJob,
-  frame,
+  traceFrame,
   frameSettings,
   makePrograms,
   messageServices,
@@ -110,7 +110,7 @@ test('a blade job is framed by the laser, again and again until that is ended', 
   await prepare(machine, bladeDesign())
   let rounds = 0
   device.on('word', (word) => word === 'P_WORKING' && rounds++)
-  await frame(machine, bladeDesign(), frameSettings(machine), forever)
+  await traceFrame(machine, bladeDesign(), frameSettings(machine), forever)
   expect(device.outline).toEqual([outline(195, 90)])
   expect(machine.info.status).toBe('FRAME_WORKING')
   expect(machine.info.hasFrameTip).toBe(true)
@@ -123,7 +123,7 @@ test('a blade job is framed by the laser, again and again until that is ended', 
   expect(told).toEqual([])
 
   // A lid that is open between two rounds ends it, too.
-  await frame(machine, bladeDesign(), frameSettings(machine), forever)
+  await traceFrame(machine, bladeDesign(), frameSettings(machine), forever)
   device.on('word', (word) => word === 'P_FINISH' && device.moveLid(true))
   await until(machine, 'IDLE')
   expect(device.state).toBe('idle')

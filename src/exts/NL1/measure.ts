@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { pageAbout, pass, Refused, type Page } from '@lathmere/framework'
+import { pageAbout, passChecks, Refused, type Page } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
 import type { Nl1Form } from './catalogues'
 import { BED } from './config'
@@ -38,13 +38,13 @@ export async function measurePage(
   const { host } = machine
   const { canvasId } = host.editor
   try {
-    await pass(machine, ready)
+    await passChecks(machine, ready)
     const { name, value, axis } = measuredValues(page, await machine.driver!.measureTop())
     // The values belong to the page on which the user asked for it.
     if (canvasId !== host.editor.canvasId) return
     await write(name, value)
     if (axis !== undefined) host.editor.keepWithPage({ axis })
-    host.tell('device.measure_guide.auto_measurement_success', 'success')
+    host.showToast('device.measure_guide.auto_measurement_success', 'success')
   } catch (error) {
     if (error instanceof Refused) return
     host.log.warn('the bed was not measured', error)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { HEAD_CODE } from '@lathmere/common'
-import { isOutdated, messageServices, pass, type Run } from '@lathmere/framework'
+import { isOutdated, messageServices, passChecks, type Run } from '@lathmere/framework'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
 import { startNl3Device } from '../../../machines/nl3/nl3-device'
 import type { Nl3Machine } from '../../../machines/nl3/nl3-machine'
@@ -66,7 +66,7 @@ test('a laser that sits askew burns where the design lies once it is calibrated'
   machine.update({ offsets: { laser: [], printer: [], active_cut: [] } })
   const page = { mode: 'LASER_PLANE', form: {} }
   const run = { ...(LASER as Run), basis: model.job.basis!(machine.info, page) }
-  await pass(machine, model.checks.send, { run })
+  await passChecks(machine, model.checks.send, { run })
   expect(isOutdated(machine, page, run)).toBe(true)
 })
 
@@ -145,7 +145,7 @@ test('a head that is new to the machine asks for its calibration, also while it 
   }
   const { machine, told, device } = await connect({ ask })
   const tryWith = (run: object) =>
-    pass(machine, [calibrated], { run: run as Run }).then(
+    passChecks(machine, [calibrated], { run: run as Run }).then(
       () => true,
       () => false,
     )

@@ -1,5 +1,5 @@
 import { TOOL_TYPE } from '@lathmere/common'
-import { pass, type MarkBurner } from '@lathmere/framework'
+import { passChecks, type MarkBurner } from '@lathmere/framework'
 import { CAMERA_CHECKS, MOVE_CHECKS } from './checks'
 import { wattsOf } from './heads'
 import type { Nl3 } from './info'
@@ -9,11 +9,11 @@ import { toRedCross } from './offsets'
 /** Burns the marks by which a phone's camera is calibrated. */
 export const markBurner = (machine: Nl3): MarkBurner => ({
   async moveTo(place) {
-    await pass(machine, MOVE_CHECKS)
+    await passChecks(machine, MOVE_CHECKS)
     await machine.driver!.moveHead(place)
   },
   async measure() {
-    await pass(machine, CAMERA_CHECKS)
+    await passChecks(machine, CAMERA_CHECKS)
     await machine.driver!.headRecords.readOffsets()
     return machine.driver!.measureHere()
   },
@@ -24,7 +24,7 @@ export const markBurner = (machine: Nl3): MarkBurner => ({
   },
   async send(path, transfer) {
     const { signal } = transfer
-    await pass(machine, CAMERA_CHECKS, { signal })
+    await passChecks(machine, CAMERA_CHECKS, { signal })
     await machine.driver!.sendProgram(path, TOOL_TYPE.LASER, transfer, programAround({ x: 0, y: 0 }))
   },
 })

@@ -3,11 +3,11 @@ import { BED_SIZE, HEAD_CODE, PROCESSING_MODE as MODE, toFixedNumber } from '@la
 import {
   connected,
   firmwareCurrent,
-  flames,
+  flameCheck,
   FRAME_CHECKS,
-  inform,
+  explainBy,
   JOB_CHECKS,
-  needed,
+  neededField,
   parametersSet,
   tellBusy,
   type About,
@@ -26,13 +26,13 @@ const MOST_TASKS = 15
 
 /** The modes whose distance is typed; in the others it is measured just before the job. */
 const TYPED: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]
-const distance = needed<Nl3Form>('focalLen', 'device.bz1.to_location_accurate_tip', (_form, mode) =>
+const distance = neededField<Nl3Form>('focalLen', 'device.bz1.to_location_accurate_tip', (_form, mode) =>
   TYPED.includes(mode),
 )
 const fewTasks: Check = {
   name: 'maxTask',
   refuses: (_machine, { job }) => (job?.runs.length ?? 0) > MOST_TASKS,
-  tell: inform('device.nl2.task_max_tips'),
+  explain: explainBy('device.nl2.task_max_tips'),
 }
 
 /** What a check is about: lid, key and fan; what closes the machine from below; its heads. */
@@ -52,12 +52,12 @@ const check = (given: Omit<PartCheck, 'tell' | 'reason'> & { reason: string | Pa
   return {
     ...given,
     reason,
-    tell: (machine, about) => void machine.host.show({ type: 'info', ...reason(machine, about) }),
+    explain: (machine, about) => void machine.host.show({ type: 'info', ...reason(machine, about) }),
   }
 }
 
 const modeOf = ({ job, page = job }: About) => page?.mode ?? MODE.LASER_PLANE
-const uses = (about: About, isWanted: (head: (typeof HEADS)[keyof typeof HEADS]) => boolean) =>
+const usesHead = (about: About, isWanted: (head: (typeof HEADS)[keyof typeof HEADS]) => boolean) =>
   toolsFor(about).some((tool) => isWanted(HEADS[headOf(tool)]))
 
 // The machine itself
@@ -77,7 +77,7 @@ export const free: PartCheck = {
     isDecisive: true,
     refuses: async ({ driver }) => !(await driver?.isFree()),
   }),
-  tell: tellBusy,
+  explain: tellBusy,
 }
 /** The user is asked to have it brought there. */
 const atHome = check({
@@ -109,7 +109,7 @@ const fan = check({
   part: 'machine',
   name: 'isNeedSmokingFan',
   reason: 'device.nl2.smoking_no_install',
-  refuses: ({ info }, about) => !info.hasFan && uses(about, (head) => head === HEADS.LASER),
+  refuses: ({ info }, about) => !info.hasFan && usesHead(about, (head) => head === HEADS.LASER),
 })
 
 // What closes it from below: the laser must not shine out there
@@ -168,7 +168,8 @@ const locked = check({
   part: 'head',
   name: 'drivingLock',
   reason: 'device.nl2.driving_unlock',
-  refuses: async ({ driver }, about) => uses(about, (head) => head.isActive) && !(await driver?.readHeads())?.isLocked,
+  refuses: async ({ driver }, about) =>
+    usesHead(about, (head) => head.isActive) && !(await driver?.readHeads())?.isLocked,
 })
 const recognised = check({
   part: 'head',
@@ -199,7 +200,7 @@ const inkPlugged = check({
   name: 'checkPrint',
   reason: 'device.nl2.ensure_type_c',
   refuses: async ({ driver, info }, about) =>
-    uses(about, (head) => head === HEADS.PRINTER) &&
+    usesHead(about, (head) => head === HEADS.PRINTER) &&
     HEADS.PRINTER.codes.includes(info.active) &&
     !(await driver?.hasInkHead()),
 })
@@ -243,9 +244,9 @@ export async function watchForFlames({ driver, update, host }: Nl3): Promise<voi
   const values = { flameLevelHLSelect: HIGH_ALARM }
   await driver!.configure(values, 'flameLevelHLSelect')
   update(values)
-  host.tell('app_v2_2.fire_detection_enabled', 'success')
+  host.showToast('app_v2_2.fire_detection_enabled', 'success')
 }
-const watched = flames<Nl3>(({ info }) => !!info.flameLevelHLSelect, watchForFlames)
+const watched = flameCheck<Nl3>(({ info }) => !!info.flameLevelHLSelect, watchForFlames)
 
 /** Where the heads work may have been found anew from elsewhere. */
 const calibration: Check<Nl3> = {

@@ -6,7 +6,7 @@ import {
   jobAddress,
   JOB_WORDS,
   noteErrand,
-  pass,
+  passChecks,
   PROGRAM,
   readReport,
   sendJob,
@@ -126,7 +126,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     machine.update(factsOf(report))
     places.read(report)
     const message = messageFor(report, host.editor.pageValues.mode)
-    if (message) host.tell(message.key, message.type)
+    if (message) host.showToast(message.key, message.type)
     if (isHeadChange(report)) readHeads().catch((error) => host.log.warn('the heads were not read', error))
     if (module === 'STATUS_CONTROLLER') follow(type)
     if (typeof info === 'string') accessories.read({ type, info })
@@ -194,7 +194,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     headRecords: headRecords(machine, link),
     async focus(point) {
       const { editor } = host
-      await pass(machine, MEASURE_CHECKS, { page: editor.page })
+      await passChecks(machine, MEASURE_CHECKS, { page: editor.page })
       await editor.changePage('focalLen', await measure(point))
     },
     markBurner: markBurner(machine),
@@ -221,7 +221,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     },
     async findHome() {
       const { lostHome = { reason: '' } } = machine.info
-      await pass(machine, HOMING_CHECKS)
+      await passChecks(machine, HOMING_CHECKS)
       machine.update({ lostHome: { ...lostHome, isReturning: true } })
       try {
         await calls.findHome()

@@ -16,11 +16,11 @@ export async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<bo
   const identity = await driver.headRecords.identify()
   if (identity === 'known') return true
   if (identity === 'nameless') {
-    host.tell('device.nl2.no_sn_code', 'warning')
+    host.showToast('device.nl2.no_sn_code', 'warning')
     return false
   }
   if (!calibratedHead(info.active)) {
-    host.tell(text('new_process_calibration'))
+    host.showToast(text('new_process_calibration'))
     return true
   }
   const answer = await host.ask(

@@ -30,11 +30,11 @@ const PARTS: Readonly<Record<string, string | undefined>> = {
 const DRIVE_LIMIT = 30_000
 
 /** What a part of the machine is asked for. */
-export const ask = (part: string, action: string) =>
+export const askPart = (part: string, action: string) =>
   ({ url: `/peripheral/${part}`, method: 'post', data: { action }, timeout: 6000 }) as const
 
 /** The same for those that are on or off. */
-const state = (part: string, field: string): Call => ({ ...ask(part, 'get'), read: isOn(part, field).read })
+const state = (part: string, field: string): Call => ({ ...askPart(part, 'get'), read: isOn(part, field).read })
 
 /** A reply that refuses comes as a whole here, and tells nothing of the machine. */
 const mergeTaken = (answers: readonly unknown[]) => mergeAnswers(answers.filter((answer) => !fieldsOf(answer).code))
@@ -86,13 +86,13 @@ export const HTTP = {
       state('drawer', 'hasBaseBoard'),
       state('ext_purifier', 'hasPurifier'),
       { ...isOn('airassist', 'hasAirPump'), params: { action: 'get' } },
-      { ...ask('smoking_fan', 'get'), read: (reply: unknown) => ({ hasFan: !!fieldsOf(reply).exist }) },
+      { ...askPart('smoking_fan', 'get'), read: (reply: unknown) => ({ hasFan: !!fieldsOf(reply).exist }) },
     ],
     read: mergeAnswers,
   },
   /** Codes of the heads on its carriage, and whether the lever of the active one is closed. */
   heads: {
-    ...ask('workhead_ID', 'get'),
+    ...askPart('workhead_ID', 'get'),
     read(reply: unknown) {
       const { driving, drived, drivingLock } = fieldsOf(reply)
       return { active: Number(driving) || 0, passive: Number(drived) || 0, isLocked: Number(drivingLock) === 1 }
@@ -100,21 +100,21 @@ export const HTTP = {
   },
   /** Which tool the rotating head holds. */
   rotatingTool: {
-    ...ask('knife_head', 'get_sync'),
+    ...askPart('knife_head', 'get_sync'),
     timeout: 20_000,
     read: (reply: unknown) => Number(fieldsOf(reply).driving) || 0,
   },
   /** Whether the ink head answers: its cable is plugged in by hand. */
-  hasInkHead: { ...ask('inkjet_printer', 'get'), read: (reply: unknown) => !!fieldsOf(reply).exist },
-  isHoming: { ...ask('laser_head', 'is_homeing'), read: (reply: unknown) => Number(fieldsOf(reply).state) === 1 },
+  hasInkHead: { ...askPart('inkjet_printer', 'get'), read: (reply: unknown) => !!fieldsOf(reply).exist },
+  isHoming: { ...askPart('laser_head', 'is_homeing'), read: (reply: unknown) => Number(fieldsOf(reply).state) === 1 },
   /** Whether it was kept from finding its reference position. */
   hasLostHome: {
-    ...ask('laser_head', 'getResetInterrupt'),
+    ...askPart('laser_head', 'getResetInterrupt'),
     read: (reply: unknown) => !!Number(fieldsOf(reply).resetinterrupt),
   },
-  findHome: { ...ask('laser_head', 'go_home'), timeout: 0 },
+  findHome: { ...askPart('laser_head', 'go_home'), timeout: 0 },
   /** Takes a place on the axes, in millimetres. */
-  driveHead: { ...ask('laser_head', 'go_to'), data: { action: 'go_to', waitTime: DRIVE_LIMIT }, timeout: 0 },
+  driveHead: { ...askPart('laser_head', 'go_to'), data: { action: 'go_to', waitTime: DRIVE_LIMIT }, timeout: 0 },
   /** Takes a line of a program. */
   obey: { url: '/cnc/cmd' },
   headPlace: {
@@ -127,10 +127,10 @@ export const HTTP = {
     },
   },
   /** 1 and 2 are a machine that is tilted or moved. */
-  attitude: { ...ask('attitude', 'get'), read: (reply: unknown) => Number(fieldsOf(reply).attitudeState) || 0 },
+  attitude: { ...askPart('attitude', 'get'), read: (reply: unknown) => Number(fieldsOf(reply).attitudeState) || 0 },
   /** Tenths of a millimetre; an error is 4 for too low, 7 for too high, and 6 when the machine broke off. */
   measure: {
-    ...ask('workhead_ZHeight', 'get'),
+    ...askPart('workhead_ZHeight', 'get'),
     timeout: 15_000,
     read(reply: unknown) {
       const { value, error } = fieldsOf(reply)
@@ -141,13 +141,13 @@ export const HTTP = {
   useTool: { url: '/setprintToolType' },
   /** Asks for the serial number of a head that it holds, by its kind. */
   serialNumber: {
-    ...ask('crossred_Offset', 'getSN'),
+    ...askPart('crossred_Offset', 'getSN'),
     data: { action: 'getSN', sn: '' },
     read: (reply: unknown) => String(fieldsOf(reply).sn || ''),
   },
   /** Where heads of a kind were found to work; nothing when that was never looked for. */
-  offset: { ...ask('crossred_Offset', 'get'), read: (reply: unknown) => readOffset(String(fieldsOf(reply).value)) },
-  keepOffset: ask('crossred_Offset', 'set'),
+  offset: { ...askPart('crossred_Offset', 'get'), read: (reply: unknown) => readOffset(String(fieldsOf(reply).value)) },
+  keepOffset: askPart('crossred_Offset', 'set'),
   /** Takes bare text, and traces it at once. */
   frame: {
     url: '/processing/upload',

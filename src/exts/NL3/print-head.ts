@@ -1,15 +1,15 @@
 import { BED_SIZE, sleep } from '@lathmere/common'
 import { Unworkable, type CallTable, type Link } from '@lathmere/framework'
 import { INK_INSET } from './areas'
-import { ask } from './http-api'
+import { askPart } from './http-api'
 import type { Nl3 } from './info'
 import { stationOf } from './job/ink'
 
 const CALLS = {
-  prepare: ask('inkjet_printer', 'spit_enter'),
-  spray: ask('inkjet_printer', 'spit'),
-  leave: ask('inkjet_printer', 'spit_exit'),
-  lower: { ...ask('laser_head', 'go_to_bltouch'), data: { action: 'go_to_bltouch', waitTime: 5000 } },
+  prepare: askPart('inkjet_printer', 'spit_enter'),
+  spray: askPart('inkjet_printer', 'spit'),
+  leave: askPart('inkjet_printer', 'spit_exit'),
+  lower: { ...askPart('laser_head', 'go_to_bltouch'), data: { action: 'go_to_bltouch', waitTime: 5000 } },
 } satisfies CallTable
 
 /** The way from where the head is cleaned to where it makes room for the hand, in millimetres. */

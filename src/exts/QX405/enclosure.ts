@@ -1,10 +1,10 @@
-import { change, switchRow, type Report } from '@lathmere/framework'
+import { changeSetting, switchRow, type Report } from '@lathmere/framework'
 import type { SettingItem } from '@lathmere/kit'
 import { isPedalIgnored } from '../vr/pedal'
 import type { Vr1 } from '../vr1-series/info'
 
 export function warnAtPedal({ info, host }: Vr1, report: Report): void {
-  if (isPedalIgnored(info, report)) host.tell('device.qx405.enclosure_turn_enclosure', 'warning')
+  if (isPedalIgnored(info, report)) host.showToast('device.qx405.enclosure_turn_enclosure', 'warning')
 }
 
 /** Lets a job be started with the pedal or the button while the enclosure is open; who wants that is warned. */
@@ -14,7 +14,7 @@ export const enclosureRow = (machine: Vr1): SettingItem =>
     'device.vr3.enclosureopened_processing',
     machine.info.gapCheckWithKey === false,
     (isAllowed) =>
-      change(machine, 'gapCheckWithKey', async () => {
+      changeSetting(machine, 'gapCheckWithKey', async () => {
         const { host, driver } = machine
         const warning = { title: 'common.dialog.tips', content: 'device.qx405.processing_when_protective' }
         const answers = { yes: 'device.qx405.confirm', no: 'device.qx405.cancel' }

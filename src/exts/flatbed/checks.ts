@@ -4,7 +4,7 @@ import type { Flatbed } from './info'
 const free: Check<Flatbed> = {
   name: 'isFree',
   refuses: async ({ driver }) => !(await driver?.isFree()),
-  tell: tellBusy,
+  explain: tellBusy,
 }
 
 /** The machine is there, and does nothing else. */

@@ -12,7 +12,7 @@ export const heightOnPhoto = (page: Page): number =>
   surfaceHeight(page) ?? (page.mode === MODE.LASER_CONVEYOR_FEEDER ? UNTOLD.feeder : UNTOLD.sheet)
 
 /** Lays a photo straight of the camera over the bed, or of that on the head. */
-export async function straighten(
+export async function straightenPhoto(
   { files, kit }: Host,
   photo: string,
   grid: string,
@@ -33,5 +33,5 @@ export const CAMERA: BedCamera<Hw2> = {
     grid: await driver!.cameraFile('global_calib.json'),
   }),
   height: heightOnPhoto,
-  straighten,
+  straighten: straightenPhoto,
 }

@@ -1,8 +1,8 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { pass, readPicture, Refused, tellProgress } from '@lathmere/framework'
+import { passChecks, readPicture, Refused, tellProgress } from '@lathmere/framework'
 import { shallowReactive } from 'vue'
 import { toBed } from './areas'
-import { heightOnPhoto, straighten } from './camera'
+import { heightOnPhoto, straightenPhoto } from './camera'
 import { fillLeft, forgetFill } from './batch-fill/current-fill'
 import { readyToDrive } from './checks'
 import { HEAD } from './config'
@@ -35,7 +35,7 @@ export function closeUpOf(machine: Hw2): CloseUp | undefined {
 /** Where the head stands when its camera looks at this place of the bed. */
 export const headOver = ({ x, y }: Point): Point => ({ x: x - HEAD.camera.x, y: y - HEAD.camera.y })
 
-async function photograph(machine: Hw2, corner: Point): Promise<void> {
+async function photographPlace(machine: Hw2, corner: Point): Promise<void> {
   const { driver, host } = machine
   const { canvasId, page } = host.editor
   const { mode } = page
@@ -66,7 +66,7 @@ export async function layCloseUp(machine: Hw2): Promise<void> {
   const height = heightOnPhoto(host.editor.page)
   if (closeUp.height === height && host.editor.hasCloseUp) return
   const { mode, corner, photo, grid } = closeUp
-  const path = await straighten(host, host.files.getPath(photo), grid, height, true)
+  const path = await straightenPhoto(host, host.files.getPath(photo), grid, height, true)
   const picture = await readPicture(await host.files.read2Blob(path))
   if (closeUpOf(machine) !== closeUp || heightOnPhoto(host.editor.page) !== height) return
   closeUp.height = height
@@ -91,12 +91,12 @@ export async function takeCloseUp(machine: Hw2, isRenewal = false): Promise<void
   const { corner: last } = closeUpOf(machine) ?? {}
   if (isRenewal && !last) return
   try {
-    await pass(machine, [...readyToDrive, fillLeft])
+    await passChecks(machine, [...readyToDrive, fillLeft])
     const marker = closeUpMarker(machine.host.editor.page.mode)
     const hint = 'ipad.editor.select_take_local_img'
     const corner = isRenewal ? last : await host.editor.markPlace(hint, link!.closed, marker)
     if (!corner) return
-    await photograph(machine, corner)
+    await photographPlace(machine, corner)
     host.show({ key: 'device.status.take_picture_success', type: 'success', pages: ['editor'] })
   } catch (error) {
     if (error instanceof Refused) return

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { inform, type Check } from '@lathmere/framework'
+import { explainBy, type Check } from '@lathmere/framework'
 import type { Hw2 } from './info'
 import { subTypeOf } from './kinds'
 
@@ -16,7 +16,7 @@ const drawer = (isOpen: boolean): Check<Hw2> => ({
   name: isOpen ? 'drawerOpen' : 'drawerClose',
   refuses: ({ driver, info: { isCheckDrawer, isDrawerOpen, snCode } }, { job }) =>
     !!driver && !!job && isCheckDrawer && isDrawerOpen === !isOpen && mustBeOpen(snCode, job.mode) === isOpen,
-  tell: inform(`device.process.drawer_is_${isOpen ? 'close' : 'open'}`),
+  explain: explainBy(`device.process.drawer_is_${isOpen ? 'close' : 'open'}`),
 })
 
 export const drawerInPlace = [drawer(true), drawer(false)]

@@ -65,7 +65,7 @@ export interface Hw2Speech {
 const HW2_SPEECH: Hw2Speech = { faults: FAULTS, ownSettings: ['motionPowerCut'] }
 
 /** Takes a report apart that tells of several boards. */
-const singly = (alarm: Report): Report[] =>
+const splitReport = (alarm: Report): Report[] =>
   typeof alarm.info === 'string' && alarm.info.includes(':')
     ? alarm.info.split(':').map((info) => ({ ...alarm, info, key: [alarm.module, alarm.type, info].join('.') }))
     : [alarm]
@@ -82,7 +82,7 @@ function factsOf({ module, type, info }: Report): Partial<Hw2Info> {
 function lidClosed(machine: Hw2): void {
   const { info, host } = machine
   const isMeasured = host.editor.machine === machine && surfaceOf(info, host.editor.page)
-  if (isMeasured) host.tell('device.measure.move_tip')
+  if (isMeasured) host.showToast('device.measure.move_tip')
   else outdateBedPhoto(machine)
 }
 
@@ -146,7 +146,7 @@ export function connect(machine: Hw2, link: Link, { faults, ownSettings } = HW2_
     const packages = [{ contentId, contentVersion: version }]
     const known = { ...settings, ...parts, ...keptSettings(snCode), packages }
     machine.update({ ...known, ...(status && before === reports && { status }) })
-    for (const { key } of alarms.filter(({ level }) => level === 'fatal').flatMap(singly))
+    for (const { key } of alarms.filter(({ level }) => level === 'fatal').flatMap(splitReport))
       machine.alarms.report(key, faults)
   }
 

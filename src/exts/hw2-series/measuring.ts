@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { pass, Unworkable, type Page } from '@lathmere/framework'
+import { passChecks, Unworkable, type Page } from '@lathmere/framework'
 import { CYLINDER_VIEW, toBed } from './areas'
 import { ready, readyToDrive } from './checks'
 import { GAUGE_OFFSETS } from './config'
@@ -38,7 +38,7 @@ const isDazzled = ({ info }: Hw2) => info.hasProbe && info.isLidOpen && subTypeO
 
 /** Measures by the camera over the bed, in its middle. */
 export async function measureQuickly(machine: Hw2, { mode }: Pick<Page, 'mode'>): Promise<Measured> {
-  await pass(machine, ready)
+  await passChecks(machine, ready)
   await machine.driver!.driveHome()
   const { z, y } = await readSpot(machine, 'bed')
   const value = lengthAt(machine, mode, z, isDazzled(machine) ? 'device.hw3.measure_failure_reason' : undefined)
@@ -57,7 +57,7 @@ export const measureUnderHead = async (machine: Hw2): Promise<number> =>
 
 /** Measures by the head, at a place that the user chooses. Nothing when he gives up. */
 export async function measurePrecisely(machine: Hw2, page: Pick<Page, 'mode'>): Promise<Measured | undefined> {
-  await pass(machine, readyToDrive)
+  await passChecks(machine, readyToDrive)
   const { host, link, info, driver } = machine
   const marker = spotMarker(page.mode, info)
   const corner = await host.editor.markPlace('ipad.editor.select_precise_measure', link!.closed, marker)

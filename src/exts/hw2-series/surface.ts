@@ -20,7 +20,7 @@ const STEPS: Readonly<Record<string, Point | undefined>> = {
   [DIRECTION.LEFT]: { x: -1, y: 0 },
   [DIRECTION.RIGHT]: { x: 1, y: 0 },
 }
-const clamp = (value: number, highest: number) => Math.min(Math.max(value, 0), highest)
+const keepWithin = (value: number, highest: number) => Math.min(Math.max(value, 0), highest)
 /** Less than that is rounding. */
 const BEYOND = 0.1
 
@@ -49,7 +49,7 @@ export const SURFACE: SurfaceGauge<Hw2> = {
     const step = STEPS[direction] ?? { x: 0, y: 0 }
     const wanted = { x: from.x + step.x * distance, y: from.y + step.y * distance }
     const end = reachOf(info, host.editor.page.mode)
-    const place = { x: clamp(wanted.x, end.x), y: clamp(wanted.y, end.y) }
+    const place = { x: keepWithin(wanted.x, end.x), y: keepWithin(wanted.y, end.y) }
     await driver!.driveHead(place)
     return wanted.x - place.x >= BEYOND || wanted.y - place.y >= BEYOND
   },

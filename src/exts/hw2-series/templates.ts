@@ -1,11 +1,11 @@
-import { lines, type Around } from '@lathmere/framework'
+import { joinLines, type Around } from '@lathmere/framework'
 
 /** An empty line takes the place of what is left out, and stands on both sides of what is there. */
 const only = (isThere: boolean, ...texts: string[]) => (isThere ? ['', ...texts, ''] : [''])
 
 /** Lines for lists of the machine's jobs; each value has one of its own. */
 const workInfo = (work: object) =>
-  lines(...Object.entries(work).map(([name, value]) => `# WorkingInfo=${JSON.stringify({ [name]: value })}`))
+  joinLines(...Object.entries(work).map(([name, value]) => `# WorkingInfo=${JSON.stringify({ [name]: value })}`))
 
 const ENABLE = ['M4 S0', 'G1 F1000', 'M19 S1', 'M18 S0']
 const DISABLE = ['G0 S0', 'M3 S0', 'G0 Z0']
@@ -24,13 +24,13 @@ export interface ProgramAbout {
 }
 
 export const programAround = ({ name, work, own, feederStart, isReset }: ProgramAbout): Around => ({
-  head: lines(
+  head: joinLines(
     ...['', `# ${name} HEAD`, workInfo(work), ...own, 'G0 F9600', 'G0 X0 Y0'],
     ...only(feederStart !== undefined, `G0 Y${feederStart}`),
     ...ENABLE,
     ...only(feederStart !== undefined, 'M32U1000', 'M35U160'),
   ),
-  tail: lines(
+  tail: joinLines(
     ...['# END', `# ${name} TAIL`, 'G90', ...DISABLE, 'G0 X0 Y0'],
     ...only(isReset, 'G0 U0'),
     ...[...END, 'M109 S0', 'M6 P1'],
@@ -50,19 +50,19 @@ export interface CurveAbout {
 
 /** The lines around a job on a measured surface: it is one motion from its first element to its last. */
 export const curveAround = ({ name, color, air, own, endMark, ownEnd }: CurveAbout): Around => ({
-  head: lines(
+  head: joinLines(
     ...['', `# ${name} HEAD`, 'G0 F9600', ...own, 'G0 X0 Y0', '', ...ENABLE, ''],
     ...['G4 P0.1', 'M104 X0', '', `M15 S${air}`, '', '# motion_start', `# motionConfig={"color": ${color}}`],
   ),
-  tail: lines(...['# motion_end', ...endMark, ...DISABLE, ...ownEnd, 'G0 X0 Y0', ...END, 'M6 P1']),
+  tail: joinLines(...['# motion_end', ...endMark, ...DISABLE, ...ownEnd, 'G0 X0 Y0', ...END, 'M6 P1']),
 })
 
 /** `startY`: where the beam stands over a cylinder or the feeder; 0 elsewhere. */
 export const pictureHead = (name: string, air: number, startY: number): string =>
-  lines(`# ${name} BITMAP HEAD`, 'G4 P0.1', `M15 S${air}`, '', startY ? `G0 Y${startY}` : '', '', '# motion_start')
+  joinLines(`# ${name} BITMAP HEAD`, 'G4 P0.1', `M15 S${air}`, '', startY ? `G0 Y${startY}` : '', '', '# motion_start')
 
 export const lineHead = (name: string, air: number): string =>
-  lines('', `# ${name} VECTOR HEAD`, 'G4 P0.1', 'G90', `M15 S${air}`, '# motion_start')
+  joinLines('', `# ${name} VECTOR HEAD`, 'G4 P0.1', 'G90', `M15 S${air}`, '# motion_start')
 
 export const elementTail = (name: string, isPicture: boolean): string =>
-  lines(`# ${name} ${isPicture ? 'BITMAP' : 'VECTOR'} TAIL`, '# motion_end')
+  joinLines(`# ${name} ${isPicture ? 'BITMAP' : 'VECTOR'} TAIL`, '# motion_end')

@@ -127,7 +127,7 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
   const endJobInBackground = () =>
     void endJob().catch((error) => {
       host.log.error('the machine was not stopped', error)
-      host.tell('device.process.cancel_not_confirmed', 'error')
+      host.showToast('device.process.cancel_not_confirmed', 'error')
     })
 
   const EFFECTS: Record<StatusEffect, (alarm?: Parameters<Tk['alarms']['raise']>[0]) => void> = {
@@ -164,7 +164,7 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
       noteLightOff()
     } else if (word === WORD.KEY_MISSING) {
       flags.errorSeen = true
-      host.tell('device.process.no_key_lock', 'warning')
+      host.showToast('device.process.no_key_lock', 'warning')
       endJobInBackground()
     }
   }
@@ -320,7 +320,7 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
         if (signal.aborted || link.closed.aborted) return
         // The machine waits for a program that does not come.
         host.log.error('the job was not streamed', error)
-        host.tell('device.process.gcode_upload_fail', 'error')
+        host.showToast('device.process.gcode_upload_fail', 'error')
         stop().catch((reason) => host.log.error('the machine was not stopped', reason))
       })
     },

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   cancelJob,
   followJob,
-  frame,
+  traceFrame,
   frameSettings,
   instanceIdOf,
-  latest,
+  onlyLatest,
   messageServices,
   makePrograms,
   pauseJob,
@@ -118,7 +118,7 @@ test('a job is framed, sent, started at the machine and burnt where the cross po
   const { device, machine } = await connectByWifi('TK2')
   expect(machine.info).toMatchObject({ power: 10, gMode: 0, redCrossOffsetY: -1.8, snCode: 'TK2-SIM-0001' })
 
-  await frame(machine, design(), frameSettings(machine), forever)
+  await traceFrame(machine, design(), frameSettings(machine), forever)
   expect(machine.info.hasFrameTip).toBe(true)
   expect(device.activity).toBe('framing')
   await machine.driver!.stop()
@@ -181,7 +181,7 @@ test('a job is paused, cancelled and sent again as it was', async () => {
 
 test('a job that is still being made leaves nothing in the next one', async () => {
   const { device, machine } = await connectByWifi('TK2')
-  const making = latest()
+  const making = onlyLatest()
   const make = (signal: AbortSignal) =>
     prepareJob(machine, design(), 'burn', signal).then((job) =>
       makePrograms(machine, job, frameSettings(machine), signal),
@@ -214,7 +214,7 @@ test('a machine that is busy when it is connected works, unless its job was left
 
 test('a frame ends with its page', async () => {
   const { device, machine } = await connectByWifi('TK2')
-  await frame(machine, design(), frameSettings(machine), forever)
+  await traceFrame(machine, design(), frameSettings(machine), forever)
   await expect.poll(() => device.activity).toBe('framing')
   await app.attach(app.create(machine.model).machine, await app.lineTo(device.address))
   await expect.poll(() => device.state).toBe('idle')
@@ -237,7 +237,7 @@ test('a machine on a cable gets its program when its button is pressed', async (
   expect(machine.info).toMatchObject({ power: 10, gMode: 1, isUsbKeyLock: true, snCode: 'TK3-SIM-0001' })
   await machine.driver!.move({ direction: 'right', distance: 30 })
   const before = { ...device.position }
-  await frame(machine, design(), frameSettings(machine), forever)
+  await traceFrame(machine, design(), frameSettings(machine), forever)
   await expect.poll(() => device.activity).toBe('framing')
   await machine.driver!.stop()
   await expect.poll(() => device.state).toBe('idle')

@@ -2,9 +2,9 @@ import { PROCESSING_EVENT } from '@lathmere/common'
 import {
   busy,
   connected,
-  flames,
+  flameCheck,
   FRAME_CHECKS,
-  inform,
+  explainBy,
   JOB_CHECKS,
   parametersSet,
   tellBusy,
@@ -22,7 +22,7 @@ type AnyVr = Vr<any, any>
 export const coverClosed: Check<AnyVr> = {
   name: 'gapClose',
   refuses: ({ info }) => !!info.gapCheck && info.isCoverOpen !== false,
-  tell: (machine) =>
+  explain: (machine) =>
     machine.host.show({
       key: 'device.process.gap_check_close_tips',
       link: {
@@ -35,7 +35,7 @@ export const coverClosed: Check<AnyVr> = {
 export const keyInserted: Check<AnyVr> = {
   name: 'usbKeyLock',
   refuses: ({ info }) => info.hasKey === false,
-  tell: inform('device.process.no_key_lock'),
+  explain: explainBy('device.process.no_key_lock'),
 }
 
 /** The reason why the machine has paused a job by itself. */
@@ -44,19 +44,19 @@ export function restReason({ gapCheck, isCoverOpen, hasKey }: VrInfo): string | 
   return gapCheck && isCoverOpen ? 'device.process.rest_cover' : undefined
 }
 
-const watched = flames<AnyVr>(({ info }) => !!info.flameAlarm, openFlameAlarm)
+const watched = flameCheck<AnyVr>(({ info }) => !!info.flameAlarm, openFlameAlarm)
 
 const paused: Check = {
   name: 'isPausing',
   refuses: ({ info }) => info.status !== PROCESSING_EVENT.PAUSE_PROCESS,
-  tell: inform('device.process.device_is_working'),
+  explain: explainBy('device.process.device_is_working'),
 }
 
 /** A frame ends for a job, and gives way to another frame. */
 export const jobless: Check = {
   name: 'jobless',
   refuses: ({ info }) => hasJob(info.status),
-  tell: tellBusy,
+  explain: tellBusy,
 }
 
 const JOB = [...JOB_CHECKS, parametersSet]

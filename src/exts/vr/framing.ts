@@ -20,11 +20,11 @@ export async function traceElements(machine: Vr<any, any>, ids: readonly string[
     if (!ids.some(isBurnt)) return undefined
     // Elements beside the work area are not handed out at all.
     if (design.items.some(({ id }) => isBurnt(id))) return prepareJob(machine, design, 'frame', signal)
-    host.tell('device.process.element_out_zoom')
+    host.showToast('device.process.element_out_zoom')
     return undefined
   })
 }
 
 /** The user has chosen another way, power or speed of framing: a machine that frames takes them over. */
-export const retrace = (machine: Vr<any, any>): Promise<void> =>
+export const retraceFrame = (machine: Vr<any, any>): Promise<void> =>
   followFrame(machine, async () => machine.driver?.traced)

@@ -69,5 +69,5 @@ export async function openFlameAlarm(machine: Vr<any, any>, more: object = {}): 
   const values = { flameAlarm: true, ...more }
   await machine.driver!.configure(values, 'flameAlarm')
   machine.update(values)
-  machine.host.tell('app_v2_2.fire_detection_enabled', 'success')
+  machine.host.showToast('app_v2_2.fire_detection_enabled', 'success')
 }

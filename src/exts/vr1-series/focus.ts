@@ -1,5 +1,5 @@
 import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
-import { change } from '@lathmere/framework'
+import { changeSetting } from '@lathmere/framework'
 import type { Vr1 } from './info'
 
 /** Height of the head over material without thickness, and the thickest that fits below it, in millimetres. */
@@ -21,7 +21,7 @@ export function thicknessAt(z: number, mode: string): number {
 export async function focusOn(machine: Vr1, thickness: number, mode: string): Promise<boolean> {
   const { lowest, thickest } = focusRange(mode)
   let isWanted = true
-  const isDone = await change(machine, 'focus', async () => {
+  const isDone = await changeSetting(machine, 'focus', async () => {
     const { host, info, driver } = machine
     isWanted =
       info.isHomed ||

@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   cancelJob,
   followJob,
-  frame,
+  traceFrame,
   frameSettings,
   leaveJob,
   makePrograms,
   messageServices,
-  pass,
+  passChecks,
   pauseJob,
   prepareJob,
   progressOf,
@@ -20,7 +20,7 @@ import { BEAM } from '../../../machines/motion/marks'
 import { INFRARED } from '../../../machines/vr/family'
 import { startVr1Device, type Vr1DeviceOptions } from '../../../machines/vr/vr1-device'
 import { createTestPage, type TestPage } from '../test-page'
-import { retrace } from '../vr/framing'
+import { retraceFrame } from '../vr/framing'
 import { outline, twoSquares } from '../vr/test-design'
 import { model } from '../VR1'
 import type { Vr1 } from './info'
@@ -75,7 +75,7 @@ test.each<[string, string, PageForm, number]>([
   const { machine, device } = await connect({ timeFactor: 1 }, page)
   const moved = mode === 'FREE_PLANE' ? 7.5 : 0
   model.on!.pageChanged!(machine, page)
-  await frame(machine, page, frameSettings(machine), forever)
+  await traceFrame(machine, page, frameSettings(machine), forever)
   const [left, top] = device.outline[0]
   device.timeFactor = Infinity
   const isScanned = mode === 'LASER_CYLINDER'
@@ -98,7 +98,7 @@ test('a frame follows what is selected, and a job takes its place', async () => 
   const { machine, device, told } = await connect({ timeFactor: 1 }, page)
   const traced = () => device.outline
   const select = (...ids: string[]) => model.on!.selected!(machine, ids)
-  await frame(machine, page, frameSettings(machine), forever)
+  await traceFrame(machine, page, frameSettings(machine), forever)
   await until(machine, 'FRAME_WORKING')
   expect(traced()).toEqual([[20, 30, 50, 30, 50, 40, 20, 40, 20, 30]])
 
@@ -114,7 +114,7 @@ test('a frame follows what is selected, and a job takes its place', async () => 
   page.displays.get('blue')!.processIgnore = false
 
   machine.update({ frame: { ...machine.info.frame, speed: 500 } })
-  await retrace(machine)
+  await retraceFrame(machine)
   expect(traced()).toEqual([outline(40, 30)])
   expect(device.frame!.text).toEqual(expect.stringContaining('F30000'))
 
@@ -124,7 +124,7 @@ test('a frame follows what is selected, and a job takes its place', async () => 
   await until(machine, 'IDLE')
   expect(device.activity).toBe(null)
 
-  await frame(machine, page, frameSettings(machine), forever)
+  await traceFrame(machine, page, frameSettings(machine), forever)
   await burn(machine, page)
   await until(machine, 'BEFORE_START')
   expect(device.state).toBe('ready')
@@ -134,12 +134,12 @@ test('a frame around a cylinder is traced once, whatever the user changes meanwh
   const page = design('LASER_CYLINDER')
   const { machine, device } = await connect({ timeFactor: 1 }, page)
   model.on!.pageChanged!(machine, page)
-  const begin = () => frame(machine, page, frameSettings(machine), forever)
+  const begin = () => traceFrame(machine, page, frameSettings(machine), forever)
   await begin()
   await until(machine, 'FRAME_WORKING')
   const first = device.frame
   machine.update({ frame: { ...machine.info.frame, power: 9 } })
-  await retrace(machine)
+  await retraceFrame(machine)
   expect(device.frame).toBe(first)
   await begin()
   expect(device.frame === first).toBe(false)
@@ -154,7 +154,7 @@ test('a job is heated for, paused, cancelled and repeated; until then nothing el
   leaveJob(machine)
   expect(progressOf(machine).job).toBe(sent)
   for (const verb of ['change', 'frame', 'send'] as const)
-    await expect(pass(machine, model.checks[verb], { job: sent })).rejects.toThrow('refused')
+    await expect(passChecks(machine, model.checks[verb], { job: sent })).rejects.toThrow('refused')
   expect(new Set(told)).toEqual(new Set(['device.process.device_is_working']))
   // It heats for longer than this job burns.
   const slowDown = (word: string) => word.includes('WORK_STARTED') && (device.timeFactor = 0.1)

@@ -14,7 +14,7 @@ function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   if (isOther && mode === PROCESSING_MODE.LASER_EXTENDER) void offerExtenderWizard(machine)
   if (!isOther || !isFraming(machine)) return
   void stopFraming(machine)
-  machine.host.tell('device.vr1.walk_border_follow_stop')
+  machine.host.showToast('device.vr1.walk_border_follow_stop')
 }
 
 const selected = (machine: Vr1, ids: readonly string[]): unknown =>

@@ -1,4 +1,4 @@
-import { lines } from '@lathmere/framework'
+import { joinLines } from '@lathmere/framework'
 import { FASTEST, type ElementHead } from '../vr/elements'
 
 export interface ProgramAbout {
@@ -15,7 +15,7 @@ export interface ProgramAbout {
 
 export function programHead({ isFrame, jumpFeed, attachment, uMultiple, left }: ProgramAbout): string {
   const isExtended = attachment === 'extender'
-  return lines(
+  return joinLines(
     '# VR1 HEAD',
     `G0 F${jumpFeed}`,
     'M4 S0',
@@ -31,7 +31,7 @@ export function programHead({ isFrame, jumpFeed, attachment, uMultiple, left }: 
 }
 
 export const programTail = ({ attachment }: Pick<ProgramAbout, 'attachment'>): string =>
-  lines(
+  joinLines(
     ...['# END', '# VR1 TAIL'],
     attachment === 'rotary' && 'G0 U0',
     attachment && 'G101',
@@ -39,7 +39,7 @@ export const programTail = ({ attachment }: Pick<ProgramAbout, 'attachment'>): s
   )
 
 export const elementHead = ({ isPicture, lightCommand, startY, config }: ElementHead): string =>
-  lines(
+  joinLines(
     `# VR1 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,
     '# motion_start',
     startY !== 0 && `G0Y${startY}`,

@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import { connected, flames, tellWork, type Check, type Model } from '@lathmere/framework'
+import { connected, flameCheck, tellWork, type Check, type Model } from '@lathmere/framework'
 import { coverClosed, jobless, keyInserted, VR_CHECKS } from '../vr/checks'
 import { openFlameAlarm } from '../vr/light'
 import { usesAttachment } from './config'
@@ -11,23 +11,23 @@ import type { Fault, Vr3 } from './info'
 export const intact = (fault: Fault, applies: (mode?: string) => boolean = () => true): Check<Vr3> => ({
   name: fault,
   refuses: ({ info }, { job }) => info.faults.includes(fault) && applies(job?.mode),
-  tell: ({ alarms }) => alarms.raise(alarmFor(fault)),
+  explain: ({ alarms }) => alarms.raise(alarmFor(fault)),
 })
 
 export const resting: readonly Check[] = [
   {
     name: 'focusing',
     refuses: ({ info }) => info.status === PROCESSING_EVENT.AUTOFOCUS,
-    tell: tellWork('device.qx402.focusing_tip'),
+    explain: tellWork('device.qx402.focusing_tip'),
   },
   {
     name: 'measuring',
     refuses: ({ info }) => info.status === PROCESSING_EVENT.MEASURE,
-    tell: tellWork('device.qx402.curve.measureing'),
+    explain: tellWork('device.qx402.curve.measureing'),
   },
 ]
 /** Offers the flame alarm, which begins with the sensitivity that seldom errs. */
-const watched = flames<Vr3>(
+const watched = flameCheck<Vr3>(
   ({ info }) => !!info.flameAlarm,
   (machine) => openFlameAlarm(machine, { flameLevelHLSelect: 0 }),
 )

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { messageServices, pass } from '@lathmere/framework'
+import { messageServices, passChecks } from '@lathmere/framework'
 import { startVr3Device } from '../../../machines/vr/vr3-device'
 import { model } from '../QX403'
 import { framingPath } from '../QX403/framing-path'
@@ -24,7 +24,7 @@ test('an enclosed machine asks for its lid until both sensors see it closed, and
   const kit = { ...app.kit, qx402CoincideMeasure: never }
   const { machine, told } = app.create(model, { kit, show: () => () => undefined })
   await app.attach(machine, await app.lineTo(lid.address))
-  const resume = () => pass(machine, model.checks.resume)
+  const resume = () => passChecks(machine, model.checks.resume)
   // Closed since before the connection.
   await expect(resume()).rejects.toThrow('refused by isPausing')
 

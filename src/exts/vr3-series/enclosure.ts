@@ -16,5 +16,5 @@ export function readLid(info: Vr3Info, { type, info: sensor }: Report): Partial<
 export const enclosureClosed: Check<Vr3> = {
   name: 'enclosure',
   refuses: (machine, about) => !!machine.info.lidSensors && coverClosed.refuses(machine, about),
-  tell: (machine) => machine.update({ lidDialog: 'close' }),
+  explain: (machine) => machine.update({ lidDialog: 'close' }),
 }

@@ -40,7 +40,7 @@ async function connect(timeFactor = Infinity) {
   const { machine } = app.create(model, {
     kit,
     files,
-    tell: (key: string) => told.push(key),
+    showToast: (key: string) => told.push(key),
     show({ key }: { key: string }) {
       told.push(key)
       return () => undefined

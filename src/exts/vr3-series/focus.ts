@@ -1,12 +1,12 @@
 import { PROCESSING_EVENT, sleep, toFixedNumber } from '@lathmere/common'
 import {
   busy,
-  change,
+  changeSetting,
   connected,
   forgetErrand,
   noteErrand,
   pageAbout,
-  pass,
+  passChecks,
   Refused,
   takeBedPhoto,
 } from '@lathmere/framework'
@@ -28,7 +28,7 @@ export const READY = [connected, busy, ...resting, intact('height')]
 const SUCCESS = 'device.measure_guide.auto_measurement_success'
 
 /** The machine goes back to rest; it may be lost by now. */
-const release = ({ driver, host }: Vr3) =>
+const releaseHead = ({ driver, host }: Vr3) =>
   driver?.switchMode('P_IDLE').catch((error) => host.log.warn('the machine does not rest', error))
 
 const addressOf = ({ connectIdentity, ip }: Vr3Info) => connectIdentity || ip
@@ -48,9 +48,9 @@ async function whileFocusing<T>(machine: Vr3, task: () => Promise<T>): Promise<T
   }
 }
 
-function succeed(machine: Vr3): void {
+function showSuccess(machine: Vr3): void {
   const { host } = machine
-  host.tell(SUCCESS, 'success')
+  host.showToast(SUCCESS, 'success')
   // The camera moves with the head.
   if (host.editor.isPhotoShown) void takeBedPhoto(machine)
 }
@@ -58,7 +58,7 @@ function succeed(machine: Vr3): void {
 /** Brings the head into focus on material of this thickness. Answers whether it is there. */
 export function focusOn(machine: Vr3, thickness: number): Promise<boolean> {
   const z = toFixedNumber(Math.min(Math.max(thickness, 0), THICKEST) + REST, 3)
-  return change(
+  return changeSetting(
     machine,
     'focus',
     () =>
@@ -68,12 +68,12 @@ export function focusOn(machine: Vr3, thickness: number): Promise<boolean> {
         try {
           await driver!.moveHead({ z, F: FAST })
         } catch (error) {
-          await release(machine)
+          await releaseHead(machine)
           // A user who has stopped the head knows why it isn't there.
           if (error instanceof HeadStopped) throw new Refused('focus')
           throw error
         }
-        succeed(machine)
+        showSuccess(machine)
       }),
     READY,
   )
@@ -122,11 +122,11 @@ async function findSurface(machine: Vr3): Promise<number | undefined> {
     // A wrong measurement must not drive the head into the material.
     if (!(z >= 0 && z < HIGHEST)) throw new Error(`no height for the head: ${z}`)
     await driver!.moveHead({ z, F: SLOW })
-    succeed(machine)
+    showSuccess(machine)
     return thicknessAt(z)
   } catch (error) {
     host.log.warn('the material was not measured', error)
-    await release(machine)
+    await releaseHead(machine)
     const reason = error instanceof HeadStopped ? error.reason : ''
     if (reason === 'Gap') machine.update({ lidDialog: 'opened' })
     else if (machine.driver && reason !== 'Button') explainFailure(machine)
@@ -140,7 +140,7 @@ async function findSurface(machine: Vr3): Promise<number | undefined> {
 /** Has the machine look for the surface of the material, and focus on it. Answers how thick the material is. */
 export async function measureThickness(machine: Vr3): Promise<number | undefined> {
   try {
-    await pass(machine, [connected, enclosureClosed, ...READY])
+    await passChecks(machine, [connected, enclosureClosed, ...READY])
   } catch (error) {
     if (error instanceof Refused) return undefined
     throw error
@@ -152,7 +152,7 @@ export async function measureThickness(machine: Vr3): Promise<number | undefined
 export async function findHome(machine: Vr3): Promise<void> {
   const { host } = machine
   try {
-    await pass(machine, [connected, busy, intact('height')])
+    await passChecks(machine, [connected, busy, intact('height')])
   } catch (error) {
     if (error instanceof Refused) return
     throw error
@@ -168,12 +168,12 @@ export async function findHome(machine: Vr3): Promise<void> {
   try {
     await machine.driver.moveHead({ z: REST, F: SLOW, isHoming: true })
     if (Math.round(machine.info.z ?? 0) !== REST) throw new Error(`the head is at ${machine.info.z}`)
-    host.tell('device.qx402.reset_success')
+    host.showToast('device.qx402.reset_success')
   } catch (error) {
     host.log.warn('the head has not found its reference position', error)
-    if (machine.driver) host.tell('device.qx402.z_reset_fail', 'warning')
+    if (machine.driver) host.showToast('device.qx402.z_reset_fail', 'warning')
   } finally {
     machine.update({ isHoming: false })
-    await release(machine)
+    await releaseHead(machine)
   }
 }

@@ -36,7 +36,7 @@ const EXTINGUISHER: Readonly<Record<string, string | undefined>> = { 2: 'F4', 3:
 /** What the user learns from a report. */
 export function onReport(machine: Vr3, report: Report): void {
   const { module, type, info } = report
-  if (isPedalIgnored(machine.info, report)) machine.host.tell('device.process.gap_check_close_tips', 'warning')
+  if (isPedalIgnored(machine.info, report)) machine.host.showToast('device.process.gap_check_close_tips', 'warning')
   if (module === 'LASER_HEAD' && typeof info !== 'string' && typeof info.z === 'number') followHead(machine, info.z)
   const code = module === 'FIREBOX_V1_5' && type === 'NEED_MAINTAIN' && EXTINGUISHER[String(info)]
   if (code) machine.host.track('getFireBox', { code })

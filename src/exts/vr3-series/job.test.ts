@@ -3,11 +3,11 @@ import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   followJob,
-  frame,
+  traceFrame,
   frameSettings,
   makePrograms,
   messageServices,
-  pass,
+  passChecks,
   prepareJob,
   programPaths,
   progressOf,
@@ -125,7 +125,7 @@ test.each<[string, string, PageForm, number, Vr3ModelName?]>([
   await expect.poll(() => machine.info.ConveyorAngleCompensate).toBe(0.4)
   device.attachment = form.rotaryAttachmentType === 'catch' ? 'chuck' : 'roller'
   model.on!.pageChanged!(machine, page)
-  await frame(machine, page, frameSettings(machine), forever)
+  await traceFrame(machine, page, frameSettings(machine), forever)
   const [left, top] = device.outline[0]
   device.timeFactor = Infinity
   const isScanned = mode !== 'LASER_PLANE'
@@ -146,7 +146,7 @@ test.each<[string, string, PageForm, number, Vr3ModelName?]>([
 test('a frame follows what is selected; a job takes its place, and only one that the machine can do', async () => {
   const page = design()
   const { machine, device, told } = await connect({ timeFactor: 1 }, page)
-  await frame(machine, page, frameSettings(machine), forever)
+  await traceFrame(machine, page, frameSettings(machine), forever)
   await until(machine, 'FRAME_WORKING')
   await model.on!.selected!(machine, ['red'])
   expect(device.outline).toEqual([outline(40, 130)])
@@ -169,8 +169,8 @@ test('a frame follows what is selected; a job takes its place, and only one that
   device.setFault('turningAxis', true)
   await expect.poll(() => machine.info.faults).toEqual(['attachment'])
   const job = (mode: string) => ({ job: { ...page, form, mode, elements: [] } as any })
-  await pass(machine, model.checks.send, job('LASER_PLANE'))
-  await expect(pass(machine, model.checks.send, job(mode))).rejects.toThrow('refused by attachment')
+  await passChecks(machine, model.checks.send, job('LASER_PLANE'))
+  await expect(passChecks(machine, model.checks.send, job(mode))).rejects.toThrow('refused by attachment')
   device.switchMode('P_SLEEP')
   await until(machine, 'SLEEP')
   device.pressStart()

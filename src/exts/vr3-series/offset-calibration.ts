@@ -1,5 +1,5 @@
 import { sleep } from '@lathmere/common'
-import { change, connected, forgetErrand, noteErrand, writeConfig } from '@lathmere/framework'
+import { changeSetting, connected, forgetErrand, noteErrand, writeConfig } from '@lathmere/framework'
 import type { LightSource } from '../vr/light'
 import { patternProgram, type Place } from './calibration-pattern'
 import { CAMERA } from './camera'
@@ -38,7 +38,7 @@ const setOffsets = ({ driver }: Vr3, offsets?: Offsets): Promise<unknown> =>
 
 /** Sets the offsets, and shows with both beams where they meet. */
 const setUp = (machine: Vr3, height: typeof OVER_BED, offsets?: Offsets): Promise<boolean> =>
-  change(
+  changeSetting(
     machine,
     'laserOffset',
     async () => {
@@ -63,7 +63,7 @@ export const applyOffsets = (machine: Vr3, offsets: Offsets): Promise<boolean> =
 
 /** Takes the offsets away before the pattern is burnt again. */
 export const clearOffsets = (machine: Vr3): Promise<boolean> =>
-  change(
+  changeSetting(
     machine,
     'laserOffset',
     async () => {
@@ -77,13 +77,13 @@ export const clearOffsets = (machine: Vr3): Promise<boolean> =>
 
 /** The machine then waits for its button. */
 export const sendPattern = (machine: Vr3): Promise<boolean> =>
-  change(machine, 'pattern', () => machine.driver!.takeProgram(patternProgram(machine.info)), VR3_CHECKS.send)
+  changeSetting(machine, 'pattern', () => machine.driver!.takeProgram(patternProgram(machine.info)), VR3_CHECKS.send)
 
 /** The bed from above, ten pixels a millimetre; nothing when the user was told that it failed. */
 export async function photographPattern(machine: Vr3): Promise<Blob | undefined> {
   const { host } = machine
   let straight: Blob | undefined
-  await change(
+  await changeSetting(
     machine,
     'photo',
     async () => {
@@ -105,7 +105,7 @@ export async function finishCalibration(machine: Vr3, offsets: Offsets): Promise
   if (!isDone) return false
   forgetErrand(machine, ERRANDS.CALIBRATION)
   machine.update(written(offsets))
-  machine.host.tell(text('calibration_finish'))
+  machine.host.showToast(text('calibration_finish'))
   return true
 }
 
@@ -114,7 +114,7 @@ export async function finishCalibration(machine: Vr3, offsets: Offsets): Promise
  */
 export async function giveUpCalibration(machine: Vr3): Promise<void> {
   if (!machine.driver || machine.info.secondOffsetFlag === false) return
-  const isDone = await change(
+  const isDone = await changeSetting(
     machine,
     'laserOffset',
     () => machine.driver!.configure(offsetsOf(machine), 'laserOffset'),

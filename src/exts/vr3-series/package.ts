@@ -1,7 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   clockText,
-  estimate,
+  estimateTime,
   FOLDERS,
   frameSettings,
   makePrograms,
@@ -21,7 +21,7 @@ export const lightsOf = ({ elements }: Pick<Job, 'elements'>): readonly string[]
 ]
 
 /** What the machine's own screen tells of a job. */
-export function describe(job: Pick<Job, 'mode' | 'elements' | 'seconds'>, now: Date): object {
+export function describeJob(job: Pick<Job, 'mode' | 'elements' | 'seconds'>, now: Date): object {
   const lights = lightsOf(job)
   const axes = [usesAttachment(job.mode) && 'U', job.mode === MODE.RELIEF_PROCESS && 'Z'].filter(Boolean)
   return {
@@ -60,7 +60,7 @@ export async function packJob(host: Host, job: Job, { programs: [program] }: Run
   if (!job.frame) throw new Error('a job for this machine needs its frame')
   await files.copy(job.folder + job.frame.name, `${folder}border.gcode`)
   await files.copy(job.folder + program.name, `${folder}motion.gcode`)
-  await files.write(`${folder}description.json`, JSON.stringify(describe(job, new Date())))
+  await files.write(`${folder}description.json`, JSON.stringify(describeJob(job, new Date())))
   const members = ['border.gcode', 'motion.gcode', 'description.json']
   if (job.picture)
     await writePreview(host, job.picture, folder).then(
@@ -79,6 +79,6 @@ export async function sharePackage(machine: Machine, signal: AbortSignal): Promi
   const prepared = await prepareJob(machine, await host.page('burn'), 'burn', signal, machine.model.checks.export)
   // The job that is being sent lies in the folder of its own.
   const apart = { ...prepared, folder: FOLDERS.export }
-  const job = await estimate(machine, await makePrograms(machine, apart, frameSettings(machine), signal))
+  const job = await estimateTime(machine, await makePrograms(machine, apart, frameSettings(machine), signal))
   await host.files.shareFile(await packJob(host, job, job.runs[0]))
 }

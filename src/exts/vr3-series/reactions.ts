@@ -12,7 +12,7 @@ function pageChanged(machine: Vr3, { mode }: Page, before?: Page): void {
   if (!isFraming(machine)) return void followBed(machine)
   if (!isOther) return
   void stopFraming(machine)
-  machine.host.tell('device.vr1.walk_border_follow_stop')
+  machine.host.showToast('device.vr1.walk_border_follow_stop')
 }
 
 export const REACTIONS: Reactions<Vr3> = {

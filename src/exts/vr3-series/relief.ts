@@ -4,7 +4,7 @@ import type { Vr3Element } from './catalogues'
 import { writePicture } from './package'
 
 /** Moves the head up, or down; the way there must not change the speed of what follows. */
-const raise = (distance: number, jumpFeed: number) =>
+const raiseHead = (distance: number, jumpFeed: number) =>
   ['G102', 'G91', `G0Z${distance}F600`, 'G90', 'G103', `G0F${jumpFeed}`].join('\n') + '\n'
 
 type ReliefElement = JobElement &
@@ -28,8 +28,8 @@ export function reliefLayers(element: JobElement, layer_id: number, jumpFeed: nu
       layer_id,
       merge_id: layer,
       processDirection: { direct, angle: (layer * processAngle) % 360 },
-      head: head + (sinks ? raise(-zDecline, jumpFeed) : ''),
-      tail: layer === count ? raise(toFixedNumber(depth, 3), jumpFeed) : '',
+      head: head + (sinks ? raiseHead(-zDecline, jumpFeed) : ''),
+      tail: layer === count ? raiseHead(toFixedNumber(depth, 3), jumpFeed) : '',
     }
   })
 }

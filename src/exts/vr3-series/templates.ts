@@ -1,5 +1,5 @@
 import { BITMAP_MODE, PROCESSING_MODE, PROCESSING_TYPE, toFixedNumber } from '@lathmere/common'
-import { lines, powerFactor, type JobElement, type JobParams } from '@lathmere/framework'
+import { joinLines, powerFactor, type JobElement, type JobParams } from '@lathmere/framework'
 import { FASTEST, type ElementHead } from '../vr/elements'
 
 export interface ProgramAbout {
@@ -22,7 +22,7 @@ const moveHead = (distance: number) => distance !== 0 && ['G102', 'G91', `G0Z${d
 export function programHead(about: ProgramAbout): string {
   const { isFrame, jumpFeed, accessories, turn, belt, infraredHeight } = about
   const usesAttachment = !!belt || turn !== undefined
-  return lines(
+  return joinLines(
     ...(isFrame ? [] : ['G4M1', accessories]),
     '# QX402 HEAD',
     `G0 F${jumpFeed}`,
@@ -40,7 +40,7 @@ export function programHead(about: ProgramAbout): string {
 }
 
 export const programTail = ({ turn, belt, infraredHeight }: ProgramAbout): string =>
-  lines(
+  joinLines(
     ...['# END', '# QX402 TAIL'],
     ...(belt || turn !== undefined ? ['G0 U0', 'G101'] : []),
     moveHead(-infraredHeight),
@@ -55,7 +55,7 @@ export const elementHead = (
   { isPicture, lightCommand, startY, isFrame }: Omit<ElementHead, 'config'>,
   { frequency, processingType = '' }: Pick<JobElement, 'frequency' | 'processingType'>,
 ): string =>
-  lines(
+  joinLines(
     `# QX402 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,
     '# motion_start',
     startY !== 0 && `G0Y${startY}`,

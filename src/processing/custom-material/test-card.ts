@@ -10,7 +10,7 @@ import { calcFitAndAlignCenterMatrix, transformJSON } from '@/canvas/scene/json/
 import { TextLayout } from '@/canvas/scene/text/layout'
 import { completeTextStyle } from '@/canvas/scene/text/style'
 import { fillPathSvg, strokePathSvg, svgDocument } from '@/extension-framework/job/svg-text'
-import { spread } from '@/extension-framework/screens/parameters/matrix/matrix'
+import { spreadEvenly } from '@/extension-framework/screens/parameters/matrix/matrix'
 import type { MatrixParams } from '../materials/config-lists'
 import type { Box } from './find-grid'
 import type { Square } from './placement'
@@ -112,8 +112,8 @@ export async function createTestCard(
 ): Promise<TestCard> {
   const { row, col, powerRange, speedRange } = matrix
   const { processingType, machine, power, light } = about
-  const powers = col > 1 ? spread(powerRange.min, powerRange.max, col) : [powerRange.max]
-  const speeds = spread(speedRange.min, speedRange.max, row).reverse()
+  const powers = col > 1 ? spreadEvenly(powerRange.min, powerRange.max, col) : [powerRange.max]
+  const speeds = spreadEvenly(speedRange.min, speedRange.max, row).reverse()
   const isFill = processingType === PROCESSING_TYPE.FILL_VECTOR_ENGRAVING
   const title = `${KINDS[processingType] ?? 'Score'} Test-Quorvel ${machine}${power && `-${power}`}`
   await TextLayout.preloadFontAndGlyphs([title, AXIS_TITLES.join(''), '0123456789'], completeTextStyle())

@@ -6,11 +6,11 @@ import { services } from '@/app/services'
 import {
   connected,
   elementCount,
-  estimate,
+  estimateTime,
   followFrame,
   followJob,
   forgetJob,
-  frame,
+  traceFrame,
   frameSettings,
   isFraming,
   isUnderWay,
@@ -115,7 +115,7 @@ export function useTestJob() {
       await endFrame(machine)
       const measured = machine.model.testCard?.measuresToFrame ? await measureUnder(machine, place) : undefined
       const design = await designOf(machine, card, place, measured)
-      await making.frame.run((signal) => frame(machine, design, frameSettings(machine), signal))
+      await making.frame.run((signal) => traceFrame(machine, design, frameSettings(machine), signal))
     })
 
   /** A machine whose frame can follow the card shows where it lies now. */
@@ -139,7 +139,7 @@ export function useTestJob() {
         const design = { ...(await designOf(machine, card, place, measured)), picture }
         // A card has no values that somebody forgot.
         const prepared = await prepareJob(machine, design, 'burn', signal, [connected, elementCount])
-        const made = await estimate(machine, await makePrograms(machine, prepared, frameSettings(machine), signal))
+        const made = await estimateTime(machine, await makePrograms(machine, prepared, frameSettings(machine), signal))
         followJob(machine, await sendRun(machine, made, 0, { signal, onProgress: () => undefined }))
       }),
     )

@@ -7,7 +7,7 @@ import { DeApi } from '@/app/services/de-api'
 import type { PhotoResult } from '@/app/services/open-native'
 import { mayUseCamera } from '@/app/services/may-use-camera'
 import { BaseViewModel } from '@/app/view-model'
-import { pass, readPicture, Refused, type Machine } from '@/extension-framework'
+import { passChecks, readPicture, Refused, type Machine } from '@/extension-framework'
 import type { Point } from '@/geometry'
 import type { ToastHandle } from '@/kit'
 import { applyResult, focusHead, readWishes } from './photo-result'
@@ -120,7 +120,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
     if (this.uiState.isFocusing) return
     this.updateState({ isFocusing: true })
     try {
-      await pass(machine, machine.model.checks.change)
+      await passChecks(machine, machine.model.checks.change)
       await focusHead(machine.driver!)
     } catch (error) {
       if (error instanceof Refused) return

@@ -2,7 +2,7 @@ import { showConfirmDialog, showDialog, translate } from '@/kit'
 import { nameOf, type ListedAccessory } from '../../accessories/records'
 import type { Machine } from '../../machine/machine'
 import { connected } from '../../checks/checks'
-import { change } from '../device/change'
+import { changeSetting } from '../device/change'
 
 /** Why an accessory may not be found; nothing without a site. */
 export const supportPage = ({ host }: Machine): string | undefined => host.site('/article/1719')
@@ -10,12 +10,14 @@ export const supportPage = ({ host }: Machine): string | undefined => host.site(
 const HOW_TO_CONNECT = ['currentSupport', 'currentSupport1', 'currentSupport2', 'currentSupport3', 'connectionReminder']
 
 /** Several texts below each other. */
-export const lines = (names: readonly string[]): string =>
+export const joinNames = (names: readonly string[]): string =>
   names.map((name) => translate(`device.plugin.${name}`).trim()).join('\n')
 
 export function explainPairing(): void {
   const look = { showClose: true, confirmButtonText: translate('ipad.dialog.got_it') }
-  showDialog({ ...look, title: translate('common.dialog.tips'), message: lines(HOW_TO_CONNECT) }).catch(() => undefined)
+  showDialog({ ...look, title: translate('common.dialog.tips'), message: joinNames(HOW_TO_CONNECT) }).catch(
+    () => undefined,
+  )
 }
 
 /** Asks first. */
@@ -38,7 +40,7 @@ export function forgetAccessory(machine: Machine, accessory: ListedAccessory): v
         if (!(await accessories?.forget(accessory.id))) throw new Error('it was not forgotten')
         await accessories?.refresh()
       }
-      await change(machine, 'forgetAccessory', forget, [connected])
+      await changeSetting(machine, 'forgetAccessory', forget, [connected])
       return true
     },
   }).catch(() => undefined)

@@ -13,8 +13,8 @@ import {
 import { warnOfFilters } from '../../accessories/reports'
 import { connected } from '../../checks/checks'
 import { isFraming, isWorking, type Machine } from '../../machine/machine'
-import { change, writeConfig } from '../device/change'
-import { forgetAccessory, lines } from './help'
+import { changeSetting, writeConfig } from '../device/change'
+import { forgetAccessory, joinNames } from './help'
 
 const GEARS = ['device.common.off', '1', '2', '3', '4'].map((label, value) => ({ label, value }))
 const PURIFIER_GEARS = [...GEARS, { label: 'device.plugin.autoControl', value: AUTOMATIC_GEAR }]
@@ -24,13 +24,13 @@ const LONGEST = 600
 const checks = [connected]
 
 /** Has an accessory take over a setting, and shows it then. */
-async function set<Kind extends 'fan' | 'purifier'>(
+async function setAccessory<Kind extends 'fan' | 'purifier'>(
   machine: Machine,
   kind: Kind,
   fields: Partial<Kind extends 'fan' ? Fan : Purifier>,
   send: () => unknown,
 ): Promise<boolean> {
-  const isDone = await change(machine, Object.keys(fields).join(), send, checks)
+  const isDone = await changeSetting(machine, Object.keys(fields).join(), send, checks)
   if (isDone) machine.driver?.accessories?.merge(kind, fields)
   return isDone
 }
@@ -99,18 +99,19 @@ function fanSettings(machine: Machine, fan: Fan): SettingItem[] {
       await commands().automateFan()
       await tellJobGear()
     }
-    if (await set(machine, 'fan', isAutomatic ? { isAutomatic } : { isAutomatic, gear }, send))
+    if (await setAccessory(machine, 'fan', isAutomatic ? { isAutomatic } : { isAutomatic, gear }, send))
       count('modeSelection', { type: isAutomatic ? 'on' : 'off' })
   }
   async function quieten(isQuiet: boolean) {
-    if (await set(machine, 'fan', { isQuiet }, () => tellJobGear(isQuiet)))
+    if (await setAccessory(machine, 'fan', { isQuiet }, () => tellJobGear(isQuiet)))
       count('modeSelection', { type: isQuiet ? 'on' : 'off' })
   }
   async function changeGear(gear: number) {
-    if (await set(machine, 'fan', { gear }, () => commands().setFanGear(gear))) count('windSpeedGear', { x: gear })
+    if (await setAccessory(machine, 'fan', { gear }, () => commands().setFanGear(gear)))
+      count('windSpeedGear', { x: gear })
   }
 
-  const modes = { content: { text: lines(['autoControlModes', 'autoControlMode1', 'autoControlMode2']) } }
+  const modes = { content: { text: joinNames(['autoControlModes', 'autoControlMode1', 'autoControlMode2']) } }
   const work: SettingItem = fan.isAutomatic
     ? {
         id: 'fanWorkMode',
@@ -167,7 +168,7 @@ function fanSettings(machine: Machine, fan: Fan): SettingItem[] {
       value: !!fan.hasBuzzer,
       attrs: {
         onUpdateValue: (hasBuzzer: boolean) =>
-          set(machine, 'fan', { hasBuzzer }, () => commands().setFanBuzzer(hasBuzzer)),
+          setAccessory(machine, 'fan', { hasBuzzer }, () => commands().setFanBuzzer(hasBuzzer)),
       },
     },
   ]
@@ -187,7 +188,7 @@ function purifierSettings(machine: Machine, { gear = 0, lives = [], ...rest }: P
   const { host } = machine
   async function changeGear(next: number) {
     const send = () => machine.driver!.accessories!.setPurifierGear(next)
-    if (await set(machine, 'purifier', { gear: next }, send)) host.track('engraveNumber', { x: next })
+    if (await setAccessory(machine, 'purifier', { gear: next }, send)) host.track('engraveNumber', { x: next })
   }
   const guide = host.site('/pages/accessories/purifier-levels')
   const worn = FILTERS.filter((_, index) => isWorn(lives[index]))

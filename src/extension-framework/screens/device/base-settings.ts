@@ -3,7 +3,7 @@ import { translate, type SettingItem } from '@/kit'
 import { checkFirmware, hasNewFirmware, isUpdating } from '../../firmware/firmware'
 import { versionText } from '../../firmware/packages'
 import { pageAbout, type Machine } from '../../machine/machine'
-import { change } from './change'
+import { changeSetting } from './change'
 import { buttonRow, groupRow, linkRow, textRow } from './rows'
 
 /** What the application knows of a machine's network and of its model's software, and does about them. */
@@ -25,13 +25,13 @@ const OWN_ADDRESS = '192.168.40.1'
 export async function lookForFirmware(machine: Machine): Promise<void> {
   const { host, info } = machine
   if (isUpdating(machine)) return void checkFirmware(machine, true)
-  if (info.ip === OWN_ADDRESS) return host.tell('common.network_error', 'error')
-  await change(machine, 'checkFirmware', async () => {
+  if (info.ip === OWN_ADDRESS) return host.showToast('common.network_error', 'error')
+  await changeSetting(machine, 'checkFirmware', async () => {
     try {
-      if (!(await checkFirmware(machine, true))) host.tell('device.firmware.latest_firmware', 'success')
+      if (!(await checkFirmware(machine, true))) host.showToast('device.firmware.latest_firmware', 'success')
     } catch (error) {
       host.log.warn('firmware', error)
-      host.tell('setting.check_update_fail', 'error')
+      host.showToast('setting.check_update_fail', 'error')
     }
   })
 }
@@ -55,7 +55,7 @@ export function baseSettings(machine: Machine, page: MachinePage): SettingItem[]
   const head = headText(machine)
   // Over its own network a machine at work would lose us.
   const checks = page.isOnOwnNetwork ? model.checks.change : []
-  const goTo = (path: string) => () => change(machine, path, () => host.router.push(path), checks)
+  const goTo = (path: string) => () => changeSetting(machine, path, () => host.router.push(path), checks)
   return [
     textRow('name', info.name || '-', 'device.setting.name'),
     groupRow('powerGroup', 'device.setting.model', [

@@ -1,11 +1,11 @@
-import { pass, Refused, type Check } from '../../checks/checks'
+import { passChecks, Refused, type Check } from '../../checks/checks'
 import type { Machine } from '../../machine/machine'
 
 /**
  * Has the machine take over a setting; the user is told when it does not, in the words of `failure`. Answers whether it
  * did: only then may the new value be shown.
  */
-export async function change<M extends Machine>(
+export async function changeSetting<M extends Machine>(
   machine: M,
   name: string,
   send: () => unknown,
@@ -14,14 +14,14 @@ export async function change<M extends Machine>(
 ): Promise<boolean> {
   const { host } = machine
   try {
-    await pass(machine, checks)
+    await passChecks(machine, checks)
     await send()
     return true
   } catch (error) {
     if (error instanceof Refused) return false
     host.log.error(name, error)
     // A connection that is lost meanwhile is told anyway.
-    if (machine.driver) host.tell(failure, 'error')
+    if (machine.driver) host.showToast(failure, 'error')
     return false
   }
 }
@@ -38,7 +38,7 @@ export const writeConfig = (
   values: Readonly<Record<string, unknown>>,
   { key = Object.keys(values)[0], checks, failure }: ConfigOptions = {},
 ): Promise<boolean> =>
-  change(
+  changeSetting(
     machine,
     key,
     async () => {

@@ -6,11 +6,11 @@ export async function exportLog(machine: Machine, name = 'lmr_device_log.gz'): P
   const { host } = machine
   try {
     await host.files.saveLargeFile(await driverOf(machine).readLog!(), name)
-    host.tell('device.setting.export_success', 'success')
+    host.showToast('device.setting.export_success', 'success')
   } catch (error) {
     if (error instanceof Refused) return
     host.log.error('the log was not exported', error)
     host.track('exportGCode', { result: 'fail', type: 'too_large' })
-    host.tell('device.setting.export_fail', 'error')
+    host.showToast('device.setting.export_fail', 'error')
   }
 }

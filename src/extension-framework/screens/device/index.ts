@@ -1,4 +1,4 @@
-export { change, writeConfig } from './change'
+export { changeSetting, writeConfig } from './change'
 export * from './rows'
 export { exportLog } from './export-log'
 export type { ExportPage, SettingEntry } from './entries'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Machine } from '../../machine/machine'
 import { createTestHost } from '../../machine/test-host'
-import { cleanName, rename } from './rename'
+import { cleanName, renameMachine } from './rename'
 
 test('a machine gets a name that it can keep, or keeps its own', async () => {
   expect(cleanName('My 😀 engraver in the cellar')).toBe('My  engraver in')
@@ -14,12 +14,12 @@ test('a machine gets a name that it can keep, or keeps its own', async () => {
     update: () => undefined,
     driver: { rename: async (next: string) => (name = next) },
   } as unknown as Machine
-  await rename(machine, ' 😀 ')
-  await rename(machine, 'Old', async () => true)
-  await rename(machine, 'New', async () => false)
+  await renameMachine(machine, ' 😀 ')
+  await renameMachine(machine, 'Old', async () => true)
+  await renameMachine(machine, 'New', async () => false)
   expect(name).toBe('Old')
   expect(told).toEqual(['device.setting.name_is_empty'])
-  await rename(machine, 'New', async () => true)
+  await renameMachine(machine, 'New', async () => true)
   expect(name).toBe('New')
   expect(told[1]).toBe('closed')
 })

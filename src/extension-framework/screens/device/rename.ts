@@ -1,5 +1,5 @@
 import type { Machine } from '../../machine/machine'
-import { change } from './change'
+import { changeSetting } from './change'
 
 export const LONGEST_NAME = 15
 
@@ -14,13 +14,17 @@ export const cleanName = (text: string): string =>
  * Renames a machine. Its own network carries its name, and on that it is lost with the old one: the user is asked
  * first.
  */
-export async function rename(machine: Machine, text: string, askOnOwnNetwork?: () => Promise<boolean>): Promise<void> {
+export async function renameMachine(
+  machine: Machine,
+  text: string,
+  askOnOwnNetwork?: () => Promise<boolean>,
+): Promise<void> {
   const { host } = machine
   const name = cleanName(text)
-  if (!name) return host.tell('device.setting.name_is_empty')
+  if (!name) return host.showToast('device.setting.name_is_empty')
   if (name === machine.info.name) return
   let isWanted = true
-  const isDone = await change(machine, 'setDeviceName', async () => {
+  const isDone = await changeSetting(machine, 'setDeviceName', async () => {
     isWanted = !askOnOwnNetwork || (await askOnOwnNetwork())
     if (!isWanted) return
     await machine.driver!.rename!(name)

@@ -38,14 +38,14 @@ export const FRAMING_SHAPE: FormItem = {
   },
 }
 
-const keep = (machine: Machine, name: string, value: unknown): void =>
+const keepFrameSetting = (machine: Machine, name: string, value: unknown): void =>
   machine.update({ frame: { ...frameSettings(machine), [name]: value } })
 
 /** A screen with these fields. What is changed counts from the next frame on, unless the model does more. */
 export const framingForm =
   <M extends Machine>(
     fields: (machine: M) => FormItem[],
-    change: (machine: M, name: string, value: any) => unknown = keep,
+    change: (machine: M, name: string, value: any) => unknown = keepFrameSetting,
   ): FunctionalComponent<{ machine: M }> =>
   ({ machine }) =>
     h(QForm, {

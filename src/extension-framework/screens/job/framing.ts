@@ -2,7 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { raceWithTimeout } from '@/common/timing'
 import { Refused } from '../../checks/checks'
-import { frame, makeFrame, making, traceJob, type Job, type Page } from '../../job/job'
+import { traceFrame, makeFrame, making, traceJob, type Job, type Page } from '../../job/job'
 import { isFraming, type Machine } from '../../machine/machine'
 import { frameSettings } from '../../machine/offers'
 import { tellNotSent } from './job'
@@ -29,7 +29,7 @@ export async function toggleFraming(machine: Machine, job?: Job): Promise<void> 
   try {
     const settings = frameSettings(machine)
     await making.frame.run(async (signal) =>
-      job ? traceJob(machine, job, settings, signal) : frame(machine, await host.page('frame'), settings, signal),
+      job ? traceJob(machine, job, settings, signal) : traceFrame(machine, await host.page('frame'), settings, signal),
     )
   } catch (error) {
     if (error instanceof Refused) return

@@ -11,9 +11,9 @@ import {
   type InjectionKey,
 } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
-import { pass, Refused } from '../../checks/checks'
+import { passChecks, Refused } from '../../checks/checks'
 import {
-  estimate,
+  estimateTime,
   isOutdated,
   making,
   makePrograms,
@@ -172,8 +172,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       const make = (signal: AbortSignal) => makePrograms(machine, design, frameSettings(machine), signal)
       drawn.value = job.value = await making.burn.run(make)
       state.isMaking = false
-      host.track('startProcess', { result: 'success', ...describe(job.value) })
-      job.value = await estimate(machine, job.value)
+      host.track('startProcess', { result: 'success', ...describeJob(job.value) })
+      job.value = await estimateTime(machine, job.value)
     } catch (error) {
       host.log.error('the job could not be made', error)
       state.hasFailed = state.isMaking
@@ -198,7 +198,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     try {
       await making.burn.run(async (signal) => {
         signal.addEventListener('abort', () => (isCancelled = true), { once: true })
-        if (!found) await pass(machine, model.checks.send, { job: prepared, run: prepared.runs[index], signal })
+        if (!found) await passChecks(machine, model.checks.send, { job: prepared, run: prepared.runs[index], signal })
         state.isOnItsWay = true
         state.isMaking = !isEmptyObject(found ?? {}) || isOutdated(machine, prepared, prepared.runs[index])
         const ready = state.isMaking ? await remakeRun(machine, prepared, index, found ?? {}, signal) : prepared
@@ -221,7 +221,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       state.isSending = false
       state.isOnItsWay = false
       const result = { status: reason ? 'fail' : 'success', message: reason }
-      host.track('uploadGCode', { ...describe(prepared), ...result })
+      host.track('uploadGCode', { ...describeJob(prepared), ...result })
     }
   }
 
@@ -304,7 +304,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
 }
 export type JobPage = ReturnType<typeof createJob>
 
-const describe = ({ mode, form, elements }: Job) => ({
+const describeJob = ({ mode, form, elements }: Job) => ({
   ...form,
   processingMode: mode,
   processingParams: elements.map(({ params: { id: _id, ...params } }) => params),

@@ -36,7 +36,7 @@ const isRecord = (value: unknown, key: string): value is Fields => key !== 'comp
  * Fields of both; the model wins, and of two functions both run. Every "props" record gets the shared properties; what
  * lies in it is handed on as it is.
  */
-function merge(page: unknown, model: unknown, key: string, shared: Fields, isProp = false): unknown {
+function mergeFields(page: unknown, model: unknown, key: string, shared: Fields, isProp = false): unknown {
   if (typeof page === 'function' && typeof model === 'function' && key !== 'component')
     return (...args: unknown[]) => {
       page(...args)
@@ -51,7 +51,7 @@ function merge(page: unknown, model: unknown, key: string, shared: Fields, isPro
   const [first, second] = sides
   const isProps = key === 'props'
   return Object.fromEntries(
-    Array.from(names, (name) => [name, merge(first[name], second[name], name, shared, isProps)]),
+    Array.from(names, (name) => [name, mergeFields(first[name], second[name], name, shared, isProps)]),
   )
 }
 
@@ -60,7 +60,7 @@ export function mergeSteps(pageSteps: JobStep[], modelSteps: readonly JobStep[] 
   if (!modelSteps.length) return pageSteps
   return modelSteps.map(({ name }) => {
     const [page, model] = [pageSteps, modelSteps].map((steps) => steps.find((step) => step.name === name))
-    return merge(page, model, '', shared) as JobStep
+    return mergeFields(page, model, '', shared) as JobStep
   })
 }
 

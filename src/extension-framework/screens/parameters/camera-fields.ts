@@ -18,7 +18,7 @@ const MEASURE: FormItem = {
 }
 
 /** A length that the machine can measure; some have several ways to do it. */
-export const measured = (
+export const measuredField = (
   name: string,
   label: string,
   max: number,

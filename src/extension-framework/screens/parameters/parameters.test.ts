@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { groupFields, hasCommonParameters, isUntouched, markMixed, type GroupingRequest } from './field-groups'
-import { activeSample, planWithSamples, samplesOf, spread, type SampleMatrix } from './matrix/matrix'
+import { activeSample, planWithSamples, samplesOf, spreadEvenly, type SampleMatrix } from './matrix/matrix'
 import { panelSections } from './panel-sections'
-import { summarize } from './summary'
+import { summarizeParameters } from './summary'
 
 const LINE = ['processIgnore', 'processingType', 'materialType', 'power', 'speed', 'repeat']
 const fieldsMap = { VECTOR_ENGRAVING: LINE, VECTOR_CUTTING: LINE, FILL_VECTOR_ENGRAVING: [...LINE, 'density'] }
@@ -41,7 +41,7 @@ test('the summary tells the values with their units, and what is mixed', () => {
   const { other: fields } = groupFields({ types: ['FILL_VECTOR_ENGRAVING'], fieldsMap, values })
   markMixed(fields, values)
   expect(fields.filter(({ multiState }) => multiState).map(({ name }) => name)).toEqual(['speed'])
-  const texts = (keys?: string[]) => summarize({ fields, values, keys }).map(({ text }) => text)
+  const texts = (keys?: string[]) => summarizeParameters({ fields, values, keys }).map(({ text }) => text)
   expect(texts()).toEqual(['40 %', 'common.input-multi-state', '2'])
   expect(texts(['repeat', 'dpi'])).toEqual(['2'])
 
@@ -66,10 +66,10 @@ test('phones show what matters most first', () => {
 })
 
 test('values are spread over the samples without leaving their range', () => {
-  expect(spread(10, 25, 3)).toEqual([10, 18, 25])
-  expect(spread(11, 100, 12).at(-1)).toBe(100)
-  expect(spread(10, 60, 12).at(-1)).toBe(60)
-  expect(spread(10, 60, 1)).toEqual([10])
+  expect(spreadEvenly(10, 25, 3)).toEqual([10, 18, 25])
+  expect(spreadEvenly(11, 100, 12).at(-1)).toBe(100)
+  expect(spreadEvenly(10, 60, 12).at(-1)).toBe(60)
+  expect(spreadEvenly(10, 60, 1)).toEqual([10])
 })
 
 const RANGES = { minPower: 10, maxPower: 40, minSpeed: 100, maxSpeed: 300 }

@@ -39,7 +39,7 @@ function textOf({ widget, widgetAttrs, unitExtra }: FormItem, value: unknown): s
 }
 
 /** The parameters that matter most, in one line. */
-export const summarize = (request: SummaryRequest): SummaryEntry[] =>
+export const summarizeParameters = (request: SummaryRequest): SummaryEntry[] =>
   fieldsOf(request).map((field) => ({
     name: field.name ?? '',
     label: translate(field.label ?? ''),

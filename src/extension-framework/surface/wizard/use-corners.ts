@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { Refused } from '../../checks/checks'
 import { MachineSilent } from '../measuring-run'
-import { isShort, span, type Corner } from '../probe-grid'
+import { isShort, rectBetween, type Corner } from '../probe-grid'
 import type { SurfaceTask } from '../surface-model'
 
 interface MarkedCorner {
@@ -25,7 +25,7 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
   const area = computed(() => {
     const [a, b] = corners.value
     return a.corner && b.corner
-      ? { place: span(a.corner.place, b.corner.place), heads: span(a.corner.head, b.corner.head) }
+      ? { place: rectBetween(a.corner.place, b.corner.place), heads: rectBetween(a.corner.head, b.corner.head) }
       : undefined
   })
   const isTooSmall = computed(() => !!area.value && [area.value.place.width, area.value.place.height].some(isShort))
@@ -33,14 +33,14 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
   function explain(error: unknown) {
     if (error instanceof Refused) return
     host.log.warn('the head does not measure', error)
-    if (error instanceof MachineSilent) host.tell('device.measure.measure_fail_disconnect', 'error')
+    if (error instanceof MachineSilent) host.showToast('device.measure.measure_fail_disconnect', 'error')
   }
 
   async function drive(go: () => Promise<unknown>) {
     if (isBusy.value) return
     isMoving.value = true
     try {
-      if ((await go()) === true) host.tell('device.measure.measure_max_distance', 'warning')
+      if ((await go()) === true) host.showToast('device.measure.measure_max_distance', 'warning')
     } catch (error) {
       explain(error)
     } finally {
@@ -54,8 +54,8 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
     try {
       const corner = await measurement.mark()
       corners.value = corners.value.with(index, { corner, hasFailed: !corner })
-      if (corner) host.tell('v2_2.marked_successfully', 'success')
-      else host.tell('v2_2.change_mark_point', 'warning')
+      if (corner) host.showToast('v2_2.marked_successfully', 'success')
+      else host.showToast('v2_2.change_mark_point', 'warning')
       const result = corner ? 'success' : 'fail'
       host.track('operationResult', { name: `${kind}Marker`, type: `point${index + 1}`, result })
     } catch (error) {

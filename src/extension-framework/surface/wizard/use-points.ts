@@ -59,7 +59,7 @@ export function usePoints({ machine, measurement, kind }: SurfaceTask, goTo: (st
       if (isSettled(error)) return
       if (error instanceof PointFailed) return void (hasFailed.value = true)
       const isSilent = error instanceof MachineSilent
-      host.tell(isSilent ? 'device.measure.measure_fail_disconnect' : 'device.measure.measure_fail', 'error')
+      host.showToast(isSilent ? 'device.measure.measure_fail_disconnect' : 'device.measure.measure_fail', 'error')
       if (isSilent) closeSurface()
       else goTo('corners')
     }
@@ -72,7 +72,7 @@ export function usePoints({ machine, measurement, kind }: SurfaceTask, goTo: (st
     try {
       await run(list, (measured) => ({ ...surface, points: measured, ...SMOOTHING }))
     } catch (error) {
-      if (!isSettled(error)) host.tell('device.measure.measure_fail', 'error')
+      if (!isSettled(error)) host.showToast('device.measure.measure_fail', 'error')
       goTo('preview')
     }
   }

@@ -3,7 +3,7 @@ import { PROCESSING_MODE as MODE } from '@/common/enums'
 import { areaOfJob } from '../../canvas/central-axis'
 import { isInside } from '../../job/areas'
 import { BoundsBox } from '../../job/bounds-box'
-import { latest } from '../../job/job'
+import { onlyLatest } from '../../job/job'
 import { surfaceOf, type MeasuredSurface } from '../../job/surfaces'
 import type { Drawing } from '../../machine/host'
 import type { Machine } from '../../machine/machine'
@@ -44,7 +44,7 @@ export function usePreview(
   const hasDesign = ref(false)
   const hasLines = ref(true)
   const view = ref<SurfaceView>('free')
-  const building = latest()
+  const building = onlyLatest()
   let scene: SurfaceScene | undefined
 
   const build = (changed: MeasuredSurface) =>
@@ -70,7 +70,7 @@ export function usePreview(
 
   async function toggleDesign() {
     const design = hasDesign.value ? undefined : await designOn(machine)
-    if (!design && !hasDesign.value) host.tell('device.measure.no_map', 'error')
+    if (!design && !hasDesign.value) host.showToast('device.measure.no_map', 'error')
     hasDesign.value = !!design
     scene?.lay(design)
   }
@@ -101,7 +101,7 @@ export function usePreview(
     } catch (error) {
       if (!element.value) return
       host.log.error('no surface to be shown', error)
-      host.tell('v2_2.revolution_enlarge_measurement', 'error')
+      host.showToast('v2_2.revolution_enlarge_measurement', 'error')
       keepSurface(machine)
       onLost()
     }

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { measured, screenSize, type FieldsMap } from '@lathmere/framework'
+import { measuredField, screenSize, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { longestDistance } from '../areas'
 import type { Bz1Info } from '../info'
@@ -8,7 +8,7 @@ import type { Bz1Info } from '../info'
 export function modeFields({ hasRiseUp }: Bz1Info, explainMeasuring?: () => void): FieldsMap {
   const button = { label: 'device.bz1.learn_how_to_measure', onClick: explainMeasuring }
   const distance: FormItem = {
-    ...measured('focalLength', 'distance', longestDistance(hasRiseUp !== 0)),
+    ...measuredField('focalLength', 'distance', longestDistance(hasRiseUp !== 0)),
     labelSuffix: {
       widget: 'popover',
       widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: { text: 'device.bz1.how_to_measure_tip', button } },

@@ -1,6 +1,6 @@
 import { onRepeated, PROCESSING_MODE } from '@lathmere/common'
 import {
-  change,
+  changeSetting,
   connected,
   exportRow,
   isWorking,
@@ -14,7 +14,7 @@ import {
 import type { SettingItem } from '@lathmere/kit'
 import { LEAST_PERCENT, type AirGears } from '../air'
 import type { Bz1, Bz1Info } from '../info'
-import { keep } from '../kept'
+import { keepFields } from '../kept'
 import { EXHAUST_TIME, FLAME_ALARM } from '../setting-lines'
 
 const POINTERS = [
@@ -65,7 +65,7 @@ function airRows(machine: Bz1): SettingItem[] {
     hidden: !airPump || airPumpV2,
     attrs: {
       options: GEARS,
-      onUpdateValue: (value: number) => keep(machine, { airGears: { ...airGears, [name]: value } }),
+      onUpdateValue: (value: number) => keepFields(machine, { airGears: { ...airGears, [name]: value } }),
     },
   })
   return [
@@ -96,7 +96,7 @@ function workSettings(machine: Bz1, exportProgram: () => unknown): SettingItem[]
       attrs: {
         options: POINTERS,
         disabled: isWorking(machine),
-        onUpdateValue: (gMode: number) => change(machine, 'gMode', () => machine.driver!.locateBy(gMode)),
+        onUpdateValue: (gMode: number) => changeSetting(machine, 'gMode', () => machine.driver!.locateBy(gMode)),
       },
     },
     switchRow('flameAlarmSensitivity', 'device.setting.flame_alarm', info.flameAlarm !== FLAME_ALARM.OFF, (isOn) =>
@@ -113,12 +113,12 @@ function workSettings(machine: Bz1, exportProgram: () => unknown): SettingItem[]
     { ...slider(machine, 'purifierTimeout', 'device.hw2.exhaust_time', time), hidden: !info.smokingFan },
     {
       ...switchRow('feederReturns', 'device.hw2.finish_reset', info.feederReturns, (feederReturns) =>
-        keep(machine, { feederReturns }),
+        keepFields(machine, { feederReturns }),
       ),
       hidden: !isFeeding,
     },
     switchRow('cleaning', 'device.bz1.clean_reminder', info.remindsOfCleaning, (remindsOfCleaning) =>
-      keep(machine, { remindsOfCleaning }),
+      keepFields(machine, { remindsOfCleaning }),
     ),
     exportRow(machine, exportProgram),
     logRow(machine, 'txt'),

@@ -1,11 +1,11 @@
 import type { Hw1Form } from '../catalogues'
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { BESIDE_FORM, CAPTURE, measured, type FieldsMap } from '@lathmere/framework'
+import { BESIDE_FORM, CAPTURE, measuredField, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { THICKEST } from '../camera'
 import { GEARS } from '../focus'
 
-const THICKNESS = measured('thickness', 'thickness', THICKEST)
+const THICKNESS = measuredField('thickness', 'thickness', THICKEST)
 
 const GEAR: FormItem = {
   name: 'gear',

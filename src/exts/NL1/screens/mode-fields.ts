@@ -1,6 +1,6 @@
 import type { Nl1Form } from '../catalogues'
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { CAPTURE, measured, type FieldsMap } from '@lathmere/framework'
+import { CAPTURE, measuredField, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { CLEARANCE } from '../distances'
 
@@ -22,14 +22,14 @@ const CUSHION: FormItem = {
   },
 }
 
-const DISTANCE = measured('focalLength', 'distance', FARTHEST)
+const DISTANCE = measuredField('focalLength', 'distance', FARTHEST)
 
 /** What the user sets for a page in each mode. Raised material has less room under the head. */
 export function modeFields({ cushion = 0 }: Nl1Form): FieldsMap {
   const plane = [
     'mode',
     'material',
-    measured('thickness', 'thickness', CLEARANCE - cushion),
+    measuredField('thickness', 'thickness', CLEARANCE - cushion),
     CUSHION,
     CAPTURE,
     'pathPlanningGroup',

@@ -1,6 +1,6 @@
 import {
   buttonRow,
-  change,
+  changeSetting,
   exportRow,
   groupRow,
   logRow,
@@ -36,16 +36,16 @@ function offlineJobs(machine: Nl1): SettingEntry {
 }
 
 /** Back to how the machine has left the factory; the user is asked before. */
-async function reset(machine: Nl1, part: 'blade' | 'camera'): Promise<void> {
+async function resetPart(machine: Nl1, part: 'blade' | 'camera'): Promise<void> {
   const { host } = machine
   const question = { title: 'common.dialog.tips', content: 'device.common.reset_tips' }
   if ((await host.ask({ ...question, yes: 'device.common.yes', no: 'device.common.no' })) !== 'yes') return
-  if (await change(machine, `reset ${part}`, () => machine.driver!.reset(part)))
-    host.tell('device.common.reset_success')
+  if (await changeSetting(machine, `reset ${part}`, () => machine.driver!.reset(part)))
+    host.showToast('device.common.reset_success')
 }
 
 const resetButton = (machine: Nl1, part: 'blade' | 'camera'): SettingItem =>
-  buttonRow(`${part}Reset`, 'device.common.reset', { onClick: () => reset(machine, part) })
+  buttonRow(`${part}Reset`, 'device.common.reset', { onClick: () => resetPart(machine, part) })
 
 /** Opens a wizard, for which phones have no room. */
 const wizardButton = (machine: Nl1, id: string, wizard: Component): SettingItem =>

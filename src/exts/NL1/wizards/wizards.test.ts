@@ -39,7 +39,7 @@ beforeEach(async () => {
     setBladeBase: act('setBladeBase'),
     stop: act('stop'),
   }
-  const { host } = createTestHost({ tell: (key: string) => done.push(key) })
+  const { host } = createTestHost({ showToast: (key: string) => done.push(key) })
   machine = createMachine({ ...model, connect: () => driver as unknown as Nl1Driver, on: {} }, host)
   await connect({})
   page = document.createElement('div')

@@ -1,5 +1,5 @@
 import { inkRowLength, INKS, packDotFile } from '@lathmere/common'
-import { lines, type Host } from '@lathmere/framework'
+import { joinLines, type Host } from '@lathmere/framework'
 import { calibratedHead } from '../head-records'
 import { wattsOf } from '../heads'
 import { STATION } from './ink'
@@ -15,7 +15,7 @@ const MARKING_SPEED = 6000
 export function laserMark(active: number, distance: number): string {
   const power = MARKING_POWER[wattsOf(active)] ?? MARKING_POWER[10]
   const burning = `S${power}F${MARKING_SPEED}`
-  return lines(
+  return joinLines(
     ...['# NL2 HEAD', 'G90', 'G0 F9600', 'M4 S1000', 'M17 S1', 'M19 S1', 'M18 S0', 'M15 S1', 'M204 V0', ''],
     ...['G0 X11.000 Y20.000', `G0 Z${distance}`, `G1 X11.000 Y60.000${burning}`],
     ...['G0 X31.000 Y40.000', `G1 X-9.000 Y40.000${burning}`, ''],
@@ -33,7 +33,7 @@ const LIFT = 3
 function inkStripe(stripe: number, distance: number): string {
   const { left, width } = STRIPES
   const to = (x: number) => `G0 X${x.toFixed(3)} Y${topOf(stripe).toFixed(3)} F14400`
-  return lines(
+  return joinLines(
     ...[`#num:${stripe}`, 'M450 S7', `M450 S3 D${stripe}.mbd`, to(left), `G0 Z${distance} F8400`],
     ...['M450 S5', to(left + width), `G0 Z${distance - LIFT} F8400`, '#---------1---------', ''],
   )
@@ -42,13 +42,24 @@ function inkStripe(stripe: number, distance: number): string {
 /** Prints the nine files of `inkDots`. */
 export function inkMark(distance: number): string {
   const { spit_x: x, spit_y: y, spit_z: z } = STATION
-  return lines(
+  return joinLines(
     ...['G90', 'G0 Z0', 'M4 S0', 'M19 S1', 'M18 S0', 'M204 V0', 'M313 S1', 'M450 S7', ''],
     ...['G0 F14400', `G0 X${x} Y${y} F14400`, `G0 Z${z} F8400`, 'M450 S1', 'M450 S9T2', 'G0 Z0 F8400', ''],
     ...['#start', ''],
   ).concat(
     ...Array.from({ length: STRIPES.count }, (_, stripe) => inkStripe(stripe, distance)),
-    lines('', 'G90', 'G0 S0', 'M3 S0', 'G0 Z0', `G0 X${MARK.x} Y${MARK.y}`, 'G0 F10000', 'G1 F10000', 'M109 S0', 'M6'),
+    joinLines(
+      '',
+      'G90',
+      'G0 S0',
+      'M3 S0',
+      'G0 Z0',
+      `G0 X${MARK.x} Y${MARK.y}`,
+      'G0 F10000',
+      'G1 F10000',
+      'M109 S0',
+      'M6',
+    ),
   )
 }
 

@@ -1,6 +1,14 @@
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { frame, frameSettings, messageServices, pass, prepareJob, progressOf, type PageForm } from '@lathmere/framework'
+import {
+  traceFrame,
+  frameSettings,
+  messageServices,
+  passChecks,
+  prepareJob,
+  progressOf,
+  type PageForm,
+} from '@lathmere/framework'
 import type { Attachment } from '../../../../machines/nl3/attachments'
 import { startNl3Device } from '../../../../machines/nl3/nl3-device'
 import type { Nl3Machine } from '../../../../machines/nl3/nl3-machine'
@@ -120,7 +128,7 @@ test('a frame is shown again and again until it is ended, and leaves no job behi
       rounds.push(device.outline)
     }
   })
-  await frame(machine, design(60, 40), frameSettings(machine), forever)
+  await traceFrame(machine, design(60, 40), frameSettings(machine), forever)
   await expect.poll(() => rounds.length).toBeGreaterThan(2)
   expect(rounds[2]).toEqual([squareOutline(60, 40)])
   expect(machine.info.status).toBe('FRAME_WORKING')
@@ -139,7 +147,7 @@ test('a frame is shown again and again until it is ended, and leaves no job behi
 test('what the chuck holds is framed only when its girth is known', async () => {
   const { machine } = await connect()
   const page = { mode: 'LASER_CYLINDER', form: { focalLen: 30, rotaryAttachmentType: 'catch' } }
-  const framing = frame(machine, squareDesign(model, { ...page, x: 60, y: 60 }), frameSettings(machine), forever)
+  const framing = traceFrame(machine, squareDesign(model, { ...page, x: 60, y: 60 }), frameSettings(machine), forever)
   await expect(framing).rejects.toThrow('rotateMultiple')
 })
 
@@ -155,7 +163,7 @@ test.each<[string, (device: Awaited<ReturnType<typeof connect>>['device']) => vo
   const { machine, device, told } = await connect()
   change(device)
   const run = { programs: [{ name: '', elements: [] }] }
-  await expect.poll(() => pass(machine, model.checks.send, { run }).catch(() => told.at(-1))).toBe(reason)
+  await expect.poll(() => passChecks(machine, model.checks.send, { run }).catch(() => told.at(-1))).toBe(reason)
 })
 
 test('a picture is printed where it was put, and nowhere else', async () => {

@@ -6,7 +6,7 @@ import { hasOwnPen, headOf } from './tasks'
 /** What the machine gets: the program, or for a print the zip that holds it with its dots. */
 const fileOf = ({ name, files }: Program) => files?.[0] ?? name
 
-export const describe = ({ programs }: Run): JobDescription => {
+export const describeRun = ({ programs }: Run): JobDescription => {
   const entries = programs.map((program, index) => {
     const about = {
       cycle_num: 1,
@@ -21,7 +21,7 @@ export const describe = ({ programs }: Run): JobDescription => {
 /** Packs what the machine does at one press of its button, and answers the path of the zip. */
 export async function packJob({ files }: Pick<Host, 'files'>, { folder }: Job, run: Run): Promise<string> {
   const description = folder + JOB_DESCRIPTION
-  await files.write(description, JSON.stringify(describe(run)))
+  await files.write(description, JSON.stringify(describeRun(run)))
   // Files from another folder come into the zip without one.
   const archive = `${folder}package/job.zip`
   await files.zipFiles([...run.programs.map((program) => folder + fileOf(program)), description], archive)

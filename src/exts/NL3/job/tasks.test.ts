@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Job } from '@lathmere/framework'
-import { describe } from './package'
+import { describeRun } from './package'
 import { runsOf } from './tasks'
 
 /** Elements as "head", "head value" or "head value layer". */
@@ -36,8 +36,8 @@ test.each<[string, string[], string[][]]>([
 
 test('the machine is told which head each program is for', () => {
   const [run, own] = runsOf(jobOf('FREE_COMBINATION', 'LASER a', 'PASSIVE_KNIFE', 'BRUSH own 2'))
-  expect(describe(own).t_0.tool_type).toBe('Brush_Custom')
-  expect(describe(run)).toEqual({
+  expect(describeRun(own).t_0.tool_type).toBe('Brush_Custom')
+  expect(describeRun(run)).toEqual({
     task_total: 2,
     task_list: ['t_0', 't_1'],
     t_0: { cycle_num: 1, tool_type: 'Knife_Drived', file_name: '1-passive_knife_gcode.txt' },

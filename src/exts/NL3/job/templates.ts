@@ -1,12 +1,12 @@
-import { lines, type Around } from '@lathmere/framework'
+import { joinLines, type Around } from '@lathmere/framework'
 import type { Place } from '../info'
 
 const about = (name: string, record: object) => `# ${name}=${JSON.stringify(record)}`
 
 /** The head is up while it travels to the design and back to this place; `z` is how far it sinks there. */
 export const programAround = ({ x, y, z }: Place & { z?: number }, accessories?: Around): Around => ({
-  head: lines('# NL3 HEAD', 'G90', accessories?.head, 'G0 S0 F9600', 'G0 Z0'),
-  tail: lines(
+  head: joinLines('# NL3 HEAD', 'G90', accessories?.head, 'G0 S0 F9600', 'G0 Z0'),
+  tail: joinLines(
     ...['# END', '# NL3 TAIL', 'G90', 'G0 S0', 'G0 Z0', 'G0 U0', `G0 X${x} Y${y}`],
     z !== undefined && `G0 Z${z}`,
     accessories?.tail,
@@ -16,7 +16,7 @@ export const programAround = ({ x, y, z }: Place & { z?: number }, accessories?:
 
 /** Its nozzles stand so far beside the axes, in millimetres. */
 export const inkHead = (offset: Place): string =>
-  lines('# NL3 INK HEAD', 'G90', about('inkConfig', { offset, useOffset: true }))
+  joinLines('# NL3 INK HEAD', 'G90', about('inkConfig', { offset, useOffset: true }))
 
 export interface LaserHead {
   readonly isPicture: boolean
@@ -29,7 +29,7 @@ export interface LaserHead {
 }
 
 export const laserHead = ({ isPicture, isCut, focalLen, laser, air }: LaserHead): string =>
-  lines(
+  joinLines(
     `# NL3 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,
     ...(air === undefined ? [] : [`M15 S${air}`]),
     ...['G90', isCut ? 'M3 S0' : 'M4 S0', `# focalLen=${focalLen}`, about('laserConfig', laser)],
@@ -37,13 +37,13 @@ export const laserHead = ({ isPicture, isCut, focalLen, laser, air }: LaserHead)
   )
 
 export const laserTail = (isPicture: boolean): string =>
-  lines('# motion_end', `# NL3 ${isPicture ? 'BITMAP' : 'VECTOR'} TAIL`)
+  joinLines('# motion_end', `# NL3 ${isPicture ? 'BITMAP' : 'VECTOR'} TAIL`)
 
 /** What the tool leaves tells the preview: its width in millimetres, and a pen's colour. */
 export function toolLines(mark: { lineWidth?: number; color?: string }): Around {
   const [name, config] = mark.color ? ['PEN', 'colorConfig'] : ['KNIFE', 'cutConfig']
   return {
-    head: lines(`# NL3 ${name} HEAD`, 'G90', about(config, mark), '# motion_start'),
-    tail: lines('# motion_end', `# NL3 ${name} TAIL`),
+    head: joinLines(`# NL3 ${name} HEAD`, 'G90', about(config, mark), '# motion_start'),
+    tail: joinLines('# motion_end', `# NL3 ${name} TAIL`),
   }
 }

@@ -9,7 +9,7 @@ const FILE = 'user_define_brush.json'
 const PERMISSION = 'usePermission'
 
 /** The pens that the user has described on this phone, the newest first. */
-function createPenStore({ files, log, tell }: Host) {
+function createPenStore({ files, log, showToast }: Host) {
   const pens = shallowRef<OwnPens>()
   const isAllowed = shallowRef(localStorage.getItem(PERMISSION) === 'true')
   let reading: Promise<OwnPens> | undefined
@@ -33,7 +33,7 @@ function createPenStore({ files, log, tell }: Host) {
       await written
     } catch (error) {
       log.error('the pens were not written', error)
-      tell('mobile.common.save_fail', 'error')
+      showToast('mobile.common.save_fail', 'error')
     }
   }
 

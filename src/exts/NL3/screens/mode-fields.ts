@@ -1,8 +1,8 @@
 import { PATH_PLANNING, PROBE, PROCESSING_MODE as MODE } from '@lathmere/common'
-import { measured, MESH_SIZE, screenSize, type FieldsMap } from '@lathmere/framework'
+import { measuredField, MESH_SIZE, screenSize, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 
-const distance = measured('focalLen', 'distance', PROBE.laser.reach)
+const distance = measuredField('focalLen', 'distance', PROBE.laser.reach)
 
 /** The field for the order in which the heads take their turns. */
 const TASK_ORDER: FormItem = {

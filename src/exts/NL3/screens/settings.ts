@@ -1,4 +1,12 @@
-import { change, exportRow, logRow, switchRow, usageSection, writeConfig, type SettingEntry } from '@lathmere/framework'
+import {
+  changeSetting,
+  exportRow,
+  logRow,
+  switchRow,
+  usageSection,
+  writeConfig,
+  type SettingEntry,
+} from '@lathmere/framework'
 import { translate, type SettingItem } from '@lathmere/kit'
 import { watchForFlames } from '../checks'
 import { watchEffect } from 'vue'
@@ -8,7 +16,7 @@ import type { Nl3 } from '../info'
 
 async function switchFlameAlarm(machine: Nl3, isOn: boolean): Promise<void> {
   if (isOn) {
-    await change(machine, 'flameLevelHLSelect', () => watchForFlames(machine))
+    await changeSetting(machine, 'flameLevelHLSelect', () => watchForFlames(machine))
     return
   }
   const answer = await machine.host.ask({

@@ -2,8 +2,8 @@ import type { Hw2Form } from '../catalogues'
 import { BATCH_FILL_STEP as STEP } from '@lathmere/common'
 import {
   bedPicture,
-  inform,
-  pass,
+  explainBy,
+  passChecks,
   Refused,
   type Check,
   type Motif,
@@ -17,7 +17,7 @@ import type { Hw2, Point } from '../info'
 import { closeUpMarker } from '../markers'
 import { openFinder, type Finder } from './algorithm'
 import { findInCloud } from './cloud-task'
-import { drawCloseUps, stitch, takeCloseUps, type CloseUps } from './close-ups'
+import { drawCloseUps, stitchCloseUps, takeCloseUps, type CloseUps } from './close-ups'
 import { forgetFill, isCurrent, setFill, type Fill } from './current-fill'
 import { moveBox, onStitched, OVERVIEW_SCALE, scaleBox, stitchedRatio, tilesOver, type Box, type Tiles } from './tiles'
 
@@ -44,18 +44,26 @@ export interface Failure {
 const LIKENESS = { bed: 0.5, closeUps: 0.8 }
 
 const cloudReady: readonly Check<Hw2>[] = [
-  { name: 'online', refuses: () => !navigator.onLine, tell: inform('editor.operation.shape_match_net_tip') },
+  { name: 'online', refuses: () => !navigator.onLine, explain: explainBy('editor.operation.shape_match_net_tip') },
   { name: 'signIn', refuses: async ({ host }) => !(await host.signIn()) },
 ]
 const piecesSeen: readonly Check<Hw2>[] = [
-  { name: 'photo', refuses: ({ host }) => !host.editor.isPhotoShown, tell: inform('editor.alert.take_picture_first') },
+  {
+    name: 'photo',
+    refuses: ({ host }) => !host.editor.isPhotoShown,
+    explain: explainBy('editor.alert.take_picture_first'),
+  },
   ...inFocus,
-  { name: 'closeUp', refuses: (machine) => !closeUpOf(machine), tell: inform('device.common.batch_fill.local_pic') },
+  {
+    name: 'closeUp',
+    refuses: (machine) => !closeUpOf(machine),
+    explain: explainBy('device.common.batch_fill.local_pic'),
+  },
 ]
 const selected: Check<Hw2> = {
   name: 'selection',
   refuses: ({ host }) => !host.editor.motif,
-  tell: inform('editor.application_center.modal_1'),
+  explain: explainBy('editor.application_center.modal_1'),
 }
 
 /** The close-ups of all like pieces, and the one picture made of them. */
@@ -125,7 +133,7 @@ export class BatchFill implements Fill {
     const checks = [...readyToDrive, ...(isInCloud ? cloudReady : []), ...piecesSeen]
     let isDone = false
     try {
-      await pass(machine, pattern ? checks : [...checks, selected], about)
+      await passChecks(machine, pattern ? checks : [...checks, selected], about)
       setFill(machine, this)
       this.report({ step: STEP.START })
       const motif = pattern?.motif ?? host.editor.motif!
@@ -135,7 +143,7 @@ export class BatchFill implements Fill {
       const found = await this.finder.find('GetBox', { img_path, refer_point })
       const piece = pattern?.piece ?? (await this.framePiece(found.refer_box))
       if (!piece) return undefined
-      await pass(machine, checks, about)
+      await passChecks(machine, checks, about)
 
       this.report({ step: STEP.PHOTOGRAPH })
       const { process_tag } = found
@@ -231,7 +239,7 @@ export class BatchFill implements Fill {
     const onNext = (closeUp: string) => this.report({ step: STEP.PHOTOGRAPH, closeUp })
     const closeUps = await takeCloseUps(machine, tiles, onNext, run.signal)
     const ratio = stitchedRatio(tiles, isInCloud)
-    const picture = await stitch(host, closeUps, ratio)
+    const picture = await stitchCloseUps(host, closeUps, ratio)
     run.signal.throwIfAborted()
     return { tiles, closeUps, ratio, picture }
   }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Hw2 } from '../info'
-import { stitch, takeCloseUps } from './close-ups'
+import { stitchCloseUps, takeCloseUps } from './close-ups'
 import { onStitched, tilesOver, type Box } from './tiles'
 
 vi.mock('@lathmere/common', async (load) => ({ ...(await load<object>()), sleep: async () => undefined }))
@@ -55,7 +55,7 @@ const ROW = tilesOver([100, 50, 300, 95], ALL)
 test('a close-up that is missing keeps its place', async () => {
   const { machine, driveHome, qcmHandle } = createMachine()
   const closeUps = await takeCloseUps(machine, ROW, () => undefined, new AbortController().signal)
-  await stitch(machine.host, closeUps, 0.4)
+  await stitchCloseUps(machine.host, closeUps, 0.4)
   const folder = '/camera/batch-fill/'
   const gap = ''
   const pictures = [`${folder}0-0.png`, gap, `${folder}0-2.png`].join()

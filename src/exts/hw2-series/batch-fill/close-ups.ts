@@ -1,6 +1,6 @@
 import { sleep } from '@lathmere/common'
 import { readPicture, type Host } from '@lathmere/framework'
-import { heightOnPhoto, straighten } from '../camera'
+import { heightOnPhoto, straightenPhoto } from '../camera'
 import { headOver } from '../close-up'
 import { HEAD } from '../config'
 import type { Hw2 } from '../info'
@@ -31,7 +31,7 @@ export async function takeCloseUps(
   async function keep(photo: Blob, r: number, c: number) {
     const file = `${FOLDER}/${r}-${c}.jpg`
     await host.files.write(file, photo)
-    closeUps[r][c] = await straighten(host, host.files.getPath(file), grid, height, true)
+    closeUps[r][c] = await straightenPhoto(host, host.files.getPath(file), grid, height, true)
   }
   try {
     await driver.shine('bright')
@@ -53,7 +53,7 @@ export async function takeCloseUps(
 }
 
 /** Joins all close-ups into one large picture. Answers its path. */
-export async function stitch({ kit, files }: Host, closeUps: CloseUps, ratio: number): Promise<string> {
+export async function stitchCloseUps({ kit, files }: Host, closeUps: CloseUps, ratio: number): Promise<string> {
   const path = files.getPath(`${FOLDER}/full.jpeg`)
   const { code, msg } = await kit.qcmHandle('FullImageSync', {
     string_image_path: closeUps.map((row) => row.join(',')).join(';'),

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { CAPTURE, measured, type FieldsMap } from '@lathmere/framework'
+import { CAPTURE, measuredField, type FieldsMap } from '@lathmere/framework'
 import { isPad, type FormItem } from '@lathmere/kit'
 import { HIGHEST, lowestSurface } from '../focus'
 import type { Hw2Info } from '../info'
@@ -33,7 +33,7 @@ export function modeFields({ snCode }: Hw2Info, isBusy = false): FieldsMap {
     })
   const ways = (mode: string) => [precise(mode), quick(mode)]
   const distance = (mode: string) =>
-    measured('focalLength', 'distance', HIGHEST - lowestSurface(mode, snCode), ways(mode))
+    measuredField('focalLength', 'distance', HIGHEST - lowestSurface(mode, snCode), ways(mode))
   const closeUp = button('closeUp', 'zoom-in', 'device.ext.take_local_pic', isBusy)
   const capture: FormItem = {
     ...CAPTURE,
@@ -47,7 +47,7 @@ export function modeFields({ snCode }: Hw2Info, isBusy = false): FieldsMap {
     [MODE.LASER_PLANE]: [
       'mode',
       'material',
-      measured('thickness', 'thickness', HIGHEST, ways(MODE.LASER_PLANE)),
+      measuredField('thickness', 'thickness', HIGHEST, ways(MODE.LASER_PLANE)),
       capture,
       'pathPlanningGroup',
     ],

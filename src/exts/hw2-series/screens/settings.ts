@@ -1,7 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   buttonRow,
-  change,
+  changeSetting,
   exportRow,
   groupRow,
   logRow,
@@ -18,7 +18,7 @@ import { isPad, translate, type SettingItem } from '@lathmere/kit'
 import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { FLAME_ALARM, watchForFlames } from '../checks'
 import type { AirAssist, Hw2 } from '../info'
-import { keep } from '../kept-settings'
+import { keepValues } from '../kept-settings'
 import { knownSubType } from '../kinds'
 
 const SUB_TYPES = { '001': 'one', '004': 'four' }
@@ -46,7 +46,7 @@ async function switchFlameAlarm(machine: Hw2, isOn: boolean): Promise<void> {
   const { host } = machine
   const tell = (isDone: boolean) => isDone && host.track('setFire', { type: onOrOff(isOn) })
   if (isOn) {
-    tell(await change(machine, 'flameLevelHLSelect', () => watchForFlames(machine)))
+    tell(await changeSetting(machine, 'flameLevelHLSelect', () => watchForFlames(machine)))
     return
   }
   const answer = await host.ask({
@@ -72,7 +72,7 @@ function airRow(machine: Hw2, work: keyof AirAssist, least: number): SettingItem
   const label = ['device.setting.air_pump_title', `device.processing_type.${work}`].map((key) => translate(key))
   const id = work === 'cut' ? 'airPumpCut' : 'airPumpEngrave'
   return percentRow(id, label.join(' – '), airPumpConfig[work], [least, 100], (percent) =>
-    keep(machine, { airPumpConfig: { ...machine.info.airPumpConfig, [work]: percent } }),
+    keepValues(machine, { airPumpConfig: { ...machine.info.airPumpConfig, [work]: percent } }),
   )
 }
 
@@ -174,20 +174,20 @@ function workSettings(machine: Hw2, exportProgram: () => unknown, rules: Setting
   return [
     {
       ...switchRow('checkDrawer', 'device.setting.check_drawer', isCheckDrawer, (isOn) =>
-        keep(machine, { isCheckDrawer: isOn }),
+        keepValues(machine, { isCheckDrawer: isOn }),
       ),
       hidden: !hasFeeder,
     },
     {
       ...switchRow('finishReset', 'device.hw2.finish_reset', isFinishReset, (isOn) =>
-        keep(machine, { isFinishReset: isOn }),
+        keepValues(machine, { isFinishReset: isOn }),
       ),
       hidden: !usesFeeder,
     },
     ...exhaustRows(machine, rules),
     {
       ...switchRow('exposureIncrease', 'device.hw2.exposure_increase', isExposureIncrease, (isOn) =>
-        keep(machine, { isExposureIncrease: isOn }),
+        keepValues(machine, { isExposureIncrease: isOn }),
       ),
       tips: { content: 'device.hw2.exposure_increase_tip' },
     },

@@ -9,7 +9,7 @@ import { useDeviceSettings } from './use-device-settings'
 import { useJogPanel } from './use-jog-panel'
 import { useZeroPointGate } from './use-zero-point-gate'
 
-vi.mock('./tell', () => ({ tell: (_machine: unknown, key: string) => void calls.push([key]) }))
+vi.mock('./show-tip', () => ({ showTip: (_machine: unknown, key: string) => void calls.push([key]) }))
 
 let calls: unknown[][]
 let scope: ReturnType<typeof effectScope>
@@ -31,7 +31,7 @@ beforeEach(async () => {
   calls = []
   isIdle = true
   scope = effectScope()
-  const { host } = createTestHost({ tell: (key: string) => calls.push([key]) })
+  const { host } = createTestHost({ showToast: (key: string) => calls.push([key]) })
   machine = createMachine({ ...model, connect: () => driver, on: {} }, host)
   const told: Partial<TkInfo> = { name: 'Old', isUsbKeyLock: true }
   await machine.connect({ closed: new AbortController().signal, onLine() {} } as Partial<Link> as Link, told)

@@ -1,5 +1,5 @@
 import { EventNames, toFixedNumber } from '@lathmere/common'
-import { change, LOCATE_MODE } from '@lathmere/framework'
+import { changeSetting, LOCATE_MODE } from '@lathmere/framework'
 import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { hasRedDot as isRedDot, type Tk } from '../info'
 
@@ -42,7 +42,7 @@ export function useDeviceSettings(machine: Tk) {
   const hasRedDot = computed(() => isRedDot(machine.info))
 
   async function changeLocateMode(gMode: number): Promise<void> {
-    await change(machine, 'gMode', async () => {
+    await changeSetting(machine, 'gMode', async () => {
       await machine.driver!.locateBy(gMode)
       const positionMode = gMode === LOCATE_MODE.LOW_LIGHT ? 'laser_spot' : 'red_cross'
       host.track(EventNames.changePositionMode, { positionMode })
@@ -54,7 +54,7 @@ export function useDeviceSettings(machine: Tk) {
     clearTimeout(timer)
     const last = (timer = setTimeout(async () => {
       const { x, y } = offset
-      await change(machine, 'redCrossOffset', async () => {
+      await changeSetting(machine, 'redCrossOffset', async () => {
         await machine.driver!.set('M98', `X${x} Y${y}`)
         machine.update({ redCrossOffsetX: x, redCrossOffsetY: y })
       })
@@ -66,7 +66,7 @@ export function useDeviceSettings(machine: Tk) {
 
   async function changeSafety(setting: SafetySetting, value: number): Promise<void> {
     const { command, track } = SAFETY[setting]
-    await change(machine, setting, async () => {
+    await changeSetting(machine, setting, async () => {
       await machine.driver!.set(command, `N${value}`)
       machine.update({ [setting]: value })
       host.track(...track(value, model.id))

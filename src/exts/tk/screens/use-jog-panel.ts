@@ -1,5 +1,5 @@
 import { sleep } from '@lathmere/common'
-import { change, isWorking, LOCATE_MODE } from '@lathmere/framework'
+import { changeSetting, isWorking, LOCATE_MODE } from '@lathmere/framework'
 import { computed, reactive } from 'vue'
 import { pageOf, type Tk } from '../info'
 import { isFromOrigin } from '../model'
@@ -30,7 +30,7 @@ export function useJogPanel(props: JogPanelProps) {
     // Busy from the tap on: the question whether the machine is free takes its time too.
     values.isMoving = true
     const { distance, moveSpeed } = values
-    await change(machine, 'movingLaserHead', async () => {
+    await changeSetting(machine, 'movingLaserHead', async () => {
       await machine.driver!.move({ direction, distance, moveSpeed })
       await sleep(SETTLING)
     })
@@ -43,12 +43,12 @@ export function useJogPanel(props: JogPanelProps) {
     machine.driver!.setLight(isLowLight).catch((error) => machine.host.log.error('the light was not set', error))
   }
 
-  const switchLight = () => change(machine, 'switchLowLight', () => setLight(!machine.info.isLowLight))
+  const switchLight = () => changeSetting(machine, 'switchLowLight', () => setLight(!machine.info.isLowLight))
 
   async function changeLightPower(power: number): Promise<void> {
     const before = values.lightPower
     values.lightPower = power || before
-    if (!(await change(machine, 'updateLightPower', () => setLight(machine.info.isLowLight))))
+    if (!(await changeSetting(machine, 'updateLightPower', () => setLight(machine.info.isLowLight))))
       values.lightPower = before
   }
 

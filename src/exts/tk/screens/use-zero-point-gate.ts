@@ -4,7 +4,7 @@ import { reactive, watch } from 'vue'
 import { isCylinderWithCross } from '../checks'
 import type { Tk } from '../info'
 import { isFromOrigin } from '../model'
-import { tell } from './tell'
+import { showTip } from './show-tip'
 
 export interface GateProps {
   machine: Tk
@@ -15,7 +15,7 @@ export interface GateProps {
 /** Refuses what the strongest head can't do, and says so. */
 export function isRefusedOnCylinder(machine: Tk, mode: string): boolean {
   const isRefused = isCylinderWithCross(machine.info, { mode })
-  if (isRefused) tell(machine, 'device.process.cylinder_red_cross_warning_tip', 'deviceNoConnect')
+  if (isRefused) showTip(machine, 'device.process.cylinder_red_cross_warning_tip', 'deviceNoConnect')
   return isRefused
 }
 
@@ -37,8 +37,8 @@ export function useZeroPointGate(props: GateProps, goOn: () => void) {
 
   async function press(): Promise<void> {
     const { driver, info } = machine
-    if (!driver) return tell(machine, 'device.status.please_connect_device', 'deviceNoConnect')
-    if (info.isUsbKeyLock === false) return tell(machine, 'device.process.no_key_lock', 'deviceNoKeyLock')
+    if (!driver) return showTip(machine, 'device.status.please_connect_device', 'deviceNoConnect')
+    if (info.isUsbKeyLock === false) return showTip(machine, 'device.process.no_key_lock', 'deviceNoKeyLock')
     if (!isFromOrigin(props.form ?? {}) || isWorking(machine)) return goOn()
     prompt.hasArrived = false
     prompt.isOpen = true
@@ -49,7 +49,7 @@ export function useZeroPointGate(props: GateProps, goOn: () => void) {
       machine.host.log.error('the head did not return to its origin', error)
       prompt.isOpen = false
       // A lost connection is told anyway.
-      if (machine.driver) tell(machine, 'device.process.request_status_fail', 'deviceNoConnect')
+      if (machine.driver) showTip(machine, 'device.process.request_status_fail', 'deviceNoConnect')
     }
   }
 

@@ -1,5 +1,5 @@
 import { frameSettings, type FrameSettings } from '@lathmere/framework'
-import { retrace } from '../framing'
+import { retraceFrame } from '../framing'
 import type { Vr } from '../info'
 
 /** Each shape has its own speed. A machine that frames follows; the user need not wait for it. */
@@ -11,5 +11,5 @@ export function changeFrame(
   const { mode } = changed
   const speed = mode && speeds[mode]
   machine.update({ frame: { ...frameSettings(machine), ...changed, ...(speed && { speed }) } })
-  void retrace(machine)
+  void retraceFrame(machine)
 }

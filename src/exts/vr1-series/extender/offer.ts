@@ -1,5 +1,5 @@
 import { PROCESSING_MODE } from '@lathmere/common'
-import { change, messageServices, openWizard } from '@lathmere/framework'
+import { changeSetting, messageServices, openWizard } from '@lathmere/framework'
 import { isPad } from '@lathmere/kit'
 import { defineAsyncComponent } from 'vue'
 import type { Vr1 } from '../info'
@@ -8,7 +8,7 @@ const wizard = defineAsyncComponent(() => import('./ExtenderWizard.vue'))
 
 /** Whoever leaves the installation stops the machine, so it must be free. */
 export const openExtenderWizard = (machine: Vr1): Promise<boolean> =>
-  change(machine, 'extenderWizard', () => {
+  changeSetting(machine, 'extenderWizard', () => {
     messageServices.closeKeepAlive?.()
     return openWizard(machine, wizard, '/extender-wizard')
   })

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE } from '@lathmere/common'
-import { change, connected, isFraming, type WizardStep } from '@lathmere/framework'
+import { changeSetting, connected, isFraming, type WizardStep } from '@lathmere/framework'
 import { isPad } from '@lathmere/kit'
 import { computed, onScopeDispose, ref } from 'vue'
 import { jobless } from '../../vr/checks'
@@ -37,7 +37,7 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
   const active = ref(0)
   let hasBegun = false
   let isOver = false
-  const stop = () => change(machine, 'stop', async () => machine.driver?.stop(), [])
+  const stop = () => changeSetting(machine, 'stop', async () => machine.driver?.stop(), [])
 
   async function begin(index: number): Promise<boolean> {
     const action = ACTIONS[index]
@@ -52,7 +52,7 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
         if (!isOver) throw error
       }
     }
-    return change(machine, text('extend_install_calibration'), send, [connected, jobless])
+    return changeSetting(machine, text('extend_install_calibration'), send, [connected, jobless])
   }
 
   /** The next step is shown at once; a machine that refuses its part brings the user back. */

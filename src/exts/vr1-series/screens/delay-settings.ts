@@ -1,4 +1,4 @@
-import { buttonRow, change, groupRow, type SettingEntry } from '@lathmere/framework'
+import { buttonRow, changeSetting, groupRow, type SettingEntry } from '@lathmere/framework'
 import type { SettingItem } from '@lathmere/kit'
 import { onScopeDispose, ref } from 'vue'
 import type { DELAYS, LightSource } from '../../vr/light'
@@ -41,7 +41,7 @@ export function delaySettings(machine: Vr1): () => SettingEntry {
   onScopeDispose(() => window.removeEventListener('keydown', onKeydown))
 
   const set = (key: string, value: number, lights: readonly LightSource[]) =>
-    change(machine, key, async () => {
+    changeSetting(machine, key, async () => {
       for (const type of lights) await machine.driver!.setDelays(type, { [key]: value })
     })
 
@@ -85,7 +85,7 @@ export function delaySettings(machine: Vr1): () => SettingEntry {
         },
       },
       buttonRow('resetBtn', 'device.common.reset', {
-        onClick: () => change(machine, 'resetDelays', () => machine.driver!.setDelays(light.value)),
+        onClick: () => changeSetting(machine, 'resetDelays', () => machine.driver!.setDelays(light.value)),
       }),
     ]),
     group: 'delays',

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE } from '@lathmere/common'
-import { change, FRAMING_SHAPE, framingForm, framingPower, framingSlider } from '@lathmere/framework'
+import { changeSetting, FRAMING_SHAPE, framingForm, framingPower, framingSlider } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { changeFrame } from '../../vr/screens/change-frame'
 import { FRAMING_SPEEDS, framingWays, PLATFORM_SPEED } from '../config'
@@ -29,6 +29,6 @@ function fields(machine: Vr1): FormItem[] {
 
 export const framingSettings = framingForm(fields, (machine, name, value) =>
   name === PLATFORM
-    ? change(machine, name, () => machine.driver!.setPlatformSpeed(value), [])
+    ? changeSetting(machine, name, () => machine.driver!.setPlatformSpeed(value), [])
     : changeFrame(machine, { [name]: value }, FRAMING_SPEEDS),
 )

@@ -26,7 +26,7 @@ beforeEach(async () => {
   refused = []
   answer = 'yes'
   const driver = { trace: act('trace'), movePlatform: act('movePlatform'), stop: act('stop'), moveTo: act('moveTo') }
-  const { host } = createTestHost({ tell: (key: string) => calls.push(key), ask: async () => answer })
+  const { host } = createTestHost({ showToast: (key: string) => calls.push(key), ask: async () => answer })
   machine = createMachine({ ...model, connect: () => driver as unknown as Vr1Driver, on: {} }, host)
   await machine.connect({ closed: new AbortController().signal, onLine() {} } as Partial<Link> as Link, {})
 })

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { CAPTURE, measured, type FieldsMap } from '@lathmere/framework'
+import { CAPTURE, measuredField, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { THICKEST } from '../focus'
 
@@ -15,7 +15,7 @@ const SMOKE: FormItem = {
 export function modeFields(help?: string): FieldsMap {
   const button = { label: 'device.processing_attrs.know_more', href: help }
   const thickness: FormItem = {
-    ...measured('thickness', 'thickness', THICKEST),
+    ...measuredField('thickness', 'thickness', THICKEST),
     labelSuffix: {
       widget: 'popover',
       widgetAttrs: { content: { text: 'device.qx402.focusing_button_tip', button } },

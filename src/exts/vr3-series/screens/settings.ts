@@ -1,7 +1,7 @@
 import {
   busy,
   buttonRow,
-  change,
+  changeSetting,
   connected,
   exportRow,
   groupRow,
@@ -23,7 +23,7 @@ import { openCalibration } from './calibration/open-calibration'
 const READY = [connected, busy]
 
 async function watchForFlames(machine: Vr3, isOn: boolean): Promise<void> {
-  if (isOn) return void (await change(machine, 'flameAlarm', () => openFlameAlarm(machine), READY))
+  if (isOn) return void (await changeSetting(machine, 'flameAlarm', () => openFlameAlarm(machine), READY))
   const answer = await machine.host.ask({
     title: 'device.modal.closeFlameAlarm',
     content: 'device.setting.flame_alarm_confirm',
@@ -69,7 +69,7 @@ function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
         fractionDigits: 0,
         suffix: '%',
         onUpdateValue: (percent: number) =>
-          change(machine, 'setFillLight', () => machine.driver!.setFillLight(percent)),
+          changeSetting(machine, 'setFillLight', () => machine.driver!.setFillLight(percent)),
       },
     },
     { ...common.exhaust, label: 'device.qx402.smoke_exhaust_time', hidden: false },
@@ -81,7 +81,7 @@ function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
     },
     groupRow('calibration', 'device.qx402.red_blue_text.calibration', [
       buttonRow('startCalibration', 'device.qx402.start_calibration', {
-        onClick: () => change(machine, 'calibration', () => openCalibration(machine)),
+        onClick: () => changeSetting(machine, 'calibration', () => openCalibration(machine)),
       }),
     ]),
     {

@@ -40,7 +40,7 @@ const SPACE = 180
 const percent = (length: number) => (length / SPACE) * 100
 
 /** Whole values from one end to the other. The products keep floating point from lifting a value over the next one. */
-export function spread(from: number, to: number, count: number): number[] {
+export function spreadEvenly(from: number, to: number, count: number): number[] {
   if (count <= 1) return [from]
   const step = (i: number) => (from * (count - 1) + i * (to - from)) / (count - 1)
   return Array.from({ length: count }, (_, i) => Math.min(Math.ceil(step(i) - 1e-9), to))
@@ -49,8 +49,8 @@ export function spread(from: number, to: number, count: number): number[] {
 /** The samples of a maker's photo: power rises to the right, speed to the top. */
 function regularSamples(matrix: SampleMatrix, plan: Plan): Sample[] {
   const { xOffset = 0, yOffset = 0, elementWidth = 0, elementHeight = 0, rowSpacing = 0, colSpacing = 0 } = matrix
-  const powers = spread(matrix.minPower, matrix.maxPower, matrix.col)
-  const speeds = spread(matrix.minSpeed, matrix.maxSpeed, matrix.row).reverse()
+  const powers = spreadEvenly(matrix.minPower, matrix.maxPower, matrix.col)
+  const speeds = spreadEvenly(matrix.minSpeed, matrix.maxSpeed, matrix.row).reverse()
   return speeds.flatMap((speed, row) =>
     powers.map((power, column) => ({
       power,
@@ -67,8 +67,8 @@ function regularSamples(matrix: SampleMatrix, plan: Plan): Sample[] {
 /** The samples of a user's photo. What is recommended lies at the bottom right: the most power at the least speed. */
 function foundSamples(matrix: SampleMatrix): Sample[] {
   const { row, col, minPower, maxPower, minSpeed, maxSpeed, matrixPoint = [] } = matrix
-  const powers = col <= 1 ? [maxPower] : spread(minPower, maxPower, col)
-  const speeds = spread(minSpeed, maxSpeed, row)
+  const powers = col <= 1 ? [maxPower] : spreadEvenly(minPower, maxPower, col)
+  const speeds = spreadEvenly(minSpeed, maxSpeed, row)
   const places = (compare: (a: number[], b: number[]) => number, size: number) =>
     new Map([...matrixPoint].sort(compare).map((box, i) => [box, Math.floor(i / size)]))
   const columns = places((a, b) => a[0] - b[0], row)

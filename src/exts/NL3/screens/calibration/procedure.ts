@@ -4,7 +4,7 @@ import {
   driverOf,
   giveUpErrand,
   isAwaited,
-  pass,
+  passChecks,
   PROGRAM,
   Refused,
   whyUnmeasured,
@@ -76,7 +76,7 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
     if (!isUnderWay() || !phase || (status === IDLE && state.phase === 'sending')) return
     state.phase = phase
     if (phase !== 'atButton' && phase !== 'working') endWaiting()
-    if (status === CANCEL_PROCESS) host.tell('device.process.task_canceled', 'warning')
+    if (status === CANCEL_PROCESS) host.showToast('device.process.task_canceled', 'warning')
   }
 
   /** A failure is told, unless the user knows of it or has left. */
@@ -88,14 +88,14 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
     } catch (error) {
       if (error instanceof Refused || signal.aborted) return
       host.log.error('calibration of a head', error)
-      host.tell(failure, 'error')
+      host.showToast(failure, 'error')
     } finally {
       state.isBusy = false
     }
   }
 
   async function measure(): Promise<number> {
-    await pass(machine, MARK_CHECKS, { run: RUNS[head], signal })
+    await passChecks(machine, MARK_CHECKS, { run: RUNS[head], signal })
     return driverOf(machine).measureAt(MARK)
   }
 
@@ -123,7 +123,7 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
       await machine.driver?.stop()
     } catch (error) {
       host.log.error('the mark was not stopped', error)
-      host.tell('device.process.cancel_not_confirmed', 'error')
+      host.showToast('device.process.cancel_not_confirmed', 'error')
     }
   }
 
@@ -134,7 +134,7 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
     make: (typed?: number) =>
       attempt('device.process.gcode_upload_fail', async () => {
         if (typed) {
-          await pass(machine, MARK_CHECKS, { run: RUNS[head], signal })
+          await passChecks(machine, MARK_CHECKS, { run: RUNS[head], signal })
           distance = typed
         } else {
           state.phase = 'measuring'
@@ -171,7 +171,7 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
       if (!isUnderWay()) state.phase = 'laying'
       // A machine that is gone still has the mark, and tells of it when it is back.
       else if (machine.driver) await stop()
-      else host.tell('device.status.please_connect_device')
+      else host.showToast('device.status.please_connect_device')
     },
     restart: () => void Object.assign(state, initial),
     async leave(): Promise<void> {

@@ -1,6 +1,6 @@
 import type { Nl3Form } from '../../catalogues'
 import { PROBE, PROCESSING_MODE as MODE } from '@lathmere/common'
-import { pass, tellMeasured, type About, type Run } from '@lathmere/framework'
+import { passChecks, tellMeasured, type About, type Run } from '@lathmere/framework'
 import { MEASURE_CHECKS } from '../../checks'
 import { probeOf } from '../../heads'
 import type { Nl3, Nl3Info } from '../../info'
@@ -31,7 +31,7 @@ export function placeToMeasure({ elements }: Tool) {
 /** Has the machine measure what a test card is burnt on, and tells the user how it went. */
 export async function measureForCard(machine: Nl3, { x, y, width, height }: Place): Promise<Nl3Form | undefined> {
   const focalLen = await tellMeasured(machine, async () => {
-    await pass(machine, MEASURE_CHECKS)
+    await passChecks(machine, MEASURE_CHECKS)
     return machine.driver!.measureAt({ x: x + width / 2, y: y + height / 2 })
   })
   return focalLen === undefined ? undefined : { focalLen }
@@ -45,6 +45,6 @@ export const foundAt = (focalLen: number, info: Nl3Info): Nl3Form => ({
 
 /** Has the machine measure where a tool works, in millimetres. */
 export async function measureFor(machine: Nl3, tool: Tool, about: About): Promise<number> {
-  await pass(machine, MEASURE_CHECKS, about)
+  await passChecks(machine, MEASURE_CHECKS, about)
   return machine.driver!.measureAt(placeToMeasure(tool))
 }

@@ -1,6 +1,6 @@
 import {
   mayStop,
-  pass,
+  passChecks,
   Refused,
   whyUnmeasured,
   type About,
@@ -65,7 +65,7 @@ export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found
       const named = 'part' in check ? check : undefined
       if (!named && state.problems.length) return
       try {
-        await pass(machine, [named ? { ...named, tell: undefined } : check], { ...about, signal })
+        await passChecks(machine, [named ? { ...named, explain: undefined } : check], { ...about, signal })
       } catch (error) {
         signal.throwIfAborted()
         const isRefused = error instanceof Refused

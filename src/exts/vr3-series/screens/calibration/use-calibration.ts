@@ -1,5 +1,5 @@
 import { isJobState, PROCESSING_EVENT } from '@lathmere/common'
-import { change } from '@lathmere/framework'
+import { changeSetting } from '@lathmere/framework'
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { Vr3 } from '../../info'
 import {
@@ -40,7 +40,7 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
     },
     { flush: 'sync' },
   )
-  const stop = () => change(machine, 'stop', async () => machine.driver?.stop(), [])
+  const stop = () => changeSetting(machine, 'stop', async () => machine.driver?.stop(), [])
   // A machine that waits for its button would take no other job.
   onScopeDispose(() => hasPattern.value && void stop())
   let isFinished = false
@@ -69,7 +69,7 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
 
   async function readPattern(): Promise<boolean> {
     if (!isBurnt.value) {
-      host.tell(text('please_carve_first'), 'warning')
+      host.showToast(text('please_carve_first'), 'warning')
       return false
     }
     offsets.value = NO_OFFSETS

@@ -1,5 +1,5 @@
 import type { Tk } from '../info'
 
 /** A short message; the next one with the same id takes its place. */
-export const tell = ({ host }: Tk, key: string, uniqueId: string): void =>
+export const showTip = ({ host }: Tk, key: string, uniqueId: string): void =>
   void host.show({ key, options: { uniqueId, icon: 'info' } })
