@@ -13,14 +13,14 @@ const POWER: FormItem = {
     bitmapEngraveMode !== BITMAP_ENGRAVE_MODE.DOT || bitmapMode !== BITMAP_MODE.Grayscale,
 }
 
-const lightSource = (canBeInfrared: boolean): FormItem => ({
+const lightSource = (infrared: string, canBeInfrared: boolean): FormItem => ({
   name: 'processingLightSource',
   label: 'device.common.laser_light_mode',
   widget: 'select',
   widgetAttrs: {
     options: [
       { value: 'blue', label: 'device.common.blue_light' },
-      { value: 'red', label: 'device.common.red_light', disabled: !canBeInfrared },
+      { value: 'red', label: infrared, disabled: !canBeInfrared },
     ],
   },
 })
@@ -28,6 +28,8 @@ const lightSource = (canBeInfrared: boolean): FormItem => ({
 export interface LaserFields {
   /** The user chooses the light source. */
   readonly hasLightSource: boolean
+  /** The infrared one, as users of the model know it. */
+  readonly infrared?: string
   readonly dotDuration?: string | FormItem
   readonly scanMode?: string | FormItem
 }
@@ -35,10 +37,11 @@ export interface LaserFields {
 /** What the user sets for an element in each processing type. */
 export function laserFields({
   hasLightSource,
+  infrared = 'device.common.red_light',
   dotDuration = 'dotDuration',
   scanMode = 'bitmapScanMode',
 }: LaserFields): FieldsMap {
-  const head = (canBeInfrared = true) => [...HEAD, ...(hasLightSource ? [lightSource(canBeInfrared)] : [])]
+  const head = (canBeInfrared = true) => [...HEAD, ...(hasLightSource ? [lightSource(infrared, canBeInfrared)] : [])]
   const line = (canBeInfrared?: boolean) => [...head(canBeInfrared), POWER, 'speed', 'repeat']
   return {
     [VECTOR_ENGRAVING]: line(),

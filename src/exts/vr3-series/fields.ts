@@ -9,6 +9,7 @@ const withLimits = (field: string | FormItem) =>
 
 const common = laserFields({
   hasLightSource: true,
+  infrared: 'device.qx402.red_light',
   dotDuration: { name: 'dotDuration', widgetAttrs: { min: 40, max: 3000 } },
 })
 
