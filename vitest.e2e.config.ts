@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 import { aliases } from './scripts/aliases.ts'
 
@@ -10,7 +11,8 @@ export default defineConfig({
     hookTimeout: 120_000,
     // What is waited for may take its time on a busy computer.
     expect: { poll: { timeout: 20_000 } },
-    maxWorkers: 3,
+    // A browser with its host and its machines keeps a bit more than one core busy.
+    maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.75)),
     retry: 0,
   },
 })

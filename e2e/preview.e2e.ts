@@ -110,18 +110,23 @@ test('wide lines, colours and pictures lie where the job has them; an even grey 
     }
     // The longest thing tells most exactly how large a millimetre is. Wide lines have round ends.
     const [left, top, right, bottom] = place(0, 255, 0)
-    const scale = (right - left) / 90
-    expect(Math.round((bottom - top) / scale)).toBe(10)
-    const inPicture = ([x, y]: [number, number]) => [(x - 15) * scale + left, (y - 40) * scale + top]
+    // At a soft edge half a pixel is missing.
+    const scale = (right - left + 1) / 90
+    const middle = [(left + right) / 2, (top + bottom) / 2]
+    const inPicture = (point: [x: number, y: number]) =>
+      point.map((value, axis) => Math.round((value - [60, 45][axis]) * scale + middle[axis]))
     const inJob = (box: number[]) =>
-      box.map((value, index) => Math.round((value - (index % 2 ? top : left)) / scale) + (index % 2 ? 40 : 15))
+      box.map((value, index) => (value - middle[index % 2]) / scale + [60, 45][index % 2])
+    // A pixel of the picture is a millimetre wide, and its edges are soft.
+    const near = (...box: number[]) => box.map((value) => expect.closeTo(value, -0.2))
+    expect(inJob([left, top, right, bottom])).toEqual(near(15, 40, 105, 50))
     // The head's ways back are red, too.
-    expect(inJob(place(255, 0, 0)).slice(0, 3)).toEqual([10, 10, 50])
-    expect(inJob(place(0, 0, 255))).toEqual([10, 20, 50, 30])
+    expect(inJob(place(255, 0, 0)).slice(0, 3)).toEqual(near(10, 10, 50))
+    expect(inJob(place(0, 0, 255))).toEqual(near(10, 20, 50, 30))
     const greys: number[] = []
     for (let x = 25; x < 55; x += 0.5)
       for (let y = 62; y < 78; y += 0.1) {
-        const [column, row] = inPicture([x, y]).map(Math.round)
+        const [column, row] = inPicture([x, y])
         greys.push(data[3 * (row * info.width + column)])
       }
     // Those ways lie over it.
