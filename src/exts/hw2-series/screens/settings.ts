@@ -113,7 +113,8 @@ function flameRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
       id: 'flameLevelHLSelect',
       type: 'picker',
       label: 'device.hw2.flame_sensitivity',
-      value: level || undefined,
+      // None is chosen while nothing watches for flames.
+      value: level || '–',
       hidden: !level && !isPad(),
       attrs: {
         options: [
