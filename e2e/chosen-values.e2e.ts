@@ -85,7 +85,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
       await type('Thickness', '22')
       await tap('Switch machine')
       await page.getByRole('dialog').getByRole('button', { name: 'NL1' }).tap()
-      await tap('OK')
+      await page.getByRole('dialog', { name: 'Switch machine?' }).getByRole('button', { name: 'Switch machine' }).tap()
       await told('No longer possible. Please enter again: Thickness')
       await tap('Done')
       // The prisms take their part of the room away.

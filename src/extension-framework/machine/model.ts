@@ -326,7 +326,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Turns a program of other software, by its path, into one for this machine; answers the name of its file. */
   importProgram?(host: Host, path: string): Promise<string>
   /** Brings data of older projects into today's form, and of those from elsewhere into what there is here. */
-  readProject?(pages: SavedPages, host: Host): Promise<SavedPages>
+  readProject?<Pages extends SavedPages>(pages: Pages, host: Host): Promise<Pages>
 
   /** All of the bed. */
   readonly bed: Area

@@ -1,5 +1,5 @@
 import { PROCESS_START_POINT, SCAN_ORDER, toFixedNumber, type TransformRow } from '@lathmere/common'
-import { LOCATE_MODE, rotateMultipleOf, type Area, type Page } from '@lathmere/framework'
+import { LOCATE_MODE, rotateMultipleOf, type Area, type JobParams, type Page } from '@lathmere/framework'
 import { hasRedDot, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
 import type { StartPoint } from './templates'
@@ -15,7 +15,7 @@ export interface JobAbout {
 }
 
 /** How the machine shall move for a job. What is not said here stays as the job's parser has it. */
-export function jobParams({ page, area, process, info, isFrame }: JobAbout): Record<string, any> {
+export function jobParams({ page, area, process, info, isFrame }: JobAbout): Partial<JobParams> {
   const { form } = page
   const { accel, rollerMultiple, ...fixed } = process.buildParams
   const offset = jobOffset(process.powerMapOffset, info, form.processStartPoint, isFrame)

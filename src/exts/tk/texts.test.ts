@@ -44,7 +44,7 @@ test.each([
     isFrame,
   })
   expect(params.offset).toEqual({ x, y })
-  expect(params.transform[1]).toEqual({ originalKey: 'P2', targetKey: 'Y', factor: 1, offset: -y || 0 })
+  expect(params.transform?.[1]).toEqual({ originalKey: 'P2', targetKey: 'Y', factor: 1, offset: -y || 0 })
   expect(params).toMatchObject({ accel: head.power === 2 ? 500 : 2500, size: { w: 426, h: 403 } })
   expect(params).not.toHaveProperty('rotateMultiple')
 })

@@ -9,7 +9,7 @@ import { messageServices } from '@/extension-framework/messages/message-services
 import { findMisfits, type Misfit } from '@/extension-framework/screens/parameters/misfits'
 import type { FormValues } from '@/kit'
 import { DataSourceManage } from './holder'
-import type { ElementInfo } from './types'
+import type { ElementInfo, MaterialEntry } from './types'
 
 /** The modes in which the machine's lasting hints would only be in the way. */
 const WITHOUT_HINTS: readonly string[] = [
@@ -110,7 +110,7 @@ function updateFormData(): void {
 }
 
 /** A user's own material may be thicker than the machine can take. */
-function limitThickness(material: any): unknown {
+function limitThickness(material: MaterialEntry | null): MaterialEntry | null {
   if (!material?.isCustom) return material
   const { maxThickness = Infinity } = currentMachine()?.model ?? {}
   const limit = typeof maxThickness === 'function' ? maxThickness(deviceValues) : maxThickness

@@ -1,7 +1,7 @@
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { dCanvasManager } from '../canvas-manager/canvas-manager'
-import { appVersion, projectHistory, type ProjectData } from './project-file'
+import { appVersion, projectHistory, type PageRecords, type ProjectData } from './project-file'
 
 const PLAIN_TYPES = ['customize', 'official']
 
@@ -18,7 +18,7 @@ export async function assembleProject(): Promise<ProjectData> {
   const canvasId = dCanvasManager.pages.currentId
   const cover = dCanvasManager.covers.read()
   const { extId = '', currentPower = 0 } = services.deviceManager
-  const data: Map<string, any> = services.dataSourceManage.dataSource?.projectRecords ?? new Map()
+  const data: PageRecords = services.dataSourceManage.dataSource?.projectRecords ?? new Map()
   const shown = new Set(pages.find(({ id }) => id === canvasId)?.displays?.map(({ id }) => id))
   const materials = new Map<number, unknown>()
   const presetIds = new Set<string>()
@@ -27,12 +27,12 @@ export async function assembleProject(): Promise<ProjectData> {
       data.delete(pageId)
       continue
     }
-    const { material } = page.data?.[page.mode] ?? {}
+    const { material } = page.data?.[page.mode ?? ''] ?? {}
     if (material && !materials.has(material)) materials.set(material, await findMaterial(material))
     for (const [displayId, record] of page.displays) {
       if (pageId === canvasId && !shown.has(displayId)) page.displays.delete(displayId)
       else
-        for (const { materialType } of Object.values<any>(record.data))
+        for (const { materialType } of Object.values(record.data))
           if (!PLAIN_TYPES.includes(materialType)) presetIds.add(materialType)
     }
   }

@@ -1,4 +1,3 @@
-import { pick } from 'es-toolkit'
 import { newId } from '@/common/ids'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
@@ -6,7 +5,7 @@ import { services } from '@/app/services'
 import type { Machine } from '@/extension-framework'
 import { dCanvasManager } from '../canvas-manager/canvas-manager'
 import { upgradeProjectCanvases } from './migrate'
-import { projectHistory, readProject, type ProjectData } from './project-file'
+import { projectHistory, readProject, type PageRecord, type PageRecords, type ProjectData } from './project-file'
 
 export interface OpenRequest {
   path: string
@@ -127,7 +126,7 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
   const { mode, data: forms } = data.get(canvasId) ?? {}
   dataSource.batchUpdateOfficialMaterial(materials.getTargetMaterialList(mode))
   dataSource.batchUpdateCustomProcessData(presets)
-  const { material } = forms?.[mode] ?? {}
+  const { material = 0 } = forms?.[mode ?? ''] ?? {}
   if (material > 0)
     materials.sortLocalMaterial(material).catch((error) => appLogger.warn('the order of materials', error))
 }
@@ -136,20 +135,22 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
  * A page in a mode that the machine lacks begins anew in the plain one, as after a change of machine: its elements keep
  * only how they are processed. Tells whether there was one.
  */
-function dropForeignModes(data: Map<string, any>, list: PageElements[], { modes }: Machine['model']): boolean {
-  const isForeign = ([, { mode }]: [string, any]) =>
+function dropForeignModes(data: PageRecords, list: PageElements[], { modes }: Machine['model']): boolean {
+  const isForeign = ([, { mode }]: [string, PageRecord]) =>
     !!mode && !!modes.length && !modes.some(({ value }) => value === mode)
   const foreign = [...data].filter(isForeign)
   for (const [id, { displays }] of foreign) {
     data.delete(id)
-    for (const element of list.find((page) => page.id === id)?.displays ?? [])
-      Object.assign(element, pick(displays.get(element.id) ?? {}, ['processingType', 'processIgnore']))
+    for (const element of list.find((page) => page.id === id)?.displays ?? []) {
+      const { processingType, processIgnore } = displays.get(element.id) ?? {}
+      Object.assign(element, { processingType, processIgnore })
+    }
   }
   return foreign.length > 0
 }
 
 /** Some models bring older data into today's form themselves. */
-async function readByModel({ model, host }: Machine, data: Map<string, any>): Promise<Map<string, any>> {
+async function readByModel({ model, host }: Machine, data: PageRecords): Promise<PageRecords> {
   try {
     return (await model.readProject?.(data, host)) ?? data
   } catch (error) {

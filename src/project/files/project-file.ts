@@ -3,10 +3,15 @@ import { mapReplacer, mapReviver } from '@/common/map-json'
 import { sleep } from '@/common/timing'
 import { fileHelper } from '@/app/files/file-helper'
 import { appLogger } from '@/app/log/app-logger'
+import type { AppServices } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import type { CanvasPageData } from '../canvas-manager/types'
 
 export const LMR_DEFAULT_NAME = 'Untitled'
+
+/** How the elements of each page are processed. */
+export type PageRecords = NonNullable<AppServices['dataSourceManage']['dataSource']>['projectData']
+export type PageRecord = PageRecords extends Map<string, infer Page> ? Page : never
 
 export interface ProjectData {
   canvasId: string
@@ -16,7 +21,7 @@ export interface ProjectData {
     id: string
     power: number | number[]
     /** The values by page. */
-    data: Map<string, any>
+    data: PageRecords
     materialList: any[]
     materialTypeList: any[]
   }
@@ -163,11 +168,11 @@ const recordsOf = <T>(list: T[] | undefined): T[] => (Array.isArray(list) ? list
 const isRecord = (value: unknown) => typeof value === 'object' && value !== null
 
 /** Other programs write plain objects. What is no record is left out. */
-const toMap = (stored: unknown): Map<string, any> =>
+const toMap = <Value>(stored: unknown): Map<string, Value> =>
   new Map([...(stored instanceof Map ? stored : Object.entries(stored ?? {}))].filter(([, value]) => isRecord(value)))
 
-const readProcessData = (stored: unknown): Map<string, any> =>
-  new Map([...toMap(stored)].map(([id, page]) => [id, { ...page, displays: toMap(page.displays) }]))
+const readProcessData = (stored: unknown): PageRecords =>
+  new Map([...toMap<PageRecord>(stored)].map(([id, page]) => [id, { ...page, displays: toMap(page.displays) }]))
 
 /** Reads and checks a whole project before anything is done with it. */
 export async function readProject(path: string): Promise<ProjectData> {

@@ -23,7 +23,7 @@ function* drawnIn(pages: SavedPages): Generator<Nl3Element> {
 }
 
 /** Elements of an opened project get the usual pen where their own is not to be had here, and the user is told. */
-export async function replaceLostPens(pages: SavedPages, host: Host) {
+export async function replaceLostPens<Pages extends SavedPages>(pages: Pages, host: Host): Promise<Pages> {
   const store = penStore(host)
   await store.read()
   let isLost = false
