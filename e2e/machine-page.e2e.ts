@@ -75,10 +75,10 @@ test('a machine is renamed and set up on its page, remembers it, and is removed'
 /** Most models are told their networks in records, one in queries and in base64. */
 describe.each([
   { model: 'TK2', place: 0, password: 'lathmere' },
-  { model: 'NL1', place: 1, password: '60719384', isSwitch: true },
-])('the networks of a $model', ({ model, place, password, isSwitch }) => {
+  { model: 'NL1', place: 1, password: '60719384' },
+])('the networks of a $model', ({ model, place, password }) => {
   const press = (action: object) => pressAt(app.machines[place], action)
-  async function connectByHotspot(answer?: string, switches = false) {
+  async function connectByHotspot(answer?: string) {
     const { page } = app
     await tap('Connect machine')
     await page.getByRole('tab', { name: 'Hotspot' }).tap()
@@ -86,7 +86,6 @@ describe.each([
       .getByRole('dialog')
       .getByRole('button', { name: `${model} 0001` })
       .tap()
-    if (switches) await tap('OK')
     // One that was given here is known.
     if (answer) {
       await page.getByRole('textbox', { name: 'Enter the password' }).fill(answer)
@@ -101,7 +100,7 @@ describe.each([
   test("the password of the machine's own is changed", async () => {
     const { page } = app
     await press({ action: 'hold' })
-    await connectByHotspot(password, isSwitch)
+    await connectByHotspot(password)
     await tap('Change')
     await page.getByRole('textbox', { name: 'New password', exact: true }).fill('new password')
     await page.getByRole('textbox', { name: 'Repeat the new password' }).fill('new passwort')
