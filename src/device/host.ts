@@ -254,7 +254,7 @@ export function createHost(version: string, router: Router): Host {
       keepWithPage: (fields) => services.dataSourceStore.keepWithPage(fields),
       select: (ids) => void services.canvasStore.pages.canvas?.selection.setIds([...ids]),
       get hasPhoto() {
-        return !!services.canvasStore.backgrounds.exists
+        return services.canvasStore.backgrounds.exists
       },
       get isPhotoShown() {
         return host.editor.hasPhoto && services.canvasStore.backgrounds.isShown
@@ -266,7 +266,7 @@ export function createHost(version: string, router: Router): Host {
         if (isNew) services.canvasStore.backgrounds.toggle(true)
       },
       get hasCloseUp() {
-        return !!services.canvasStore.backgrounds.hasCloseUp
+        return services.canvasStore.backgrounds.hasCloseUp
       },
       layCloseUp: (picture, place = {}) => services.canvasStore.backgrounds.layCloseUp(picture, place),
       outline: async (ids) => services.canvasStore.shapes.outline([...ids]),

@@ -90,16 +90,16 @@ export class NodeViewModel extends BaseViewModel<State> {
   }
 
   private readSelection(): void {
-    const { records: items, group: groupJSON } = dCanvasManager.selection
+    const { records, group } = dCanvasManager.selection
     const { fractionDigits } = services.settingManager.unit.value
     const places = (key: 'x' | 'y') =>
-      distinctValues(items.map((item) => toFixedNumber(item[key] ?? 0, fractionDigits)))
+      distinctValues(records.map((item) => toFixedNumber(item[key] ?? 0, fractionDigits)))
     const next: Partial<State> = {
       x: places('x'),
       y: places('y'),
-      curAnchorType: distinctValues(items.map((item) => (item as { cpType?: string }).cpType ?? '')),
-      selectedNum: items.length,
-      enable: items.length === 1 && WITH_NODES.includes(groupJSON?.type),
+      curAnchorType: distinctValues(records.map((item) => (item as { cpType?: string }).cpType ?? '')),
+      selectedNum: records.length,
+      enable: records.length === 1 && WITH_NODES.includes(group?.type),
       // Steps back and forth open and close the editor too.
       isCutting: !!dCanvasManager.pages.canvas?.modes.curSubEditMode?.curPlugin?.isCutting,
     }

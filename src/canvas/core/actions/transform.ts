@@ -2,7 +2,7 @@ import { worldMatrix } from '@/canvas/renderer'
 import { createMatrix, mapPoint, prependWorldTransformToAll, rotationAbout, type Point } from '@/geometry'
 import { groupByGroupTag } from '../../scene/display/groups'
 import { alignItems, isAlignType } from '../align'
-import { SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../constants'
+import { SUB_EDIT_MODE } from '../constants'
 import type { CanvasParts } from '../parts'
 import { calculateGroupOrientedBounds } from '../transformer/oriented-rect'
 
@@ -21,7 +21,7 @@ export function translateSelected({ modes, transformer }: CanvasParts, { x, y }:
   }
   transformer.updateGroupBounds()
   transformer.tellChange('matrix')
-  tellCommit(transformer)
+  transformer.commit()
 }
 
 export function flipSelected({ transformer, history }: CanvasParts, { flipX = false, flipY = false }): void {
@@ -45,11 +45,7 @@ export function align({ modes, viewport, transformer }: CanvasParts, type: strin
   alignItems(type, groupByGroupTag(transformer.selected), transformer.groupBounds.innerBounds, viewport)
   transformer.updateGroupBounds()
   transformer.tellChange('matrix')
-  tellCommit(transformer)
-}
-
-function tellCommit(transformer: CanvasParts['transformer']): void {
-  transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT as never, 'matrix' as never)
+  transformer.commit()
 }
 
 // What follows is committed by who asks for it.

@@ -29,8 +29,8 @@ const TRACKED: Record<PlainStyle, string> = {
 export const limitsOf = (kind: PlainStyle) => LIMITS[kind]!
 
 const selectedTexts = (): DisplayJSON[] => {
-  const { records: selectJSON } = services.canvasStore.selection
-  return selectJSON.every(({ type }) => type === DISPLAY_TYPE.TEXT) ? selectJSON : []
+  const { records } = services.canvasStore.selection
+  return records.every(({ type }) => type === DISPLAY_TYPE.TEXT) ? records : []
 }
 
 /** The different values that the selected texts have, in their order. */
