@@ -34,10 +34,15 @@ export function followMachine(): void {
       services.dataSourceStore.tellPage()
     },
   )
-  // Another mode, machine or attachment has other ranges.
+  // Another mode, machine or attachment has other ranges. The values of a project that was left are nobody's any more.
   watch(
-    () => machine.machine && findMisfits(machine.machine, services.dataSourceStore.page.form).length,
-    (count) => count && services.dataSourceStore.fitPageValues(),
+    () => {
+      const isEdited = projects.haveOpenProject() && !projects.isLoadingProject()
+      return (
+        !!machine.machine && isEdited && findMisfits(machine.machine, services.dataSourceStore.page.form).length > 0
+      )
+    },
+    (hasMisfits) => hasMisfits && services.dataSourceStore.fitPageValues(),
   )
   watchEffect(() => {
     const { page } = services.dataSourceStore
