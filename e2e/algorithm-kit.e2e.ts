@@ -35,7 +35,7 @@ test('outlines grow, tabs are checked and drawings closed on their way to a prog
   const { code, gcode } = await kit('genGCode', { inputDir: 'task', outputFile: 'task/gcode.txt' })
   expect(code).toBe(0)
   expect(gcode).toEqual(expect.stringMatching(/task\/gcode\.txt$/))
-  const program = await app.page.evaluate((path) => DeApi.fileHelper.read2Str(path), gcode)
+  const program = await app.page.evaluate((path) => DeApi.fileHelper.readText(path), gcode)
   expect(program).toMatch(/X11\b/)
   expect(await kit('process_path', gcode.replace('gcode.txt', 'a.svg'), 0.01)).toMatch(/closed\.svg$/)
   const measureJson = JSON.stringify([0, 10].map((x) => [0, 10].map((y) => ({ x, y, z: y }))))

@@ -43,7 +43,7 @@ async function burn() {
     const { jobs, deviceManager } = DE
     const machine = deviceManager.machine!
     const dataSource = deviceManager.dataSource!
-    for (const { data, processingType } of Object.values<any>(dataSource.data[dataSource.canvasId].displays)) {
+    for (const { data, processingType } of Object.values<any>(dataSource.data[dataSource.pageId].displays)) {
       data[processingType].parameter.customize.power = 90
       data[processingType].parameter.customize.speed = 60
     }

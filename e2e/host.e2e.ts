@@ -93,7 +93,7 @@ test('without a native host around it the page works over the debug bridge', asy
     const { LinkNative, DeApi } = globalThis as any
     await DeApi.fileHelper.write('debug/a.txt', 'written')
     const names = DeApi.fileHelper.readdirSync('debug')
-    return [typeof LinkNative, names, await DeApi.fileHelper.read2Str('debug/a.txt')]
+    return [typeof LinkNative, names, await DeApi.fileHelper.readText('debug/a.txt')]
   })
   expect(answers).toEqual(['undefined', ['a.txt'], 'written'])
 })

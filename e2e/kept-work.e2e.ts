@@ -140,7 +140,7 @@ test('a project in a mode that the machine lacks falls back to the plain one, an
     await open({ extId: 'XX1', canvas: [{ id: 'p', displays: [good] }], device: { data: map([['p', page]]) } })
     return app.page.evaluate(async () => {
       const { dataSource } = DE.deviceManager
-      const [{ processIgnore }] = Object.values(dataSource!.data[dataSource!.canvasId].displays)
+      const [{ processIgnore }] = Object.values(dataSource!.data[dataSource!.pageId].displays)
       return [dataSource!.mode, processIgnore]
     })
   }

@@ -14,7 +14,7 @@ const select = (ids: string[]) => dCanvasManager.pages.canvas?.selection.setIds(
 /** What the machine is going to do with each element. */
 const jobValues = async () => {
   const { fileHelper } = DeApi
-  const { elements } = (await fileHelper.read2JSON('task/originalData/manifest.json')) ?? {}
+  const { elements } = (await fileHelper.readJSON('task/originalData/manifest.json')) ?? {}
   return elements?.map(({ power, speed, repeat }: any) => [power / 10, speed / 60, repeat])
 }
 

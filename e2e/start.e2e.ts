@@ -26,7 +26,7 @@ test('the first start asks for consent; language and files are there after a rel
   await chinese.waitFor()
   await page.reload()
   await chinese.waitFor()
-  const file = await page.evaluate(() => DeApi.fileHelper.read2JSON('notes/a & b.json'))
+  const file = await page.evaluate(() => DeApi.fileHelper.readJSON('notes/a & b.json'))
   expect(file).toEqual({ text: 'kept' })
 
   // The consent is asked for once.

@@ -66,8 +66,8 @@ const DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 50 40" wid
 /** Else the job would ask for it. */
 const setPower = () =>
   app.page.evaluate(() => {
-    const { data, canvasId } = DE.deviceManager.dataSource!
-    for (const { data: records, processingType } of Object.values(data[canvasId].displays))
+    const { data, pageId } = DE.deviceManager.dataSource!
+    for (const { data: records, processingType } of Object.values(data[pageId].displays))
       Object.assign(records[processingType!].parameter.customize!, { power: 50, speed: 60 })
   })
 

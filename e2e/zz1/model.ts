@@ -44,7 +44,7 @@ function connect(machine: Machine, link: Link): Driver {
       if (status) machine.update({ status })
     },
     send: ({ folder }, { programs: [{ name }] }, transfer) => link.upload(folder + name, transfer, { url: '/job' }),
-    frame: async ({ name }, { folder }) => frame({ data: await files.read2Str(folder + name) }),
+    frame: async ({ name }, { folder }) => frame({ data: await files.readText(folder + name) }),
     pause,
     stop,
   }

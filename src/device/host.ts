@@ -220,7 +220,7 @@ export function createHost(version: string, router: Router): Host {
       }),
 
     editor: {
-      get canvasId() {
+      get pageId() {
         return services.canvasStore.pages.currentId
       },
       get canvas() {
@@ -244,13 +244,13 @@ export function createHost(version: string, router: Router): Host {
         return services.dataSourceStore.page
       },
       get pageValues() {
-        return services.dataSourceStore.deviceValues
+        return services.dataSourceStore.pageValues
       },
       get elementValues() {
         return services.dataSourceStore.elementValues
       },
-      changePage: (name, value) => services.dataSourceStore.deviceDataHandler(name, value),
-      changeElements: (name, value) => services.dataSourceStore.elementDataHandler(name, value),
+      changePage: (name, value) => services.dataSourceStore.changePageValue(name, value),
+      changeElements: (name, value) => services.dataSourceStore.changeElementValues(name, value),
       keepWithPage: (fields) => services.dataSourceStore.keepWithPage(fields),
       select: (ids) => void services.canvasStore.pages.canvas?.selection.setIds([...ids]),
       get hasPhoto() {

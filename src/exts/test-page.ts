@@ -37,7 +37,7 @@ export async function createTestPage() {
     },
     getPath: path,
     exists: async (name: string) => existsSync(path(name)),
-    read2Str: async (name: string) => readFileSync(path(name), 'utf8'),
+    readText: async (name: string) => readFileSync(path(name), 'utf8'),
     getFileSize: async (name: string) => statSync(path(name)).size,
     emptyAppDirSync: async (name: string) => rmSync(path(name), { recursive: true, force: true }),
     ...pick(archiveMethods(context), ['createTarFile', 'zipFiles', 'zipDir']),

@@ -38,7 +38,7 @@ const fontFiles: FontFiles = {
   fallbackPath: files['/src/canvas/scene/fonts/files/DroidSansFallback.ttf'],
   getSystemPaths: async () => (isBrowser() ? [] : DeApi.getFontPaths()),
   async read(path) {
-    if (!builtIn.includes(path)) return fileHelper.read2Buffer(path)
+    if (!builtIn.includes(path)) return fileHelper.readBytes(path)
     const response = await fetch(new URL(path, location.href).href)
     if (!response.ok) throw new Error(`${response.status} ${path}`)
     return new Uint8Array(await response.arrayBuffer())

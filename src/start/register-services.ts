@@ -32,7 +32,7 @@ export function registerServices(): void {
       new LocalizationManager({
         dataRoot: () => DeApi.appDataPath,
         exists: fileHelper.exists,
-        readJson: fileHelper.read2JSON,
+        readJson: fileHelper.readJSON,
         writeData: (path, text) => fileHelper.writeData(path, text),
         updateLanguageType: DeApi.openNative.updateLanguageType,
       }),

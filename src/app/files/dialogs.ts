@@ -21,7 +21,7 @@ export async function openFileDialog(
 
 /** Reads a file given by path or picked by the user. */
 export async function readFileContent(source: string | File, kind = 'text'): Promise<string | Uint8Array> {
-  if (typeof source === 'string') return kind === 'text' ? fileHelper.read2Str(source) : fileHelper.read2Buffer(source)
+  if (typeof source === 'string') return kind === 'text' ? fileHelper.readText(source) : fileHelper.readBytes(source)
   return kind === 'text' ? source.text() : new Uint8Array(await source.arrayBuffer())
 }
 

@@ -43,15 +43,15 @@ test('names and paths of any form lead to the same file', async () => {
   expect(await fileHelper.statFile(`notes/${name}`)).toMatchObject({ size: 7, mtime: expect.any(Date) })
 
   await fileHelper.write('notes/b.bin', 'AP8=', { encoding: 'base64' })
-  expect(await fileHelper.read2Buffer('notes/b.bin')).toEqual(Uint8Array.of(0, 255))
-  await expect(fileHelper.read2Str('notes/none')).rejects.toThrow('read file error. path: notes/none')
+  expect(await fileHelper.readBytes('notes/b.bin')).toEqual(Uint8Array.of(0, 255))
+  await expect(fileHelper.readText('notes/none')).rejects.toThrow('read file error. path: notes/none')
   await expect(fileHelper.readProcessParam('notes/none')).resolves.toEqual({})
 })
 
 test('projects saved at the same time keep their own parts', async () => {
   const save = (name: string) => fileHelper.saveLMR(name, ['{"a":"', name, '"}'], '', 'data:image/png;base64,', 'TK1')
   const saved = await Promise.all([save('first'), save('second')])
-  const texts = saved.map(async ({ fileId }) => fileHelper.read2JSON((await fileHelper.getLmrFileInfo(fileId))!.path))
+  const texts = saved.map(async ({ fileId }) => fileHelper.readJSON((await fileHelper.getLmrFileInfo(fileId))!.path))
   expect(await Promise.all(texts)).toEqual([{ a: 'first' }, { a: 'second' }])
 })
 

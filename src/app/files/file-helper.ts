@@ -75,22 +75,19 @@ export class FileHelper extends ProjectFiles {
 
   // Reading. The host knows a full path from a relative one; fonts lie outside the data root.
 
-  read2Str = async (path: string): Promise<string> => (await readFile(path)).text()
-  read2String = this.read2Str
-  readGcode = this.read2Str
-  read2Buffer = async (path: string, _flag?: unknown) => new Uint8Array(await (await readFile(path)).arrayBuffer())
-  read2Blob = async (path: string): Promise<Blob> => (await readFile(path)).blob()
-  read2JSON = async <T = any>(path: string): Promise<T> => (await readFile(path)).json()
-  readJSON = this.read2JSON
+  readText = async (path: string): Promise<string> => (await readFile(path)).text()
+  readBytes = async (path: string, _flag?: unknown) => new Uint8Array(await (await readFile(path)).arrayBuffer())
+  readBlob = async (path: string): Promise<Blob> => (await readFile(path)).blob()
+  readJSON = async <T = any>(path: string): Promise<T> => (await readFile(path)).json()
 
   async read(path: string, encoding?: string): Promise<string | Uint8Array> {
-    return encoding ? this.read2Str(path) : this.read2Buffer(path)
+    return encoding ? this.readText(path) : this.readBytes(path)
   }
 
   /** Reads stored parameters and never fails: a missing or damaged file reads as an empty record. */
   async readProcessParam(path: string): Promise<Record<string, any>> {
     try {
-      return await this.read2JSON(path)
+      return await this.readJSON(path)
     } catch (error) {
       appLogger.warn('==>readProcessParam error ', error)
       return {}

@@ -16,7 +16,7 @@ export async function updateMessages(texts: Texts): Promise<void> {
   if (!(await updater.check(true, texts.version, forThisApplication(), 'mockL10nVersion'))) return
   const folder = await updater.fetchFolder()
   try {
-    const { version } = await files.read2JSON(`${folder}/package.json`)
+    const { version } = await files.readJSON(`${folder}/package.json`)
     if (compareVersion(version, texts.version) !== 1) throw new Error(`these texts are not newer: ${version}`)
     await replaceAll(files, [{ from: folder, to: target }])
   } finally {

@@ -38,7 +38,7 @@ const camera: BedCamera = {
 }
 
 async function connect(): Promise<Machine> {
-  const files = { write: async () => undefined, getPath: String, read2Blob: async (path: string) => path }
+  const files = { write: async () => undefined, getPath: String, readBlob: async (path: string) => path }
   const created = createTestHost({
     files,
     router: {

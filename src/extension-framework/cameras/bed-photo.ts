@@ -147,7 +147,7 @@ export async function refreshBedPhoto(machine: Machine): Promise<void> {
 export const takeBedPicture = (machine: Machine, about: Page, page: string): Promise<Blob | undefined> =>
   photographBed(machine, page, async () => {
     const path = await straightenPhoto(machine, photos.get(machine)!, machine.model.camera!.height(about))
-    return machine.host.files.read2Blob(path)
+    return machine.host.files.readBlob(path)
   })
 
 const straightenPhoto = ({ host, model }: Machine, { path, grid }: BedPhoto, height: number) =>
@@ -174,7 +174,7 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
   if (!photo) return
   const page = openPage(machine)
   const height = camera.height(page)
-  const about = [host.editor.canvasId, photo.number, page.mode, height].join()
+  const about = [host.editor.pageId, photo.number, page.mode, height].join()
   const last = laid.get(canvas)
   if (last?.about === about && (!last.isThere || host.editor.hasPhoto)) return
   const own = { about, isThere: false }
@@ -182,7 +182,7 @@ export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<
   try {
     await straightening.run(async (signal) => {
       const path = await straightenPhoto(machine, photo, height)
-      const picture = await readPicture(await host.files.read2Blob(path))
+      const picture = await readPicture(await host.files.readBlob(path))
       signal.throwIfAborted()
       if (canvasOf(machine) !== canvas) throw new Error('the page is not open any more')
       host.editor.layPhoto(picture, model.area(info, page), showsAnew)

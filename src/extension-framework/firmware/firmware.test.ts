@@ -69,7 +69,7 @@ async function meet(
       removeSync: async () => undefined,
       downloadFile: async (url: string) => url,
       calculateMd5: async () => 'abc',
-      read2Blob: async (path: string) => ({ size: 100, name: path.split('/').at(-1) }),
+      readBlob: async (path: string) => ({ size: 100, name: path.split('/').at(-1) }),
     },
   })
   const machine = createMachine(model as Model, host)

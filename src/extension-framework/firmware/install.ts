@@ -137,7 +137,7 @@ async function sendOwn(
   takeNoRefusal(await calls.updateFirmwareHandshake?.())
   let before = 0
   for (const { path, fileSize } of download.files) {
-    const data = await host.files.read2Blob(path)
+    const data = await host.files.readBlob(path)
     const follow = (share: number) => onProgress((before + share * fileSize) / total)
     takeNoRefusal(
       await sendFirmware(data.size, { signal, onProgress: follow }, (about) =>
@@ -158,7 +158,7 @@ async function sendToAccessory(
 ): Promise<void> {
   if (!calls?.uploadAccessoryFirmware || !calls.updateAccessoryFirmware)
     throw new Error('the machine takes no firmware for accessories')
-  const data = await host.files.read2Blob(path)
+  const data = await host.files.readBlob(path)
   const filename = encodeURIComponent(name)
   await sleep(BEFORE_ACCESSORY)
   const sent = { signal, onProgress: () => undefined }

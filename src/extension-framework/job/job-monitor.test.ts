@@ -25,7 +25,7 @@ beforeEach(async () => {
   lists = undefined
   const { host } = createTestHost({
     tasks: { find: async () => lists, running: async () => lists, report: (record: object) => reports.push(record) },
-    files: { exists: async () => true, read2Str: async () => JSON.stringify(job), copy() {}, write() {} },
+    files: { exists: async () => true, readText: async () => JSON.stringify(job), copy() {}, write() {} },
   })
   const model: Partial<Model> = {
     id: 'TK2',

@@ -133,7 +133,7 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
       if (machine.info.taskId !== undefined) machine.update({ taskId: job.id })
     },
     async frame({ name }: Program, { folder }: Job) {
-      const program = await host.files.read2Str(folder + name)
+      const program = await host.files.readText(folder + name)
       await useTool('Laser')
       frame = program
       const shown = showOnce(program)

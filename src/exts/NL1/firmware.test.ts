@@ -36,7 +36,7 @@ test.each([
     ...app.files,
     getPath: (path: string) => path,
     removeSync: app.files.emptyAppDirSync,
-    read2Blob: async (path: string) => new Blob([readFileSync(local(path))]),
+    readBlob: async (path: string) => new Blob([readFileSync(local(path))]),
     calculateMd5: async (path: string) => md5(readFileSync(local(path))),
     async downloadFile(url: string, { pathToSave }: { pathToSave: string }) {
       await app.files.write(pathToSave, FILES[url])

@@ -41,7 +41,7 @@ export function firmwareOf(
       return [{ contentId: FIRMWARE_ID, contentVersion: versionOf(versions), parts }]
     },
     async install({ files: [firmware, script] }, { signal, onProgress }) {
-      const [data, commands] = await Promise.all([files.read2Blob(firmware.path), files.read2Str(script.path)])
+      const [data, commands] = await Promise.all([files.readBlob(firmware.path), files.readText(script.path)])
       const { version = {}, sub_version } = await calls.versions({ signal })
       const params = { machine_type: model.productID, sub_version, version: JSON.stringify(version) }
       await calls.announce({ params, signal })

@@ -133,7 +133,7 @@ test('a blade job is framed by the laser, again and again until that is ended', 
 test('a blade job exports its own program; the user sees the lines as they were drawn', async () => {
   const { machine } = app.create(model)
   const job = await prepare(machine, bladeDesign(), 'export')
-  const read = (name: string) => app.files.read2Str(`task/export/${name}`)
+  const read = (name: string) => app.files.readText(`task/export/${name}`)
   const head = '# nl1 VECTOR KNIFE HEAD\nG4 P0.1\nG0 S0\nM3 S0\nM4 S0\nG0 V-3\n'
   expect(job.runs[0].programs[0].name).toBe('gcode.txt')
   expect(await read('gcode.txt')).toEqual(expect.stringContaining(head))
@@ -146,7 +146,7 @@ test('a cut can follow the focus down; without a thickness the head keeps its he
   const values = { power: 100, speed: 20, repeat: 1, cuttingDrop: true, cuttingDropValue: 2 }
   const headOf = async (thickness: number | null) => {
     await prepare(machine, design('LASER_PLANE', { thickness }, values, 'VECTOR_CUTTING'), 'export')
-    return (await app.files.read2Str('task/export/gcode.txt')).split(/(?=# nl1 VECTOR HEAD)|G0 X\d/)[2]
+    return (await app.files.readText('task/export/gcode.txt')).split(/(?=# nl1 VECTOR HEAD)|G0 X\d/)[2]
   }
   const head = [
     '# nl1 VECTOR HEAD',

@@ -36,12 +36,12 @@ export async function measurePage(
   write: (name: string, value: unknown) => unknown,
 ) {
   const { host } = machine
-  const { canvasId } = host.editor
+  const { pageId } = host.editor
   try {
     await passChecks(machine, ready)
     const { name, value, axis } = measuredValues(page, await machine.driver!.measureTop())
     // The values belong to the page on which the user asked for it.
-    if (canvasId !== host.editor.canvasId) return
+    if (pageId !== host.editor.pageId) return
     await write(name, value)
     if (axis !== undefined) host.editor.keepWithPage({ axis })
     host.showToast('device.measure_guide.auto_measurement_success', 'success')

@@ -25,7 +25,7 @@ test('a close-up stays with its page, as long as that shows the same part of the
       drawn.push(`${editor.canvasId} ${picture ? 'laid' : 'removed'}`)
     },
   }
-  const files = { write: async () => undefined, getPath: String, read2Blob: async () => new Blob() }
+  const files = { write: async () => undefined, getPath: String, readBlob: async () => new Blob() }
   const kit = { correct_HW2: async () => 'straight.png' }
   const host = { editor, files, kit, log: { warn: console.warn, error: console.error }, show: () => () => undefined }
   const done = async () => undefined

@@ -27,8 +27,8 @@ const closeUps = shallowReactive(new Map<string, CloseUp>())
 
 /** The close-up on the open page, if there is one. */
 export function closeUpOf(machine: Hw2): CloseUp | undefined {
-  const { canvasId, page } = machine.host.editor
-  const closeUp = closeUps.get(canvasId)
+  const { pageId, page } = machine.host.editor
+  const closeUp = closeUps.get(pageId)
   return closeUp?.machine === machine && closeUp.mode === page.mode ? closeUp : undefined
 }
 
@@ -37,11 +37,11 @@ export const headOver = ({ x, y }: Point): Point => ({ x: x - HEAD.camera.x, y: 
 
 async function photographPlace(machine: Hw2, corner: Point): Promise<void> {
   const { driver, host } = machine
-  const { canvasId, page } = host.editor
+  const { pageId, page } = host.editor
   const { mode } = page
   const { width = 0, height = 0 } = closeUpMarker(mode)
   const middle = { x: corner.x + width / 2, y: corner.y + height / 2 }
-  const photo = `camera/close-up-${canvasId}.jpg`
+  const photo = `camera/close-up-${pageId}.jpg`
   try {
     const taken = await tellProgress(machine, async (request) => {
       await driver!.driveHead(headOver(toBed({ mode }, middle)))
@@ -51,7 +51,7 @@ async function photographPlace(machine: Hw2, corner: Point): Promise<void> {
   } finally {
     void driver!.driveHome().catch((error) => host.log.warn('the head did not drive home', error))
   }
-  closeUps.set(canvasId, { machine, mode, corner, photo, grid: await driver!.cameraFile('local_calib.json') })
+  closeUps.set(pageId, { machine, mode, corner, photo, grid: await driver!.cameraFile('local_calib.json') })
   await layCloseUp(machine)
 }
 
@@ -67,7 +67,7 @@ export async function layCloseUp(machine: Hw2): Promise<void> {
   if (closeUp.height === height && host.editor.hasCloseUp) return
   const { mode, corner, photo, grid } = closeUp
   const path = await straightenPhoto(host, host.files.getPath(photo), grid, height, true)
-  const picture = await readPicture(await host.files.read2Blob(path))
+  const picture = await readPicture(await host.files.readBlob(path))
   if (closeUpOf(machine) !== closeUp || heightOnPhoto(host.editor.page) !== height) return
   closeUp.height = height
   const turned = mode === MODE.LASER_CYLINDER && { x: corner.x + CLOSE_UP.height, angle: 90 }
@@ -77,11 +77,11 @@ export async function layCloseUp(machine: Hw2): Promise<void> {
 
 /** Removes a close-up of another mode, in which the page shows another part of the bed. */
 export function dropStrayCloseUp(machine: Hw2): void {
-  const { canvasId, page, layCloseUp } = machine.host.editor
-  const closeUp = closeUps.get(canvasId)
+  const { pageId, page, layCloseUp } = machine.host.editor
+  const closeUp = closeUps.get(pageId)
   if (!closeUp || closeUp.mode === page.mode) return
   forgetFill(machine)
-  closeUps.delete(canvasId)
+  closeUps.delete(pageId)
   layCloseUp()
 }
 

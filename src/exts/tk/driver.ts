@@ -274,7 +274,7 @@ export function overNetwork(machine: Tk, link: Link, speech: TkSpeech): TkDriver
     async frame({ name }: Program, { folder }: Job) {
       begin(true)
       try {
-        const data = await files.read2Str(folder + name)
+        const data = await files.readText(folder + name)
         if (!(await calls.frame({ data, ...(speech.frameLimit && { timeout: speech.frameLimit }) })))
           throw new Error('the machine refused to frame')
       } catch (error) {
@@ -356,7 +356,7 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
       begin(true)
       try {
         await say('M8 N13 \n')
-        await say(framingLine(await host.files.read2Str(folder + name)))
+        await say(framingLine(await host.files.readText(folder + name)))
       } catch (error) {
         machine.update({ hasFrameTip: false })
         throw error

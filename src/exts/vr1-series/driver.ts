@@ -160,7 +160,7 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
       return traced && !isTracedOnce(traced.mode) ? traced.job : undefined
     },
     async frame({ name }: Program, job: Job) {
-      await trace(await host.files.read2Str(job.folder + name), job.mode, job)
+      await trace(await host.files.readText(job.folder + name), job.mode, job)
     },
     async send({ id, folder, mode, elements, frame }: Job, { programs: [{ name }] }: Run, transfer: Transfer) {
       if (isFraming(machine)) await calls.stop()
@@ -168,7 +168,7 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
       await calls.setConfigs({ data: { kv: { needPreheat } } })
       if (needPreheat) await calls.focus({ data: { action: 'light_source', switch: 'red', power: 0 } })
       // The user can have the machine show the job's outline while it waits for its button.
-      const outline = frame && (await host.files.read2Str(folder + frame.name))
+      const outline = frame && (await host.files.readText(folder + frame.name))
       if (outline) await sendFrame(outline, mode, { operate: 'upload' })
       const url = jobAddress(machine.info.taskId === undefined ? undefined : id)
       await sendJob(link, folder + name, transfer, url)

@@ -250,7 +250,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       return traced && !usesAttachment(traced.mode) ? traced : undefined
     },
     async frame({ name }: Program, job: Job) {
-      const data = await host.files.read2Str(job.folder + name)
+      const data = await host.files.readText(job.folder + name)
       const isFollowed = isFraming(machine) && traced?.mode === job.mode && !usesAttachment(job.mode)
       if (isFollowed) {
         await calls.storeNextFrame({ data })
@@ -266,7 +266,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       if (isFraming(machine)) await calls.stop()
       const archive = await packJob(host, job, run)
       // The user can have the machine show the job's outline while it waits for its button.
-      await calls.storeFrame({ data: await host.files.read2Str(job.folder + job.frame!.name) })
+      await calls.storeFrame({ data: await host.files.readText(job.folder + job.frame!.name) })
       await calls.frame({ data: { ...aboutFrame(job.mode), operate: 'upload' } })
       await sendJob(link, archive, transfer, JOB_ADDRESS)
       await calls.takeJob({ data: { taskId: job.id } })

@@ -229,7 +229,7 @@ test('a relief is burnt layer by layer where it is dark, and the head comes back
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
-  const program = await app.files.read2Str(`${folder}gcode.txt`)
+  const program = await app.files.readText(`${folder}gcode.txt`)
   expect(program.match(/G0Z.*/g)).toEqual(['G0Z-0.5F600', 'G0Z-0.5F600', 'G0Z1F600'])
   const around = { left: 15, top: 25, right: 45, bottom: 45 }
   const isDark = (x: number, y: number) => x > 20 && x < 30 && y > 30 && y < 40

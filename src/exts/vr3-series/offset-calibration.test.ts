@@ -47,7 +47,7 @@ async function connect(id: Vr3ModelName) {
     getPath: (name: string) => name,
     write: async (name: string, data: any) =>
       app.files.write(name, data instanceof Blob ? new Uint8Array(await data.arrayBuffer()) : data),
-    read2Blob: async (name: string) => new Blob([new Uint8Array(await sharp(path(name)).png().toBuffer())]),
+    readBlob: async (name: string) => new Blob([new Uint8Array(await sharp(path(name)).png().toBuffer())]),
   }
   const { machine, told } = app.create(id === 'VR3' ? model : enclosed, { kit, files })
   await app.attach(machine, await app.lineTo(device.machine.address))

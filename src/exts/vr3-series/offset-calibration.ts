@@ -90,7 +90,7 @@ export async function photographPattern(machine: Vr3): Promise<Blob | undefined>
       const { photo, grid } = await CAMERA.take(machine, {})
       const path = 'camera/pattern.jpg'
       await host.files.write(path, photo)
-      straight = await host.files.read2Blob(await CAMERA.straighten(host, host.files.getPath(path), grid, 0))
+      straight = await host.files.readBlob(await CAMERA.straighten(host, host.files.getPath(path), grid, 0))
     },
     [connected],
     'device.status.take_picture_fail',

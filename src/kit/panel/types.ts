@@ -35,7 +35,7 @@ export interface FormHost {
   readonly materialLibrary?: string
   /** Keeps the material of the page, and takes values from the library. */
   readonly data?: {
-    readonly canvasId: string
+    readonly pageId: string
     officialMaterial: { id: string; value: any }
     getOfficialMaterial(): unknown
     setMatrixParamFromOutside(values: any): void

@@ -48,10 +48,10 @@ export function useMachineNotices(): void {
 
   // A material that was chosen elsewhere brings its values along.
   watch(
-    () => dataSourceStore.deviceValues.material,
+    () => dataSourceStore.pageValues.material,
     (id) => {
       const material = id > 0 && materialStore.getMaterialList.find((entry) => entry.id === id)
-      if (material) dataSourceStore.deviceDataHandler('material', { ...material, justUpdateProcessingData: true })
+      if (material) dataSourceStore.changePageValue('material', { ...material, justUpdateProcessingData: true })
     },
     { immediate: true },
   )

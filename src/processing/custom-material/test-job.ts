@@ -52,7 +52,7 @@ async function designOf(machine: Machine, card: TestCard, place: Square, measure
   const { elements, testCard } = machine.model
   const items = await placeTestCard(card, place)
   const source = new DataSource(providersOf(machine))
-  source.canvasId = PAGE
+  source.pageId = PAGE
   source.setBatchDisplays({ targetCanvasId: PAGE, displayJSONs: items }, processingType, [...texts, border])
   const testDisplays = cells.flatMap((ids, row) =>
     ids.map((id, column) => ({ id, value: { power: powers[column], speed: speeds[row] } })),

@@ -177,7 +177,7 @@ export class DataSourceEdit extends DataSourceModel {
       if (SHARED_PARAM_KEYS.includes(key)) this.setOtherProcessParamValues(id, key, value)
       else if (key === 'processIgnore') display.processIgnore = value
       else if (key === 'processHead') configs.push(...[this.setProcessHead(id, value)].filter((config) => !!config))
-      else if (key === 'laser') this.setLaser(this.canvasId, id, value)
+      else if (key === 'laser') this.setLaser(this.pageId, id, value)
       else if (key === 'processingType') this.setProcessingType(id, value)
       else if (key === 'materialType') this.setMaterialType(id, value)
       else if (key === 'saveParam') this.saveParam(id, value)
@@ -247,15 +247,15 @@ export class DataSourceEdit extends DataSourceModel {
       configs.push(this.configFor(id, display.processingType))
     }
     this.showConfigs(configs)
-    this.applyPageConfig(this.canvasId, mode)
+    this.applyPageConfig(this.pageId, mode)
   }
 
   setMaterial(entry: MaterialEntry | null): void {
     const page = this.page!
     const { justUpdateProcessingData: onlyRefreshes, ...material } = entry ?? { id: 0 }
     const diameter = material.diameter || null
-    if (material.id > 0) this.officialMaterials[this.canvasId] = material
-    else delete this.officialMaterials[this.canvasId]
+    if (material.id > 0) this.officialMaterials[this.pageId] = material
+    else delete this.officialMaterials[this.pageId]
     if (!onlyRefreshes) {
       page.data.material = material.id
       page.data.diameter = diameter

@@ -113,10 +113,10 @@ export class DataSourceModel extends EventEmitter<string> {
     return this.pages
   }
 
-  get canvasId(): string {
+  get pageId(): string {
     return this.currentId
   }
-  set canvasId(id: string) {
+  set pageId(id: string) {
     if (!id) return
     this.currentId = id
     this.setCanvas(id)

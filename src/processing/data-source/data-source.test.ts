@@ -26,7 +26,7 @@ const element = (id: string, type = 'PATH', isFill = false) => ({ id, type, isFi
 let source: DataSource
 beforeEach(() => {
   source = new DataSource(machine({ LASER_PLANE: [VECTOR, CUT, FILL, BITMAP], LASER_CYLINDER: [VECTOR, BITMAP] }))
-  source.canvasId = 'page'
+  source.pageId = 'page'
   source.elements = [element('a'), element('b')]
 })
 
@@ -110,7 +110,7 @@ test('a project comes back as it was saved, mended where it does not fit', () =>
 test('a copy keeps its values, also on a page without the material', () => {
   source.setDeviceFormValues('material', wood)
   source.setProcessDataValues('processingType', CUT)
-  source.canvasId = 'second'
+  source.pageId = 'second'
   const copy = { ...element('copy'), sourceId: 'a' }
   source.setDisplays({ sourceCanvasId: 'page', targetCanvasId: 'second', displayJSONs: [copy] })
   expect(source.data.second.displays.copy.data[CUT]).toMatchObject({
@@ -141,7 +141,7 @@ test.each([
     yCoordinate: { key: 'speed', value: [5] },
   }
   const elementValues = { processingType, ...(processingType === BITMAP && { powerMinMaxRange: [1, 5] }) }
-  const about = { mode, maxSpeed: 101, deviceValues: { material }, elementValues }
+  const about = { mode, maxSpeed: 101, pageValues: { material }, elementValues }
   const { testDisplays, textDisplays } = paramTestRecord(grid, about)
   expect(testDisplays[1]).toEqual({ id: 'b', value: last })
   expect(textDisplays).toMatchObject({ ids, value: text })

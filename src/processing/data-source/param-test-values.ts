@@ -15,7 +15,7 @@ export interface TestGrid {
 export interface TestConditions {
   mode: string
   maxSpeed: number
-  deviceValues: PageForm
+  pageValues: PageForm
   elementValues: FormValues
 }
 
@@ -28,7 +28,7 @@ export const labelTypeOf = (mode: string): string =>
 /** The values with which each copy of a parameter test is burnt. */
 export function paramTestRecord(grid: TestGrid, about: TestConditions): ParamTestRecord {
   const { xCoordinate: x, yCoordinate: y } = grid
-  const { mode, maxSpeed, deviceValues, elementValues } = about
+  const { mode, maxSpeed, pageValues, elementValues } = about
   const hasRange =
     'powerMinMaxRange' in elementValues && elementValues.processingType === PROCESSING_TYPE.BITMAP_ENGRAVING
   const testDisplays = grid.matrixResult.flatMap((ids, row) =>
@@ -43,7 +43,7 @@ export function paramTestRecord(grid: TestGrid, about: TestConditions): ParamTes
     testDisplays,
     textDisplays: {
       // A material that was chosen has values for them.
-      ids: deviceValues.material === 0 ? grid.descriptionResult : [],
+      ids: pageValues.material === 0 ? grid.descriptionResult : [],
       processingType: labelTypeOf(mode),
       value: { speed: Math.ceil(maxSpeed / 2), ...strength },
     },

@@ -9,7 +9,7 @@ import { useDataSource } from './use-data-source'
 /** Processing data of the open project, for the canvas and for extensions. */
 export class ProjectDataStore extends ProcessingParamList {
   get currentMode(): string | undefined {
-    return useDataSource().deviceValues.mode
+    return useDataSource().pageValues.mode
   }
 
   setDisplays(added: AddedDisplays): void {
@@ -25,10 +25,10 @@ export class ProjectDataStore extends ProcessingParamList {
     const { dataSource } = DataSourceManage
     const machine = services.deviceManager.machine
     if (!dataSource || !machine) return
-    const deviceValues = dataSource.getDeviceFormValues()
+    const pageValues = dataSource.getDeviceFormValues()
     const elementValues = dataSource.getProcessDataValues()
-    const { mode } = deviceValues
-    const { max: maxSpeed } = speedsOf(machine, deviceValues, { processingType: labelTypeOf(mode) })
-    dataSource.updateParamTest(paramTestRecord(grid, { mode, maxSpeed, deviceValues, elementValues }))
+    const { mode } = pageValues
+    const { max: maxSpeed } = speedsOf(machine, pageValues, { processingType: labelTypeOf(mode) })
+    dataSource.updateParamTest(paramTestRecord(grid, { mode, maxSpeed, pageValues, elementValues }))
   }
 }

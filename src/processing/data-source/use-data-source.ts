@@ -23,7 +23,7 @@ const WITHOUT_HINTS: readonly string[] = [
 ]
 
 /** The values of the page on the canvas, with its mode. */
-const deviceValues = reactive<FormValues>({})
+const pageValues = reactive<FormValues>({})
 /** The values of the selected elements; null where they differ. */
 const elementValues = reactive<FormValues>({})
 
@@ -48,11 +48,11 @@ function replaceWith(target: FormValues, values: object): void {
 }
 
 function refreshDeviceValues() {
-  const prevData = cloneDeep(toRaw(deviceValues))
-  replaceWith(deviceValues, DataSourceManage.dataSource?.getDeviceFormValues() ?? {})
+  const prevData = cloneDeep(toRaw(pageValues))
+  replaceWith(pageValues, DataSourceManage.dataSource?.getDeviceFormValues() ?? {})
   customData.value = DataSourceManage.dataSource?.customData ?? {}
   refreshTypes()
-  return { prevData, nextData: cloneDeep(toRaw(deviceValues)) }
+  return { prevData, nextData: cloneDeep(toRaw(pageValues)) }
 }
 
 const refreshElementValues = () => replaceWith(elementValues, DataSourceManage.dataSource?.getProcessDataValues() ?? {})
@@ -67,30 +67,30 @@ const pageOf = (form: FormValues) => ({
 /** The canvas takes on the work area of the mode, or of another head. */
 function updateProcessingArea(): void {
   const machine = currentMachine()
-  const { canvasId } = DataSourceManage.dataSource ?? {}
-  if (!machine || !canvasId || !deviceValues.mode) return
-  const option = { ...machine.model.area(machine.info, pageOf(deviceValues)) }
-  services.canvasStore.updateCanvasArea({ canvasId, option } as never)
+  const { pageId } = DataSourceManage.dataSource ?? {}
+  if (!machine || !pageId || !pageValues.mode) return
+  const option = { ...machine.model.area(machine.info, pageOf(pageValues)) }
+  services.canvasStore.updateCanvasArea({ pageId, option })
 }
 
 /** The machine learns which page is open, and the user what he has to look after in its mode. */
 function tellPage(before?: FormValues, showsTip = false): void {
   const machine = currentMachine()
-  if (!machine || !deviceValues.mode) return
+  if (!machine || !pageValues.mode) return
   if (showsTip) {
-    const content = modeTip(machine, pageOf(deviceValues))?.text
+    const content = modeTip(machine, pageOf(pageValues))?.text
     const tip = { content, link: pageAbout(machine, 'guide'), linkText: 'device.common.learn_more' }
     if (content) messageServices.showKeepAlive?.(tip)
     else messageServices.closeKeepAlive?.()
   }
-  machine.model.on?.pageChanged?.(machine, pageOf(deviceValues), before && pageOf(before))
+  machine.model.on?.pageChanged?.(machine, pageOf(pageValues), before && pageOf(before))
 }
 
-async function updateCanvasId(id: string): Promise<void> {
+async function openPage(id: string): Promise<void> {
   const { dataSource } = DataSourceManage
   if (!dataSource || !id) return
-  const isOther = dataSource.canvasId !== id
-  dataSource.canvasId = id
+  const isOther = dataSource.pageId !== id
+  dataSource.pageId = id
   const { prevData } = refreshDeviceValues()
   tellPage(prevData, isOther)
   refreshElementValues()
@@ -113,12 +113,12 @@ function updateFormData(): void {
 function limitThickness(material: MaterialEntry | null): MaterialEntry | null {
   if (!material?.isCustom) return material
   const { maxThickness = Infinity } = currentMachine()?.model ?? {}
-  const limit = typeof maxThickness === 'function' ? maxThickness(deviceValues) : maxThickness
+  const limit = typeof maxThickness === 'function' ? maxThickness(pageValues) : maxThickness
   const thickness = Math.min(material.thickness ?? 0, limit) || null
   return { ...material, thickness }
 }
 
-function deviceDataHandler(key: string, value: any): void {
+function changePageValue(key: string, value: any): void {
   const { dataSource } = DataSourceManage
   if (!dataSource) return
   dataSource.setDeviceFormValues(key, key === 'material' ? limitThickness(value) : value)
@@ -135,8 +135,8 @@ function deviceDataHandler(key: string, value: any): void {
 
 /** The new mode has recommendations of its own. */
 function reapplyMaterial(mode: string): void {
-  const { material } = deviceValues
-  if (deviceValues.mode !== mode || !material) return
+  const { material } = pageValues
+  if (pageValues.mode !== mode || !material) return
   const materials = services.materialStore
   const entry = materials.getMaterialList.find(({ id }) => id === material)
   if (!entry) return
@@ -153,15 +153,15 @@ function tellFields({ host }: Machine, key: string, fields: readonly Misfit[]): 
 /** Nothing stays that the page's form could not hold. What was measured is asked for anew, the rest comes as near as it can. */
 function fitPageValues(): void {
   const machine = currentMachine()
-  if (!machine || !deviceValues.mode) return
-  const misfits = findMisfits(machine, deviceValues)
-  for (const { name, value } of misfits) deviceDataHandler(name, value)
+  if (!machine || !pageValues.mode) return
+  const misfits = findMisfits(machine, pageValues)
+  for (const { name, value } of misfits) changePageValue(name, value)
   const [cleared, adjusted] = partition(misfits, ({ value }) => value === null)
   tellFields(machine, 'device.common.values_cleared', cleared)
   tellFields(machine, 'device.common.values_adjusted', adjusted)
 }
 
-function elementDataHandler(key: string, value: unknown): void {
+function changeElementValues(key: string, value: unknown): void {
   DataSourceManage.dataSource?.setProcessDataValues(key, value)
   refreshTypes()
   refreshElementValues()
@@ -176,20 +176,20 @@ function keepWithPage(fields: KeptWithPage): void {
 const shared = {
   /** The open one, as machines see it. */
   get page() {
-    return pageOf(deviceValues)
+    return pageOf(pageValues)
   },
   keepWithPage,
-  deviceValues,
+  pageValues,
   elementValues,
-  updateCanvasId,
+  openPage,
   updateSelectedElements,
   refreshTypes,
   updateFormData,
   updateProcessingArea,
   tellPage,
-  deviceDataHandler,
+  changePageValue,
   fitPageValues,
-  elementDataHandler,
+  changeElementValues,
   get dataSource() {
     return DataSourceManage.dataSource
   },

@@ -68,7 +68,7 @@ export class MaterialManager {
     return buildDeviceMaterialList(records, {
       identifier,
       power: power as number,
-      deviceMode: mode ?? useDataSource().deviceValues.mode ?? '',
+      deviceMode: mode ?? useDataSource().pageValues.mode ?? '',
       defaultElementValues: DataSourceManage.dataSource?.getDefaultElementValues() ?? {},
     })
   }
@@ -202,7 +202,7 @@ export class MaterialManager {
     window.postMessage({ action: 'popMoreMaterial' }, location.origin)
     const tell = (msg: string, icon: string) => modal.showToast({ msg, icon, duration: TOAST_TIME })
     const { productId } = this
-    const mode = useDataSource().deviceValues.mode || PROCESSING_MODE.LASER_PLANE
+    const mode = useDataSource().pageValues.mode || PROCESSING_MODE.LASER_PLANE
     const hasPower = [deviceManager.currentPower].flat().map(Number).includes(Number(payload.power))
     const isFitting = productId === payload.deviceProductId && (!payload.mode || payload.mode === mode)
     if (!isFitting || !(hasPower || productId === TWO_LASERS)) {
@@ -217,8 +217,8 @@ export class MaterialManager {
     await this.getMaterialByProductId(record.isCustom)
     const [entry] = this.filterDeviceMaterial([record])
     if (!entry) return
-    const { deviceDataHandler, updateFormData } = useDataSource()
-    deviceDataHandler('material', entry)
+    const { changePageValue, updateFormData } = useDataSource()
+    changePageValue('material', entry)
     const { processingType, matrix, laserSource = 'blue' } = payload
     const planType = BY_LASER_SOURCE.includes(productId!) ? laserSource : payload.planType
     DataSourceManage.dataSource?.setMatrixParamFromOutside({ processingType, matrix, planType } as never)

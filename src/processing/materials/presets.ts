@@ -34,7 +34,7 @@ export class ProcessingParamList {
 
   private async load(): Promise<void> {
     const path = `${fileHelper.root}/${FILE_NAME}`
-    const text = (await fileHelper.exists(path)) ? await fileHelper.read2Str(path) : ''
+    const text = (await fileHelper.exists(path)) ? await fileHelper.readText(path) : ''
     let saved: unknown
     try {
       if (text) saved = JSON.parse(text)

@@ -49,7 +49,7 @@ export function readRecord(floats: Float32Array): PointRecord | undefined {
 }
 
 async function readFloats(path: string): Promise<Float32Array> {
-  const { buffer, byteLength } = await fileHelper.read2Buffer(path)
+  const { buffer, byteLength } = await fileHelper.readBytes(path)
   return new Float32Array(buffer, 0, Math.floor(byteLength / Float32Array.BYTES_PER_ELEMENT))
 }
 
@@ -93,11 +93,11 @@ export interface PictureEntry extends PicturePlace {
 
 /** Reads a list of pictures. Those without a place of their own lie beside it. */
 export async function readPictureList(path: string): Promise<PictureEntry[]> {
-  const entries: PictureEntry[] = [await fileHelper.read2JSON(path)].flat()
+  const entries: PictureEntry[] = [await fileHelper.readJSON(path)].flat()
   const folder = path.slice(0, path.lastIndexOf('/') + 1)
   return entries.map((entry) => ({ ...entry, url: entry.url.startsWith('file://') ? entry.url : folder + entry.url }))
 }
 
 /** Textures begin at the bottom, and bitmaps cannot be turned over later. */
 export const readPicture = async (path: string): Promise<ImageBitmap> =>
-  createImageBitmap(await fileHelper.read2Blob(path.replace('file://', '')), { imageOrientation: 'flipY' })
+  createImageBitmap(await fileHelper.readBlob(path.replace('file://', '')), { imageOrientation: 'flipY' })

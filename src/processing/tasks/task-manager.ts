@@ -31,7 +31,7 @@ interface TaskFiles {
   writeJSON(path: string, value: unknown): Promise<unknown>
   readdirSync(path: string): unknown
   removeSync(path: string): Promise<unknown>
-  read2Str(path: string): Promise<string>
+  readText(path: string): Promise<string>
   exists(path: string): Promise<boolean>
 }
 
@@ -66,7 +66,7 @@ export class TaskManager {
   private async readStored(): Promise<TaskRecord[] | undefined> {
     const path = `${this.root()}/${LIST_FILE}`
     if (!(await this.files.exists(path))) return []
-    const text = await this.files.read2Str(path)
+    const text = await this.files.readText(path)
     try {
       const list = JSON.parse(text)
       return Array.isArray(list) ? list : undefined

@@ -12,7 +12,7 @@ const files = {
   },
   readdirSync: async () => [...folders],
   removeSync: async (path: string) => folders.delete(path.split('/').pop()!),
-  read2Str: async () => (isReadable ? stored! : Promise.reject(new Error('no host'))),
+  readText: async () => (isReadable ? stored! : Promise.reject(new Error('no host'))),
   write: async () => undefined,
 }
 let tasks: TaskManager

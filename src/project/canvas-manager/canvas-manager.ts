@@ -35,7 +35,7 @@ import type { CanvasPageData, LoadData } from './types'
 const AREA_COVER_DELAY = 200
 
 interface AreaRequest {
-  canvasId: string
+  pageId: string
   option: BackdropOptions & { gridOption?: Partial<GridOptions> }
 }
 
@@ -205,9 +205,9 @@ export class CanvasManager {
   // The machine
 
   /** Its work area has changed. */
-  updateCanvasArea({ canvasId, option }: AreaRequest): void {
+  updateCanvasArea({ pageId, option }: AreaRequest): void {
     const { width, height, gridOption, angle = 0, offsetX, offsetY, bgMaskSize } = option
-    const canvas = this.pages.canvasOf(canvasId)
+    const canvas = this.pages.canvasOf(pageId)
     const align = isPad() ? VIEWPORT_ALIGN.AUTO : VIEWPORT_ALIGN.TOP_LEFT
     canvas?.viewport.resizeWorld(width, height, align, gridOption ?? { cellSize2: 100 })
     canvas?.viewport.updateBackgroundImage({ angle, offsetX, offsetY, bgMaskSize })

@@ -52,7 +52,7 @@ export async function openProject(request: OpenRequest): Promise<void> {
     const machine = await chooseMachine(project, request.instanceId)
     if (machine) await fillDataSource(project, machine)
     dCanvasManager.showProject(undefined, data, converted)
-    await services.dataSourceStore.updateCanvasId(canvasId)
+    await services.dataSourceStore.openPage(canvasId)
     projectHistory.remember(project)
   } catch (error) {
     message = String(error)

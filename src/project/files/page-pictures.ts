@@ -30,7 +30,7 @@ export class PagePictures {
   async read(pageId: string): Promise<string> {
     const id = this.openProjectId()
     const path = id && (await fileHelper.getMultiCanvasShotImgPath(id, pageId))
-    return path ? fileHelper.read2Str(path) : ''
+    return path ? fileHelper.readText(path) : ''
   }
 
   /** A page that got another id keeps its picture; one without is no matter. */

@@ -157,7 +157,7 @@ function makeEditable({ displays = [], layerData = {}, groupData = {} }: CanvasP
 async function loadPicture(stored: string): Promise<string> {
   if (!stored || stored.includes('data:image/')) return stored
   try {
-    return await readAsDataUrl(await fileHelper.read2Blob(stored))
+    return await readAsDataUrl(await fileHelper.readBlob(stored))
   } catch (error) {
     appLogger.error('a picture of the project is missing', error)
     return ''
@@ -176,7 +176,7 @@ const readProcessData = (stored: unknown): PageRecords =>
 
 /** Reads and checks a whole project before anything is done with it. */
 export async function readProject(path: string): Promise<ProjectData> {
-  const project = (JSON.parse(await fileHelper.read2Str(path), mapReviver) ?? {}) as ProjectData
+  const project = (JSON.parse(await fileHelper.readText(path), mapReviver) ?? {}) as ProjectData
   const pages = (project.canvas = recordsOf(project.canvas).filter(({ id }) => id))
   const { canvasId, device } = project
   if (!pages.length || !canvasId) throw new Error(`open file is empty. [${path}]`)

@@ -288,7 +288,7 @@ export class TempProjects {
       }
       this.onBegin()
       await openNewProject()
-      await services.dataSourceStore.updateCanvasId(dCanvasManager.pages.currentId)
+      await services.dataSourceStore.openPage(dCanvasManager.pages.currentId)
       if (filePath) await dCanvasManager.insert.file(filePath)
       await this.create()
     })

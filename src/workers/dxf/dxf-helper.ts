@@ -8,7 +8,7 @@ export interface DxfHost {
   wasmKit?: { process_path(path: string, tolerance: number): Promise<string> }
   fileHelper: {
     saveFileWithFetch(type: 'temporary', path: string, data: string): Promise<{ filePath: string }>
-    read2Str(path: string): Promise<string>
+    readText(path: string): Promise<string>
   }
 }
 
@@ -57,7 +57,7 @@ export class NativeDxfPreprocessor implements Preprocessor {
     const name = `/process_path-${newId()}.source`
     const { filePath } = await fileHelper.saveFileWithFetch('temporary', name, svg)
     const result = await wasmKit.process_path(filePath, readInput(input).precision)
-    return { svg: await fileHelper.read2Str(result), leftOut }
+    return { svg: await fileHelper.readText(result), leftOut }
   }
 
   destroy(): void {

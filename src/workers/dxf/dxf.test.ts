@@ -130,7 +130,7 @@ test('the host closes contours across millimetres, whatever the unit of the draw
         files.set(`/temporary${name}`, text)
         return { filePath: `/temporary${name}` }
       },
-      read2Str: async (path: string) => files.get(path)!,
+      readText: async (path: string) => files.get(path)!,
     },
   }
   const native = new NativeDxfPreprocessor(host, { convert: convertDxfToSvg, destroy() {} })

@@ -174,7 +174,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     if (!file) throw new Error('nothing was downloaded')
     try {
       await updater.checkDigest(file)
-      return await fileHelper.read2Buffer(file)
+      return await fileHelper.readBytes(file)
     } finally {
       fileHelper.delete(file).catch((error: unknown) => appLogger.warn('left behind', file, error))
     }

@@ -169,7 +169,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
       const { canvasStore, dataSourceStore } = services
       canvasStore.backgrounds.toggle(true)
       // What is seen is burnt there only with absolute places.
-      dataSourceStore.deviceDataHandler('processStartPoint', PROCESS_START_POINT.ABSOLUTE)
+      dataSourceStore.changePageValue('processStartPoint', PROCESS_START_POINT.ABSOLUTE)
       result = photo
     } catch (error) {
       appLogger.error('the bed was not photographed', error)
@@ -206,7 +206,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
 
   /** Answers whether it lies there: by now the user may be elsewhere. */
   private async lay({ key, area }: Bed, own: number, path?: string): Promise<boolean> {
-    const picture = path && (await readPicture(await DeApi.fileHelper.read2Blob(path)))
+    const picture = path && (await readPicture(await DeApi.fileHelper.readBlob(path)))
     if (own !== this.newest || openBed()?.key !== key) return false
     const { canvasStore } = services
     if (picture) canvasStore.backgrounds.lay(area!, picture)

@@ -24,12 +24,12 @@ export async function focusHead(driver: Driver, point?: { x: number; y: number }
 
 async function applyMaterial({ host }: Machine, id: number): Promise<void> {
   const { dataSourceStore, materialStore, modal } = services
-  if (dataSourceStore.deviceValues.material === id) return
+  if (dataSourceStore.pageValues.material === id) return
   const text = (part: string) => `mobile.editor.applyMaterial.${part}`
   const question = { title: 'mobile.common.notice', content: text('content'), yes: text('yes'), no: text('no') }
   if ((await host.ask(question)) !== 'yes') return
   const material = materialStore.getMaterialList.find((entry) => entry.id === id)
-  if (material) dataSourceStore.deviceDataHandler('material', { ...material })
+  if (material) dataSourceStore.changePageValue('material', { ...material })
   else modal.showToast({ icon: 'warning', msg: 'mobile.device.material_not_match', duration: 3000 })
 }
 

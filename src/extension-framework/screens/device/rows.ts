@@ -60,7 +60,7 @@ export const exportRow = ({ host }: Machine, onClick: () => unknown): SettingIte
     buttonRow('exportGcode', 'device.common.export', { onClick: () => onClick() }),
   ]),
   // Without a canvas there is no job.
-  hidden: !host.editor.canvasId,
+  hidden: !host.editor.pageId,
 })
 
 /** Hands out what the machine has noted of its work. */

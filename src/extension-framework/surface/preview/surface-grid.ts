@@ -29,7 +29,7 @@ export async function readSurface(host: Host, mode: string, surface: MeasuredSur
   const folder = 'cyl_curve/'
   await host.files.emptyAppDirSync(folder)
   await fitCylinder(host, folder, surface.points)
-  const read = async (name: string) => JSON.parse(await host.files.read2Str(folder + name))
+  const read = async (name: string) => JSON.parse(await host.files.readText(folder + name))
   const [lines, sections]: [SlopedPoint[][], Section[]] = [await read('cyl_surf_json.txt'), await read('cyl_json.txt')]
   return { lines, designAt: designAround(lines, sections, surface.useSameArc) }
 }

@@ -134,7 +134,7 @@ test('a frame is shown again and again until it is ended, and leaves no job behi
   expect(machine.info.status).toBe('FRAME_WORKING')
   expect(machine.info.hasFrameTip).toBe(true)
   // The laser stays dark: the red cross shows it.
-  expect(await machine.host.files.read2Str('task/frame/border.txt')).not.toMatch(/S[1-9]/)
+  expect(await machine.host.files.readText('task/frame/border.txt')).not.toMatch(/S[1-9]/)
   await machine.driver!.stop()
   expect(machine.info.status).toBe('IDLE')
   expect(device.state).toBe('idle')

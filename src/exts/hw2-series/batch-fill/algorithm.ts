@@ -34,7 +34,7 @@ export function openFinder({ kit, files, log, track }: Host, signal: AbortSignal
       signal,
     )
     if (code !== 0) throw new Error(msg ?? `${scene} failed`)
-    return JSON.parse(await files.read2Str(answer))
+    return JSON.parse(await files.readText(answer))
   }
 
   return {

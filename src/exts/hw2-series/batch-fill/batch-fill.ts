@@ -87,7 +87,7 @@ export interface Found extends Pattern {
 
 /** Puts what is selected onto all pieces that look like the one on which it lies. */
 export class BatchFill implements Fill {
-  readonly canvasId: string
+  readonly pageId: string
   private readonly page: Page
   /** The way from the bed to the page. */
   private readonly offset: Point
@@ -104,7 +104,7 @@ export class BatchFill implements Fill {
   ) {
     const { editor } = machine.host
     this.driver = machine.driver
-    this.canvasId = editor.canvasId
+    this.pageId = editor.pageId
     this.page = editor.page
     const { offsetX: x = 0, offsetY: y = 0 } = areaOf(this.page)
     this.offset = { x, y }
@@ -257,7 +257,7 @@ export class BatchFill implements Fill {
       const request = { match_thresh, refer_point: [[0, 0]], full_box: box, refer_local_pix: [point] }
       return findInCloud(
         machine,
-        await machine.host.files.read2Blob(picture),
+        await machine.host.files.readBlob(picture),
         { ...request, refer_local_physical_pos },
         (wait) => this.report({ step: STEP.FILL, wait }),
         run.signal,
@@ -290,7 +290,7 @@ export class BatchFill implements Fill {
     const { host } = machine
     const { x, y, width, height, rows, columns } = view.tiles
     const lay = (picture: HTMLCanvasElement | undefined) => {
-      if (!picture || !isCurrent(machine, this) || host.editor.canvasId !== this.canvasId) return
+      if (!picture || !isCurrent(machine, this) || host.editor.pageId !== this.pageId) return
       host.editor.layCloseUp(picture, { x: x + offset.x, y: y + offset.y, width, height, ...VEIL })
     }
     lay(picture)

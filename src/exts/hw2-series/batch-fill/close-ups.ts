@@ -86,6 +86,6 @@ export async function drawCloseUps(
   const pictures = closeUps.flatMap((row, r) => row.map((file, c) => ({ file, x: c * STEP.x, y: r * STEP.y })))
   if (isReversed) pictures.reverse()
   for (const { file, x, y } of pictures)
-    if (file) context.drawImage(await readPicture(await files.read2Blob(file)), x, y, CLOSE_UP.width, CLOSE_UP.height)
+    if (file) context.drawImage(await readPicture(await files.readBlob(file)), x, y, CLOSE_UP.width, CLOSE_UP.height)
   return canvas
 }

@@ -3,7 +3,7 @@ import type { Hw2 } from '../info'
 
 /** A batch fill that runs on a page, or whose close-ups lie there. */
 export interface Fill {
-  readonly canvasId: string
+  readonly pageId: string
   end(): void
 }
 
@@ -20,7 +20,7 @@ export const fillLeft: Check<Hw2> = {
   async refuses(machine, { signal }) {
     const { host } = machine
     const fill = fills.get(machine)
-    if (!fill || fill.canvasId !== host.editor.canvasId) return false
+    if (!fill || fill.pageId !== host.editor.pageId) return false
     const question = { title: 'device.modal.tip', content: 'device.common.batch_fill.break_tip' }
     const answers = { yes: 'device.common.batch_fill.continue', no: 'device.common.cancel' }
     if ((await host.ask({ ...question, ...answers }, signal)) !== 'yes') return true

@@ -95,7 +95,7 @@ function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
       ...groupRow('exportQfGroup', 'device.qx402.export_qf', [
         buttonRow('exportQf', 'device.common.export', { onClick: () => exportPage(sharePackage) }),
       ]),
-      hidden: !machine.host.editor.canvasId,
+      hidden: !machine.host.editor.pageId,
     },
     logRow(machine),
   ]

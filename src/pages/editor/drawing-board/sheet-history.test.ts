@@ -8,7 +8,7 @@ vi.spyOn(fileHelper, 'saveFileWithFetch').mockImplementation(async (_type, folde
   files.set(filePath, new Uint8Array(data as ArrayBuffer))
   return { result: true, filePath }
 })
-const read = vi.spyOn(fileHelper, 'read2Buffer').mockImplementation(async (path) => files.get(path)!)
+const read = vi.spyOn(fileHelper, 'readBytes').mockImplementation(async (path) => files.get(path)!)
 
 /** A sheet of one pixel. */
 const picture = (shade: number) => ({ data: new Uint8ClampedArray([0, 0, 0, shade]), width: 1, height: 1 })

@@ -99,7 +99,7 @@ export class SheetHistory {
   }
 
   private async read({ width, height }: Step, path: string): Promise<RgbaImage> {
-    const { buffer, length } = await fileHelper.read2Buffer(path)
+    const { buffer, length } = await fileHelper.readBytes(path)
     if (length !== width * height * 4) throw new Error('a step of the drawing is damaged')
     return { data: new Uint8ClampedArray(buffer), width, height }
   }

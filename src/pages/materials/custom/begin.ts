@@ -8,7 +8,7 @@ import { services } from '@/app/services'
 const showWarning = (msg: string) => void services.modal.showToast({ msg, icon: 'warning', duration: 3000 })
 
 function isFree(id: number): boolean {
-  const isUsed = services.dataSourceStore.deviceValues.material === id
+  const isUsed = services.dataSourceStore.pageValues.material === id
   if (isUsed) showWarning('app_v2_1.operation_failed_material')
   return !isUsed
 }
@@ -17,7 +17,7 @@ function isFree(id: number): boolean {
 export const isFlatMode = (mode: unknown): boolean => !mode || mode === PROCESSING_MODE.LASER_PLANE
 
 function isFlat(): boolean {
-  const isFlat = isFlatMode(services.dataSourceStore.deviceValues.mode)
+  const isFlat = isFlatMode(services.dataSourceStore.pageValues.mode)
   if (!isFlat) showWarning('app_v2_1_x.switch_lasering_flat')
   return isFlat
 }
