@@ -16,13 +16,13 @@ afterEach(() => vi.unstubAllGlobals())
 test('a close-up stays with its page, as long as that shows the same part of the bed', async () => {
   const drawn: string[] = []
   const editor = {
-    canvasId: 'first',
+    pageId: 'first',
     hasCloseUp: false,
     page: { mode: 'LASER_PLANE', form: { thickness: 3 } },
     markPlace: async () => ({ x: 100, y: 50 }),
     layCloseUp(picture?: unknown) {
       editor.hasCloseUp = !!picture
-      drawn.push(`${editor.canvasId} ${picture ? 'laid' : 'removed'}`)
+      drawn.push(`${editor.pageId} ${picture ? 'laid' : 'removed'}`)
     },
   }
   const files = { write: async () => undefined, getPath: String, readBlob: async () => new Blob() }
@@ -39,12 +39,12 @@ test('a close-up stays with its page, as long as that shows the same part of the
   const machine = { host, driver, info: {}, link: {} } as unknown as Hw2
 
   await takeCloseUp(machine)
-  editor.canvasId = 'second'
+  editor.pageId = 'second'
   editor.page.mode = 'FREE_PLANE'
   dropStrayCloseUp(machine)
   expect(closeUpOf(machine)).toBe(undefined)
 
-  editor.canvasId = 'first'
+  editor.pageId = 'first'
   editor.page.mode = 'LASER_PLANE'
   dropStrayCloseUp(machine)
   await layCloseUp(machine)
