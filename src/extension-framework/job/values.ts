@@ -83,7 +83,7 @@ export interface ElementValues {
   scanAngle?: number
   angleType?: string
   crossAngle?: number
-  /** Half the width of the cut is left beside the line. */
+  /** The head goes so far beside the line, for the width that the beam takes away. */
   enableKerf?: boolean
   kerfDistance?: number
   enableBreakPoint?: boolean
@@ -92,7 +92,7 @@ export interface ElementValues {
   breakPointDistance?: number
   breakPointSize?: number
   breakPointPower?: number
-  /** A cut goes so far into the material. */
+  /** The focus lies so far inside the material, which is then cut through more easily. */
   cuttingDrop?: boolean
   cuttingDropValue?: number
   /** The beam circles along its line. */

@@ -56,7 +56,7 @@ export const TYPES: readonly TypeOption[] = [...laser, relief].map((type) => ({
 }))
 
 export interface Vr3Form extends PageForm {
-  /** The order of the work follows the draught, so that smoke is blown away from what is still to be burnt. */
+  /** The beam takes a path on which the smoke is less in its way. */
   avoidSmokeModal?: boolean
 }
 const COMMON: Vr3Form = { lightSourceMode: 'blue', avoidSmokeModal: false }
