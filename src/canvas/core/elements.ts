@@ -69,7 +69,7 @@ export class CanvasElements {
     return new MultiValueMap(found, ({ id }) => id)
   }
 
-  /** With what a tool has laid over the page. */
+  /** All displays, with what a tool has laid over the page. */
   get present(): Display[] {
     return [...this.find(), ...this.find({ scope: 'tempLayer' })]
   }

@@ -56,7 +56,7 @@ export interface SubEditModeEntry {
   create(): SubEditMode
   /** The same object serves every time. */
   persistent?: boolean
-  /** These edit modes don't end it. */
+  /** The edit modes that don't end it. */
   noAutoFinishModes?: ReadonlySet<EditMode>
 }
 
@@ -138,7 +138,7 @@ export class ModeManager extends EventEmitter<string> {
     if (prevModeName === nextModeName) this.current?.updateMode?.(startOptions, ending)
     else {
       const old = this.current
-      // While it ends there is no sub mode any more.
+      // There is no sub mode any more while the old one ends.
       this.current = undefined
       old?.endMode?.(ending)
       this.current = nextModeName && this.getSubMode(nextModeName)

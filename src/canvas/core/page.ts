@@ -53,7 +53,9 @@ interface FlagOptions {
   lock?: { value?: boolean }
 }
 
-/** Millimetres. What is farther away or larger was never drawn: its record is damaged, and no picture of it can be made. */
+/**
+ * Millimetres. What is farther away or larger was never drawn: its record is damaged, and no picture of it can be made.
+ */
 const FARTHEST = 1e6
 
 const isPlaced = ({ x, y, width, height }: Display) =>
@@ -126,7 +128,7 @@ export class CanvasPage {
     return displays
   }
 
-  /** One after the other joins the page; the listeners hear of all at once. */
+  /** Adds displays one after the other; the listeners hear of all at once. */
   add(displays: readonly Display[], options: AddOptions = {}): void {
     if (!displays.length) return
     this.prepare(displays, options.beforeActions)
@@ -190,7 +192,7 @@ export class CanvasPage {
     renumber([...order, ...displays.filter(({ zOrder }) => zOrder <= 0)], this.elements.groups)
   }
 
-  /** It is no step of the history. */
+  /** Removes displays without a step of the history. */
   remove(query: DisplayQuery = 'selected', tells = true): void {
     const displays = this.resolve(query)
     if (!displays.length) {
@@ -207,7 +209,7 @@ export class CanvasPage {
     if (removed) this.emit(CANVAS_EVENT.DISPLAYS_REMOVED, removed)
   }
 
-  /** Nobody hears of it. */
+  /** Removes a display without telling anybody. */
   drop(display: Display | undefined): void {
     if (!display || display.destroyed) return
     this.fills.set(display.id, !!display.isFill)

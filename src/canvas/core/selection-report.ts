@@ -27,7 +27,7 @@ export function getSelectedData(canvas: Asked) {
 
 export type SelectedData = ReturnType<typeof getSelectedData>
 
-/** Of closed paths one can be made. */
+/** Whether one path can be made of the selection: of closed ones it can. */
 function isCombinable({ selection: { displays } }: Asked): boolean {
   return displays.length > 1 && displays.every(({ isClosePath }) => isClosePath)
 }
@@ -43,7 +43,7 @@ function bitmapMaskState(canvas: Asked): string {
   return isPair ? 'can-build' : ''
 }
 
-/** Who hears of a change reads the values only when he needs them. */
+/** What listeners hear of the selection. They read the values only when they need them. */
 export function selectionReport(canvas: Asked, withCombine = false) {
   return {
     getData: () => ({

@@ -114,7 +114,7 @@ export class CanvasSelection {
     this.set(selection, this.groupTags)
   }
 
-  /** With its group. */
+  /** Selects a display with its group. */
   setUnit(display: Display): void {
     this.lastKey = this.keyOf(display)
     this.set(this.unitOf(display), isGroupTag(display.groupTag) ? [display.groupTag] : [])

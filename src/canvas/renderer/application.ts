@@ -50,7 +50,9 @@ export interface CanvasApplicationOptions extends Omit<RendererOptions, 'resizeT
   stage?: Container
 }
 
-/** So long after the last change the clock goes on: the end of a gesture is told, and the pointer meets what has moved. */
+/**
+ * How long the clock goes on after the last change: the end of a gesture is told, and the pointer meets what has moved.
+ */
 const REST = 300
 
 // The renderer's common clock would never rest: it goes along with the canvases.

@@ -58,7 +58,7 @@ const BaseSystem = EventSystem as unknown as new (renderer: unknown) => EventSys
 export class CanvasEventSystem extends BaseSystem {
   static readonly extension = { name: 'events', type: [ExtensionType.WebGLSystem], priority: -1 }
 
-  /** Called before a press or its end is led to what lies under it. */
+  /** Hears of a press or its end before that is led to what lies under it. */
   beforePress: (() => void) | undefined
 
   private readonly touchHandlers: [name: 'touchstart' | 'touchmove' | 'touchend' | 'touchcancel', PointerHandler][]

@@ -5,7 +5,7 @@ export interface DragHandlers {
   /** May refuse the drag by answering false. */
   start?(event: CanvasPointerEvent): boolean | void
   move(event: CanvasPointerEvent): void
-  /** Also when the browser takes the pointer away: then the event's type is "pointercancel". */
+  /** Ends the drag, also when the browser takes the pointer away: the event's type is then "pointercancel". */
   end?(event: CanvasPointerEvent): void
 }
 

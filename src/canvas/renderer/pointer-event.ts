@@ -4,7 +4,7 @@ import { invertMatrix, mapPoint } from '@/geometry'
 /** What the page's own event stands for while it is handed through the scene. */
 export type CanvasDomEvent = PointerEvent | MouseEvent | TouchEvent
 
-/** One finger, as the renderer passes it on, with the event that brought it. */
+/** A finger, as the renderer passes it on, with the event that brought it. */
 export type CanvasTouch = Touch & { touchEvent?: TouchEvent }
 
 /** The event that reaches the objects of a canvas. */
@@ -20,7 +20,7 @@ export class CanvasPointerEvent extends FederatedPointerEvent {
     return this.domEvent.target === (this.manager as unknown as { domElement?: EventTarget }).domElement
   }
 
-  /** By the object's place now, not in the last frame. */
+  /** The place within an object, by where that is now, and not in the last frame. */
   override getLocalPosition<P extends PointData = Point>(object: Container, point?: P, from?: PointData): P {
     const { x, y } = from ?? this.global
     const local = mapPoint(invertMatrix(object.getGlobalTransform()), x, y)

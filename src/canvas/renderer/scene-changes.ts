@@ -4,7 +4,7 @@ const listeners = new WeakMap<Container, () => void>()
 
 /** Calls back whenever something under a stage has changed in a way that the next frame would show. */
 export function watchScene(stage: Container, onChange: () => void): void {
-  // Otherwise changes would only be told from the first frame on.
+  // Without a render group of its own, changes would only be told from the first frame on.
   stage.enableRenderGroup()
   listeners.set(stage, onChange)
 }
@@ -15,7 +15,7 @@ function tell(group: RenderGroup | null): void {
   if (top?.root) listeners.get(top.root)?.()
 }
 
-/** For what only the next frame finds out: new pixels in a texture, and all that an `onRender` looks at. */
+/** Asks for a frame where only that finds out what is new: pixels in a texture, and all that an `onRender` looks at. */
 export const askForFrame = (object: Container): void => tell(object.renderGroup ?? object.parentRenderGroup)
 
 // Here the renderer itself learns what it has to bring up to date, whatever changed it.

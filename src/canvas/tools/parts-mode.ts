@@ -30,7 +30,7 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
   }
 
   protected open(element: Display, pageAlpha: number): void {
-    // It lies where its parts have been: they would stick to their old places.
+    // The element lies where its parts have been: they would stick to their old places.
     element.snapAble = false
     this.element = element
     this.canvas.viewport.displayLayer.alpha = pageAlpha

@@ -131,7 +131,7 @@ export function bindCanvas(canvas: DCanvas, element: HTMLElement): void {
   canvas.app.render()
 }
 
-/** There is one canvas for as long as the application runs. */
+/** Has the canvas follow the settings for as long as the application runs: there is only one. */
 function followSettings(canvas: DCanvas): void {
   const { unit, enable_snapping, quality } = services.settingManager
   watch(unit, () => {

@@ -60,7 +60,7 @@ export class CanvasManager {
   readonly shownPages = createShownPages(this.pages)
   /** Nothing comes onto the canvas while the user draws above it. */
   isCovered = false
-  /** Of the open project's file. */
+  /** The version of the open project's file. */
   version: string | undefined
 
   /** Shows a project, or a new empty page. */
@@ -151,7 +151,7 @@ export class CanvasManager {
         ignoreUpdateZOrder: true,
         returnType: 'id',
       })
-    // From now on the canvas has them: once is enough.
+    // The canvas has them from now on: once is enough.
     page.displays = []
     if (converted) this.replaceTexts(canvas, id, converted)
     if (!isKnown) canvas.history.begin()

@@ -21,9 +21,9 @@ const packPicture = (canvas: HTMLCanvasElement): Promise<string> =>
 
 /** A picture of each page for the list of pages, and one of the project. */
 export class PageCovers {
-  /** Goes up when something was changed that is to be saved, though no new picture tells of it. */
+  /** A count that goes up when something was changed that is to be saved, though no new picture tells of it. */
   readonly changesInTool = ref(0)
-  /** From the new ids of its pages to those in the file, under which their pictures lie. */
+  /** The ids of the pages in the file, under which their pictures lie, by their new ones. */
   idMapping = new Map<string, string>()
   private timer: ReturnType<typeof setTimeout> | undefined
 
@@ -31,7 +31,7 @@ export class PageCovers {
   ofProject: Promise<string> | undefined
 
   private underWay = 0
-  /** They take the places of the old ones in their order. */
+  /** The last picture under way: they take the places of the old ones in their order. */
   private last = Promise.resolve()
 
   constructor(private readonly pages: PageList) {}

@@ -54,7 +54,7 @@ export class ElementClipboard {
     }
   }
 
-  /** At a point of the screen, or where the copied elements lie. */
+  /** Pastes at a point of the screen, or where the copied elements lie. */
   async paste(point?: Point): Promise<void> {
     const canvas = this.pages.requireCanvas()
     const clipboard = await dClipBoard.pasteContent()

@@ -26,7 +26,7 @@ export class PageHistories {
     if (canvas && currentId) this.stacks.set(currentId, canvas.history.stack)
   }
 
-  /** Without a project all are closed. */
+  /** Notes the pages of the open project; without one all are closed. */
   follow(projectId: string): void {
     if (projectId) this.projects.set(projectId, this.pages.ids())
     else for (const id of [...this.projects.keys()]) this.removeProject(id)

@@ -14,7 +14,7 @@ const titleOf = (index: number) => `{panel} ${index + 1}`
 
 /** The pages of the open project, and the one canvas that shows one of them. */
 export class PageList {
-  /** By the page that it shows; there is one canvas at most. */
+  /** The canvas by the page that it shows; there is one at most. */
   readonly canvasMap = shallowReactive(new Map<string, DCanvas>())
   readonly currentIdRef = ref('')
   /** Entries change in place and are replaced in a new list: their pictures are too large to be watched. */
@@ -52,7 +52,7 @@ export class PageList {
     this.canvasMap.set(id, canvas)
   }
 
-  /** For what only the open editor can ask. */
+  /** The canvas, for what only the open editor can ask. */
   requireCanvas(): DCanvas {
     const { canvas } = this
     if (!canvas) throw new Error(NO_CANVAS)
@@ -75,7 +75,7 @@ export class PageList {
     this.shown = pages.map(({ id, title }) => ({ id, title, img: pictures.get(id) }))
   }
 
-  /** As the panel lists them. */
+  /** The pages as the panel lists them. */
   get shown(): CanvasIdentity[] {
     return this.shownRef.value
   }
@@ -134,7 +134,7 @@ export class PageList {
 
   // What they hold
 
-  /** Of the open page; none without a canvas. */
+  /** The records of the open page; none without a canvas. */
   records(query: DisplayQuery = 'all', options?: DisplayJSONOptions): DisplayJSON[] {
     return this.canvas?.page.toJSON(query, options) ?? []
   }
@@ -159,7 +159,7 @@ export class PageList {
     triggerRef(this.listRef)
   }
 
-  /** As they are at this moment. */
+  /** The pages as they are at this moment. */
   read(): CanvasPageData[] {
     return this.list.map((page) => (page.id === this.currentId ? { ...page, ...this.shownContent } : page))
   }

@@ -8,7 +8,7 @@ export class PagePictures {
 
   constructor(private readonly openProjectId: () => string) {}
 
-  /** One after the other. Nobody has to wait for them, and nothing fails for want of one. */
+  /** Changes pictures one after the other. Nobody has to wait for them, and nothing fails for want of one. */
   private change(change: (projectId: string) => Promise<unknown>): Promise<void> {
     const id = this.openProjectId()
     if (id)

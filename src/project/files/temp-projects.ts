@@ -64,7 +64,7 @@ export class TempProjects {
     isShowPopToast: false,
     isLoadingLmr: false,
   })
-  /** Of its pages. */
+  /** The pictures of its pages. */
   readonly pictures = new PagePictures(() => this.getCurrentTempLmrFileId())
   /** Where the next project comes from, for the analytics. */
   openSource: string | undefined
@@ -130,7 +130,9 @@ export class TempProjects {
     return !this.flags.isLoadingLmr && inTurn(() => this.save())
   }
 
-  /** Another page has begun and may have this project open: what was changed here since becomes a project of its own. */
+  /**
+   * Another page has begun and may have this project open: what was changed here since becomes a project of its own.
+   */
   async saveChangesApart(): Promise<void> {
     const before = this.getCurrentTempLmrFileId()
     if (!(await inTurn(() => this.save(true)))) return

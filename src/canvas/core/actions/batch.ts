@@ -8,7 +8,7 @@ import { createGroupByZOrder } from './groups'
 /** An array of copies, tried out on the page before it takes the place of its source. */
 export class BatchTrial {
   private readonly creator = new BatchCreator()
-  /** With whether they were visible. */
+  /** What is copied, and whether it was visible. */
   private readonly sources = new Map<Display, boolean>()
   private preview: Display[] = []
 

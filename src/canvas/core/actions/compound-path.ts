@@ -6,7 +6,7 @@ import type { CanvasParts } from '../parts'
 import { byZOrder } from '../z-order'
 import { createPath } from './combine'
 
-/** One path of all outlines: where they lie over each other there are holes. */
+/** Makes one path of all outlines: where they lie over each other there are holes. */
 export function makeCompoundPath(
   canvas: CanvasParts,
   query: DisplayQuery = 'selected',
@@ -69,7 +69,7 @@ export function releaseCompoundPath(
   return parts
 }
 
-/** One display for each contour. */
+/** Makes one display of each contour. */
 function splitOutline(canvas: CanvasParts, source: Display, json: DisplayAttributes): Display[] {
   const { layerColor, layerTag, isFill, id, zOrder, visible, enableTransform, visibleState, lockState } = source
   const attributes: DisplayAttributes = {

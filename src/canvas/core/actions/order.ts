@@ -23,7 +23,7 @@ function isMovedWithin(canvas: CanvasParts, display: Display): boolean {
   return isGroupTag(display.groupTag) && !canvas.selection.groupTags.includes(display.groupTag)
 }
 
-/** One place on: past the next display, or past the whole of the next group. */
+/** Moves the selection one place on: past the next display, or past the whole of the next group. */
 function step(canvas: CanvasParts, order: readonly Display[]): Display[] {
   const selected = new Set(canvas.selection.displays)
   const list = [...order]
@@ -42,7 +42,7 @@ function step(canvas: CanvasParts, order: readonly Display[]): Display[] {
   return list
 }
 
-/** To the front; members of a group that is open only to the front of their group. */
+/** Moves the selection to the front; members of a group that is open only to the front of their group. */
 function toEnd(canvas: CanvasParts, order: readonly Display[]): Display[] {
   const selected = canvas.selection.displays
   const list = [...order]

@@ -1,7 +1,7 @@
 import type { DisplayQuery } from '../page'
 import type { CanvasParts } from '../parts'
 
-/** One step back brings them again. */
+/** Removes displays; one step back brings them again. */
 export function removeAsStep({ page, elements, history }: CanvasParts, query: DisplayQuery): void {
   const displays = page.resolve(query)
   if (!displays.length) return
@@ -10,7 +10,7 @@ export function removeAsStep({ page, elements, history }: CanvasParts, query: Di
   history.push({ ...snapshot, allIDs: new Set(elements.find().map(({ id }) => id)) })
 }
 
-/** Of the page, or of what a task edits. */
+/** Removes what is selected on the page, or in what a task edits. */
 export function removeSelected(canvas: CanvasParts): void {
   const { curSubEditMode: task } = canvas.modes
   if (task?.removeSelected) task.removeSelected()

@@ -8,7 +8,7 @@ import { calculateGroupOrientedBounds } from '../transformer/oriented-rect'
 
 type Moved = Pick<CanvasParts, 'viewport' | 'transformer'>
 
-/** By millimetres; in a path that is edited the selected nodes. */
+/** Moves the selection by millimetres; in a path that is edited, the selected nodes. */
 export function translateSelected({ modes, transformer }: CanvasParts, { x, y }: Point): void {
   const { curSubEditMode } = modes
   if (curSubEditMode?.name === SUB_EDIT_MODE.VECTOR_EDITOR) {

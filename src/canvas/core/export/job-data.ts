@@ -69,7 +69,7 @@ export async function getCanvasData(canvas: CanvasParts, given: CanvasDataOption
   if (options.clearSelected) canvas.transformer.clear()
   const { validDisplays } = splitInvalidForImport(found)
   const items: CanvasDataItem[] = []
-  // One after the other: pictures are large, and their order counts.
+  // The items are written one after the other: pictures are large, and their order counts.
   for (const display of validDisplays)
     if (!excludeTypes.includes(display.type)) items.push(await exportItem(canvas, display, options))
   if (canvas_debug.logGetCanvasData) console.log('[Canvas-getCanvasData]', items)

@@ -12,7 +12,7 @@ import { copyDisplay } from './copy-display'
 export interface ShotOptions {
   /** Pixels a millimetre. */
   scaleNum?: number
-  /** In pixels. */
+  /** The size of the picture in pixels. */
   targetSize?: Size
   /** A colour for every line and area. */
   tintColor?: string
@@ -20,7 +20,7 @@ export interface ShotOptions {
 
 export interface Shot {
   canvas: HTMLCanvasElement
-  /** In millimetres. */
+  /** The size of what it shows, in millimetres. */
   width: number
   height: number
   oWidth: number

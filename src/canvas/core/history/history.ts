@@ -27,7 +27,7 @@ type Hook = (stack: unknown, entry: OperationLogEntry) => { skipRedraw?: boolean
 export interface OperationLogEntry {
   /** Every display that there is. */
   allIDs?: Set<string>
-  /** Those that the step changed, added or removed. */
+  /** The displays that the step changed, added or removed. */
   curIDs?: Set<string>
   curAttributes?: Map<string, DisplayAttributes>
   layerData?: LayerMap

@@ -108,11 +108,11 @@ export class MachineMarks implements CanvasPlugin {
 
   private labelPlace({ x, y }: SignMark): Container {
     const [left, top] = [x, y].map((value) => transformNumber(value, getCurrentUnitConfig()))
-    // It stays on the bed.
+    // The label stays on the bed.
     return drawLabel(`X:${left} Y:${top}`, x < this.viewport.worldWidth / 2 ? 'left' : 'right')
   }
 
-  /** Not seen. */
+  /** A point to which others snap, which is not seen. */
   private placePoint({ x, y }: SignMark): Display {
     const point = new DrawingDisplay()
     point.position.set(x, y)

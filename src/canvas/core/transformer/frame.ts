@@ -28,7 +28,7 @@ export const isSkewHandle = (name: HandleName): name is SkewHandle =>
 export class SelectionFrame extends Container {
   readonly defaultMode: HandleMode
   mode: HandleMode
-  /** It has to be drawn anew with the next picture. */
+  /** Whether it has to be drawn anew with the next picture. */
   isStale = true
   /** How far the skew handles have been turned in this gesture. */
   skewAngles: Record<SkewHandle, number> = { skewHorizontal: 0, skewVertical: 0 }
@@ -59,7 +59,7 @@ export class SelectionFrame extends Container {
     askForFrame(this)
   }
 
-  /** Until the next picture they would take presses where the last selection was. */
+  /** Hides the grips: until the next picture they would take presses where the last selection was. */
   hideGrips(): void {
     for (const handle of this.handles) handle.visible = false
   }

@@ -125,7 +125,7 @@ export class CanvasViewport extends Viewport {
     this.position.set(x, y)
   }
 
-  /** Within the zoom limits. */
+  /** Zooms to a scale within the limits. */
   private scaleTo(scale: number): void {
     const { minScale, maxScale } = this.settings
     this.scale.set(Math.min(Math.max(scale, minScale), maxScale))
@@ -236,7 +236,7 @@ export class CanvasViewport extends Viewport {
     return this
   }
 
-  /** In steps that grow with the scale. */
+  /** Zooms in steps that grow with the scale. */
   zoomStep(isCloser: boolean): void {
     const { scaled: scale } = this
     const step = scale > 10 || (scale === 10 && isCloser) ? 2 : 0.25

@@ -29,7 +29,7 @@ export class BitmapCutout {
 
   constructor(private readonly picture: BitmapDisplay) {}
 
-  /** To be called after the mask was moved or changed. */
+  /** Forgets what was computed; to be called after the mask was moved or changed. */
   forget(): void {
     this.edges = undefined
   }
@@ -51,7 +51,7 @@ export class BitmapCutout {
     return width <= 0 || height <= 0
   }
 
-  /** In pixels of the picture. */
+  /** The mask's outline in pixels of the picture. */
   get clip(): ClipPath | undefined {
     const { picture } = this
     const mask = getMaskObject(picture)
@@ -78,12 +78,12 @@ export class BitmapCutout {
 
   // Its place
 
-  /** In the picture's own space. */
+  /** The box of what is left, in the picture's own space. */
   get box(): Rect {
     return boundsToRectangle(this.getBounds())
   }
 
-  /** In the picture's own space, or in that to which the matrix leads. */
+  /** The bounds of what is left, in the picture's own space, or in that to which the matrix leads. */
   getBounds(matrix: Matrix2D = createMatrix()): Bounds {
     const { picture } = this
     if (!picture.hasPicture) return addRectToBounds(emptyBounds(), this.expectedRect, matrix)

@@ -138,12 +138,12 @@ export class BitmapDisplay extends Display implements ImageAdjustments {
     return this.view.finish()
   }
 
-  /** As it is shown: adjusted, and only what the mask leaves. */
+  /** The picture as it is shown: adjusted, and only what the mask leaves. */
   get shownPicture(): ImageSource | undefined {
     return this.mask ? this.cutout.draw() : this.finishPicture()
   }
 
-  /** From now on the canvas is the picture as it came. */
+  /** Takes a canvas for the picture as it came, from now on. */
   updateOriginDatasource(canvas: HTMLCanvasElement): void {
     const { width, height } = this.view.picture?.size ?? {}
     this.isSizeOpen ||= canvas.width !== width || canvas.height !== height

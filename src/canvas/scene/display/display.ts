@@ -54,7 +54,7 @@ export interface Display {
   enableFill?: boolean
   fillRule?: FillRule
   isCompoundPath?: boolean
-  /** Of a text. */
+  /** The words of a text. */
   text?: string
   config?: { lineColor?: number; fillColor?: number; hoverColor?: number }
   /** A picture has arrived. */
@@ -72,7 +72,7 @@ export interface Display {
   cloneWithoutCompress?(container?: Container | null): Display
   updatePath?(content: { dPath: string }): void
 
-  /** It follows a transformation itself: rectangles keep their corners round. */
+  /** Follows a transformation itself: rectangles keep their corners round. */
   transformUpdate?(): void
   transformCommit?(): void
   /** A text keeps its place when its style changes its size. */

@@ -38,12 +38,14 @@ export class DrawingDisplay extends Display {
   private filled: { contours: number[][]; area: Container | undefined } | undefined
   private isCutting = false
 
-  /** To be read only. */
+  /** The outline, which is only to be read. */
   protected get outline(): PathData {
     return Object.assign(new PathData(), { commands: this.commands })
   }
 
-  /** The outline in straight pieces: what is seen, and what a tap hits. A list that grew keeps room; its copy has none. */
+  /**
+   * The outline in straight pieces: what is seen, and what a tap hits. A list that grew keeps room; its copy has none.
+   */
   protected get shape(): Path {
     this.flattened ??= new Path(
       this.outline.getContours({ tolerance: this.drawTolerance }).map((contour) => contour.slice()),
@@ -56,7 +58,7 @@ export class DrawingDisplay extends Display {
     return DRAW_TOLERANCE
   }
 
-  /** To be called after a change of the outline. */
+  /** Forgets what was computed from the outline; to be called after a change of it. */
   protected forgetShape(): void {
     this.flattened = undefined
   }

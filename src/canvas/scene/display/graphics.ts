@@ -27,7 +27,7 @@ import { DRAW_EVENT, type DisplayAttributes, type DisplayJSON, type DisplayJSONO
 
 const PAINT_FIELDS = ['isFill', 'lineColor', 'fillColor', 'hoverColor', 'layerColor', 'layerTag', 'enableFill']
 
-/** Of the pointer that draws a shape. */
+/** What counts of the pointer that draws a shape. */
 export interface DrawPointer {
   shiftKey?: boolean
 }
@@ -148,7 +148,7 @@ export class GraphicsDisplay extends DrawingDisplay {
 
   // Pointers
 
-  /** Without an area given: the display's box, at least as large as the minimum. */
+  /** Gives the display an area to be hit; without one, its box, at least as large as the minimum. */
   addHitArea(hitArea?: Container['hitArea'], minSize = 1): void {
     if (hitArea) {
       this.hitArea = hitArea

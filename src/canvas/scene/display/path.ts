@@ -23,18 +23,18 @@ import {
 /** A path without extent along one axis still needs a size to be scaled by. */
 const PATH_MIN_BOUNDS = 0.001
 
-/** Ends as close as this are joined. */
+/** How close ends are that are joined. */
 const CLOSED_TOLERANCE = 0.05
 
 export interface PathContent {
   dPath?: string
   fillRule?: FillRule
-  /** Found out from the path when left out. */
+  /** Whether the path is closed; found out from it when left out. */
   isClosePath?: boolean
 }
 
 export interface BakeOptions {
-  /** Written into the path; the display's place makes up for it, so that nothing moves. */
+  /** The matrix that is written into the path; the display's place makes up for it, so that nothing moves. */
   matrix?: Matrix2D
   fractionPrecision?: number
 }

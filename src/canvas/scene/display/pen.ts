@@ -22,7 +22,7 @@ const PEN_FIELDS = ['points', 'controlPoints', 'isClosePath']
 export class PenDisplay extends GraphicsDisplay {
   override type: DisplayType = DISPLAY_TYPE.PEN
   points: Point[] = []
-  /** By the anchor's number: the arriving and the leaving handle. */
+  /** The arriving and the leaving handle, by the anchor's number. */
   controlPoints: Record<number, Point[]> = {}
   isDone = false
   private readonly editor = new PenEditor(this)

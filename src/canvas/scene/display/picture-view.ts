@@ -7,7 +7,10 @@ import { drawImageOnCanvas, type ImageSource } from '../image/convert'
 /** Once a slider rests for so many milliseconds, the whole picture is adjusted. */
 const REST = 250
 
-/** Shows a picture as its adjustments make it: at once in fewer pixels, and in all of them when nothing changes any more. */
+/**
+ * Shows a picture as its adjustments make it: at once in fewer pixels, and in all of them when nothing changes any
+ * more.
+ */
 export class PictureView extends Sprite {
   picture: AdjustedPicture | undefined
   private isTextureShared = false
@@ -56,7 +59,7 @@ export class PictureView extends Sprite {
     this.isTextureShared = false
   }
 
-  /** To be called after something was drawn on the picture's canvas. */
+  /** Shows what was drawn on the picture's canvas since. */
   refresh(): void {
     this.texture.source.update()
     askForFrame(this)

@@ -4,7 +4,7 @@ export interface LineStyle {
   width: number
   /** 0 draws inside the shape, 1 outside; 0.5 unless given. */
   alignment?: number
-  /** One pixel wide at any zoom. */
+  /** Whether the line is one pixel wide at any zoom. */
   native?: boolean
   color?: number
   alpha?: number
@@ -40,5 +40,5 @@ export function toColorNumber(color: string): number {
   }
 }
 
-/** As layers are keyed: "#rrggbb". */
+/** A colour as layers are keyed: "#rrggbb". */
 export const toHexColor = (color: number): string => `#${color.toString(16).padStart(6, '0')}`

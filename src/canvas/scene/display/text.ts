@@ -38,7 +38,7 @@ export class TextDisplay extends GraphicsDisplay {
   metrics!: TextMetrics
   /** An empty text stays as long as somebody writes in it. */
   isEditing = false
-  /** Those of the characters that the font has, in reading order. */
+  /** The glyphs of the characters that the font has, in reading order. */
   private glyphs: PathDisplay[] = []
   private anchor: number | undefined
 

@@ -25,7 +25,7 @@ export const DISPLAY_EVENT = {
   GRAPHICS_CHANDED: 'GRAPHICS_CHANDED',
 } as const
 
-/** While a shape is drawn with the pointer; each comes with the display. */
+/** The events while a shape is drawn with the pointer; each comes with the display. */
 export const DRAW_EVENT = {
   DRAW_BEGIN: 'DRAW_BEGIN',
   DRAW_DONE: 'DRAW_DONE',

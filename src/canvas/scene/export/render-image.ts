@@ -13,13 +13,13 @@ export interface RenderImageOptions {
   padding?: number
   /** The part wanted, in pixels from the corner of the padded picture. */
   region?: Rect
-  /** Of the longer side, in pixels. */
+  /** The length of the longer side, in pixels. */
   maxSize?: number
 }
 
 export interface RenderedImage {
   imageData: ImageData
-  /** By how much the picture is smaller, or larger, than asked for. */
+  /** How much smaller, or larger, the picture is than asked for. */
   imageDataScale: number
 }
 

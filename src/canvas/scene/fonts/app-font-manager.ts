@@ -125,7 +125,7 @@ export class AppFontManager {
     return isInstalled ? JSON.stringify({ fontFamily, fontSource }) : fontFamily
   }
 
-  /** In the user's language; empty for an unknown family. */
+  /** The font's name in the user's language; empty for an unknown family. */
   getFontName(family: Family): string {
     return pickLocalizedName(
       this.fontManager.getFamilyItem(family)?.names,

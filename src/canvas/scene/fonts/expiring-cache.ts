@@ -20,7 +20,7 @@ export class ExpiringCache<T> {
     this.sweepLater()
   }
 
-  /** Also before the entry is there. */
+  /** Keeps an entry for good, also before it is there. */
   pin(key: string): void {
     this.pinned.add(key)
   }

@@ -13,7 +13,7 @@ type FontTables = Font & {
 
 let parser: Promise<typeof import('fontkit/core')> | undefined
 
-/** Only what reads outlines: texts are laid out by ourselves. */
+/** Loads only what reads outlines: texts are laid out by ourselves. */
 async function loadParser(): Promise<typeof import('fontkit/core')> {
   const [core, trueType, woff, woff2, collection, suitcase] = await Promise.all([
     import('fontkit/core'),

@@ -40,9 +40,9 @@ export class FontManager {
   private readonly opening = new Map<string, Promise<Font | undefined>>()
   private readonly infos = new Map<string, FontInfo>()
   private readonly characterSets = new Map<string, CodePointRanges>()
-  /** By character and wanted face, whichever face it came from. */
+  /** Glyphs by character and wanted face, whichever face they came from. */
   private readonly glyphs = new Map<string, GlyphData>()
-  /** By character and the face that has it. */
+  /** Glyphs by character and the face that has them. */
   private readonly madeGlyphs = new Map<string, GlyphData>()
   private list: FontList = {}
   private scan: Promise<FontList> | undefined
@@ -223,7 +223,7 @@ export class FontManager {
 const strangenessOf = ({ usWeightClass, usWidthClass }: FontFaceItem): number =>
   Math.abs(usWeightClass - 400) / 100 + Math.abs(usWidthClass - 5)
 
-/** One face of each family, those with the most glyphs first. */
+/** Picks one face of each family, those with the most glyphs first. */
 function toSearchOrder(faces: FontFaceItem[]): FontAttributes[] {
   const families = new Map<string, FontFaceItem>()
   for (const face of faces.sort((a, b) => b.numGlyphs - a.numGlyphs || strangenessOf(a) - strangenessOf(b))) {

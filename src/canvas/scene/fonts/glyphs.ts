@@ -8,7 +8,7 @@ const X_HEIGHT = 12.8651
 
 const numberOf = (value: unknown): number => (Number.isFinite(value) ? (value as number) : 0)
 
-/** In millimetres at the base size. */
+/** The measures of a font, in millimetres at the base size. */
 export function getFontInfo(font: Font): FontInfo {
   const scale = BASE_EM / (font.unitsPerEm || 1000)
   const length = (value: unknown) => numberOf(value) * scale

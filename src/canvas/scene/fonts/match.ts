@@ -65,7 +65,10 @@ function toWidthClass(value: string): number {
   return share >= 0 ? share + 1 : (WIDTH_CLASSES[value] ?? WIDTH_CLASSES.normal)
 }
 
-/** As style sheets choose: a text of normal weight rather gets a lighter face, a bold one a heavier. */
+/**
+ * Keeps the faces that style sheets would choose: a text of normal weight rather gets a lighter face, a bold one a
+ * heavier.
+ */
 function narrowByWeight(faces: FontFaceItem[], wanted: number): FontFaceItem[] {
   const weights = [...new Set(faces.map(({ usWeightClass }) => usWeightClass))].sort((a, b) => a - b)
   const lighter = weights.findLast((weight) => weight < wanted)

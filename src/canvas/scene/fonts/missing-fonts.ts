@@ -50,6 +50,6 @@ async function replaceFont(record: DisplayJSON, font: FontAttributes): Promise<v
   await TextLayout.preloadFontAndGlyphs([text], font)
   record.style = { ...record.style!, ...font }
   record.fontData = TextLayout.measureText({ ...font, text })
-  // They are those of the missing font.
+  // The stored characters are those of the missing font.
   delete record.charJSONs
 }

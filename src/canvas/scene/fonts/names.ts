@@ -1,6 +1,6 @@
 import { CHINESE_FACE_NAMES, SUBFAMILY_SORT_ORDER } from './tables'
 
-/** By language, as a font file has them. */
+/** Names by language, as a font file has them. */
 export type LocalizedNames = Record<string, string>
 
 const isName = (value: unknown): value is string => typeof value === 'string' && value !== ''

@@ -17,7 +17,7 @@ export interface FontRecord {
   isItalic: boolean
   isOblique: boolean
   numGlyphs: number
-  /** One of the named instances of a variable font. */
+  /** Whether it is one of the named instances of a variable font. */
   isVariation: boolean
 }
 
@@ -29,22 +29,22 @@ export interface FontFaceItem extends Omit<FontRecord, 'familyNames' | 'subfamil
 export interface FontFamilyItem {
   names: LocalizedNames
   source: FontSource
-  /** Those of the first face. */
+  /** The names of the first face. */
   postscriptName: string
   fullName: string
-  /** By subfamily name, in the order in which they are listed. */
+  /** The faces by subfamily name, in the order in which they are listed. */
   subFontFamilys: Record<string, FontFaceItem>
 }
 
 export interface FontGroup {
   key: FontSource
-  /** By family name. */
+  /** The families by their names. */
   fonts: Record<string, FontFamilyItem>
 }
 
 export type FontList = Partial<Record<FontSource, FontGroup>>
 
-/** By path: what was read from a file, and the time of the file's last change. */
+/** What was read from files, by path, and the time of each file's last change. */
 export type FontRecordCache = Record<string, { data: FontRecord[]; mtimeMs?: number }>
 
 /** The files of the application's and of the system's fonts. */
@@ -53,12 +53,12 @@ export interface FontFiles {
   platform: string
   /** The files that come with the application. */
   builtIn: readonly string[]
-  /** Those of the two fonts that are needed before any list is read. */
+  /** The paths of the two fonts that are needed before any list is read. */
   defaultPath: string
   fallbackPath: string
   getSystemPaths(): Promise<string[]>
   read(path: string): Promise<Uint8Array>
-  /** In milliseconds; nothing for files that never change under their path. */
+  /** The time of the last change in milliseconds; nothing for files that never change under their path. */
   getChangeTime(path: string): Promise<number | undefined>
   /** What the last run has stored. */
   loadRecords(): Promise<Partial<Record<FontSource, FontRecordCache>>>

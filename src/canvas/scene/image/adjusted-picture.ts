@@ -5,7 +5,7 @@ import { WorkerBasic } from '@/workers/framework/worker-basic'
 import { runPixelSteps, type AdjustStep } from './adjust'
 import { createCanvas, getImageSourceSize, type ImageSource } from './convert'
 
-/** As many pixels are adjusted while a finger moves a slider. */
+/** How many pixels are adjusted while a finger moves a slider. */
 const DRAFT_PIXELS = 600_000
 
 let worker: WorkerBasic | undefined
@@ -37,7 +37,7 @@ export class AdjustedPicture {
     return this.steps.length === 0 || !!this.result
   }
 
-  /** In all its pixels. */
+  /** The picture, adjusted in all its pixels. */
   finish(): ImageSource {
     this.draft = undefined
     if (this.steps.length === 0) return this.source

@@ -14,7 +14,7 @@ function gaussianKernel(reach: number, sigma: number): Float64Array {
   return kernel.map((weight) => weight / sum)
 }
 
-/** Of a line's pixels: 1 over the weight of the taps that fall on the line. */
+/** A factor for each pixel of a line: 1 over the weight of the taps that fall on the line. */
 function edgeFactors(kernel: Float64Array, length: number): Float64Array {
   const factors = new Float64Array(length)
   const reach = kernel.length - 1

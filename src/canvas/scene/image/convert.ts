@@ -12,7 +12,7 @@ export const getImageSourceSize = (source: ImageSource): Size =>
 
 let maxTextureSize: number | undefined
 
-/** Asked once: every question takes one of the few drawing contexts that a page may have. */
+/** The largest texture. It is asked for once: every question takes one of the few drawing contexts of a page. */
 export function getMaxTextureSize(): number {
   if (maxTextureSize !== undefined) return maxTextureSize
   const canvas = document.createElement('canvas')

@@ -81,7 +81,7 @@ export const applyContrast: PixelStep<number> = (pixels, value) => {
   )
 }
 
-/** In the hue-saturation-lightness model, where colours spread around their lightness. */
+/** Changes the saturation in the hue-saturation-lightness model, where colours spread around their lightness. */
 export const applySaturation: PixelStep<number> = ({ data }, value) => {
   const growth = (value + 50) / 50
   for (let at = 0; at < data.length; at += 4) {

@@ -6,12 +6,12 @@ import { loadSVGAsDisplays, type SVGImportOptions } from '../svg/import/load'
 
 export interface BitmapResource {
   source: ImageSource | string
-  /** On the work area. */
+  /** The size on the work area. */
   width?: number
   height?: number
 }
 
-/** These are stored as they are: written anew they would take much time and more room. */
+/** The pictures that are stored as they are: written anew they would take much time and more room. */
 const IS_KEPT = /^(data:)?image\/(png|jpeg)\b/
 
 /** The address under which a picture can be stored, if the file behind it can be had. */
@@ -43,5 +43,5 @@ async function loadSVG(options: SVGImportOptions) {
   return { root: result ?? undefined, lossFonts: [...lossFonts], leftOut }
 }
 
-/** By the names under which canvases know them. */
+/** The loaders by the names under which canvases know them. */
 export const RESOURCE_LOADERS = { bitmap: loadBitmap, svg: loadSVG }

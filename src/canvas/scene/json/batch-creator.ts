@@ -172,7 +172,7 @@ const textRecord = (text: string, size: number): DisplayAttributes => ({
   style: { fontFamily: FONT_FAMILY, fontSize: mmToPT(size) } as DisplayJSON['style'],
 })
 
-/** In millimetres. */
+/** The width of a text in millimetres. */
 function textWidth(text: string, size: number): number {
   const { width, fontScale } = measureTextJSON(textRecord(text, size))
   return width * fontScale

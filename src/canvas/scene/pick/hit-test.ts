@@ -3,13 +3,13 @@ import { invertMatrix, mapPoint, type Point } from '@/geometry'
 import { worldMatrix } from '../../renderer'
 
 export interface HitTestOptions {
-  /** Of the viewport. */
+  /** The scale of the viewport. */
   scale?: number
   /** How far from a line a tap still hits it. */
   touchTor?: number
 }
 
-/** Some displays know best themselves what hits them. */
+/** A display that may know best itself what hits it. */
 export type HitTestedDisplay = Container & {
   hitTest?(point: Point, options?: HitTestOptions): boolean
   containsPoint?(point: Point): boolean

@@ -4,7 +4,7 @@ import { toColorNumber, toHexColor } from '../display/style'
 export const LayerColorConverter = {
   /** The layer colour for a colour found in a drawing. */
   converToLayerColor: (color: string): string => color,
-  /** Asked for every fill; imported shapes stay unfilled whatever it answers. */
+  /** Hears of every fill; imported shapes stay unfilled whatever it answers. */
   convertFillColor: (_fill: string): unknown => false,
   /** Layers are keyed by this text: one way of writing keeps them from being made twice. */
   convertToLayerColorHex: (color: string): string =>

@@ -25,7 +25,9 @@ export class CurvePath {
     this.c = { x: anchor.x, y: anchor.y + this.turn * this.radius }
   }
 
-  /** Places a glyph so that its point `p` comes to lie on the circle, as far along it as `x` is on the straight line. */
+  /**
+   * Places a glyph so that its point `p` comes to lie on the circle, as far along it as `x` is on the straight line.
+   */
   getTransformAt(x: number, p: Point): Matrix2D {
     const angle = (this.turn * (x - this.anchor.x)) / this.radius
     const { x: px, y: py } = mapPoint(rotationAbout(this.c, angle), this.anchor.x, this.anchor.y)
@@ -49,19 +51,21 @@ export interface TextCurve {
   handlePath?: CurvePath
 }
 
-/** Of the circle that is level at the origin and passes through the point. */
+/** The radius of the circle that is level at the origin and passes through the point. */
 export const calcCurveRadiusByHandle = ({ x, y }: Point): number => (x * x + y * y) / (2 * Math.abs(y))
 
 export interface CurveOptions {
   style: Pick<TextStyle, 'align' | 'curveX' | 'curveY'>
-  /** Of the straight text. */
+  /** The bounds of the straight text. */
   bounds: Bounds
   /** The baselines of the straight text. */
   baselines: readonly number[]
   capHeight: number
 }
 
-/** Bends the lines along circles with one centre. At the anchor each keeps the height that it has in the straight text. */
+/**
+ * Bends the lines along circles with one centre. At the anchor each keeps the height that it has in the straight text.
+ */
 export function createTextCurve({ style, bounds, baselines, capHeight }: CurveOptions): TextCurve {
   const { align, curveX, curveY } = style
   const share = align === 'center' ? 0.5 : align === 'right' ? 1 : 0

@@ -24,7 +24,7 @@ export const TextLayout: TextFonts = {
   fuzzyMatchFontByCssStyle: () => null,
 }
 
-/** One text after the other: each may need a font file of its own. */
+/** Loads the glyphs of one text after the other: each may need a font file of its own. */
 export async function preloadMultiTextFontGlyphs(
   texts: Iterable<{ text?: string; style?: FontAttributes }>,
 ): Promise<void> {

@@ -13,7 +13,7 @@ export interface LineHandle {
 }
 
 export interface CharHandle extends LineHandle {
-  /** In the line. */
+  /** The character's index in the line. */
   colIndex: number
   charIndex: number
   char: CharMetrics

@@ -30,9 +30,9 @@ export interface Metric {
 export interface CharMetrics extends Metric {
   /** Empty for the place behind a line's last character, where a caret may stand. */
   char: string
-  /** In the whole text, in UTF-16 units. */
+  /** The character's index in the whole text, in UTF-16 units. */
   index: number
-  /** Only what the font can show has one. */
+  /** The glyph, which only those have that the font can show. */
   glyph?: GlyphData
   /** The character's room on its line, from the font's highest to its lowest point. */
   emBox: MatrixBBox
@@ -41,7 +41,7 @@ export interface CharMetrics extends Metric {
 }
 
 export interface LineMetrics extends Metric {
-  /** By the characters' index, in their order. */
+  /** The characters by their index, in their order. */
   charMetrics: Map<number, CharMetrics>
   emBox: MatrixBBox
   straightEmBox: MatrixBBox
@@ -51,7 +51,7 @@ export interface TextMetrics extends Metric {
   lineMetrics: LineMetrics[]
   emBox: MatrixBBox
   fontData: FontData
-  /** By how much the text is larger than it was measured. */
+  /** How much larger the text is than it was measured. */
   fontScale: number
   curveInfo: TextCurve
 }
@@ -59,7 +59,7 @@ export interface TextMetrics extends Metric {
 export interface MeasuredText {
   text?: string
   style?: Partial<TextStyle>
-  /** Asked from the application's fonts when missing. */
+  /** The font's data; the application's fonts are asked when it is missing. */
   fontData?: FontData | null
 }
 

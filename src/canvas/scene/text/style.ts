@@ -4,7 +4,7 @@ import { FONT_SOURCE, type FontAttributes, type TextStyle } from './types'
 
 export const DEFAULT_TEXT = 'HELLO'
 
-/** Of new texts; an application may set other values. */
+/** The style of new texts; an application may set other values. */
 export const DEFAULT_TEXT_STYLE: TextStyle = {
   fontFamily: 'Lato',
   fontSubfamily: 'Regular',

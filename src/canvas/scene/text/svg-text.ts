@@ -11,7 +11,7 @@ const ANCHOR_SHARES: Record<string, number> = { center: 0.5, right: 1 }
 
 const keepsBlanks = ({ whiteSpace }: CSSStyleDeclaration): boolean => whiteSpace.startsWith('pre')
 
-/** As browsers show it: line breaks and tabs count as blanks, and several blanks as one unless they are kept. */
+/** A text as browsers show it: line breaks and tabs count as blanks, and several blanks as one unless they are kept. */
 const normalizeSvgText = (text: string, css: CSSStyleDeclaration): string =>
   text.replace(keepsBlanks(css) ? /[\t\r\n\f]/g : /[ \t\r\n\f]+/g, ' ')
 
@@ -145,7 +145,7 @@ function splitAtPlaces(text: string, index: number, chain: Chain): string[] {
 }
 
 interface Place extends Point {
-  /** By the file, and not by what stands before. */
+  /** Whether the file gives the place, and not what stands before. */
   isGiven: boolean
 }
 
@@ -160,7 +160,7 @@ function findOwn(name: (typeof PLACES)[number], index: number, chain: Chain): nu
   return undefined
 }
 
-/** Of a character: its own x and y, or those of the pen, moved by its dx and dy. */
+/** The place of a character: its own x and y, or those of the pen, moved by its dx and dy. */
 function resolvePosition(pen: Point, index: number, chain: Chain): Place {
   const find = (name: (typeof PLACES)[number]) => findOwn(name, index, chain)
   const x = find('x')

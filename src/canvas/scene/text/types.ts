@@ -12,7 +12,7 @@ export interface FontAttributes {
 }
 
 export interface TextStyle extends FontAttributes {
-  /** In points. */
+  /** The font's size in points. */
   fontSize: number
   /** Tenths of the font size, added between characters. */
   letterSpacing: number
@@ -44,13 +44,13 @@ export interface GlyphData {
   advanceHeight: number
   leftBearing: number
   topBearing: number
-  /** As the font has it: y pointing up. */
+  /** The box as the font has it: y pointing up. */
   bbox: Bounds
 }
 
 /** All that a stored text needs to be drawn without its font. */
 export interface FontData {
   fontInfo: Partial<FontInfo>
-  /** By character as the reader sees it. */
+  /** The glyphs by character as the reader sees it. */
   glyphData: Record<string, GlyphData>
 }

@@ -1,7 +1,7 @@
 const MM_PER_INCH = 25.4
 const POINTS_PER_INCH = 72
 
-/** In points. Every text is laid out at this size; its display's scale makes it larger or smaller. */
+/** The size in points at which every text is laid out; its display's scale makes it larger or smaller. */
 export const BASE_FONT_SIZE = 72
 
 /** Letter spacing and leading are given in tenths of the font size. */

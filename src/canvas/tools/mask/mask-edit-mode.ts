@@ -91,7 +91,7 @@ export class MaskEditMode extends PartsMode {
       groupTag: '',
       visible: true,
     })!
-    // It is touched within its outline, and seen by what it leaves of the picture.
+    // The mask is touched within its outline, and seen by what it leaves of the picture.
     cutter.alpha = 0
     this.addParts([whole, cutter])
     whole.setFromMatrix(getMatrixRelativeTo(picture, viewport))
@@ -166,7 +166,7 @@ export class MaskEditMode extends PartsMode {
     if (autoSelected) canvas.selection.set([picture])
   }
 
-  /** Without its mask the picture is whole; without the picture there is nothing to be cut. */
+  /** Removes the mask, after which the picture is whole, or the picture, after which there is nothing to be cut. */
   removeSelected(): void {
     const { canvas, editing } = this
     const [whole] = this.selectScope
@@ -179,7 +179,7 @@ export class MaskEditMode extends PartsMode {
     if (released.length) return removeAsStep(canvas, released)
     picture.cutout.parseJSON(null)
     canvas.history.record(picture)
-    // It was selected as what the mask left of it.
+    // The picture was selected as what the mask left of it.
     canvas.selection.set([picture])
   }
 

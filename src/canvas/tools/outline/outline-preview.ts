@@ -9,7 +9,7 @@ export class OutlinePreview {
 
   constructor(private readonly canvas: DCanvas) {}
 
-  /** Without a path nothing is shown. */
+  /** Shows a path; without one, nothing. */
   show(dPath: string): void {
     this.drop()
     if (!dPath) return

@@ -19,7 +19,9 @@ const HALF_OPAQUE = 128
 const MARGIN = 1
 const JOINED = 0.05
 
-/** At no distance curves are handed on as they are, else as points that can be moved outwards. */
+/**
+ * Reads what is outlined. At no distance curves are handed on as they are, else as points that can be moved outwards.
+ */
 export async function readOutlineSource(
   canvas: DCanvas,
   displays: readonly Display[],

@@ -39,7 +39,7 @@ export class TextCurveHandle implements CanvasPlugin {
   constructor(private readonly canvas: DCanvas) {
     this.view.addChild(this.arc, this.knob)
     this.view.onRender = () => this.place()
-    // Until the next frame the knob is seen where it was: there it must not take presses any more.
+    // The knob is seen where it was until the next frame, and must not take presses there any more.
     this.knob.hitArea = { contains: (x, y) => this.isShown && Math.hypot(x, y) <= TOUCH_RADIUS }
     followDrag(this.knob, {
       start: (event) => this.press(event),

@@ -10,7 +10,7 @@ import type { TextSelection } from './text-field'
 interface StartOptions {
   /** A text, or the id of one; without it a new text is made. */
   target?: TextDisplay | string | null
-  /** On the stage: where the new text goes, or the caret. */
+  /** The place on the stage where the new text goes, or the caret. */
   globalPoint?: Point
   type?: 'create' | 'update'
   selection?: 'all'

@@ -6,13 +6,13 @@ const SELECTION = { color: 0x287cf6, alpha: 0.3 }
 const BLINK_TIME = 500
 const CARET_WIDTH = 2
 
-/** In the space of the world. */
+/** What is shown of a text that is written, in the space of the world. */
 export interface TextEditState {
   /** The corners of the text's box. */
   box: Point[]
   selected: Point[][]
   caret?: [top: Point, bottom: Point]
-  /** Of the world on the screen. */
+  /** The zoom of the world on the screen. */
   zoom: number
 }
 

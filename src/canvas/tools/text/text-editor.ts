@@ -114,7 +114,7 @@ export class TextEditor implements CanvasPlugin {
     this.selection = { start: 0, end: this.field.text.length }
   }
 
-  /** With Shift the end that was moved last follows, or the other one when it is passed. */
+  /** Changes the selection with Shift: the end that was moved last follows, or the other one when it is passed. */
   private extendSelection(index: number): void {
     const { start, end, direction } = this.field.selection
     const movesStart = direction === 'backward' ? index <= end : index < start
@@ -166,7 +166,7 @@ export class TextEditor implements CanvasPlugin {
     this.selection = { start: Math.min(from, index), end: Math.max(from, index), direction }
   }
 
-  /** Not before the finger is lifted: it may be the first of two that zoom. */
+  /** Places the caret when the finger is lifted, and not before: it may be the first of two that zoom. */
   onViewportPointerUp(event: CanvasPointerEvent): void {
     this.dragFrom = undefined
     if (this.isPressBeside) this.onLeave(event.getLocalPosition(this.canvas.viewport))

@@ -12,7 +12,7 @@ import { LayerColorConverter } from '../../scene/svg/layer-color'
 
 export interface TracedPath {
   dPath: string
-  /** Of the picture: red, green and blue. Without one the path is the outline of all that there is. */
+  /** The colour in the picture: red, green and blue. Without one the path is the outline of all that there is. */
   color?: readonly number[]
 }
 
@@ -22,7 +22,7 @@ const isDark = ([red, green, blue]: readonly number[]) => 0.2126 * red + 0.7152 
 /** Blurred edges are as wide, in pixels of the picture; they would be traced as areas of their own. */
 const EDGE = 3
 
-/** Of an area with its holes. */
+/** The average width of an area with its holes. */
 function averageWidth(dPath: string): number {
   let outer = 0
   let all = 0

@@ -129,7 +129,7 @@ export class NodeTool implements VectorTool {
     answerRequest(editor.canvas, { eventName: BUS_REQUEST.CUTTING_LINE })
   }
 
-  /** Of a node: bends it or makes it a corner. Beside the path: leaves. */
+  /** Bends a node or makes it a corner; beside the path, leaves. */
   doubleClick(pointer: VectorPointer): void {
     const { editor, lastTap } = this
     if (editor.isCutting) return

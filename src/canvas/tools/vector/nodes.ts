@@ -21,7 +21,7 @@ export interface PathNode extends AnchorNode {
   readonly id: string
 }
 
-/** Never changed: a change makes a new one, and whatever it leaves alone stays the same object. */
+/** A contour, which never changes: a change makes a new one, and whatever it leaves alone stays the same object. */
 export interface Contour {
   readonly isClosed: boolean
   readonly nodes: readonly PathNode[]
@@ -31,7 +31,7 @@ export type Contours = readonly Contour[]
 /** The incoming handle of a node, or the outgoing one. */
 export type Slot = 0 | 1
 
-/** Ends of a contour as close as this are joined, in millimetres. */
+/** How close ends of a contour are that are joined, in millimetres. */
 const JOIN_DISTANCE = 3
 
 const isSame = (p: Point, q: Point) => p.x === q.x && p.y === q.y
@@ -233,7 +233,7 @@ export function joinOverlaps(contours: Contours, id: string, reach: number): Con
 
 // Drawing
 
-/** Goes on from an end, or begins a contour. */
+/** Adds a node to an end, or begins a contour with it. */
 export function addNode(contours: Contours, node: PathNode, from?: NodePlace): Contour[] {
   const end = from && openEnd(from)
   if (!end) return [...contours, { isClosed: false, nodes: [node] }]

@@ -13,7 +13,7 @@ import {
 
 /** A place on the way between two anchors. */
 export interface CurvePlace {
-  /** From 0 at the first anchor to 1 at the second. */
+  /** The place on the curve, from 0 at the first anchor to 1 at the second. */
   t: number
   at: Point
   distance: number

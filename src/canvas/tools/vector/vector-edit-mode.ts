@@ -16,9 +16,9 @@ import { OVERLAP } from './vector-tool'
 
 /** What is edited. */
 interface Subject {
-  /** Of the display that there is, or will be. */
+  /** The id of the display that there is, or will be. */
   id: string
-  /** Should there be none any more. */
+  /** The display's values, should there be none any more. */
   attributes: DisplayAttributes
   state: VectorState
 }

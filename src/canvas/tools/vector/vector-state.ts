@@ -7,9 +7,9 @@ export interface VectorState {
   readonly contours: Contours
   /** Ids of nodes. */
   readonly selected: readonly string[]
-  /** Only this handle of the one selected node. */
+  /** The handle of the one selected node that alone is selected. */
   readonly slot?: Slot
-  /** The pen adds nodes; otherwise those that exist are edited. */
+  /** Whether the pen adds nodes; otherwise those that exist are edited. */
   readonly isDrawing: boolean
 }
 
@@ -32,7 +32,7 @@ export function shownHandles({ contours, selected }: VectorState): Handle[] {
   const handles: Handle[] = []
   const add = ({ node: { id, controlPoints, position: anchor } }: NodePlace, slot: Slot) => {
     const at = controlPoints?.[slot]
-    // One that lies on its node bends nothing and would hide it.
+    // A handle that lies on its node bends nothing and would hide it.
     if (at && pointDistance(at, anchor) > 0) handles.push({ id, slot, at, anchor })
   }
   if (!selected.length) return handles

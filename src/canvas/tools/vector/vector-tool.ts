@@ -5,9 +5,9 @@ export const OVERLAP = 5
 
 /** A press or a move, as the tools need it. */
 export interface VectorPointer {
-  /** In the world. */
+  /** The place in the world. */
   at: Point
-  /** On the stage. */
+  /** The place on the stage. */
   global: Point
   isTouch: boolean
   /** The selection is to grow or to shrink. */
@@ -20,6 +20,6 @@ export interface VectorTool {
   move(pointer: VectorPointer): void
   up(pointer: VectorPointer): void
   cancel(): void
-  /** Comes before the second press. */
+  /** Hears of a double click before the second press. */
   doubleClick?(pointer: VectorPointer): void
 }

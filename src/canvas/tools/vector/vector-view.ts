@@ -6,7 +6,7 @@ import { DRAW_TOLERANCE } from '../../scene/display/drawing'
 import { findNode, toPath, type Contour } from './nodes'
 import { shownHandles, type Hit, type VectorState } from './vector-state'
 
-/** In pixels. */
+/** Sizes in pixels. */
 const NODE_RADIUS = 5
 const HANDLE_SIZE = 8
 const CUT_COLOR = 0x00cfcf
@@ -84,7 +84,7 @@ export class VectorView extends Container {
     if (handles.length) this.handleLines.stroke({ pixelLine: true, color: EDIT_POINT_COLOR.ControlPoint })
   }
 
-  /** Only what has changed is drawn anew. */
+  /** Draws those lines anew that have changed. */
   private showLines(contours: readonly Contour[]): void {
     const left = new Set(contours)
     for (const [contour, shape] of this.shapes) {

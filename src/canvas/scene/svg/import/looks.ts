@@ -11,7 +11,7 @@ export const readPaint = (css: CSSStyleDeclaration) => ({
   area: isShown(css.fill, css.fillOpacity) ? css.fill : undefined,
 })
 
-/** Nobody sees the area of a straight line, whatever its colour. */
+/** Whether the path has an area: nobody sees that of a straight line, whatever its colour. */
 export const hasArea = (path: PathData): boolean =>
   path.getContours().some((contour) => {
     const [left, top] = contour

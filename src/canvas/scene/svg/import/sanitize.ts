@@ -18,7 +18,7 @@ const PLAIN_ATTRIBUTES = new Set(
   ).split(' '),
 )
 
-/** These may name a part of the drawing itself; elsewhere they would make the page fetch something. */
+/** The attributes that may name a part of the drawing itself; elsewhere they would make the page fetch something. */
 const REFERENCES = ['fill', 'stroke', 'color', 'stop-color', 'clip-path']
 
 const STYLE_PROPERTIES = [

@@ -41,7 +41,7 @@ interface Scene extends SceneOptions {
   root: SVGElement
   /** Shapes of which the area is seen, but no line. */
   areas: WeakSet<Display>
-  /** Those that are being built, the outermost first: their shapes count whether they are painted or not. */
+  /** The clip paths that are being built, the outermost first: their shapes count whether they are painted or not. */
   clipPaths: readonly Element[]
   /** Many elements may have the same clip path. */
   regions: Map<string, Region>
@@ -64,7 +64,7 @@ function applyPaint(display: Display, css: CSSStyleDeclaration, { parseColor, ar
   return true
 }
 
-/** As the browser sees it, style sheets included. */
+/** The matrix of an element as the browser sees it, style sheets included. */
 function readMatrix(element: SVGElement, { transform, transformBox, transformOrigin }: CSSStyleDeclaration): Matrix2D {
   if (transform === 'none') return createMatrix()
   const { a, b, c, d, e, f } = new DOMMatrix(transform)
@@ -95,7 +95,7 @@ function createRect(element: SVGRectElement, css: CSSStyleDeclaration, fillRule:
   return new PathDisplay().embedRect(element, { rx, ry, fillRule })
 }
 
-/** Nobody sees a shape without a size, or with one below zero. */
+/** Whether a shape has a size: nobody sees one without, or with one below zero. */
 const hasSize = (...sizes: SVGAnimatedLength[]): boolean => sizes.every(({ baseVal }) => baseVal.value > 0)
 
 function createShape(element: SVGElement, css: CSSStyleDeclaration, { images, clipPaths }: Scene, unit: number) {

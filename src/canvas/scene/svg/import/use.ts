@@ -45,7 +45,7 @@ export function expandUses(root: SVGSVGElement): void {
       place.setAttribute('transform', `translate(${use.x.baseVal.value} ${use.y.baseVal.value})`)
       const isDrawing = target.localName === 'symbol' || target.localName === 'svg'
       place.append(isDrawing ? createSymbol(target, use) : target.cloneNode(true))
-      // It keeps the looks and the transformation of the reference.
+      // The group keeps the looks and the transformation of the reference.
       const group = document.createElementNS(SVG, 'g')
       for (const { name, value } of Array.from(use.attributes)) {
         if (!/^(x|y|width|height|(xlink:)?href)$/.test(name)) group.setAttribute(name, value)
