@@ -190,6 +190,9 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
       const { info } = machine
       machine.update({ lightPower: lightPowerOf(process, info) })
       if (needsKey) machine.update({ isUsbKeyLock: await way.hasKey() })
+      // A machine says only that it is busy; how its job was left stands in the list of jobs. The machine is asked last:
+      // a job that ends meanwhile must not seem to go on for ever.
+      const job = await host.tasks.running(info.snCode)
       const isIdle = await way.isIdle()
       // The head with a dot of its own needs no other light.
       if (isIdle && hasRedDot(info)) {
@@ -197,8 +200,6 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
         await way.say(way.isSerial ? 'M9 S0 N0' : 'M9S0 N0')
       }
       if (isIdle) return
-      // A machine says only that it is busy; how its job was left stands in the list of jobs.
-      const job = await host.tasks.running(info.snCode)
       read(job?.currentStatus === PROCESSING_EVENT.PAUSE_PROCESS ? WORD.PAUSED : WORD.WORKING_OFFLINE)
     },
     stop: () => (machine.info.isFraming ? endFrame() : endJob()),

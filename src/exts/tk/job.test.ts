@@ -33,13 +33,13 @@ type Id = keyof typeof MODELS
 let app: TestPage
 let told: unknown[]
 /** What the application's list of jobs knows of the machine. */
-let running: object | undefined
+let findRunning: () => Promise<object | undefined>
 let form: Record<string, unknown>
 
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
   app = await createTestPage()
-  running = undefined
+  findRunning = async () => undefined
   form = { mode: 'LASER_PLANE' }
 })
 afterEach(() => app.close())
@@ -73,7 +73,7 @@ const design = (form: object = {}, items?: Design['items']): Design => ({
 
 function create(id: Id): Tk {
   const { machine, told: messages } = app.create(MODELS[id], {
-    tasks: { find: async () => undefined, running: async () => running, report: () => undefined },
+    tasks: { find: async () => undefined, running: () => findRunning(), report: () => undefined },
     editor: { pageValues: form },
   })
   told = messages
@@ -207,9 +207,17 @@ test('a machine that is busy when it is connected works, unless its job was left
   device.startFromCard()
   await machine.driver!.readState!()
   await until(machine, 'START_PROCESS')
-  running = { currentStatus: 'PAUSE_PROCESS' }
+  findRunning = async () => ({ currentStatus: 'PAUSE_PROCESS' })
   await machine.driver!.readState!()
   await until(machine, 'PAUSE_PROCESS')
+  // Its job may end while the list is read.
+  findRunning = async () => {
+    device.stop()
+    await until(machine, 'FINISH_PROCESS')
+    return undefined
+  }
+  await machine.driver!.readState!()
+  expect(machine.info.status).toBe('FINISH_PROCESS')
 })
 
 test('a frame ends with its page', async () => {
