@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { services } from '@/app/services'
-import { passChecks, Refused } from '@/extension-framework'
+import { instanceIdOf, passChecks, Refused } from '@/extension-framework'
 
 /** The machine leaves its network a moment after its answer. */
 const LEAVING = 3000
@@ -34,6 +34,15 @@ export function useIdleMachine() {
     else isSending.value = false
   }
 
+  /** Closes the connection over which the machine was asked: soon it or another one may have a new one. */
+  function closeLater(): () => void {
+    const { machine } = deviceManager
+    const link = machine?.link
+    return () => {
+      if (machine && link && machine.link === link) deviceManager.closeConnect(instanceIdOf(machine))
+    }
+  }
+
   async function askAndSend(
     question: { title: string; content: string },
     request: () => Promise<{ isDone: boolean; msg: string }>,
@@ -44,7 +53,7 @@ export function useIdleMachine() {
       hasClose: false,
       cancelTxt: 'mobile.common.cancel',
       confirmTxt: 'mobile.common.confirm',
-      onConfirm: () => void send(request, () => deviceManager.closeConnect(deviceManager.currentInstanceId)),
+      onConfirm: () => void send(request, closeLater()),
     })
   }
 
