@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { preprocessDxf } from '@/workers/dxf/convert'
-import { drawing, DRAWINGS } from '@/workers/dxf/test-drawings'
+import { codes, drawing, DRAWINGS } from '@/workers/dxf/test-drawings'
 import { openModule, type ModulePage } from './canvas-page'
 
 let canvas: ModulePage<typeof import('./pages/drawings')>
@@ -35,7 +35,7 @@ const corners = [20, 10, 20, 20, 10, 20, 0, 20, 0, 10, 0, 0, 10, 0, 20, 0, 20, 1
 test.each([
   {
     name: 'an array of a block in rows and columns, turned',
-    entities: [['INSERT', 2, 'hole', 10, 50, 20, 10, 41, 2, 42, 2, 50, 90, 70, 3, 71, 2, 44, 10, 45, 20]],
+    entities: [['INSERT', ...codes('2 hole 10 50 20 10 41 2 42 2 50 90 70 3 71 2 44 10 45 20')]],
     boxes: [0, 20].flatMap((left) => [0, 10, 20].map((up) => [46 - left, 36 - up, 4, 4])),
   },
   {
@@ -62,7 +62,7 @@ test.each([
     name: 'mirrored blocks and shapes',
     entities: [
       ['INSERT', 2, 'hole', 10, -50, 20, 10, ...behind],
-      ['LWPOLYLINE', 90, 2, 70, 1, 10, -20, 20, 10, 42, 1, 10, -20, 20, 20, ...behind],
+      ['LWPOLYLINE', ...codes('90 2 70 1 10 -20 20 10 42 1 10 -20 20 20'), ...behind],
       ['ARC', 10, -70, 20, 10, 40, 5, 50, 270, 51, 90, ...behind],
     ],
     boxes: [
@@ -74,7 +74,7 @@ test.each([
   {
     name: 'mirrored areas',
     entities: [
-      ['SOLID', 10, -10, 20, 0, 11, -20, 21, 0, 12, -10, 22, 5, 13, -20, 23, 5, ...behind],
+      ['SOLID', ...codes('10 -10 20 0 11 -20 21 0 12 -10 22 5 13 -20 23 5'), ...behind],
       [
         'HATCH',
         10,
@@ -82,44 +82,9 @@ test.each([
         20,
         0,
         ...behind,
-        2,
-        'SOLID',
-        70,
-        1,
-        71,
-        0,
-        91,
-        1,
-        92,
-        1,
-        93,
-        2,
-        72,
-        2,
-        10,
-        -50,
-        20,
-        20,
-        40,
-        5,
-        50,
-        270,
-        51,
-        90,
-        73,
-        1,
-        72,
-        1,
-        10,
-        -50,
-        20,
-        25,
-        11,
-        -50,
-        21,
-        15,
-        97,
-        0,
+        ...codes(
+          '2 SOLID 70 1 71 0 91 1 92 1 93 2 72 2 10 -50 20 20 40 5 50 270 51 90 73 1 72 1 10 -50 20 25 11 -50 21 15 97 0',
+        ),
       ],
     ],
     boxes: [
