@@ -18,8 +18,8 @@ interface TablePackage {
   localAlias?: Record<string, string>
 }
 
-/** What the manager needs of the host; handed in at start. */
-export interface LocalizationHost extends TableFolder {
+/** Where languages are kept and told; handed in at the start. */
+export interface LocalizationSource extends TableFolder {
   writeData(path: string, text: string): Promise<unknown>
   updateLanguageType(language: string): Promise<unknown>
 }
@@ -53,7 +53,7 @@ export class LocalizationManager {
   }
   private readonly localeMessages: Record<string, MessageTree> = {}
 
-  constructor(private readonly host: LocalizationHost) {
+  constructor(private readonly host: LocalizationSource) {
     this.newerTables = new NewerTables(host)
   }
 

@@ -39,7 +39,7 @@ export interface SocketMessage {
   deviceId?: number
 }
 
-interface ProtocolHost {
+interface SocketSurroundings {
   open(url: string): MachineSocket
   report(report: SocketReport): void
   log(...about: unknown[]): void
@@ -71,7 +71,7 @@ export class SocketProtocol {
     byte.toString(16).padStart(2, '0'),
   ).join(':')
 
-  constructor(private readonly host: ProtocolHost) {}
+  constructor(private readonly host: SocketSurroundings) {}
 
   /** Resolves when the socket is open. With `isHeartbeat`, only what the machine sends counts as a sign of life. */
   createSocket = ({ url, isHeartbeat }: { url: string; isHeartbeat: boolean }): Promise<void> => {

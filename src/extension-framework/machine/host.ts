@@ -8,7 +8,7 @@ import type { PositionPickerOptions } from '@/canvas/core/viewport/position-pick
 import type { Motif, MotifPlace } from '@/canvas/scene/json/batch-creator'
 import type { CanvasMark } from '@/common/canvas-marks'
 import type { Rect } from '@/geometry'
-import type { FormHost, FormValues } from '@/kit'
+import type { FormContext, FormValues } from '@/kit'
 import type { DataSource } from '@/processing/data-source/data-source'
 import type { ProcessingParamPreset } from '@/processing/data-source/types'
 import type { TaskRecord } from '@/processing/tasks/task-manager'
@@ -188,7 +188,7 @@ export interface Host {
     savePreset(preset: ProcessingParamPreset): void
   }
   /** What the fields of forms need. */
-  readonly form: FormHost
+  readonly form: FormContext
 
   /** The user types the distance from the head to the material. Answers whether the machine shall measure after all. */
   measureByHand(): Promise<boolean>

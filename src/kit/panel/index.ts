@@ -7,7 +7,7 @@ export type {
   FieldOption,
   FieldTip,
   FormHandler,
-  FormHost,
+  FormContext,
   FormItem,
   FormValues,
   ListedMaterial,

@@ -24,7 +24,7 @@ export interface SavedParams {
 }
 
 /** What the fields of forms ask of the application: its materials, and the user's own sets of parameters. */
-export interface FormHost {
+export interface FormContext {
   readonly materials: readonly ListedMaterial[]
   /** The hints that are shown until the user has looked at the materials. */
   readonly materialHints: { readonly isNew: boolean; readonly canAdd: boolean }
@@ -145,7 +145,7 @@ export interface WidgetProps {
   /** The value stands for several that differ. */
   mixed?: boolean
   unit?: string
-  host?: FormHost
+  host?: FormContext
   values?: FormValues
   attrs: FieldAttrs
 }

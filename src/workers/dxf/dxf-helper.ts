@@ -3,7 +3,7 @@ import { WorkerBasic } from '../framework/worker-basic'
 import { readInput, type ConvertedDxf, type DxfInput } from './types'
 
 /** What the application offers for the work on drawings. */
-export interface DxfHost {
+export interface DxfFiles {
   /** The host's algorithm kit; without it the worker does all. */
   wasmKit?: { process_path(path: string, tolerance: number): Promise<string> }
   fileHelper: {
@@ -46,7 +46,7 @@ export class DxfWorkerClient extends WorkerBasic implements Preprocessor {
 /** Has the host's kit close the contours. */
 export class NativeDxfPreprocessor implements Preprocessor {
   constructor(
-    private readonly host: Required<DxfHost>,
+    private readonly host: Required<DxfFiles>,
     private readonly converter: Pick<DxfWorkerClient, 'convert' | 'destroy'> = new DxfWorkerClient(),
   ) {}
 
@@ -69,7 +69,7 @@ export class NativeDxfPreprocessor implements Preprocessor {
 export class DxfHelper implements Preprocessor {
   private readonly route: Preprocessor
 
-  constructor({ wasmKit, fileHelper }: DxfHost) {
+  constructor({ wasmKit, fileHelper }: DxfFiles) {
     this.route = wasmKit ? new NativeDxfPreprocessor({ wasmKit, fileHelper }) : new DxfWorkerClient()
   }
 
