@@ -8,7 +8,7 @@ const LONGEST_ABSENCE = 2000
 
 /** Every open page, through whichever door: requests come in, replies and events go out. */
 export class SocketBridge {
-  /** With the names that they give themselves. */
+  /** The pages, with the names that they give themselves. */
   private readonly pages = new Map<WebSocket, string | undefined>()
   /** When a page was last seen, by its name. */
   private readonly left = new Map<string | undefined, number>()

@@ -7,7 +7,7 @@ export type FurtherAxes = Partial<Record<'U' | 'V' | 'W' | 'X' | 'Y' | 'Z', numb
 export interface MotionSink {
   /** Where the head is. */
   readonly position: [x: number, y: number]
-  /** Goes there with the beam off. */
+  /** Moves the head with the beam off. */
   travel(x: number, y: number): void
   /** A straight line at working speed; power in tenths of a percent, speed in mm/min. */
   burn(x: number, y: number, power: number, feed: number): void

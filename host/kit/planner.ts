@@ -22,7 +22,7 @@ export interface Job<Element extends JobElement = JobElement> {
 /** A stretch of the program between an element's head and its tail. */
 export interface Block {
   element: JobElement
-  /** Called for each of the element's passes, from 0. */
+  /** Writes one of the element's passes, counted from 0. */
   write(pass: number): void
 }
 

@@ -21,7 +21,7 @@ export interface PageForm {
   thickness?: number | null
   diameter?: number | null
   perimeter?: number | null
-  /** From the head to the material, in models that call it so. */
+  /** The way from the head to the material, in models that call it so. */
   focalLength?: number | null
   rotaryAttachmentType?: string
   pathPlanning?: string
@@ -132,7 +132,7 @@ export interface JobElement extends Omit<GroupValues, 'dpi' | 'dpiY' | 'processi
   processingType?: string
   /** "bitmap" or "Vector". */
   type?: string
-  /** Of its drawing, in the job's folder. */
+  /** The name of its drawing, in the job's folder. */
   filename: string
   x: number
   y: number
@@ -177,7 +177,7 @@ export interface JobParams {
   size: { w: number; h: number }
   offset: { x: number; y: number }
   processDirection: ProcessDirection
-  /** By which axes the machine follows the design. */
+  /** The axes by which the machine follows the design. */
   transform?: readonly TransformRow[]
   /** What a rotary axis turns for a millimetre of the design. */
   rotateMultiple?: number

@@ -9,7 +9,7 @@ import type { Driver, Status } from './model'
  */
 interface Errand {
   readonly since: number
-  /** Of the job that the machine named then. */
+  /** The id of the job that the machine named then. */
   readonly taskId?: string
   /** What is needed for ending it later. */
   readonly details?: unknown

@@ -360,7 +360,7 @@ export interface PhoneCamera {
   readonly tip?: string
   /** The user marks stickers on the bed, by which the phone lays a photo straight; the help tells how to make some. */
   readonly stickers?: { readonly help: string }
-  /** From the head to the material: a calibrated camera looks from where the head then is. */
+  /** The way from the head to the material: a calibrated camera looks from where the head then is. */
   distance?(form: PageForm): number | null | undefined
   /** Where the bed's own marks lie in a photo until the camera is calibrated: "x,y;x,y;x,y;x,y" in pixels. */
   readonly corners?: string

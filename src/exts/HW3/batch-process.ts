@@ -76,7 +76,7 @@ async function findPieces(machine: Hw3, { pattern, isInCloud, report, signal }: 
   }
 }
 
-/** Of the design on all pieces. The copies lie on the page only while it is read. */
+/** Makes the job of the design on all pieces. The copies lie on the page only while it is read. */
 async function makeJob(machine: Hw3, { motif, places }: Found, signal: AbortSignal): Promise<Job> {
   const takeAway = machine.host.editor.placeMotif(motif, places, false)
   const design = await readPage(machine).finally(takeAway)

@@ -20,11 +20,11 @@ const KEY_LOST = { code: 'M53 S0', msg: 'device.hw3.error.m53_s0' }
 const EXTINGUISHER: Readonly<Record<string, string | undefined>> = {
   'FIREBOX_V1_5..AUTO_EXTINGUISH': 'F3',
   'FIREBOX_V1_5..MANUAL_EXTINGUISH': 'F4',
-  // As the machine spells it.
+  // The machine spells it so.
   'BOARDS.CONNNECT.ext_firebox_esp32V1_5': 'U1',
 }
 
-/** As its predecessor, with a safety key and accessories. */
+/** Connects as its predecessor does, with a safety key and accessories. */
 export function connect(machine: Hw3, link: Link): Hw3Driver {
   const { host } = machine
   const driver = connectHw2(machine, link, { faults: FAULTS, ownSettings: OWN_SETTINGS })

@@ -3,7 +3,7 @@ import { fault, FAULTS as HW2_FAULTS, faultsOf } from '../hw2-series/faults'
 
 const all = (name: string, details: readonly string[]) => Object.fromEntries(details.map((info) => [info, name]))
 
-/** Of the electronics that drive the air pump, spelt as the machine sends them. */
+/** The faults of the electronics that drive the air pump, spelt as the machine sends them. */
 const PUMP = [
   'TMEP_HIGH',
   'SHORT_CIRCUIT',

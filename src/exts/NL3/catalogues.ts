@@ -100,14 +100,14 @@ export interface Nl3Element extends ElementValues {
   fillMode?: number
   cut_times?: number
   useBorder?: boolean
-  /** Of prints, in percent. */
+  /** The strength of prints, in percent. */
   colorDensity?: number
   brightness?: number
   saturation?: number
 }
 
 export interface Nl3Form extends PageForm {
-  /** From the head to the material (mm). */
+  /** The way from the head to the material (mm). */
   focalLen?: number | null
   /** How high an earlier run has found the material to lie (mm). */
   measuredHeight?: number

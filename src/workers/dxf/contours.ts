@@ -9,7 +9,7 @@ function drawBulge(path: PathData, from: Point, to: Point, bulge = 0): void {
 }
 
 export interface Corner extends Point {
-  /** Of the way to the next one. */
+  /** How far the way to the next one is bent. */
   bulge?: number
 }
 
@@ -27,7 +27,7 @@ export interface Turn {
   centre: Point
   /** From the centre to where the angles begin. */
   axis: Point
-  /** Of the other half axis, which lies to the left, or to the right below zero. */
+  /** The other half axis as a share of this one, which lies to the left, or to the right below zero. */
   ratio: number
   /** Radians; the way is the one with growing angles. */
   from: number

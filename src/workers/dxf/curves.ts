@@ -7,7 +7,7 @@ interface Stop extends Point {
   dy: number
 }
 
-/** From one stop to the next. */
+/** The way from one stop to the next. */
 type Piece = [from: Stop, to: Stop]
 
 export interface Spline {

@@ -4,7 +4,7 @@ import { DxfRecord, readRecords } from './records'
 
 /** What is drawn, or a block that is placed. */
 export class Entity extends DxfRecord {
-  /** Of a line that the file gives corner by corner. */
+  /** The corners of a line that the file gives one by one. */
   readonly corners: DxfRecord[] = []
 }
 

@@ -9,7 +9,7 @@ export interface DxfOptions {
 export type DxfInput = string | { text: string; options?: DxfOptions }
 
 export interface ConvertedDxf {
-  /** In millimetres. */
+  /** The document, which counts in millimetres. */
   svg: string
   /** What the drawing holds besides lines. */
   leftOut: string[]

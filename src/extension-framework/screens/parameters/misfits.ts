@@ -14,7 +14,7 @@ export interface Misfit {
   readonly name: string
   /** Message key. */
   readonly label: string
-  /** In its place; nothing for what has to be measured anew. */
+  /** The value in its place; nothing for what has to be measured anew. */
   readonly value: number | null
 }
 
