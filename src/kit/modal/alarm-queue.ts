@@ -2,7 +2,7 @@
 export interface AlarmQueue {
   /** Reactive. */
   readonly uiState: {
-    errorInfo?: { code: string; img?: string; confirmLabelKey?: string; cancelLabelKey?: string }
+    errorInfo?: { code: string; img?: string; confirmLabelKey?: string; cancelLabelKey?: string; faqLabelKey?: string }
     headerMsg: string
     contentMsg: string
     type: string
