@@ -3,8 +3,13 @@ import { sleep } from '@/common/timing'
 import type { BridgeRequest, Dispatcher } from './dispatcher'
 import type { HostContext } from './service'
 
-/** Milliseconds in which a page comes back that is loaded anew, or has lost its host. */
-const LONGEST_ABSENCE = 2000
+/**
+ * Milliseconds in which a page comes back that is loaded anew. A page that was closed keeps the next one waiting as
+ * long.
+ */
+const LONGEST_RELOAD = 500
+/** Milliseconds in which pages find a host that has begun anew. */
+const LONGEST_RETURN = 2000
 
 /** Every open page, through whichever door: requests come in, replies and events go out. */
 export class SocketBridge {
@@ -37,7 +42,9 @@ export class SocketBridge {
   /** Whether a page is open; one that is away for a moment is waited for. */
   async isPageOpen(name: string): Promise<boolean> {
     while (![...this.pages.values()].includes(name)) {
-      if (Date.now() - (this.left.get(name) ?? this.began) > LONGEST_ABSENCE) return false
+      const left = this.left.get(name)
+      const limit = left === undefined ? this.began + LONGEST_RETURN : left + LONGEST_RELOAD
+      if (Date.now() > limit) return false
       await sleep(50)
     }
     return true
