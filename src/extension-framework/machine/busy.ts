@@ -15,11 +15,11 @@ export async function stopMachine({ host, driver }: Machine): Promise<void> {
   }
 }
 
-/** A job that was sent from elsewhere is nobody's business here. */
+/** Whether the machine may be stopped from here: a job that was sent from elsewhere is none of our business. */
 export const mayStop = async (machine: Machine): Promise<boolean> =>
   !machine.info.taskId || isKept(machine, machine.info.taskId)
 
-/** A job would be lost. */
+/** Stops the machine if the user agrees: a job would be lost. */
 export async function askToStop(machine: Machine): Promise<void> {
   const question = {
     content: 'device.process.confirm_cancel_task',

@@ -36,13 +36,13 @@ export function noteErrand(machine: Machine, name: string, details?: unknown): v
   keepErrands(machine, { ...errandsOf(machine), [name]: { since: Date.now(), taskId, details } })
 }
 
-/** When it is over. */
+/** Forgets an errand that is over. */
 export function forgetErrand(machine: Machine, name: string): void {
   const { [name]: done, ...others } = errandsOf(machine)
   if (done) keepErrands(machine, others)
 }
 
-/** Also when a job takes its place: that must not be ended with it. */
+/** Forgets frames and other programs, also when a job takes their place: that must not be ended with them. */
 export function forgetProgram(machine: Machine): void {
   forgetErrand(machine, PROGRAM)
   forgetErrand(machine, FRAME)
@@ -58,7 +58,7 @@ export const awaitErrand = (machine: Machine, name: string): void =>
 
 export const giveUpErrand = (machine: Machine, name: string): void => void awaited.get(machine)?.delete(name)
 
-/** Later somebody may have started a job at the machine. */
+/** Milliseconds in which a program may still be at work: later somebody may have started a job at the machine. */
 const PROGRAM_LIMIT = 60 * 60_000
 
 /** A machine that names another job has turned to that meanwhile. */

@@ -25,7 +25,7 @@ export function drawCorners(path: PathData, corners: readonly Corner[], isClosed
 
 export interface Turn {
   centre: Point
-  /** From the centre to where the angles begin. */
+  /** The way from the centre to where the angles begin. */
   axis: Point
   /** The other half axis as a share of this one, which lies to the left, or to the right below zero. */
   ratio: number
