@@ -23,6 +23,7 @@ import { WifiViewModel } from './wifi-view-model'
 
 const phone = vi.hoisted(() => ({
   network: 'Home',
+  isSilent: false,
   passwords: {} as Record<string, string>,
   stored: {} as Record<string, any>,
 }))
@@ -30,7 +31,10 @@ vi.mock('@/app/services/de-api', () => ({
   DeApi: {
     permission: { isGrantedLocationPermission: async () => true },
     wifi: {
-      isWifiOpen: async () => true,
+      async isWifiOpen() {
+        if (phone.isSilent) throw new Error('no answer')
+        return true
+      },
       getWifiName: async () => phone.network,
       getWifiList: async () =>
         JSON.stringify(
@@ -141,6 +145,11 @@ test('by address: another model is asked about first, a failure can be tried aga
 
 test('the search offers known models outside their own network; a connected one needs no new connection', async () => {
   const view = new WifiViewModel()
+  phone.isSilent = true
+  await view.sendEvent(new FindDeviceByWifiEvent())
+  expect(view.uiState.isWifiOpen).toBe(true)
+  expect(view.uiState.wifiDevicesLoading).toBe(false)
+  phone.isSilent = false
   await view.sendEvent(new FindDeviceByWifiEvent())
   expect(view.uiState.wifiDeviceList.map(({ ip }) => ip)).toEqual(['10.0.0.2'])
   await view.sendEvent(new ConnectWifiDeviceEvent(machine('10.0.0.2')))

@@ -80,7 +80,9 @@ export class WifiViewModel extends BaseViewModel<WifiState, WifiEffect> {
   }
 
   private async checkIsWifiOpen(): Promise<void> {
-    this.updateState({ isWifiOpen: await NativeApi.isWifiOpen() })
+    // A phone that doesn't answer has not said that its Wi-Fi is off: the search shows what there is.
+    const isWifiOpen = await NativeApi.isWifiOpen().catch(() => true)
+    this.updateState({ isWifiOpen })
   }
 
   private async findDeviceByWifi(): Promise<void> {
