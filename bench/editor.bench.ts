@@ -3,7 +3,7 @@ import { drawShapes } from '../e2e/editor'
 import { startApp } from '../e2e/harness'
 import { measure } from './runner'
 
-const app = await startApp()
+const app = await startApp({ hasGraphicsCard: true })
 const { page } = app
 
 /** Longer than a changed page waits for its picture, and for being saved. */

@@ -28,12 +28,19 @@ const SCREENS = {
   pad: { viewport: { width: 1133, height: 744 }, deviceScaleFactor: 1 },
 }
 
+/** Lets the whole page be drawn by a graphics card, which is played by the processor. */
+const WITH_GRAPHICS_CARD = ['--use-gl=angle', '--use-angle=swiftshader', '--ignore-gpu-blocklist']
+
 /**
- * A browser for one test file. WebGL is drawn in software here, and only on request; all else without a graphics card is
- * quicker.
+ * A browser for one test file. Only WebGL is drawn by a graphics card here, as all else is quicker without one. Pauses are
+ * measured with one, as the canvas is otherwise read back for each picture of the page.
  */
-export async function openBrowser(options: BrowserContextOptions): Promise<BrowserContext> {
+export async function openBrowser(
+  options: BrowserContextOptions,
+  { hasGraphicsCard = false } = {},
+): Promise<BrowserContext> {
   const args = ['--no-sandbox', '--touch-events=enabled', '--enable-unsafe-swiftshader']
+  if (hasGraphicsCard) args.push(...WITH_GRAPHICS_CARD)
   const browser = await chromium.launch({ executablePath: findChromium(), args })
   const context = await browser.newContext({ ...options, hasTouch: true })
   await context.addInitScript(() => {
@@ -73,6 +80,8 @@ export interface AppOptions {
   dataFolder?: string
   /** The host's port. With the same one a later host has the same address. */
   port?: number
+  /** Draws the page as on a device with a graphics card, for measures. */
+  hasGraphicsCard?: boolean
 }
 
 /** A running host with its own data folder and addresses, its machines, and a browser with one page. */
@@ -100,7 +109,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     closing.push(stop)
     const machines = options.machines ? await startMachines(url, options, closing) : []
 
-    const context = await openBrowser({ ...SCREENS[options.screen ?? 'phone'], locale: 'en-US' })
+    const context = await openBrowser({ ...SCREENS[options.screen ?? 'phone'], locale: 'en-US' }, options)
     const browser = context.browser()!
     closing.push(() => browser.close())
     if (!options.isNewcomer)
