@@ -7,7 +7,7 @@ export async function importLines(source: string): Promise<string[]> {
   const { result } = await loadSVGAsDisplays({ source })
   const linesOf = (display: Display): string[] => {
     const path = display.toPathData().transform(display.getGlobalTransform(), { fractionPrecision: 1 })
-    const own = display.isVaild() && path.commands.length ? [path.toString()] : []
+    const own = display.isWorthKeeping() && path.commands.length ? [path.toString()] : []
     return [...own, ...display.displays.flatMap(linesOf)]
   }
   return result ? linesOf(result) : []

@@ -70,7 +70,7 @@ export function grow(align: string): number[] {
 export function isKept(text: string, isEditing: boolean): boolean {
   const display = addText({ text })
   display.isEditing = isEditing
-  return display.isVaild()
+  return display.isWorthKeeping()
 }
 
 /** Milliseconds of script for each of the last keys, the frame included, while a text is written in its middle. */

@@ -18,7 +18,7 @@ const { canvas } = window as unknown as { canvas: DCanvas }
 registerVectorEditing(canvas)
 canvas.options.vectorEditorConfig = { enable: true }
 
-const editor = () => canvas.modes.curSubEditMode?.curPlugin as VectorEditor | undefined
+const editor = () => canvas.modes.curSubEditMode?.editor as VectorEditor | undefined
 
 export const redo = (): void => canvas.history.redo()
 export const openContours = (id: string): void =>
@@ -30,7 +30,7 @@ export const removeSelected = (): void => removeSelectedOf(canvas)
 export const escape = (): void => onEsc(canvas)
 export const align = (type: string): void => alignSelected(canvas, type)
 export const useScissors = (available: boolean): void =>
-  canvas.modes.curSubEditMode?.curPlugin?.toggleVectorEditorTool?.({ name: 'Cutting', args: { available } })
+  canvas.modes.curSubEditMode?.editor?.toggleVectorEditorTool?.({ name: 'Cutting', args: { available } })
 
 /** What the canvas is used for, and how many nodes are selected. */
 export const task = (): string => {

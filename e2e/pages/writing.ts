@@ -4,6 +4,7 @@ import { TextDisplay } from '@/canvas/scene/display/text'
 import { TextLayout } from '@/canvas/scene/text/layout'
 import type { FontData } from '@/canvas/scene/text/types'
 import { registerTextEditing } from '@/canvas/tools/text'
+import type { TextEditor } from '@/canvas/tools/text/text-editor'
 import './canvas'
 
 export { add, onScreen, records, reset, selectedIds, undo } from './canvas'
@@ -34,10 +35,10 @@ const texts = () => canvas.elements.find().filter((display) => display instanceo
 
 /** What there is to read, with "|" for the caret or around the selection, in the text that is written. */
 export function read(): string[] {
-  const { curSubEditMode } = canvas.modes
+  const editor = canvas.modes.curSubEditMode?.editor as TextEditor | undefined
   return texts().map((display) => {
-    if (curSubEditMode?.curPlugin?.target !== display) return display.text
-    const { start, end } = curSubEditMode.curPlugin.selection
+    if (editor?.target !== display) return display.text
+    const { start, end } = editor.selection
     const { text } = display
     return `${text.slice(0, start)}|${start === end ? '' : `${text.slice(start, end)}|`}${text.slice(end)}`
   })

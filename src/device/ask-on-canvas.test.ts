@@ -12,7 +12,7 @@ class Canvas extends EventEmitter {
       this.emit('GET_POSITION', { x: 1, y: 2 })
     }
   })
-  viewport = { setupAssistantEle: () => this.remove }
+  viewport = { askForPlace: () => this.remove }
 }
 const canvas = new Canvas()
 const page = ref('editor')

@@ -55,7 +55,7 @@ function askOnCanvas<Answer>(
 /** Lets the user point at a place of the canvas. */
 export const markPlace = (hint: string, signal: AbortSignal, options: PositionPickerOptions = {}) =>
   askOnCanvas<Point>({ msg: hint, scene: CONFIRM }, signal, (canvas, end) => {
-    const clear = canvas.viewport.setupAssistantEle(options)
+    const clear = canvas.viewport.askForPlace(options)
     canvas.once('GET_POSITION', end)
     return {
       // The picker says where it stands, as a tap would.

@@ -18,7 +18,7 @@ import { CanvasPlugins, type Emit } from './plugins/plugins'
 import { CanvasPointer } from './pointer/pointer'
 import { relayChanges } from './relays'
 import { CanvasSelection } from './selection'
-import { Selector } from './selector'
+import { RubberBand } from './rubber-band'
 import { CanvasTransformer } from './transformer/transformer'
 import { CanvasViewport } from './viewport/viewport'
 
@@ -39,7 +39,7 @@ export class DCanvas extends EventEmitter<string> implements CanvasParts {
   readonly selection: CanvasSelection
   readonly page: CanvasPage
   readonly history: CanvasHistory
-  readonly rubberBand: Selector
+  readonly rubberBand: RubberBand
 
   constructor(readonly options: CanvasOptions = {}) {
     super()
@@ -50,7 +50,7 @@ export class DCanvas extends EventEmitter<string> implements CanvasParts {
     const { stage, renderer } = app
     this.app = app
     this.view = app.canvas
-    this.defaults = new DisplayConfigManager(options.displayConfig, options.imageProcessConfig)
+    this.defaults = new DisplayConfigManager(options.displayConfig)
     this.highlight = new Highlight((displays) =>
       emit(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, mergeGroups(this, nodesOf(displays))),
     )
@@ -69,7 +69,7 @@ export class DCanvas extends EventEmitter<string> implements CanvasParts {
     )
     this.page = new CanvasPage(this.viewport, this.elements, this.transformer, this.selection, this.defaults, emit)
     this.history = new CanvasHistory(this.viewport, this.elements, this.transformer, this.modes, this.page, emit)
-    this.rubberBand = new Selector(options.selectorConfig)
+    this.rubberBand = new RubberBand(options.rubberBandConfig)
     this.viewport.addChild(this.rubberBand)
     stage.addChild(this.viewport, this.transformer)
 

@@ -30,6 +30,7 @@ export type TreeItem = (Omit<TreeNode, 'type'> | Partial<GroupRecord>) & {
 
 type Asked = Pick<CanvasParts, 'highlight' | 'viewport' | 'elements' | 'selection' | 'page'>
 
+/** What the list of elements shows of displays. */
 export function nodesOf(displays: readonly Display[]): TreeNode[] {
   return displays.map((display) => {
     const { id, name, groupTag, layerColor, layerTag, type, zOrder } = display

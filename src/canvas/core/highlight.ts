@@ -1,7 +1,7 @@
 import type { Point } from '@/geometry'
 import type { Display } from '../scene/display/display'
 
-/** What lies under the mouse shows itself. */
+/** Highlights what lies under the mouse. */
 export class Highlight {
   /** Where the pointer looked for an element last, in the world. */
   at: Point | undefined
@@ -27,7 +27,7 @@ export class Highlight {
     this.onChange([])
   }
 
-  /** Meanwhile it looks like all others. */
+  /** Runs an action while what is highlighted looks like all others. */
   hideDuring<Result>(action: () => Result): Result {
     const { displays } = this
     for (const display of displays) display.reset?.()

@@ -1,7 +1,10 @@
 import EventEmitter from 'eventemitter3'
 import type { CanvasPointerEvent } from '@/canvas/renderer'
-import type { Point } from '@/geometry'
+import type { AnchorPointType, Point } from '@/geometry'
+import type { Display } from '../scene/display/display'
+import type { GraphicsDisplay } from '../scene/display/graphics'
 import type { DisplayJSON } from '../scene/display/types'
+import type { AlignType } from '../scene/pick/align-offsets'
 import {
   EDIT_MODE,
   EDIT_MODE_CURSOR,
@@ -15,27 +18,43 @@ import type { CanvasViewport } from './viewport/viewport'
 
 type Options = Record<string, any>
 
+/** What edits a text or a path, as actions and panels speak to it. */
+export interface TaskEditor {
+  /** Whether the pen adds nodes to a path. */
+  readonly isAddMode?: boolean
+  readonly isCutting?: boolean
+  /** The selected part of a text. */
+  readonly selection?: { start: number; end: number }
+  align?(type: AlignType): void
+  translateSelected?(way: Point): void
+  /** Puts the selected nodes on a line or a point. */
+  updateDisplayObjectsAttributes?(place: Partial<Point>): void
+  updateAnchorType?(type: AnchorPointType): void
+  toggleVectorEditorTool?(tool: { name: string; args?: { available?: boolean } }): void
+  /** Replaces the whole outline; answers how many nodes it has then. */
+  updateCurEditorPath?(dPath: string, options?: { needRecord?: boolean }): number
+}
+
 /** A task that takes the canvas over for a while, such as the editing of a text. */
 export interface SubEditMode {
   readonly name: SubEditModeName
   readonly modeConfig?: Options
-  readonly curPlugin?: any
+  readonly editor?: TaskEditor
   /** Whether the mask that is edited is a new one. */
   readonly maskState?: 'create' | 'update'
-  /** Where elements can be selected meanwhile. */
-  readonly selectScope?: unknown
+  /** What can be selected meanwhile: the elements of a container, or these. */
+  readonly selectScope?: string | readonly Display[]
   startMode?(options?: Options): void
   updateMode?(startOptions?: Options, endOptions?: Options): void
   endMode?(options?: Options): void
-  setSelected?(displays: unknown[]): void
+  setSelected?(displays: Display[]): void
   /** Whether a press means something of the task; otherwise it clears the selection and draws a band. */
   meets?(event: CanvasPointerEvent): boolean
-  /** The band has been drawn. */
+  /** Selects what lies in the area over which the user has drawn a rubber band. */
   selectArea?(start: Point, end: Point, isAdding: boolean): void
-  getSelected?(): unknown[]
   removeSelected?(): void
   selectAll?(): void
-  /** A step was written down. */
+  /** Hears that a step was written down. */
   afterRecord?(): void
   afterUndo?(stack: unknown, entry: unknown): void
   afterRedo?(stack: unknown, entry: unknown): void
@@ -67,7 +86,7 @@ export class ModeManager extends EventEmitter<string> {
   private readonly registry: Partial<Record<SubEditModeName, SubEditModeEntry>> = {}
   private readonly kept = new Map<SubEditModeName, SubEditMode>()
   /** The shape that is being drawn. */
-  drawing: any
+  drawing: GraphicsDisplay | undefined
 
   constructor(
     private readonly viewport: CanvasViewport,
@@ -97,12 +116,13 @@ export class ModeManager extends EventEmitter<string> {
     return this.current?.name
   }
 
-  willFinishWhenEditModeChange(mode: EditMode): boolean {
+  /** Whether the task under way ends when the canvas is used in another way. */
+  private endsWith(mode: EditMode): boolean {
     const name = this.curSubEditModeName
     return !name || !this.registry[name]?.noAutoFinishModes?.has(mode)
   }
 
-  getSubMode(name: SubEditModeName): SubEditMode | undefined {
+  private getSubMode(name: SubEditModeName): SubEditMode | undefined {
     const entry = this.registry[name]
     const mode = this.kept.get(name) ?? entry?.create()
     if (mode && entry?.persistent) this.kept.set(name, mode)
@@ -111,7 +131,7 @@ export class ModeManager extends EventEmitter<string> {
 
   updateEditMode(mode: EditMode = EDIT_MODE.SELECT): void {
     if (mode === this.mode) return
-    if (this.willFinishWhenEditModeChange(mode)) this.finishCurMode({ resetEditMode: false })
+    if (this.endsWith(mode)) this.finishCurMode({ resetEditMode: false })
     this.curMode = mode
     const { viewport } = this
     if (mode !== EDIT_MODE.DRAG) viewport.toWheelMode()
@@ -154,15 +174,5 @@ export class ModeManager extends EventEmitter<string> {
       },
     })
     return { prevModeName, nextModeName, modeConfig: this.current?.modeConfig ?? {} }
-  }
-
-  /** A rubber band begins or ends. */
-  selectingElements(isSelecting: boolean): void {
-    if (this.curSubEditModeName === SUB_EDIT_MODE.VECTOR_EDITOR)
-      this.current!.curPlugin?.selectingElements?.(isSelecting)
-  }
-
-  removeSelected(): void {
-    this.current?.removeSelected?.()
   }
 }

@@ -7,11 +7,10 @@ export interface CanvasOptions {
   appConfig?: CanvasApplicationOptions & { resizeTo?: HTMLElement }
   viewportConfig?: ViewportOptions
   transformerConfig?: TransformerOptions
-  selectorConfig?: { fillColor: number; fillAlpha: number }
+  rubberBandConfig?: { fillColor: number; fillAlpha: number }
   /** Taps go to the nearest outline; otherwise to the smallest element whose area they meet. */
   hitAreaConfig?: { enabled?: boolean }
   cursorConfig?: { name: string; url: string; style: string }[]
-  imageProcessConfig?: unknown
   displayConfig?: CanvasDisplayConfig
   vectorEditorConfig?: { enable?: boolean; lifeCycleConfig?: Record<string, ((...args: any[]) => void) | undefined> }
   shortcutKeyConfig?: { multiSelectKey?: string }

@@ -20,7 +20,7 @@ import type { Emit } from './plugins/plugins'
 import type { CanvasSelection } from './selection'
 import type { CanvasTransformer } from './transformer/transformer'
 import type { CanvasViewport } from './viewport/viewport'
-import { byZOrder, renumber, type GroupRecord } from './z-order'
+import { byZOrder, newGroupRecord, renumber, type GroupRecord } from './z-order'
 
 /** Which displays of the page are meant. */
 export type DisplayQuery = 'all' | 'selected' | readonly (string | Display)[]
@@ -75,6 +75,7 @@ export class CanvasPage {
     private readonly emit: Emit,
   ) {}
 
+  /** The displays that are meant. */
   resolve(query: DisplayQuery = 'all'): Display[] {
     if (query === 'all') return this.elements.find()
     if (query === 'selected') return [...this.selection.displays]
@@ -174,8 +175,8 @@ export class CanvasPage {
   }
 
   /**
-   * What is new lies on top of the page. What had a place elsewhere comes right above the selection, and joins the
-   * group that is open there.
+   * Gives new displays their places: on top of the page, or, if they had a place elsewhere, right above the selection
+   * and in the group that is open there.
    */
   private placeNew(displays: readonly Display[]): void {
     const isNew = new Set(displays)
@@ -196,7 +197,7 @@ export class CanvasPage {
   remove(query: DisplayQuery = 'selected', tells = true): void {
     const displays = this.resolve(query)
     if (!displays.length) {
-      console.warn('没有元素可以被销毁')
+      console.warn('There are no elements to be removed')
       return
     }
     const removed = tells && this.toJSON(displays)
@@ -242,16 +243,10 @@ export class CanvasPage {
   }
 
   addGroup(groupTag: string): GroupRecord {
-    return (this.elements.groups[groupTag] = {
-      groupName: '',
-      groupTag,
-      visible: true,
-      enableTransform: true,
-      zOrder: undefined,
-    })
+    return (this.elements.groups[groupTag] = newGroupRecord(groupTag))
   }
 
-  /** Every colour that is used has a layer. */
+  /** Adds layers for colours that have none yet. */
   ensureLayers(displays: readonly Display[]): void {
     const { layers } = this.elements
     let top = Object.values(layers).reduce((max, { order }) => Math.max(max, order), 0)
@@ -267,7 +262,7 @@ export class CanvasPage {
     this.elements.layers = Object.fromEntries(Object.entries(this.elements.layers).filter(([tag]) => used.has(tag)))
   }
 
-  /** What the user puts on a hidden layer is to be seen. */
+  /** Shows a layer that was hidden: what the user puts there is to be seen. */
   showLayer(tag = ''): void {
     const layer = this.elements.layers[tag]
     if (!layer || layer.visible) return

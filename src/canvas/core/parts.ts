@@ -8,7 +8,7 @@ import type { CanvasOptions } from './options'
 import type { CanvasPage } from './page'
 import type { CanvasPlugins } from './plugins/plugins'
 import type { CanvasSelection } from './selection'
-import type { Selector } from './selector'
+import type { RubberBand } from './rubber-band'
 import type { CanvasTransformer } from './transformer/transformer'
 import type { CanvasViewport } from './viewport/viewport'
 
@@ -33,7 +33,7 @@ export interface CanvasParts {
   readonly selection: CanvasSelection
   readonly page: CanvasPage
   readonly history: CanvasHistory
-  readonly rubberBand: Selector
+  readonly rubberBand: RubberBand
   /** Tells whoever listens to the canvas. */
   emit(event: string, ...data: unknown[]): unknown
 }

@@ -12,8 +12,6 @@ import { HANDLE_MODE } from './transformer/options'
 import type { CanvasViewport } from './viewport/viewport'
 import { byZOrder, type GroupRecord } from './z-order'
 
-const MIN_BAND = 5
-
 /** What is selected, with its groups. */
 export class CanvasSelection {
   isMulti = false
@@ -42,7 +40,7 @@ export class CanvasSelection {
     return this.isMulti || !!event.domEvent[this.multiKey]
   }
 
-  /** A task that has the canvas for itself may answer in its place. */
+  /** Selects displays. A task that has the canvas for itself may do something else. */
   set(displays: Display[], groupTags?: string[]): void {
     const { curSubEditMode } = this.modes
     if (curSubEditMode?.setSelected) return curSubEditMode.setSelected(displays)
@@ -57,7 +55,7 @@ export class CanvasSelection {
     this.set([])
   }
 
-  /** Groups that are listed completely are selected as wholes. */
+  /** Selects the displays with these ids; groups that are listed completely as wholes. */
   setIds(ids: string[]): void {
     const displays = this.elements.find({ ids })
     const incomplete = new Set(this.elements.find({ excludeIds: ids }).map(({ groupTag }) => groupTag))
@@ -70,7 +68,7 @@ export class CanvasSelection {
 
   private isDrawingPath(): boolean {
     const { curSubEditMode } = this.modes
-    return curSubEditMode?.name === SUB_EDIT_MODE.VECTOR_EDITOR && !!curSubEditMode.curPlugin?.isAddMode
+    return curSubEditMode?.name === SUB_EDIT_MODE.VECTOR_EDITOR && !!curSubEditMode.editor?.isAddMode
   }
 
   selectAll(): void {
@@ -120,16 +118,15 @@ export class CanvasSelection {
     this.set(this.unitOf(display), isGroupTag(display.groupTag) ? [display.groupTag] : [])
   }
 
+  /** Selects what lies in an area, or takes it into the selection and out of it. */
   setArea(start: Point, end: Point, isInverted: boolean): void {
     const targets = this.targets()
     const free = targets.filter(({ visible, enableTransform }) => visible && enableTransform)
-    let hits = selectDisplaysInArea(start, end, free, this.viewport, this.elements.isPrecise)
+    const hits = selectDisplaysInArea(start, end, free, this.viewport, this.elements.isPrecise)
     if (!hits.length) {
       if (!this.isMulti && !isInverted && this.displays.length) this.set([])
       return
     }
-    const isTap = Math.min(Math.abs(start.x - end.x), Math.abs(start.y - end.y)) * this.viewport.scaled < MIN_BAND
-    if (isTap) hits = [hits.reduce((a, b) => (b.zOrder > a.zOrder ? b : a))]
     const byTag = new Map<string, Display[]>()
     for (const display of targets) byTag.set(display.groupTag, [...(byTag.get(display.groupTag) ?? []), display])
     const units = [...new Map(hits.map((display) => [display.groupTag, display])).values()]
@@ -145,7 +142,7 @@ export class CanvasSelection {
     )
   }
 
-  /** Groups of which nothing is selected any more. */
+  /** Forgets groups of which nothing is selected any more. */
   forgetGroups(): void {
     const tags = new Set(this.displays.map(({ groupTag }) => groupTag))
     this.groupTags = this.groupTags.filter((tag) => tags.has(tag))
@@ -178,7 +175,7 @@ export class CanvasSelection {
     frame.changeMode(this.isFree ? frame.defaultMode : HANDLE_MODE.lock)
   }
 
-  /** Above this place comes what is new, in the group that is open there. */
+  /** The place above which new elements come, and the group that is open there. */
   top(): { zOrder: number; groupTag: string | undefined } | undefined {
     const { displays } = this
     if (!displays.length) return undefined
@@ -190,8 +187,8 @@ export class CanvasSelection {
   /** What can be selected now: a tool may have the canvas for itself. */
   targets(query?: ElementQuery): Display[] {
     const scope = this.modes.curSubEditMode?.selectScope
-    if (Array.isArray(scope)) return [...(scope as Display[])]
-    return this.elements.find({ ...query, ...(typeof scope === 'string' && { scope }) })
+    if (typeof scope === 'object') return [...scope]
+    return this.elements.find({ ...query, ...(scope && { scope }) })
   }
 
   membersOf(tag: string): Display[] {

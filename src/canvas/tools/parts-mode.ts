@@ -1,5 +1,5 @@
 import type { SubEditModeName } from '../core/constants'
-import type { DCanvas } from '../core/d-canvas'
+import type { CanvasParts } from '../core/parts'
 import type { SubEditMode } from '../core/modes'
 import type { CanvasPlugin } from '../core/plugins/plugin'
 import type { Display } from '../scene/display/display'
@@ -13,7 +13,7 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
   selectScope: Part[] = []
   private element: Display | undefined
 
-  constructor(protected readonly canvas: DCanvas) {}
+  constructor(protected readonly canvas: CanvasParts) {}
 
   /** Makes the element what its parts are now. */
   protected abstract join(): void

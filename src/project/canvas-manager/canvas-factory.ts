@@ -75,7 +75,7 @@ function canvasOptions(): CanvasOptions {
       offsetY: 20,
       offsetBottom: 25,
     },
-    selectorConfig: { fillColor: 0x00c715, fillAlpha: 0.16 },
+    rubberBandConfig: { fillColor: 0x00c715, fillAlpha: 0.16 },
     displayConfig: { hoverColor: 0x2dff00, enableFill: true },
     hitAreaConfig: { enabled: isPrecise },
     transformerConfig: {

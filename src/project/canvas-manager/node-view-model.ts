@@ -72,12 +72,12 @@ export class NodeViewModel extends BaseViewModel<State> {
     this.registerEventHandler(DeleteNodeEvent, () => removeSelected(dCanvasManager.pages.requireCanvas()))
     this.registerEventHandler(ChangeNodeTypeEvent, ({ type }) => {
       sensorsTrack(EventNames.buttonClick, { elementId: BUTTONS[type] })
-      dCanvasManager.pages.canvas?.modes.curSubEditMode?.curPlugin?.updateAnchorType?.(type)
+      dCanvasManager.pages.canvas?.modes.curSubEditMode?.editor?.updateAnchorType?.(type)
     })
     this.registerEventHandler(ChangeNodeAlignEvent, ({ type }) => align(dCanvasManager.pages.requireCanvas(), type))
     this.registerEventHandler(CutToolEvent, ({ cut }) => {
       sensorsTrack(EventNames.buttonClick, { elementId: cut ? ButtonNames.scissor : ButtonNames.cuttingCompleted })
-      dCanvasManager.pages.canvas?.modes.curSubEditMode?.curPlugin?.toggleVectorEditorTool?.({
+      dCanvasManager.pages.canvas?.modes.curSubEditMode?.editor?.toggleVectorEditorTool?.({
         name: 'Cutting',
         args: { available: cut },
       })
@@ -101,7 +101,7 @@ export class NodeViewModel extends BaseViewModel<State> {
       selectedNum: records.length,
       enable: records.length === 1 && WITH_NODES.includes(group?.type),
       // Steps back and forth open and close the editor too.
-      isCutting: !!dCanvasManager.pages.canvas?.modes.curSubEditMode?.curPlugin?.isCutting,
+      isCutting: !!dCanvasManager.pages.canvas?.modes.curSubEditMode?.editor?.isCutting,
     }
     const changes = Object.entries(next).filter(([key, value]) => !isEqual(value, this._uiState[key as keyof State]))
     this.updateState(Object.fromEntries(changes))

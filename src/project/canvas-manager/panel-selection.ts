@@ -48,7 +48,7 @@ export class PanelSelection {
   textPart(): TextSelectType {
     const { curSubEditMode } = this.pages.canvas?.modes ?? {}
     if (curSubEditMode?.name !== SUB_EDIT_MODE.TEXT_EDIT) return TextSelectType.empty
-    const { start = 0, end = 0 } = curSubEditMode.curPlugin?.selection ?? {}
+    const { start = 0, end = 0 } = curSubEditMode.editor?.selection ?? {}
     if (start === end) return TextSelectType.empty
     const { length = 0 } = this.records[0]?.text ?? ''
     return start === 0 && end === length ? TextSelectType.all : TextSelectType.piece

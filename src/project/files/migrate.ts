@@ -5,7 +5,7 @@ import type { FontManager } from '@/canvas/scene/fonts/font-manager'
 import { adaptMText, isTextNeededAdapt } from '@/canvas/scene/text/legacy'
 import { fontAttrsOfStyle } from '@/canvas/scene/text/style'
 import { detectSupportTextToPath } from '@/canvas/scene/text/to-paths'
-import type { GroupMap, GroupRecord } from '@/canvas/core/z-order'
+import { newGroupRecord, type GroupMap, type GroupRecord } from '@/canvas/core/z-order'
 import { DEFAULT_LAYER_COLOR } from '../canvas-manager/layer-colors'
 import type { CanvasPageData } from '../canvas-manager/types'
 
@@ -14,14 +14,6 @@ const WITHOUT_SHARPNESS = { version: '2.0.77-nl3', missing: 50 }
 
 /** Pages that are in today's form, and whether texts of the first editor were found on them. */
 const converted = new WeakMap<CanvasPageData, { hasBetaText: boolean }>()
-
-const newGroup = (groupTag: string): GroupRecord => ({
-  groupName: '',
-  groupTag,
-  visible: true,
-  enableTransform: true,
-  zOrder: undefined,
-})
 
 function convertDisplay(display: DisplayJSON, version: string): boolean {
   const color = display.layerTag || display.layerColor || display.originColor || DEFAULT_LAYER_COLOR
@@ -47,7 +39,7 @@ function convertPage(page: CanvasPageData, version: string): { hasBetaText: bool
     if (convertDisplay(display, version)) hasBetaText = true
     const { groupTag } = display
     if (isGroupTag(groupTag))
-      groups[groupTag] = { ...newGroup(groupTag), ...(groupData[groupTag] as Partial<GroupRecord>) }
+      groups[groupTag] = { ...newGroupRecord(groupTag), ...(groupData[groupTag] as Partial<GroupRecord>) }
   }
   page.groupData = groups
   for (const layer of Object.values(layerData)) layer.visible ??= true

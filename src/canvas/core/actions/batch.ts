@@ -3,7 +3,7 @@ import type { DisplayJSON } from '../../scene/display/types'
 import { BatchCreator, type BatchParams, type BatchType } from '../../scene/json/batch-creator'
 import { CONTAINER_TYPE } from '../constants'
 import type { CanvasParts } from '../parts'
-import { createGroupByZOrder } from './groups'
+import { stackAsGroup } from './groups'
 
 /** An array of copies, tried out on the page before it takes the place of its source. */
 export class BatchTrial {
@@ -42,7 +42,7 @@ export class BatchTrial {
       const copies = this.preview
       this.preview = []
       this.canvas.page.add(copies, { autoSelected: false })
-      const tag = asGroup ? createGroupByZOrder(this.canvas, copies) : ''
+      const tag = asGroup ? stackAsGroup(this.canvas, copies) : ''
       this.canvas.page.renumber()
       this.canvas.page.refresh(copies)
       const sources = [...this.sources.keys()]

@@ -9,13 +9,10 @@ const SWITCHES = {
   lock: { own: 'lockState', group: 'enableTransform', isGroupInverted: true, event: 'lockState' },
 } as const
 
-/** Puts new displays above a place, several of them as one group. Answers its tag. */
-export function createGroupByZOrder(
-  canvas: CanvasParts,
-  displays: readonly Display[],
-  base = canvas.elements.topZOrder,
-): string {
+/** Puts new displays on top of the page, several of them as one group. Answers its tag. */
+export function stackAsGroup(canvas: CanvasParts, displays: readonly Display[]): string {
   if (!displays.length) return ''
+  const base = canvas.elements.topZOrder
   if (displays.length === 1) {
     displays[0].zOrder = base + 1
     canvas.transformer.tellChange('zOrder')
@@ -30,12 +27,11 @@ export function createGroupByZOrder(
   return tag
 }
 
-/** The group stands where its topmost member stood. */
+/** Makes one group of displays. It stands where its topmost member stood. */
 export function createGroup(
   canvas: CanvasParts,
   displays: readonly Display[] = canvas.selection.displays,
-  record = true,
-  select = true,
+  { willRecord = true, autoSelected = true } = {},
 ): void {
   if (!displays.length) return
   canvas.page.renumber()
@@ -51,9 +47,9 @@ export function createGroup(
   canvas.page.addGroup(tag)
   canvas.page.renumber()
   canvas.page.refresh(sorted)
-  if (select) canvas.selection.set([...displays], [tag])
+  if (autoSelected) canvas.selection.set([...displays], [tag])
   canvas.transformer.tellChange('zOrder')
-  if (record) canvas.history.record(...displays)
+  if (willRecord) canvas.history.record(...displays)
 }
 
 export function breakGroup(canvas: CanvasParts, displays: readonly Display[] = canvas.selection.displays): void {
@@ -78,10 +74,10 @@ function updateGroup(canvas: CanvasParts, groupTag: string, attributes: Partial<
   })
 }
 
-/** Name, visibility and lock, as a step. */
+/** Changes a group's name, visibility or lock, as a step. */
 export function editGroupById(canvas: CanvasParts, groupTag: string, attributes: Partial<GroupRecord>): void {
   updateGroup(canvas, groupTag, attributes)
-  canvas.history.record(...canvas.elements.find().filter((d) => d.groupTag === groupTag))
+  canvas.history.record(...canvas.elements.find().filter((display) => display.groupTag === groupTag))
   canvas.transformer.tellChange('groupMapAttributes')
 }
 
@@ -93,26 +89,38 @@ export function clearGroupMap(canvas: CanvasParts): void {
   canvas.history.record(...displays)
 }
 
+interface ToggleOptions {
+  /** Whether the displays were named one by one: then their groups' switches stay as they are. */
+  isSingly?: boolean
+}
+
+/** Shows displays or hides them. Answers whether they are shown now. */
 export function toggleVisibleState(
   canvas: CanvasParts,
   displays: Display[] = canvas.selection.displays,
-  byIds = false,
+  options?: ToggleOptions,
 ): boolean {
-  return toggle(canvas, 'visible', displays, byIds)
+  return toggleSwitch(canvas, 'visible', displays, options)
 }
 
+/** Locks displays or unlocks them. Answers whether they are locked now. */
 export function toggleLockState(
   canvas: CanvasParts,
   displays: Display[] = canvas.selection.displays,
-  byIds = false,
+  options?: ToggleOptions,
 ): boolean {
-  return toggle(canvas, 'lock', displays, byIds)
+  return toggleSwitch(canvas, 'lock', displays, options)
 }
 
-/** Groups that are selected as wholes keep their members' own switches. */
-function toggle(canvas: CanvasParts, kind: keyof typeof SWITCHES, displays: Display[], byIds: boolean): boolean {
+/** Turns a switch on or off. Groups that are selected as wholes keep their members' own switches. */
+function toggleSwitch(
+  canvas: CanvasParts,
+  kind: keyof typeof SWITCHES,
+  displays: Display[],
+  { isSingly = false }: ToggleOptions = {},
+): boolean {
   const { own, group, isGroupInverted, event } = SWITCHES[kind]
-  const tags = byIds ? [] : canvas.selection.groupTags
+  const tags = isSingly ? [] : canvas.selection.groupTags
   const single = displays.filter(({ groupTag }) => !tags.includes(groupTag))
   // Whatever is still off goes on first.
   let isOn = single.some((display) => !display[own])
@@ -128,7 +136,7 @@ function toggle(canvas: CanvasParts, kind: keyof typeof SWITCHES, displays: Disp
   return isOn
 }
 
-/** Everything is seen again. */
+/** Shows everything that was hidden. */
 export function showInvisible(canvas: CanvasParts): void {
   for (const record of [...Object.values(canvas.elements.groups), ...Object.values(canvas.elements.layers)])
     record.visible = true

@@ -1,30 +1,31 @@
 import type { Display } from '../../scene/display/display'
 import { isGroupTag } from '../../scene/display/types'
-import { CHANGE_LAYER_TYPE, type ChangeLayerType } from '../constants'
+import { ORDER_STEP, type OrderStep } from '../constants'
 import type { CanvasParts } from '../parts'
 import { byZOrder, renumber, stackAbove } from '../z-order'
 
-/** The four buttons: to the front, to the back, and one step either way. */
-export function changeSelectedLayer(canvas: CanvasParts, type: ChangeLayerType, record = true): void {
-  if (!(type in CHANGE_LAYER_TYPE)) return
+/** Moves the selection to the front, to the back, or one step either way. */
+export function moveSelectedInOrder(canvas: CanvasParts, type: OrderStep): void {
+  if (!(type in ORDER_STEP)) return
   // Downwards is upwards seen from behind.
-  const isBackwards = type === CHANGE_LAYER_TYPE.DOWN || type === CHANGE_LAYER_TYPE.END
+  const isBackwards = type === ORDER_STEP.DOWN || type === ORDER_STEP.END
+  const isOneStep = type === ORDER_STEP.UP || type === ORDER_STEP.DOWN
   const order = canvas.elements.find().sort(byZOrder)
   if (isBackwards) order.reverse()
-  const moved =
-    type === CHANGE_LAYER_TYPE.UP || type === CHANGE_LAYER_TYPE.DOWN ? step(canvas, order) : toEnd(canvas, order)
+  const moved = isOneStep ? moveOneStep(canvas, order) : moveToFront(canvas, order)
   if (isBackwards) moved.reverse()
   renumber(moved, canvas.elements.groups)
   canvas.transformer.tellChange('zOrder')
-  if (record) canvas.history.record(...moved)
+  canvas.history.record(...moved)
 }
 
+/** Whether a member of an open group moves only among the others of its group. */
 function isMovedWithin(canvas: CanvasParts, display: Display): boolean {
   return isGroupTag(display.groupTag) && !canvas.selection.groupTags.includes(display.groupTag)
 }
 
 /** Moves the selection one place on: past the next display, or past the whole of the next group. */
-function step(canvas: CanvasParts, order: readonly Display[]): Display[] {
+function moveOneStep(canvas: CanvasParts, order: readonly Display[]): Display[] {
   const selected = new Set(canvas.selection.displays)
   const list = [...order]
   for (const display of order.filter((each) => selected.has(each)).reverse()) {
@@ -43,7 +44,7 @@ function step(canvas: CanvasParts, order: readonly Display[]): Display[] {
 }
 
 /** Moves the selection to the front; members of a group that is open only to the front of their group. */
-function toEnd(canvas: CanvasParts, order: readonly Display[]): Display[] {
+function moveToFront(canvas: CanvasParts, order: readonly Display[]): Display[] {
   const selected = canvas.selection.displays
   const list = [...order]
   const placed = new Map<string, number>()
@@ -67,14 +68,21 @@ function toEnd(canvas: CanvasParts, order: readonly Display[]): Display[] {
   return list
 }
 
-/** Dragging in the list of elements. */
-export function updateDisplaysZOrderAfterZOrder(
+export interface OrderPlace {
+  /** The element beside which the others go; without one they go to the front. */
+  targetId?: string
+  isAbove?: boolean
+  /** Whether they become members of the target's group. */
+  joinsGroup?: boolean
+  /** Whether what is moved out of a group still belongs to it. */
+  keepsGroups?: boolean
+}
+
+/** Puts elements into another place of the order, as dragging in a list of elements does. */
+export function placeInOrder(
   canvas: CanvasParts,
   ids: string[],
-  targetId?: string,
-  joinTargetGroup = false,
-  keepGroups = false,
-  placeAbove: boolean | number = false,
+  { targetId, isAbove = false, joinsGroup = false, keepsGroups = false }: OrderPlace = {},
 ): void {
   const all = canvas.elements.find()
   const moved = all.filter(({ id }) => ids.includes(id)).sort(byZOrder)
@@ -84,8 +92,8 @@ export function updateDisplaysZOrderAfterZOrder(
     return members.length > 1 && members.every((member) => moved.includes(member))
   }
   let base = target ? target.zOrder : canvas.elements.topZOrder
-  if (target && !placeAbove) {
-    const isBelowGroup = isGroupTag(target.groupTag) && !joinTargetGroup
+  if (target && !isAbove) {
+    const isBelowGroup = isGroupTag(target.groupTag) && !joinsGroup
     const group = all.filter(({ groupTag }) => groupTag === target.groupTag)
     if (isBelowGroup) base = Math.min(...group.map(({ zOrder }) => zOrder))
     base -= 1
@@ -94,10 +102,10 @@ export function updateDisplaysZOrderAfterZOrder(
   stackAbove(moved, base)
   for (const display of moved) {
     const { groupTag } = display
-    if (joinTargetGroup && target) display.groupTag = target.groupTag
+    if (joinsGroup && target) display.groupTag = target.groupTag
     else if (
       isGroupTag(groupTag) &&
-      !keepGroups &&
+      !keepsGroups &&
       !kept.has(groupTag) &&
       !canvas.selection.groupTags.includes(groupTag)
     )

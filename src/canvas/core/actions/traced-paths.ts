@@ -8,7 +8,7 @@ import { SUB_EDIT_MODE } from '../constants'
 import { readDisplay } from '../export/read-display'
 import type { CanvasParts } from '../parts'
 import { createPath, hasResult } from './combine'
-import { createGroupByZOrder } from './groups'
+import { stackAsGroup } from './groups'
 
 /** Nothing when the path is empty. */
 export function addPathToViewport(
@@ -84,7 +84,7 @@ export function addSingleLineTextToVp(
   }
   if (!added.length) return
   canvas.page.add(added, { autoSelected: false, ignoreUpdateZOrder: true })
-  const tags = [...byGroup.iterateKeyList()].map(({ list }) => createGroupByZOrder(canvas, [...list]))
+  const tags = [...byGroup.iterateKeyList()].map(({ list }) => stackAsGroup(canvas, [...list]))
   canvas.selection.set(added, tags)
   canvas.history.record(...added)
 }
@@ -98,7 +98,7 @@ export function updateCurEditorPath(
   if (!dPath) return 0
   const { curSubEditMode } = canvas.modes
   if (curSubEditMode?.name === SUB_EDIT_MODE.VECTOR_EDITOR)
-    return curSubEditMode.curPlugin?.updateCurEditorPath?.(dPath, { needRecord }) ?? 0
+    return curSubEditMode.editor?.updateCurEditorPath?.(dPath, { needRecord }) ?? 0
   const target = (
     typeof updateDisplay !== 'string'
       ? updateDisplay

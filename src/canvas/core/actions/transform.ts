@@ -12,7 +12,7 @@ type Moved = Pick<CanvasParts, 'viewport' | 'transformer'>
 export function translateSelected({ modes, transformer }: CanvasParts, { x, y }: Point): void {
   const { curSubEditMode } = modes
   if (curSubEditMode?.name === SUB_EDIT_MODE.VECTOR_EDITOR) {
-    curSubEditMode.curPlugin?.translateSelected({ x, y })
+    curSubEditMode.editor?.translateSelected?.({ x, y })
     return transformer.tellChange('matrix')
   }
   for (const display of transformer.movable) {
@@ -39,8 +39,8 @@ export function flipSelected({ transformer, history }: CanvasParts, { flipX = fa
 /** Lines the selected elements up with each other, or one alone with the work area. */
 export function align({ modes, viewport, transformer }: CanvasParts, type: string): void {
   if (!isAlignType(type)) return
-  const { curPlugin } = modes.curSubEditMode ?? {}
-  if (curPlugin?.align) return curPlugin.align(type)
+  const { editor } = modes.curSubEditMode ?? {}
+  if (editor?.align) return editor.align(type)
   transformer.updateGroupBounds()
   alignItems(type, groupByGroupTag(transformer.selected), transformer.groupBounds.innerBounds, viewport)
   transformer.updateGroupBounds()
@@ -50,7 +50,7 @@ export function align({ modes, viewport, transformer }: CanvasParts, type: strin
 
 // What follows is committed by who asks for it.
 
-/** The frame turns along about its middle: in however many steps, nothing wanders off. */
+/** Turns the selection about the middle of its frame, which turns along: in however many steps, nothing wanders off. */
 export function turnSelectedTo({ transformer }: Moved, degrees: number): void {
   transformer.updateGroupBounds()
   const { center, rotation } = transformer.groupBounds
@@ -59,7 +59,7 @@ export function turnSelectedTo({ transformer }: Moved, degrees: number): void {
   transformer.updateGroupBounds(target)
 }
 
-/** The top left corner stays. */
+/** Gives the selection another size. Its top left corner stays. */
 export function resizeSelected(
   { viewport, transformer }: Moved,
   width?: number,

@@ -74,17 +74,17 @@ export class CanvasHistory {
   }
 
   undo(): void {
-    this.goBack(false)
+    if (this.canUndo) this.goTo('undo')
   }
 
   redo(): void {
-    this.goBack(true)
+    if (this.canRedo) this.goTo('redo')
   }
 
-  private goBack(isRedo: boolean): void {
+  /** Brings the page one step back, or forth again. */
+  private goTo(direction: 'undo' | 'redo'): void {
     const { stack, modes } = this
-    if (!(isRedo ? this.canRedo : this.canUndo)) return
-    const direction = isRedo ? 'redo' : 'undo'
+    const isRedo = direction === 'redo'
     const step = (isRedo ? stack.redoStack[stack.redoStack.length - 1] : stack.top)!
     const about = { otherData: step.otherData }
     this.emit(CANVAS_EVENT.BEFORE_HISTORY_CHANG, direction, about)
@@ -153,21 +153,21 @@ export class CanvasHistory {
     for (const display of created) {
       const matrixByViewport = this.lookUp(display.id)?.matrixByViewport
       if (matrixByViewport) applyDisplayJSON(display, { matrixByViewport }, this.viewport)
-      if (!display.isVaild()) this.page.drop(display)
+      if (!display.isWorthKeeping()) this.page.drop(display)
     }
     this.restoreOrder(target)
     this.page.refresh(this.elements.find())
     this.transformer.tellChange('all')
   }
 
-  /** Fills are never undone. */
+  /** Brings a display back into its recorded state, but for its fill: fills are never undone. */
   private restore(display: Display, isRedo: boolean): void {
     const record = this.lookUp(display.id)
     if (!record) return
     const { isFill: _fill, ...attributes } = record
     display.updateData?.(attributes, isRedo)
     applyDisplayJSON(display, attributes, this.viewport)
-    if (!display.isVaild()) this.page.drop(display)
+    if (!display.isWorthKeeping()) this.page.drop(display)
   }
 
   private restoreOrder({ zOrderImage = {}, groupData = {} }: OperationLogEntry): void {
@@ -191,20 +191,31 @@ export class CanvasHistory {
     return { curIDs, curAttributes }
   }
 
+  /** Writes a step down that has changed, added or removed these displays. */
   record(...displays: Display[]): void {
     this.recordWith(displays)
   }
 
-  /** `push` false makes it the state from which the page begins. */
-  recordWith(displays: readonly Display[], props: Partial<OperationLogEntry> = {}, push = true): void {
-    const snapshot = this.snapshot(displays)
-    const allIDs = new Set([...this.elements.present.map(({ id }) => id), ...snapshot.curIDs!])
-    this.push({ ...snapshot, allIDs, ...props }, push)
+  /** Writes a step down with what a tool adds to it. */
+  recordWith(displays: readonly Display[], props: Partial<OperationLogEntry> = {}): void {
+    this.push({ ...this.describe(displays), ...props })
   }
 
-  push(entry: OperationLogEntry, push = true): void {
+  push(entry: OperationLogEntry): void {
+    this.stack.push(this.complete(entry))
+    this.modes.curSubEditMode?.afterRecord?.()
+    this.emit(CANVAS_EVENT.STEP_RECORDED)
+  }
+
+  private describe(displays: readonly Display[]): OperationLogEntry {
+    const snapshot = this.snapshot(displays)
+    return { ...snapshot, allIDs: new Set([...this.elements.present.map(({ id }) => id), ...snapshot.curIDs!]) }
+  }
+
+  /** Adds to a step what every step holds: the task, the layers, the groups and the order. */
+  private complete(entry: OperationLogEntry): OperationLogEntry {
     const { curMode: mode, curSubEditModeName: subMode } = this.modes
-    const complete: OperationLogEntry = {
+    return {
       layerData: structuredClone(this.elements.layers),
       ...entry,
       mode,
@@ -212,32 +223,22 @@ export class CanvasHistory {
       groupData: structuredClone(this.elements.groups),
       zOrderImage: Object.fromEntries(this.elements.find().map(({ id, zOrder }) => [id, zOrder])),
     }
-    if (!push) {
-      this.stack.initOperation = complete
-      return
-    }
-    this.stack.push(complete)
-    this.modes.curSubEditMode?.afterRecord?.()
-    this.emit(CANVAS_EVENT.STEP_RECORDED)
   }
 
   /** The page as it is now is where undoing ends. */
   begin(): void {
-    this.recordWith(this.elements.find(), {}, false)
+    this.stack.initOperation = this.complete(this.describe(this.elements.find()))
   }
 
   /** Displays that belong to the page from its beginning: what it began with stays known. */
   addToBeginning(displays: readonly Display[]): void {
     const initial = this.stack.initOperation
     const { curIDs, curAttributes } = this.snapshot(displays)
-    this.push(
-      {
-        allIDs: new Set([...(initial?.allIDs ?? []), ...curIDs!]),
-        curIDs: new Set([...(initial?.curIDs ?? []), ...curIDs!]),
-        curAttributes: new Map([...(initial?.curAttributes ?? []), ...curAttributes!]),
-      },
-      false,
-    )
+    this.stack.initOperation = this.complete({
+      allIDs: new Set([...(initial?.allIDs ?? []), ...curIDs!]),
+      curIDs: new Set([...(initial?.curIDs ?? []), ...curIDs!]),
+      curAttributes: new Map([...(initial?.curAttributes ?? []), ...curAttributes!]),
+    })
   }
 
   get canUndo(): boolean {

@@ -1,5 +1,5 @@
 import type { CanvasPointerEvent } from '@/canvas/renderer'
-import type { Display } from '../../scene/display/display'
+import type { GraphicsDisplay } from '../../scene/display/graphics'
 import { DISPLAY_TYPE, DRAW_EVENT, type DisplayType } from '../../scene/display/types'
 import { createDisplay } from '../../scene/json/factory'
 import { CANVAS_EVENT, type EditMode } from '../constants'
@@ -17,18 +17,18 @@ export const DRAWN_TYPES: Partial<Record<EditMode, DisplayType>> = {
 /** Draws a shape from here to where the pointer is lifted. */
 export function beginDrawing(canvas: CanvasParts, event: CanvasPointerEvent): void {
   const type = DRAWN_TYPES[canvas.modes.curMode!]!
-  const shape = createDisplay(type) as Display
+  const shape = createDisplay(type) as GraphicsDisplay
   const { layerTag, layerColor } = canvas.defaults.displayConfig
   shape.parseJSON({ layerTag, layerColor })
   canvas.selection.set([])
   canvas.modes.drawing = shape
   shape.once(DRAW_EVENT.DRAW_BEGIN as never, () => canvas.viewport.tempLayer.addChild(shape))
   shape.once(DRAW_EVENT.DRAW_DONE as never, () => finishDrawing(canvas, shape))
-  canvas.modes.drawing.start(event.getLocalPosition(canvas.viewport), event)
+  shape.start(event.getLocalPosition(canvas.viewport), event)
 }
 
-/** What a drawing tool leaves: a slip of the finger is no shape. */
-function finishDrawing(canvas: CanvasParts, display: Display): void {
+/** Puts a drawn shape onto the page. A slip of the finger is none. */
+function finishDrawing(canvas: CanvasParts, display: GraphicsDisplay): void {
   canvas.modes.drawing = undefined
   const { width, height } = canvas.viewport.getGroupBounds([display])
   if (width < SLIP && height < SLIP) display.destroy({ children: true })

@@ -19,9 +19,10 @@ import { byZOrder } from '../z-order'
 /** A finger is this wide, in pixels; a line is hit within a quarter of it. */
 const TOUCH = 5
 
+/** The distance of what isn't hit at all. */
 const FAR = Number.MAX_SAFE_INTEGER
 
-/** Pixels. */
+/** How far beside an area a finger still hits it, in pixels. */
 const TOUCH_TOLERANCE = 6
 
 type Asked = Pick<CanvasParts, 'viewport' | 'elements' | 'selection'>

@@ -95,8 +95,8 @@ export class BitmapDisplay extends Display implements ImageAdjustments {
     return !!this.view.picture
   }
 
-  override isVaild(): boolean {
-    return this.isLoading || super.isVaild()
+  override isWorthKeeping(): boolean {
+    return this.isLoading || super.isWorthKeeping()
   }
 
   private open(coming: Promise<ImageSource>): void {

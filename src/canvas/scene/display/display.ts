@@ -57,7 +57,7 @@ export interface Display {
   /** The words of a text. */
   text?: string
   config?: { lineColor?: number; fillColor?: number; hoverColor?: number }
-  /** A picture has arrived. */
+  /** Settles when a picture has arrived. */
   loaded?: Promise<void>
 
   highlightBound?(color?: number): void
@@ -87,7 +87,7 @@ export class Display extends ShapeContainer {
   override name = ''
   lockRatio = true
   isClosePath = false
-  /** An element that is not worth keeping, such as an imported shape without any paint. */
+  /** Whether it was meant to be seen; an imported shape without any paint was not. */
   isValid = true
   originColor = '#000000'
   sourceId: string | undefined
@@ -145,7 +145,8 @@ export class Display extends ShapeContainer {
     super.destroy(options)
   }
 
-  isVaild(): boolean {
+  /** Whether there is anything of it on the page; what has no size is dropped. */
+  isWorthKeeping(): boolean {
     return this.width > 0 || this.height > 0
   }
 

@@ -225,8 +225,8 @@ export class GraphicsDisplay extends DrawingDisplay {
     return addBoundsToBounds(bounds, this.getVisibleBounds(worldMatrix(this)))
   }
 
-  override isVaild(): boolean {
-    return this.isValid && this.commands.length > 0 && super.isVaild()
+  override isWorthKeeping(): boolean {
+    return this.isValid && this.commands.length > 0 && super.isWorthKeeping()
   }
 
   /** Settles what a running transformation has changed. */

@@ -4,10 +4,10 @@ import { newGroupTag, type DisplayType } from './types'
 /** A display, or a group as the list of its members. */
 export type DisplayUnit<T> = T | T[]
 
-export function splitValidDisplays<T extends { isVaild?(): boolean }>(
+export function splitValidDisplays<T extends { isWorthKeeping?(): boolean }>(
   displays: readonly T[],
 ): { validDisplays: T[]; invalidDisplays: T[] } {
-  const isValid = (display: T) => display.isVaild?.() ?? true
+  const isValid = (display: T) => display.isWorthKeeping?.() ?? true
   return {
     validDisplays: displays.filter(isValid),
     invalidDisplays: displays.filter((display) => !isValid(display)),

@@ -191,7 +191,7 @@ export class TextDisplay extends GraphicsDisplay {
     return boundsContainPoint(this.getLocalBounds(), point)
   }
 
-  override isVaild(): boolean {
+  override isWorthKeeping(): boolean {
     return this.isEditing || (this.isValid && this.text.trim() !== '' && (this.width > 0 || this.height > 0))
   }
 

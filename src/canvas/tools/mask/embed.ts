@@ -1,5 +1,5 @@
 import { getMatrixRelativeTo, relativeMatrix } from '@/geometry'
-import type { DCanvas } from '../../core/d-canvas'
+import type { CanvasParts } from '../../core/parts'
 import type { BitmapDisplay } from '../../scene/display/bitmap'
 import type { Display } from '../../scene/display/display'
 import { getMaskObject } from '../../scene/display/mask'
@@ -9,7 +9,7 @@ import { isGroupTag, type DisplayJSON } from '../../scene/display/types'
 export type ShapePlace = Pick<Display, 'groupTag' | 'zOrder'>
 
 /** The shape leaves the page: from now on it shows only what lies within it of the picture. */
-export function embedMask(canvas: DCanvas, picture: BitmapDisplay, shape: Display): void {
+export function embedMask(canvas: CanvasParts, picture: BitmapDisplay, shape: Display): void {
   setMask(picture, shape, getMatrixRelativeTo(picture, canvas.viewport), getMatrixRelativeTo(shape, canvas.viewport))
   canvas.page.remove([shape])
 }
@@ -27,7 +27,7 @@ export function setMask(
 }
 
 /** The picture is whole again, and the shape lies on the page where the mask was. */
-export function releaseMask(canvas: DCanvas, picture: BitmapDisplay, place?: ShapePlace | null): Display[] {
+export function releaseMask(canvas: CanvasParts, picture: BitmapDisplay, place?: ShapePlace | null): Display[] {
   const mask = getMaskObject(picture)
   if (!mask) return []
   const { groupTag, zOrder } = picture

@@ -1,4 +1,4 @@
-import type { DCanvas } from '../../core/d-canvas'
+import type { CanvasParts } from '../../core/parts'
 import type { Display } from '../../scene/display/display'
 import { DISPLAY_TYPE } from '../../scene/display/types'
 import { createDisplay } from '../../scene/json/factory'
@@ -7,7 +7,7 @@ import { createDisplay } from '../../scene/json/factory'
 export class OutlinePreview {
   private display: Display | undefined
 
-  constructor(private readonly canvas: DCanvas) {}
+  constructor(private readonly canvas: CanvasParts) {}
 
   /** Shows a path; without one, nothing. */
   show(dPath: string): void {

@@ -2,7 +2,7 @@ import { combinePoints, getMatrixRelativeTo, PathData, pointDistance, translatio
 import { documentPath } from '@/workers/algorithms/trace-document'
 import type { BitmapOutlineData, OutlineData, VectorOutlineData } from '@/workers/clients/outline-clients'
 import { WorkerManager } from '@/workers/framework/worker-manager'
-import type { DCanvas } from '../../core/d-canvas'
+import type { CanvasParts } from '../../core/parts'
 import { getDisplaysShot } from '../../core/export/shots'
 import type { Display } from '../../scene/display/display'
 import { DISPLAY_TYPE } from '../../scene/display/types'
@@ -23,7 +23,7 @@ const JOINED = 0.05
  * Reads what is outlined. At no distance curves are handed on as they are, else as points that can be moved outwards.
  */
 export async function readOutlineSource(
-  canvas: DCanvas,
+  canvas: CanvasParts,
   displays: readonly Display[],
   distance: number,
 ): Promise<OutlineSource> {
@@ -36,7 +36,7 @@ export async function readOutlineSource(
   }
 }
 
-async function readPictures(canvas: DCanvas, pictures: readonly Display[], distance: number) {
+async function readPictures(canvas: CanvasParts, pictures: readonly Display[], distance: number) {
   await Promise.all(pictures.map(({ loaded }) => loaded))
   const shot = getDisplaysShot(canvas, pictures, { scaleNum: SHOT_SCALE })
   if (!shot) return undefined
@@ -65,7 +65,7 @@ async function traceVisible(picture: HTMLCanvasElement): Promise<PathData> {
 
 const contoursOf = (path: PathData): Point[][] => path.getContours().map(combinePoints)
 
-function readShapes(canvas: DCanvas, shapes: readonly Display[], distance: number): VectorOutlineData {
+function readShapes(canvas: CanvasParts, shapes: readonly Display[], distance: number): VectorOutlineData {
   const paths = shapes.map((shape) => shape.toPathData().transform(getMatrixRelativeTo(shape, canvas.viewport)))
   if (!distance) {
     const unchanged = { pivot: { x: 0, y: 0 }, scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, x: 0, y: 0, angle: 0 }

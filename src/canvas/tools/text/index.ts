@@ -1,10 +1,10 @@
 import { SUB_EDIT_MODE } from '../../core/constants'
-import type { DCanvas } from '../../core/d-canvas'
+import type { CanvasParts } from '../../core/parts'
 import { TextCurveHandle } from './curve-handle'
 import { TextEditMode } from './text-edit-mode'
 
 /** Lets the texts of a canvas be written and bent. */
-export function registerTextEditing(canvas: DCanvas): void {
+export function registerTextEditing(canvas: CanvasParts): void {
   canvas.modes.register(SUB_EDIT_MODE.TEXT_EDIT, { create: () => new TextEditMode(canvas) })
   canvas.plugins.register(new TextCurveHandle(canvas))
 }

@@ -1,6 +1,6 @@
 import type { Point } from '@/geometry'
 import { SUB_EDIT_MODE } from '../../core/constants'
-import type { DCanvas } from '../../core/d-canvas'
+import type { CanvasParts } from '../../core/parts'
 import type { SubEditMode } from '../../core/modes'
 import { elementAt } from '../../core/pointer/picking'
 import { TextDisplay } from '../../scene/display/text'
@@ -26,9 +26,9 @@ export class TextEditMode implements SubEditMode {
   readonly name = SUB_EDIT_MODE.TEXT_EDIT
   /** Nothing of the page is selected meanwhile. */
   readonly selectScope = 'tempLayer'
-  curPlugin: TextEditor | undefined
+  editor: TextEditor | undefined
 
-  constructor(private readonly canvas: DCanvas) {}
+  constructor(private readonly canvas: CanvasParts) {}
 
   startMode(options: StartOptions = {}): void {
     const { canvas } = this
@@ -37,7 +37,7 @@ export class TextEditMode implements SubEditMode {
     const target = isNew ? this.createText(globalPoint) : this.findText(options.target)
     canvas.transformer.selected = [target]
     const editor = new TextEditor(canvas, target, (at) => this.leave(at))
-    this.curPlugin = editor
+    this.editor = editor
     canvas.plugins.register(editor)
     const index = globalPoint && !isNew ? editor.caretIndexAt(globalPoint) : target.text.length
     if (selection === 'all') editor.selectAll()
@@ -46,13 +46,13 @@ export class TextEditMode implements SubEditMode {
   }
 
   endMode({ willRecord = true }: StartOptions = {}): void {
-    const { canvas, curPlugin: editor } = this
+    const { canvas, editor } = this
     if (!editor) return
     const { target, selection, isWaitingForGlyphs } = editor
-    this.curPlugin = undefined
+    this.editor = undefined
     canvas.plugins.unregister(editor)
     if (target.destroyed) return
-    const isKept = target.isVaild() || (isWaitingForGlyphs && target.text.trim() !== '')
+    const isKept = target.isWorthKeeping() || (isWaitingForGlyphs && target.text.trim() !== '')
     if (!isKept) canvas.page.remove([target])
     if (willRecord) this.record('EndTextEdit', target, selection)
   }
@@ -89,7 +89,7 @@ export class TextEditMode implements SubEditMode {
 
   private leave(at?: Point): void {
     const { canvas } = this
-    const target = this.curPlugin?.target
+    const target = this.editor?.target
     canvas.modes.updateSubEditMode(null)
     const hit = at && elementAt(canvas, at)
     if (hit && hit !== target) canvas.selection.setUnit(hit)
@@ -98,7 +98,7 @@ export class TextEditMode implements SubEditMode {
   // Steps back and forth
 
   afterUndo(stack: { top?: Step }): void {
-    const editor = this.curPlugin
+    const editor = this.editor
     if (editor?.target.destroyed) this.canvas.modes.updateSubEditMode(null)
     else editor?.restore(stack.top?.data?.selection)
   }
@@ -113,7 +113,7 @@ export class TextEditMode implements SubEditMode {
   setSelected(): void {}
 
   selectAll(): void {
-    this.curPlugin?.selectAll()
+    this.editor?.selectAll()
   }
 
   onEsc(): void {
@@ -121,18 +121,18 @@ export class TextEditMode implements SubEditMode {
   }
 
   onCopy(): string {
-    return this.curPlugin?.selectedText ?? ''
+    return this.editor?.selectedText ?? ''
   }
 
   onCut(): string {
-    return this.curPlugin?.replaceSelection('') ?? ''
+    return this.editor?.replaceSelection('') ?? ''
   }
 
   onPaste(text: string): void {
-    if (text) this.curPlugin?.replaceSelection(text)
+    if (text) this.editor?.replaceSelection(text)
   }
 
   onDelete(): void {
-    this.curPlugin?.replaceSelection('')
+    this.editor?.replaceSelection('')
   }
 }

@@ -4,7 +4,7 @@ import type { Container } from 'pixi.js'
 import type { CanvasPointerEvent } from '@/canvas/renderer'
 import { boundsCorners, distanceToRect, getMatrixRelativeTo, invertMatrix, mapPoint, type Point } from '@/geometry'
 import { CANVAS_EVENT, TRANSFORMER_EVENT } from '../../core/constants'
-import type { DCanvas } from '../../core/d-canvas'
+import type { CanvasParts } from '../../core/parts'
 import { isSecondaryButton } from '../../core/input/predicates'
 import type { CanvasPlugin } from '../../core/plugins/plugin'
 import type { TextDisplay } from '../../scene/display/text'
@@ -38,7 +38,7 @@ export class TextEditor implements CanvasPlugin {
   private isPressBeside = false
 
   constructor(
-    private readonly canvas: DCanvas,
+    private readonly canvas: CanvasParts,
     readonly target: TextDisplay,
     private readonly onLeave: (at?: Point) => void,
   ) {

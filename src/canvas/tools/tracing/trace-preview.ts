@@ -1,7 +1,7 @@
 import { Graphics, type Container } from 'pixi.js'
 import { createMatrix, getMatrixRelativeTo, PathData, type Matrix2D } from '@/geometry'
-import { createGroupByZOrder } from '../../core/actions/groups'
-import type { DCanvas } from '../../core/d-canvas'
+import { stackAsGroup } from '../../core/actions/groups'
+import type { CanvasParts } from '../../core/parts'
 import { getDisplaysShot } from '../../core/export/shots'
 import type { BitmapDisplay } from '../../scene/display/bitmap'
 import type { Display } from '../../scene/display/display'
@@ -53,7 +53,7 @@ export class TracePreview {
   private pixelSize = 1
 
   constructor(
-    private readonly canvas: DCanvas,
+    private readonly canvas: CanvasParts,
     private readonly picture: BitmapDisplay,
   ) {}
 
@@ -123,7 +123,7 @@ export class TracePreview {
     if (!paths.length) return
     for (const path of paths) path.eventMode = 'static'
     canvas.page.add(paths, { autoSelected: false })
-    const tag = paths.length > 1 ? createGroupByZOrder(canvas, paths, canvas.elements.topZOrder) : ''
+    const tag = paths.length > 1 ? stackAsGroup(canvas, paths) : ''
     canvas.page.renumber()
     canvas.selection.set(paths, tag ? [tag] : [])
     canvas.history.record(...paths)

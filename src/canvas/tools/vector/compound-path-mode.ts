@@ -54,7 +54,7 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
     if (target.destroyed) return
     target.alpha = 1
     const { id, isFill, layerColor, layerTag } = target
-    const isKept = target.isVaild()
+    const isKept = target.isWorthKeeping()
     if (!isKept) canvas.page.remove([target])
     if (willRecord) {
       const data = { target: id, targetJSON: { isFill, layerColor, layerTag }, pathIds, willRecord: false }

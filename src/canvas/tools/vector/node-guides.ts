@@ -1,5 +1,5 @@
 import type { Point } from '@/geometry'
-import type { DCanvas } from '../../core/d-canvas'
+import type { CanvasParts } from '../../core/parts'
 import type { GuideLinePlugin } from '../../core/plugins/guide-line'
 import { GUIDE_LINE_MESSAGE } from '../../core/plugins/plugin'
 import type { VectorState } from './vector-state'
@@ -10,7 +10,7 @@ export class NodeGuides {
   private isReady = false
 
   constructor(
-    private readonly canvas: DCanvas,
+    private readonly canvas: CanvasParts,
     private readonly displayId: string,
   ) {}
 

@@ -40,7 +40,7 @@ export class NodeTool implements VectorTool {
     this.lastTap = hit?.kind === 'node' ? hit.id : hit && ''
     if (isCutting) {
       this.cut = hit?.id
-      return editor.point(hit)
+      return editor.pointOut(hit)
     }
     if (!hit) return
     let onTap: string[] | undefined
@@ -84,7 +84,7 @@ export class NodeTool implements VectorTool {
   private hover(pointer: VectorPointer): void {
     const { editor } = this
     const hit = editor.hit(pointer)
-    editor.point(hit)
+    editor.pointOut(hit)
     const cursor = hit?.kind === 'segment' ? 'copy' : hit ? 'move' : 'default'
     editor.canvas.viewport.updateCursor(editor.isCutting ? 'crosshair' : cursor)
   }
@@ -145,7 +145,7 @@ export class NodeTool implements VectorTool {
     const { press, editor } = this
     this.forget()
     if (press) editor.show(press.before)
-    else editor.point(undefined)
+    else editor.pointOut(undefined)
   }
 
   private forget(): void {

@@ -3,7 +3,7 @@ import type { CanvasPointerEvent } from '@/canvas/renderer'
 import { newId } from '@/common/ids'
 import { getMatrixRelativeTo, pointDistance, type Point } from '@/geometry'
 import { EDIT_MODE, SUB_EDIT_MODE } from '../../core/constants'
-import type { DCanvas } from '../../core/d-canvas'
+import type { CanvasParts } from '../../core/parts'
 import type { SubEditMode } from '../../core/modes'
 import type { Display } from '../../scene/display/display'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayJSON } from '../../scene/display/types'
@@ -53,10 +53,10 @@ export class VectorEditMode implements SubEditMode {
   readonly name = SUB_EDIT_MODE.VECTOR_EDITOR
   /** Nothing of the page is selected meanwhile. */
   readonly selectScope: readonly never[] = []
-  curPlugin: VectorEditor | undefined
+  editor: VectorEditor | undefined
   private subject: Subject | undefined
 
-  constructor(private readonly canvas: DCanvas) {}
+  constructor(private readonly canvas: CanvasParts) {}
 
   startMode({ display, mode = 'EDITOR', willRecord = true, subject }: StartOptions = {}): void {
     const { canvas } = this
@@ -68,19 +68,19 @@ export class VectorEditMode implements SubEditMode {
     const edited = this.findDisplay(id)
     if (willRecord) this.recordStart(this.subject, edited)
     if (edited) edited.alpha = 0
-    this.curPlugin = new VectorEditor(canvas, state, id, attributes.layerColor ?? '#000000')
-    canvas.plugins.register(this.curPlugin)
-    this.curPlugin.track('parseNode', { pointCount: state.contours.reduce((sum, { nodes }) => sum + nodes.length, 0) })
+    this.editor = new VectorEditor(canvas, state, id, attributes.layerColor ?? '#000000')
+    canvas.plugins.register(this.editor)
+    this.editor.track('parseNode', { pointCount: state.contours.reduce((sum, { nodes }) => sum + nodes.length, 0) })
   }
 
   updateMode({ mode = 'EDITOR' }: StartOptions = {}): void {
-    this.curPlugin?.draw(mode === 'ADD')
+    this.editor?.draw(mode === 'ADD')
   }
 
   endMode({ saveChanged = true, willRecord = true, autoSelected = true }: EndOptions = {}): void {
-    const { canvas, curPlugin: editor, subject } = this
+    const { canvas, editor, subject } = this
     if (!editor || !subject) return
-    this.curPlugin = undefined
+    this.editor = undefined
     canvas.plugins.unregister(editor)
     canvas.modes.curMode = EDIT_MODE.SELECT
     const edited = this.findDisplay(subject.id)
@@ -120,7 +120,7 @@ export class VectorEditMode implements SubEditMode {
     const dPath = toPath(kept).toString()
     const inherited = old ? attributesOf(old) : attributes
     const path = dPath ? createDisplay(DISPLAY_TYPE.PATH, { ...inherited, id, dPath }) : undefined
-    if (path?.isVaild()) return path
+    if (path?.isWorthKeeping()) return path
     path?.destroy()
     return undefined
   }
@@ -141,7 +141,7 @@ export class VectorEditMode implements SubEditMode {
   }
 
   completeRecords(records: readonly DisplayJSON[]): DisplayJSON[] {
-    const { canvas, curPlugin: editor, subject } = this
+    const { canvas, editor, subject } = this
     if (!editor?.isChanged || !subject) return [...records]
     const others = records.filter(({ id }) => id !== subject.id)
     const path = this.createPath(subject, editor.state.contours, this.findDisplay(subject.id))
@@ -185,25 +185,25 @@ export class VectorEditMode implements SubEditMode {
 
   /** Displays can't be selected; nothing can be. */
   setSelected(displays: unknown[]): void {
-    const { curPlugin: editor } = this
+    const { editor } = this
     if (!displays.length && editor && !editor.isCutting && !editor.isAddMode) editor.select([])
   }
 
   selectAll(): void {
-    const { curPlugin: editor } = this
+    const { editor } = this
     editor?.select(editor.state.contours.flatMap(({ nodes }) => nodes.map(({ id }) => id)))
   }
 
   meets(event: CanvasPointerEvent): boolean {
-    return !!this.curPlugin?.meets(event)
+    return !!this.editor?.meets(event)
   }
 
   selectArea(start: Point, end: Point, isAdding: boolean): void {
-    this.curPlugin?.selectArea(start, end, isAdding)
+    this.editor?.selectArea(start, end, isAdding)
   }
 
   removeSelected(): void {
-    this.curPlugin?.removeSelected()
+    this.editor?.removeSelected()
   }
 
   onDelete(): void {
@@ -211,6 +211,6 @@ export class VectorEditMode implements SubEditMode {
   }
 
   onEsc(event?: { isHotKey?: boolean }): void {
-    this.curPlugin?.onEsc(!!event?.isHotKey)
+    this.editor?.onEsc(!!event?.isHotKey)
   }
 }

@@ -2,7 +2,7 @@ import type { Container } from 'pixi.js'
 import { createMatrix, PathData, type AnchorNode, type AnchorPointType, type Point } from '@/geometry'
 import type { CanvasPointerEvent } from '@/canvas/renderer'
 import { CANVAS_EVENT, EDIT_MODE } from '../../core/constants'
-import type { DCanvas } from '../../core/d-canvas'
+import type { CanvasParts } from '../../core/parts'
 import { isMousePointer, isSecondaryButton } from '../../core/input/predicates'
 import { answerRequest, BUS_REQUEST } from '../../core/plugins/bus'
 import type { CanvasPlugin } from '../../core/plugins/plugin'
@@ -31,7 +31,7 @@ export class VectorEditor implements CanvasPlugin {
   readonly guides: NodeGuides
 
   constructor(
-    readonly canvas: DCanvas,
+    readonly canvas: CanvasParts,
     private readonly initial: VectorState,
     displayId: string,
     private readonly color: string,
@@ -103,7 +103,7 @@ export class VectorEditor implements CanvasPlugin {
 
   private refresh(): void {
     this.view?.show(this.current, this.zoom)
-    this.point(undefined)
+    this.pointOut(undefined)
   }
 
   /** Writes down what has changed since a state. */
@@ -112,7 +112,7 @@ export class VectorEditor implements CanvasPlugin {
     if (after.contours === before.contours && after.isDrawing === before.isDrawing) return
     const { canvas } = this
     const goTo = (state: VectorState) => () => {
-      const editor = canvas.modes.curSubEditMode?.curPlugin
+      const editor = canvas.modes.curSubEditMode?.editor
       if (editor instanceof VectorEditor) editor.restore(state)
       return { skipRedraw: true }
     }
@@ -167,7 +167,7 @@ export class VectorEditor implements CanvasPlugin {
 
   // Pointers
 
-  private read(event: CanvasPointerEvent): VectorPointer {
+  private readPointer(event: CanvasPointerEvent): VectorPointer {
     const { canvas } = this
     const { x, y } = event.global
     return {
@@ -184,28 +184,28 @@ export class VectorEditor implements CanvasPlugin {
   }
 
   meets(event: CanvasPointerEvent): boolean {
-    return !!this.hit(this.read(event))
+    return !!this.hit(this.readPointer(event))
   }
 
   /** Shows what a press would do to a segment. */
-  point(hit: Hit | undefined): void {
-    this.view?.point(hit, this.current, this.zoom, this.isCutting)
+  pointOut(hit: Hit | undefined): void {
+    this.view?.pointOut(hit, this.current, this.zoom, this.isCutting)
   }
 
   onViewportDoubleClick(event: CanvasPointerEvent): void {
-    if (!isSecondaryButton(event)) this.tool.doubleClick?.(this.read(event))
+    if (!isSecondaryButton(event)) this.tool.doubleClick?.(this.readPointer(event))
   }
 
   onViewportPointerDown(event: CanvasPointerEvent): void {
-    if (!isSecondaryButton(event) && !this.canvas.viewport.isDragMode) this.tool.down(this.read(event))
+    if (!isSecondaryButton(event) && !this.canvas.viewport.isDragMode) this.tool.down(this.readPointer(event))
   }
 
   onViewportPointerMove(event: CanvasPointerEvent): void {
-    if (!this.canvas.viewport.isDragMode) this.tool.move(this.read(event))
+    if (!this.canvas.viewport.isDragMode) this.tool.move(this.readPointer(event))
   }
 
   onViewportPointerUp(event: CanvasPointerEvent): void {
-    this.tool.up(this.read(event))
+    this.tool.up(this.readPointer(event))
   }
 
   onViewportPointerupoutside(event: CanvasPointerEvent): void {
@@ -241,7 +241,7 @@ export class VectorEditor implements CanvasPlugin {
     this.canvas.viewport.updateCursor(this.isCutting ? 'crosshair' : 'default')
   }
 
-  /** Nodes and pen by turns. */
+  /** Takes up the pen, or goes back to editing nodes. */
   draw(isDrawing: boolean): void {
     if (isDrawing !== this.current.isDrawing) this.change({ isDrawing })
   }

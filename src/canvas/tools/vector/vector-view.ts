@@ -102,7 +102,7 @@ export class VectorView extends Container {
   }
 
   /** Marks the segment that a press would split or cut. */
-  point(hit: Hit | undefined, { contours }: VectorState, zoom: number, isCutting: boolean): void {
+  pointOut(hit: Hit | undefined, { contours }: VectorState, zoom: number, isCutting: boolean): void {
     this.highlight.clear()
     const place = hit?.kind === 'segment' ? findNode(contours, hit.id) : undefined
     if (hit?.kind !== 'segment' || !place?.prev) return
