@@ -1,6 +1,7 @@
 import { PROCESSING_MODE } from '@/common/enums'
 import { passChecks, Refused, type Check } from '../checks/checks'
-import { onlyLatest, type Page } from '../job/job'
+import { onlyLatest } from '@/common/only-latest'
+import type { Page } from '../job/job'
 import type { Host, Question } from '../machine/host'
 import type { Request } from '../machine/link'
 import { isFraming, isWorking, type Machine } from '../machine/machine'

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onlyLatest } from '@/common/only-latest'
 import {
   cancelJob,
   followJob,
   traceFrame,
   frameSettings,
   instanceIdOf,
-  onlyLatest,
   messageServices,
   makePrograms,
   pauseJob,

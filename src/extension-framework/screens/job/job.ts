@@ -12,17 +12,10 @@ import {
 } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { passChecks, Refused } from '../../checks/checks'
-import {
-  estimateTime,
-  isOutdated,
-  making,
-  makePrograms,
-  programPaths,
-  readJob,
-  remakeRun,
-  sendRun,
-  type Job,
-} from '../../job/job'
+import { making, programPaths, type Job } from '../../job/job'
+import { estimateTime, isOutdated, makePrograms, remakeRun } from '../../job/make-programs'
+import { readJob } from '../../job/read-job'
+import { sendRun } from '../../job/send-run'
 import {
   cancelJob,
   continueJob,
