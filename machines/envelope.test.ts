@@ -13,7 +13,10 @@ const REFUSED: Record<string, [request: string, body?: string | object][]> = {
   TK2: [
     ['GET /cmd'],
     ['GET /cmd?cmd=M4711'],
+    ['GET /cmd?cmd=M97%20S7'],
     ['POST /cmd', ''],
+    ['POST /cnc/data?filetype=0', ''],
+    ['POST /cnc/data?filetype=1', ''],
     ['POST /cnc/data', 'M17 S1\n'],
     ['GET /system?action=set_dev_name'],
     ['POST /net/set_wifi', { mode: 1, username: '', passwd: 'lathmere' }],
@@ -25,10 +28,13 @@ const REFUSED: Record<string, [request: string, body?: string | object][]> = {
     ['POST /focus/control', { action: 'light_source', switch: 'green' }],
     ['POST /config/get', { kv: ['gapCheck'] }],
     ['POST /config/set', { ...USER, kv: { smokeFanSpeed: 1 } }],
+    ['POST /config/set', { ...USER, kv: { purifierTimeout: 'long' } }],
+    ['POST /system?action=version_v2'],
   ],
   VR3: [
     ['POST /upload/file?fileName=tmp.gcode', 'G0 X1\n'],
     ['PUT /processing/upload/config'],
+    ['PUT /device/upgrade-mode?mode=ready'],
     ['PUT /camera/exposure'],
     ['POST /laser-head/parameter'],
     ['GET /download/bin'],
@@ -55,6 +61,8 @@ const REFUSED: Record<string, [request: string, body?: string | object][]> = {
     [`POST ${FILE}`, 'G0 X1\n'],
     ['POST /peripheral/digital_lock', {}],
     ['POST /peripheral/ir_led', { index: 1 }],
+    ['POST /peripheral/laser_head', { action: 'go_to', x: 10 }],
+    ['GET /upgrade_version?force_upgrade=1:8087'],
     ['GET /file'],
     ['GET /debug?password=workbench'],
     ['POST /camera/exposure' + CAMERA, { value: 80 }],
@@ -68,10 +76,11 @@ const REFUSED: Record<string, [request: string, body?: string | object][]> = {
     [`POST ${FILE}`, 'G0 X1\n'],
     ['GET /peripheral/airassist'],
     ['POST /peripheral/gap', { action: 'open' }],
+    ['POST /peripheral/laser_head', { action: 'go_to', x: 'left' }],
     ['GET /setprintToolType?type=Spoon'],
     ['POST /config/get', { kv: ['motionPowerCut'] }],
   ],
-  BZ1: [['POST /upload?filename=frame.gcode', ''], ['GET /burn']],
+  BZ1: [['POST /upload?filename=frame.gcode', ''], ['POST /upload?filename=tmp.gcode', ''], ['GET /burn']],
 }
 
 it.each(Object.keys(REFUSED))('a %s refuses what its family does not ask', async (model) => {

@@ -31,6 +31,8 @@ export const isText = (value: unknown) => typeof value === 'string' && value !==
 /** In a query, digits are a text. */
 export const isNumber = (value: unknown) =>
   typeof value === 'number' || (isText(value) && Number.isFinite(Number(value)))
+/** Machines know the words of programs. */
+export const isCommand = (value: unknown) => /^[GM]\d/.test(String(value))
 export const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const meetsWants = (wants: Wants, valueOf: (name: string) => unknown) =>

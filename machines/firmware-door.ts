@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Accessories } from './accessories/accessories'
@@ -23,12 +24,14 @@ export interface FirmwareDoorOptions {
   accessories?: Accessories
   /** Whether it takes a package only after the script that installs it. */
   needsScript?: boolean
+  /** The type that must be named with its firmware. */
+  machineType?: string
 }
 
 /** Takes new firmware: the machine's own at a port of its own, that of accessories among its other requests. */
 export function createFirmwareDoor(
   machine: SimulatedMachine,
-  { accessories, needsScript = false }: FirmwareDoorOptions = {},
+  { accessories, needsScript = false, machineType }: FirmwareDoorOptions = {},
 ) {
   let refuses = false
   let stalls = false
@@ -67,7 +70,7 @@ export function createFirmwareDoor(
   }
 
   const atOnce: Routes = {
-    'GET /upgrade_version': { query: { force_upgrade: ['1'] }, answer: isOpen },
+    'GET /upgrade_version': { query: { force_upgrade: ['1'], machine_type: [machineType] }, answer: isOpen },
     'POST /package': { query: { action: ['burn'] }, answer: ({ request }) => takeFile(request, burn) },
   }
   const byScript: Routes = {
@@ -102,9 +105,10 @@ export function createFirmwareDoor(
     parts: {
       'POST /upload': {
         query: { filename: isText },
-        async answer({ request }) {
+        async answer({ request, query: { md5 } }) {
           part = await receive(request)
-          return !refuses && part.length > 0
+          const isWhole = !md5 || md5 === createHash('md5').update(part).digest('hex')
+          return !refuses && part.length > 0 && isWhole
         },
       },
       'GET /parts': { query: { machine: isText }, answer: ({ query }) => writePart(query.machine) },

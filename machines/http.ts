@@ -45,12 +45,14 @@ export const readText = async (request: IncomingMessage) => (await readBytes(req
 
 let files = 0
 
-/** Keeps what is sent in a file of its own and answers the path; one that breaks off leaves nothing. */
+/** Keeps what is sent in a file of its own and answers the path; one that breaks off or is empty leaves nothing. */
 export async function receiveFile(request: IncomingMessage, folder: string) {
   const path = join(folder, `${++files}.gcode`)
   const file = openSync(path, 'w')
+  let size = 0
   try {
-    await readParts(request, (bytes) => writeSync(file, bytes), LARGEST_JOB)
+    await readParts(request, (bytes) => (size += writeSync(file, bytes)), LARGEST_JOB)
+    if (!size) throw new Error('the file is empty')
     return path
   } catch (error) {
     rmSync(path)

@@ -186,6 +186,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   }
 
   runText(text: string, activity: Activity, isLooped = false) {
+    if (!text.trim()) return false
     const isTaken = this.run(isLooped ? new EndlessProgram(text) : new TextProgram(text), activity)
     if (isTaken && activity === 'framing') this.outline = wayOf(text, this.createInterpreter(activity))
     return isTaken

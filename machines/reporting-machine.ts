@@ -60,10 +60,14 @@ export abstract class ReportingMachine<Model extends MachineModel = MachineModel
     return names.every((name) => Object.hasOwn(settings, name)) && pick(settings, names)
   }
 
+  /** A setting stays of its kind: a number is never replaced by a text. */
   keepSettings(values: Record<string, unknown>): boolean {
-    const isKnown = Object.keys(values).every((name) => Object.hasOwn(this.settings, name))
-    if (isKnown) Object.assign(this.settings, values)
-    return isKnown
+    const { settings } = this
+    const isFit = Object.entries(values).every(
+      ([name, value]) => Object.hasOwn(settings, name) && typeof value === typeof settings[name],
+    )
+    if (isFit) Object.assign(settings, values)
+    return isFit
   }
 
   override storeJob(open: () => Program, taskId = ''): boolean {

@@ -39,7 +39,7 @@ export function changeMachine(machine: ReportingMachine, { deviceName, syncTime 
 }
 
 /** Most keep their settings in several places, and want to know which is meant. */
-const USER_SETTINGS: Wants = { alias: ['config'], type: ['user'] }
+export const USER_SETTINGS: Wants = { alias: ['config'], type: ['user'] }
 
 export const settingRoutes = (
   machine: ReportingMachine,
@@ -97,6 +97,7 @@ export async function takeJob(machine: ReportingMachine, request: IncomingMessag
 export const besideSearches = (machine: ReportingMachine, answer: Answer) =>
   httpHandler((request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://machine')
-    const about = pathname === '/system' && answerSystem(machine, Object.fromEntries(searchParams))
+    const isSearch = request.method === 'GET' && pathname === '/system'
+    const about = isSearch && answerSystem(machine, Object.fromEntries(searchParams))
     return about ? sendAnswer(response, 200, about) : answer(request, response)
   })

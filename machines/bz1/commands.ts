@@ -103,7 +103,8 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
     M206(argument) {
       if (argument === 'S0') machine.readyFrame()
       else if (argument === 'S1') machine.startFrame()
-      else machine.endFrame()
+      else if (argument === 'S2') machine.endFrame()
+      else return
       return argument
     },
     /** What was sent is whole. */

@@ -34,7 +34,10 @@ export class Settings {
     return textOf(this.kept[word])
   }
 
+  /** A letter that the command lacks leaves all as it is. */
   change(word: string, argument: string) {
-    Object.assign(this.kept[word], fieldsIn(argument))
+    const fields = fieldsIn(argument)
+    const isKnown = Object.keys(fields).every((letter) => Object.hasOwn(this.kept[word], letter))
+    if (isKnown) Object.assign(this.kept[word], fields)
   }
 }

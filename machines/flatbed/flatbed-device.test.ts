@@ -33,7 +33,7 @@ const square = (x: number, y: number, power = 500) =>
   `M3 S1\nG0 X${x} Y${y}\nG1 X${x + 10} S${power} F60000\nG1 Y${y + 10}\nG1 X${x}\nG1 Y${y}\nG1 S0\n`
 const outline = (x: number, y: number) => [[x, y, x + 10, y, x + 10, y + 10, x, y + 10, x, y]]
 
-async function burn(program: string, path = JOB) {
+async function burn(program: string, path = device.machine.modelName === 'NL1' ? JOB : PROGRAM) {
   expect(await ask(path, program)).toEqual(ok)
   device.machine.pressStart()
   await expect.poll(() => device.machine.state).toBe('idle')

@@ -15,6 +15,7 @@ import {
 import { readText, receiveFile } from '../http'
 import { FileProgram, TextProgram } from '../motion/program'
 import { joinHome, networkRoutes, queriedNetworkRoutes, wifiAddress } from '../networks'
+import { USER_SETTINGS } from '../system-api'
 import type { BedPhotos } from './bed-photos'
 import { BLADE_BASE, type FlatbedMachine } from './flatbed-machine'
 
@@ -26,6 +27,9 @@ const GRID = 'points.json'
 
 /** "x,y,width,height" of what is to be measured. */
 const isPlace = (value: unknown) => /^-?[\d.]+(,-?[\d.]+){3}$/.test(String(value))
+
+/** A digit for each kind of job that the machine offers by itself. */
+const isMode = (value: unknown) => /^[01]{4}$/.test(String(value))
 
 /** Whoever sends a name puts it in quotes. */
 const quoted = async (request: IncomingMessage) =>
@@ -113,13 +117,12 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
     'GET /setfilllight': setter('brightness', isNumber, (value) => (settings.fillLight = Number(value))),
     'GET /getBeepEnable': setting('beep'),
     'GET /setBeepEnable': setter('beepEnable', ['0', '1'], (value) => (settings.beep = value)),
-    'GET /mode': setter('mode', isText, (value) => (settings.mode = value)),
+    'GET /mode': setter('mode', isMode, (value) => (settings.mode = value)),
     'GET /sleepwakeup': () => {},
     'GET /removeupgradetag': () => {},
     'POST /setprintToolType': setter('type', ['Knife', 'Laser'], (value) => (machine.hasBlade = value === 'Knife')),
     'GET /recoveryMotionoffsiteCali': setter('type', ['V'], () => (machine.bladeBase = BLADE_BASE)),
     'GET /recoveryCamCali': () => photos.restoreGrid(),
-    'GET /cnc/cmd': { query: { cmd: isText }, answer: ({ query }) => obey(query.cmd) },
     'POST /file': {
       query: { action: ['upload'], filename: [GRID] },
       async answer({ request }) {
@@ -135,7 +138,7 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
     'GET /setpurifiercheck': setter('action', ['enable', 'disable'], (value) => (settings.purifierCheck = value)),
     'GET /getlaserpower': setting('laserPower'),
     'GET /setlaserpower': setter('power', isNumber, (value) => (settings.laserPower = Number(value))),
-    'POST /config/get': () => ({}),
+    'POST /config/get': { body: { ...USER_SETTINGS, kv: Array.isArray }, answer: () => ({}) },
     ...networkRoutes(machine),
   }
 
@@ -165,6 +168,7 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
         return { result: -(query.key === 'bladeoffsetx' ? x : y) }
       },
     },
+    'GET /cnc/cmd': { query: { cmd: isText }, answer: ({ query }) => obey(query.cmd) },
     'GET /cnc/status': () => ({ STATUS: machine.status, taskId: machine.taskId }),
     'GET /cnc/data'({ query }) {
       if (isNl1 && query.query === 'progress') return progress()
@@ -172,7 +176,8 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
     },
     'POST /cnc/data'({ request, query }) {
       if (isNl1 && query.query === 'progress') return progress()
-      if (query.action !== 'upload' || query.id !== '-1') return false
+      const isUpload = query.action === 'upload' && query.id === '-1' && (isNl1 || query.zip === 'false')
+      if (!isUpload) return false
       const isProgram = model.frameHead && query.zip === 'false'
       return isProgram ? takeProgram(request) : takeJob(request, query.taskId ?? '')
     },

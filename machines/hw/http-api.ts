@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import { type Accessories, passageTo } from '../accessories/accessories'
-import { answerRoutes, type Call, isNumber, isText, type Query, type Routes } from '../envelope'
+import { answerRoutes, type Call, isCommand, isNumber, isText, type Query, type Routes } from '../envelope'
 import type { createFirmwareDoor } from '../firmware-door'
 import { aboutMachine, besideSearches, onOrOff, systemRoutes, takeJob } from '../system-api'
 import { BRIGHTEST, type HwMachine } from './hw-machine'
@@ -8,6 +8,7 @@ import type { HwPhotos } from './photos'
 
 /** Where the machine packs its camera data, and who may have it do so. */
 const PACKED = '/tmp/config.gz'
+const PACKING = `tar zcvf ${PACKED} /config/data/ machinetype.txt`
 export const DEBUG_PASSWORD = 'workbench'
 
 const FEED = 9600
@@ -29,9 +30,8 @@ export function createHwHttpApi(
 
   function moveHead({ body: { action, waitTime = 0, x, y, f = FEED } }: Call) {
     if (action === 'get_coord') return machine.position
-    if (machine.status.subMode) return false
-    const from = machine.position
-    const arrival = machine.drive({ x: Number(x ?? from.x), y: Number(y ?? from.y) }, Number(f) || FEED)
+    if (machine.status.subMode || ![x, y, f].every(isNumber)) return false
+    const arrival = machine.drive({ x: Number(x), y: Number(y) }, Number(f))
     // A request without a time is answered while the head is on its way.
     return waitTime ? arrival : undefined
   }
@@ -92,11 +92,11 @@ export function createHwHttpApi(
     },
     'GET /processing/start': () => machine.startFromAfar(),
     'GET /processing/stop': () => machine.stop(),
-    'GET /cnc/cmd': { query: { cmd: isText }, answer: () => {} },
+    'GET /cnc/cmd': { query: { cmd: isCommand }, answer: () => {} },
 
     'GET /file': { query: { action: ['download'] }, answer: ({ query }) => download(query) },
     'GET /debug': {
-      query: { action: ['systemHelper'], type: ['2'], cmd: isText, password: [DEBUG_PASSWORD] },
+      query: { action: ['systemHelper'], type: ['2'], cmd: [PACKING], password: [DEBUG_PASSWORD] },
       answer() {
         packed = gzipSync(JSON.stringify(photos.files))
       },

@@ -17,7 +17,7 @@ export type HwDevice = Device<HwMachine, LinkName>
 export function startHwDevice({ accessories = new Accessories(), ...options }: HwDeviceOptions): Promise<HwDevice> {
   const machine = new HwMachine(options)
   const photos = new HwPhotos(machine)
-  const firmware = createFirmwareDoor(machine, { accessories })
+  const firmware = createFirmwareDoor(machine, { accessories, machineType: 'KVQ' })
   const links = {
     http: httpLink(8080, createHwHttpApi(machine, photos, accessories, firmware)),
     socket: socketLink(8081, machine, { hasHeartbeat: true }),

@@ -2,7 +2,7 @@ import { readFileSync, rmSync } from 'node:fs'
 import { HEAD_CODE, TOOL_TYPE, type ToolType } from '@/common/nl3-carriage'
 import { type Accessories, passageTo } from '../accessories/accessories'
 import { answerSystem } from '../discovery'
-import { answerRoutes, type Call, isText, type Route, type Routes } from '../envelope'
+import { answerRoutes, type Call, isCommand, isNumber, isText, type Route, type Routes } from '../envelope'
 import type { createFirmwareDoor } from '../firmware-door'
 import { httpHandler, readText, receiveFile, sendAnswer } from '../http'
 import { FileProgram } from '../motion/program'
@@ -53,10 +53,10 @@ export function createNl3HttpApi(
     // The probe comes out where it is needed.
     if (action === 'go_to_bltouch') return true
     if (action === 'go_home') return machine.findHome()
-    const place = Object.fromEntries(
-      Object.entries({ x, y, z }).flatMap(([axis, value]) => (value === undefined ? [] : [[axis, Number(value)]])),
-    )
-    const arrival = machine.drive(place, Number(f) || undefined)
+    const given = Object.entries({ x, y, z, f }).filter(([, value]) => value !== undefined)
+    if (!given.every(([, value]) => isNumber(value))) return false
+    const { f: feed, ...place } = Object.fromEntries(given.map(([name, value]) => [name, Number(value)]))
+    const arrival = machine.drive(place, feed)
     // A request without a time is answered while the head is on its way.
     return waitTime ? arrival : undefined
   }
@@ -81,7 +81,8 @@ export function createNl3HttpApi(
   })
   const asked = (answer: () => unknown) => part(['get'], answer)
 
-  const common = systemRoutes(machine, {})
+  // It keeps its settings in one place, which needs no name.
+  const common = systemRoutes(machine, { alias: ['config', undefined], type: ['user', undefined] })
   const working = common['GET /device/workingInfo']
   const routes: Routes = {
     ...common,
@@ -142,12 +143,12 @@ export function createNl3HttpApi(
       },
     },
     'POST /processing/upload': {
-      query: { gcodeType: ['frame', 'processing', 'combine'], fileType: isText },
+      query: { gcodeType: ['frame', 'processing', 'combine'], fileType: ['txt', 'normal'] },
       answer: takeJob,
     },
     'GET /processing/stop': () => machine.stop(),
     'GET /cnc/cmd': {
-      query: { cmd: isText },
+      query: { cmd: isCommand },
       answer: ({ query }) => !machine.status.subMode && machine.obey(query.cmd),
     },
     'GET /cnc/data': {
@@ -161,7 +162,8 @@ export function createNl3HttpApi(
   const answer = besideSearches(machine, answerRoutes(routes))
   return httpHandler((request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://machine')
-    if (pathname !== '/system' || searchParams.get('action') !== 'version_v2') return answer(request, response)
+    const isVersion = pathname === '/system' && searchParams.get('action') === 'version_v2'
+    if (request.method !== 'GET' || !isVersion) return answer(request, response)
     sendAnswer(response, 200, {
       ...answerSystem(machine, Object.fromEntries(searchParams)),
       accessories: parts(),

@@ -16,7 +16,7 @@ export type Nl3Device = Device<Nl3Machine, LinkName>
 
 export function startNl3Device({ accessories = new Accessories(), ...options }: Nl3DeviceOptions): Promise<Nl3Device> {
   const machine = new Nl3Machine(options)
-  const firmware = createFirmwareDoor(machine, { accessories })
+  const firmware = createFirmwareDoor(machine, { accessories, machineType: 'QBT' })
   const links = {
     http: httpLink(8080, createNl3HttpApi(machine, accessories, firmware)),
     socket: socketLink(8081, machine, { hasHeartbeat: true }),

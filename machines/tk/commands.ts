@@ -3,6 +3,19 @@ import type { TkMachine } from './tk-machine'
 
 const WIFI_NAMES = ['Workshop', 'Studio 2.4', 'Library']
 
+/** What may stand behind these words; those that ask without it may stand alone. */
+const ARGUMENTS: Record<string, RegExp> = {
+  M8: /^N(1|11|13)$/,
+  M9: /^S[\d.]+ ?N\d+$/,
+  M22: /^S1$/,
+  M97: /^(S[01])?$/,
+  M98: /^(X-?[\d.]+ Y-?[\d.]+)?$/,
+  M309: /^(N[1-3])?$/,
+  M310: /^(N\d)?$/,
+  M318: /^([NS][01])?$/,
+  M319: /^([NS][01])?$/,
+}
+
 /** Words that belong to a program: they move the head or prepare a move. */
 const PROGRAM_WORDS = new Set(['M17', 'M18', 'M101', 'M102', 'M106', 'M205', 'M207', 'M28'])
 
@@ -21,6 +34,7 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
   const [, word = '', argument = ''] = /^\s*([A-Z]\d+)?\s*(.*?)\s*$/s.exec(line) ?? []
   if (!line.trim()) return undefined
   if (!word || word.startsWith('G') || PROGRAM_WORDS.has(word)) return null
+  if (ARGUMENTS[word]?.test(argument) === false) return undefined
   const { settings } = machine
   const isQuestion = !argument
   switch (word) {

@@ -51,8 +51,9 @@ export function createVr1HttpApi(machine: VrMachine) {
     'POST /processing/upload': {
       query: { gcodeType: ['processing', 'frame', 'frameExt'], fileType: ['txt'] },
       async answer(call) {
-        const { gcodeType, taskId, operate } = call.query
+        const { gcodeType, taskId, operate, autoStart, loopPrint } = call.query
         if (gcodeType === 'processing') return takeJob(machine, call.request, taskId)
+        if (autoStart !== '1' || !isNumber(loopPrint)) return false
         return machine.takeFrame(await readFrame(call), operate === 'upload')
       },
     },

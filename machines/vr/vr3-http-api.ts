@@ -25,6 +25,7 @@ const NEXT_FRAME = 'tmpFrameNew.gcode'
 const PACKED_JOB = 'tmp.qf'
 const BARE_JOB = 'tmp.gcode'
 const FILES = [FRAME, NEXT_FRAME, PACKED_JOB, BARE_JOB]
+const FIRMWARE_FILE = '/mmcblk0p13/package.img'
 /** Kinds of files. */
 const FIRMWARE = '2'
 const PHOTO_GRID = '3'
@@ -46,7 +47,7 @@ export function createVr3HttpApi(
   let refusesNext = false
 
   async function takeFile({ request, query: { fileType, filename, fileName: name = filename } }: Call) {
-    if (fileType === FIRMWARE) return waitsForFirmware && firmware.own.take(request)
+    if (fileType === FIRMWARE) return waitsForFirmware && name === FIRMWARE_FILE && firmware.own.take(request)
     if (!FILES.includes(name)) return false
     const path = await receiveFile(request, machine.folder)
     const last = files.get(name)
@@ -61,6 +62,7 @@ export function createVr3HttpApi(
   }
 
   async function takeJob({ fileType, taskId }: Record<string, any>) {
+    if (!['qf', 'txt'].includes(fileType)) return false
     const path = files.get(fileType === 'qf' ? PACKED_JOB : BARE_JOB)
     if (!path) return false
     if (fileType !== 'qf') return machine.takeJob(path, taskId)
@@ -83,9 +85,10 @@ export function createVr3HttpApi(
   }
 
   function setPart({ body: { type, param } }: Call) {
-    const { action, value } = param
-    if (type === 'fill_light') return action === 'set_bri' && value >= 0 && value <= 255 && void (lights.fill = value)
-    return ['on', 'off'].includes(action) && void (lights.hasInfrared = action === 'on')
+    const { action, value, idx, index } = param
+    if (type === 'fill_light')
+      return action === 'set_bri' && idx === 0 && value >= 0 && value <= 255 && void (lights.fill = value)
+    return ['on', 'off'].includes(action) && index === 0 && void (lights.hasInfrared = action === 'on')
   }
 
   function download({ query: { filetype, filename: name } }: Call) {
@@ -118,9 +121,10 @@ export function createVr3HttpApi(
     'GET /device/operate-log': () => complaintsLog(machine),
     'PUT /device/upgrade-mode': {
       query: { mode: ['ready', 'upgrade'] },
-      answer({ query }) {
-        waitsForFirmware = query.mode === 'ready' && !machine.isBusy
-        return waitsForFirmware || (query.mode === 'upgrade' && firmware.own.burn())
+      body: {},
+      answer({ query, body }) {
+        waitsForFirmware = query.mode === 'ready' && body.force_upgrade === 1 && !machine.isBusy
+        return waitsForFirmware || (query.mode === 'upgrade' && body.action === 'burn' && firmware.own.burn())
       },
     },
 
@@ -143,6 +147,7 @@ export function createVr3HttpApi(
       body: { gcodeType: ['processing', 'frame', 'frameExt'], autoStart: isNumber },
       answer({ body }) {
         if (body.gcodeType === 'processing') return takeJob(body)
+        if (!isNumber(body.loopPrint)) return false
         return machine.takeFrame(readFrame(FRAME, body), body.operate === 'upload')
       },
     },
