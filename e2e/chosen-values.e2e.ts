@@ -9,7 +9,7 @@ const LINE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 60 20" width=
 /** Runs in the page. */
 const insert = async (svg: string) => {
   const file = new File([svg], 'line.svg', { type: 'image/svg+xml' })
-  const [{ id }] = await dCanvasManager.insert.element({ type: 'file', file })
+  const [{ id }] = await dCanvasManager.insert.file(file)
   dCanvasManager.pages.canvas?.selection.setIds([id])
 }
 

@@ -122,7 +122,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     if (screen === 'phone') await page.locator('.common-modal').getByRole('button', { name: 'Close' }).tap()
     const drawn = await page.evaluate(() => {
       const displayIds = dCanvasManager.shownPages.elementIds()
-      return dCanvasManager.getSpecifiedDisplaysShotById({ displayIds, scaleNum: 10 })!.toDataURL()
+      return dCanvasManager.drawElements(displayIds, 10)!.toDataURL()
     })
 
     const process = async () => {

@@ -7,7 +7,7 @@ const SQUARE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 30 30" widt
 /** Runs in the page, as do the functions below. */
 const insert = async (svg: string) => {
   const file = new File([svg], 'square.svg', { type: 'image/svg+xml' })
-  const [{ id }] = await dCanvasManager.insert.element({ type: 'file', file })
+  const [{ id }] = await dCanvasManager.insert.file(file)
   return id as string
 }
 const select = (ids: string[]) => dCanvasManager.pages.canvas?.selection.setIds(ids)

@@ -71,7 +71,7 @@ test('a project is the same after a restart, from the list of projects and from 
     if (material) editor.changePage('material', material)
     const page = dCanvasManager.pages.add()
     dCanvasManager.histories.addPage(page)
-    await dCanvasManager.changeSingleCanvas(page)
+    await dCanvasManager.openPage(page)
   })
   await drawShapes(app.page, { ...SQUARE, id: 'c' })
   const fileId = await app.page.evaluate(async () => {
@@ -137,7 +137,7 @@ test('a project is the same after a restart, from the list of projects and from 
   const sharpness = await app.page.evaluate(async () => {
     const [first, second] = dCanvasManager.pages.ids()
     dCanvasManager.pages.rename(first, 'New name')
-    for (const id of [second, first]) await dCanvasManager.changeSingleCanvas(id)
+    for (const id of [second, first]) await dCanvasManager.openPage(id)
     return dCanvasManager.pages.records()[0].sharpness
   })
   expect(sharpness).toBe(60)
@@ -180,7 +180,7 @@ function walkHastily(walk: Walk) {
   }
   async function turn() {
     if (canvas.pages.list.length < 2) canvas.histories.addPage(canvas.pages.add())
-    await canvas.changeSingleCanvas(canvas.pages.list[random(canvas.pages.list.length)].id)
+    await canvas.openPage(canvas.pages.list[random(canvas.pages.list.length)].id)
   }
   async function remove() {
     const id = anyProject()

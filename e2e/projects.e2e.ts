@@ -35,7 +35,7 @@ test('pages, elements and processing data come back after a restart', async () =
   await app.page.evaluate(async () => {
     const id = dCanvasManager.pages.add()
     dCanvasManager.histories.addPage(id)
-    await dCanvasManager.changeSingleCanvas(id)
+    await dCanvasManager.openPage(id)
   })
   expect(await shownWidths()).toEqual([])
   await draw(40)
@@ -52,7 +52,7 @@ test('pages, elements and processing data come back after a restart', async () =
   expect(
     JSON.parse(await app.page.evaluate(async () => JSON.stringify((await dCanvasManager.toJson()).canvas))),
   ).toEqual(JSON.parse(before))
-  await app.page.evaluate(() => dCanvasManager.changeSingleCanvas(dCanvasManager.pages.list[0].id))
+  await app.page.evaluate(() => dCanvasManager.openPage(dCanvasManager.pages.list[0].id))
   expect(await shownWidths()).toEqual([20, 30])
   expect(app.errors).toEqual([])
 })

@@ -75,13 +75,13 @@ const setPower = () =>
 async function draw() {
   await app.page.evaluate(async (svg) => {
     await DE.projectStore.createNewTempLmr()
-    await dCanvasManager.insert.element({ type: 'file', file: new File([svg], 'drawing.svg') })
+    await dCanvasManager.insert.file(new File([svg], 'drawing.svg'))
   }, DRAWING)
   await app.page.waitForFunction(() => DE.deviceManager.dataSource!.currentDeviceData.displays.size === 3)
   await setPower()
   const picture = await app.page.evaluate(() => {
     const displayIds = dCanvasManager.shownPages.elementIds()
-    return dCanvasManager.getSpecifiedDisplaysShotById({ displayIds, scaleNum: 10 })!.toDataURL()
+    return dCanvasManager.drawElements(displayIds, 10)!.toDataURL()
   })
   return inkOf(Buffer.from(picture.split(',')[1], 'base64'))
 }

@@ -96,7 +96,7 @@ registerService('extUpdates', () => ({ checkShouldUpdate: async () => false }) a
 registerService('settingManager', () => ({ isAutoUpdateDeviceExt: () => false }) as any)
 registerService('dataSourceManage', () => ({ init() {}, update() {} }) as any)
 registerService('dataSourceStore', () => ({ tellPage() {} }) as any)
-registerService('canvasStore', () => ({ pages: {}, backgrounds: { remove() {} } }) as any)
+registerService('canvasStore', () => ({ pages: {}, backgrounds: { takeOff() {} } }) as any)
 
 beforeEach(async () => {
   vi.useFakeTimers()

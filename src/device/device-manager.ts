@@ -122,7 +122,7 @@ export class DeviceManager extends DeviceConnections {
     const projectData = services.dataSourceManage.dataSource?.projectData
     this.bindDataSource(machine)
     if (projectData && change) this.setLastDisplayData(projectData)
-    canvas.backgrounds.remove()
+    canvas.backgrounds.takeOff()
     if (change === 'extId' || !previous) void this.updateWhenNewer(machine)
     // Only what machines have put onto the canvas leaves it: rulers and tools stay.
     if (previous !== machine) canvas.pages.canvas?.plugins.unregisterType(DEVICE_CANVAS_PLUGIN_TYPE)

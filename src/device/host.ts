@@ -229,7 +229,7 @@ export function createHost(version: string, router: Router): Host {
       get elementIds() {
         return services.canvasStore.shownPages.elementIds()
       },
-      draw: (displayIds, scaleNum) => services.canvasStore.getSpecifiedDisplaysShotById({ displayIds, scaleNum }),
+      draw: (ids, scaleNum) => services.canvasStore.drawElements(ids, scaleNum),
       showMarks(...about) {
         const canvas = services.canvasStore.pages.canvas
         if (canvas) showMarks(canvas, ...about)
@@ -259,7 +259,7 @@ export function createHost(version: string, router: Router): Host {
       get isPhotoShown() {
         return host.editor.hasPhoto && services.canvasStore.backgrounds.isShown
       },
-      removePhoto: () => services.canvasStore.backgrounds.remove(undefined, true),
+      removePhoto: () => services.canvasStore.backgrounds.remove(),
       layPhoto(picture, { angle, offsetX, offsetY, bgMaskSize }, isNew) {
         const { width, height } = host.editor.machine!.model.bed
         services.canvasStore.backgrounds.lay({ angle, width, height, offsetX, offsetY, bgMaskSize }, picture)

@@ -45,7 +45,7 @@ export class GlobalEventHandler {
     }
     const isWrongPlace =
       CLOSED_PAGES.includes(this.router.currentRoute.value.path) ||
-      canvasStore.disabledImportToCanvas() ||
+      canvasStore.isCovered ||
       projectStore.isShowPopToast() ||
       this.isShowSavePopTips
     const isMachineBusy =

@@ -30,7 +30,7 @@ const parts: [ServiceName, () => unknown][] = [
   ['projectStore', () => projects],
   ['cloudTransfers', () => ({ cancelOpening: vi.fn() })],
   ['deviceManager', () => machines],
-  ['canvasStore', () => ({ disabledImportToCanvas: () => false })],
+  ['canvasStore', () => ({ isCovered: false })],
   ['taskListManager', () => ({ flags: { isMinimized: false } })],
   ['materialStore', () => materials],
 ]

@@ -28,17 +28,20 @@ export class PageBackgrounds {
     return this.hasLocalPicture.value
   }
 
-  lay(option: BackdropOptions, img: unknown, pageId = this.pages.currentId): void {
-    if (!pageId) return
-    const showBackground = this.backgrounds.get(pageId)?.showBackground ?? true
-    this.backgrounds.set(pageId, { showBackground, option, img })
-    if (pageId === this.pages.currentId) this.follow(pageId)
+  /** Lays a picture under the open page. */
+  lay(option: BackdropOptions, img: unknown): void {
+    const { currentId } = this.pages
+    if (!currentId) return
+    const showBackground = this.backgrounds.get(currentId)?.showBackground ?? true
+    this.backgrounds.set(currentId, { showBackground, option, img })
+    this.follow(currentId)
   }
 
-  toggle(isVisible: boolean, pageId = this.pages.currentId): void {
-    const background = this.backgrounds.get(pageId)
+  /** Shows or hides the open page's picture; the page keeps it. */
+  toggle(isVisible: boolean): void {
+    const background = this.backgrounds.get(this.pages.currentId)
     if (background) background.showBackground = isVisible
-    if (pageId === this.pages.currentId) this.show(isVisible)
+    this.show(isVisible)
   }
 
   private show(isVisible: boolean): void {
@@ -47,16 +50,24 @@ export class PageBackgrounds {
     this.isVisible.value = isVisible
   }
 
-  remove(pageId = this.pages.currentId, isRemoved = false): void {
-    if (isRemoved) this.backgrounds.delete(pageId)
+  /** Removes the open page's picture for good. */
+  remove(): void {
+    this.backgrounds.delete(this.pages.currentId)
+    this.takeOff()
+  }
+
+  /** Takes the picture off the canvas. The page has it again when it is shown the next time. */
+  takeOff(): void {
     this.pages.canvas?.viewport.destroyBackgroundImage()
     this.hasPicture.value = false
   }
 
-  layCloseUp(img: unknown, option: LocalBackgroundOptions | null, pageId = this.pages.currentId): void {
-    if (img && option) this.closeUps.set(pageId, { img, option })
-    else this.closeUps.delete(pageId)
-    if (pageId === this.pages.currentId) this.showCloseUp()
+  /** Lays a sharper picture of a part of the bed over the other one. */
+  layCloseUp(img: unknown, option: LocalBackgroundOptions | null): void {
+    const { currentId } = this.pages
+    if (img && option) this.closeUps.set(currentId, { img, option })
+    else this.closeUps.delete(currentId)
+    this.showCloseUp()
   }
 
   private showCloseUp(): void {
@@ -65,7 +76,7 @@ export class PageBackgrounds {
     this.hasLocalPicture.value = !!img
   }
 
-  /** The page that is shown now has its own. */
+  /** Shows the pictures of the page that is shown now. */
   follow(pageId: string): void {
     const background = this.backgrounds.get(pageId)
     const { canvas } = this.pages
@@ -76,7 +87,7 @@ export class PageBackgrounds {
     this.showCloseUp()
   }
 
-  /** Another machine sees another bed. */
+  /** Removes the pictures of all pages: another machine sees another bed. */
   clear(): void {
     for (const id of this.pages.ids()) {
       this.backgrounds.delete(id)

@@ -90,8 +90,8 @@ export class CanvasManager {
     this.pages.shown = this.pages.titles()
   }
 
-  /** Shows another page. */
-  changeSingleCanvas(id: string): Promise<string> {
+  /** Shows another page. Answers which one is shown then. */
+  openPage(id: string): Promise<string> {
     return inTurn(async () => {
       const page = this.pages.find(id)
       const { canvas } = this.pages
@@ -112,7 +112,7 @@ export class CanvasManager {
     const pages = this.pages.list
     const index = pages.findIndex((page) => page.id === id)
     if (index < 0 || pages.length < 2) return
-    if (id === this.pages.currentId) await this.changeSingleCanvas(pages[index ? index - 1 : 1].id)
+    if (id === this.pages.currentId) await this.openPage(pages[index ? index - 1 : 1].id)
     this.pages.list = this.pages.list.filter((page) => page.id !== id)
     this.histories.removePage(id)
     void services.projectStore.pictures.remove(id)
@@ -196,7 +196,7 @@ export class CanvasManager {
   }
 
   /** Shows the canvas in an element. */
-  updateBinderDom(element: HTMLElement): HTMLCanvasElement | undefined {
+  showIn(element: HTMLElement): HTMLCanvasElement | undefined {
     const { canvas } = this.pages
     if (canvas) bindCanvas(canvas, element)
     return canvas?.view
@@ -204,7 +204,7 @@ export class CanvasManager {
 
   // The machine
 
-  /** Its work area has changed. */
+  /** Gives a page the work area of its machine. */
   updateCanvasArea({ pageId, option }: AreaRequest): void {
     const { width, height, gridOption, angle = 0, offsetX, offsetY, bgMaskSize } = option
     const canvas = this.pages.canvasOf(pageId)
@@ -214,7 +214,7 @@ export class CanvasManager {
     this.covers.renewSoon(AREA_COVER_DELAY)
   }
 
-  /** What is dragged snaps to its neighbours, if the user wants it. */
+  /** Lets what is dragged snap to its neighbours, if the user wants it; while it is suspended, nothing does. */
   changeAutoSnapping(isSuspended = false): void {
     const enableAdsorb = !isSuspended && services.settingManager.enable_snapping.value
     this.pages.canvas?.plugins.find('guideLine')?.updateConfig?.({ enableAdsorb })
@@ -232,18 +232,15 @@ export class CanvasManager {
     return getCanvasData(this.pages.requireCanvas(), options)
   }
 
-  getSpecifiedDisplaysShotById({ displayIds, ...options }: { displayIds: string[]; scaleNum?: number }) {
+  /** A picture of elements, in so many pixels a millimetre. */
+  drawElements(ids: string[], scaleNum?: number) {
     const { canvas } = this.pages
-    return canvas && getDisplaysShot(canvas, canvas.elements.find({ ids: displayIds }), options)
+    return canvas && getDisplaysShot(canvas, canvas.elements.find({ ids }), { scaleNum })
   }
 
   /** What processing data needs to know of the page. */
   get canvasDisplays(): Pick<DisplayJSON, 'id' | 'type' | 'isFill'>[] {
     return this.pages.records().map(({ id, type, isFill }) => ({ id, type, isFill }))
-  }
-
-  disabledImportToCanvas(): boolean {
-    return this.isCovered
   }
 }
 

@@ -2,7 +2,6 @@ import { isEqual } from 'es-toolkit'
 import { watch } from 'vue'
 import { ButtonNames, EventNames } from '@/common/analytics-names'
 import {
-  ChangeNodeAlignEvent,
   ChangeNodeTypeEvent,
   CutToolEvent,
   DeleteNodeEvent,
@@ -14,7 +13,6 @@ import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { services } from '@/app/services'
 import { BaseViewModel } from '@/app/view-model/base-view-model'
 import { removeSelected } from '@/canvas/core/actions/remove'
-import { align } from '@/canvas/core/actions/transform'
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/core/constants'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import { dCanvasManager } from './canvas-manager'
@@ -74,7 +72,6 @@ export class NodeViewModel extends BaseViewModel<State> {
       sensorsTrack(EventNames.buttonClick, { elementId: BUTTONS[type] })
       dCanvasManager.pages.canvas?.modes.curSubEditMode?.editor?.updateAnchorType?.(type)
     })
-    this.registerEventHandler(ChangeNodeAlignEvent, ({ type }) => align(dCanvasManager.pages.requireCanvas(), type))
     this.registerEventHandler(CutToolEvent, ({ cut }) => {
       sensorsTrack(EventNames.buttonClick, { elementId: cut ? ButtonNames.scissor : ButtonNames.cuttingCompleted })
       dCanvasManager.pages.canvas?.modes.curSubEditMode?.editor?.toggleVectorEditorTool?.({

@@ -5,11 +5,14 @@ import {
   drawBoolResult,
   getBoolEleInfo,
   getTextWeldInfo,
+  type BoolElementInfo,
   type BoolOp,
   type BoolOpMode,
+  type PathOpRequest,
 } from '@/canvas/core/actions/combine'
 import { makeCompoundPath } from '@/canvas/core/actions/compound-path'
 import { readOutlineSource } from '@/canvas/tools/outline'
+import type { FillRule } from '@/geometry'
 import { WorkerManager } from '@/workers/framework/worker-manager'
 import { getOutlinePath } from './outline-path'
 import type { PageList } from './pages'
@@ -36,7 +39,7 @@ export class ShapeCombiner {
     const info = getBoolEleInfo(canvas, op, canvas.selection.displays, { mode })
     if (!info) return ''
     const { isFill, layerColor, layerTag, visible, inheritAttr } = info
-    const { dPath, fillRule } = await this.compute(op, info)
+    const { dPath, fillRule } = await this.compute(op, info.pathOpData, info)
     if (!dPath) return ''
     canvas.page.remove(info.selectedIds)
     const attributes = { isFill, layerColor, layerTag, visible, inheritAttr, ...(fillRule && { fillRule }) }
@@ -49,13 +52,13 @@ export class ShapeCombiner {
     const canvas = this.pages.requireCanvas()
     const weld = getTextWeldInfo(canvas, BOOL_OP.UNION, undefined, { mode: this.mode })
     if (!weld) return
-    const { pathJSON } = weld
+    const { pathJSON, pathOpData, info } = weld
     const [text] = canvas.elements.find({ ids: [pathJSON.sourceId!] })
     const { style } = text.toJSON(canvas.viewport)
     // Single lines enclose no area that could be united.
     const { dPath, fillRule } = SINGLE_LINE.test(style?.fontSubfamily ?? '')
       ? { dPath: '', fillRule: undefined }
-      : await this.compute(BOOL_OP.UNION, weld)
+      : await this.compute(BOOL_OP.UNION, pathOpData, info)
     if (!dPath) return void makeCompoundPath(canvas)
     canvas.page.remove([text])
     drawBoolResult(canvas, BOOL_OP.UNION, dPath, { ...pathJSON, ...(fillRule && { fillRule }) })
@@ -66,15 +69,22 @@ export class ShapeCombiner {
     return wanted === BOOL_OP_MODE.clipper ? BOOL_OP_MODE.clipper : BOOL_OP_MODE.exact
   }
 
-  /** A task that is still under way gives way to the new one. */
-  private async compute(op: BoolOp, { pathOpData, ...rest }: any): Promise<{ dPath: string; fillRule?: any }> {
+  /**
+   * Has a worker combine curves, or polygons where there are no curves. A task that is still under way gives way to the
+   * new one.
+   */
+  private async compute(
+    op: BoolOp,
+    curves: PathOpRequest | undefined,
+    polygons: BoolElementInfo | undefined,
+  ): Promise<{ dPath: string; fillRule?: FillRule }> {
     try {
-      if (!pathOpData) {
-        const info = rest.info ?? rest
-        return { dPath: await WorkerManager.clipperWorker.boolCalculate({ type: op, info }) }
+      if (curves) {
+        if (WorkerManager.skPathWorker.isBusy) WorkerManager.destroySkPathHelper()
+        return (await WorkerManager.skPathWorker.boolOp(curves)) ?? { dPath: '' }
       }
-      if (WorkerManager.skPathWorker.isBusy) WorkerManager.destroySkPathHelper()
-      return (await WorkerManager.skPathWorker.boolOp(pathOpData)) ?? { dPath: '' }
+      if (!polygons) return { dPath: '' }
+      return { dPath: await WorkerManager.clipperWorker.boolCalculate({ type: op, info: polygons }) }
     } catch (error) {
       appLogger.error('shapes were not combined', error)
       return { dPath: '' }

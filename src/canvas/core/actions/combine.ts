@@ -104,6 +104,7 @@ export function createPath(attributes: DisplayAttributes): Display | undefined {
   return createDisplay(DISPLAY_TYPE.PATH, attributes as DisplayJSON) as Display | undefined
 }
 
+/** What a worker needs to make one path of a text, and what that path takes over from it. */
 export function getTextWeldInfo(
   canvas: CanvasParts,
   op: BoolOp = BOOL_OP.UNION,
@@ -120,8 +121,8 @@ export function getTextWeldInfo(
     sourceId: source.id,
     id: newId(),
   }
-  if (mode !== BOOL_OP_MODE.exact) return { info: getBoolEleInfo(canvas, op, glyphs), pathJSON }
+  if (mode !== BOOL_OP_MODE.exact) return { info: getBoolEleInfo(canvas, op, glyphs), pathOpData: undefined, pathJSON }
   const pathInfos = getPathInfos(canvas, { query: glyphs, inViewport: false })
   const matrix = [...(toMatrixArray(matrixOfTransform(source), 9) as number[])]
-  return { pathOpData: { op, pathInfos, matrix }, pathJSON }
+  return { info: undefined, pathOpData: { op, pathInfos, matrix }, pathJSON }
 }

@@ -210,7 +210,7 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
     if (own !== this.newest || openBed()?.key !== key) return false
     const { canvasStore } = services
     if (picture) canvasStore.backgrounds.lay(area!, picture)
-    else canvasStore.backgrounds.remove(undefined, true)
+    else canvasStore.backgrounds.remove()
     return !!picture
   }
 }

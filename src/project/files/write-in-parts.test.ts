@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { mapReplacer } from '@/common/map-json'
-import { writeInParts } from './project-file'
+import { writeInParts } from './write-in-parts'
 
 test('a project is written element by element, with every picture on its own, as one text would be', async () => {
   const photo = { id: 'a', type: 'BITMAP', base64: 'data:image/png;base64,AAAA', left: undefined }
