@@ -14,8 +14,12 @@ export interface CloudFile {
   name: string
   /** The address of the project's file. */
   url: string
+  /** The address of its picture. */
+  cover: string
+  /** The model of the machine for which it was made. */
+  deviceExtID: string
+  fileSize: number
   createdAt: string | number
-  [member: string]: any
 }
 
 export interface CloudFilePage {

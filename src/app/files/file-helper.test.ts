@@ -4,6 +4,7 @@ import { startTestHost, type TestHost } from '../../../host/test-host'
 import { middleCenter } from '../bridge/broker'
 import { hostGlobals } from '../bridge/platform'
 import { fileHelper } from './file-helper'
+import { projectFiles } from './project-files'
 
 const systemFetch = globalThis.fetch
 let host: TestHost
@@ -49,19 +50,19 @@ test('names and paths of any form lead to the same file', async () => {
 })
 
 test('projects saved at the same time keep their own parts', async () => {
-  const save = (name: string) => fileHelper.saveLMR(name, ['{"a":"', name, '"}'], '', 'data:image/png;base64,', 'TK1')
+  const save = (name: string) =>
+    projectFiles.saveParts({ name, fileId: '', extId: 'TK1' }, ['{"a":"', name, '"}'], 'data:image/png;base64,')
   const saved = await Promise.all([save('first'), save('second')])
-  const texts = saved.map(async ({ fileId }) => fileHelper.readJSON((await fileHelper.getLmrFileInfo(fileId))!.path))
+  const texts = saved.map(async ({ fileId }) => fileHelper.readJSON((await projectFiles.find(fileId))!.path))
   expect(await Promise.all(texts)).toEqual([{ a: 'first' }, { a: 'second' }])
 })
 
 test('a part that was not written ends the save, and the project stays as it was', async () => {
-  const before = await fileHelper.getAllLmrFile()
+  const before = await projectFiles.list()
   lostWrite = 2
-  await expect(fileHelper.saveLMR('lost', ['1', '2', '3'], before[0].fileId, '', 'TK1')).rejects.toThrow(
-    'save file fail',
-  )
+  const about = { name: 'lost', fileId: before[0].fileId, extId: 'TK1' }
+  await expect(projectFiles.saveParts(about, ['1', '2', '3'], '')).rejects.toThrow('save file fail')
   lostWrite = 1
-  await expect(fileHelper.autoSave2Tmp(['1', '2'])).rejects.toThrow('save file fail')
-  expect(await fileHelper.getAllLmrFile()).toEqual(before)
+  await expect(projectFiles.autoSave2Tmp(['1', '2'])).rejects.toThrow('save file fail')
+  expect(await projectFiles.list()).toEqual(before)
 })

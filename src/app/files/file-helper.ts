@@ -3,9 +3,9 @@ import { readAsDataUrl } from '@/common/data-url'
 import type { PhotoUpload } from '@/common/photo-upload'
 import type { BridgeEvent } from '../bridge/broker'
 import { hostGlobals } from '../bridge/platform'
+import { DFService } from '../bridge/service'
 import { readFile, readdirSync, saveFileWithFetch, type FileBody, type SavedFile } from './file-server'
 import { LongJobs, type Progress } from './long-jobs'
-import { ProjectFiles } from './project-files'
 
 export interface FileStat {
   isFile(): boolean
@@ -44,10 +44,11 @@ const LONGEST_PATH = 4096
 
 const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
-/** The application's whole file system. Paths are relative to the data root or full. */
-export class FileHelper extends ProjectFiles {
-  private readonly jobs = new LongJobs()
+/** The application's file system. Paths are relative to the data root or full. */
+export class FileHelper extends DFService {
+  readonly jobs = new LongJobs()
   private appended: Promise<unknown> = Promise.resolve()
+  private lastStamp = 0
 
   constructor() {
     super('qfile')
@@ -55,6 +56,16 @@ export class FileHelper extends ProjectFiles {
 
   override processEvent({ eventName, data }: BridgeEvent): void {
     this.jobs.take(eventName, data)
+  }
+
+  private ask<T = any>(method: string, ...params: unknown[]): Promise<T> {
+    return this.request<T>(method, params)
+  }
+
+  /** A name that no other file has: the time in milliseconds, never the same twice. */
+  stamp(): string {
+    this.lastStamp = Math.max(Date.now(), this.lastStamp + 1)
+    return String(this.lastStamp)
   }
 
   /** The data root. */
@@ -154,6 +165,8 @@ export class FileHelper extends ProjectFiles {
 
   // Files and folders
 
+  /** Answers the path of the copy. */
+  copyFileToTemporaryPath = (path: string) => this.ask<string>('copyFileToTemporaryPath', path)
   exists = (path: string) => this.ask<boolean>('exists', path)
   copy = (from: string, to: string) => this.ask('copy', from, to)
   copyFile = (from: string, to: string) => this.ask('copyFile', from, to)
@@ -196,7 +209,7 @@ export class FileHelper extends ProjectFiles {
     const { isResizeImg, size } = request
     const from = this.getPath(request.oldFile)
     const to = this.getPath(request.newFile)
-    if (!(await this.exists(from))) return appLogger.warn('文件不存在', from)
+    if (!(await this.exists(from))) return appLogger.warn('there is no file to be copied', from)
     await this.copy(from, to)
     if (!isResizeImg || !size || !to.toLowerCase().endsWith('.jpg')) return
     await this.ask('resizeAndSaveImage', from, to, size.width, size.height)
@@ -238,7 +251,6 @@ export class FileHelper extends ProjectFiles {
   shareFile = (path: string) => this.ask('shareFile', path)
   shareGCode = async (program: string, name: string, head?: string, tail?: string) =>
     this.ask('shareGCode', await this.asFile(program), name, head, tail)
-  shareLMR = (id: string) => this.ask('shareLMR', id)
 
   // Machines
 
@@ -288,28 +300,6 @@ export class FileHelper extends ProjectFiles {
     return this.jobs.startNumbered(taskId, onProgress, () => this.ask('storePhoto', about, taskId))
   }
 
-  uploadLmr = (storage: string, domain: string, fileId: string, token: string, uid: unknown, onProgress?: Progress) =>
-    this.jobs.start('uploadLmr', onProgress, () => this.ask('uploadLmr', storage, domain, fileId, token, uid))
-
-  uploadLmrFromSystem = (
-    storage: string,
-    domain: string,
-    path: string,
-    token: string,
-    uid: unknown,
-    onProgress?: Progress,
-  ) =>
-    this.jobs.start('uploadLmrFromSystem', onProgress, () =>
-      this.ask('uploadLmrFromSystem', storage, domain, path, token, uid),
-    )
-
-  downloadLmr = (cover: string, url: string, name: string, extId: string, onProgress?: Progress) =>
-    this.jobs.start('downloadLmr', onProgress, () => this.ask('downloadLmr', cover, url, name, extId))
-
-  /** The local path of a cloud project. */
-  openCloudLmr = (url: string, onProgress?: Progress) =>
-    this.jobs.start<string>('openCloudLmr', onProgress, () => this.ask('openCloudLmr', url))
-
   uploadLmrPhoto(
     storage: string,
     token: string,
@@ -320,11 +310,6 @@ export class FileHelper extends ProjectFiles {
     onCancel?.(() => this.tell('cancelUploadLmrPhoto', []))
     return this.jobs.start('uploadLmrPhoto', onProgress, () => this.ask('uploadLmrPhoto', storage, token, path))
   }
-
-  cancelUploadLmr = () => this.ask('cancelUploadLmr')
-  cancelUploadLmrFromSystem = () => this.ask('cancelUploadLmrFromSystem')
-  cancelDownloadLmr = () => this.ask('cancelDownloadLmr')
-  getLmrCloudFilePath = (url: string) => this.ask<string>('getLmrCloudFilePath', url)
 
   private async asFile(program: string): Promise<string> {
     if (program.length < LONGEST_PATH && !program.includes('\n')) return program

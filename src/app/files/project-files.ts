@@ -1,6 +1,8 @@
-import { DFService } from '../bridge/service'
 import { saveFileWithFetch, type FileBody } from './file-server'
+import { fileHelper, type FileHelper } from './file-helper'
+import type { Progress } from './long-jobs'
 
+/** A project file of the user. */
 export interface ProjectFileInfo {
   fileId: string
   name: string
@@ -12,137 +14,149 @@ export interface ProjectFileInfo {
   fileSize?: number
 }
 
-export interface OpenProjectInfo extends ProjectFileInfo {
+/** What is stored with a project file. An empty id makes a new one. */
+export interface ProjectFileAbout {
+  name: string
+  fileId: string
+  extId: string
+  /** The open project of which it is written. */
+  tempFileId?: string
+}
+
+/** What is stored with an open project. An empty id of its own makes a new one. */
+export interface OpenProjectAbout {
+  name: string
+  /** The project file to which it belongs; empty while there is none. */
+  fileId: string
   tempFileId: string
+  extId: string
   extInstanceId: string
   power: unknown
 }
 
-/** Projects on disk. Their text comes in parts, so that a big one is never held in one piece. */
-export abstract class ProjectFiles extends DFService {
-  private lastStamp = 0
+export interface OpenProjectInfo extends ProjectFileInfo, OpenProjectAbout {}
 
-  protected ask<T = any>(method: string, ...params: unknown[]): Promise<T> {
-    return this.request<T>(method, params)
+/** Where a user's files go in the cloud. */
+export interface CloudSpace {
+  storage: string
+  domain: string
+  token: string
+  uid: unknown
+}
+
+/** Projects on disk: the user's files, the copies that are open, and what goes to the cloud or comes from there. */
+export class ProjectFiles {
+  constructor(private readonly files: FileHelper) {}
+
+  private ask<T = any>(method: string, ...params: unknown[]): Promise<T> {
+    return this.files.request<T>(method, params)
   }
 
-  /** The time in milliseconds, never the same twice. */
-  protected stamp(): string {
-    this.lastStamp = Math.max(Date.now(), this.lastStamp + 1)
-    return String(this.lastStamp)
+  // Project files
+
+  list = () => this.ask<ProjectFileInfo[]>('getAllLmrFile')
+  find = (fileId: string) => this.ask<ProjectFileInfo | null>('getLmrFileInfo', fileId)
+  rename = (fileId: string, name: string) => this.ask('renameLMR', fileId, name)
+  remove = (fileId: string) => this.ask('deleteLMR', fileId)
+  copy = (fileId: string) => this.ask('copyLMR', fileId)
+  share = (fileId: string) => this.ask('shareLMR', fileId)
+
+  /** Writes a project file from a copy in the temporary folder, and its picture. */
+  save = ({ name, fileId, extId, tempFileId }: ProjectFileAbout, path: string, cover: string) =>
+    this.ask<{ fileId: string }>('saveLmrFromPath', name, path, fileId, cover, extId, tempFileId)
+
+  async saveParts(about: ProjectFileAbout, parts: string[], cover: FileBody): Promise<{ fileId: string }> {
+    const { path, coverPath } = await this.stage(parts, cover)
+    return this.save({ tempFileId: '', ...about }, path, coverPath)
   }
 
-  async saveLMR(
-    name: string,
-    parts: string | string[],
-    fileId: string,
-    shotImage: FileBody,
-    extId: string,
-    tempFileId = '',
-  ): Promise<{ fileId: string }> {
-    const [project, shot] = await this.stage(parts, shotImage)
-    return this.ask('saveLmrFromPath', name, project, fileId, shot, extId, tempFileId)
+  // Open projects
+
+  listOpen = () => this.ask<OpenProjectInfo[]>('getAllTempLmrFile')
+  removeOpen = (tempFileId: string) => this.ask('deleteTempLMR', tempFileId)
+  removeAllOpen = () => this.ask('deleteAllTempLmrFile')
+
+  describeOpen = ({ tempFileId, fileId, name, extId, extInstanceId, power }: OpenProjectAbout) =>
+    this.ask('updateTempLmrInfo', tempFileId, fileId, name, extId, extInstanceId, power)
+
+  /** Keeps an open project that was copied to the temporary folder, with its picture. */
+  saveOpen = (about: OpenProjectAbout, path: string, cover: string): Promise<OpenProjectInfo> => {
+    const { name, fileId, extId, extInstanceId, tempFileId, power } = about
+    return this.ask('saveTempLmrFromPath', name, path, fileId, cover, extId, extInstanceId, tempFileId, power)
   }
 
-  async saveTempLMR(
-    name: string,
-    parts: string | string[],
-    fileId: string,
-    shotImage: FileBody,
-    extId: string,
-    extInstanceId: string,
-    tempFileId: string,
-    power: unknown,
-  ): Promise<OpenProjectInfo> {
-    const [project, shot] = await this.stage(parts, shotImage)
-    const about = [name, project, String(fileId), shot, extId, extInstanceId, String(tempFileId), power]
-    return this.ask('saveTempLmrFromPath', ...about)
+  async saveOpenParts(about: OpenProjectAbout, parts: string[], cover: FileBody): Promise<OpenProjectInfo> {
+    const { path, coverPath } = await this.stage(parts, cover)
+    return this.saveOpen(about, path, coverPath)
   }
 
-  async autoSave2Tmp(parts: string | string[], a?: unknown, b?: unknown): Promise<unknown> {
-    const path = await this.writeParts(parts, `${this.stamp()}tmp_lmrFile.lmr`)
-    return this.request('autoSave2Tmp', [path, a, b], 5000)
+  async autoSave2Tmp(parts: string[], a?: unknown, b?: unknown): Promise<unknown> {
+    const path = await this.writeParts(parts, `${this.files.stamp()}tmp_lmrFile.lmr`)
+    return this.files.request('autoSave2Tmp', [path, a, b], 5000)
   }
 
-  saveLmrFromPath = (
-    name: string,
-    path: string,
-    fileId: string,
-    shotPath: string,
-    extId: string,
-    tempFileId?: string,
-  ) => this.ask<{ fileId: string }>('saveLmrFromPath', name, path, fileId, shotPath, extId, tempFileId)
+  // Pictures of the pages of an open project
 
-  saveTempLmrFromPath = (
-    name: string,
-    path: string,
-    fileId: string,
-    shotPath: string,
-    extId: string,
-    extInstanceId: string,
-    tempFileId: string,
-    power: unknown,
-  ) =>
-    this.ask<OpenProjectInfo>(
-      'saveTempLmrFromPath',
-      name,
-      path,
-      fileId,
-      shotPath,
-      extId,
-      extInstanceId,
-      tempFileId,
-      power,
+  savePagePicture = (tempFileId: string, pageId: string, dataUrl: string) =>
+    this.ask('saveMultiCanvasShotImg', tempFileId, pageId, dataUrl)
+  findPagePicture = (tempFileId: string, pageId: string) =>
+    this.ask<string>('getMultiCanvasShotImgPath', tempFileId, pageId)
+  removePagePicture = (tempFileId: string, pageId: string) => this.ask('deleteMultiCanvasShotImg', tempFileId, pageId)
+
+  // The cloud
+
+  upload = ({ storage, domain, token, uid }: CloudSpace, fileId: string, onProgress?: Progress) =>
+    this.files.jobs.start('uploadLmr', onProgress, () => this.ask('uploadLmr', storage, domain, fileId, token, uid))
+
+  /** Sends a project from the user's own folders. */
+  uploadFrom = ({ storage, domain, token, uid }: CloudSpace, path: string, onProgress?: Progress) =>
+    this.files.jobs.start('uploadLmrFromSystem', onProgress, () =>
+      this.ask('uploadLmrFromSystem', storage, domain, path, token, uid),
     )
 
-  getLmrFileInfo = (fileId: string) => this.ask<ProjectFileInfo | null>('getLmrFileInfo', fileId)
-  getAllLmrFile = () => this.ask<ProjectFileInfo[]>('getAllLmrFile')
-  renameLMR = (fileId: string, name: string) => this.ask('renameLMR', fileId, name)
-  deleteLMR = (fileId: string) => this.ask('deleteLMR', fileId)
-  copyLMR = (fileId: string) => this.ask('copyLMR', fileId)
+  /** Keeps a copy of a cloud project among the project files. */
+  download = (
+    { cover, url, name, deviceExtID }: { cover: string; url: string; name: string; deviceExtID: string },
+    onProgress?: Progress,
+  ) => this.files.jobs.start('downloadLmr', onProgress, () => this.ask('downloadLmr', cover, url, name, deviceExtID))
 
-  getAllTempLmrFile = () => this.ask<OpenProjectInfo[]>('getAllTempLmrFile')
-  updateTempLmrInfo = (
-    tempFileId: string,
-    fileId: string,
-    name: string,
-    extId: string,
-    extInstanceId: string,
-    power: unknown,
-  ) => this.ask('updateTempLmrInfo', tempFileId, fileId, name, extId, extInstanceId, power)
-  deleteTempLMR = (tempFileId: string) => this.ask('deleteTempLMR', tempFileId)
-  deleteAllTempLmrFile = () => this.ask('deleteAllTempLmrFile')
+  /** Fetches a cloud project to be opened. Answers the path of the copy. */
+  fetchCopy = (url: string, onProgress?: Progress) =>
+    this.files.jobs.start<string>('openCloudLmr', onProgress, () => this.ask('openCloudLmr', url))
 
-  copyFileToTemporaryPath = (path: string) => this.ask<string>('copyFileToTemporaryPath', path)
-  saveMultiCanvasShotImg = (tempFileId: string, page: string, dataUrl: string) =>
-    this.ask('saveMultiCanvasShotImg', tempFileId, page, dataUrl)
-  getMultiCanvasShotImgPath = (tempFileId: string, page: string) =>
-    this.ask<string>('getMultiCanvasShotImgPath', tempFileId, page)
-  deleteMultiCanvasShotImg = (tempFileId: string, page: string) =>
-    this.ask('deleteMultiCanvasShotImg', tempFileId, page)
+  /** Where the copy of a cloud project lies, or will lie. */
+  copyPath = (url: string) => this.ask<string>('getLmrCloudFilePath', url)
 
-  private async stage(parts: string | string[], shotImage: FileBody): Promise<[string, string]> {
-    const stamp = this.stamp()
-    const shot = await this.writeParts(shotImage as string, `${stamp}_shotTmpFile.png`)
-    return [await this.writeParts(parts, `${stamp}_lmrTmpFile.lmr`), shot]
+  cancelUpload = () => Promise.all([this.ask('cancelUploadLmr'), this.ask('cancelUploadLmrFromSystem')])
+  cancelDownload = () => this.ask('cancelDownloadLmr')
+
+  // Writing in parts: the text of a big project is never held in one piece
+
+  private async stage(parts: string[], cover: FileBody): Promise<{ path: string; coverPath: string }> {
+    const stamp = this.files.stamp()
+    const coverPath = await this.writeParts([cover], `${stamp}_shotTmpFile.png`)
+    return { path: await this.writeParts(parts, `${stamp}_lmrTmpFile.lmr`), coverPath }
   }
 
   /**
    * A part that the host did not confirm ends the save: the file would have a hole. What was written goes, or it would
    * fill the last room on a full disk.
    */
-  private async writeParts(parts: string | string[], name: string): Promise<string> {
+  private async writeParts(parts: readonly FileBody[], name: string): Promise<string> {
     let path = ''
     try {
-      for (const [i, part] of [parts].flat().entries()) {
+      for (const [i, part] of parts.entries()) {
         const { result, filePath } = await saveFileWithFetch('temporary', name, part, i > 0)
         if (!result) throw new Error('save file fail')
         path = filePath
       }
     } catch (error) {
-      if (path) this.tell('delete', [path])
+      // The broker has written down a failure of this, too.
+      if (path) this.files.delete(path).catch(() => undefined)
       throw error
     }
     return path
   }
 }
+
+export const projectFiles = new ProjectFiles(fileHelper)

@@ -5,6 +5,7 @@ import { fetchCloudFileInfo, type CloudFile } from '@/app/cloud/endpoints'
 import { getStoredUToken } from '@/app/cloud/token'
 import { fileHelper } from '@/app/files/file-helper'
 import type { Progress } from '@/app/files/long-jobs'
+import { projectFiles, type CloudSpace } from '@/app/files/project-files'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 
@@ -22,14 +23,6 @@ interface Transfer {
 }
 
 type Way = 'upload' | 'download'
-
-/** Where a user's files go. */
-interface Space {
-  storage: string
-  domain: string
-  token: string
-  uid: unknown
-}
 
 interface Texts {
   running: string
@@ -76,19 +69,15 @@ export class CloudTransfers {
 
   /** Answers whether the project lies in the cloud now; what keeps it from there has been told. */
   uploadProject = (fileId: string, size: number): Promise<boolean> =>
-    this.upload(fileId, size, ({ storage, domain, token, uid }, onProgress) =>
-      fileHelper.uploadLmr(storage, domain, fileId, token, uid, onProgress),
-    )
+    this.upload(fileId, size, (space, onProgress) => projectFiles.upload(space, fileId, onProgress))
 
   uploadFile = (path: string): Promise<boolean> =>
-    this.upload(PICKED, 0, ({ storage, domain, token, uid }, onProgress) =>
-      fileHelper.uploadLmrFromSystem(storage, domain, path, token, uid, onProgress),
-    )
+    this.upload(PICKED, 0, (space, onProgress) => projectFiles.uploadFrom(space, path, onProgress))
 
   private async upload(
     id: string,
     size: number,
-    send: (space: Space, onProgress: Progress) => Promise<unknown>,
+    send: (space: CloudSpace, onProgress: Progress) => Promise<unknown>,
   ): Promise<boolean> {
     const { userCenterManager } = services
     if (!userCenterManager.uToken.value) {
@@ -117,21 +106,21 @@ export class CloudTransfers {
   }
 
   /** Keeps a copy among the projects of this device. */
-  async download({ id, cover, url, name, deviceExtID, fileSize }: CloudFile): Promise<boolean> {
-    sensorsTrack('downloadCloud', { size: fileSize })
-    const answer = await this.run('download', String(id), DOWNLOAD, (onProgress) =>
-      fileHelper.downloadLmr(cover, url, name, deviceExtID, onProgress),
+  async download(file: CloudFile): Promise<boolean> {
+    sensorsTrack('downloadCloud', { size: file.fileSize })
+    const answer = await this.run('download', String(file.id), DOWNLOAD, (onProgress) =>
+      projectFiles.download(file, onProgress),
     ).catch(() => undefined)
     return !!answer
   }
 
   /** The path of a copy that can be opened. One that was fetched before needs no network. */
   async open({ id, url }: Pick<CloudFile, 'id' | 'url'>): Promise<string | undefined> {
-    const path = await fileHelper.getLmrCloudFilePath(url).catch(() => '')
+    const path = await projectFiles.copyPath(url).catch(() => '')
     if (path && (await fileHelper.exists(path))) return path
     this.isOpening = true
     try {
-      return await this.run('download', String(id), OPENING, (onProgress) => fileHelper.openCloudLmr(url, onProgress))
+      return await this.run('download', String(id), OPENING, (onProgress) => projectFiles.fetchCopy(url, onProgress))
     } catch {
       return undefined
     } finally {
@@ -176,11 +165,8 @@ export class CloudTransfers {
     const transfer = this.running[way]
     if (!transfer) return
     transfer.isCancelled = true
-    const ways =
-      way === 'download'
-        ? [fileHelper.cancelDownloadLmr]
-        : [fileHelper.cancelUploadLmr, fileHelper.cancelUploadLmrFromSystem]
-    for (const stop of ways) stop().catch((error) => appLogger.warn('a transfer was not cancelled', error))
+    const stopped = way === 'download' ? projectFiles.cancelDownload() : projectFiles.cancelUpload()
+    stopped.catch((error) => appLogger.warn('a transfer was not cancelled', error))
   }
 
   cancelOpening = (): void => {

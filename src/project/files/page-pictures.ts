@@ -1,5 +1,6 @@
 import { noop } from 'es-toolkit'
 import { fileHelper } from '@/app/files/file-helper'
+import { projectFiles } from '@/app/files/project-files'
 import { appLogger } from '@/app/log/app-logger'
 
 /** The stored pictures of the open project's pages. */
@@ -19,17 +20,17 @@ export class PagePictures {
   }
 
   save(pageId: string, dataUrl: string | Promise<string>): Promise<void> {
-    return this.change(async (id) => fileHelper.saveMultiCanvasShotImg(id, pageId, await dataUrl))
+    return this.change(async (id) => projectFiles.savePagePicture(id, pageId, await dataUrl))
   }
 
   remove(pageId: string): Promise<void> {
-    return this.change((id) => fileHelper.deleteMultiCanvasShotImg(id, pageId))
+    return this.change((id) => projectFiles.removePagePicture(id, pageId))
   }
 
   /** A data address; empty when there is none. */
   async read(pageId: string): Promise<string> {
     const id = this.openProjectId()
-    const path = id && (await fileHelper.getMultiCanvasShotImgPath(id, pageId))
+    const path = id && (await projectFiles.findPagePicture(id, pageId))
     return path ? fileHelper.readText(path) : ''
   }
 

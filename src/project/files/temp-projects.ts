@@ -3,7 +3,7 @@ import { reactive, shallowReactive } from 'vue'
 import { fingerprint } from '@/common/fingerprint'
 import { newId } from '@/common/ids'
 import { fileHelper } from '@/app/files/file-helper'
-import type { OpenProjectInfo } from '@/app/files/project-files'
+import { projectFiles, type OpenProjectInfo } from '@/app/files/project-files'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { dCanvasManager } from '../canvas-manager/canvas-manager'
@@ -88,7 +88,7 @@ export class TempProjects {
   // The list
 
   async getAllTempLmr(): Promise<TempLmrRecord[]> {
-    this.state.all = await fileHelper.getAllTempLmrFile()
+    this.state.all = await projectFiles.listOpen()
     return this.state.all
   }
 
@@ -139,7 +139,7 @@ export class TempProjects {
     const id = this.getCurrentTempLmrFileId()
     if (id === before) return
     await this.saveLmrToLocal(id)
-    await fileHelper.deleteTempLMR(id)
+    await projectFiles.removeOpen(id)
   }
 
   private async save(isCopy = false): Promise<boolean> {
@@ -171,9 +171,8 @@ export class TempProjects {
     parts: string[],
   ): Promise<TempLmrRecord> {
     if (!cover) throw new Error('shotImg is null!')
-    const { extId, extInstanceId, power } = this.machine
-    const about = [fileId, cover, extId, extInstanceId, tempFileId, power] as const
-    return fileHelper.saveTempLMR(name || LMR_DEFAULT_NAME, parts, ...about)
+    const about = { name: name || LMR_DEFAULT_NAME, fileId, tempFileId, ...this.machine }
+    return projectFiles.saveOpenParts(about, parts, cover)
   }
 
   /** Writes an open project into its project file. */
@@ -185,10 +184,11 @@ export class TempProjects {
       const record = await this.find((each) => each.tempFileId === tempFileId)
       if (!record) throw new Error('项目为空，无法保存！')
       const { name, path, shot, extId } = record
-      const known = record.fileId ? await fileHelper.getLmrFileInfo(record.fileId) : null
-      const copies = [await fileHelper.copyFileToTemporaryPath(path), await this.copyPicture(shot)]
-      const fileId = known?.fileId ?? NO_FILE_ID
-      const saved = await fileHelper.saveLmrFromPath(name, copies[0], fileId, copies[1], extId, tempFileId)
+      const known = record.fileId ? await projectFiles.find(record.fileId) : null
+      const copy = await fileHelper.copyFileToTemporaryPath(path)
+      const cover = await this.copyPicture(shot)
+      const about = { name, fileId: known?.fileId ?? NO_FILE_ID, extId, tempFileId }
+      const saved = await projectFiles.save(about, copy, cover)
       if (saved.fileId === record.fileId) return
       await this.updateTempLmrInfo(tempFileId, { fileId: saved.fileId })
       await services.taskListManager.updateTaskList(tempFileId, saved.fileId)
@@ -268,7 +268,7 @@ export class TempProjects {
     const open = await this.find((record) => record.fileId === fileId)
     if (open) return this.switchTempLmr(open.tempFileId)
     return this.replace(async () => {
-      const info = await fileHelper.getLmrFileInfo(fileId)
+      const info = await projectFiles.find(fileId)
       if (!info) throw new Error('The project file does not exist')
       const { name = LMR_DEFAULT_NAME, shot, path, extId } = info
       await openProject({ path, source: this.openSource, onBegin: this.onBegin })
@@ -309,11 +309,12 @@ export class TempProjects {
 
   /** A copy becomes the open project: the file itself may be the user's. */
   private adopt(name: string, path: string, fileId: string, shot: string, extId?: string): Promise<void> {
-    const { extId: currentExtId, extInstanceId, power } = this.machine
+    const { machine } = this
     return this.keep(name, fileId, async () => {
-      const copies = [await fileHelper.copyFileToTemporaryPath(path), await this.copyPicture(shot)] as const
-      const about = [extId || currentExtId, extInstanceId, NEW_TEMP_ID, power] as const
-      return fileHelper.saveTempLmrFromPath(name, copies[0], fileId, copies[1], ...about)
+      const copy = await fileHelper.copyFileToTemporaryPath(path)
+      const cover = await this.copyPicture(shot)
+      const about = { name, fileId, tempFileId: NEW_TEMP_ID, ...machine, extId: extId || machine.extId }
+      return projectFiles.saveOpen(about, copy, cover)
     })
   }
 
@@ -334,7 +335,7 @@ export class TempProjects {
       try {
         const list = await this.getAllTempLmr()
         const index = list.findIndex((record) => record.tempFileId === tempFileId)
-        await fileHelper.deleteTempLMR(tempFileId)
+        await projectFiles.removeOpen(tempFileId)
         await this.getAllTempLmr()
         const neighbour = list[index + 1] ?? list[index - 1]
         if (tempFileId === this.getCurrentTempLmrFileId()) {
@@ -350,7 +351,7 @@ export class TempProjects {
 
   deleteAllTempLmrFile(): Promise<void> {
     return inTurn(async () => {
-      await fileHelper.deleteAllTempLmrFile()
+      await projectFiles.removeAllOpen()
       this.state.all = []
       this.state.current = undefined
       dCanvasManager.histories.follow('')
@@ -370,14 +371,14 @@ export class TempProjects {
     const record = await this.find((each) => each.tempFileId === tempFileId)
     if (!record) throw new Error('tempLmr is not exist!')
     const { fileId, fileName, extId, extInstanceId, power = record.power } = change
-    await fileHelper.updateTempLmrInfo(
+    await projectFiles.describeOpen({
       tempFileId,
-      fileId || record.fileId,
-      fileName || record.name,
-      extId || record.extId,
-      extInstanceId || record.extInstanceId,
+      fileId: fileId || record.fileId,
+      name: fileName || record.name,
+      extId: extId || record.extId,
+      extInstanceId: extInstanceId || record.extInstanceId,
       power,
-    )
+    })
   }
 
   async updateCurrentTempLmrDeviceInfo(): Promise<void> {

@@ -2,7 +2,7 @@ import { merge } from 'es-toolkit'
 import { convertBounds, getMatrixRelativeTo, type Bounds, type Rect } from '@/geometry'
 import { canvas_debug } from '../../scene/config'
 import type { Display } from '../../scene/display/display'
-import { splitInvalidForImport } from '../../scene/display/groups'
+import { destroyInvalidDisplays } from '../../scene/display/groups'
 import { DISPLAY_TYPE, type DisplayJSON } from '../../scene/display/types'
 import { getDisplayPathString, type PathStringExportOptions } from '../../scene/export/outline'
 import { getBitmapMaxSize } from '../../scene/image/convert'
@@ -67,10 +67,9 @@ export async function getCanvasData(canvas: CanvasParts, given: CanvasDataOption
   const { excludeOutSide, outSideRange, ids, excludeIds, excludeTypes = [] } = options
   const found = canvas.elements.find({ excludeOutSide, outSideRange, ids, excludeIds })
   if (options.clearSelected) canvas.transformer.clear()
-  const { validDisplays } = splitInvalidForImport(found)
   const items: CanvasDataItem[] = []
   // The items are written one after the other: pictures are large, and their order counts.
-  for (const display of validDisplays)
+  for (const display of destroyInvalidDisplays(found))
     if (!excludeTypes.includes(display.type)) items.push(await exportItem(canvas, display, options))
   if (canvas_debug.logGetCanvasData) console.log('[Canvas-getCanvasData]', items)
   return items

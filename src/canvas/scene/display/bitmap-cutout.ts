@@ -19,7 +19,8 @@ import { createDisplay } from '../json/factory'
 import type { BitmapDisplay } from './bitmap'
 import type { Display } from './display'
 import { GraphicsDisplay } from './graphics'
-import { clearDisplayMask, getMaskObject, isDescendantOf, setDisplayMask } from './mask'
+import { clearDisplayMask, getMaskObject, setDisplayMask } from './mask'
+import { isDescendantOf } from './tree'
 import type { DisplayAttributes, DisplayJSON, DisplayJSONOptions } from './types'
 
 /** What a mask leaves of a picture. */

@@ -14,14 +14,11 @@ export function splitValidDisplays<T extends { isWorthKeeping?(): boolean }>(
   }
 }
 
-/** Destroys the displays that are not worth keeping and tells their ids. */
-export function splitInvalidForImport<T extends Display>(
-  displays: readonly T[],
-): { validDisplays: T[]; invalidData: { id: string }[] } {
+/** Destroys the displays that are not worth keeping, and answers the others. */
+export function destroyInvalidDisplays<T extends Display>(displays: readonly T[]): T[] {
   const { validDisplays, invalidDisplays } = splitValidDisplays(displays)
-  const invalidData = invalidDisplays.map(({ id }) => ({ id }))
   for (const display of invalidDisplays) display.destroy({ children: true })
-  return { validDisplays, invalidData }
+  return validDisplays
 }
 
 export function assignGroupTag<T extends { groupTag?: string }>(displays: T[], tag = newGroupTag()): T[] {

@@ -15,6 +15,28 @@ export function collectDescendants(node: Container, test?: (node: Container) => 
 export const collectInteractiveDescendants = (node: Container): Container[] =>
   collectDescendants(node, (child) => child.isInteractive())
 
+/** The node itself or the nearest one above it that is, or satisfies, the target. */
+export function findAncestor(
+  node: Container | null | undefined,
+  target: Container | ((node: Container) => boolean),
+): Container | undefined {
+  const isTarget = typeof target === 'function' ? target : (candidate: Container) => candidate === target
+  for (let at = node; at; at = at.parent) if (isTarget(at)) return at
+  return undefined
+}
+
+export const isDescendantOf = (ancestor: Container, node: Container | null | undefined): boolean =>
+  !!node && node !== ancestor && findAncestor(node, ancestor) === ancestor
+
+/** Puts displays into the place of another one. */
+export function replaceInParent(display: Container, replacement: Container | Container[]): void {
+  const { parent } = display
+  if (!parent) return
+  const index = parent.getChildIndex(display)
+  parent.removeChild(display)
+  ;[replacement].flat().forEach((child, i) => parent.addChildAt(child, index + i))
+}
+
 const NO_ELEMENTS = ['GRID', 'BACKDROP', 'SELECTOR']
 
 /** What pointers can meet in a container. */

@@ -1,5 +1,5 @@
 import type { Router } from 'vue-router'
-import { fileHelper } from '@/app/files/file-helper'
+import { projectFiles } from '@/app/files/project-files'
 import { services } from '@/app/services'
 import { translate } from '@/kit'
 
@@ -33,7 +33,7 @@ export async function offerToReopen(router: Router, machine: Promise<unknown>): 
     })
   }).finally(() => (projectStore.flags.isShowingReopenConfirm = false))
   if (!answer) {
-    await fileHelper.deleteAllTempLmrFile()
+    await projectFiles.removeAllOpen()
     await projectStore.getAllTempLmr()
     return false
   }

@@ -1,8 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { ProjectSource } from '@/common/analytics-names'
-import { fileHelper } from '@/app/files/file-helper'
-import type { ProjectFileInfo } from '@/app/files/project-files'
+import { projectFiles, type ProjectFileInfo } from '@/app/files/project-files'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { translateMarkup } from '@/kit'
@@ -16,7 +15,7 @@ const hasFailed = ref(false)
 /** A list that can't be read leaves the one before. */
 export async function refreshLocalProjects(): Promise<void> {
   try {
-    projects.value = await fileHelper.getAllLmrFile()
+    projects.value = await projectFiles.list()
     hasFailed.value = false
   } catch (error) {
     appLogger.error('the list of projects', error)
@@ -50,10 +49,9 @@ export function useLocalProjects() {
   const upload = ({ fileId, fileSize = 0 }: ProjectFileInfo) => cloudTransfers.uploadProject(fileId, fileSize)
 
   const copy = ({ fileId }: ProjectFileInfo) =>
-    change(() => fileHelper.copyLMR(fileId), 'mobile.projects.copy_success', 'mobile.common.save_fail')
+    change(() => projectFiles.copy(fileId), 'mobile.projects.copy_success', 'mobile.common.save_fail')
 
-  const share = ({ fileId }: ProjectFileInfo) =>
-    change(() => fileHelper.shareLMR(fileId), '', 'app_v2_2.sending_failed')
+  const share = ({ fileId }: ProjectFileInfo) => change(() => projectFiles.share(fileId), '', 'app_v2_2.sending_failed')
 
   const rename = ({ fileId, name }: ProjectFileInfo) =>
     modal.showRenameModal({
@@ -61,7 +59,7 @@ export function useLocalProjects() {
       name,
       confirmTxt: 'common.msg.ok',
       maxLength: LONGEST_NAME,
-      onConfirm: (text) => void change(() => fileHelper.renameLMR(fileId, text), '', 'mobile.common.save_fail'),
+      onConfirm: (text) => void change(() => projectFiles.rename(fileId, text), '', 'mobile.common.save_fail'),
     })
 
   const remove = ({ fileId, name }: ProjectFileInfo) =>
@@ -72,7 +70,7 @@ export function useLocalProjects() {
       confirmTxt: 'common.msg.ok',
       onConfirm: () =>
         void change(
-          () => fileHelper.deleteLMR(fileId),
+          () => projectFiles.remove(fileId),
           'mobile.projects.delete_success',
           'mobile.projects.project_delete_failed',
         ),
