@@ -11,6 +11,7 @@ export default defineConfig({
     include: ['{src,host,machines,scripts}/**/*.test.ts'],
     // What is waited for may take its time on a busy computer.
     testTimeout: 60_000,
+    hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     // Its style sheets are no modules for Node.
     server: { deps: { inline: ['vant'] } },

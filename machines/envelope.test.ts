@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from 'vitest'
+import { takeTestBlock } from '../host/services/test-context'
 import { MODELS, type StartedDevice } from './models'
 
 let device: StartedDevice | undefined
@@ -84,8 +85,7 @@ const REFUSED: Record<string, [request: string, body?: string | object][]> = {
 }
 
 it.each(Object.keys(REFUSED))('a %s refuses what its family does not ask', async (model) => {
-  // Others may run this at the same time.
-  const address = `127.${(process.pid >> 8) & 255}.${process.pid & 255}.${10 + Object.keys(REFUSED).indexOf(model)}`
+  const address = `${takeTestBlock()}.2`
   device = await MODELS[model].start({ address })
   const taken: string[] = []
   for (const [request, body] of REFUSED[model]) {

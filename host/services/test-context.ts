@@ -11,14 +11,24 @@ interface SentEvent {
   data: any
 }
 
+let blockCount = 0
+
+/**
+ * A block of loopback addresses, 127.a.b, that no other test uses: neither the last ones of this process, nor those of
+ * the processes beside it.
+ */
+export function takeTestBlock() {
+  const number = 4096 + (process.pid % 7000) * 8 + (blockCount++ % 8)
+  return `127.${number >> 8}.${number & 255}`
+}
+
 /** A host's context with folders and a block of addresses of its own, which notes every event. */
 export function createTestContext(values: Record<string, unknown> = {}) {
   const root = mkdtempSync(join(tmpdir(), 'lathmere-host-'))
   const folders = { root, temp: join(root, 'temporary'), main: join(root, 'main'), fonts: [] }
   const paths = new PathResolver(folders)
   const settings: Record<string, unknown> = { searchNetwork: false, ...values }
-  const part = () => 1 + Math.floor(Math.random() * 250)
-  const block = `127.${part()}.${part()}`
+  const block = takeTestBlock()
   const machines = new MachineAddresses(`${block}.1`)
   const events: SentEvent[] = []
   const waiting = new Set<() => void>()
