@@ -137,7 +137,7 @@ describe('a machine on a cable', () => {
 
   it('answers questions by their command, also when many are asked at once', async () => {
     const { serial, path } = await plugIn({ name: 'Cabled' })
-    const commands = ['M99', 'M9', 'M100', 'M98', 'M2000', 'M96']
+    const commands = ['M99', 'M9 S0 N0', 'M100', 'M98', 'M2000', 'M96']
     const answers = await Promise.all(commands.map((command) => serial.getData(path, command, '', 200)))
     expect(answers).toEqual(['40.31.012', '', 'Cabled', 'X0 Y0', expect.stringContaining('"Workshop"'), 'N0'])
   })
