@@ -183,7 +183,7 @@ export class DeviceManager extends DeviceConnections {
     try {
       const { extUpdates } = services
       const hasUpdate = await extUpdates.checkShouldUpdate(machine)
-      if (hasUpdate && services.settingManager.isAutoUpdateDeviceExt() && !extUpdates.updated.has(machine.model.id))
+      if (hasUpdate && services.settingManager.autoUpdateDeviceExt.value && !extUpdates.updated.has(machine.model.id))
         await this.updatePackage(machine, EXT_UPDATE_WAY.AUTO)
     } catch (error) {
       appLogger.warn('检测是否需要更新扩展出错', error)

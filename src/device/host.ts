@@ -199,7 +199,7 @@ export function createHost(version: string, router: Router): Host {
     refresh: (machine) => services.deviceManager.refresh(machine),
     packages: {
       get updateThemselves() {
-        return services.settingManager.isAutoUpdateDeviceExt()
+        return services.settingManager.autoUpdateDeviceExt.value
       },
       hasUpdate: (machine, platform) => services.extUpdates.checkShouldUpdate(machine, platform),
       update: (machine) => services.deviceManager.updatePackage(machine, 'MANUAL'),

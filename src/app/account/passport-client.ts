@@ -50,7 +50,11 @@ const PROFILE_CHECK = 'check-auth-by-profile'
 const SIGN_IN_TYPES: string[] = [MESSAGE_TYPE.LOGIN, MESSAGE_TYPE.REGISTER, MESSAGE_TYPE.FINDPWD]
 
 /** Client of the account service, whose own pages do the sign-in. */
-export class PassportClient extends PassportSettings {
+export class PassportClient {
+  readonly settings = new PassportSettings()
+  /** Hears that the user chose another server on the account page. */
+  switchHost?: (data: unknown) => void
+  private close?: (result: SignInResult) => void
   private readonly table = new ApiTableClient()
   private readonly apis = this.table.apis({
     logout: '/user/logout POST',
@@ -60,25 +64,25 @@ export class PassportClient extends PassportSettings {
   private stopListening = () => {}
 
   constructor(options: PassportOptions = {}) {
-    super()
+    const { settings } = this
     this.table.http.interceptors.request.use(replacePathParams)
     const query = new URLSearchParams(location.search || location.hash.replace(/^[^?]*\?/, ''))
-    if (!query.has('uls')) this.storage.useCookies(sharedCookieSettings())
-    if (query.get('rl') === '1') this.token = ''
+    if (!query.has('uls')) settings.storage.useCookies(sharedCookieSettings())
+    if (query.get('rl') === '1') settings.token = ''
 
     const { domainSpace, platform, mode, height, redirect } = options
-    this.domainSpace = domainSpace
-    this.platform = platform
-    this.mode = mode
-    if (typeof height === 'number') this.height = height
-    if (redirect !== undefined) this.redirect = redirect
+    settings.domainSpace = domainSpace
+    settings.platform = platform
+    settings.mode = mode
+    if (typeof height === 'number') settings.height = height
+    if (redirect !== undefined) settings.redirect = redirect
     for (const name of ['adaptWindow', 'loading', 'preFetch'] as const)
-      if (typeof options[name] === 'boolean') this[name] = options[name]
+      if (typeof options[name] === 'boolean') settings[name] = options[name]
     const { system, appVersion, area, origin, customImage, lang, advertisement, advertisementPosition } = options
     const others = { system, appVersion, area, origin, customImage, lang, advertisement, advertisementPosition }
-    Object.assign(this, Object.fromEntries(Object.entries(others).filter(([, value]) => value)))
+    Object.assign(settings, Object.fromEntries(Object.entries(others).filter(([, value]) => value)))
 
-    if (domainSpace === DOMAIN_SPACE.QUORVEL && this.preFetch) setTimeout(() => this.warmUp())
+    if (domainSpace === DOMAIN_SPACE.QUORVEL && settings.preFetch) setTimeout(() => this.warmUp())
   }
 
   get isInIframe(): boolean {
@@ -86,13 +90,13 @@ export class PassportClient extends PassportSettings {
   }
 
   getMessageClientState() {
-    const { domainSpace, platform, system, token, lang, area, env } = this
+    const { domainSpace, platform, system, token, lang, area, env } = this.settings
     return { domainSpace, platform, system, token, lang, area, env }
   }
 
   onStateListener(listener: (change: { type: 'token' | 'lang'; value: string }) => void): void {
-    this.on('tokenChange', (value) => listener({ type: 'token', value }))
-    this.on('langChange', (value) => listener({ type: 'lang', value }))
+    this.settings.on('tokenChange', (value) => listener({ type: 'token', value }))
+    this.settings.on('langChange', (value) => listener({ type: 'lang', value }))
   }
 
   openLoginModal(callback?: (result: SignInResult) => void): void {
@@ -102,14 +106,14 @@ export class PassportClient extends PassportSettings {
     }
     this.stopListening()
     this.stopListening = this.listenMessage()
-    openLoginModal(this.url, this.mode, this)
+    openLoginModal(this.settings.url, this.settings.mode, this.settings)
   }
 
   /** Signs in; a page around this one may take that over. */
   openModal(callback?: (result: SignInResult) => void): void {
     if (!this.isInIframe) return this.openLoginModal(callback)
     const key = Date.now()
-    const action = `${this.domainSpace}-login`
+    const action = `${this.settings.domainSpace}-login`
     const finish = (isTakenOver: boolean) => {
       clearTimeout(timer)
       window.removeEventListener('message', onAnswer)
@@ -131,7 +135,7 @@ export class PassportClient extends PassportSettings {
       const result = data.payload as SignInResult | undefined
       if (result?.type === MESSAGE_TYPE.SWITCH_HOST) this.switchHost?.(result.data)
       if (!result || !SIGN_IN_TYPES.includes(result.type)) return
-      if (result.token) this.token = result.token
+      if (result.token) this.settings.token = result.token
       if (!this.close) return
       const { close } = this
       this.close = undefined
@@ -143,24 +147,25 @@ export class PassportClient extends PassportSettings {
   }
 
   async logout(): Promise<unknown> {
-    if (this.isInIframe) this.tellParent({ action: `${this.domainSpace}-logout` })
+    if (this.isInIframe) this.tellParent({ action: `${this.settings.domainSpace}-logout` })
     const utoken = this.requireToken()
-    this.token = ''
-    return this.apis.logout({}, { baseURL: this.domain.api, headers: { utoken } })
+    this.settings.token = ''
+    return this.apis.logout({}, { baseURL: this.settings.domain.api, headers: { utoken } })
   }
 
   async userInfo(): Promise<UserInfo> {
     const utoken = this.requireToken()
-    return this.apis.userInfo({ baseURL: this.domain.api, headers: { utoken } })
+    return this.apis.userInfo({ baseURL: this.settings.domain.api, headers: { utoken } })
   }
 
   /** Asks the account pages, in a hidden frame, whether the user is signed in there. */
   checkAuthByProfile(): Promise<ProfileCheck> {
-    const key = this.token || String(Date.now())
+    const { settings } = this
+    const key = settings.token || String(Date.now())
     document.getElementById(PROFILE_CHECK)?.remove()
     const frame = document.createElement('iframe')
     frame.id = 'checkAuthByProfile-iframe'
-    frame.src = `${this.baseUrl}/profile/settings?ut=${encodeURIComponent(key)}&${this.queryString()}`
+    frame.src = `${settings.baseUrl}/profile/settings?ut=${encodeURIComponent(key)}&${settings.queryString()}`
     const holder = hiddenHolder(PROFILE_CHECK, frame)
 
     return new Promise((resolve) => {
@@ -185,7 +190,7 @@ export class PassportClient extends PassportSettings {
   /** Lets the browser fetch ahead what the account pages will need. */
   async preFetchSource(): Promise<void> {
     try {
-      const resources = await this.apis.resources({ baseURL: this.domain.api })
+      const resources = await this.apis.resources({ baseURL: this.settings.domain.api })
       for (const rel of ['dns-prefetch', 'preconnect', 'prefetch'] as const) {
         for (const href of resources?.[rel] ?? []) {
           const link = Object.assign(document.createElement('link'), { rel, href })
@@ -199,7 +204,7 @@ export class PassportClient extends PassportSettings {
   }
 
   private warmUp() {
-    const { baseUrl, domain } = this
+    const { baseUrl, domain } = this.settings
     if (!baseUrl) return
     if (!isCrossSite(baseUrl, location.href)) return void this.preFetchSource()
     if (!domain.prefetch) return
@@ -209,17 +214,19 @@ export class PassportClient extends PassportSettings {
   }
 
   private requireToken() {
-    if (!this.token) throw new Error('utoken is empty.')
-    return this.token
+    const { token } = this.settings
+    if (!token) throw new Error('utoken is empty.')
+    return token
   }
 
   private isAccountOrigin(origin: string) {
-    return !!this.baseUrl && origin === new URL(this.baseUrl, location.href).origin
+    const { baseUrl } = this.settings
+    return !!baseUrl && origin === new URL(baseUrl, location.href).origin
   }
 
   /** Carries no token, so any page around this one may read it. */
   private tellParent(message: { action: string; key?: number }) {
-    window.parent.postMessage({ ...message, from: MESSAGE_ORIGIN_NAME, platform: this.platform }, '*')
+    window.parent.postMessage({ ...message, from: MESSAGE_ORIGIN_NAME, platform: this.settings.platform }, '*')
   }
 }
 

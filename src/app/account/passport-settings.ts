@@ -11,7 +11,6 @@ import {
   type ClientEnv,
   type DomainSpace,
   type PageMode,
-  type SignInResult,
   type SystemType,
 } from './passport-types'
 
@@ -67,9 +66,6 @@ export class PassportSettings extends EventEmitter<PassportEvents> {
   loading = true
   preFetch = false
   adaptWindow = false
-
-  close?: (result: SignInResult) => void
-  switchHost?: (data: unknown) => void
 
   private ownOrigin = ''
   private version = ''

@@ -33,31 +33,31 @@ export class UserCenterManager {
   private readonly names = new ApiTableClient()
 
   constructor(private readonly parts: UserCenterParts) {
-    const { client } = getDomain()
+    const { settings } = getDomain().client
     // An empty token would take the cookie with it, from which the user is known again.
     const token = getStoredUToken()
-    if (token) client.token = token
+    if (token) settings.token = token
     if (this.getUToken().value) this.getUserInfo()
-    client.platform = LMR_PLATFORM
-    client.showSocialLogin = true
+    settings.platform = LMR_PLATFORM
+    settings.showSocialLogin = true
     parts
       .getAppVersion()
-      .then((version) => (client.appVersion = version))
+      .then((version) => (settings.appVersion = version))
       .catch((error) => appLogger.warn('no application version', error))
   }
 
   /** The account client, told how its pages should look now. */
   get mClient(): PassportClient {
     const { client } = getDomain()
-    client.system = this.parts.isPhone() ? SYSTEM_TYPE.MOBILE : SYSTEM_TYPE.PAD
+    client.settings.system = this.parts.isPhone() ? SYSTEM_TYPE.MOBILE : SYSTEM_TYPE.PAD
     const lang = localStorage.getItem('LANG_KEY')
-    if (lang) client.lang = lang === 'zh-CN' ? 'zh' : 'en'
+    if (lang) client.settings.lang = lang === 'zh-CN' ? 'zh' : 'en'
     return client
   }
 
   /** Asks the user to sign in; he may also leave it at that. */
   login(onSignedIn?: () => void, onDeclined?: () => void): void {
-    if (!this.mClient.baseUrl) {
+    if (!this.mClient.settings.baseUrl) {
       this.parts.notify('common.network_error_retry')
       onDeclined?.()
       return
@@ -80,9 +80,6 @@ export class UserCenterManager {
     })
   }
 
-  close(): void {
-    closeLoginModal()
-  }
   closeLoginModal(): void {
     closeLoginModal()
   }
@@ -101,7 +98,7 @@ export class UserCenterManager {
       appLogger.warn('no user record', code, message)
       if (code !== TOKEN_EXPIRED) return
       this.logout()
-      mClient.token = ''
+      mClient.settings.token = ''
     }
   }
 
@@ -124,10 +121,10 @@ export class UserCenterManager {
     return openBrowser(projects && projects + '/rewards')
   }
   openSetting() {
-    return openBrowser(this.mClient.getUrl('profile/settings'))
+    return openBrowser(this.mClient.settings.getUrl('profile/settings'))
   }
   openSafeRule() {
-    return openBrowser(this.mClient.getUrl('profile/training'))
+    return openBrowser(this.mClient.settings.getUrl('profile/training'))
   }
 
   updateUToken(token: string): void {

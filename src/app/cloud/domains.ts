@@ -41,13 +41,13 @@ export function getDomain(): Domain {
   const environment = getEnvironment()
   const { materials, env, area } = ENVIRONMENTS[environment]
   const client = getAccountClient()
-  client.cookieConfig = { ...sharedCookieSettings(), lifetime: COOKIE_LIFETIME }
-  client.env = env
-  if (area) client.area = area
+  client.settings.cookieConfig = { ...sharedCookieSettings(), lifetime: COOKIE_LIFETIME }
+  client.settings.env = env
+  if (area) client.settings.area = area
   return { domain: getCloudHosts(environment).domain, LOCAL_MATERIALS: materials, client }
 }
 
 /** API host of the user's area, or of the chosen test environment. */
 export function getApiBaseUrl(): string {
-  return getCloudHosts(getEnvironment()).api[getAccountClient().area]
+  return getCloudHosts(getEnvironment()).api[getAccountClient().settings.area]
 }

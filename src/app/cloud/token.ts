@@ -14,7 +14,7 @@ export function getStoredUToken(): string {
 export function saveUToken(token: string): void {
   if (token) localStorage.setItem(TOKEN_KEY, token)
   else localStorage.removeItem(TOKEN_KEY)
-  getDomain().client.token = token
+  getDomain().client.settings.token = token
 }
 
 /** Forgets the user when a service says that the token is no longer valid. */

@@ -29,7 +29,7 @@ const CLOSED_PAGES = [
 /** Decides whether something from outside may be opened now, asks what must be asked, and leads to the editor. */
 export class GlobalEventHandler {
   private toast: ToastHandle | undefined
-  private isShowSavePopTips = false
+  private isAskingToSave = false
   /** The project that waits for the answer whether to save the open one. */
   private lastOpenLmrFilePath = ''
 
@@ -47,7 +47,7 @@ export class GlobalEventHandler {
       CLOSED_PAGES.includes(this.router.currentRoute.value.path) ||
       canvasStore.isCovered ||
       projectStore.isShowPopToast() ||
-      this.isShowSavePopTips
+      this.isAskingToSave
     const isMachineBusy =
       deviceManager.isFraming || !!deviceManager.machine?.info.hasFrameTip || taskListManager.flags.isMinimized
     if (isWrongPlace || isMachineBusy) {
@@ -104,22 +104,22 @@ export class GlobalEventHandler {
     const isAsking = !!this.lastOpenLmrFilePath
     this.lastOpenLmrFilePath = copy
     if (isAsking) return
-    this.isShowSavePopTips = true
+    this.isAskingToSave = true
     try {
       if (await this.mayReplaceProject()) await this.openInEditor(this.lastOpenLmrFilePath)
     } finally {
       this.lastOpenLmrFilePath = ''
-      this.isShowSavePopTips = false
+      this.isAskingToSave = false
     }
   }
 
   /** Asks whether to save the open project first, and does it. */
   private async mayReplaceProject(): Promise<boolean> {
     const { projectStore } = services
-    const answer = await this.showTipModalPromiss()
+    const answer = await this.askWhetherToSave()
     if (answer !== 'check') return answer === 'cancel'
     if (projectStore.isNewProject()) {
-      const name = await this.showRenameModalPromiss()
+      const name = await this.askForName()
       if (!name) return false
       await projectStore.renameCurrentTempLmr(name)
     }
@@ -132,7 +132,7 @@ export class GlobalEventHandler {
     await services.projectStore.openMultiProjectFromFile(path)
   }
 
-  private showTipModalPromiss() {
+  private askWhetherToSave() {
     // The loading toast would lie over the question.
     this.outOpenFileEnd()
     return new Promise<'check' | 'cancel' | 'close'>((resolve) => {
@@ -149,7 +149,7 @@ export class GlobalEventHandler {
     })
   }
 
-  private showRenameModalPromiss() {
+  private askForName() {
     return new Promise<string>((resolve) => {
       services.modal.showRenameModal({
         title: 'mobile.projects.dialog_rename_project',

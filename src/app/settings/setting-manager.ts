@@ -68,22 +68,28 @@ function readFlag(key: string, fallback: boolean): boolean {
   return typeof value === 'boolean' ? value : fallback
 }
 
+function readNumber(key: string, fallback: number): number {
+  const value = readJson(key)
+  return typeof value === 'number' ? value : fallback
+}
+
 const writeSetting = (key: string, value: boolean | number | string) => localStorage.setItem(key, String(value))
 
 /** The user's settings as reactive values, each written back when it changes. */
 export class SettingManager {
   readonly unit = ref(getCurrentUnitConfig())
   readonly quality
-  readonly enable_snapping = ref(this.getIsEnableSnapping())
-  readonly accurate_hit_area = ref(this.getIsAccurateHitArea())
-  readonly display_vector_fill
-  readonly operation_prompt = ref(this.getIsOperationPrompt())
-  readonly autoUpdateDeviceExt = ref(this.isAutoUpdateDeviceExt())
+  readonly enable_snapping = ref(readFlag(KEYS.snapping, true))
+  readonly accurate_hit_area = ref(readFlag(KEYS.accurateHitArea, false))
+  readonly display_vector_fill = ref(readFlag(KEYS.vectorFill, true))
+  readonly operation_prompt = ref(readFlag(KEYS.operationPrompt, true))
+  readonly autoUpdateDeviceExt = ref(readFlag(KEYS.autoUpdateExt, true))
   readonly langKey
-  readonly image_fit = ref(this.getImageFit())
-  readonly isParseDxfPrecise = ref(this.getIsPreciseParseDxf())
-  readonly parseDxfData = ref(this.getParseDxfData())
-  readonly debugMode = ref(this.getALLDebugData())
+  readonly image_fit = ref((localStorage.getItem(KEYS.imageFit) as ImageFit | null) || ImageFit.AUTO_YES)
+  readonly isParseDxfPrecise = ref(localStorage.getItem(KEYS.dxfParser) === 'new')
+  /** How far apart the ends of lines may lie that a construction drawing joins, in millimetres. */
+  readonly parseDxfData = ref(readNumber(KEYS.dxfPrecision, 0.01))
+  readonly debugMode = ref(readDebugData())
 
   readonly app_version = ref('')
   readonly lastCheckUpdateResult = shallowRef<SoftUpdateResult>()
@@ -91,8 +97,9 @@ export class SettingManager {
   readonly isNeedCheckHotFix = ref(false)
 
   constructor(private readonly parts: SettingParts) {
-    this.quality = ref(this.getQuality())
-    this.display_vector_fill = ref(this.getIsDisplayVectorFill())
+    this.quality = ref(parts.storage.get<CurveQuality>(KEYS.quality, 'high') || 'high')
+    // A later change shows at the next start.
+    parts.setVectorFill(this.display_vector_fill.value)
     this.langKey = ref(parts.localization.local)
     parts.host
       .getAppVersion()
@@ -104,16 +111,10 @@ export class SettingManager {
     this.unit.value = { ...this.unit.value, ...getUnitConfig(unit) }
     setStoredUnit(unit)
   }
-  getUnit() {
-    return getCurrentUnitConfig()
-  }
 
   updateQuality(quality: CurveQuality): void {
     this.parts.storage.set(KEYS.quality, quality)
     this.quality.value = quality
-  }
-  getQuality(): CurveQuality {
-    return this.parts.storage.get<CurveQuality>(KEYS.quality, 'high') || 'high'
   }
 
   async updateLangKey(code: string): Promise<void> {
@@ -137,72 +138,42 @@ export class SettingManager {
     writeSetting(KEYS.snapping, isOn)
     this.enable_snapping.value = isOn
   }
-  getIsEnableSnapping(): boolean {
-    return readFlag(KEYS.snapping, true)
-  }
 
   updateAccurateHitArea(isOn: boolean): void {
     writeSetting(KEYS.accurateHitArea, isOn)
     this.accurate_hit_area.value = isOn
-  }
-  getIsAccurateHitArea(): boolean {
-    return readFlag(KEYS.accurateHitArea, false)
   }
 
   updateDisplayVectorFill(isOn: boolean): void {
     writeSetting(KEYS.vectorFill, isOn)
     this.display_vector_fill.value = isOn
   }
-  getIsDisplayVectorFill(): boolean {
-    const isShown = readFlag(KEYS.vectorFill, true)
-    this.parts.setVectorFill(isShown)
-    return isShown
-  }
 
   updateOperationPrompt(isOn: boolean): void {
     writeSetting(KEYS.operationPrompt, isOn)
     this.operation_prompt.value = isOn
-  }
-  getIsOperationPrompt(): boolean {
-    return readFlag(KEYS.operationPrompt, true)
   }
 
   updateAutoUpdateDeviceExt(isOn: boolean): void {
     writeSetting(KEYS.autoUpdateExt, isOn)
     this.autoUpdateDeviceExt.value = isOn
   }
-  isAutoUpdateDeviceExt(): boolean {
-    return readFlag(KEYS.autoUpdateExt, true)
-  }
 
   updateImageFit(fit: ImageFit): void {
     writeSetting(KEYS.imageFit, fit)
     this.image_fit.value = fit
-  }
-  getImageFit(): ImageFit {
-    return (localStorage.getItem(KEYS.imageFit) as ImageFit | null) || ImageFit.AUTO_YES
   }
 
   updatePreciseParseDxf(isPrecise: boolean): void {
     writeSetting(KEYS.dxfParser, isPrecise ? 'new' : 'old')
     this.isParseDxfPrecise.value = isPrecise
   }
-  getIsPreciseParseDxf(): boolean {
-    return localStorage.getItem(KEYS.dxfParser) === 'new'
-  }
 
   updateParseDxfData(precision: number): void {
     writeSetting(KEYS.dxfPrecision, precision)
     this.parseDxfData.value = precision
   }
-  getParseDxfData(): number {
-    const precision = readJson(KEYS.dxfPrecision)
-    return typeof precision === 'number' ? precision : 0.01
-  }
 
-  getALLDebugData(): DebugData {
-    return readDebugData()
-  }
   updateDebugData(data: Partial<DebugData>): void {
     writeDebugData(data)
     this.debugMode.value = readDebugData()
@@ -248,27 +219,27 @@ export class SettingManager {
 
   /**
    * Offers the newer application that the last check found and tells whether it is due. Only when there is none may the
-   * page's own resources look for an update.
+   * page's own resources look for an update. Who asks himself hears of it also when he wanted to be reminded later.
    */
-  showUpdateDialog(checkTime = true, showDialog = true): boolean | undefined {
+  showUpdateDialog({ isAsked = false, showsDialog = true } = {}): boolean | undefined {
     try {
       const result = this.lastCheckUpdateResult.value
       if (!result?.shouldUpdate) {
         this.isNeedCheckHotFix.value = true
         return
       }
-      if (checkTime && LaterRemindInfo.check({ version: result.latestVersion })) {
+      if (!isAsked && LaterRemindInfo.check({ version: result.latestVersion })) {
         this.isShowSoftUpdateDialog.value = false
         return false
       }
-      if (showDialog) this.parts.showNewSoftDialog()
-      else if (checkTime) this.isNeedCheckHotFix.value = true
+      if (showsDialog) this.parts.showNewSoftDialog()
+      else if (!isAsked) this.isNeedCheckHotFix.value = true
       this.isShowSoftUpdateDialog.value = true
       return true
     } catch (error) {
       appLogger.error('update dialog', error)
-      this.isShowSoftUpdateDialog.value = checkTime
-      return checkTime
+      this.isShowSoftUpdateDialog.value = !isAsked
+      return !isAsked
     }
   }
 }

@@ -10,10 +10,6 @@ export function useViewModel<T extends AnyViewModel>(type: ViewModelClass<T>, ca
   return ViewModelStore.getInstance().getViewModel(`${pageKey}-${classIdentity(type)}`, type, cache)
 }
 
-/** Calls at once, and again on every change. */
-export const observeState = <T>(source: WatchSource<T>, callback: (value: T, previous: T | undefined) => void): void =>
-  void watch(source, callback, { immediate: true })
-
-/** Calls on changes only. */
+/** Calls back on every change, and not for the first value. */
 export const observeEffect = <T>(source: WatchSource<T>, callback: (value: T, previous: T | undefined) => void): void =>
   void watch(source, callback)

@@ -38,7 +38,7 @@ export function createPageConfig(preview: PreviewViewModel): Live<JobPageConfig>
     requestNetPermission,
     isTrainingOffered: computed(() => !isTrainingFinished.value),
     openTraining() {
-      const address = getDomain()?.client.getUrl('profile/training')
+      const address = getDomain().client.settings.getUrl('profile/training')
       if (address) void DeApi.openNative.openWebInApp(address)
     },
   }

@@ -52,7 +52,7 @@ export class SettingViewModel extends BaseViewModel<SettingState> {
     this.handleLinks()
     this.registerEventHandler(events.SetDebugModeEvent, this.changeDebugMode)
     this.registerEventHandler(events.GetAllDebugData, () =>
-      this.updateState({ debugMode: services.settingManager.getALLDebugData() }),
+      this.updateState({ debugMode: services.settingManager.debugMode.value }),
     )
   }
 
@@ -108,7 +108,7 @@ export class SettingViewModel extends BaseViewModel<SettingState> {
     const { settingManager: manager } = services
     this.registerEventHandler(events.CheckAppVersionEvent, async ({ isNeedShowDialog = true }) => {
       await manager.checkSoftUpdate()
-      manager.showUpdateDialog(false, isNeedShowDialog)
+      manager.showUpdateDialog({ isAsked: true, showsDialog: isNeedShowDialog })
     })
     this.registerEventHandler(events.OpenAppUpdateUrlEvent, ({ url }) => {
       const address = url ?? manager.lastCheckUpdateResult.value?.downloadUrl?.[0]
@@ -138,7 +138,7 @@ export class SettingViewModel extends BaseViewModel<SettingState> {
 
   /** Materials and sign-ins belong to the servers that they came from. */
   private changeDebugMode({ debugMode }: events.SetDebugModeEvent): void {
-    if (debugMode.testEnv !== services.settingManager.getALLDebugData().testEnv) services.userCenterManager.logout()
+    if (debugMode.testEnv !== services.settingManager.debugMode.value.testEnv) services.userCenterManager.logout()
     localStorage.removeItem(getDomain().LOCAL_MATERIALS)
     services.settingManager.updateDebugData(debugMode)
     setTimeout(() => void DeApi.app.reloadData(), RELOAD_DELAY)
