@@ -252,16 +252,12 @@ export class DataSourceEdit extends DataSourceModel {
 
   setMaterial(entry: MaterialEntry | null): void {
     const page = this.page!
-    const { justUpdateProcessingData: onlyRefreshes, ...material } = entry ?? { id: 0 }
-    const diameter = material.diameter || null
+    const { justUpdateProcessingData: onlyRefreshes, isSameObject, ...material } = entry ?? { id: 0 }
+    const before = this.officialMaterials[this.pageId]
     if (material.id > 0) this.officialMaterials[this.pageId] = material
     else delete this.officialMaterials[this.pageId]
-    if (!onlyRefreshes) {
-      page.data.material = material.id
-      page.data.diameter = diameter
-      page.data.perimeter = diameter && diameter * Math.PI
-      page.data.thickness = material.thickness ?? null
-    }
+    if (!onlyRefreshes) page.data.material = material.id
+    if (!onlyRefreshes && !isSameObject) this.takeMeasures(material, before)
     let changesHeads = false
     for (const [id, display] of Object.entries(page.displays)) {
       for (const [type, record] of Object.entries(display.data))
@@ -274,6 +270,15 @@ export class DataSourceEdit extends DataSourceModel {
       changesHeads = true
     }
     if (changesHeads) this.emit(DATA_SOURCE_EVENTS.KNIFE_COMBINE_MATERIAL_TOAST)
+  }
+
+  private takeMeasures({ thickness = null, diameter }: MaterialEntry, before?: MaterialEntry): void {
+    const { data } = this.page!
+    data.thickness = thickness
+    // Where neither material is a round object, the user has measured his own.
+    if (!diameter && !before?.diameter) return
+    data.diameter = diameter || null
+    data.perimeter = diameter ? diameter * Math.PI : null
   }
 
   private recommend(material: MaterialEntry | undefined, mode: string, type: string, record: ProcessTypeData) {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import { DataSource } from './data-source'
+import { applyPathPlanningDefaults, DataSource } from './data-source'
 import { paramTestRecord } from './param-test-values'
+import type { PageForm } from '@/extension-framework/job/values'
 import { DATA_SOURCE_EVENTS, type DataSourceProviders, type WrappedPage } from './types'
 
 const VECTOR = 'VECTOR_ENGRAVING'
@@ -81,6 +82,22 @@ test('a mode takes away what it does not offer, and keeps the measures', () => {
   expect(source.data.page.displays.a.processingType).toBe(VECTOR)
 })
 
+test('what the user has measured stays when he says of what it is made', () => {
+  const measures = { diameter: 20, perimeter: 62.8 }
+  const cup = { id: 6, diameter: 80 }
+  const choose = (entry: object) => source.setDeviceFormValues('material', entry)
+  source.setDeviceFormValues('diameter', 20)
+  choose(wood)
+  expect(source.getDeviceFormValues()).toMatchObject({ ...measures, thickness: 3 })
+  source.setDeviceFormValues('thickness', 5)
+  choose({ ...wood, isSameObject: true })
+  expect(source.getDeviceFormValues()).toMatchObject({ ...measures, thickness: 5 })
+  choose(cup)
+  expect(source.getDeviceFormValues()).toMatchObject({ diameter: 80, thickness: null })
+  choose(wood)
+  expect(source.getDeviceFormValues()).toMatchObject({ diameter: null, perimeter: null })
+})
+
 test('a project comes back as it was saved, mended where it does not fit', () => {
   source.setProcessDataValues('power', 33)
   const saved = new Map<string, WrappedPage>(source.projectData)
@@ -105,6 +122,24 @@ test('a project comes back as it was saved, mended where it does not fit', () =>
   expect(displays.b.data[CUT].parameter.customize).toEqual({ power: 10, speed: 80 })
   expect(displays.b.data[FILL].parameter.customize).toEqual({ power: 10, speed: 80 })
   expect(displays.old).toMatchObject({ processingType: VECTOR, processIgnore: false })
+})
+
+const ALL_AT_ONCE = { pathPlanning: 'custom', fillPlanning: 'group' }
+const UNPLANNED = { pathPlanning: 'noSupport', fillPlanning: 'separate' }
+test.each<[mode: string, usual: PageForm, saved: PageForm, opened: PageForm]>([
+  ['HONEYCOMB_PANEL', { pathPlanning: 'auto' }, ALL_AT_ONCE, ALL_AT_ONCE],
+  ['CONVEYOR_EXTENSION', ALL_AT_ONCE, UNPLANNED, ALL_AT_ONCE],
+  ['RELIEF_PROCESS', UNPLANNED, { ...ALL_AT_ONCE, processPath: 'layer' }, { ...UNPLANNED, processPath: 'layer' }],
+  [
+    'LASER_PLANE',
+    { pathPlanning: 'auto' },
+    { processPath: 'layer' },
+    { pathPlanning: 'custom', isProcessByLayer: true },
+  ],
+])('paths in %s are planned as they were saved, as far as the mode plans them', (mode, usual, saved, opened) => {
+  const form = { ...saved }
+  applyPathPlanningDefaults(form, 'VR3', mode, usual)
+  expect({ ...usual, ...form }).toMatchObject(opened)
 })
 
 test('a copy keeps its values, also on a page without the material', () => {

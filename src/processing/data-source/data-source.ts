@@ -18,16 +18,25 @@ export interface AddedDisplays {
   displayJSONs: ElementInfo[]
 }
 
-/** Older files know only whether a job goes by layer. Models that came later have none. */
-export function applyPathPlanningDefaults(form: PageForm, model: string, mode: string): void {
+/**
+ * Older files know only whether a job goes by layer. Models that came later have none. What the mode begins with tells
+ * whether it plans its paths at all.
+ */
+export function applyPathPlanningDefaults(form: PageForm, model: string, mode: string, usual: PageForm = {}): void {
   const planned = PROCESSING_MODES_BY_MODEL[model]
   if (!planned) return
-  if (!planned.includes(mode as never)) {
+  const isPlanned = planned.includes(mode as never)
+  if ((usual.pathPlanning ?? (isPlanned ? 'auto' : 'noSupport')) === 'noSupport') {
     form.pathPlanning = 'noSupport'
     form.fillPlanning = 'separate'
     return
   }
   if (form.pathPlanning && form.pathPlanning !== 'noSupport') return
+  if (!isPlanned) {
+    delete form.pathPlanning
+    delete form.fillPlanning
+    return
+  }
   const { processPath = 'auto' } = form
   if (processPath === 'auto') {
     form.pathPlanning = 'auto'
@@ -57,7 +66,8 @@ export class DataSource extends DataSourceEdit {
     for (const [id, { mode: savedMode, data, displays }] of structuredClone(saved)) {
       const mode = savedMode ?? PROCESSING_MODE.LASER_PLANE
       const form = data?.[mode] ?? {}
-      applyPathPlanningDefaults(form, model, mode)
+      const usual = structuredClone(this.providers.deviceDataValues?.[mode] ?? {})
+      applyPathPlanningDefaults(form, model, mode, usual)
       const shown = new Map(pageList.find((page) => page.id === id)?.displays.map((display) => [display.id, display]))
       const records = emptyRecord<DisplayProcessData>()
       for (const [displayId, record] of displays) {
@@ -68,7 +78,7 @@ export class DataSource extends DataSourceEdit {
       }
       pages[id] = {
         mode,
-        data: { ...structuredClone(this.providers.deviceDataValues?.[mode] ?? {}), ...form },
+        data: { ...usual, ...form },
         displays: records,
       }
       const displayJSONs = [...shown.values()].filter((display) => !records[display.id])

@@ -63,6 +63,8 @@ export interface MaterialEntry {
   /** Recommended values by processing type. */
   processingData?: Record<string, readonly ElementValues[]>
   justUpdateProcessingData?: boolean
+  /** It is chosen anew for the object that lies there, whose measures stay. */
+  isSameObject?: boolean
   isCustom?: boolean
   name?: string | { zh?: string; en?: string }
   /** Its address. */

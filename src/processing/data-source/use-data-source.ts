@@ -133,14 +133,14 @@ function changePageValue(key: string, value: any): void {
   }
 }
 
-/** The new mode has recommendations of its own. */
+/** The new mode has recommendations of its own for the same object. */
 function reapplyMaterial(mode: string): void {
   const { material } = pageValues
   if (pageValues.mode !== mode || !material) return
   const materials = services.materialStore
   const entry = materials.getMaterialList.find(({ id }) => id === material)
   if (!entry) return
-  DataSourceManage.dataSource?.setDeviceFormValues('material', cloneDeep(entry), true)
+  DataSourceManage.dataSource?.setDeviceFormValues('material', { ...cloneDeep(entry), isSameObject: true }, true)
   updateFormData()
   if (entry.id > 0) void materials.sortLocalMaterial(entry.id)
 }
