@@ -17,7 +17,7 @@ import { hasJob, nextState, stateOf, WORD } from '../vr/words'
 import { isTracedOnce, PLATFORM_SPEED } from './config'
 import { WARNINGS } from './errors'
 import { firmwareCalls } from './firmware'
-import { focusRange } from './focus'
+import { focusRange, followHead } from './focus'
 import { HTTP, SETTINGS } from './http-api'
 import type { Vr1, Vr1Driver, Vr1Info } from './info'
 
@@ -69,6 +69,7 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
       return
     }
     machine.update(factsOf(report))
+    followHead(machine)
     const status = module === 'STATUS_CONTROLLER' ? nextState(machine.info.status, report) : undefined
     if (status) settle(status)
   }

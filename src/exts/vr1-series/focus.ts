@@ -1,10 +1,14 @@
 import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
 import { changeSetting } from '@lathmere/framework'
+import { showThickness } from '../vr/thickness'
 import type { Vr1 } from './info'
 
 /** Height of the head over material without thickness, and the thickest that fits below it, in millimetres. */
 export const focusRange = (mode: string) =>
   mode === PROCESSING_MODE.LASER_EXTENDER ? { lowest: 82.6, thickest: 53 } : { lowest: 23.5, thickest: 113 }
+
+/** Modes in which the head's height is set by the material's thickness. */
+const FOCUSED: readonly string[] = [PROCESSING_MODE.LASER_PLANE, PROCESSING_MODE.LASER_EXTENDER]
 
 const within = (thickness: number, thickest: number) => Math.min(Math.max(thickness, 0), thickest)
 
@@ -14,6 +18,14 @@ export function thicknessAt(z: number, mode: string): number {
   return toFixedNumber(within(z - lowest, thickest), 3)
 }
 
+/** While the head is on its way, the page already shows for what. */
+export function followHead(machine: Vr1): void {
+  const { aim, isHomed, z } = machine.info
+  const { mode } = machine.host.editor.pageValues
+  if (machine.driver && isHomed && z !== undefined && FOCUSED.includes(mode))
+    showThickness(machine, aim ?? thicknessAt(z, mode))
+}
+
 /**
  * Brings the head into focus on material of this thickness. Who has no reference position yet is asked first. Answers
  * whether it is there.
@@ -21,6 +33,8 @@ export function thicknessAt(z: number, mode: string): number {
 export async function focusOn(machine: Vr1, thickness: number, mode: string): Promise<boolean> {
   const { lowest, thickest } = focusRange(mode)
   let isWanted = true
+  machine.update({ aim: thickness })
+  followHead(machine)
   const isDone = await changeSetting(machine, 'focus', async () => {
     const { host, info, driver } = machine
     isWanted =
@@ -33,5 +47,8 @@ export async function focusOn(machine: Vr1, thickness: number, mode: string): Pr
       })) === 'yes'
     if (isWanted) await driver!.moveTo(lowest + within(thickness, thickest))
   })
+  // The user may have typed another one.
+  if (machine.info.aim === thickness) machine.update({ aim: undefined })
+  followHead(machine)
   return isDone && isWanted
 }

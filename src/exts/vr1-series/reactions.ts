@@ -3,10 +3,12 @@ import { isFraming, stopFraming, type Page, type Reactions } from '@lathmere/fra
 import { traceElements } from '../vr/framing'
 import { firstFrame, framingWays, isTracedOnce, PLATFORM_SPEED } from './config'
 import { offerExtenderWizard } from './extender/offer'
+import { followHead } from './focus'
 import type { Vr1 } from './info'
 
 /** Each mode has its own ways to trace a frame. */
 function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
+  followHead(machine)
   const { frame } = machine.info
   const isOther = !!before && before.mode !== mode
   if (isOther || !framingWays(mode).some((way) => way === frame?.mode))
@@ -21,8 +23,9 @@ const selected = (machine: Vr1, ids: readonly string[]): unknown =>
   isTracedOnce(machine.host.editor.pageValues.mode) ? undefined : traceElements(machine, ids)
 
 /** Asks for the head's place. It may be a while until that is known, and nobody has to wait for it. */
-async function connected({ driver }: Vr1): Promise<void> {
-  await driver?.readHeight()
+async function connected(machine: Vr1): Promise<void> {
+  await machine.driver?.readHeight()
+  followHead(machine)
 }
 
 export const REACTIONS: Reactions<Vr1> = { connected, pageChanged, selected }

@@ -25,7 +25,7 @@ import { readLid } from './enclosure'
 import { ALARMS, faultOf, isAlarming, nameOf } from './errors'
 import { firmwareCalls } from './firmware'
 import { endSearch } from './focus'
-import { brightnessOf, onReport } from './head'
+import { brightnessOf, followHead, onReport } from './head'
 import { watchHead } from './head-watch'
 import { HTTP, JOB_ADDRESS, PROGRAM_ADDRESS } from './http-api'
 import { ERRANDS, type Vr3, type Vr3Driver, type Vr3Info } from './info'
@@ -240,10 +240,12 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       const told = await Promise.allSettled([
         calls.changeMachine({ data: { syncTime: clockText(new Date()) } }),
         calls.alarms(),
+        calls.height().then((z) => machine.update({ z })),
       ])
       for (const answer of told)
         if (answer.status === 'rejected') host.log.warn('after the connection', answer.reason)
         else if (Array.isArray(answer.value)) answer.value.forEach(noteFault)
+      followHead(machine)
       await Promise.all([accessories.refresh(), askForLostJob(machine, calls, link.closed)])
     },
     get traced() {

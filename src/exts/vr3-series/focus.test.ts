@@ -50,8 +50,6 @@ async function connect(timeFactor = Infinity) {
   return { machine, told, device: device.machine }
 }
 
-const SUCCESS = 'device.measure_guide.auto_measurement_success'
-
 test('the machine measures the material and focuses on it, and on a thickness that is typed', async () => {
   const { machine, told, device } = await connect()
   const { editor } = machine.host
@@ -72,8 +70,13 @@ test('the machine measures the material and focuses on it, and on a thickness th
   await findHome(machine)
   expect(machine.info).toMatchObject({ z: 8, isHoming: false, isMeasuring: false })
   // The page tells it, whatever is open.
-  expect(thicknesses).toEqual([12, 5, 0])
-  expect(told).toEqual(['device.common.Automatic_measurement', SUCCESS, SUCCESS, 'device.qx402.reset_success'])
+  expect(thicknesses.slice(-3)).toEqual([12, 5, 0])
+  expect(told).toEqual([
+    'device.common.Automatic_measurement',
+    'device.measure_guide.auto_measurement_success',
+    'device.qx402.focus_success',
+    'device.qx402.reset_success',
+  ])
 })
 
 test('a focus that fails or is stopped leaves a machine that can work', async () => {

@@ -25,7 +25,6 @@ const WAKING = 300
 
 /** The checks before the head moves. */
 export const READY = [connected, busy, ...resting, intact('height')]
-const SUCCESS = 'device.measure_guide.auto_measurement_success'
 
 /** The machine goes back to rest; it may be lost by now. */
 const releaseHead = ({ driver, host }: Vr3) =>
@@ -48,9 +47,9 @@ async function whileFocusing<T>(machine: Vr3, task: () => Promise<T>): Promise<T
   }
 }
 
-function showSuccess(machine: Vr3): void {
+function tellSuccess(machine: Vr3, message: string): void {
   const { host } = machine
-  host.showToast(SUCCESS, 'success')
+  host.showToast(message, 'success')
   // The camera moves with the head.
   if (host.editor.isPhotoShown) void takeBedPhoto(machine)
 }
@@ -73,7 +72,7 @@ export function focusOn(machine: Vr3, thickness: number): Promise<boolean> {
           if (error instanceof HeadStopped) throw new Refused('focus')
           throw error
         }
-        showSuccess(machine)
+        tellSuccess(machine, 'device.qx402.focus_success')
       }),
     READY,
   )
@@ -122,7 +121,7 @@ async function findSurface(machine: Vr3): Promise<number | undefined> {
     // A wrong measurement must not drive the head into the material.
     if (!(z >= 0 && z < HIGHEST)) throw new Error(`no height for the head: ${z}`)
     await driver!.moveHead({ z, F: SLOW })
-    showSuccess(machine)
+    tellSuccess(machine, 'device.measure_guide.auto_measurement_success')
     return thicknessAt(z)
   } catch (error) {
     host.log.warn('the material was not measured', error)

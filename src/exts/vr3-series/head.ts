@@ -1,6 +1,7 @@
 import { toFixedNumber } from '@lathmere/common'
-import { isWorking, outdateBedPhoto, type Report } from '@lathmere/framework'
+import { outdateBedPhoto, type Report } from '@lathmere/framework'
 import { isPedalIgnored } from '../vr/pedal'
+import { showThickness } from '../vr/thickness'
 import type { Vr3 } from './info'
 
 /** Somebody has ended a focus at the machine: "Button" by its key, "Gap" by its lid. */
@@ -16,12 +17,9 @@ export const REST = 8
 /** The material on which a head at this height is in focus. */
 export const thicknessAt = (z: number): number => toFixedNumber(Math.max(0, z - REST), 1)
 
-/** The open page tells on what the head is in focus, however it got there; a relief moves it by itself. */
-function followHead(machine: Vr3, z: number): void {
-  const { editor } = machine.host
-  const thickness = thicknessAt(z)
-  if (editor.machine !== machine || isWorking(machine) || editor.pageValues.thickness === thickness) return
-  editor.changePage('thickness', thickness)
+export function followHead(machine: Vr3): void {
+  const { z } = machine.info
+  if (machine.driver && z) showThickness(machine, thicknessAt(z))
 }
 
 /** The machine's scale of its light begins at 20; users see a percentage. */
@@ -37,7 +35,7 @@ const EXTINGUISHER: Readonly<Record<string, string | undefined>> = { 2: 'F4', 3:
 export function onReport(machine: Vr3, report: Report): void {
   const { module, type, info } = report
   if (isPedalIgnored(machine.info, report)) machine.host.showToast('device.process.gap_check_close_tips', 'warning')
-  if (module === 'LASER_HEAD' && typeof info !== 'string' && typeof info.z === 'number') followHead(machine, info.z)
+  if (module === 'LASER_HEAD') followHead(machine)
   const code = module === 'FIREBOX_V1_5' && type === 'NEED_MAINTAIN' && EXTINGUISHER[String(info)]
   if (code) machine.host.track('getFireBox', { code })
   // A head that was moved at the machine makes the photo of the bed outdated.

@@ -58,7 +58,7 @@ export interface HeadMove {
 }
 
 export interface Vr3Driver extends VrDriver {
-  /** Sets its clock, and asks which alarms are on and whether a power cut has ended its job. */
+  /** Sets its clock, and asks where its head is, which alarms are on and whether a power cut has ended its job. */
   greet(): Promise<unknown>
   /** Ready for work, for a focus, or asleep. */
   switchMode(mode: 'P_IDLE' | 'P_AUTOFOCUS'): Promise<unknown>

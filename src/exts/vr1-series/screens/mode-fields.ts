@@ -5,14 +5,9 @@ import { focusRange } from '../focus'
 import type { Vr1Info } from '../info'
 
 export interface FocusActions {
-  /** The head is on its way. */
-  readonly isMoving?: boolean
   focus(thickness: number): unknown
   findHome(): unknown
 }
-
-/** Modes in which the head's height is set by the material's thickness. */
-export const FOCUSED: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_EXTENDER]
 
 /** What the user sets for a page in each mode. */
 const fieldsWith = (thickness: (mode: string) => FormItem): FieldsMap => ({
@@ -31,14 +26,14 @@ export const MODE_FIELDS = fieldsWith((mode) => thicknessField(mode))
 
 /** The same for a machine whose head follows the thickness. It moves only once the machine knows where it is. */
 export const modeFields = (
-  { isHomed, isHoming }: Pick<Vr1Info, 'isHomed' | 'isHoming'>,
-  { isMoving, focus, findHome }: FocusActions,
+  { isHomed, isHoming, aim }: Pick<Vr1Info, 'isHomed' | 'isHoming' | 'aim'>,
+  { focus, findHome }: FocusActions,
 ): FieldsMap =>
   fieldsWith((mode) =>
     isHomed
       ? {
           ...thicknessField(mode, { tellsAlways: true, handler: focus }),
-          desc: isMoving ? 'device.auto_focus.moving' : undefined,
+          desc: aim !== undefined ? 'device.auto_focus.moving' : undefined,
         }
       : {
           name: 'initFocusBtn',

@@ -94,6 +94,23 @@ test('a head that did not move is not in focus', async () => {
   expect(calls).toEqual([REFUSED])
 })
 
+test('the page shows on what the head is in focus, whatever was chosen, and what it is on its way to', async () => {
+  const { editor } = machine.host
+  const { pageValues } = editor
+  const show = (thickness: unknown) => Object.assign(pageValues, { thickness })
+  Object.assign(editor, { machine, changePage: (_name: string, value: unknown) => show(value) })
+  machine.update({ isHomed: true, z: 28.5 })
+  // A material of 3 mm.
+  show(3)
+  model.on!.pageChanged!(machine, { mode: 'LASER_PLANE', form: pageValues })
+  expect(pageValues.thickness).toBe(5)
+  refused = ['moveTo']
+  const focusing = focusOn(machine, 8, 'LASER_PLANE')
+  expect(pageValues.thickness).toBe(8)
+  await focusing
+  expect(pageValues.thickness).toBe(5)
+})
+
 test.each<[power: number, range: unknown, expected: number[]]>([
   [30, [20, 60], [20, 30]],
   [10, [20, 60], [1, 10]],
