@@ -55,10 +55,16 @@ function totalSeconds(times: readonly (number | undefined)[]): number | undefine
 }
 
 /** The same job with its times. */
-export async function estimateTime({ model, host }: Machine, job: Job): Promise<Job> {
-  const timeOf = async ({ name }: Program) => {
-    const about = { inputDir: job.folder + name, type: model.job.timeProfile, motionVersion: 1 }
-    const { code, time } = await host.kit.estimatedTime(about)
+export async function estimateTime({ model, host, info }: Machine, job: Job): Promise<Job> {
+  const { timeProfile: type, timeFacts } = model.job
+  const timeOf = async (program: Program) => {
+    const inputDir = job.folder + program.name
+    const { code, time } = await host.kit.estimatedTime({
+      inputDir,
+      type,
+      motionVersion: 1,
+      ...timeFacts?.(program, info),
+    })
     return code ? undefined : time
   }
   const runs = await Promise.all(

@@ -35,7 +35,9 @@ const ERRORS: readonly Alarm[] = [
 const resetProbe = ({ driver, host }: Bz1) =>
   driver?.resetProbe().catch((error) => {
     host.log.error('the probe was not reset', error)
-    if (!(error instanceof Refused)) host.showToast('device.process.request_status_fail', 'error')
+    // An alarm that has ended it speaks for itself.
+    const isTold = error instanceof Refused || ERRORS.some(({ code }) => code === error.message)
+    if (!isTold) host.showToast('device.process.request_status_fail', 'error')
   })
 
 /** Answers whether the user is told: other words of the machine are no alarms, and some nobody needs. */

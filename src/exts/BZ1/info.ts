@@ -86,3 +86,6 @@ export const BZ1_INFO: Bz1Info = {
   remindsOfCleaning: true,
   steps: { xy_move_speed: 100, xy_move_distance: 50, z_move_distance: 10 },
 }
+
+/** The build of the main board's firmware: the third number of its version. */
+export const buildOf = ({ version }: Bz1Info): number => Number(version.split('.')[2])

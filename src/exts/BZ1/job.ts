@@ -17,7 +17,7 @@ import { airGears, isWeak } from './air'
 import { areaOf } from './areas'
 import { TYPES } from './catalogues'
 import { frameOffset, pointedBy, showsCross } from './head'
-import type { Bz1, Bz1Info } from './info'
+import { buildOf, type Bz1, type Bz1Info } from './info'
 import { elementHead, programHead, programTail, travelHead, type ProgramAbout } from './templates'
 
 const isFrame = ({ purpose }: Job) => purpose === 'frame'
@@ -26,6 +26,8 @@ const isFollowed = (job: Job) => isCurved(job.mode) && !isFrame(job)
 
 const COLOR = TYPES.find(({ value }) => value === TYPE.VECTOR_ENGRAVING)!.color
 
+/** The build of the main board's firmware since which it moves as it does today. */
+const NEW_MOTION = 11
 const ACCELERATION = 2500
 const ROLLER_MULTIPLE = 0.6
 /** What the feeder's axis moves for a millimetre of the material. */
@@ -142,4 +144,5 @@ export const JOB_RULES: JobRules<Bz1Info> = {
     return makeFrame(machine, ...job)
   },
   timeProfile: 2,
+  timeFacts: (_program, info) => ({ motionVersion: buildOf(info) < NEW_MOTION ? 0 : 1 }),
 }

@@ -7,6 +7,7 @@ import { laserFields } from '../vr/fields'
 import { traceOutline } from '../vr/framing'
 import { jobParams, turnOf } from '../vr/job-params'
 import { framingPower, jumpFeed } from '../vr/light'
+import { workingTypeOf } from '../vr/working-type'
 import { AREAS, BED } from './areas'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { FRAMING, MOTION, OPEN_SIDES, timeConfig } from './config'
@@ -108,6 +109,7 @@ export const vr1 = ({
     framing: framingPower,
     frame: traceOutline,
     timeProfile: 4,
+    timeFacts: workingTypeOf,
     timeConfig,
     openSides: OPEN_SIDES,
     countsDown: (mode) => !ATTACHMENTS[mode],

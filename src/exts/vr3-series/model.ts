@@ -15,6 +15,7 @@ import { writeElement } from '../vr/elements'
 import { traceOutline } from '../vr/framing'
 import { jobParams, turnOf } from '../vr/job-params'
 import { framingPower, jumpFeed } from '../vr/light'
+import { workingTypeOf } from '../vr/working-type'
 import { AREAS, BED } from './areas'
 import { CAMERA } from './camera'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, type Vr3Form } from './catalogues'
@@ -151,6 +152,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
     framing: framingPower,
     frame: traceOutline,
     timeProfile: 6,
+    timeFacts: workingTypeOf,
     timeConfig,
     openSides: OPEN_SIDES,
     countsDown: () => true,
