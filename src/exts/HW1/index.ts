@@ -14,6 +14,7 @@ import { COMMON_ALARMS, COOLED_ALARMS } from '../flatbed/alarms'
 import { connect } from '../flatbed/driver'
 import { HTTP } from '../flatbed/http-api'
 import { FLATBED_INFO, type FlatbedDriver, type FlatbedInfo } from '../flatbed/info'
+import { whyResting } from '../flatbed/status'
 import { FLATBED_TRAITS } from '../flatbed/traits'
 import { areaOf, BED } from './areas'
 import { CAMERA, MEASUREMENT, THICKEST } from './camera'
@@ -59,6 +60,7 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   on: { chosen: renewBedPhoto, pageChanged: followBed },
   screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
   settings,
+  jobPage: { restReason: whyResting },
 
   checks: CHECKS,
   job: JOB,

@@ -2,6 +2,7 @@ import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { explainBy } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import { FLAT_MODES } from '../hw2-series/catalogues'
+import { JOB_PAGE } from '../hw2-series/job-page'
 import { hw2 } from '../hw2-series/model'
 import { HW3_WORDING } from '../hw2-series/wordings'
 import { ELEMENTS, formsOf, MODES, TYPES } from './catalogues'
@@ -20,7 +21,7 @@ const common = hw2({
   modes: MODES,
   types: TYPES,
   elements: ELEMENTS,
-  jobPage: {},
+  jobPage: JOB_PAGE,
   batchFill: {
     modes: [...FLAT_MODES, MODE.BATCH_PROCESS],
     panel: defineAsyncComponent(() => import('./screens/FillPanel.vue')),

@@ -8,6 +8,7 @@ import {
   type PageForm,
 } from '@lathmere/framework'
 import { FLATBED_INFO } from '../flatbed/info'
+import { whyResting } from '../flatbed/status'
 import { CAMERA } from './camera'
 import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES, type Nl1Form } from './catalogues'
 import { CHECKS } from './checks'
@@ -63,6 +64,7 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   elementFields: () => FIELDS,
   screens: SCREENS,
   settings,
+  jobPage: { restReason: whyResting },
   modeTips: {
     [MODE.LASER_CYLINDER]: { text: 'device.nl1.cylinder_alive_tip', link: '/doc/nl1/rotary-attachment-tips' },
     [MODE.SCREEN_PRINT]: { text: 'device.nl1.screen_print_alive_tip', link: '/doc/nl1/custom-positioning' },

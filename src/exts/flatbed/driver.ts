@@ -27,6 +27,8 @@ export function connect(
   let course: Course = { isWaiting: false, isCancelled: false }
   /** An answer must not undo what the machine has said since. */
   let words = 0
+  // The lid may have moved while nobody listened.
+  machine.update({ isLidOpen: undefined })
 
   function read(line: string): void {
     const word = line.trim()
@@ -36,7 +38,11 @@ export function connect(
       words++
       machine.update({ status })
     }
-    if (word === WORD.LID_CLOSED) lidClosed(machine)
+    if (word === WORD.LID_OPENED) machine.update({ isLidOpen: true })
+    if (word === WORD.LID_CLOSED) {
+      machine.update({ isLidOpen: false })
+      lidClosed(machine)
+    }
     if (machine.alarms.report(word, alarms) && alarmsEndJobs)
       machine.update({ status: PROCESSING_EVENT.CANCEL_PROCESS })
   }

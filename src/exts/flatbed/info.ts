@@ -8,6 +8,8 @@ export interface FlatbedInfo extends MachineInfo {
   readonly workTimes?: number
   /** Whether it takes no job without its purifier. */
   readonly purifierCheck?: boolean
+  /** Nothing before the machine has told it. */
+  readonly isLidOpen?: boolean
   /** The strength of the light that shows the place, in percent. */
   readonly laserPower?: number
 }

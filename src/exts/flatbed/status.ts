@@ -1,5 +1,6 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import type { Status } from '@lathmere/framework'
+import { restReason, type Status } from '@lathmere/framework'
+import type { FlatbedInfo } from './info'
 
 const { SLEEP, IDLE, BEFORE_START, START_PROCESS, PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT
 
@@ -42,3 +43,5 @@ export function followWord(word: string, { isWaiting, isCancelled }: Course): Co
 /** Whether a machine that says this could take a job, or look at its bed. */
 export const isFree = (word: string): boolean =>
   [SLEEP, IDLE, CANCEL_PROCESS, FINISH_PROCESS].some((state) => state === STATES[word])
+
+export const whyResting = ({ isLidOpen }: FlatbedInfo) => restReason(isLidOpen)

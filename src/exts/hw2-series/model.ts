@@ -12,6 +12,7 @@ import { HIGHEST } from './focus'
 import { HTTP } from './http-api'
 import { HW2_INFO, type Hw2Driver, type Hw2Info } from './info'
 import { hw2Job } from './job'
+import { JOB_PAGE } from './job-page'
 import { marks } from './marks'
 import { measureQuickly } from './measuring'
 import { REACTIONS } from './reactions'
@@ -69,10 +70,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   },
   screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
   settings,
-  jobPage: {
-    finishedTips: () => ['device.hw2.clean_baseplate'],
-    burnsOnce: (mode) => mode === MODE.LASER_CONVEYOR_FEEDER,
-  },
+  jobPage: { ...JOB_PAGE, finishedTips: () => ['device.hw2.clean_baseplate'] },
   on: REACTIONS,
 
   checks: CHECKS,

@@ -7,6 +7,7 @@ import {
   explainBy,
   JOB_CHECKS,
   parametersSet,
+  restReason,
   tellBusy,
   writeConfig,
   type Check,
@@ -38,11 +39,7 @@ export const keyInserted: Check<AnyVr> = {
   explain: explainBy('device.process.no_key_lock'),
 }
 
-/** The reason why the machine has paused a job by itself. */
-export function restReason({ gapCheck, isCoverOpen, hasKey }: VrInfo): string | undefined {
-  if (hasKey === false) return 'device.process.rest_key'
-  return gapCheck && isCoverOpen ? 'device.process.rest_cover' : undefined
-}
+export const whyResting = ({ gapCheck, isCoverOpen, hasKey }: VrInfo) => restReason(gapCheck && isCoverOpen, hasKey)
 
 const watched = flameCheck<AnyVr>(({ info }) => !!info.flameAlarm, openFlameAlarm)
 

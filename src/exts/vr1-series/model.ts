@@ -1,7 +1,7 @@
 import { PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
 import { machinePictures, SUPPORT_PAGES, type Area, type Job, type Model, type Page } from '@lathmere/framework'
 import type { SettingItem } from '@lathmere/kit'
-import { restReason, VR_CHECKS } from '../vr/checks'
+import { VR_CHECKS, whyResting } from '../vr/checks'
 import { writeElement } from '../vr/elements'
 import { laserFields } from '../vr/fields'
 import { traceOutline } from '../vr/framing'
@@ -98,7 +98,7 @@ export const vr1 = ({
   modeTips: { [MODE.LASER_CYLINDER]: { text: 'device.vr1.cylinder_connected_placed_tip', link: rotaryHelp } },
   testCard: { textSpeed: 150 },
   framing: () => FRAMING,
-  jobPage: { sendsWhileFraming: true, restReason },
+  jobPage: { sendsWhileFraming: true, restReason: whyResting },
   on: REACTIONS,
 
   checks: VR_CHECKS,

@@ -10,7 +10,7 @@ import {
   type Page,
   type TestCardRules,
 } from '@lathmere/framework'
-import { restReason } from '../vr/checks'
+import { whyResting } from '../vr/checks'
 import { writeElement } from '../vr/elements'
 import { traceOutline } from '../vr/framing'
 import { jobParams, turnOf } from '../vr/job-params'
@@ -127,7 +127,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
     sendsWhileFraming: true,
     startTip: () => 'ipad.process.process_ready_tip1_vr3',
     resumeTip: 'device.qx402.press_to_resume',
-    restReason,
+    restReason: whyResting,
     finishedTips: () => ['ipad.process.process_burned_tip_vr3'],
     keeps: (mode) => mode === MODE.LASER_PLANE || mode === MODE.LASER_CYLINDER,
   },
