@@ -18,41 +18,69 @@ export interface Spline {
   weights: readonly number[]
 }
 
+/** The place that a piece reaches after a share of its way. */
+function placeOn([from, to]: Piece, share: number): Point {
+  const rest = 1 - share
+  const [a, b, c, d] = [rest ** 3, 3 * share * rest ** 2, 3 * share ** 2 * rest, share ** 3]
+  const on = (start: number, startWay: number, end: number, endWay: number) =>
+    a * start + b * (start + startWay / 3) + c * (end - endWay / 3) + d * end
+  return { x: on(from.x, from.dx, to.x, to.dx), y: on(from.y, from.dy, to.y, to.dy) }
+}
+
 /** Goes on from where the path ends. With `steps` the curve is drawn as that many straight lines a piece. */
 export function drawPieces(path: PathData, pieces: readonly Piece[], steps?: number): void {
-  for (const [from, to] of pieces) {
-    const controls = [from.x + from.dx / 3, from.y + from.dy / 3, to.x - to.dx / 3, to.y - to.dy / 3] as const
-    if (!steps) path.bezierCurveTo(...controls, to.x, to.y)
+  for (const piece of pieces) {
+    const [from, to] = piece
+    if (!steps)
+      path.bezierCurveTo(from.x + from.dx / 3, from.y + from.dy / 3, to.x - to.dx / 3, to.y - to.dy / 3, to.x, to.y)
     for (let step = 1; steps && step <= steps; step++) {
-      const t = step / steps
-      const [a, b, c, d] = [(1 - t) ** 3, 3 * t * (1 - t) ** 2, 3 * t * t * (1 - t), t ** 3]
-      path.lineTo(
-        a * from.x + b * controls[0] + c * controls[2] + d * to.x,
-        a * from.y + b * controls[1] + c * controls[3] + d * to.y,
-      )
+      const { x, y } = placeOn(piece, step / steps)
+      path.lineTo(x, y)
     }
   }
 }
-
-/** A cubic curve can be any part of a spline of the third degree; of others it is as near as anybody can see. */
-const PIECES_OF_OTHERS = 4
 
 export function splinePieces(spline: Spline): Piece[] {
   const { degree } = spline
   if (!Number.isInteger(degree) || degree < 1 || spline.points.length <= degree) return []
   const { points, knots } = completeKnots(spline)
   const weights = points.map((_, i) => spline.weights[i] || 1)
-  const count = degree <= 3 && weights.every((weight) => weight === weights[0]) ? 1 : PIECES_OF_OTHERS
+  const size = points.reduce((farthest, point) => Math.max(farthest, pointDistance(point, points[0])), 0)
   const pieces: Piece[] = []
   for (let span = degree; span < points.length; span++) {
-    const step = (knots[span + 1] - knots[span]) / count
-    if (!(step > 0)) continue
-    const stops = Array.from({ length: count + 1 }, (_, i) =>
-      splineStop({ degree, knots, points, weights }, span, knots[span] + i * step, step),
-    )
-    for (let i = 0; i < count; i++) pieces.push([stops[i], stops[i + 1]])
+    const stopAt = (t: number, step: number) => splineStop({ degree, knots, points, weights }, span, t, step)
+    if (knots[span + 1] > knots[span])
+      pieces.push(...cutPieces(stopAt, knots[span], knots[span + 1], size * SHARE_UNSEEN))
   }
   return pieces
+}
+
+/** What is off by this share of a spline's size is not seen. */
+const SHARE_UNSEEN = 1e-4
+/** Where a piece is compared with its spline: in the middle it may cross the spline by chance. */
+const TEST_PLACE = 0.4
+const MOST_CUTS = 10
+
+/**
+ * Draws a part of a spline as cubic curves. One can be any part of a spline of the third degree; of others, and of those
+ * with heavier points, it takes several to come near enough.
+ */
+function cutPieces(
+  stopAt: (t: number, step: number) => Stop,
+  from: number,
+  to: number,
+  tolerance: number,
+  cuts = 0,
+): Piece[] {
+  const step = to - from
+  const piece: Piece = [stopAt(from, step), stopAt(to, step)]
+  const gap = pointDistance(placeOn(piece, TEST_PLACE), stopAt(from + TEST_PLACE * step, step))
+  if (!(gap > tolerance) || cuts === MOST_CUTS) return [piece]
+  const middle = from + step / 2
+  return [
+    ...cutPieces(stopAt, from, middle, tolerance, cuts + 1),
+    ...cutPieces(stopAt, middle, to, tolerance, cuts + 1),
+  ]
 }
 
 /** Some programs repeat points without giving them knots, others give none at all. */

@@ -41,7 +41,7 @@ const IN_BLOCK = 0
 const OF_LAYER = 256
 const BLACK = 0
 
-const AREAS = new Set(['SOLID', 'TRACE', 'HATCH'])
+const AREAS = new Set(['SOLID', 'TRACE', 'HATCH', 'MPOLYGON'])
 
 /** In the drawing's unit, with y downwards. */
 interface Shape {

@@ -1,9 +1,10 @@
 import { Resvg } from '@resvg/resvg-js'
 import { afterEach, describe, expect, test, vi } from 'vitest'
+import { combinePoints, PathData } from '@/geometry'
 import { closePaths } from '../algorithms/close-paths'
 import { convertDxfToSvg, preprocessDxf } from './convert'
 import { NativeDxfPreprocessor } from './dxf-helper'
-import { DRAWINGS, drawing } from './test-drawings'
+import { codes, DRAWINGS, drawing } from './test-drawings'
 
 const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
 afterEach(() => warn.mockClear())
@@ -80,6 +81,27 @@ describe('drawings', () => {
     expect(ends).toEqual(['20,20', '30,10', '20,0', '10,10', '20,20'])
     // A circle through the four is as wide and as high; a corner would stick out.
     expect(drawnSize(svg)).toEqual([expect.closeTo(30, 0), expect.closeTo(20, 0)])
+  })
+
+  test('a heavy point draws its curve near without a hook', async () => {
+    const weights = [1, 5, 1, 1]
+    const points = [0, 0, 20, 30, 50, -10, 80, 20]
+    const text = drawing({
+      entities: [
+        [
+          'SPLINE',
+          ...codes('70 4 71 3 72 8 73 4'),
+          ...[0, 0, 0, 0, 1, 1, 1, 1].flatMap((knot) => [40, knot]),
+          ...weights.flatMap((weight) => [41, weight]),
+          ...points.flatMap((value, i) => [i % 2 ? 20 : 10, value]),
+        ],
+      ],
+    })
+    const { svg } = await convertDxfToSvg({ text, options: { parser: 'new' } })
+    const path = new PathData().addString(/ d="([^"]*)"/.exec(svg)![1])
+    // Each of its points lies farther to the right than the last.
+    const [xs] = path.getContours({ tolerance: 0.001 }).map((contour) => combinePoints(contour).map(({ x }) => x))
+    expect(xs).toEqual(xs.toSorted((a, b) => a - b))
   })
 
   test('what asks for endless copies of a block is refused', async () => {

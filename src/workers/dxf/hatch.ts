@@ -57,8 +57,7 @@ class GroupReader {
 }
 
 function drawPolyline(reader: GroupReader, path: PathData): void {
-  reader.take(72)
-  reader.take(73)
+  reader.skipTo(93)
   const corners = reader.takeAll(reader.take(93), 10, () => ({ ...reader.point(10), bulge: reader.take(42) }))
   drawCorners(path, corners, true)
 }

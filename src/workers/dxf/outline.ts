@@ -1,6 +1,6 @@
 import { createMatrix } from '@/geometry/matrix'
 import { PathData } from '@/geometry/path/path-data'
-import { pointDistance, pointLength } from '@/geometry/points'
+import { addPoints, pointDistance, pointLength, scalePoint } from '@/geometry/points'
 import { drawCorners, drawTurn, type Corner } from './contours'
 import { drawPieces, piecesThrough, splinePieces } from './curves'
 import type { Entity } from './drawing'
@@ -8,6 +8,7 @@ import { hatchOutline } from './hatch'
 import type { DxfRecord } from './records'
 
 const CLOSED = 1
+const CLOSED_LINES = 2
 /** A point of the frame that a curve was fitted to, not of the curve. */
 const FRAME_POINT = 16
 /** Straight lines in place of a piece of a curve, and of curves with many points. */
@@ -49,6 +50,25 @@ const DRAW_PLACED: Record<string, Draw> = {
     drawPieces(path, pieces, hasCurves ? undefined : points.length < MANY_POINTS ? STEPS : FEWER_STEPS)
     if (isClosed) path.closePath()
   },
+  /** Lines side by side, such as the two of a wall. */
+  MLINE(path, entity) {
+    const corners = entity.points(11)
+    const ways = entity.points(13)
+    if (ways.length < corners.length) return
+    // For each line at each corner, the first of its numbers tells how far it lies off, along the corner's way.
+    const distances = entity.groups.flatMap(({ value }, i) =>
+      entity.groups[i - 1]?.code === 74 ? [parseFloat(value)] : [],
+    )
+    const count = distances.length / corners.length
+    for (let line = 0; line < count; line++) {
+      const places = corners.map((corner, i) => addPoints(corner, scalePoint(ways[i], distances[i * count + line])))
+      drawCorners(path, places, (entity.number(71, 0) & CLOSED_LINES) > 0)
+    }
+  },
+}
+
+const drawHatch: Draw = (path, { groups }) => {
+  path.addCommands(hatchOutline(groups).commands)
 }
 
 function drawTriangles(path: PathData, entity: Entity): void {
@@ -86,9 +106,8 @@ const DRAW_FLAT: Record<string, Draw> = {
   },
   SOLID: drawTriangles,
   TRACE: drawTriangles,
-  HATCH(path, { groups }) {
-    path.addCommands(hatchOutline(groups).commands)
-  },
+  HATCH: drawHatch,
+  MPOLYGON: drawHatch,
 }
 
 /** The lines of an entity in the drawing's units, or nothing of a kind that has none. */
