@@ -59,6 +59,19 @@ test.each([
     boxes: [[0, 30, 20, 20]],
   },
   {
+    name: 'the two lines of a wall',
+    entities: [
+      [
+        'MLINE',
+        ...codes(
+          '40 1 70 0 71 1 72 2 73 2 10 10 20 10 11 10 21 10 12 1 22 0 13 0 23 1 74 2 41 0 41 0 75 0 74 2 41 4 41 0 75 0',
+        ),
+        ...codes('11 50 21 10 12 1 22 0 13 0 23 1 74 2 41 0 41 0 75 0 74 2 41 4 41 0 75 0'),
+      ],
+    ],
+    boxes: [[10, 36, 40, 4]],
+  },
+  {
     name: 'mirrored blocks and shapes',
     entities: [
       ['INSERT', 2, 'hole', 10, -50, 20, 10, ...behind],
@@ -170,6 +183,10 @@ test.each([
     `<path id="p" d="M1 1h9v9"/><text><textPath href="#p">Round</textPath></text><mask id="m"/><pattern id="n"/>
       <path d="M1 1h9v9" style="fill: url(&quot;#n&quot;)"/><image href="photo.jpg"/>`,
     ['text_on_path', 'patterns', 'linked_pictures'],
+  ],
+  [
+    '<path d="M1 1h9v9"/><flowRoot><flowPara>Old text</flowPara></flowRoot><use href="parts.svg#leg"/>',
+    ['texts', 'linked_pictures'],
   ],
 ])('of %s is left out and told: %s', async (body, leftOut) => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 50">${body}</svg>`

@@ -109,8 +109,16 @@ test.each([
     ['PATH #00ff00 0 0 5 9', 'PATH #000000 10 0 4 5'],
   ],
   [
+    '<path d="M0 0H9V5" style="fill: color(display-p3 1 0 0)"/><path d="M0 0H9V5" fill="light-dark(blue, white)"/>',
+    ['PATH #ff0000 0 0 9 5', 'PATH #0000ff 0 0 9 5'],
+  ],
+  [
     '<defs><path id="p" d="M0 0H9V5" fill="none"/></defs><circle r="1"/><use xlink:href="#p" x="10" y="4" stroke="red"/>',
     ['CIRCLE #000000 0 0 2 2', 'PATH #ff0000 11 5 9 5'],
+  ],
+  [
+    '<path id="p" d="M0 0H9V5"/><use xmlns:ns1="http://www.w3.org/1999/xlink" ns1:href="#p" x="10"/>',
+    ['PATH #000000 0 0 9 5', 'PATH #000000 10 0 9 5'],
   ],
   ['<g id="a"><path d="M0 0H9V5"/><use href="#a"/></g><use href="#none"/><use/>', ['PATH #000000 0 0 9 5']],
   [`<image width="10" href="${PIXEL}"/><image href="a.png" width="9"/>`, ['BITMAP #000000 0 0 10 5']],
@@ -156,6 +164,8 @@ test.each([
   ['width="80mm" height="40mm"', '10.6 5.3'],
   ['width="80mm" height="10mm" viewBox="0 0 40 20" preserveAspectRatio="none"', '80 10'],
   ['width="40" height="60" viewBox="0 0 40 20" preserveAspectRatio="none"', '40 60'],
+  ['width="80mm" height="20mm" viewBox="0 0 40 20" preserveAspectRatio="xMidYMin slice"', '80 20'],
+  ['width="80" height="20" viewBox="0 0 40 20" preserveAspectRatio="xMidYMin slice"', '40 10'],
 ])('a drawing with %s comes at its real size', async (size, expected) => {
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0H40V20"/></svg>`
   expect(await canvas.call('importSVG', drawing)).toEqual([`PATH #000000 0 0 ${expected}`])

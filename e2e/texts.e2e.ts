@@ -61,9 +61,17 @@ test.each([
   ['<text x="50" text-anchor="end" textLength="40">H<tspan>H</tspan></text>', 'H@10 0,H@30 0'],
   ['<text x="1" y="50">H<tspan baseline-shift="-5">H</tspan></text>', 'H@1 50,H@9 55'],
   ['<text xml:space="preserve" x="1" y="5">H  H</text>', 'H  H@1 5'],
+  [
+    '<text x="1" y="5" rotate="0 30">HH<tspan rotate="0">HH</tspan>H</text>',
+    'H@1 5,H@9 5 (turned 30),HH@16 5,H@31 5 (turned 30)',
+  ],
+  ['<text x="1" y="5" word-spacing="10">H HH <tspan>H</tspan></text>', 'H @1 5,HH @20 5,H@48 5'],
   ['<text text-anchor="end">\n  <tspan x="100" y="5">H\tH</tspan></text>', 'H H@83 5'],
 ])('%s is imported piece by piece', async (svg, expected) => {
   const pieces = await texts.call('importText', svg)
-  const seen = pieces.map(([text, x, y, size]) => `${text}@${x} ${y}${size === 10 ? '' : ` (${size})`}`)
+  const seen = pieces.map(
+    ([text, x, y, size, angle]) =>
+      `${text}@${x} ${y}${size === 10 ? '' : ` (${size})`}${angle ? ` (turned ${angle})` : ''}`,
+  )
   expect(seen.join()).toBe(expected)
 })

@@ -93,12 +93,14 @@ export function type(text: string, measured: number): number[] {
 }
 
 /** Where the pieces of an imported text begin, and what they say. */
-export function importText(svg: string): [text: string, x: number, y: number, size: number][] {
+export function importText(svg: string): [text: string, x: number, y: number, size: number, angle: number][] {
   const host = document.createElement('div')
   host.innerHTML = `<svg xmlns="http://www.w3.org/2000/svg" font-family="Lato" font-size="10">${svg}</svg>`
   document.body.append(host)
   const pieces = new Container<TextDisplay>()
   parseSVGTextElement(host.querySelector('text')!, pieces, () => undefined)
   host.remove()
-  return pieces.children.map(({ text, x, y, scale }) => [text, ...[x, y, scale.y * 25.4].map(Math.round)] as never)
+  return pieces.children.map(
+    ({ text, x, y, scale, angle }) => [text, ...[x, y, scale.y * 25.4, angle].map(Math.round)] as never,
+  )
 }

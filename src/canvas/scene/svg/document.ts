@@ -3,8 +3,8 @@ import type { SVGData } from '../display/types'
 
 type SVGNode = SVGData | string | SVGNode[] | null | undefined
 
-const SVG = 'http://www.w3.org/2000/svg'
-const XLINK = 'http://www.w3.org/1999/xlink'
+export const SVG_NAMESPACE = 'http://www.w3.org/2000/svg'
+export const XLINK_NAMESPACE = 'http://www.w3.org/1999/xlink'
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '"': '&quot;' }
 
 /** Records come from other people's files: their values may not end an attribute. */
@@ -52,8 +52,8 @@ export function buildSVGDocument(options: SVGDocumentOptions) {
   const svg = (extra: Record<string, string | number> = {}): SVGNode => ({
     tag: 'svg',
     attrs: {
-      xmlns: SVG,
-      'xmlns:xlink': XLINK,
+      xmlns: SVG_NAMESPACE,
+      'xmlns:xlink': XLINK_NAMESPACE,
       'xmlns:lmr': homePage,
       version: '1.1',
       preserveAspectRatio: 'xMinYMin meet',

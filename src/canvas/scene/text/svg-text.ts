@@ -79,12 +79,13 @@ export function parseSVGTextElement<T extends Container>(
     row = []
   }
 
-  const add = (text: string, css: CSSStyleDeclaration, { x, y, isGiven }: Place, drop: number) => {
+  const add = (text: string, css: CSSStyleDeclaration, { x, y, angle, isGiven }: Place, drop: number) => {
     if (isGiven) alignRow()
-    const display = container.addChild(new TextDisplay({ text, style: readTextStyle(css), x, y: y + drop }))
+    const display = container.addChild(new TextDisplay({ text, style: readTextStyle(css), x, y: y + drop, angle }))
     paint(display, css)
     const { advWidth, fontScale } = display.metrics
-    pen = { x: x + advWidth * fontScale, y }
+    const gap = text.endsWith(' ') ? wordGap(css) : 0
+    pen = { x: x + advWidth * fontScale + gap, y }
     row.push(display)
     last = text
   }
@@ -104,7 +105,7 @@ export function parseSVGTextElement<T extends Container>(
       if (!keepsBlanks(css) && (isFirst || last.endsWith(' '))) text = text.trimStart()
       if (!keepsBlanks(css) && isLast) text = text.trimEnd()
       if (!text) continue
-      for (const piece of splitAtPlaces(text, count, chain)) {
+      for (const piece of splitText(text, count, chain, wordGap(css) !== 0)) {
         add(piece, css, resolvePosition(pen, count, chain), drop)
         count += piece.length
       }
@@ -134,17 +135,30 @@ function measureDrop(element: SVGTextContentElement, css: CSSStyleDeclaration): 
 
 const PLACES = ['x', 'y', 'dx', 'dy'] as const
 
-/** What stands in one line: a file may give each letter a place of its own. */
-function splitAtPlaces(text: string, index: number, chain: Chain): string[] {
+/** What lies between words besides the blank. */
+const wordGap = ({ wordSpacing }: CSSStyleDeclaration): number => parseFloat(wordSpacing) || 0
+
+/** Belongs to the letter before: an accent, or the second half of a rare letter. */
+const IS_CONTINUED = /^[\p{M}\udc00-\udfff]/u
+
+/** What stands in one line: a file may give each letter a place of its own, or turn it. */
+function splitText(text: string, index: number, chain: Chain, isCutAtBlanks: boolean): string[] {
+  const beginsAt = (i: number) =>
+    (isCutAtBlanks && text[i - 1] === ' ') ||
+    PLACES.some((name) => findOwn(name, index + i, chain) !== undefined) ||
+    findTurn(index + i - 1, chain) !== 0 ||
+    findTurn(index + i, chain) !== 0
   const pieces = ['']
   for (let i = 0; i < text.length; i++) {
-    if (i && PLACES.some((name) => findOwn(name, index + i, chain) !== undefined)) pieces.push('')
+    if (i && !IS_CONTINUED.test(text[i]) && beginsAt(i)) pieces.push('')
     pieces[pieces.length - 1] += text[i]
   }
   return pieces
 }
 
 interface Place extends Point {
+  /** Degrees, clockwise. */
+  angle: number
   /** Whether the file gives the place, and not what stands before. */
   isGiven: boolean
 }
@@ -160,6 +174,18 @@ function findOwn(name: (typeof PLACES)[number], index: number, chain: Chain): nu
   return undefined
 }
 
+/** How far a character is turned. An element's last angle holds for all that follows within. */
+function findTurn(index: number, chain: Chain): number {
+  let at = index
+  for (const { element, charIndex } of chain) {
+    const { baseVal } = element.rotate
+    const last = baseVal.numberOfItems - 1
+    if (last >= 0) return baseVal.getItem(Math.min(at, last)).value
+    at += charIndex
+  }
+  return 0
+}
+
 /** The place of a character: its own x and y, or those of the pen, moved by its dx and dy. */
 function resolvePosition(pen: Point, index: number, chain: Chain): Place {
   const find = (name: (typeof PLACES)[number]) => findOwn(name, index, chain)
@@ -168,6 +194,7 @@ function resolvePosition(pen: Point, index: number, chain: Chain): Place {
   return {
     x: (x ?? pen.x) + (find('dx') ?? 0),
     y: (y ?? pen.y) + (find('dy') ?? 0),
+    angle: findTurn(index, chain),
     isGiven: x !== undefined || y !== undefined,
   }
 }

@@ -11,11 +11,11 @@ export function findLeftOut(svg: SVGSVGElement): string[] {
   const kinds = {
     text_on_path: has('textPath', hasText),
     // Within a choice there is another form of the same text.
-    texts: has('foreignObject', (element) => hasText(element) && !element.closest('switch')),
+    texts: has('foreignObject, flowRoot', (element) => hasText(element) && !element.closest('switch')),
     patterns: has('pattern', isUsed),
     masks: has('mask', isUsed),
     arrowheads: has('marker', isUsed),
-    linked_pictures: has('image', (element) => /^(?!data:)./.test(getReference(element))),
+    linked_pictures: has('image, use', (element) => /^(?!data:|#)./.test(getReference(element))),
   }
   return Object.entries(kinds).flatMap(([kind, isThere]) => (isThere ? [kind] : []))
 }

@@ -4,6 +4,7 @@ import type { Display } from '../../display/display'
 import { loadImg } from '../../image/load'
 import { DEFAULT_TEXT_STYLE } from '../../text/style'
 import { preloadSvgFonts } from '../../text/svg-text'
+import { SVG_NAMESPACE } from '../document'
 import { findLeftOut, removeWhitePages } from './left-out'
 import { parseSVG, sanitizeSVG } from './sanitize'
 import { createSVGScene } from './scene'
@@ -30,11 +31,34 @@ function mountDrawing(svg: SVGSVGElement): HTMLElement {
   host.style.cssText = 'position: fixed; opacity: 0; pointer-events: none'
   const holder = document.createElement('div')
   const { fontFamily } = DEFAULT_TEXT_STYLE
-  holder.style.cssText = `all: unset; color: black; font-family: "${fontFamily}"; font-size: 16px`
+  holder.style.cssText = `all: unset; color: black; color-scheme: light; font-family: "${fontFamily}"; font-size: 16px`
   holder.append(svg)
   host.attachShadow({ mode: 'open' }).append(holder)
   document.body.append(host)
   return host
+}
+
+/**
+ * A drawing that covers its whole page ends where the page does: it is put into another one with the page's size, which
+ * counts in the same units. Answers the outermost drawing.
+ */
+function cropToPage(svg: SVGSVGElement): SVGSVGElement {
+  const { viewBox, preserveAspectRatio, width, height } = svg
+  const isCovering = preserveAspectRatio.baseVal.meetOrSlice === SVGPreserveAspectRatio.SVG_MEETORSLICE_SLICE
+  const lengths = [width, height].map(({ baseVal }) => baseVal)
+  const isOpen = lengths.some(({ unitType }) => unitType === SVGLength.SVG_LENGTHTYPE_PERCENTAGE)
+  const box = viewBox.baseVal
+  if (!isCovering || isOpen || !box?.width || !box.height) return svg
+  const scale = Math.max(width.baseVal.value / box.width, height.baseVal.value / box.height)
+  const page = document.createElementNS(SVG_NAMESPACE, 'svg')
+  page.setAttribute('viewBox', ['0 0', ...lengths.map(({ value }) => value / scale)].join(' '))
+  for (const name of ['width', 'height']) {
+    page.setAttribute(name, svg.getAttribute(name)!)
+    svg.setAttribute(name, '100%')
+  }
+  svg.replaceWith(page)
+  page.append(svg)
+  return page
 }
 
 async function loadImages(svg: SVGSVGElement): Promise<Map<Element, HTMLImageElement>> {
@@ -81,10 +105,11 @@ function readScale(svg: SVGSVGElement): Point {
 export async function loadSVGAsDisplays({ source, parseColor = true }: SVGImportOptions): Promise<ImportedSVG> {
   let host: HTMLElement | undefined
   try {
-    const svg = typeof source === 'string' ? parseSVG(source) : (source.cloneNode(true) as SVGSVGElement)
-    const leftOut = findLeftOut(svg)
-    sanitizeSVG(svg)
-    host = mountDrawing(svg)
+    const drawing = typeof source === 'string' ? parseSVG(source) : (source.cloneNode(true) as SVGSVGElement)
+    const leftOut = findLeftOut(drawing)
+    sanitizeSVG(drawing)
+    host = mountDrawing(drawing)
+    const svg = cropToPage(drawing)
     expandUses(svg)
     if (removeWhitePages(svg)) leftOut.push('page')
     const lossFonts = await preloadSvgFonts(svg)

@@ -1,4 +1,4 @@
-const SVG = 'http://www.w3.org/2000/svg'
+import { SVG_NAMESPACE } from '../document'
 
 /** What becomes displays, and what tells about their looks. Anything else is left out with all that it holds. */
 const ELEMENTS = new Set(
@@ -10,9 +10,9 @@ const ELEMENTS = new Set(
 
 const PLAIN_ATTRIBUTES = new Set(
   (
-    'id class viewBox preserveAspectRatio width height x y dx dy rx ry cx cy r x1 y1 x2 y2 d points transform ' +
-    'transform-origin font-family font-size font-weight font-style font-stretch letter-spacing text-anchor textLength ' +
-    'dominant-baseline alignment-baseline baseline-shift ' +
+    'id class viewBox preserveAspectRatio width height x y dx dy rotate rx ry cx cy r x1 y1 x2 y2 d points transform ' +
+    'transform-origin font-family font-size font-weight font-style font-stretch letter-spacing word-spacing ' +
+    'text-anchor textLength dominant-baseline alignment-baseline baseline-shift ' +
     'fill-rule clip-rule display visibility overflow xml:space offset pathLength opacity fill-opacity stroke-opacity ' +
     'stroke-width stroke-dasharray stroke-dashoffset clipPathUnits requiredExtensions systemLanguage'
   ).split(' '),
@@ -51,6 +51,7 @@ const STYLE_PROPERTIES = [
   'font-style',
   'font-stretch',
   'letter-spacing',
+  'word-spacing',
   'white-space',
   'text-anchor',
   'dominant-baseline',
@@ -102,13 +103,13 @@ function cleanStyleSheet(text: string): string {
 function cleanAttributes(element: Element): void {
   const style = (element as SVGElement).style as CSSStyleDeclaration | undefined
   const declarations = style ? cleanDeclarations(style) : ''
-  for (const { name, value } of Array.from(element.attributes)) {
+  for (const { name, localName, value } of Array.from(element.attributes)) {
     const isSafe =
       PLAIN_ATTRIBUTES.has(name) ||
       // Style sheets may ask for them.
       name.startsWith('data-') ||
       (REFERENCES.includes(name) && isOwnPart(value)) ||
-      (/^(xlink:)?href$/.test(name) && isSafeReference(value))
+      (localName === 'href' && isSafeReference(value))
     if (!isSafe) element.removeAttribute(name)
   }
   if (declarations) element.setAttribute('style', declarations)
@@ -119,7 +120,7 @@ export function sanitizeSVG(element: Element): void {
   cleanAttributes(element)
   if (element.localName === 'style') element.textContent = cleanStyleSheet(element.textContent ?? '')
   for (const child of Array.from(element.children)) {
-    if (child.namespaceURI === SVG && ELEMENTS.has(child.localName)) sanitizeSVG(child)
+    if (child.namespaceURI === SVG_NAMESPACE && ELEMENTS.has(child.localName)) sanitizeSVG(child)
     else child.remove()
   }
 }
@@ -127,7 +128,7 @@ export function sanitizeSVG(element: Element): void {
 /** Reads a drawing into a document of its own, where nothing runs or loads. Sloppy files are read as browsers do. */
 export function parseSVG(text: string): SVGSVGElement {
   const { documentElement } = new DOMParser().parseFromString(text, 'image/svg+xml')
-  const isDrawing = documentElement.namespaceURI === SVG && documentElement.localName === 'svg'
+  const isDrawing = documentElement.namespaceURI === SVG_NAMESPACE && documentElement.localName === 'svg'
   const isBroken = !isDrawing || documentElement.querySelector('parsererror')
   const root = isBroken
     ? new DOMParser().parseFromString(text, 'text/html').querySelector('svg')

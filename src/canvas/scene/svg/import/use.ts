@@ -1,15 +1,15 @@
-const SVG = 'http://www.w3.org/2000/svg'
+import { SVG_NAMESPACE, XLINK_NAMESPACE } from '../document'
 
 /** A few references upon references make millions of elements. */
 const MOST_COPIES = 100_000
 
-/** What an element points at. */
+/** What an element points at. Older files have a namespace for that, under any name. */
 export const getReference = (element: Element): string =>
-  (element.getAttribute('href') ?? element.getAttribute('xlink:href') ?? '').trim()
+  (element.getAttribute('href') ?? element.getAttributeNS(XLINK_NAMESPACE, 'href') ?? '').trim()
 
 /** A symbol is a drawing within the drawing; the reference tells its place, and the size if it likes. */
 function createSymbol(symbol: Element, use: SVGUseElement): Element {
-  const drawing = document.createElementNS(SVG, 'svg')
+  const drawing = document.createElementNS(SVG_NAMESPACE, 'svg')
   for (const { name, value } of Array.from(symbol.attributes)) drawing.setAttribute(name, value)
   for (const name of ['width', 'height']) {
     const size = use.getAttribute(name)
@@ -41,14 +41,14 @@ export function expandUses(root: SVGSVGElement): void {
       }
       copies += 1 + target.getElementsByTagName('*').length
       if (copies > MOST_COPIES) throw new Error('The drawing refers to itself too often')
-      const place = document.createElementNS(SVG, 'g')
+      const place = document.createElementNS(SVG_NAMESPACE, 'g')
       place.setAttribute('transform', `translate(${use.x.baseVal.value} ${use.y.baseVal.value})`)
       const isDrawing = target.localName === 'symbol' || target.localName === 'svg'
       place.append(isDrawing ? createSymbol(target, use) : target.cloneNode(true))
       // The group keeps the looks and the transformation of the reference.
-      const group = document.createElementNS(SVG, 'g')
-      for (const { name, value } of Array.from(use.attributes)) {
-        if (!/^(x|y|width|height|(xlink:)?href)$/.test(name)) group.setAttribute(name, value)
+      const group = document.createElementNS(SVG_NAMESPACE, 'g')
+      for (const { name, localName, value } of Array.from(use.attributes)) {
+        if (!/^(x|y|width|height|href)$/.test(localName)) group.setAttribute(name, value)
       }
       group.append(place)
       use.replaceWith(group)
