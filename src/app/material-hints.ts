@@ -1,4 +1,4 @@
-/** Two marks point to materials of one's own, each until it was seen. */
+/** The two marks that point to materials of one's own, each until it was seen. */
 const HINTS = { isNew: 'isCustomMaterialNewTips', canAdd: 'isCustomMaterialAddTips' }
 
 type MaterialHint = keyof typeof HINTS

@@ -25,7 +25,7 @@ export const setStoredUnit = (unit: string): void => localStorage.setItem(UNIT_K
 export const getStoredUnit = (): string => localStorage.getItem(UNIT_KEY) ?? UNIT_TYPE.MM
 export const getCurrentUnitConfig = (): UnitConfig => getUnitConfig(getStoredUnit()) ?? { ...UNITS.mm }
 
-/** Millimetres as they are shown. */
+/** Turns millimetres into the number that is shown. */
 export const transformNumber = (value: number, { scale, fractionDigits }: UnitConfig): number =>
   toFixedNumber(value * scale, fractionDigits)
 

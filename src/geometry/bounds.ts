@@ -8,7 +8,7 @@ export interface Rect {
   height: number
 }
 
-/** Empty while a minimum is above its maximum. */
+/** An upright box by its sides; it is empty while a minimum is above its maximum. */
 export interface Bounds {
   minX: number
   minY: number

@@ -3,7 +3,10 @@ export const GEOMETRY_EPSILON = 1e-6
 
 const isFiniteNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 
-/** Below 1 the precision counts significant digits, so that small scales keep their value; above it counts decimals. */
+/**
+ * Writes a number with so many digits: decimals for numbers above 1, significant digits below, so that small scales
+ * keep their value.
+ */
 export function formatFractionPrecision(value: number, precision?: number): string {
   if (!isFiniteNumber(precision)) return String(value)
   return Math.abs(value) < 1 && precision > 0 ? value.toPrecision(precision) : value.toFixed(precision)

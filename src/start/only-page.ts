@@ -15,23 +15,23 @@ const place = new PagePlaceService(
 )
 let isWorking = false
 
-/** Two pages would discard each other's projects and take each other's machines. Ends when this one may begin. */
+/** Waits until this page may begin: two would discard each other's projects and take each other's machines. */
 export async function becomeOnlyPage(): Promise<void> {
   if (!(await place.enter())) await askToTakeOver()
   isWorking = true
 }
 
-/** Another page waits until the work of this one is saved. */
+/** Saves the work of this page and stops it: another one waits to begin. */
 async function giveWay(): Promise<void> {
   if (!isWorking) return
   isWorking = false
-  // One that was asleep comes too late: the other has begun.
+  // A page that was asleep comes too late: the other one has begun.
   await saveWork(!(await place.enter()))
   await place.leave().catch(() => undefined)
   beginAnew()
 }
 
-/** Meanwhile another page may have begun. */
+/** Goes on after the host was away, unless another page has begun meanwhile. */
 async function returnToHost(): Promise<void> {
   if (!isWorking || (await place.enter()) || !isWorking) return
   isWorking = false
@@ -50,7 +50,7 @@ async function saveWork(isLate: boolean): Promise<void> {
   }
 }
 
-/** With the question, as every page that isn't the only one. */
+/** Reloads the page, which then asks to take over, as every page does that isn't the only one. */
 function beginAnew(): void {
   // All is saved, or can't be: the browser has nothing to ask.
   addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true })

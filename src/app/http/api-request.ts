@@ -61,7 +61,7 @@ export async function apiRequest(
   throw refusal
 }
 
-/** One call to a web service; resolves with the `data` of an answer whose code is 0. */
+/** Calls a web service, and resolves with the `data` of an answer whose code is 0. */
 export async function request<T = any>(config: AxiosRequestConfig): Promise<T> {
   const { method = 'get', baseURL, url, params } = config
   // The headers stay out of the log: they hold the user's token.

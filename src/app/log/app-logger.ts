@@ -14,7 +14,7 @@ export interface AppLoggerOptions {
 
 let keepError: (args: unknown[]) => void = () => undefined
 
-/** Whoever starts the application says where errors are kept. */
+/** Sets where errors are kept; whoever starts the application calls this. */
 export function keepErrorsWith(keep: (args: unknown[]) => void): void {
   keepError = keep
 }

@@ -3,7 +3,7 @@ import { fileServerAddress, readFile } from '../files/file-server'
 const LOCAL_FILE = /^lmrfetch:\/\/lmrfile(?:\/?localhost\/)?/
 const LOCAL_SERVER = 'http://localhost:12332'
 
-/** Without a native host nobody answers the local file scheme: the file server takes its place. */
+/** Sends requests of the local file scheme to the file server: without a native host nobody else answers them. */
 export function installRemoteFetch(): void {
   const original = globalThis.fetch
   globalThis.fetch = (resource, options) => {

@@ -1,7 +1,7 @@
 import type { BridgeEvent } from '../bridge/broker'
 import { DFService } from '../bridge/service'
 
-/** Of all pages that the host serves, in whichever browser, one works. */
+/** Asks the host for the one place to work in: of all pages that it serves, in whichever browser, one has it. */
 export class PagePlaceService extends DFService {
   constructor(
     private readonly onGiveWay: () => void,

@@ -150,7 +150,7 @@ export class WasmKitService extends DFService {
     const { imagePath, jsonPath, calibPath, QUALITY } = request
     return this.call('correct_qx402', [fullPath(imagePath), fullPath(calibPath), fullPath(jsonPath), QUALITY], MINUTE)
   }
-  /** Without an address it ends the measurement that runs; it must not begin one of five minutes. */
+  /** Measures, or without an address ends the measurement that runs; it must not begin one of five minutes. */
   qx402CoincideMeasure = ({ urlIp, action }: { urlIp?: string; action?: string }) =>
     this.call('qx402CoincideMeasure', action === 'destroyWorker' ? [urlIp, action] : [urlIp], 5 * MINUTE)
   qx402Measure = (request: { measurePath: string; irJsonPata: string; floatGX: number; floatGY: number }) => {

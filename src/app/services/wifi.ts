@@ -8,7 +8,7 @@ export class WifiService extends DFService {
 
   isWifiOpen = () => this.request<boolean>('isWifiOpen', [], SHORT)
   isWifiTurnOn = () => this.request<boolean>('isWifiTurnOn', [], SHORT)
-  /** Empty when the phone has joined none. */
+  /** The name of the phone's network; empty when it has joined none. */
   getWifiName = () => this.request<string>('getWifiName', [], SHORT)
   openWifiPage = () => this.request('openWifiPage', [], SHORT)
   checkInternetConnectReachable = () => this.request<boolean>('checkInternetConnectReachable', [], SHORT)

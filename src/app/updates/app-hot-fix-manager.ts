@@ -35,7 +35,7 @@ export class AppHotFixManager {
     return DeApi.appDataPath || ''
   }
 
-  /** Without the user's consent nothing is asked, and the answer is false. */
+  /** Looks for newer resources of the page. Without the user's consent nothing is asked, and the answer is false. */
   async checkUpdate(hostVersion: string, webVersion: string): Promise<UpdateCheckResult | null | false> {
     this.webVersion = webVersion
     if (!this.parts.hasConsent()) return false

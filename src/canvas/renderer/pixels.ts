@@ -53,7 +53,7 @@ export const readPixels = (renderer: Renderer, object: Container, options: Pixel
     return new ImageData(divideByAlpha(new Uint8ClampedArray(pixels)), width, height)
   })
 
-/** The same of things as they are now, without keeping the page waiting for the graphics card. */
+/** Reads the pixels of an object as it is now, without keeping the page waiting for the graphics card. */
 export async function readPixelsLater(
   renderer: WebGLRenderer,
   object: Container,

@@ -24,7 +24,7 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
     this.stackParts()
   }
 
-  /** Above each other in their order, whatever they were numbered when a step was recorded. */
+  /** Lays the parts above each other in their order, whatever they were numbered when a step was recorded. */
   private stackParts(): void {
     this.selectScope.forEach((part, i) => (part.zOrder = i + 1))
   }

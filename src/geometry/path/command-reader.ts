@@ -19,7 +19,7 @@ export class CommandReader {
   private controlX = 0
   private controlY = 0
 
-  /** Nothing for an unknown letter. The position stays until `advance`. */
+  /** Reads one command; nothing for an unknown letter. The position stays until `advance`. */
   read(type: string, v: readonly number[] = []): PathCommandType | undefined {
     const isRelative = type >= 'a'
     const ox = isRelative ? this.fromX : 0

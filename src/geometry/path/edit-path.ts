@@ -125,7 +125,7 @@ const raiseQuadratic = ({ x: x0, y: y0 }: Point, [cx, cy, x, y]: readonly number
   y,
 ]
 
-/** In a closed contour the first and the last anchor are one and share their handles. */
+/** Gives the first and the last anchor of a closed contour the same handles: they are one. */
 function joinEnds(anchors: AnchorNode[]): void {
   const first = anchors[0]
   const last = anchors[anchors.length - 1]

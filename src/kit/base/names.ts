@@ -1,5 +1,4 @@
 import type { App, Component } from 'vue'
-import { kitMessage, type KitMessageKey } from './messages'
 
 export type Modifiers = string | false | null | undefined | Record<string, unknown> | Modifiers[]
 
@@ -16,18 +15,13 @@ function modifierClasses(base: string, modifiers: Modifiers): string {
     .join('')
 }
 
+/** Builds the class names of one block: `bem()` is its own, `bem('title')` that of a part of it. */
 export function classBuilder(block: string): ClassBuilder {
   return (element, modifiers) => {
     if (element && typeof element !== 'string') return block + modifierClasses(block, element)
     const base = element ? `${block}__${element}` : block
     return base + modifierClasses(base, modifiers)
   }
-}
-
-/** Tag, class builder and message lookup of the component with this short name. */
-export function kitNamespace(name: string) {
-  const tag = `vrk-${name}`
-  return [tag, classBuilder(tag), (key: KitMessageKey) => kitMessage(key)] as const
 }
 
 /** Lets `app.use(component)` register the component under its own name. */

@@ -30,7 +30,7 @@ export function useLeaveEditor() {
     }
   }
 
-  /** Whoever has not saved stays. */
+  /** Saves the project and leaves. If it cannot be saved, the user stays. */
   async function saveAndLeave(newName?: string): Promise<void> {
     const toast = (icon: string, msg: string, duration?: number) =>
       modal.showToast({ uniqueId: SAVE_TOAST, icon, msg, duration })

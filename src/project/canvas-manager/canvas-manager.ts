@@ -58,7 +58,7 @@ export class CanvasManager {
   readonly clipboard = new ElementClipboard(this.pages, this.selection, this.insert)
   readonly shapes = new ShapeCombiner(this.pages)
   readonly shownPages = createShownPages(this.pages)
-  /** Nothing comes onto the canvas while the user draws above it. */
+  /** The user draws above the canvas: meanwhile nothing else comes onto it. */
   isCovered = false
   /** The version of the open project's file. */
   version: string | undefined

@@ -9,7 +9,7 @@ import type { CanvasIdentity, CanvasPageData } from './types'
 
 export const NO_CANVAS = 'canvas is not exist'
 
-/** Its word follows the language. */
+/** The name that a page begins with; its word follows the language. */
 const titleOf = (index: number) => `{panel} ${index + 1}`
 
 /** The pages of the open project, and the one canvas that shows one of them. */

@@ -18,7 +18,7 @@ const FOLDED: OuterStatus = { listFold: [], layerCloseIds: false, elementListClo
 
 const PANES: CanvasLayerStatus = { canvasShow: false, layerShow: false, objShow: false, processShow: true }
 
-/** Two panes share each place. */
+/** The pane that closes when the other one opens: two share each place. */
 const NEIGHBOUR: Record<keyof CanvasLayerStatus, keyof CanvasLayerStatus> = {
   canvasShow: 'layerShow',
   layerShow: 'canvasShow',

@@ -128,7 +128,7 @@ export class CloudTransfers {
     }
   }
 
-  /** Nothing when it was not begun. Every end is told. */
+  /** Runs a transfer and tells the user how it ends. Answers nothing when it was not begun. */
   private async run<T>(
     way: Way,
     id: string,

@@ -153,7 +153,7 @@ function dropLooseLines(linesAt: Map<number, Set<number>>, places: Int32Array): 
   }
 }
 
-/** The same line from its end to its start. */
+/** Turns a line round, so that it goes from its end to its start. */
 function turnCommands(commands: PathCommand[]): PathCommand[] {
   const endOf = ({ values = [] }: PathCommand) => values.slice(-2)
   const result: PathCommand[] = [{ type: 'M', values: endOf(commands[commands.length - 1]) }]

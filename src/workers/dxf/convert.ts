@@ -7,7 +7,7 @@ export async function convertDxfToSvg(input: DxfInput): Promise<ConvertedDxf> {
   return writeDrawing(text, { isPrecise: parser === 'new' })
 }
 
-/** The same with nearly closed contours closed. */
+/** Converts a drawing, and closes contours that are nearly closed. */
 export async function preprocessDxf(input: DxfInput): Promise<ConvertedDxf> {
   const { svg, leftOut } = await convertDxfToSvg(input)
   return { svg: closePaths(svg, readInput(input).precision), leftOut }

@@ -119,7 +119,7 @@ function splineStop({ degree, knots, points, weights }: Spline, span: number, t:
   return { x: x / w, y: y / w, dx: way(before.x, after.x, x), dy: way(before.y, after.y, y) }
 }
 
-/** So many points beyond a place no longer bend the curve there. */
+/** Points that lie so many places further on no longer bend a curve here. */
 const FAR_ENOUGH = 20
 
 export interface FitOptions {

@@ -43,7 +43,7 @@ const BLACK = 0
 
 const AREAS = new Set(['SOLID', 'TRACE', 'HATCH', 'MPOLYGON'])
 
-/** In the drawing's unit, with y downwards. */
+/** A shape in the drawing's unit, with y downwards. */
 interface Shape {
   path: PathData
   colour: number

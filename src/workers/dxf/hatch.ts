@@ -44,7 +44,7 @@ class GroupReader {
     return { x: this.take(code), y: this.take(code + 10) }
   }
 
-  /** As many as the file says, and as it has. */
+  /** Takes as many as the file says, and as it has. */
   takeAll<T>(count: number, code: number, take: () => T): T[] {
     const all: T[] = []
     while (all.length < count && this.groups[this.at]?.code === code) all.push(take())

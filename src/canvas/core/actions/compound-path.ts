@@ -50,7 +50,7 @@ export function makeCompoundPath(
   return compound
 }
 
-/** Each contour of a compound path or of a text becomes an element. */
+/** Makes an element of each contour of a compound path or of a text. */
 export function releaseCompoundPath(
   canvas: CanvasParts,
   query: DisplayQuery = 'selected',

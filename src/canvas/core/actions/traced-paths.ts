@@ -10,7 +10,7 @@ import type { CanvasParts } from '../parts'
 import { createPath, hasResult } from './combine'
 import { stackAsGroup } from './groups'
 
-/** Nothing when the path is empty. */
+/** Puts a traced path on top of the page. Answers nothing when it is empty. */
 export function addPathToViewport(
   canvas: CanvasParts,
   dPath: string,
@@ -27,7 +27,7 @@ export function addPathToViewport(
   return display
 }
 
-/** Texts as pictures, to be traced along the middle of their strokes. */
+/** Draws the selected texts as pictures, to be traced along the middle of their strokes. */
 export function textScreenShotToSingleLine(canvas: CanvasParts) {
   const texts = canvas.selection.displays
   if (!texts.length || texts.some(({ type }) => type !== DISPLAY_TYPE.TEXT)) return []
@@ -44,7 +44,7 @@ export function textScreenShotToSingleLine(canvas: CanvasParts) {
   })
 }
 
-/** What was traced of the texts comes beside them. */
+/** Puts the lines that were traced of texts beside them. */
 export function addSingleLineTextToVp(
   canvas: CanvasParts,
   items: { path: string; id: string; scale: Point; padding: number }[],

@@ -3,7 +3,7 @@ import type { Display } from '../../scene/display/display'
 import { createDisplay } from '../../scene/json/factory'
 import type { CanvasParts } from '../parts'
 
-/** The same display once more, in the viewport's space. */
+/** Makes a copy of a display, in the viewport's space. */
 export function copyDisplay({ viewport }: Pick<CanvasParts, 'viewport'>, display: Display): Display {
   // A picture made from its record would still have to be loaded.
   const bitmap = display.cloneWithoutCompress?.(viewport)

@@ -62,7 +62,7 @@ export class CanvasHistory {
   private readonly tellCanDo = (canUndo: boolean, canRedo: boolean) =>
     this.emit(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, canUndo, canRedo)
 
-  /** Each page has its own. */
+  /** The steps of the page that is shown; each page has its own. */
   get stack(): OperationStack<OperationLogEntry> {
     return this.steps
   }

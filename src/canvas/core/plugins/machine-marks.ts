@@ -47,7 +47,7 @@ export class MachineMarks implements CanvasPlugin {
     private readonly viewport: CanvasViewport,
   ) {}
 
-  /** What is there already stays, also under the finger that drags it. */
+  /** Shows these marks and no others. What is there already stays, also under the finger that drags it. */
   show(marks: readonly CanvasMark[], onAxisMove: (position: number) => void): void {
     const before = this.views
     this.views = new Map()

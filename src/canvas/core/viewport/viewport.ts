@@ -59,7 +59,10 @@ export interface ViewportVisibility {
 export class CanvasViewport extends Viewport {
   readonly bgLayer: CanvasBackdrop
   readonly grid: CanvasGrid
-  /** Its children are drawn by their `zOrder`. As a group of its own it can be drawn alone without being rebuilt. */
+  /**
+   * The elements of the page, drawn by their `zOrder`. As a group of its own the layer can be drawn alone without being
+   * rebuilt.
+   */
   readonly displayLayer = new Container<Display>({
     label: 'displayLayer',
     // The canvas finds by itself what a pointer means: the renderer need not look at each display, too.

@@ -35,7 +35,7 @@ export class BitmapCutout {
     this.edges = undefined
   }
 
-  /** The same picture with the same mask needs not be looked at again. */
+  /** Takes over what was found for another one: the same picture with the same mask needs not be looked at again. */
   takeEdges({ edges }: BitmapCutout): void {
     this.edges = edges
   }

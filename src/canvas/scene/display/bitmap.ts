@@ -245,7 +245,7 @@ export class BitmapDisplay extends Display implements ImageAdjustments {
 
   // Copies and records
 
-  /** The same picture once more, without its mask. It shares the pixels: it is for a while only. */
+  /** Makes a copy without the mask. It shares the pixels, so it is for a while only. */
   createTwin(changes: DisplayAttributes = {}, container: Container | null = this.parent): BitmapDisplay {
     const copy = new BitmapDisplay()
     const { mask: _mask, base64: _none, ...record } = this.toJSON(container ?? this)
@@ -255,7 +255,7 @@ export class BitmapDisplay extends Display implements ImageAdjustments {
     return copy
   }
 
-  /** Large enough for all its pixels. */
+  /** Makes a copy that is large enough for all pixels of the picture. */
   override cloneWithoutCompress(container: Container | null = this.parent): BitmapDisplay {
     const copy = this.createTwin({ mask: this.cutout.toJSON() }, container)
     copy.cutout.takeEdges(this.cutout)

@@ -18,7 +18,7 @@ export class CircleDisplay extends GraphicsDisplay {
     if (record) this.parseJSON(record)
   }
 
-  /** Without a centre the ellipse starts at the display's origin. */
+  /** Draws the ellipse around a centre; without one it starts at the display's origin. */
   draw(centre?: Point): void {
     this.setOutline(ellipseOutline(this.originWidth, this.originHeight, centre))
     if (!this.enableFill) this.addHitArea()

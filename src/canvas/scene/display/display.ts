@@ -97,7 +97,7 @@ export class Display extends ShapeContainer {
   visibleState = true
   lockState = false
   resourceOrigin: string | undefined
-  /** What is moved falls into line with it. */
+  /** Whether what is moved falls into line with it. */
   declare snapAble?: boolean
 
   private ownId = ''
@@ -139,7 +139,7 @@ export class Display extends ShapeContainer {
     setTransformFromMatrix<Transform>(this, matrix)
   }
 
-  /** Its picture goes with it, whatever becomes of the children. */
+  /** Destroys the display with its own picture, whatever becomes of the children. */
   override destroy(options?: DestroyOptions): void {
     for (const child of [...this.children]) if (isOwnView(child)) child.destroy()
     super.destroy(options)

@@ -160,7 +160,7 @@ export class GraphicsDisplay extends DrawingDisplay {
     this.hitArea = new Rectangle(x - moreX / 2, y - moreY / 2, width + moreX, height + moreY)
   }
 
-  /** A band along a line. */
+  /** Lets a band along a line be hit. */
   addLineHitArea(from: Point, to: Point, halfWidth = 1): void {
     const angle = Math.atan2(to.y - from.y, to.x - from.x)
     const round = (value: number) => Math.round(value * 10) / 10

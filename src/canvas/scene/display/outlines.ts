@@ -7,7 +7,7 @@ export function rectOutline(width: number, height: number, radius = 0): PathData
   return radius ? outline.roundRect(0, 0, width, height, radius) : outline.rect(0, 0, width, height)
 }
 
-/** Without a centre the ellipse starts at the origin. */
+/** The outline of an ellipse around a centre; without one it starts at the origin. */
 export const ellipseOutline = (
   width: number,
   height: number,

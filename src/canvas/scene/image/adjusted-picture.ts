@@ -45,7 +45,10 @@ export class AdjustedPicture {
     return this.result
   }
 
-  /** The same without holding up the page: then `finish` has nothing left to do, unless something changed meanwhile. */
+  /**
+   * Adjusts the picture without holding up the page: then `finish` has nothing left to do, unless something changed
+   * meanwhile.
+   */
   async prepare(): Promise<void> {
     const { steps } = this
     try {

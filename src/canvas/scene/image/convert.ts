@@ -46,7 +46,7 @@ export function drawImageOnCanvas(source: ImageSource, { width, height }: Size =
 export const imageToDataURL = (source: ImageSource): string =>
   (source instanceof HTMLCanvasElement ? source : drawImageOnCanvas(source)).toDataURL('image/png', 1)
 
-/** The same picture, as large as the device can hold it. */
+/** Shrinks a picture to what the device can hold. */
 export function downscaleToMaxTexture<T extends ImageSource>(source: T): T | HTMLCanvasElement {
   const { width, height } = getImageSourceSize(source)
   const max = getBitmapMaxSize()

@@ -52,7 +52,7 @@ export function readContours(path: PathData, toWorld: Matrix2D): Contour[] {
   })
 }
 
-/** A single node draws nothing, unless the path had such a dot from the start. */
+/** Makes a path of contours. A single node draws nothing, unless the path had such a dot from the start. */
 export function toPath(contours: Contours): PathData {
   const data = new PathEditData()
   data.contours = contours
@@ -107,7 +107,7 @@ function changeNodes(contours: Contours, ids: Iterable<string>, change: (place: 
 const replaceContour = (contours: Contours, old: Contour, ...next: Contour[]): Contour[] =>
   contours.flatMap((contour) => (contour === old ? next : contour))
 
-/** All the same way, or each its own. The handles go along. */
+/** Moves nodes with their handles, all the same way or each its own. */
 export const moveNodes = (
   contours: Contours,
   ids: Iterable<string>,
@@ -119,7 +119,7 @@ export const moveNodes = (
     return { ...node, position: addPoints(node.position, step), controlPoints }
   })
 
-/** The other handle follows as the kind of the node demands. */
+/** Moves a handle of a node. The other one follows as the kind of the node demands. */
 export const moveHandle = (contours: Contours, id: string, slot: Slot, to: Point): Contour[] =>
   changeNodes(contours, [id], ({ node }) => {
     const other = node.controlPoints?.[1 - slot]
@@ -141,7 +141,7 @@ export const changeKind = (contours: Contours, ids: Iterable<string>, cpType: An
     return { id, position, cpType, controlPoints: [cp1, cp2] }
   })
 
-/** The neighbours are joined. */
+/** Removes nodes, and joins their neighbours. */
 export function removeNodes(contours: Contours, ids: Iterable<string>): Contour[] {
   const gone = new Set(ids)
   return contours.flatMap((contour) => {
@@ -193,7 +193,7 @@ export function cutSegment(contours: Contours, to: string): Contour[] {
 
 // Ends that meet
 
-/** The last node gives way to the first. */
+/** Closes a contour whose ends meet: they become one node. */
 function mergeEnds({ nodes }: Contour, kept: 'start' | 'end'): Contour {
   const first = nodes[0]
   const last = nodes[nodes.length - 1]

@@ -24,7 +24,7 @@ const ACCURACY = 1e-9
 
 const pointBetween = (a: Point, b: Point, t: number): Point => addPoints(a, scalePoint(subtractPoints(b, a), t))
 
-/** Two points for a straight segment, three or four for a bent one. */
+/** The control points of a segment with its ends: two for a straight one, three or four for a bent one. */
 export const controlPolygon = (from: AnchorNode, to: AnchorNode): Point[] => [
   from.position,
   ...combinePoints(segmentCommand(from, to).values ?? []),

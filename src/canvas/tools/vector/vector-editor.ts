@@ -135,7 +135,7 @@ export class VectorEditor implements CanvasPlugin {
     this.show({ ...this.current, selected, slot })
   }
 
-  /** Added nodes are looked for on the contours that are selected already. */
+  /** Selects the nodes in an area. Further ones are looked for on the contours that are selected already. */
   selectArea(start: Point, end: Point, isAdding: boolean): void {
     const { contours, selected, slot } = this.current
     if (this.isCutting) return

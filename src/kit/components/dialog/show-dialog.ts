@@ -30,6 +30,6 @@ export function showDialog(options: DialogOptions): Promise<DialogAction> {
   })
 }
 
-/** The same with a cancel button. */
+/** Shows a dialog that can be confirmed or cancelled. */
 export const showConfirmDialog = (options: DialogOptions): Promise<DialogAction> =>
   showDialog({ showCancelButton: true, ...options })

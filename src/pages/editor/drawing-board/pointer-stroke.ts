@@ -28,7 +28,7 @@ export class PointerStroke {
     this.from = this.kept = this.last = start
   }
 
-  /** Nothing while the pointer hardly moves. */
+  /** Takes a move, and answers the curve that it adds; nothing while the pointer hardly moves. */
   moveTo(place: Sample): Curve | undefined {
     const { from, kept } = this
     this.last = place

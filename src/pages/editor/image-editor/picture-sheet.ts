@@ -90,7 +90,7 @@ export class PictureSheet {
     this.record(picture)
   }
 
-  /** Nothing else is left. */
+  /** Clears all but a part of the picture. */
   cut({ x, y, width, height }: Rect): void {
     const [left, top, right, bottom] = [x, y, x + width, y + height].map(Math.round)
     const { context, canvas } = this

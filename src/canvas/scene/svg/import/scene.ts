@@ -246,7 +246,7 @@ function clipToFrame(display: Display, element: SVGElement, css: CSSStyleDeclara
   return new RegionCutter(clipper, areas).cut(display, region, scalingBy(unit))
 }
 
-/** Nothing when the element has none, or one that is part of itself. */
+/** The clip path of an element; nothing when it has none, or one that is part of itself. */
 function readClipPath(
   element: SVGElement,
   css: CSSStyleDeclaration,
