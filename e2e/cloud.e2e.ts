@@ -97,7 +97,7 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
   await page.getByRole('tab', { name: 'Cloud' }).tap()
   await cloudTab.getByRole('button', { name: 'More' }).tap()
   await page.locator('.action-sheet').getByRole('button', { name: 'Delete', exact: true }).tap()
-  await tap('OK')
+  await page.locator('.tip-modal').getByRole('button', { name: 'Delete' }).tap()
   await page.getByText('No cloud projects yet').waitFor()
   expect(errors).toEqual([])
 })

@@ -180,7 +180,7 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     await openMaterials({ isOpen: true })
     await tap('More Pear wood')
     await tap('Delete')
-    await tap('Confirm')
+    await page.locator('.tip-modal').getByRole('button', { name: 'Delete' }).tap()
     await button(/^Pear wood/).waitFor({ state: 'detached' })
     expect(app.errors).toEqual([])
   })

@@ -110,6 +110,8 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await tap('Text')
     await page.keyboard.type('Hello')
     await shot('text')
+    // The first one ends the writing, and nothing else.
+    await pressBack(page)
     await page.touchscreen.tap(60, 120)
     await shot('drawn')
 

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { drawShapes } from './editor'
-import { pressAt, startApp, stateOf, type App } from './harness'
+import { pressAt, pressBack, startApp, stateOf, type App } from './harness'
 
 let app: App
 
@@ -46,12 +46,12 @@ test('a first project is made, named, copied and deleted, and all is there after
   await editorIsOpen()
   await draw(30)
   await tap('Back')
-  await tap('Yes')
+  await tap('Save')
   await tap('Cancel')
   await tap('Back')
-  await tap('Yes')
+  await tap('Save')
   await page.getByRole('textbox').fill('<b>Lamp</b> & co')
-  await tap('OK')
+  await tap('Save')
   await page.waitForURL(/#\/main/)
   await expect.poll(names).toEqual(['<b>Lamp</b> & co'])
 
@@ -64,7 +64,7 @@ test('a first project is made, named, copied and deleted, and all is there after
   await expect.poll(names).toEqual(['Coaster', '<b>Lamp</b> & co'])
   await choose('<b>Lamp</b> & co', 'Delete')
   await text('The project <b>Lamp</b> & co will be deleted.')
-  await tap('OK')
+  await page.locator('.tip-modal').getByRole('button', { name: 'Delete' }).tap()
   await expect.poll(names).toEqual(['Coaster'])
 
   await page.reload()
@@ -82,7 +82,7 @@ test('a first project is made, named, copied and deleted, and all is there after
   expect(await shownWidths()).toEqual([30, 40])
   // As the browser's own button does when it is pressed twice.
   await page.evaluate(() => history.back())
-  await tap('No')
+  await tap('Discard')
   await page.waitForURL(/#\/main/)
   expect(app.errors).toEqual([])
 })
@@ -121,8 +121,15 @@ test('a pad shows the job that runs on every page, and the way back to it', asyn
   await page.waitForURL(/#\/process/)
   await tap('Minimize')
   await page.waitForURL(/#\/editor/)
+
+  // A job that ends shows itself, and the question about the project waits for the way back.
+  await page.reload()
+  await text('Unsaved project')
+  await button('Processing…').waitFor()
   await press({ action: 'speed', factor: 1e6 })
-  await page.waitForURL(/#\/process/)
   await text('Job complete')
+  await pressBack(page)
+  await tap('Continue editing')
+  await editorIsOpen()
   expect(app.errors).toEqual([])
 })

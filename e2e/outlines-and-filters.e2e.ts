@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import { afterEach, expect, test } from 'vitest'
 import type { Display } from '@/canvas/scene/display/display'
 import type { BitmapDisplay } from '@/canvas/scene/display/bitmap'
-import { placeOf, startApp, type App } from './harness'
+import { placeOf, pressBack, startApp, type App } from './harness'
 
 let app: App
 afterEach(() => app?.close())
@@ -198,6 +198,10 @@ test('a turned picture loses its background and a side, and comes back', async (
   const area = app.page.locator('.image-editor__area')
   const { width: room, height: depth } = await placeOf(area)
   await area.tap({ position: { x: room / 2 - 80, y: depth / 2 } })
+  const undo = app.page.locator('.image-editor').getByRole('button', { name: 'Undo' })
+  await expect.poll(() => undo.isEnabled()).toBe(true)
+  await pressBack(app.page)
+  await tap('Continue editing')
   await app.page.getByRole('tab', { name: 'Crop' }).tap()
   // The lower half of what is left.
   const grip = app.page.locator('.crop-frame > i').nth(3)

@@ -69,7 +69,7 @@ test('language, unit and fill are kept after a reload and hold in the editor', a
   expect(await isFillShown()).toBe(false)
   await page.getByText('2 × 1 in').waitFor()
   await tap('Back')
-  await tap('No')
+  await tap('Discard')
   await page.getByRole('link', { name: 'Settings' }).tap()
   expect(app.errors).toEqual([])
 })

@@ -138,8 +138,8 @@ export class GlobalEventHandler {
     return new Promise<'check' | 'cancel' | 'close'>((resolve) => {
       services.modal.showTipModal({
         content: 'mobile.common.save_notice_title',
-        confirmTxt: 'mobile.common.yes',
-        cancelTxt: 'mobile.common.no',
+        confirmTxt: 'mobile.common.save',
+        cancelTxt: 'mobile.projects.abandon_cache',
         hasClose: true,
         popZIndex: 4000,
         onConfirm: () => resolve('check'),
@@ -153,7 +153,7 @@ export class GlobalEventHandler {
     return new Promise<string>((resolve) => {
       services.modal.showRenameModal({
         title: 'mobile.projects.dialog_rename_project',
-        confirmTxt: 'common.msg.ok',
+        confirmTxt: 'mobile.common.save',
         maxLength: LONGEST_NAME,
         name: services.projectStore.currentTempLmr?.name,
         onConfirm: resolve,

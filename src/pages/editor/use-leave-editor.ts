@@ -51,7 +51,7 @@ export function useLeaveEditor() {
     modal.showRenameModal({
       title: 'mobile.projects.dialog_rename_project',
       name: projectStore.getCurrentProjectFileName(),
-      confirmTxt: 'common.msg.ok',
+      confirmTxt: 'mobile.common.save',
       maxLength: LONGEST_NAME,
       onConfirm: (name) => void saveAndLeave(name),
       onCancel: end,
@@ -64,8 +64,8 @@ export function useLeaveEditor() {
     projectStore.flags.isShowPopToast = true
     question = modal.showTipModal({
       content: 'mobile.common.save_notice_title',
-      confirmTxt: 'mobile.common.yes',
-      cancelTxt: 'mobile.common.no',
+      confirmTxt: 'mobile.common.save',
+      cancelTxt: 'mobile.projects.abandon_cache',
       hasCancel: true,
       hasClose: true,
       onConfirm: () => {

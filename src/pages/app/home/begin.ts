@@ -11,10 +11,11 @@ let hasLookedForUpdates = false
 export async function beginAtHome(router: Router): Promise<void> {
   const machine = loadLastDevice(false)
   // The question comes before the user can begin something else, whose end would be the end of these projects too.
-  const isReopened = await offerToReopen(router, machine)
+  const answer = await offerToReopen(router, machine)
+  if (answer === 'later') return
   await machine
   void lookForUpdates()
-  await takeWhatWasShared(isReopened)
+  await takeWhatWasShared(answer === 'continue')
 }
 
 async function lookForUpdates(): Promise<void> {

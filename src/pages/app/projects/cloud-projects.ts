@@ -90,7 +90,7 @@ export function useCloudProjects() {
       content: translateMarkup('mobile.projects.dialog_delete_msg', { name }),
       hasClose: false,
       cancelTxt: 'common.msg.cancel',
-      confirmTxt: 'common.msg.ok',
+      confirmTxt: 'mobile.projects.dialog_delete_project',
       onConfirm: () => void change('deleteCloud', () => deleteCloudFile(id)),
     })
 

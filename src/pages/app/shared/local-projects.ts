@@ -67,7 +67,7 @@ export function useLocalProjects() {
       title: 'mobile.projects.dialog_delete_title',
       content: translateMarkup('mobile.projects.dialog_delete_msg', { name }),
       cancelTxt: 'common.msg.cancel',
-      confirmTxt: 'common.msg.ok',
+      confirmTxt: 'mobile.projects.dialog_delete_project',
       onConfirm: () =>
         void change(
           () => projectFiles.remove(fileId),

@@ -51,7 +51,7 @@ export function deleteMaterial(id: number, onDeleted: () => void): void {
     hasClose: false,
     title: 'mobile.common.notice',
     content: 'mobile.material.material_delete_tip',
-    confirmTxt: 'component.button.confirm',
+    confirmTxt: 'mobile.editor.panel.design.delete',
     cancelTxt: 'mobile.editor.layer_multi_canvas.cancel',
     async onConfirm() {
       const { materialStore, modal } = services
