@@ -265,6 +265,8 @@ test('a machine on a cable gets its program when its button is pressed', async (
   await until(machine, 'CANCEL_PROCESS')
   expect(machine.info.isUsbKeyLock).toBe(false)
   expect(told).toContain('device.process.no_key_lock')
+  await expect(burn(machine)).rejects.toThrow('refused by usbKey')
+  await expect(traceFrame(machine, design(), frameSettings(machine), forever)).rejects.toThrow('refused by usbKey')
 })
 
 test('the head is moved by hand, however soon the machine says that it has arrived', async () => {
