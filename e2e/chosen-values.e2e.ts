@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
+import { drawShapes } from './editor'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
@@ -66,12 +67,15 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
 
   describe('with two machines', () => {
     const road = machineRoad('HW1', 5, usual, ['NL1'])
-    const { tap, told, shot, choose, type } = road
+    const { tap, told, shot, choose, type, closeSheet, tapOnPage } = road
 
-    test('no value outlives the range in which it was chosen', { timeout: 180_000 }, async () => {
+    test('no value outlives the range or the laser for which it was chosen', { timeout: 180_000 }, async () => {
       const { page } = road.app
       const shows = (value: string) => page.getByRole('button', { name: value, exact: true }).waitFor()
       await road.openEditor()
+      await drawShapes(page, { id: 'shape', x: 100, y: 100, width: 40, height: 40 })
+      // Beside the shape, which is selected.
+      await tapOnPage(250, 250)
       await tap('Settings')
       await choose('Mode', 'Laser cylinder')
       await choose('Level', '2')
@@ -82,6 +86,9 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
       await shot('cylinder')
 
       await choose('Mode', 'Laser flat (baseplate)')
+      await tap(/^Material/)
+      await tap(/^Basswood plywood/)
+      await tap('Confirm')
       await type('Thickness', '22')
       await tap('Switch machine')
       await page.getByRole('dialog').getByRole('button', { name: 'NL1' }).tap()
@@ -93,6 +100,11 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
       await choose('Support under material', 'Triangular prisms')
       await shows('Thickness 4')
       await shot('prisms')
+      await closeSheet()
+      await tapOnPage(120, 120)
+      await page.getByRole('tab', { name: 'Parameters' }).tap()
+      // The laser before has four times the power.
+      await page.locator('.element-container__summary').getByText('32 %').waitFor()
       expect(road.app.errors).toEqual([])
     })
   })

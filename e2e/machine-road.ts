@@ -51,8 +51,10 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
     },
     /** Phones have their forms in a sheet over the canvas. */
     async closeSheet() {
-      if (screen === 'phone')
-        await app.page.locator('.common-modal:visible').getByRole('button', { name: 'Close' }).tap()
+      if (screen !== 'phone') return
+      const sheet = app.page.locator('.common-modal:visible')
+      await sheet.getByRole('button', { name: 'Close' }).tap()
+      await sheet.waitFor({ state: 'hidden' })
     },
     tapOnPage: (x: number, y: number) => tapOnPage(app.page, x, y),
     told: (text: string) => app.page.getByText(text, { exact: true }).first().waitFor(),

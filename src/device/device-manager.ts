@@ -121,14 +121,13 @@ export class DeviceManager extends DeviceConnections {
     const canvas = services.canvasStore
     const projectData = services.dataSourceManage.dataSource?.projectData
     this.bindDataSource(machine)
-    if (projectData && change) this.setLastDisplayData(projectData)
+    this.machine = machine
+    if (previous ? projectData && change : resetsPages) this.setLastDisplayData(projectData)
     canvas.backgrounds.takeOff()
     if (change === 'extId' || !previous) void this.updateWhenNewer(machine)
     // Only what machines have put onto the canvas leaves it: rulers and tools stay.
     if (previous !== machine) canvas.pages.canvas?.plugins.unregisterType(DEVICE_CANVAS_PLUGIN_TYPE)
-    this.machine = machine
     this.rememberUse(machine)
-    if (!previous && resetsPages) this.setLastDisplayData(projectData)
     setAnalyticsDevice({ ...info, connectType: info.type, id: model.id, extVersion: model.version })
     void this.afterChoice(machine)
   }
@@ -159,7 +158,10 @@ export class DeviceManager extends DeviceConnections {
       checkFirmware(machine).catch((error) => appLogger.warn('firmware', String(error)))
   }
 
-  /** Materials and parameters belong to the machine before: the elements keep only how they are processed. */
+  /**
+   * Parameters belong to the machine before: the elements keep only how they are processed, and take what their page's
+   * material recommends for this one.
+   */
   private setLastDisplayData(projectData?: Map<string, any>): void {
     const canvas = services.canvasStore
     const pages: ResetPages = [...(projectData ?? [])].map(([id, { mode, data, displays }]) => ({
@@ -176,7 +178,8 @@ export class DeviceManager extends DeviceConnections {
     }))
     if (!pages.length && canvas.pages.currentId)
       pages.push({ id: canvas.pages.currentId, mode: undefined, data: {}, displays: canvas.canvasDisplays })
-    services.dataSourceManage.dataSource?.resetData(pages)
+    const materialsOf = (mode: string) => services.materialStore.getTargetMaterialList(mode)
+    services.dataSourceManage.dataSource?.resetData(pages, materialsOf)
   }
 
   private async updateWhenNewer(machine: Machine): Promise<void> {

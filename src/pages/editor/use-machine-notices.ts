@@ -1,3 +1,4 @@
+import { isEqual } from 'es-toolkit'
 import { onMounted, onUnmounted, watch } from 'vue'
 import { services } from '@/app/services'
 import { messageServices } from '@/extension-framework'
@@ -46,12 +47,15 @@ export function useMachineNotices(): void {
     deviceManager.dataSource?.off(KNIFE_COMBINE_MATERIAL_TOAST, tellHeadChange)
   })
 
-  // A material that was chosen elsewhere brings its values along.
+  // A material that was chosen elsewhere brings its values along, and another laser wants others.
   watch(
-    () => dataSourceStore.pageValues.material,
-    (id) => {
-      const material = id > 0 && materialStore.getMaterialList.find((entry) => entry.id === id)
-      if (material) dataSourceStore.changePageValue('material', { ...material, justUpdateProcessingData: true })
+    () => {
+      const { material: id } = dataSourceStore.pageValues
+      return id > 0 ? materialStore.getMaterialList.find((entry) => entry.id === id) : undefined
+    },
+    (material, before) => {
+      if (!material || isEqual(material, before)) return
+      dataSourceStore.changePageValue('material', { ...material, justUpdateProcessingData: true })
     },
     { immediate: true },
   )

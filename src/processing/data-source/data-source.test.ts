@@ -98,6 +98,17 @@ test('what the user has measured stays when he says of what it is made', () => {
   expect(source.getDeviceFormValues()).toMatchObject({ diameter: null, perimeter: null })
 })
 
+test('on another machine an element takes what the material recommends there, as fast as it can', () => {
+  source.setDeviceFormValues('material', wood)
+  source.setProcessDataValues('processingType', CUT)
+  const { mode, data, displays } = source.data.page
+  const elements = Object.entries(displays).map(([id, { type, processingType }]) => ({ id, type, processingType }))
+  source.bind({ ...machine({ LASER_PLANE: [VECTOR, CUT] }), getSpeedScope: () => ({ min: 1, max: 15 }) })
+  const stronger = { ...wood, processingData: { [CUT]: [{ planType: 'official', power: 20, speed: 30 }] } }
+  source.resetData([{ id: 'page', mode, data, displays: elements }], () => [stronger])
+  expect(source.getProcessDataValues()).toMatchObject({ materialType: 'official', power: 20, speed: 15 })
+})
+
 test('a project comes back as it was saved, mended where it does not fit', () => {
   source.setProcessDataValues('power', 33)
   const saved = new Map<string, WrappedPage>(source.projectData)

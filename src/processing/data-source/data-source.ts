@@ -8,6 +8,7 @@ import type {
   DisplayConfigEntry,
   DisplayProcessData,
   ElementInfo,
+  MaterialEntry,
   ProcessingParamPreset,
   WrappedPage,
 } from './types'
@@ -154,18 +155,26 @@ export class DataSource extends DataSourceEdit {
     if (isRestored) this.updateSpeed(form, record)
   }
 
+  /** `materialsOf`: what the machine's materials recommend in a mode. */
   resetData(
     entries: { id: string; mode?: string; data?: PageForm; displays: ElementInfo[] | Map<string, ElementInfo> }[],
+    materialsOf: (mode: string) => readonly MaterialEntry[] = () => [],
   ): void {
     const pages = emptyRecord<CanvasProcessData>()
     for (const { id, mode, data, displays } of entries) {
       const isKnown = mode && this.providers.deviceDataValues?.[mode]
       const page = this.setDefaultCanvasData(id, isKnown ? { mode, data } : {})
-      // The elements' defaults look at their page.
+      // The elements' defaults look at their page and its material.
       this.pages[id] = page
+      const { material: chosen } = page.data
+      this.officialMaterials[id] = chosen ? materialsOf(page.mode).find((entry) => entry.id === chosen) : undefined
       const elements = displays instanceof Map ? [...displays].map(([key, value]) => ({ ...value, id: key })) : displays
       const makeRecord = this.defaultsOf(id)
-      for (const element of elements) page.displays[element.id] = makeRecord(element)
+      for (const element of elements) {
+        const record = makeRecord(element)
+        this.updateSpeed({ mode: page.mode, ...page.data }, record)
+        page.displays[element.id] = record
+      }
       pages[id] = page
     }
     this.pages = pages
