@@ -1,4 +1,5 @@
 import { isWebAddress, kitServices, openLink, translate } from '../../base'
+import type { DialogPicture } from '../../modal/ImageTextDialog.vue'
 import { formModal as modal } from '../messages'
 import type { FieldAttrs } from '../types'
 
@@ -14,6 +15,12 @@ export type HelpContent = string | { text?: string | string[]; button?: HelpButt
 
 export const linkAddress = (href = ''): string => (isWebAddress(href) ? href : href && kitServices.helpAddress(href))
 
+/** The pictures that explain fields, by the fields' labels. */
+const PICTURES: Record<string, DialogPicture> = {
+  'device.common.bitmap_scan_mode': 'scan modes',
+  'device.common.dot_duration': 'dots',
+}
+
 /** Explains a field: in a dialog with a picture, or in a plain one that may lead to more. */
 export function showHelp({ label, content, hasImage, unitExtra }: FieldAttrs): void {
   const { text, button }: Exclude<HelpContent, string> =
@@ -21,6 +28,7 @@ export function showHelp({ label, content, hasImage, unitExtra }: FieldAttrs): v
   const [main, extra] = [text].flat()
   if (hasImage) {
     modal.showImageTextDialog({
+      picture: PICTURES[label ?? ''],
       title: translate(label),
       content: translate(main),
       extraContent: translate(extra),

@@ -1,12 +1,13 @@
-import { computed, onBeforeUnmount, onMounted, ref } from 'vue'
+import { computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
 import { services } from '@/app/services'
 import { CheckAppVersionEvent, OpenAppUpdateUrlEvent } from '@/app/settings/events'
+import { useOnline } from '../shared/online'
 import type { SettingViewModel } from '../settings/setting-view-model'
 
 /** Looks for a newer application while the calling page is open. */
 export function useUpdateCheck(settings: SettingViewModel) {
   const { modal } = services
-  const isOnline = ref(navigator.onLine)
+  const isOnline = useOnline()
   const isChecking = ref(true)
   const result = computed(() => settings.uiState.checkUpdateResult)
   const newestVersion = computed(() => result.value?.latestVersion)
@@ -21,12 +22,6 @@ export function useUpdateCheck(settings: SettingViewModel) {
   const tellFailure = () =>
     modal.showToast({ msg: 'mobile.common.check_update_fail', icon: 'error', uniqueId: 'app_upload_error' })
 
-  function followNetwork() {
-    isOnline.value = navigator.onLine
-    if (isOnline.value) void check()
-    else tellFailure()
-  }
-
   async function check() {
     isChecking.value = true
     try {
@@ -40,14 +35,9 @@ export function useUpdateCheck(settings: SettingViewModel) {
   onMounted(() => {
     if (!isOnline.value) tellFailure()
     void check()
-    addEventListener('online', followNetwork)
-    addEventListener('offline', followNetwork)
   })
-  onBeforeUnmount(() => {
-    isOpen = false
-    removeEventListener('online', followNetwork)
-    removeEventListener('offline', followNetwork)
-  })
+  onBeforeUnmount(() => (isOpen = false))
+  watch(isOnline, (isBack) => (isBack ? check() : tellFailure()))
 
   /** Leads to the newer application, or looks for one again. */
   async function update() {

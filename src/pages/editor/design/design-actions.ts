@@ -154,7 +154,7 @@ export function useDesignActions() {
         id: 'lock',
         icon: isLocked ? 'lock' : 'unlock',
         name: `mobile.editor.panel.design.${isLocked ? 'lock' : 'un_lock'}`,
-        run: () => updateLockAspectRatio(canvasStore.pages.requireCanvas()),
+        run: () => updateLockAspectRatio(canvas()),
       },
       {
         id: 'delete',
@@ -162,7 +162,7 @@ export function useDesignActions() {
         name: 'mobile.editor.panel.design.delete',
         run() {
           sensorsTrack(EventNames.buttonClick, { elementId: ButtonNames.delete })
-          removeSelected(canvasStore.pages.requireCanvas())
+          removeSelected(canvas())
         },
       },
     ]
