@@ -66,6 +66,8 @@ test.each([
     'H@1 5,H@9 5 (turned 30),HH@16 5,H@31 5 (turned 30)',
   ],
   ['<text x="1" y="5" word-spacing="10">H HH <tspan>H</tspan></text>', 'H @1 5,HH @20 5,H@48 5'],
+  ['<text x="50" y="5" writing-mode="tb">H</text>', 'H@47 5 (turned 90)'],
+  ['<text x="50" y="5" style="writing-mode: vertical-rl; text-orientation: upright">H</text>', 'H@46 14'],
   ['<text text-anchor="end">\n  <tspan x="100" y="5">H\tH</tspan></text>', 'H H@83 5'],
 ])('%s is imported piece by piece', async (svg, expected) => {
   const pieces = await texts.call('importText', svg)

@@ -9,6 +9,10 @@ import { mmToPT, SPACING_UNIT } from './units'
 const ALIGNMENTS: Record<string, string> = { middle: 'center', end: 'right' }
 const ANCHOR_SHARES: Record<string, number> = { center: 0.5, right: 1 }
 
+/** Parts of a letter's size: how high its middle is, and how far the top of its square lies above the line. */
+const MIDDLE = 0.35
+const TOP = 0.88
+
 const keepsBlanks = ({ whiteSpace }: CSSStyleDeclaration): boolean => whiteSpace.startsWith('pre')
 
 /** A text as browsers show it: line breaks and tabs count as blanks, and several blanks as one unless they are kept. */
@@ -90,11 +94,26 @@ export function parseSVGTextElement<T extends Container>(
     last = text
   }
 
+  const addInColumn = (letter: string, css: CSSStyleDeclaration, index: number) => {
+    if (index >= root.getNumberOfChars()) return
+    const display = container.addChild(new TextDisplay({ text: letter, style: readTextStyle(css) }))
+    paint(display, css)
+    const { advWidth, fontScale } = display.metrics
+    const size = parseFloat(css.fontSize)
+    const { x, y } = root.getStartPositionOfChar(index)
+    // The column's line goes through the middle of the letters, whether they stand or lie.
+    const isLying = root.getRotationOfChar(index) > 0
+    if (isLying) display.parseJSON({ x: x - size * MIDDLE, y, angle: 90 })
+    else display.parseJSON({ x: x - (advWidth * fontScale) / 2, y: y + size * TOP })
+  }
+
   /** Answers the number of characters. */
   const walk = (chain: Chain): number => {
     const [{ element, charIndex }] = chain
     const css = getComputedStyle(element)
     const drop = measureDrop(element, css)
+    const isColumn = css.writingMode !== 'horizontal-tb'
+    const start = chain.reduce((sum, link) => sum + link.charIndex, 0)
     let count = 0
     for (const node of element.childNodes) {
       if (isTSpan(node)) count += walk([{ element: node, charIndex: count }, ...chain])
@@ -105,8 +124,10 @@ export function parseSVGTextElement<T extends Container>(
       if (!keepsBlanks(css) && (isFirst || last.endsWith(' '))) text = text.trimStart()
       if (!keepsBlanks(css) && isLast) text = text.trimEnd()
       if (!text) continue
-      for (const piece of splitText(text, count, chain, wordGap(css) !== 0)) {
-        add(piece, css, resolvePosition(pen, count, chain), drop)
+      const isCutAt = (i: number) => isColumn || (text[i - 1] === ' ' && wordGap(css) !== 0)
+      for (const piece of splitText(text, count, chain, isCutAt)) {
+        if (isColumn) addInColumn(piece, css, start + count)
+        else add(piece, css, resolvePosition(pen, count, chain), drop)
         count += piece.length
       }
     }
@@ -142,9 +163,9 @@ const wordGap = ({ wordSpacing }: CSSStyleDeclaration): number => parseFloat(wor
 const IS_CONTINUED = /^[\p{M}\udc00-\udfff]/u
 
 /** What stands in one line: a file may give each letter a place of its own, or turn it. */
-function splitText(text: string, index: number, chain: Chain, isCutAtBlanks: boolean): string[] {
+function splitText(text: string, index: number, chain: Chain, isCutAt: (i: number) => boolean): string[] {
   const beginsAt = (i: number) =>
-    (isCutAtBlanks && text[i - 1] === ' ') ||
+    isCutAt(i) ||
     PLACES.some((name) => findOwn(name, index + i, chain) !== undefined) ||
     findTurn(index + i - 1, chain) !== 0 ||
     findTurn(index + i, chain) !== 0

@@ -12,7 +12,7 @@ const PLAIN_ATTRIBUTES = new Set(
   (
     'id class viewBox preserveAspectRatio width height x y dx dy rotate rx ry cx cy r x1 y1 x2 y2 d points transform ' +
     'transform-origin font-family font-size font-weight font-style font-stretch letter-spacing word-spacing ' +
-    'text-anchor textLength dominant-baseline alignment-baseline baseline-shift ' +
+    'writing-mode text-orientation text-anchor textLength dominant-baseline alignment-baseline baseline-shift ' +
     'fill-rule clip-rule display visibility overflow xml:space offset pathLength opacity fill-opacity stroke-opacity ' +
     'stroke-width stroke-dasharray stroke-dashoffset clipPathUnits requiredExtensions systemLanguage'
   ).split(' '),
@@ -53,6 +53,8 @@ const STYLE_PROPERTIES = [
   'letter-spacing',
   'word-spacing',
   'white-space',
+  'writing-mode',
+  'text-orientation',
   'text-anchor',
   'dominant-baseline',
   'alignment-baseline',
