@@ -119,7 +119,7 @@ export class DrawingSheet {
 
   private readonly onDown = (event: PointerEvent): void => {
     if (this.stroke || event.button !== 0 || this.history.isMoving) return
-    if (event.timeStamp - this.lastStart <= BOUNCE) return
+    if (event.pointerType === 'touch' && event.timeStamp - this.lastStart <= BOUNCE) return
     this.lastStart = event.timeStamp
     this.pointerId = event.pointerId
     this.view.setPointerCapture(event.pointerId)
