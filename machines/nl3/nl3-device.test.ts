@@ -8,14 +8,15 @@ import { type Nl3Device, startNl3Device } from './nl3-device'
 let device: Nl3Device
 afterEach(() => device.close())
 
-/** Answers what the machine reports, in short. */
+/** Answers what the machine reports, in short, without what it tells again and again. */
 async function start(timeFactor = Infinity) {
   const ports = { http: 0, socket: 0, firmware: 0, panel: 0 }
   device = await startNl3Device({ timeFactor, ports })
   const reports: string[] = []
   device.machine.on('word', (word) => {
     const { module, type, info } = JSON.parse(word)
-    if (type !== 'MODE_CHANGE' || module !== 'STATUS_CONTROLLER')
+    const isRegular = type === 'MODE_REPORT' || (type === 'MODE_CHANGE' && module === 'STATUS_CONTROLLER')
+    if (!isRegular)
       reports.push(
         [module, type, typeof info === 'string' ? info : JSON.stringify(info)]
           .join(' ')
@@ -196,12 +197,7 @@ it('drives in steps until a program says otherwise, and finds home only when it 
   expect(await home()).toEqual({})
   expect(await isLost()).toBe(0)
   expect(await place()).toEqual([0, 0, 0])
-  expect(reports.filter((report) => !report.includes('MODE_REPORT'))).toEqual([
-    'GAP OPEN',
-    'MOTOR_HOME FIND_EXCEPTION GAP OPEN',
-    'GAP CLOSE',
-    'AXIS_HOME_FINISHED',
-  ])
+  expect(reports).toEqual(['GAP OPEN', 'MOTOR_HOME FIND_EXCEPTION GAP OPEN', 'GAP CLOSE', 'AXIS_HOME_FINISHED'])
 })
 
 it('marks places at its button and where the bed is tapped', async () => {
@@ -212,8 +208,8 @@ it('marks places at its button and where the bed is tapped', async () => {
   machine.pressStart()
   await ask('/peripheral/calibrate_area', { action: 'exit' })
   machine.moveHead(60, 50)
-  const [moved, marked] = ['REPORT', 'CHANGE'].map((word) => `LASER_HEAD MODE_${word} {"x":40,"y":50}`)
-  expect(reports.slice(0, -1)).toEqual([moved, marked, marked])
+  const marked = 'LASER_HEAD MODE_CHANGE {"x":40,"y":50}'
+  expect(reports).toEqual([marked, marked])
 })
 
 it.each([

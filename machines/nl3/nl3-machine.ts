@@ -146,7 +146,6 @@ export class Nl3Machine extends ReportingMachine {
     const way = `G0 X${within(place.x ?? x, BED.width)} Y${within(place.y ?? y, BED.height)} F${feed}\n`
     if (!(await this.travel(way))) return false
     this.height = place.z ?? this.height
-    this.report('LASER_HEAD', 'MODE_REPORT', this.position)
     return true
   }
 
@@ -382,6 +381,7 @@ export class Nl3Machine extends ReportingMachine {
     this.x -= this.beside.x * 1000
     this.y -= this.beside.y * 1000
     this.beside = NOWHERE
+    this.report('LASER_HEAD', 'MODE_REPORT', this.position)
   }
 
   /** A frame is told like a job. */

@@ -120,6 +120,15 @@ const shaded: Check<Bz1> = {
   },
 }
 
+/** Where the head is decides about a job on a cylinder, and the user may have moved it since that was made. */
+const headRead: Check<Bz1> = {
+  name: 'readHead',
+  async refuses({ driver }) {
+    await driver?.readHead()
+    return false
+  },
+}
+
 const framedArea: Check<Bz1> = {
   name: 'boundary',
   refuses: (_machine, { job }) => !!job && !isInside(job.box, job.area),
@@ -185,7 +194,7 @@ export const CHECKS: Model<Bz1Info, Bz1Driver>['checks'] = {
     room,
     risers,
   ],
-  send: [connected, watched, fireproof, key, free, probeUp, card, base, cool, room, shaded, risers],
+  send: [connected, watched, fireproof, key, free, probeUp, card, base, cool, room, shaded, risers, headRead],
   resume: [connected, key, base, cool, covered, inState(STATE.PAUSED)],
   change: [connected, busy],
 }

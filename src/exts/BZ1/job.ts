@@ -42,10 +42,12 @@ function turnOf(page: Page): number | undefined {
   return multiple === undefined ? undefined : Math.abs(multiple)
 }
 
-/** The head stays over the top of what turns: where the pointer was when the job was made. */
-function onCylinder({ form }: Page, info: Bz1Info, shift: { x: number; y: number }): Partial<JobParams> {
-  const isRoller = (form.rotaryAttachmentType ?? ROTATE_MODE.ROLLER) === ROTATE_MODE.ROLLER
-  const { y: top } = pointedBy(info, info.place, form.focalLength)
+/** The head stays over the top of what turns, to which the user has brought the pointer. */
+const topOf = ({ form }: Page, info: Bz1Info) => pointedBy(info, info.place, form.focalLength).y
+
+function onCylinder(page: Page, info: Bz1Info, shift: { x: number; y: number }): Partial<JobParams> {
+  const isRoller = (page.form.rotaryAttachmentType ?? ROTATE_MODE.ROLLER) === ROTATE_MODE.ROLLER
+  const top = topOf(page, info)
   const rotateMultiple = isRoller ? -1 : 1
   return {
     rotateMultiple,
@@ -134,6 +136,7 @@ export const JOB_RULES: JobRules<Bz1Info> = {
     const drop = element.cuttingDrop ? (element.cuttingDropValue ?? 0) : 0
     return { ...complete, z: (Number(focalLength) || 0) + drop }
   },
+  basis: (info, page) => (page.mode === MODE.LASER_CYLINDER ? topOf(page, info) : 0),
   framing: (settings, info) => ({ ...settings, power: showsCross(info) ? 0 : SPOT_POWER }),
   async program(machine, ...job) {
     await readHead(machine as Bz1)

@@ -66,15 +66,20 @@ test.each<[Attachment, form: PageForm]>([
     device.setPart('board', false)
     await expect.poll(() => machine.info.hasBaseBoard).toBe(false)
     machine.update({ place: { x: 0, y: 40 } })
-    await sendDesign(
-      machine,
-      squareDesign(model, { mode: 'LASER_CYLINDER', form: { ...IN_FOCUS, ...form }, x: 60, y: 60 }),
-    )
+    const page = squareDesign(model, { mode: 'LASER_CYLINDER', form: { ...IN_FOCUS, ...form }, x: 60, y: 60 })
+    await sendDesign(machine, page)
     await until(machine, 'BEFORE_START')
+    const basis = () => model.job.basis!(machine.info, page)
+    const made = basis()
     device.pressStart()
     await until(machine, 'FINISH_PROCESS')
     expect(compareLines(markedOn(device.picture), [squareOutline(60, 60)])).toEqual({ stray: 0, missing: 0 })
     expect(device.complaints).toEqual([])
+    // The next job finds the head over the cylinder, and is made anew where the user moves it.
+    await expect.poll(() => machine.info.place).toEqual({ x: 0, y: 40 })
+    expect(basis()).toEqual(made)
+    device.moveHead(0, 70)
+    await expect.poll(basis).not.toEqual(made)
   },
 )
 

@@ -18,6 +18,7 @@ import {
   type Job,
   type JobRules,
   type JobParams,
+  type Page,
 } from '@lathmere/framework'
 import type { Nl3Form } from '../catalogues'
 import { HEADS } from '../heads'
@@ -47,12 +48,16 @@ function redCrossOf(job: Job, offsets: Offsets, distance: number) {
 /** What the roller's axis turns for a millimetre around the object, as other machines have it. */
 const ROLLER = 0.6
 
-/** How the material moves, or the head across it: a cylinder turns under the head, which stays where the user has brought it. */
-function acrossBed(job: Job, { place }: Nl3Info, offset: number): { across: TransformRow; start: JobParams['start'] } {
+/** The row on which the head begins and ends: over a cylinder it stays where the user has brought it, if that is known. */
+const rowOf = ({ mode }: Page, { place }: Nl3Info) => (mode === MODE.LASER_CYLINDER ? place?.y : 0)
+
+/** How the material moves, or the head across it. */
+function acrossBed(job: Job, info: Nl3Info, offset: number): { across: TransformRow; start: JobParams['start'] } {
   const factor = rotateMultipleOf(job, ROLLER)
-  if (factor === undefined) return { across: axisRow('P2', 'Y', offset), start: { x: 0, y: 0, z: 0 } }
-  const { y = 0 } = place ?? {}
-  return { across: axisRow('P2', 'U', y + offset, factor / ROLLER), start: { x: 0, y: place?.y, z: 0 } }
+  const y = rowOf(job, info)
+  const start = { x: 0, y, z: 0 }
+  if (factor === undefined) return { across: axisRow('P2', 'Y', offset), start }
+  return { across: axisRow('P2', 'U', (y ?? 0) + offset, factor / ROLLER), start }
 }
 
 function jobParams(job: Job, info: Nl3Info): Partial<JobParams> {
@@ -79,7 +84,7 @@ function jobParams(job: Job, info: Nl3Info): Partial<JobParams> {
 /** Open nozzles dry: the ink head ends where it is covered, unless thick material lies in its way. */
 function endOf(job: Job, info: Nl3Info) {
   const { focalLen }: Nl3Form = job.form
-  if (headOfJob(job) !== 'PRINTER' || (focalLen && focalLen <= LOW)) return ORIGIN
+  if (headOfJob(job) !== 'PRINTER' || (focalLen && focalLen <= LOW)) return { x: 0, y: rowOf(job, info) ?? 0 }
   const { spit_x: x, spit_y: y, spit_z: z } = stationOf(info)
   return { x, y, z }
 }
@@ -123,7 +128,7 @@ export const JOB: JobRules<Nl3Info> = {
       signal,
     ),
   runs: runsOf,
-  basis: ({ offsets }, { form }) => ({ offsets, height: heightOver(form) }),
+  basis: (info, page) => ({ offsets: info.offsets, height: heightOver(page.form), row: rowOf(page, info) }),
   timeProfile: 7,
   timeConfig: (mode) =>
     mode === MODE.LASER_CYLINDER
