@@ -23,7 +23,7 @@ export const wattsWanted = ({ elements: [first] }: Tool): number =>
 export function lookOf(tool: Tool, { text }: Pick<Host, 'text'>, tellsLaser?: boolean): ToolLook {
   const head = headOf(tool)
   const { label, picture = '', isActive } = HEADS[head]
-  const { brushData: pen }: Nl3Element = tool.elements[0]?.params ?? {}
+  const { brushData: pen, press }: Nl3Element = tool.elements[0]?.params ?? {}
   if (head === 'BRUSH' && pen) {
     const { office, colorName, label, brushWidth, pictureStr = '' } = pen
     const words = [text(colorName), ...(office ? [text(label), `${brushWidth} ${text('device.nl2.mm')}`] : [label])]
@@ -34,7 +34,10 @@ export function lookOf(tool: Tool, { text }: Pick<Host, 'text'>, tellsLaser?: bo
     }
   }
   const watts = tellsLaser && head === 'LASER' ? wattsWanted(tool) : 0
-  return { name: watts ? `${text(label)} ${watts} W` : text(label), picture: toolPicture(picture), isActive }
+  // The user changes the tip of the press between two tasks.
+  const tip = head === 'ACTIVE_PRESS' && press ? ` (${text(`device.nl2.${press}`)})` : ''
+  const name = text(label) + (watts ? ` ${watts} W` : tip)
+  return { name, picture: toolPicture(picture), isActive }
 }
 
 /** Where tools are combined, a job says which laser it wants. */

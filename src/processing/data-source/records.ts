@@ -53,7 +53,7 @@ export const PROCESSING_TYPE_DISPLAY_CONFIG: Record<string, DisplayConfigEntry['
 /** Form values that a page keeps when another machine takes over. */
 export const CARRIED_FORM_KEYS = ['material', 'thickness', 'diameter', 'perimeter']
 
-/** Settings of the path rather than of the burning: they go along when an element changes its processing type. */
+/** Settings of the path, and the tool: they go along when an element changes its processing type. */
 export const SHARED_PARAM_KEYS: string[] = [
   'enableKerf',
   'kerfDistance',
@@ -63,6 +63,11 @@ export const SHARED_PARAM_KEYS: string[] = [
   'breakPointCount',
   'breakPointDistance',
   'breakPointPower',
+  'brush',
+  'brushData',
+  'officeBrush',
+  'press',
+  'pressWidth',
 ]
 
 export const PLAN_TYPES = ['official', 'blue', 'red', 'standard', 'large', 'smaller']

@@ -1,6 +1,7 @@
 import type { DisplayEntry } from '@lathmere/framework'
 import type { Nl3Element } from '../catalogues'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { reactive } from 'vue'
 import { createTestHost } from '@/extension-framework/machine/test-host'
 import { PALETTE } from './colors'
 import { replaceLostPens } from './lost-pens'
@@ -51,6 +52,12 @@ test('own pens outlast a restart, the newest first; a changed one keeps its plac
   expect(await names()).toEqual(['C 0.8 mm'])
   store.isAllowed = false
   expect(await names()).toEqual([])
+})
+
+test('an element can keep a copy of a pen as soon as a form has saved it', async () => {
+  const store = penStore(createPhone().start().host)
+  await store.save('a', reactive(pen('A')))
+  expect(structuredClone(store.options.value)).toMatchObject([{ value: 'a', label: 'A 0.8 mm' }])
 })
 
 test('pens that could not be read are not written over, and who saves is told what fails', async () => {

@@ -28,7 +28,9 @@ function createPenStore({ files, log, showToast }: Host) {
   async function change(next: (pens: OwnPens) => OwnPens): Promise<void> {
     try {
       await read()
-      const text = JSON.stringify((pens.value = next(pens.value!)))
+      const text = JSON.stringify(next(pens.value!))
+      // Elements keep copies of their pens, which can't be made of a form's reactive values.
+      pens.value = JSON.parse(text)
       written = written.catch(() => undefined).then(() => files.writeDeviceData(text, FILE))
       await written
     } catch (error) {
