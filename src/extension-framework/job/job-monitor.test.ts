@@ -88,7 +88,8 @@ test('after a new start the job that a machine works on is found again', async (
   expect(progressOf(machine).job).toBeUndefined()
   lists = { id: 'a' }
   await resumeJob(machine)
-  expect(progressOf(machine)).toMatchObject({ job: { id: 'a' }, status: 'PAUSE_PROCESS', timeUse: 40_000 })
+  const found = { job: { id: 'a' }, status: 'PAUSE_PROCESS', hasBegun: true, timeUse: 40_000 }
+  expect(progressOf(machine)).toMatchObject(found)
 })
 
 test('a job that has not begun is in no list yet, and is found again by its number', async () => {

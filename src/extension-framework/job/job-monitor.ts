@@ -52,6 +52,8 @@ export function progressOf(machine: Machine): JobProgress {
 const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, HEAT_STARTED, DRAIN } = EVENT
 const { IDLE, FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = EVENT
 const RUNNING: readonly (string | undefined)[] = [BEFORE_START, START_PROCESS, PAUSE_PROCESS, HEAT_STARTED, DRAIN]
+/** What a machine says of a job that has begun, also to whoever comes back to it. */
+const BEGUN: readonly (string | undefined)[] = [START_PROCESS, PAUSE_PROCESS, DRAIN]
 const ENDS: readonly (string | undefined)[] = [IDLE, FINISH_PROCESS, CANCEL_PROCESS]
 /** Whether a job is under way: from the wait for the machine's button until its smoke is blown away. */
 export const isUnderWay = (status: Status | undefined): boolean => RUNNING.includes(status)
@@ -118,10 +120,10 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
     if (state === START_PROCESS) runTimer()
     else if (state !== DRAIN && state !== HEAT_STARTED) timer.pause()
     if (TOLD.includes(state) && state !== IDLE) {
-      const about = state === START_PROCESS && !progress.hasBegun ? describeJob(machine, job) : {}
+      const about = BEGUN.includes(state) && !progress.hasBegun ? describeJob(machine, job) : {}
       report({ ...about, currentStatus: state, finishTime: new Date().toLocaleString() })
     }
-    if (state === START_PROCESS) progress.hasBegun = true
+    progress.hasBegun ||= BEGUN.includes(state)
     progress.status = state
     if (ENDS.includes(state) || (state === DISCONNECT && model.losesJob)) stop()
   }
