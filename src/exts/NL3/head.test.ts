@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { sleep } from '@lathmere/common'
 import { messageServices } from '@lathmere/framework'
 import { startNl3Device } from '../../../machines/nl3/nl3-device'
 import { createTestPage, type TestPage } from '../test-page'
@@ -6,7 +7,10 @@ import { areaOf } from './areas'
 import { model } from '.'
 
 // Nobody waits here until the head is down.
-vi.mock(import('@lathmere/common'), async (original) => ({ ...(await original()), sleep: async () => undefined }))
+vi.mock(import('@lathmere/common'), async (original) => ({
+  ...(await original()),
+  sleep: vi.fn(async () => undefined),
+}))
 
 let app: TestPage
 beforeEach(async () => {
@@ -67,6 +71,14 @@ test('the ink head sprays at its station or where it stands, but not beside the 
   device.moveHead(100, 5)
   await expect(driver.testInk('here')).rejects.toThrow('ink_area_tips')
   expect(sprayed.mock.calls.length).toBe(2)
+  expect(device.isCleaning).toBe(false)
+
+  // The page goes while the head is down.
+  vi.mocked(sleep).mockReturnValueOnce(new Promise(() => undefined))
+  void driver.testInk('station')
+  await expect.poll(() => device.isCleaning).toBe(true)
+  await app.attach(app.create(model, { form: { materials: [] } }).machine, await app.lineTo(device.address))
+  expect(device.axes).toEqual({ x: 5, y: 270, z: 0 })
   expect(device.isCleaning).toBe(false)
 })
 

@@ -1,5 +1,5 @@
 import { BED_SIZE, sleep } from '@lathmere/common'
-import { Unworkable, type CallTable, type Link } from '@lathmere/framework'
+import { forgetErrand, noteErrand, Unworkable, type CallTable, type Link } from '@lathmere/framework'
 import { INK_INSET } from './areas'
 import { askPart } from './http-api'
 import type { Nl3 } from './info'
@@ -25,30 +25,44 @@ interface Drives {
   headPlace(): Promise<{ y: number }>
 }
 
+/** The name of the test in the browser's note. */
+export const INK_TEST = 'ink test'
+
 /** All nozzles of the ink head spray once, onto paper. */
-export const inkTest = ({ info }: Nl3, link: Link, { driveHead, headPlace }: Drives) => {
+export function inkTest(machine: Nl3, link: Link, { driveHead, headPlace }: Drives) {
   const calls = link.calls(CALLS)
-  return async (place: TestPlace): Promise<void> => {
-    const { spit_x: x, spit_y: y } = stationOf(info)
+
+  /** The head rises, and makes room for the hand. */
+  async function end(place: TestPlace): Promise<void> {
     try {
-      await calls.prepare()
-      if (place === 'station') await driveHead({ data: { x, y } })
-      else {
-        const { y: here } = await headPlace()
-        const isInside = here >= INK_INSET.up && here <= BED_SIZE.height - INK_INSET.down
-        if (!isInside) throw new Unworkable('device.nl2.ink_area_tips')
-      }
-      await calls.lower()
-      await sleep(WAIT.lowering)
-      await calls.spray()
-      await sleep(WAIT.spraying)
+      await driveHead({ data: { z: 0 } })
+      if (place === 'station') await driveHead({ data: { y: stationOf(machine.info).spit_y - RETURN } })
     } finally {
-      try {
-        await driveHead({ data: { z: 0 } })
-        if (place === 'station') await driveHead({ data: { y: y - RETURN } })
-      } finally {
-        await calls.leave()
-      }
+      await calls.leave()
     }
+    forgetErrand(machine, INK_TEST)
+  }
+
+  return {
+    end,
+    async run(place: TestPlace): Promise<void> {
+      const { spit_x: x, spit_y: y } = stationOf(machine.info)
+      noteErrand(machine, INK_TEST, place)
+      try {
+        await calls.prepare()
+        if (place === 'station') await driveHead({ data: { x, y } })
+        else {
+          const { y: here } = await headPlace()
+          const isInside = here >= INK_INSET.up && here <= BED_SIZE.height - INK_INSET.down
+          if (!isInside) throw new Unworkable('device.nl2.ink_area_tips')
+        }
+        await calls.lower()
+        await sleep(WAIT.lowering)
+        await calls.spray()
+        await sleep(WAIT.spraying)
+      } finally {
+        await end(place)
+      }
+    },
   }
 }
