@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
 import type { Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
-import { elementCount, flameCheck, neededField, passChecks, type About, type Check } from './checks'
+import { elementCount, fileSize, flameCheck, neededField, passChecks, type About, type Check } from './checks'
 
 const create = (more: object = {}) => {
   const { host, told } = createTestHost(more)
@@ -36,6 +36,16 @@ test('zero is a value', async () => {
   await passChecks(machine, thickness, page({ thickness: 0 }))
   await passChecks(machine, thickness, page({}, 'KNIFE_CUT'))
   await expect(passChecks(machine, thickness, page({ thickness: '' }))).rejects.toThrow('refused by thickness')
+})
+
+test('a run is refused when one of its programs is too large', async () => {
+  const sizes: Record<string, number> = { 'job/a': 99, 'job/b': 100 }
+  const { machine } = create({ files: { getFileSize: async (path: string) => sizes[path] } })
+  const isRefused = (...names: string[]) => {
+    const about = { job: { folder: 'job/' }, run: { programs: names.map((name) => ({ name })) } }
+    return fileSize(100).refuses(machine, about as unknown as About)
+  }
+  expect([await isRefused('a'), await isRefused('a', 'b')]).toEqual([false, true])
 })
 
 test.each([

@@ -165,6 +165,17 @@ const filledAreas = elementsCheck(
 /** Refuses elements with a speed of 0. Not everything has a speed of its own. */
 const speeds = elementsCheck('speeds', 'device.process.no_speed', ({ speed }) => speed !== undefined && !(speed > 0))
 
+/** The machine has no room for programs of so many bytes. */
+export const fileSize = (tooLarge: number): Check => ({
+  name: 'fileSize',
+  async refuses({ host: { files } }, { job, run }) {
+    if (!job || !run) return false
+    const sizes = await Promise.all(run.programs.map(({ name }) => files.getFileSize(job.folder + name)))
+    return sizes.some((size) => size >= tooLarge)
+  },
+  explain: explainBy('device.process.file_is_too_large'),
+})
+
 export const firmwareCurrent: Check = {
   name: 'forceUpdate',
   refuses: (machine) => !!machine.driver && !!firmwareOffer(machine)?.forceUpdate,

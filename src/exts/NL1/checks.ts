@@ -2,8 +2,9 @@ import type { Nl1Form } from './catalogues'
 import { IMAGE_TYPE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   connected,
-  FRAME_CHECKS,
   explainBy,
+  fileSize,
+  FRAME_CHECKS,
   JOB_CHECKS,
   neededField,
   parametersSet,
@@ -71,13 +72,8 @@ const distance: Check<Nl1> = {
   },
 }
 
+/** Bytes of a program. */
 const TOO_LARGE = 200 * 2 ** 20
-const fileSize: Check<Nl1> = {
-  name: 'fileSize',
-  refuses: async ({ host }, { job, run }) =>
-    !!job && !!run && (await host.files.getFileSize(job.folder + run.programs[0].name)) >= TOO_LARGE,
-  explain: explainBy('device.process.file_is_too_large'),
-}
 
 const printed = PRINT_CHECKS.map((check) => inMode(PRINTED, check))
 const burn: readonly Check<Nl1>[] = [
@@ -94,7 +90,7 @@ export const CHECKS: Model<Nl1Info, Nl1Driver>['checks'] = {
   burn,
   export: burn,
   frame: [lines, ...FRAME_CHECKS, ...printed, ...ready],
-  send: [connected, fileSize, ...ready],
+  send: [connected, fileSize(TOO_LARGE), ...ready],
   resume: [connected],
   change: [connected],
 }

@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import { connected, flameCheck, tellWork, type Check, type Model } from '@lathmere/framework'
+import { connected, fileSize, flameCheck, tellWork, type Check, type Model } from '@lathmere/framework'
 import { coverClosed, jobless, keyInserted, VR_CHECKS } from '../vr/checks'
 import { openFlameAlarm } from '../vr/light'
 import { usesAttachment } from './config'
@@ -31,6 +31,9 @@ const watched = flameCheck<Vr3>(
   ({ info }) => !!info.flameAlarm,
   (machine) => openFlameAlarm(machine, { flameLevelHLSelect: 0 }),
 )
+/** Bytes of a program. */
+const TOO_LARGE = 3 * 2 ** 30
+
 const attachment = intact('attachment', (mode) => !!mode && usesAttachment(mode))
 
 export const VR3_CHECKS: Model<any, any>['checks'] = {
@@ -47,6 +50,7 @@ export const VR3_CHECKS: Model<any, any>['checks'] = {
     intact('height'),
     attachment,
     intact('fan'),
+    fileSize(TOO_LARGE),
   ],
   resume: [connected, enclosureClosed, ...VR_CHECKS.resume],
 }
