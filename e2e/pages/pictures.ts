@@ -1,6 +1,6 @@
 import { updateDisplayObjectsAttributes } from '@/canvas/core/actions/attributes'
 import { importDisplayJSON } from '@/canvas/core/actions/import'
-import { loadResToViewport } from '@/canvas/core/actions/insert'
+import { loadResToViewport, type ResourceKind } from '@/canvas/core/actions/insert'
 import { removeAsStep } from '@/canvas/core/actions/remove'
 import { resizeSelected, translateSelected } from '@/canvas/core/actions/transform'
 import { DCanvas } from '@/canvas/core/d-canvas'
@@ -30,8 +30,8 @@ registerMaskEditing(canvas)
 Object.assign(window, { canvas })
 
 /** Puts a file on the page and answers its records. */
-export async function load(loader: string, source: string, width?: number): Promise<DisplayJSON[]> {
-  const records = await loadResToViewport(canvas, loader, { source, width }, { offsetX: 'center', offsetY: 'center' })
+export async function load(kind: ResourceKind, source: string, width?: number): Promise<DisplayJSON[]> {
+  const records = await loadResToViewport(canvas, kind, { source, width }, { offsetX: 'center', offsetY: 'center' })
   canvas.selection.clear()
   return records
 }
