@@ -23,7 +23,7 @@ beforeAll(async () => {
     },
     await found.jsonValue(),
   )
-  await page.waitForFunction(() => DE.projectStore.haveOpenProject() && dCanvasManager.pages.canvas!)
+  await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && dCanvasManager.pages.canvas!)
 })
 afterAll(() => app?.close())
 

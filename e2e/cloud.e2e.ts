@@ -54,13 +54,13 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
   await page.evaluate(async () => {
     const { deviceManager, projectStore } = DE
     await deviceManager.changeDevice('TK2')
-    await projectStore.createNewTempLmr()
+    await projectStore.create()
   })
   await drawShapes(page, { id: 'box', x: 10, y: 10, width: 30, height: 20 })
   await page.evaluate(async () => {
     const { projectStore } = DE
-    await projectStore.renameCurrentTempLmr('Coaster')
-    await projectStore.SaveCurrentLmrThenDeleteAll()
+    await projectStore.renameCurrent('Coaster')
+    await projectStore.writeFileAndCloseAll()
   })
   await page.getByRole('link', { name: 'Projects' }).tap()
   await page.getByRole('tab', { name: 'Cloud' }).tap()
@@ -87,10 +87,10 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
   await page.getByRole('tab', { name: 'Cloud' }).tap()
   await cloudTab.getByRole('button', { name: 'Round coaster' }).tap()
   await page.waitForURL(/#\/editor/)
-  const isOpen = 'DE.projectStore.currentTempLmr?.name === "Round coaster" && !DE.projectStore.isLoadingProject()'
+  const isOpen = 'DE.projectStore.current?.name === "Round coaster" && !DE.projectStore.flags.isLoading'
   await page.waitForFunction(isOpen)
   expect(await page.evaluate(() => dCanvasManager.pages.canvas!.page.toJSON('all').length)).toBe(1)
-  await page.evaluate(() => DE.projectStore.SaveCurrentLmrThenDeleteAll())
+  await page.evaluate(() => DE.projectStore.writeFileAndCloseAll())
 
   await page.goto(app.url)
   await page.getByRole('link', { name: 'Projects' }).tap()
@@ -111,11 +111,9 @@ test('a recommended project is liked and opened', async () => {
   await expect.poll(() => likes.innerText()).toBe(String(before + 1))
   await page.getByRole('button', { name: 'Fox key tag' }).tap()
   await page.locator('.action-sheet').getByRole('button', { name: 'Open', exact: true }).tap()
-  await page.waitForFunction(
-    () => DE.projectStore.currentTempLmr?.name === 'Fox key tag' && !DE.projectStore.isLoadingProject(),
-  )
+  await page.waitForFunction(() => DE.projectStore.current?.name === 'Fox key tag' && !DE.projectStore.flags.isLoading)
   expect(await page.evaluate(() => dCanvasManager.pages.canvas!.page.toJSON('all').length)).toBeGreaterThan(3)
-  await page.evaluate(() => DE.projectStore.SaveCurrentLmrThenDeleteAll())
+  await page.evaluate(() => DE.projectStore.writeFileAndCloseAll())
   expect(errors).toEqual([])
 })
 

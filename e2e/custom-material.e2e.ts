@@ -135,7 +135,7 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     await tap('New project')
     await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
     await page.waitForURL(/#\/editor/)
-    await page.waitForFunction(() => DE.projectStore.haveOpenProject())
+    await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject)
     await drawShapes(page, { id: 'box', x: 10, y: 10, width: 30, height: 20 })
     await openMaterials()
     await shot('materials')

@@ -28,7 +28,7 @@ const shownWidths = () =>
 
 async function editorIsOpen() {
   await app.page.waitForURL(/#\/editor/)
-  await app.page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr)
+  await app.page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoading)
 }
 
 async function choose(project: string, action: string) {
@@ -75,7 +75,7 @@ test('a first project is made, named, copied and deleted, and all is there after
 
   // Whoever leaves without a word finds the work where it was.
   await draw(40)
-  await page.evaluate(() => DE.projectStore.saveCurrentTempLmr())
+  await page.evaluate(() => DE.projectStore.saveCurrent())
   await page.reload()
   await tap('Continue editing')
   await editorIsOpen()

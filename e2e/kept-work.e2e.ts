@@ -11,7 +11,7 @@ beforeAll(async () => {
   await begin(app.page)
   await app.page.evaluate(() => DE.deviceManager.changeDevice('TK2'))
   await app.page.evaluate(() => void DE.deviceManager.machine!.host.router.push('/editor'))
-  await app.page.waitForFunction(() => DE.projectStore?.haveOpenProject())
+  await app.page.waitForFunction(() => DE.projectStore?.flags.haveOpenProject)
 })
 afterAll(() => app?.close())
 
@@ -59,14 +59,14 @@ test('points, a pen line and parts are kept while they are edited', async () => 
     await expect.poll(() => asksBeforeClosing(page)).toBe(false)
     await page.reload()
     await tap('Continue editing')
-    await page.waitForFunction(() => globalThis.DE?.projectStore.haveOpenProject())
+    await page.waitForFunction(() => globalThis.DE?.projectStore.flags.haveOpenProject)
     return page.evaluate(() =>
       dCanvasManager.pages.records().map(({ x, y, width, height }) => [x, y, width!, height!].map(Math.round)),
     )
   }
   await page.evaluate(async () => {
-    await DE.projectStore.deleteAllTempLmrFile()
-    await DE.projectStore.createNewTempLmr()
+    await DE.projectStore.closeAll()
+    await DE.projectStore.create()
   })
   await drawShapes(page, { ...RECT, x: 100, y: 100, width: 100, height: 80 })
   await tap('Edit points')
@@ -95,7 +95,7 @@ async function open(content: object) {
   const text = JSON.stringify({ version: '2.1.0', canvasId: 'p', extId: 'TK2', ...content })
   // As text: JSON has no endless numbers of its own.
   await writeFile(path, text.replaceAll('"HUGE"', '1e308').replaceAll('"ENDLESS"', '1e999'))
-  return app.page.evaluate((file) => DE.projectStore.createNewTempLmr(file).then(() => '', String), path)
+  return app.page.evaluate((file) => DE.projectStore.create(file).then(() => '', String), path)
 }
 
 test('of a damaged project opens what can be read, and others after it', async () => {
@@ -127,7 +127,7 @@ test('of a damaged project opens what can be read, and others after it', async (
   for (const file of files) {
     expect(await open(file)).toBe('')
     expect(await widths()).toEqual([12])
-    expect(await app.page.evaluate(() => DE.projectStore.saveCurrentTempLmr())).toBe(true)
+    expect(await app.page.evaluate(() => DE.projectStore.saveCurrent())).toBe(true)
   }
   expect(app.errors).toEqual([])
 })

@@ -51,7 +51,7 @@ async function drag(from: Locator, to: Locator) {
 
 /** The project comes back as it was left. */
 async function reload() {
-  await app.page.evaluate(() => DE.projectStore.saveCurrentTempLmr())
+  await app.page.evaluate(() => DE.projectStore.saveCurrent())
   await app.page.reload()
   await tap('Continue editing')
   await app.page.waitForURL(/#\/editor/)

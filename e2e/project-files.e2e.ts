@@ -28,7 +28,7 @@ async function begin(page: Page): Promise<void> {
 /** The editor opens a new project. */
 async function edit(page: Page): Promise<void> {
   await page.evaluate(() => void DE.deviceManager.machine!.host.router.push('/editor'))
-  await page.waitForFunction(() => DE.projectStore?.haveOpenProject())
+  await page.waitForFunction(() => DE.projectStore?.flags.haveOpenProject)
 }
 
 const SQUARE = { type: 'RECT', x: 10, y: 10, width: 20, height: 5 } as const
@@ -47,7 +47,7 @@ const contentOf = (page: Page) =>
   })
 
 const openFile = (page: Page, path: string) =>
-  page.evaluate((file) => DE.projectStore.createNewTempLmr(file).then(() => '', String), path)
+  page.evaluate((file) => DE.projectStore.create(file).then(() => '', String), path)
 
 test('a project is the same after a restart, from the list of projects and from outside', async () => {
   app = await startApp({ dataFolder, machines: [] })
@@ -75,25 +75,25 @@ test('a project is the same after a restart, from the list of projects and from 
   })
   await drawShapes(app.page, { ...SQUARE, id: 'c' })
   const fileId = await app.page.evaluate(async () => {
-    await DE.projectStore.renameCurrentTempLmr('Both pages')
-    await DE.projectStore.saveLmrToLocal()
-    return DE.projectStore.getCurrentLmrFileId()
+    await DE.projectStore.renameCurrent('Both pages')
+    await DE.projectStore.writeFile()
+    return DE.projectStore.currentFileId
   })
   const before = await contentOf(app.page)
   for (const part of ['"photo"', 'Hello', '"power":33', '"material":1', '"page 1"'])
     expect(JSON.stringify(before)).toContain(part)
-  await app.page.evaluate(() => DE.projectStore.deleteAllTempLmrFile())
+  await app.page.evaluate(() => DE.projectStore.closeAll())
   expect(app.errors).toEqual([])
   await app.close()
 
   app = await startApp({ dataFolder, machines: [] })
   await begin(app.page)
-  await app.page.evaluate((id) => DE.projectStore.openTempLmr(id), fileId)
+  await app.page.evaluate((id) => DE.projectStore.openFile(id), fileId)
   expect(await contentOf(app.page)).toEqual(before)
   const path = join(dataFolder, 'projects/local', fileId, 'project.lmr')
   expect(await openFile(app.page, path)).toBe('')
   expect(await contentOf(app.page)).toEqual(before)
-  expect(await app.page.evaluate(() => DE.projectStore.allTempLmr.length)).toBe(2)
+  expect(await app.page.evaluate(() => DE.projectStore.all.length)).toBe(2)
 
   // Files that are no projects, or half of one, change nothing; older ones open.
   const text = await readFile(path, 'utf8')
@@ -104,7 +104,7 @@ test('a project is the same after a restart, from the list of projects and from 
     const history = await app.page.evaluateHandle(() => dCanvasManager.pages.canvas!.history.stack)
     expect(await openFile(app.page, file)).toContain('open file error')
     expect(await history.evaluate((stack) => stack === dCanvasManager.pages.canvas!.history.stack)).toBe(true)
-    expect(await app.page.evaluate(() => DE.projectStore.allTempLmr.length)).toBe(2)
+    expect(await app.page.evaluate(() => DE.projectStore.all.length)).toBe(2)
     expect(await contentOf(app.page)).toEqual(before)
   }
   await app.page.evaluate(() => {
@@ -164,10 +164,10 @@ function walkHastily(walk: Walk) {
   const canvas = dCanvasManager
   const random = (count: number) => Math.floor(Math.random() * count)
   const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
-  const anyProject = () => projects.allTempLmr[random(projects.allTempLmr.length)]?.tempFileId
+  const anyProject = () => projects.all[random(projects.all.length)]?.tempFileId
   function draw() {
-    const project = projects.getCurrentTempLmrFileId()
-    if (!project || projects.isLoadingProject()) return
+    const project = projects.currentId
+    if (!project || projects.flags.isLoading) return
     const width = ++walk.last
     walk.drawn[width] = { project, page: canvas.pages.currentId }
     const rectangle = { type: 'RECT', id: 'r' + width, x: 5, y: 5, width, height: 5 }
@@ -176,7 +176,7 @@ function walkHastily(walk: Walk) {
   }
   async function save() {
     const { last } = walk
-    if (await projects.saveCurrentTempLmr()) walk.confirmed = Math.max(walk.confirmed, last)
+    if (await projects.saveCurrent()) walk.confirmed = Math.max(walk.confirmed, last)
   }
   async function turn() {
     if (canvas.pages.list.length < 2) canvas.histories.addPage(canvas.pages.add())
@@ -184,16 +184,16 @@ function walkHastily(walk: Walk) {
   }
   async function remove() {
     const id = anyProject()
-    if (!id || projects.allTempLmr.length < 3) return
+    if (!id || projects.all.length < 3) return
     walk.deleted.push(id)
-    await projects.deleteTempLmr(id)
+    await projects.close(id)
   }
-  const change = () => projects.switchTempLmr(anyProject())
-  const create = async () => void (projects.allTempLmr.length < 5 && (await projects.createNewTempLmr()))
+  const change = () => projects.switchTo(anyProject())
+  const create = async () => void (projects.all.length < 5 && (await projects.create()))
   const steps = [draw, draw, draw, save, save, turn, change, change, create, remove]
   async function begin() {
-    if ((await projects.getAllTempLmr()).length) await change()
-    else await projects.createNewTempLmr()
+    if ((await projects.readAll()).length) await change()
+    else await projects.create()
   }
   async function run() {
     const isBegun = () =>
@@ -207,7 +207,7 @@ function walkHastily(walk: Walk) {
       Promise.resolve(steps[random(steps.length)]()).catch(() => undefined)
       if (random(3) === 0) await pause(random(60))
     }
-    await projects.saveCurrentTempLmr()
+    await projects.saveCurrent()
   }
   return { walk, end: run().catch(() => undefined) }
 }
@@ -231,7 +231,7 @@ test('however often the host dies, no confirmed save is lost and no project hold
   let { killHost } = app
   let walk: Walk = { drawn: {}, confirmed: 0, deleted: [], last: 0, steps: 0 }
   await begin(page)
-  await page.evaluate(() => DE.projectStore.deleteAllTempLmrFile())
+  await page.evaluate(() => DE.projectStore.closeAll())
   // Where no save is ever confirmed, nothing is tried: the time runs out.
   while (walk.steps < STEPS || !walk.confirmed) {
     const haste = await page.evaluateHandle(walkHastily, walk)
@@ -259,7 +259,7 @@ test('however often the host dies, no confirmed save is lost and no project hold
       await haste.evaluate(({ end }) => end)
       const isSaved = async () => {
         const { projectStore } = DE
-        return !projectStore.currentTempLmr || projectStore.saveCurrentTempLmr().catch(() => false)
+        return !projectStore.current || projectStore.saveCurrent().catch(() => false)
       }
       await page.waitForFunction(isSaved, null, { polling: 200 })
       walk = await haste.evaluate(({ walk }) => walk)

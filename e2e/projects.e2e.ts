@@ -30,7 +30,7 @@ const draw = (...widths: number[]) =>
 const shownWidths = () => app.page.evaluate(() => dCanvasManager.pages.records().map(({ width }) => Math.round(width!)))
 
 test('pages, elements and processing data come back after a restart', async () => {
-  await app.page.evaluate(() => DE.projectStore.createNewTempLmr())
+  await app.page.evaluate(() => DE.projectStore.create())
   await draw(20, 30)
   await app.page.evaluate(async () => {
     const id = dCanvasManager.pages.add()
@@ -41,13 +41,13 @@ test('pages, elements and processing data come back after a restart', async () =
   await draw(40)
   const before = await app.page.evaluate(async () => JSON.stringify((await dCanvasManager.toJson()).canvas))
   const id = await app.page.evaluate(async () => {
-    await DE.projectStore.saveCurrentTempLmr()
-    return DE.projectStore.getCurrentTempLmrFileId()
+    await DE.projectStore.saveCurrent()
+    return DE.projectStore.currentId
   })
 
   await app.page.reload()
   await started()
-  await app.page.evaluate((project) => DE.projectStore.switchTempLmr(project), id)
+  await app.page.evaluate((project) => DE.projectStore.switchTo(project), id)
   expect(await shownWidths()).toEqual([40])
   expect(
     JSON.parse(await app.page.evaluate(async () => JSON.stringify((await dCanvasManager.toJson()).canvas))),
@@ -60,11 +60,11 @@ test('pages, elements and processing data come back after a restart', async () =
 test('whatever comes at once, no project takes over the content of another', async () => {
   const ids: [project: string, width: number][] = []
   for (const width of [11, 22, 33]) {
-    await app.page.evaluate(() => DE.projectStore.createNewTempLmr())
+    await app.page.evaluate(() => DE.projectStore.create())
     await draw(width)
     const project = await app.page.evaluate(async () => {
-      await DE.projectStore.saveCurrentTempLmr()
-      return DE.projectStore.getCurrentTempLmrFileId()
+      await DE.projectStore.saveCurrent()
+      return DE.projectStore.currentId
     })
     ids.push([project, width])
   }
@@ -74,14 +74,14 @@ test('whatever comes at once, no project takes over the content of another', asy
     const waiting = []
     for (let i = 0; i < 60; i++) {
       const step = random(4)
-      if (step < 2) waiting.push(DE.projectStore.saveCurrentTempLmr())
-      else waiting.push(DE.projectStore.switchTempLmr(ids[random(3)][0]))
+      if (step < 2) waiting.push(DE.projectStore.saveCurrent())
+      else waiting.push(DE.projectStore.switchTo(ids[random(3)][0]))
       if (random(3) === 0) await new Promise((resolve) => setTimeout(resolve, random(40)))
     }
     await Promise.allSettled(waiting)
     const faults = []
     for (const [id, width] of ids) {
-      await DE.projectStore.switchTempLmr(id)
+      await DE.projectStore.switchTo(id)
       const found = dCanvasManager.pages.records().map((display) => Math.round(display.width!))
       if (found.join() !== String(width)) faults.push([width, found])
     }

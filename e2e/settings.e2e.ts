@@ -62,7 +62,7 @@ test('language, unit and fill are kept after a reload and hold in the editor', a
   await tap('Create your first project')
   await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).tap()
-  await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoadingLmr)
+  await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && !DE.projectStore.flags.isLoading)
   await drawShapes(page, { id: 'filled', x: 10, y: 10, width: 50.8, height: 25.4, isFill: true })
   const isFillShown = () =>
     page.evaluate(() => (dCanvasManager.pages.canvas!.elements.find()[0] as GraphicsDisplay).enableFill)

@@ -14,7 +14,7 @@ beforeAll(async () => {
   await page.waitForFunction(() => globalThis.DE?.deviceManager && document.querySelector('#app')?.childElementCount)
   await connect(0, false)
   await page.evaluate(() => void DE.deviceManager.machine!.host.router.push('/editor'))
-  await page.waitForFunction(() => DE.projectStore.haveOpenProject() && dCanvasManager.pages.canvas!)
+  await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && dCanvasManager.pages.canvas!)
 })
 afterAll(() => app?.close())
 
@@ -74,7 +74,7 @@ const setPower = () =>
 /** Answers the design as it is drawn. */
 async function draw() {
   await app.page.evaluate(async (svg) => {
-    await DE.projectStore.createNewTempLmr()
+    await DE.projectStore.create()
     await dCanvasManager.insert.file(new File([svg], 'drawing.svg'))
   }, DRAWING)
   await app.page.waitForFunction(() => DE.deviceManager.dataSource!.currentDeviceData.displays.size === 3)
@@ -162,7 +162,7 @@ test('a design that is longer than the bed runs around a cylinder', async () => 
   const machine = 1
   await connect(machine, false)
   await press(machine, { action: 'clear' })
-  await app.page.evaluate(() => DE.projectStore.createNewTempLmr())
+  await app.page.evaluate(() => DE.projectStore.create())
   await setPageParameter(app.page, 'mode', 'LASER_CYLINDER')
   await drawShapes(
     app.page,

@@ -49,7 +49,7 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
     await deviceManager.choose(deviceManager.machines.find(({ model }) => model.id === 'TK2')!)
     void deviceManager.machine!.host.router.push('/editor')
   })
-  await page.waitForFunction(() => DE.projectStore?.haveOpenProject())
+  await page.waitForFunction(() => DE.projectStore?.flags.haveOpenProject)
   const photo = await page.evaluate(() => {
     const picture = Object.assign(document.createElement('canvas'), { width: 20, height: 20 })
     picture.getContext('2d')!.fillRect(5, 5, 10, 10)

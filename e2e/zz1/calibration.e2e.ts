@@ -156,7 +156,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
 
     await press({ action: 'material', value: '1234' })
     await show('/editor')
-    await page.waitForFunction(() => DE.projectStore.haveOpenProject() && dCanvasManager.pages.canvas)
+    await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && dCanvasManager.pages.canvas)
     await page.getByRole('navigation').getByRole('button', { name: 'Camera' }).tap()
     await page.locator('.action-sheet').getByRole('button', { name: 'Camera' }).tap()
     await tap('Got it')

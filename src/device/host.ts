@@ -178,8 +178,8 @@ export function createHost(version: string, router: Router): Host {
     page: (purpose, ids) => raceWithTimeout(readPage(purpose, ids), PAGE_LIMIT),
     project() {
       const { projectStore: project } = services
-      const id = project.getCurrentLmrFileId()
-      return { id, name: project.getCurrentProjectFileName(), path: `${project.getCurrentTempLmrFileId()}_${id}` }
+      const id = project.currentFileId
+      return { id, name: project.currentName, path: `${project.currentId}_${id}` }
     },
     tasks: {
       find: (id) => services.taskListManager.getTaskById(id),

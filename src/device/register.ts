@@ -42,7 +42,7 @@ export function registerDeviceServices(router: Router): void {
       addMessages: (texts) => void localization.updateExtLocalFile(texts),
       // Without an open project nothing is reset.
       confirmSwitch: async () =>
-        !services.projectStore.haveOpenProject() ||
+        !services.projectStore.flags.haveOpenProject ||
         modal.showConfirmDialog({
           title: 'device.connect.switch_device',
           msg: 'app_v2_2.reset_processing_parameters',

@@ -11,7 +11,7 @@ export function followMachine(): void {
   const machine = services.deviceManager
 
   watch(
-    () => projects.currentTempLmr,
+    () => projects.current,
     (project, previous) => {
       if (project?.tempFileId === previous?.tempFileId && project?.extInstanceId !== previous?.extInstanceId)
         services.canvasStore.backgrounds.clear()
@@ -19,7 +19,7 @@ export function followMachine(): void {
   )
 
   watch([() => machine.machine, () => machine.currentInstanceId], () => {
-    projects.updateCurrentTempLmrDeviceInfo().catch((error) => appLogger.warn('the machine of the project', error))
+    projects.noteMachine().catch((error) => appLogger.warn('the machine of the project', error))
   })
   // Another head or way of positioning has another work area, and burns in other ways.
   watch(
@@ -37,7 +37,7 @@ export function followMachine(): void {
   // Another mode, machine or attachment has other ranges. The values of a project that was left are nobody's any more.
   watch(
     () => {
-      const isEdited = projects.haveOpenProject() && !projects.isLoadingProject()
+      const isEdited = projects.flags.haveOpenProject && !projects.flags.isLoading
       return (
         !!machine.machine && isEdited && findMisfits(machine.machine, services.dataSourceStore.page.form).length > 0
       )

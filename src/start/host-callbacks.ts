@@ -17,7 +17,7 @@ export function installHostCallbacks(): void {
   hostGlobals.openApi = Object.assign(hostGlobals.openApi ?? {}, {
     onBackPressed: runSystemBack,
     onPause() {
-      attemptTask('save the project', () => services.projectStore.saveCurrentTempLmr())
+      attemptTask('save the project', () => services.projectStore.saveCurrent())
       LMRActivityStateListener.onPause()
       DeApi.openNative.needBackgroundTask(!!services.deviceManager.machines.some(isWorking))
     },

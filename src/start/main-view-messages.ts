@@ -49,8 +49,8 @@ const answers = new Map<string, (data: any) => unknown>([
     () => {
       const { projectStore } = services
       return {
-        url: `${projectStore.getCurrentTempLmrFileId()}_${projectStore.getCurrentLmrFileId()}`,
-        fileName: projectStore.getCurrentProjectFileName(),
+        url: `${projectStore.currentId}_${projectStore.currentFileId}`,
+        fileName: projectStore.currentName,
       }
     },
   ],

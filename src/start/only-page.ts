@@ -43,7 +43,7 @@ async function saveWork(isLate: boolean): Promise<void> {
   const [{ services }, { appLogger }] = await Promise.all([import('@/app/services'), import('@/app/log/app-logger')])
   try {
     const { projectStore } = services
-    const save = () => (isLate ? projectStore.saveChangesApart() : projectStore.saveCurrentTempLmr())
+    const save = () => (isLate ? projectStore.saveChangesApart() : projectStore.saveCurrent())
     await withTimeout<unknown>(save, LONGEST_SAVE)
   } catch (error) {
     appLogger.error('the project was not saved for another page', error)

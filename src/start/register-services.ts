@@ -20,7 +20,7 @@ import { TaskListManager } from '@/processing/tasks/task-list-manager'
 import { TaskManager } from '@/processing/tasks/task-manager'
 import { dCanvasManager } from '@/project/canvas-manager/canvas-manager'
 import { CloudTransfers } from '@/project/files/cloud-transfers'
-import { tempProjects } from '@/project/files/temp-projects'
+import { projectStore } from '@/project/files/project-store'
 import { createFonts } from './fonts'
 import { router } from './router'
 
@@ -80,7 +80,7 @@ export function registerServices(): void {
   registerDeviceServices(router)
   registerService('fonts', createFonts)
   registerService('canvasStore', () => dCanvasManager)
-  registerService('projectStore', () => tempProjects)
+  registerService('projectStore', () => projectStore)
   registerService('cloudTransfers', () => new CloudTransfers())
   registerService('dataSourceManage', () => DataSourceManage)
   registerService('dataSourceStore', useDataSource)

@@ -38,7 +38,7 @@ export class GlobalEventHandler {
   /** Tells whether the file may be opened now; if not, the user knows why. With a machine it is opened `again`. */
   outOpenFileStart(extension: string, again: () => void): boolean {
     const { projectStore, canvasStore, deviceManager, taskListManager, modal } = services
-    if (projectStore.isLoadingProject()) return false
+    if (projectStore.flags.isLoading) return false
     if (!deviceManager.machine && extension !== 'lmr') {
       modal.showSelectDeviceDialog?.(again)
       return false
@@ -46,7 +46,7 @@ export class GlobalEventHandler {
     const isWrongPlace =
       CLOSED_PAGES.includes(this.router.currentRoute.value.path) ||
       canvasStore.isCovered ||
-      projectStore.isShowPopToast() ||
+      projectStore.flags.isAskingToLeave ||
       this.isAskingToSave
     const isMachineBusy =
       deviceManager.isFraming || !!deviceManager.machine?.info.hasFrameTip || taskListManager.flags.isMinimized
@@ -118,18 +118,18 @@ export class GlobalEventHandler {
     const { projectStore } = services
     const answer = await this.askWhetherToSave()
     if (answer !== 'check') return answer === 'cancel'
-    if (projectStore.isNewProject()) {
+    if (projectStore.isNew) {
       const name = await this.askForName()
       if (!name) return false
-      await projectStore.renameCurrentTempLmr(name)
+      await projectStore.renameCurrent(name)
     }
-    await projectStore.SaveCurrentLmrThenDeleteAll()
+    await projectStore.writeFileAndCloseAll()
     return true
   }
 
   private async openInEditor(path: string): Promise<void> {
     services.projectStore.openSource = ProjectSource.externalImport
-    await services.projectStore.openMultiProjectFromFile(path)
+    await services.projectStore.create(path)
   }
 
   private askWhetherToSave() {
@@ -155,7 +155,7 @@ export class GlobalEventHandler {
         title: 'mobile.projects.dialog_rename_project',
         confirmTxt: 'mobile.common.save',
         maxLength: LONGEST_NAME,
-        name: services.projectStore.currentTempLmr?.name,
+        name: services.projectStore.current?.name,
         onConfirm: resolve,
         onCancel: () => resolve(''),
       })

@@ -51,7 +51,7 @@ export class OutOpenManager {
   async receiveData(text: string): Promise<void> {
     if (!hasConsent()) return
     // Handed back: the host brings it again.
-    if (services.projectStore.isShowingReopenConfirm()) return DeApi.openFile.setOpenDataFromOutside(text)
+    if (services.projectStore.flags.isAskingToReopen) return DeApi.openFile.setOpenDataFromOutside(text)
     try {
       await this.events.outOpenData(decodeMessage(text) as { type?: string })
     } catch (error) {
@@ -76,7 +76,7 @@ export class OutOpenManager {
   }
 
   private open(path: string, extension: string): Promise<void> | void {
-    if (services.projectStore.isShowingReopenConfirm()) return DeApi.openFile.setFile(path)
+    if (services.projectStore.flags.isAskingToReopen) return DeApi.openFile.setFile(path)
     return this.events.outOpenFileSuccess(path, extension)
   }
 }

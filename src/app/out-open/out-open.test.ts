@@ -15,14 +15,12 @@ const modal = {
   showSelectDeviceDialog: vi.fn(),
 }
 const projects = {
-  currentTempLmr: { name: 'Box' },
-  isLoadingProject: () => false,
-  isShowPopToast: () => false,
-  isShowingReopenConfirm: vi.fn(() => false),
-  isNewProject: vi.fn(() => false),
-  renameCurrentTempLmr: vi.fn(),
-  SaveCurrentLmrThenDeleteAll: vi.fn(),
-  openMultiProjectFromFile: vi.fn(),
+  current: { name: 'Box' },
+  flags: { isLoading: false, isAskingToLeave: false, isAskingToReopen: false },
+  isNew: false,
+  renameCurrent: vi.fn(),
+  writeFileAndCloseAll: vi.fn(),
+  create: vi.fn(),
 }
 const materials = { webCommandSelectMaterial: vi.fn() }
 const parts: [ServiceName, () => unknown][] = [
@@ -61,6 +59,7 @@ beforeEach(() => {
   giveConsent()
   machines.machine = { info: {} }
   machines.isFraming = false
+  projects.isNew = false
   copy.mockImplementation(async (path) => `/temp${path}`)
   for (const [name, create] of parts) registerService(name, create as never)
 })
@@ -106,19 +105,19 @@ test('a picture that had to wait for a machine is opened with it', async () => {
 })
 
 test('in the editor the open project is saved under a name first; of two files the second is opened', async () => {
-  projects.isNewProject.mockReturnValue(true)
+  projects.isNew = true
   modal.showTipModal.mockImplementation(({ onConfirm }) => setTimeout(onConfirm))
   modal.showRenameModal.mockImplementation(({ onConfirm }) => onConfirm('Lamp'))
   const { outside } = await start('/editor')
   await Promise.all(['/a/one.lmr', '/a/two.lmr'].map((path) => outside.receiveFile(path)))
   expect(modal.showTipModal).toHaveBeenCalledOnce()
-  expect(projects.renameCurrentTempLmr).toHaveBeenCalledWith('Lamp')
-  expect(projects.SaveCurrentLmrThenDeleteAll).toHaveBeenCalledBefore(projects.openMultiProjectFromFile)
-  expect(projects.openMultiProjectFromFile.mock.calls).toEqual([['/temp/a/two.lmr']])
+  expect(projects.renameCurrent).toHaveBeenCalledWith('Lamp')
+  expect(projects.writeFileAndCloseAll).toHaveBeenCalledBefore(projects.create)
+  expect(projects.create.mock.calls).toEqual([['/temp/a/two.lmr']])
 
-  projects.SaveCurrentLmrThenDeleteAll.mockRejectedValueOnce(new Error('disk full'))
+  projects.writeFileAndCloseAll.mockRejectedValueOnce(new Error('disk full'))
   await outside.receiveFile('/a/three.lmr')
-  expect(projects.openMultiProjectFromFile).toHaveBeenCalledOnce()
+  expect(projects.create).toHaveBeenCalledOnce()
   expect(toasts()).toEqual(['mobile.projects.open_lmr_file_error'])
 })
 
@@ -126,13 +125,13 @@ test('what comes while old projects are asked about is handed back; data become 
   const { outside } = await start('/editor')
   const material = { type: 'webCommandSelectMaterial', name: '椴木' }
   const text = btoa(encodeURIComponent(JSON.stringify(material)))
-  projects.isShowingReopenConfirm.mockReturnValue(true)
+  projects.flags.isAskingToReopen = true
   await outside.receiveFile('/a/plan.lmr')
   await outside.receiveData(text)
   expect(DeApi.openFile.getFile()).toBe('/a/plan.lmr')
   expect(DeApi.openFile.getOpenData()).toEqual(text)
 
-  projects.isShowingReopenConfirm.mockReturnValue(false)
+  projects.flags.isAskingToReopen = false
   await outside.receiveData('no data')
   await outside.receiveData(text)
   expect(materials.webCommandSelectMaterial.mock.calls).toEqual([[material]])

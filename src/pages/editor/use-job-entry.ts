@@ -11,7 +11,7 @@ export function useJobEntry(openSettings: () => void) {
   const { canvasStore, deviceManager, modal, projectStore, taskListManager } = services
   const isFramingOpen = ref(false)
   const isStarting = ref(false)
-  const canStart = computed(() => !!deviceManager.machine && !projectStore.flags.isLoadingLmr)
+  const canStart = computed(() => !!deviceManager.machine && !projectStore.flags.isLoading)
 
   async function enter(): Promise<void> {
     const { machine } = deviceManager
@@ -52,7 +52,7 @@ export function useJobEntry(openSettings: () => void) {
     // An older job that ends meanwhile must not slip its page under the questions about this one.
     taskListManager.flags.enabledAutoJump = false
     try {
-      projectStore.saveCurrentTempLmr().catch((error) => appLogger.error('save before the job', error))
+      projectStore.saveCurrent().catch((error) => appLogger.error('save before the job', error))
       const job = await making.burn.run(async (signal) =>
         prepareJob(machine, await machine.host.page('burn'), 'burn', signal),
       )

@@ -16,12 +16,12 @@ export function useLeaveEditor() {
 
   function end(): void {
     isAsking = false
-    projectStore.flags.isShowPopToast = false
+    projectStore.flags.isAskingToLeave = false
   }
 
   async function leave(): Promise<void> {
     try {
-      await projectStore.deleteAllTempLmrFile()
+      await projectStore.closeAll()
       projectStore.flags.haveOpenProject = false
       canvasStore.backgrounds.clear()
       router.back()
@@ -36,8 +36,8 @@ export function useLeaveEditor() {
       modal.showToast({ uniqueId: SAVE_TOAST, icon, msg, duration })
     toast('loading', 'mobile.common.saving', 0)
     try {
-      if (newName) await projectStore.renameCurrentTempLmr(newName)
-      await projectStore.saveLmrToLocal()
+      if (newName) await projectStore.renameCurrent(newName)
+      await projectStore.writeFile()
       toast('success', 'mobile.common.save_success')
     } catch (error) {
       appLogger.error('the project was not saved', error)
@@ -50,7 +50,7 @@ export function useLeaveEditor() {
   function nameAndSave(): void {
     modal.showRenameModal({
       title: 'mobile.projects.dialog_rename_project',
-      name: projectStore.getCurrentProjectFileName(),
+      name: projectStore.currentName,
       confirmTxt: 'mobile.common.save',
       maxLength: LONGEST_NAME,
       onConfirm: (name) => void saveAndLeave(name),
@@ -61,7 +61,7 @@ export function useLeaveEditor() {
   function askToLeave(): void {
     if (isAsking) return
     isAsking = true
-    projectStore.flags.isShowPopToast = true
+    projectStore.flags.isAskingToLeave = true
     question = modal.showTipModal({
       content: 'mobile.common.save_notice_title',
       confirmTxt: 'mobile.common.save',
@@ -69,7 +69,7 @@ export function useLeaveEditor() {
       hasCancel: true,
       hasClose: true,
       onConfirm: () => {
-        if (projectStore.isNewProject()) {
+        if (projectStore.isNew) {
           nameAndSave()
         } else {
           void saveAndLeave()
@@ -89,7 +89,7 @@ export function useLeaveEditor() {
   // Browsers let the second of two quick steps back through, whatever the page says. What is open closes first; then the
   // question comes.
   onBeforeRouteLeave(({ path }) => {
-    if (!projectStore.haveOpenProject() || !path.startsWith('/main')) return true
+    if (!projectStore.flags.haveOpenProject || !path.startsWith('/main')) return true
     runSystemBack()
     return false
   })

@@ -30,7 +30,7 @@ export function useOpenProject(): void {
     hasChanged = false
     savesUnderWay++
     try {
-      isSaved = await projectStore.saveCurrentTempLmr()
+      isSaved = await projectStore.saveCurrent()
       hasFailed = false
     } catch (error) {
       appLogger.warn('automatic save', error)
@@ -47,13 +47,13 @@ export function useOpenProject(): void {
     const { tempLmrFileId, fileId, filePath, fileName, source, isOpenFromCloud } = query
     if (isOpenFromCloud === 'true') modal.showToast({ icon: 'info', msg: 'cloud.open_file_in_cloud', duration: 3000 })
     projectStore.openSource = textOf(source)
-    if (textOf(tempLmrFileId)) await projectStore.switchTempLmr(textOf(tempLmrFileId)!)
-    else if (textOf(fileId)) await projectStore.openTempLmr(textOf(fileId)!)
-    else await projectStore.createNewTempLmr(textOf(filePath), textOf(fileName))
+    if (textOf(tempLmrFileId)) await projectStore.switchTo(textOf(tempLmrFileId)!)
+    else if (textOf(fileId)) await projectStore.openFile(textOf(fileId)!)
+    else await projectStore.create(textOf(filePath), textOf(fileName))
   }
 
   onMounted(async () => {
-    if (!projectStore.haveOpenProject()) {
+    if (!projectStore.flags.haveOpenProject) {
       const loading = modal.showToast({
         icon: 'loading',
         msg: 'mobile.common.loading',
@@ -65,7 +65,7 @@ export function useOpenProject(): void {
       } catch (error) {
         appLogger.error('the project was not opened', error)
         modal.showToast({ icon: 'error', msg: 'mobile.projects.open_lmr_file_error', duration: 3000 })
-        await projectStore.createNewTempLmr()
+        await projectStore.create()
       } finally {
         loading.close()
       }

@@ -30,7 +30,7 @@ export function createPageConfig(preview: PreviewViewModel): Live<JobPageConfig>
   const { projectStore, userCenterManager } = services
   watch(userCenterManager.uToken, updateTrainingStatus, { immediate: true })
   return {
-    isProjectLoading: computed(() => !!projectStore.flags.isLoadingLmr),
+    isProjectLoading: computed(() => !!projectStore.flags.isLoading),
     isPreviewBuilt: computed(() => !preview.uiState.renderLoading),
     isPlaying: computed(() => preview.uiState.isPlaying),
     togglePlay: () => preview.sendEvent(new events.TogglePlayEvent()),

@@ -47,7 +47,7 @@ export class ElementClipboard {
     const canvas = this.pages.requireCanvas()
     return {
       canvasId: this.pages.currentId,
-      projectId: services.projectStore.getCurrentTempLmrFileId(),
+      projectId: services.projectStore.currentId,
       data,
       groupTags: [...canvas.selection.groupTags],
       pasteGroupMap: canvas.selection.groupRecords(),

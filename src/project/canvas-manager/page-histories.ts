@@ -33,7 +33,7 @@ export class PageHistories {
   }
 
   addPage(pageId: string): void {
-    const projectId = services.projectStore.getCurrentTempLmrFileId()
+    const projectId = services.projectStore.currentId
     const pages = this.projects.get(projectId) ?? []
     if (!pages.includes(pageId)) this.projects.set(projectId, [...pages, pageId])
   }
@@ -52,7 +52,7 @@ export class PageHistories {
     this.projects.delete(projectId)
     this.onDrop.project(projectId)
     const { canvas } = this.pages
-    if (canvas && !services.projectStore.currentTempLmr) canvas.history.stack = new OperationStack()
+    if (canvas && !services.projectStore.current) canvas.history.stack = new OperationStack()
   }
 
   /** Page ids of the open projects besides one. */

@@ -16,18 +16,18 @@ export async function offerToReopen(router: Router, machine: Promise<unknown>): 
   const { flags } = projectStore
   if (!flags.isFirstLoad) return undefined
   flags.isFirstLoad = false
-  const open = await projectStore.getAllTempLmr().catch((error) => {
+  const open = await projectStore.readAll().catch((error) => {
     // The projects are still to be asked about: the end of another one would be theirs too.
     flags.isFirstLoad = true
     throw error
   })
   if (!open.length) return undefined
-  flags.isShowingReopenConfirm = true
-  const answer = await ask(router, open.length).finally(() => (flags.isShowingReopenConfirm = false))
+  flags.isAskingToReopen = true
+  const answer = await ask(router, open.length).finally(() => (flags.isAskingToReopen = false))
   if (answer === 'later') flags.isFirstLoad = true
   if (answer === 'discard') {
     await projectFiles.removeAllOpen()
-    await projectStore.getAllTempLmr()
+    await projectStore.readAll()
   }
   if (answer === 'continue') {
     const last = localStorage.getItem('last_open_tempLmr_fileId')
