@@ -58,7 +58,7 @@ test('one design comes onto all like pieces, found here or in the cloud, and is 
   await tap('Cancel')
   await machine('position').toEqual({ x: 0, y: 0 })
   await count().toBe(1)
-  expect(await page.getByText('No matching objects found').count()).toBe(0)
+  await expect.poll(() => page.getByText('No matching objects found').count()).toBe(0)
 
   await canStart.toBe(true)
   await tap('Use the cloud model')

@@ -81,7 +81,7 @@ test('the phone photographs the bed: what lies there is seen where it lies, in t
   await page.getByText("Don't show again").tap()
   await page.getByRole('button', { name: 'Got it' }).tap()
   await isPhotoShown(true)
-  expect(await seen()).toEqual([60, 80, 150, 130])
+  await expect.poll(seen).toEqual([60, 80, 150, 130])
   // What is put on a thing in the photo is burnt there.
   await page.waitForFunction(() => DE.deviceManager.machine!.host.editor.pageValues.processStartPoint === 'absolute')
 

@@ -41,21 +41,21 @@ test('the mouse selects, moves, scales and turns, and every step goes back', asy
   )
   // Within an empty rectangle lies nothing; its border and a line are hit beside them too.
   await click(80, 80)
-  expect(await canvas.call('selectedIds')).toEqual([])
+  await expect.poll(() => canvas.call('selectedIds')).toEqual([])
   await click(61, 80)
-  expect(await canvas.call('selectedIds')).toEqual([square])
+  await expect.poll(() => canvas.call('selectedIds')).toEqual([square])
   await page.keyboard.down('Shift')
   await click(231, 110)
   await page.keyboard.up('Shift')
-  expect(await canvas.call('selectedIds')).toEqual([square, line])
+  await expect.poll(() => canvas.call('selectedIds')).toEqual([square, line])
   await click(20, 250)
-  expect(await canvas.call('selectedIds')).toEqual([])
+  await expect.poll(() => canvas.call('selectedIds')).toEqual([])
   // One press selects and moves.
   await drag([
     [60, 80],
     [93, 115],
   ])
-  expect(await corners()).toEqual([
+  await expect.poll(corners).toEqual([
     [93, 95],
     [200, 60],
   ])
@@ -85,31 +85,31 @@ test('the frame can be pulled at its edges, beside its corners and by its skew h
     [200, 115],
     [220, 130],
   ])
-  expect(await canvas.call('frameBox')).toEqual([100, 100, 120, 60])
+  await expect.poll(() => canvas.call('frameBox')).toEqual([100, 100, 120, 60])
   // A quarter turn about the middle.
   const outside = 8 * pixel
   await drag([
     [100 - outside, 100 - outside],
     [190, 70],
   ])
-  expect(await canvas.call('frameBox')).toEqual([130, 70, 60, 120])
+  await expect.poll(() => canvas.call('frameBox')).toEqual([130, 70, 60, 120])
   await drag([
     [160 + 64 * pixel, 130],
     [200, 170],
   ])
-  expect(await canvas.call('frameBox')).toEqual([130, 40, 60, 180])
+  await expect.poll(() => canvas.call('frameBox')).toEqual([130, 40, 60, 180])
   await canvas.call('setFrame', { boxScalingEnabled: false, boxRotationEnabled: false, skewEnabled: false })
   for (let i = 0; i < 3; i++) await canvas.call('undo')
-  expect(await corners()).toEqual([[100, 100]])
+  await expect.poll(corners).toEqual([[100, 100]])
 })
 
 test('a straight line gets longer and no higher, even by the quickest hand', async () => {
   const [id] = await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H100' })
   await canvas.call('pullAtOnce', id, [200, 100], [250, 110])
-  expect(await canvas.call('frameBox')).toEqual([100, 100, 150, 0])
+  await expect.poll(() => canvas.call('frameBox')).toEqual([100, 100, 150, 0])
   // The corner's whole way comes as one move here.
   await canvas.call('pullAtOnce', id, [150, 100], [163, 125])
-  expect(await corners()).toEqual([[113, 125]])
+  await expect.poll(corners).toEqual([[113, 125]])
 })
 
 test('a band selects what it meets, and a group moves as one', async () => {
@@ -123,14 +123,14 @@ test('a band selects what it meets, and a group moves as one', async () => {
     [30, 30],
     [120, 90],
   ])
-  expect(await canvas.call('selectedIds')).toEqual(expect.arrayContaining(ids.slice(0, 2)))
+  await expect.poll(() => canvas.call('selectedIds')).toEqual(expect.arrayContaining(ids.slice(0, 2)))
   await canvas.call('group')
   await click(20, 250)
   await drag([
     [50, 65],
     [63, 85],
   ])
-  expect(await corners()).toEqual([
+  await expect.poll(corners).toEqual([
     [63, 70],
     [113, 70],
     [300, 200],
@@ -144,10 +144,10 @@ test('a group that was selected has no part in what comes later', async () => {
   await canvas.call('group')
   const hidden = async () => (await canvas.call('records')).flatMap(({ id, visible }) => (visible ? [] : id))
   await canvas.call('selectAndHide', single)
-  expect(await hidden()).toEqual([single])
+  await expect.poll(hidden).toEqual([single])
   // Listed one by one, it is a group again.
   await canvas.call('selectAndHide', ...members)
-  expect(await hidden()).toEqual([single, ...members])
+  await expect.poll(hidden).toEqual([single, ...members])
   expect((await canvas.call('records')).map(({ visibleState }) => visibleState)).toEqual([false, true, true])
 })
 
@@ -167,18 +167,18 @@ test('what is new on a hidden layer shows the layer, until it is undone', async 
   const visible = async () => (await canvas.call('records')).map((record) => record.visible)
   await canvas.call('selectWithin', ...(await canvas.call('add', { type: 'RECT', width: 20, height: 20 })))
   await canvas.call('setLayerVisible', '#000000', false)
-  expect(await visible()).toEqual([false])
-  expect(await canvas.call('selectedIds')).toEqual([])
+  await expect.poll(visible).toEqual([false])
+  await expect.poll(() => canvas.call('selectedIds')).toEqual([])
   await canvas.call('add', { type: 'CIRCLE', width: 20, height: 20 })
-  expect(await visible()).toEqual([true, true])
+  await expect.poll(visible).toEqual([true, true])
   await canvas.call('undo')
-  expect(await visible()).toEqual([false])
+  await expect.poll(visible).toEqual([false])
 
   await canvas.call(
     'importDrawing',
     '<svg xmlns="http://www.w3.org/2000/svg"><path d="M0 0h9v9" stroke="black"/></svg>',
   )
-  expect(await visible()).toEqual([true, true])
+  await expect.poll(visible).toEqual([true, true])
 })
 
 test('the hole of a ring lets the pointer through', async () => {
@@ -196,18 +196,18 @@ test('the hole of a ring lets the pointer through', async () => {
     },
   )
   await click(85, 85)
-  expect(await canvas.call('selectedIds')).toEqual([below])
-  expect(await canvas.call('underPointer')).toEqual([below])
+  await expect.poll(() => canvas.call('selectedIds')).toEqual([below])
+  await expect.poll(() => canvas.call('underPointer')).toEqual([below])
   await click(55, 85)
-  expect(await canvas.call('selectedIds')).toEqual([ring])
-  expect(await canvas.call('underPointer')).toEqual([ring])
+  await expect.poll(() => canvas.call('selectedIds')).toEqual([ring])
+  await expect.poll(() => canvas.call('underPointer')).toEqual([ring])
   // A band within the hole meets nothing.
   await click(20, 250)
   await drag([
     [65, 65],
     [75, 110],
   ])
-  expect(await canvas.call('selectedIds')).toEqual([])
+  await expect.poll(() => canvas.call('selectedIds')).toEqual([])
 })
 
 test('without precise areas the smallest element under the pointer is meant', async () => {
@@ -264,21 +264,21 @@ test('one finger moves, two fingers zoom, and the second takes nothing along', a
   await touch('touchMove', [101, 130])
   await touch('touchMove', [120, 155])
   await touch('touchEnd')
-  expect(await corners()).toEqual([[119, 125]])
+  await expect.poll(corners).toEqual([[119, 125]])
   // The second finger does not take the step from the first.
   await touch('touchStart', [130, 140])
   await touch('touchMove', [131, 140])
   await touch('touchMove', [141, 140])
   await touch('touchStart', [141, 140], [300, 250])
   await touch('touchEnd')
-  expect(await corners()).toEqual([[129, 125]])
+  await expect.poll(corners).toEqual([[129, 125]])
   // One beside the selection, one on it.
   await touch('touchStart', [20, 250])
   await touch('touchStart', [20, 250], [150, 150])
   await touch('touchEnd')
-  expect(await canvas.call('selectedIds')).toHaveLength(1)
+  await expect.poll(() => canvas.call('selectedIds')).toHaveLength(1)
   await canvas.call('undo')
-  expect(await corners()).toEqual([[119, 125]])
+  await expect.poll(corners).toEqual([[119, 125]])
   await click(20, 250)
 
   const before = await canvas.call('onScreen', 400, 300)
@@ -293,7 +293,7 @@ test('one finger moves, two fingers zoom, and the second takes nothing along', a
   await touch('touchEnd')
   const after = await canvas.call('onScreen', 400, 300)
   expect(after.x - before.x).toBeGreaterThan(50)
-  expect(await corners()).toEqual([[119, 125]])
+  await expect.poll(corners).toEqual([[119, 125]])
 })
 
 test.each([false, true])('an axis is dragged within its range, wherever the view is (lying: %s)', async (isFlat) => {

@@ -31,7 +31,7 @@ test('a user signs in on the account pages and is known after a reload', async (
   await form.getByLabel('Password').fill('correct horse')
   await form.getByLabel('Password').press('Enter')
   await page.waitForFunction(() => DE.userCenterManager.userInfo.value)
-  expect(await page.locator('#passport-modal-iframe').count()).toBe(0)
+  await expect.poll(() => page.locator('#passport-modal-iframe').count()).toBe(0)
 
   await page.reload()
   await page.waitForFunction(() => globalThis.DE?.userCenterManager)

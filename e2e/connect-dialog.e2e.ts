@@ -47,7 +47,7 @@ test('a typed address leads to its machine; a wrong one is named, an empty place
   await open('IP')
   await dialog().getByRole('textbox').tap()
   for (const key of '192.300.') await dialog().getByRole('button', { name: key, exact: true }).tap()
-  expect(await dialog().getByRole('textbox').inputValue()).toBe('192.300.')
+  await expect.poll(() => dialog().getByRole('textbox').inputValue()).toBe('192.300.')
   await tap('Confirm')
   await app.page.getByText("This isn't a valid IP address").waitFor()
   await enterAddress(app.machines[0].address.replace(/\d+$/, '77'))
@@ -57,7 +57,7 @@ test('a typed address leads to its machine; a wrong one is named, an empty place
   await tap('Cancel')
   await enterAddress(app.machines[0].address)
   await finish()
-  expect(await connections()).toEqual(['TK2:TK2-SIM-0001:10', 'WIFI', 1])
+  await expect.poll(connections).toEqual(['TK2:TK2-SIM-0001:10', 'WIFI', 1])
 })
 
 test('another model is asked about while a project is open; a cancelled attempt leaves the connection that there was', async () => {
@@ -83,11 +83,11 @@ test('another model is asked about while a project is open; a cancelled attempt 
   await dialog().getByRole('tab', { name: 'Wi-Fi' }).waitFor()
   release()
   await page.waitForTimeout(1500)
-  expect(await connections()).toEqual(['TK2:TK2-SIM-0001:10', 'WIFI', 1])
+  await expect.poll(connections).toEqual(['TK2:TK2-SIM-0001:10', 'WIFI', 1])
 
   await dialog().getByRole('button', { name: 'TK1' }).tap()
   await finish()
-  expect(await connections()).toEqual(['TK1:TK1-SIM-0001:10', 'WIFI', 1])
+  await expect.poll(connections).toEqual(['TK1:TK1-SIM-0001:10', 'WIFI', 1])
 })
 
 test('a machine is reached in its own network, and by a cable', async () => {
@@ -104,14 +104,14 @@ test('a machine is reached in its own network, and by a cable', async () => {
   await tap('Try again')
   await enter('lathmere')
   await finish()
-  expect(await connections()).toEqual(['TK2:TK2-SIM-0002:10', 'WIFI', 1])
+  await expect.poll(connections).toEqual(['TK2:TK2-SIM-0002:10', 'WIFI', 1])
   await page.getByText('Connected by hotspot').waitFor()
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('lathmere"')
 
   await open('USB')
   await dialog().getByRole('button', { name: 'TK2' }).first().tap()
   await finish()
-  expect(await connections()).toEqual([expect.stringContaining('TK2:'), 'SERIAL', 1])
+  await expect.poll(connections).toEqual([expect.stringContaining('TK2:'), 'SERIAL', 1])
   const openPorts = await page.evaluate(async () => {
     const { deviceService } = DE
     const ports = await deviceService.ports()

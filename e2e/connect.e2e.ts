@@ -38,7 +38,7 @@ test('machines are found; the chosen one is connected, and again after its conne
     return devices.map(({ ip, product }) => [product, ip])
   })
   expect(found.sort()).toEqual(machines.map(({ address }) => ['TK2', address]))
-  expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
+  await expect.poll(currentMachine).toEqual(['TK2:TK2-SIM-0001:10', true])
 
   await cutConnection(app, machines[0])
   await expect.poll(() => page.workers().length).toBe(1)
@@ -48,7 +48,7 @@ test('machines are found; the chosen one is connected, and again after its conne
   await untilConnected(false)
   await press(0, { action: 'power', on: true })
   await untilConnected(true)
-  expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
+  await expect.poll(currentMachine).toEqual(['TK2:TK2-SIM-0001:10', true])
   expect(app.errors).toEqual([])
 })
 
@@ -104,7 +104,7 @@ test('a package that the user opens takes over; one that leaves its folder chang
   await open('TK2-V9.1.0.ext', { ...files, 'ext.json': strToU8(JSON.stringify({ ...manifest, version: '9.1.0' })) })
   expect(await version()).toBe('9.1.0')
   await untilConnected(true)
-  expect(await currentMachine()).toEqual(['TK2:TK2-SIM-0001:10', true])
+  await expect.poll(currentMachine).toEqual(['TK2:TK2-SIM-0001:10', true])
   expect(await page.evaluate((model) => DE.deviceManager.machine!.model === model, before)).toBe(false)
   expect(await readFile(join(dataFolder, 'exts/TK1/index.js'), 'utf8')).not.toBe('evil')
 })
@@ -146,5 +146,5 @@ test('machines that are forgotten do not come back', async () => {
   await page.reload()
   await untilStarted(page)
   await page.getByText('Switch on the machine').first().waitFor()
-  expect(await currentMachine()).toEqual(['', false])
+  await expect.poll(currentMachine).toEqual(['', false])
 })

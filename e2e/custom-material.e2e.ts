@@ -119,7 +119,7 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     await tap(/^Material name/)
     await page.getByRole('textbox').fill('Pear wood')
     await tap('Confirm')
-    expect(await asksBeforeClosing(page)).toBe(true)
+    await expect.poll(() => asksBeforeClosing(page)).toBe(true)
     await shot('choice')
     await tap('Next')
     await page.locator('.card-on-bed__card path').nth(20).waitFor()

@@ -144,7 +144,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await sheet.waitFor()
     await pressBack(page)
     await sheet.waitFor({ state: 'detached' })
-    expect(await page.getByText('Save the project?').count()).toBe(0)
+    await expect.poll(() => page.getByText('Save the project?').count()).toBe(0)
     await pressBack(page)
     await page.getByText('Save the project?').waitFor()
     await tap('Close')
@@ -158,7 +158,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     if (screen === 'phone') {
       // The dialog that explains the button is to be answered first.
       await pressBack(page)
-      expect(await page.getByText('Stop this job?').count()).toBe(0)
+      await expect.poll(() => page.getByText('Stop this job?').count()).toBe(0)
     }
     await press({ action: 'clear' })
     await press({ action: 'start' })

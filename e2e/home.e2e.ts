@@ -71,7 +71,7 @@ test('a first project is made, named, copied and deleted, and all is there after
   await expect.poll(names).toEqual(['Coaster'])
   await tap('Coaster')
   await editorIsOpen()
-  expect(await shownWidths()).toEqual([30])
+  await expect.poll(shownWidths).toEqual([30])
 
   // Whoever leaves without a word finds the work where it was.
   await draw(40)
@@ -79,7 +79,7 @@ test('a first project is made, named, copied and deleted, and all is there after
   await page.reload()
   await tap('Continue editing')
   await editorIsOpen()
-  expect(await shownWidths()).toEqual([30, 40])
+  await expect.poll(shownWidths).toEqual([30, 40])
   // As the browser's own button does when it is pressed twice.
   await page.evaluate(() => history.back())
   await tap('Discard')

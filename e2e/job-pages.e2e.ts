@@ -71,7 +71,7 @@ test.each(['phone', 'pad'] as const)('a job on a %s: frame, send, start, pause, 
     .last()
     .evaluate((button: HTMLElement) => [1, 2].forEach(() => button.click()))
   await page.getByText('Sending the job').waitFor()
-  expect(await page.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('42')
+  await expect.poll(() => page.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('42')
   await page.evaluate(() => player.finishSending())
   await report(page, 'BEFORE_START')
   await page.getByText('Ready to start').first().waitFor()
@@ -106,7 +106,7 @@ test.each([
 ] as const)('a job that could not be prepared cannot be sent from a %s', async (layout, send) => {
   const { page } = await openJob(layout, 'nothing=1')
   await page.waitForTimeout(500)
-  expect(await page.getByRole('button', { name: send, exact: true }).last().isDisabled()).toBe(true)
+  await expect.poll(() => page.getByRole('button', { name: send, exact: true }).last().isDisabled()).toBe(true)
   await page.close()
 })
 

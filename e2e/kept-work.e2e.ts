@@ -126,7 +126,7 @@ test('of a damaged project opens what can be read, and others after it', async (
   const files = [{ canvas: pages, device: { data: records } }, { ...project, device: { data: { p: PLAIN } } }, project]
   for (const file of files) {
     expect(await open(file)).toBe('')
-    expect(await widths()).toEqual([12])
+    await expect.poll(widths).toEqual([12])
     expect(await app.page.evaluate(() => DE.projectStore.saveCurrent())).toBe(true)
   }
   expect(app.errors).toEqual([])

@@ -54,7 +54,7 @@ test('a machine is renamed and set up on its page, remembers it, and is removed'
   await button('Flame sensitivity High').waitFor()
   await button('Positioning Light spot').waitFor()
   await text('0.1')
-  expect(await toggle('Stop when the machine is moved').getAttribute('aria-checked')).toBe('true')
+  await expect.poll(() => toggle('Stop when the machine is moved').getAttribute('aria-checked')).toBe('true')
 
   // The machine goes off, and its page with it.
   // The message goes by itself.

@@ -105,7 +105,7 @@ test('shapes that are marked with the machine lie on the canvas', { timeout: 180
   await machine('words').toContain('M222 S5')
   await press({ action: 'drop' })
   await dialog.waitFor({ state: 'detached' })
-  expect(await marks()).toHaveLength(3)
+  await expect.poll(marks).toHaveLength(3)
 
   await tap('Mark area')
   await page.locator('.action-sheet').getByRole('button', { name: 'Delete marked area' }).tap()

@@ -57,7 +57,7 @@ test('a photo is adjusted and filtered as it is looked at, burnt as it is shown,
     [255, 170, 0],
     [0, 51, 102],
   ]
-  expect(await burnt()).toEqual(colors)
+  await expect.poll(burnt).toEqual(colors)
 
   await tap('Filter')
   const filter = (name: string) => app.page.getByRole('radio', { name })
@@ -118,7 +118,7 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
   expect(corners).toBeGreaterThan(20)
   await tap('Cancel')
   await expect.poll(distances).toEqual([])
-  expect(await types()).toEqual(['BITMAP'])
+  await expect.poll(types).toEqual(['BITMAP'])
 
   await app.page.evaluate(() => dCanvasManager.pages.canvas!.page.remove('all'))
   await tap('Shapes')
@@ -136,7 +136,7 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
   await expect.poll(distances).toEqual(around(2))
   await tap('Confirm')
   await expect.poll(steps).toBe(before + 2)
-  expect(await types()).toHaveLength(2)
+  await expect.poll(types).toHaveLength(2)
   expect(
     await app.page.evaluate(() => dCanvasManager.pages.canvas!.selection.displays.map(({ type }) => type)),
   ).toEqual(['PATH'])
@@ -216,10 +216,10 @@ test('a turned picture loses its background and a side, and comes back', async (
 
   await expect.poll(steps).toBe(before + 1)
   const unit = width / 300
-  expect(await box()).toEqual([left, top, 50 * unit, 100 * unit].map((value) => expect.closeTo(value, 0)))
+  await expect.poll(box).toEqual([left, top, 50 * unit, 100 * unit].map((value) => expect.closeTo(value, 0)))
   await app.page.locator('.image-editor').waitFor({ state: 'detached' })
   await tap('Undo')
   await app.page.evaluate(() => dCanvasManager.pages.canvas!.selection.selectAll())
-  expect(await box()).toEqual([left, top, width, 400 * unit].map((value) => expect.closeTo(value, 0)))
+  await expect.poll(box).toEqual([left, top, width, 400 * unit].map((value) => expect.closeTo(value, 0)))
   expect(app.errors).toEqual([])
 })

@@ -21,13 +21,9 @@ test('a picture goes to the machine pixel by pixel, and survives its record', as
     size: [100, 80],
     colors: [RED, BLUE, NOTHING],
   })
-  expect(await canvas.call('hits', [10, 79], [90, 10], [90, 70], [99.9, 10], [101, 10])).toEqual([
-    true,
-    true,
-    false,
-    true,
-    false,
-  ])
+  await expect
+    .poll(() => canvas.call('hits', [10, 79], [90, 10], [90, 70], [99.9, 10], [101, 10]))
+    .toEqual([true, true, false, true, false])
   await canvas.call('change', { brightness: 20, filterList: ['emboss'], angle: 30 })
   // At an angle its coarse pixels would leave steps on the edges.
   const { size, place } = await canvas.call('job')
@@ -45,7 +41,9 @@ test('of a masked picture only what the mask leaves is burnt, hit and framed', a
   const near = (value: number) => expect.closeTo(value, -1)
   expect(size).toEqual([near(61), near(41)])
   expect(place).toEqual([near(140), near(80), near(122), near(82)])
-  expect(await canvas.call('hits', [25, 20], [40, 20], [70, 20], [10, 20])).toEqual([true, false, true, false])
+  await expect
+    .poll(() => canvas.call('hits', [25, 20], [40, 20], [70, 20], [10, 20]))
+    .toEqual([true, false, true, false])
   expect(await canvas.call('shot', [0.1, 0.5], [0.3, 0.5], [0.9, 0.2])).toEqual({
     scale: [expect.closeTo(10, 1), expect.closeTo(10, 1)],
     colors: colors.slice(0, 3),
@@ -59,10 +57,10 @@ test('a mask beside its picture becomes a shape again, and every step of its edi
   const cut = 'BITMAP 118 78 62 62'
   await canvas.call('start', 100, 80)
   await canvas.call('addShape', 'CIRCLE', 120, 80, 60)
-  expect(await canvas.call('pageState')).toBe(`can-build, ${picture}, CIRCLE 120 80 60 60`)
+  await expect.poll(() => canvas.call('pageState')).toBe(`can-build, ${picture}, CIRCLE 120 80 60 60`)
   await canvas.call('editMask')
   await canvas.call('finishMask')
-  expect(await canvas.call('pageState')).toBe(`can-modify, ${cut}`)
+  await expect.poll(() => canvas.call('pageState')).toBe(`can-modify, ${cut}`)
   await canvas.call('editMask')
   await canvas.call('moveMask', 300, 0)
   await canvas.call('finishMask')
@@ -85,11 +83,11 @@ test('a rectangle shows at every size what it leaves of its picture', async () =
   await canvas.call('editMask')
   const colors = () => canvas.call('editedColors', [130, 90], [160, 120], [190, 120])
   const pale = '255,178,178,255'
-  expect(await colors()).toEqual([RED, pale, pale])
+  await expect.poll(colors).toEqual([RED, pale, pale])
   await canvas.call('scaleMask', 60)
-  expect(await colors()).toEqual([RED, RED, pale])
+  await expect.poll(colors).toEqual([RED, RED, pale])
   await canvas.call('undo')
-  expect(await colors()).toEqual([RED, pale, pale])
+  await expect.poll(colors).toEqual([RED, pale, pale])
   await canvas.call('finishMask')
 })
 

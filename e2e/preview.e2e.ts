@@ -42,7 +42,7 @@ test('the path grows as the head travels, in the colours of its power, without s
   // To the middle, where the head is on its way back.
   const { middle } = await placeOf(page.locator('.vrk-slider__bar'))
   await page.touchscreen.tap(middle.x, middle.y)
-  expect(await position()).toBeCloseTo(LENGTH / 2, 0)
+  await expect.poll(position).toBeCloseTo(LENGTH / 2, 0)
   const half = await inks()
   expect(half.first / all.first).toBeCloseTo(1, 1)
   expect(half.second).toBe(0)

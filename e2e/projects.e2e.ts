@@ -37,7 +37,7 @@ test('pages, elements and processing data come back after a restart', async () =
     dCanvasManager.histories.addPage(id)
     await dCanvasManager.openPage(id)
   })
-  expect(await shownWidths()).toEqual([])
+  await expect.poll(shownWidths).toEqual([])
   await draw(40)
   const before = await app.page.evaluate(async () => JSON.stringify((await dCanvasManager.toJson()).canvas))
   const id = await app.page.evaluate(async () => {
@@ -48,12 +48,12 @@ test('pages, elements and processing data come back after a restart', async () =
   await app.page.reload()
   await started()
   await app.page.evaluate((project) => DE.projectStore.switchTo(project), id)
-  expect(await shownWidths()).toEqual([40])
+  await expect.poll(shownWidths).toEqual([40])
   expect(
     JSON.parse(await app.page.evaluate(async () => JSON.stringify((await dCanvasManager.toJson()).canvas))),
   ).toEqual(JSON.parse(before))
   await app.page.evaluate(() => dCanvasManager.openPage(dCanvasManager.pages.list[0].id))
-  expect(await shownWidths()).toEqual([20, 30])
+  await expect.poll(shownWidths).toEqual([20, 30])
   expect(app.errors).toEqual([])
 })
 

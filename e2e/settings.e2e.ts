@@ -47,7 +47,7 @@ test('language, unit and fill are kept after a reload and hold in the editor', a
   await pick('Unit', 'in')
   await fill.tap()
   await tap('Cancel')
-  expect(await fill.getAttribute('aria-checked')).toBe('true')
+  await expect.poll(() => fill.getAttribute('aria-checked')).toBe('true')
   await fill.tap()
   await tap('OK')
   await pick('Language', '简体中文')
@@ -56,7 +56,7 @@ test('language, unit and fill are kept after a reload and hold in the editor', a
   await page.reload()
   await button('单位 英寸').waitFor()
   await pick('语言', 'English')
-  expect(await fill.getAttribute('aria-checked')).toBe('false')
+  await expect.poll(() => fill.getAttribute('aria-checked')).toBe('false')
 
   await tap('Back')
   await tap('Create your first project')
@@ -66,7 +66,7 @@ test('language, unit and fill are kept after a reload and hold in the editor', a
   await drawShapes(page, { id: 'filled', x: 10, y: 10, width: 50.8, height: 25.4, isFill: true })
   const isFillShown = () =>
     page.evaluate(() => (dCanvasManager.pages.canvas!.elements.find()[0] as GraphicsDisplay).enableFill)
-  expect(await isFillShown()).toBe(false)
+  await expect.poll(isFillShown).toBe(false)
   await page.getByText('2 × 1 in').waitFor()
   await tap('Back')
   await tap('Discard')

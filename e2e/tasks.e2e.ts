@@ -84,7 +84,7 @@ test('a point of a line is dragged, and a side cut away', async () => {
   await tap('Scissors')
   await touch(150, 100)
   await tap('Done')
-  expect(await elements()).toEqual(['PATH 100 100 150 150'])
+  await expect.poll(elements).toEqual(['PATH 100 100 150 150'])
   await tap('Edit points')
   await touch(150, 100)
   const restingScissors = app.page.getByRole('button', { name: 'Scissors', pressed: false })
@@ -96,7 +96,7 @@ test('a point of a line is dragged, and a side cut away', async () => {
   await tap('Pen')
   await restingScissors.waitFor()
   await tap('Done')
-  expect(await elements()).toEqual(['PATH 100 100 150 150'])
+  await expect.poll(elements).toEqual(['PATH 100 100 150 150'])
 })
 
 test('a hole is duplicated and deleted, and the shape stays one', async () => {
@@ -108,7 +108,7 @@ test('a hole is duplicated and deleted, and the shape stays one', async () => {
   await tap('Delete')
   await drag([130, 150], [230, 150])
   await tap('Done')
-  expect(await elements()).toEqual(['PATH 100 100 160 100'])
+  await expect.poll(elements).toEqual(['PATH 100 100 160 100'])
 })
 
 test('a photo is cut to a shape, which is moved, edited again and released', async () => {
@@ -131,27 +131,27 @@ test('a photo is cut to a shape, which is moved, edited again and released', asy
   await drag(start, end)
   await tap('Done')
   const near = (place: number) => expect.closeTo(place, -1)
-  expect(await boxes()).toEqual([
-    { type: 'BITMAP', x: near(shape.x - 50), y: near(130), width: near(40), height: near(40) },
-  ])
+  await expect
+    .poll(boxes)
+    .toEqual([{ type: 'BITMAP', x: near(shape.x - 50), y: near(130), width: near(40), height: near(40) }])
   const cut = await elements()
   await tap('Edit mask')
   // Out of the editing, back into the one before, and to where the shape had been.
   for (const now of [cut, cut, expect.not.arrayContaining(cut)]) {
     await tap('Undo')
-    expect(await elements()).toEqual(now)
+    await expect.poll(elements).toEqual(now)
   }
   await tap('Redo')
   await tap('Done')
   await tap('Release mask')
-  expect(await elements()).toEqual(['BITMAP 100 100 200 100', expect.stringMatching('^RECT .* 40 40')])
+  await expect.poll(elements).toEqual(['BITMAP 100 100 200 100', expect.stringMatching('^RECT .* 40 40')])
   await tap('Undo')
   await touch(...end)
   await tap('Edit mask')
   await touch(...end)
   await tap('Delete')
   await button('Done').waitFor({ state: 'hidden' })
-  expect(await button('Edit mask').count()).toBe(0)
-  expect(await elements()).toEqual(['BITMAP 100 100 200 100'])
+  await expect.poll(() => button('Edit mask').count()).toBe(0)
+  await expect.poll(elements).toEqual(['BITMAP 100 100 200 100'])
   expect(app.errors).toEqual([])
 })

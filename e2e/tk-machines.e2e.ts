@@ -87,7 +87,7 @@ test('lines, a filled shape, a photo and a text become the files of a job', asyn
   )
   expect(lines.match(/<path /g)).toHaveLength(2)
   expect(lines).toMatch(/[CQ]/)
-  expect(await read('originalData/svg-body.json')).toBe(`[
+  await expect.poll(() => read('originalData/svg-body.json')).toBe(`[
   {
     "fill": "<svg xmlns=\\"http://www.w3.org/2000/svg\\"  viewBox=\\"40 20 10 10\\" width=\\"100\\" height=\\"100\\" id='fill-svg'>\\n<path fill=\\"#000\\" stroke=\\"none\\" fill-rule=\\"nonzero\\" d=\\"M40,20L50,20L50,30L40,30Z\\"></path>\\n</svg>"
   }

@@ -47,15 +47,15 @@ async function open(border: Place, within: Place): Promise<void> {
 test('a double click opens a path, the mouse drags its nodes, and a double click beside it ends that', async () => {
   await canvas.call('add', { type: 'RECT', x: 100, y: 100, width: 60, height: 40 })
   await open([115, 100], [118, 113])
-  expect(await canvas.call('task')).toBe('SELECT VECTOR_EDITOR 0')
+  await expect.poll(() => canvas.call('task')).toBe('SELECT VECTOR_EDITOR 0')
   await drag([160, 100], [180, 80])
   await canvas.page.waitForTimeout(100)
   // A press on a side puts a node there and takes it along.
   await drag([130, 140], [130, 160])
   await doubleClickAt(20, 250)
-  expect(await canvas.call('task')).toBe('SELECT')
-  expect(await outlines()).toEqual(['M100 100L180 80L160 140L130 160L100 140L100 100Z'])
-  expect(await canvas.call('selectedIds')).toHaveLength(1)
+  await expect.poll(() => canvas.call('task')).toBe('SELECT')
+  await expect.poll(outlines).toEqual(['M100 100L180 80L160 140L130 160L100 140L100 100Z'])
+  await expect.poll(() => canvas.call('selectedIds')).toHaveLength(1)
 
   // One history: back into the editor, through its steps, and to the rectangle.
   const walk = async (step: 'undo' | 'redo') => {
@@ -76,9 +76,9 @@ test('a double click opens a path, the mouse drags its nodes, and a double click
   expect((await canvas.call('records')).map(({ type }) => type)).toEqual(['RECT'])
   for (const state of states.reverse().slice(1)) expect(await walk('redo')).toBe(state)
   expect(await walk('redo')).toBe(`SELECT: ${split}`)
-  expect(await canvas.call('records')).toMatchObject([{ type: 'PATH', layerTag: '#000000' }])
+  await expect.poll(() => canvas.call('records')).toMatchObject([{ type: 'PATH', layerTag: '#000000' }])
   while (await canvas.call('undo')) continue
-  expect(await outlines()).toEqual([])
+  await expect.poll(outlines).toEqual([])
 })
 
 test('the pen draws corners and curves, goes back a step, and closes the line where it began', async () => {
@@ -88,42 +88,42 @@ test('the pen draws corners and curves, goes back a step, and closes the line wh
   await click(240, 220)
   await canvas.call('undo')
   await drag([200, 200], [180, 220])
-  expect(await canvas.call('task')).toBe('PEN VECTOR_EDITOR 1')
+  await expect.poll(() => canvas.call('task')).toBe('PEN VECTOR_EDITOR 1')
   await click(101, 100)
-  expect(await canvas.call('task')).toBe('SELECT VECTOR_EDITOR 0')
+  await expect.poll(() => canvas.call('task')).toBe('SELECT VECTOR_EDITOR 0')
   await canvas.call('escape')
   const shape = 'M100 100L200 100Q220 180 200 200Q180 220 100 100Z'
-  expect(await outlines()).toEqual([shape])
+  await expect.poll(outlines).toEqual([shape])
   while (await canvas.call('undo')) continue
-  expect(await canvas.call('task')).toBe('SELECT')
-  expect(await outlines()).toEqual([])
+  await expect.poll(() => canvas.call('task')).toBe('SELECT')
+  await expect.poll(outlines).toEqual([])
   for (let i = 0; i < 7; i++) await canvas.call('redo')
-  expect(await canvas.call('task')).toBe('SELECT')
-  expect(await outlines()).toEqual([shape])
+  await expect.poll(() => canvas.call('task')).toBe('SELECT')
+  await expect.poll(outlines).toEqual([shape])
 })
 
 test('nodes are picked with a band, deleted, lined up and bent; the scissors open the line; a tap goes on at its end', async () => {
   await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H60V60H0Z' })
   await open([115, 100], [118, 113])
   await drag([90, 90], [170, 110])
-  expect(await canvas.call('task')).toBe('SELECT VECTOR_EDITOR 2')
+  await expect.poll(() => canvas.call('task')).toBe('SELECT VECTOR_EDITOR 2')
   await canvas.call('align', 'alignToRight')
-  expect(await canvas.call('edited')).toBe('M160 100L160 160L100 160L160 100Z')
+  await expect.poll(() => canvas.call('edited')).toBe('M160 100L160 160L100 160L160 100Z')
   await canvas.call('undo')
   await doubleClickAt(160, 160)
-  expect(await canvas.call('edited')).toBe('M100 100L160 100Q175 145 160 160Q145 175 100 160L100 100Z')
+  await expect.poll(() => canvas.call('edited')).toBe('M100 100L160 100Q175 145 160 160Q145 175 100 160L100 100Z')
   await doubleClickAt(160, 160)
   await canvas.call('removeSelected')
-  expect(await canvas.call('edited')).toBe('M100 100L160 100L100 160L100 100Z')
+  await expect.poll(() => canvas.call('edited')).toBe('M100 100L160 100L100 160L100 100Z')
   await canvas.call('useScissors', true)
   await click(100, 130)
   await canvas.call('useScissors', false)
-  expect(await canvas.call('edited')).toBe('M100 100L160 100L100 160')
+  await expect.poll(() => canvas.call('edited')).toBe('M100 100L160 100L100 160')
   await click(100, 160)
-  expect(await canvas.call('task')).toBe('PEN VECTOR_EDITOR 1')
+  await expect.poll(() => canvas.call('task')).toBe('PEN VECTOR_EDITOR 1')
   await click(200, 200)
   await canvas.call('finish')
-  expect(await outlines()).toEqual(['M100 100L160 100L100 160L200 200'])
+  await expect.poll(outlines).toEqual(['M100 100L160 100L100 160L200 200'])
 })
 
 test('a dragged node snaps to the other nodes and to other elements', async () => {
@@ -134,7 +134,7 @@ test('a dragged node snaps to the other nodes and to other elements', async () =
   )
   await open([115, 100], [118, 113])
   await drag([160, 160], [101, 199])
-  expect(await canvas.call('edited')).toBe('M100 100L160 100L100 200L100 160L100 100Z')
+  await expect.poll(() => canvas.call('edited')).toBe('M100 100L160 100L100 200L100 160L100 100Z')
 })
 
 test('a finger drags a node, and a second finger that zooms takes nothing along', async () => {
@@ -150,7 +150,7 @@ test('a finger drags a node, and a second finger that zooms takes nothing along'
   await touch('touchMove', [183, 193])
   await touch('touchEnd')
   const dragged = 'M100 100L160 100L180 190L100 160L100 100Z'
-  expect(await canvas.call('edited')).toBe(dragged)
+  await expect.poll(() => canvas.call('edited')).toBe(dragged)
 
   await touch('touchStart', [100, 100])
   await touch('touchMove', [130, 120])
@@ -159,7 +159,7 @@ test('a finger drags a node, and a second finger that zooms takes nothing along'
   await touch('touchEnd', [120, 120])
   await touch('touchMove', [150, 120])
   await touch('touchEnd')
-  expect(await canvas.call('edited')).toBe(dragged)
+  await expect.poll(() => canvas.call('edited')).toBe(dragged)
 })
 
 test('the contours of a path are moved and deleted one by one, and there and back', async () => {
@@ -174,8 +174,8 @@ test('the contours of a path are moved and deleted one by one, and there and bac
   await canvas.page.waitForTimeout(100)
   await canvas.call('escape')
   const after = 'M100 100L190 100L190 160L100 160ZM120 130L140 130L140 150L120 150Z'
-  expect(await outlines()).toEqual([after])
-  expect(await canvas.call('selectedIds')).toEqual([id])
+  await expect.poll(outlines).toEqual([after])
+  await expect.poll(() => canvas.call('selectedIds')).toEqual([id])
   const steps = async (step: 'undo' | 'redo', count: number) => {
     for (let i = 0; i < count; i++) await canvas.call(step)
     return [await canvas.call('task'), ...(await outlines())]
@@ -192,7 +192,7 @@ test('the contours of a path are moved and deleted one by one, and there and bac
   await canvas.call('selectAll')
   await canvas.call('removeSelected')
   await canvas.call('escape')
-  expect(await outlines()).toEqual([])
+  await expect.poll(outlines).toEqual([])
   expect(await steps('undo', 2)).toEqual(['SELECT COMPOUND_PATH_EDIT', after])
   expect(await steps('undo', 1)).toEqual(['SELECT', after])
   expect(await steps('redo', 3)).toEqual(['SELECT'])

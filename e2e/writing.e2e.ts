@@ -35,25 +35,25 @@ async function begin(): Promise<void> {
 test('a tap with the text tool begins a text, which is typed, left, opened again and taken back', async () => {
   const { keyboard } = canvas.page
   await begin()
-  expect(await read()).toEqual(['|HELLO|'])
+  await expect.poll(read).toEqual(['|HELLO|'])
   await enter('To you')
   await keyboard.press('Enter')
   await enter('all')
-  expect(await read()).toEqual(['To you\nall|'])
+  await expect.poll(read).toEqual(['To you\nall|'])
   await tap(20, 280)
-  expect(await read()).toEqual(['To you\nall'])
-  expect(await canvas.call('selectedIds')).toHaveLength(1)
+  await expect.poll(read).toEqual(['To you\nall'])
+  await expect.poll(() => canvas.call('selectedIds')).toHaveLength(1)
 
   const { x, y } = await canvas.call('placeOf', 4)
   await doubleClick(canvas.page, x, y)
-  expect(await read()).toEqual(['To y|ou\nall'])
+  await expect.poll(read).toEqual(['To y|ou\nall'])
   await keyboard.press('Shift+End')
   await enter('es')
-  expect(await read()).toEqual(['To yes|\nall'])
+  await expect.poll(read).toEqual(['To yes|\nall'])
   await keyboard.press('Control+z')
-  expect(await read()).toEqual(['To y|ou\nall'])
+  await expect.poll(read).toEqual(['To y|ou\nall'])
   await keyboard.press('Control+Shift+z')
-  expect(await read()).toEqual(['To yes|\nall'])
+  await expect.poll(read).toEqual(['To yes|\nall'])
   await keyboard.press('Escape')
 
   const walk = []
@@ -61,7 +61,7 @@ test('a tap with the text tool begins a text, which is typed, left, opened again
   expect(walk).toEqual(['To yes|\nall', 'To y|ou\nall', 'To you\nall', 'To you\nall|'])
   for (const expected of [...walk.reverse(), 'To yes\nall']) {
     await canvas.call('redo')
-    expect(await read()).toEqual([expected])
+    await expect.poll(read).toEqual([expected])
   }
 })
 
@@ -76,18 +76,18 @@ test('words that a Chinese keyboard puts together come as one step, and before t
     await cdp.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
     await canvas.page.waitForTimeout(text === 'zhong' ? 600 : 0)
   }
-  expect(await read()).toEqual(['zhong wen|'])
+  await expect.poll(read).toEqual(['zhong wen|'])
   await canvas.page.keyboard.press('Escape')
   await cdp.send('Input.insertText', { text: '中文' })
-  expect(await read()).toEqual(['中文|'])
+  await expect.poll(read).toEqual(['中文|'])
   // Left before there is anything to see.
   await tap(20, 280)
   await canvas.page.waitForTimeout(100)
   expect((await canvas.call('records')).map(({ width }) => Math.round(width!))).toEqual([40])
   await canvas.call('undo')
-  expect(await read()).toEqual(['中文|'])
+  await expect.poll(read).toEqual(['中文|'])
   await canvas.call('undo')
-  expect(await read()).toEqual([])
+  await expect.poll(read).toEqual([])
 })
 
 test('what is typed takes the shape of its font as soon as that is open, for undoing as well', async () => {
@@ -102,7 +102,7 @@ test('what is typed takes the shape of its font as soon as that is open, for und
   await expect.poll(widths).toEqual([75])
   await canvas.call('undo')
   await canvas.call('redo')
-  expect(await widths()).toEqual([75])
+  await expect.poll(widths).toEqual([75])
 })
 
 test('taps and strokes put the caret and select', async () => {
@@ -118,7 +118,7 @@ test('taps and strokes put the caret and select', async () => {
   ] as const
   for (const [{ x, y }, expected] of cases) {
     await page.touchscreen.tap(x, y)
-    expect(await read()).toEqual([expected])
+    await expect.poll(read).toEqual([expected])
     await page.waitForTimeout(320)
   }
   const from = await at(5)
@@ -127,36 +127,36 @@ test('taps and strokes put the caret and select', async () => {
   await page.mouse.down()
   await page.mouse.move(to.x, to.y, { steps: 4 })
   await page.mouse.up()
-  expect(await read()).toEqual(['o|ne t|wo'])
+  await expect.poll(read).toEqual(['o|ne t|wo'])
   await page.keyboard.down('Shift')
   await page.mouse.click(from.x - 20, from.y)
   await page.keyboard.up('Shift')
-  expect(await read()).toEqual(['one |t|wo'])
+  await expect.poll(read).toEqual(['one |t|wo'])
   await canvas.call('paste', 'X\r\nY')
-  expect(await read()).toEqual(['one X\nY|wo'])
+  await expect.poll(read).toEqual(['one X\nY|wo'])
 })
 
 test('a text that was emptied or deleted is gone, and comes back', async () => {
   await begin()
   await canvas.page.keyboard.press('Backspace')
-  expect(await read()).toEqual(['|'])
+  await expect.poll(read).toEqual(['|'])
   await tap(20, 280)
-  expect(await read()).toEqual([])
+  await expect.poll(read).toEqual([])
   await canvas.call('undo')
-  expect(await read()).toEqual(['|'])
+  await expect.poll(read).toEqual(['|'])
   await canvas.call('undo')
-  expect(await read()).toEqual([])
+  await expect.poll(read).toEqual([])
 
   await begin()
   await canvas.call('removeSelected')
-  expect(await read()).toEqual([])
+  await expect.poll(read).toEqual([])
   await canvas.call('add', { type: 'RECT', x: 10, y: 10, width: 40, height: 40 })
   await canvas.call('undo')
-  expect(await read()).toEqual([])
+  await expect.poll(read).toEqual([])
   await canvas.call('undo')
-  expect(await read()).toEqual(['|HELLO|'])
+  await expect.poll(read).toEqual(['|HELLO|'])
   await enter('Again')
-  expect(await read()).toEqual(['Again|'])
+  await expect.poll(read).toEqual(['Again|'])
 })
 
 test('two fingers beside a text zoom, and a tap on another element selects that', async () => {
@@ -169,16 +169,16 @@ test('two fingers beside a text zoom, and a tap on another element selects that'
   await touch('touchStart', 300, 500)
   await touch('touchMove', 290, 510)
   await touch('touchEnd')
-  expect(await read()).toContain('|HELLO|')
+  await expect.poll(read).toContain('|HELLO|')
   await tap(20, 220)
-  expect(await canvas.call('selectedIds')).toEqual([rect])
+  await expect.poll(() => canvas.call('selectedIds')).toEqual([rect])
 })
 
 test('the knob beside a text bends it, and a double click makes it straight again', async () => {
   const { mouse, keyboard } = canvas.page
   await begin()
   await enter('All round')
-  expect(await canvas.call('curve')).toMatchObject({ isShown: false })
+  await expect.poll(() => canvas.call('curve')).toMatchObject({ isShown: false })
   await keyboard.press('Escape')
   const { x, y, isShown } = await canvas.call('curve')
   expect(isShown).toBe(true)
@@ -199,7 +199,7 @@ test('the knob beside a text bends it, and a double click makes it straight agai
   expect(bent.curveY).toBeGreaterThan(15)
   const first = await canvas.call('placeOf', 0)
   await doubleClick(canvas.page, first.x, first.y)
-  expect(await read()).toEqual(['|All round'])
+  await expect.poll(read).toEqual(['|All round'])
   await keyboard.press('Escape')
   await canvas.page.waitForTimeout(400)
 

@@ -40,7 +40,7 @@ test('a hill is measured, one of its points again, and then the beam follows it'
   await told(/[1-9] \/ 100/)
   await tapWizard('Close')
   await expect.poll(place).toEqual({ x: 0, y: 0 })
-  expect(await button('Preview').isDisabled()).toBe(true)
+  await expect.poll(() => button('Preview').isDisabled()).toBe(true)
 
   await startMeasuring()
   await told('Adjust the surface')
@@ -52,7 +52,7 @@ test('a hill is measured, one of its points again, and then the beam follows it'
   await told('0 / 1')
   await told('Adjust the surface')
   await tapWizard('Done')
-  expect(await button('Preview').isEnabled()).toBe(true)
+  await expect.poll(() => button('Preview').isEnabled()).toBe(true)
   await tapSheet('Close')
 
   await tap('Process')
