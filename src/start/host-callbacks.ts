@@ -19,7 +19,7 @@ export function installHostCallbacks(): void {
     onPause() {
       attemptTask('save the project', () => services.projectStore.saveCurrent())
       LMRActivityStateListener.onPause()
-      DeApi.openNative.needBackgroundTask(!!services.deviceManager.machines.some(isWorking))
+      DeApi.openNative.needBackgroundTask(services.deviceManager.machines.some(isWorking))
     },
     onDidActive() {
       refreshUser()

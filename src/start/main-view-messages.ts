@@ -41,27 +41,19 @@ const afterConnecting = (show: () => void) => () => {
   else watch(() => flags.enabledAutoJump, show, { once: true })
 }
 
-const answers = new Map<string, (data: any) => unknown>([
-  ['GetProcessTaskInfo', (task) => services.taskListManager.updateProcessInfo(task)],
-  ['closeConnect', (address: string) => services.deviceService.closeConnect(address)],
-  [
-    'GetTabInfo',
-    () => {
-      const { projectStore } = services
-      return {
-        url: `${projectStore.currentId}_${projectStore.currentFileId}`,
-        fileName: projectStore.currentName,
-      }
-    },
-  ],
-])
+function describeProject() {
+  const { currentId, currentFileId, currentName } = services.projectStore
+  return { url: `${currentId}_${currentFileId}`, fileName: currentName }
+}
 
 /** Answers what screens and extensions post to the main view. */
 export function answerMainViewMessages(router: Router): void {
-  answers.set(
-    'showLearningGuide',
-    afterConnecting(() => showLearningGuide(router)),
-  )
+  const answers = new Map<string, (data: any) => unknown>([
+    ['showLearningGuide', afterConnecting(() => showLearningGuide(router))],
+    ['GetProcessTaskInfo', (task) => services.taskListManager.updateProcessInfo(task)],
+    ['closeConnect', (address: string) => services.deviceService.closeConnect(address)],
+    ['GetTabInfo', describeProject],
+  ])
   DeApi.setPostMessageToMainHook((name, data) => {
     // Names come with the view that they are for, as in "COMMON_VIEW:GetTabInfo".
     const colon = name.indexOf(':')

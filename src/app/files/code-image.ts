@@ -9,7 +9,7 @@ export async function makeQrCodeImage(
     const { toDataURL } = await import('qrcode')
     return await toDataURL(text, { margin: 2, width, errorCorrectionLevel })
   } catch (error) {
-    appLogger.error('生成二维码出错', error)
+    appLogger.error('the QR code was not made', error)
     return undefined
   }
 }
@@ -31,7 +31,7 @@ export async function makeBarcodeImage(text: string, options: BarcodeOptions = {
     drawBarcode(canvas, text, { ...defaults, ...options })
     return canvas.toDataURL()
   } catch (error) {
-    appLogger.error('生成一维码出错', error)
+    appLogger.error('the barcode was not made', error)
     return undefined
   }
 }

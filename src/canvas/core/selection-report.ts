@@ -32,8 +32,10 @@ function isCombinable({ selection: { displays } }: Asked): boolean {
   return displays.length > 1 && displays.every(({ isClosePath }) => isClosePath)
 }
 
-/** What can be done with a picture and a shape that are selected. */
-function bitmapMaskState(canvas: Asked): string {
+/** What can be done with a picture and a shape that are selected, or is being done. */
+export type BitmapMaskState = '' | 'can-build' | 'can-modify' | 'create' | 'update'
+
+function bitmapMaskState(canvas: Asked): BitmapMaskState {
   const { displays: selected } = canvas.selection
   const { maskState } = canvas.modes.curSubEditMode ?? {}
   if (maskState) return maskState

@@ -19,6 +19,8 @@ export interface EditorTool {
   label: string
   /** What it opens. */
   panel?: Component
+  /** What it does at once, where it opens nothing. */
+  run?(): unknown
   /** Name by which its use is counted, where it isn't the id. */
   countedAs?: string
   /** Whether the machine has the tool: only some do. */
@@ -53,7 +55,12 @@ export const editorTools: readonly EditorTool[] = [
         : 'app_v2_1_x.switch_lasering_flat',
   },
   { id: 'image', icon: 'image', label: 'mobile.editor.panel.main.image', panel: InsertImageSheet },
-  { id: 'text', icon: 'text', label: 'mobile.editor.panel.main.text' },
+  {
+    id: 'text',
+    icon: 'text',
+    label: 'mobile.editor.panel.main.text',
+    run: () => services.canvasStore.insert.text(),
+  },
   { id: 'shape', icon: 'shapes', label: 'mobile.editor.panel.main.shape', panel: ShapesPopup },
   { id: 'graffiti', icon: 'brush', label: 'mobile.editor.panel.main.graffiti', panel: DrawingBoard },
   {

@@ -140,7 +140,7 @@ export function useCustomMaterial() {
       const saved = await (material.id ? updateCustomMaterial(record) : createCustomMaterial(record))
       material.id = Number(saved.id)
       materialStore.addSuccessCustomMaterialId.value = material.id
-      const isFromHome = materialStore.isAddMaterialFormIndex.value
+      const isFromHome = materialStore.isAddingFromHome.value
       modal.showToast({
         msg: isFromHome ? 'app_v2_1_x.when_selecting_material' : 'app_v2_1.saved',
         icon: 'success',

@@ -46,7 +46,8 @@ interface WebSelection {
 export class MaterialManager {
   private readonly official = shallowRef<MaterialRecord[]>([])
   private readonly custom = shallowRef<MaterialRecord[]>([])
-  readonly isAddMaterialFormIndex = ref(false)
+  /** Whether the way to a material of one's own began on the home page, where no project waits for it. */
+  readonly isAddingFromHome = ref(false)
   /** The material that was saved last, for the lists to show. */
   readonly addSuccessCustomMaterialId = ref(-1)
   /** The material that was chosen on the material page and is not applied yet. */

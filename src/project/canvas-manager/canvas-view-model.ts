@@ -19,6 +19,7 @@ import {
   type SubEditModeName,
 } from '@/canvas/core/constants'
 import type { DCanvas } from '@/canvas/core/d-canvas'
+import type { BitmapMaskState } from '@/canvas/core/selection-report'
 import type { CanvasViewport } from '@/canvas/core/viewport/viewport'
 import { DISPLAY_TYPE, type DisplayJSON } from '@/canvas/scene/display/types'
 import type { Point } from '@/geometry'
@@ -55,7 +56,7 @@ const createState = () => ({
   currentId: '',
   enableUndo: false,
   enableRedo: false,
-  bitmapMask: '',
+  bitmapMask: '' as BitmapMaskState,
   eleSelected: false,
   isGroup: false,
   enableCombine: false,

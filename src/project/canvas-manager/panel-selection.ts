@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import { SUB_EDIT_MODE } from '@/canvas/core/constants'
+import type { BitmapMaskState } from '@/canvas/core/selection-report'
 import type { DisplayJSON } from '@/canvas/scene/display/types'
 import type { PageList } from './pages'
 
@@ -8,7 +9,7 @@ export interface SelectionInfo {
   /** Groups count once. */
   selectedLength?: number
   groupJSON?: Record<string, any>
-  bitmapMask?: string
+  bitmapMask?: BitmapMaskState
   isGroup?: boolean
   enableCombine?: boolean
 }

@@ -1,10 +1,9 @@
-import { cloneDeep } from 'es-toolkit'
 import { newId } from '@/common/ids'
-import { chainMatrices, mapPoint, rotationAbout, translation, type Matrix2D, type Point, type Rect } from '@/geometry'
+import { mapPoint, rotationAbout, translation, type Rect } from '@/geometry'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayJSON } from '../display/types'
 import { measureTextJSON } from '../text/metrics'
 import { mmToPT } from '../text/units'
-import { transformJSON } from './place'
+import { movedCopy } from './motif'
 
 export const BATCH_CREATE_TYPE = { LINER: 'createLinerArrays', RADIAL: 'createRadialArrays' } as const
 export type BatchType = (typeof BATCH_CREATE_TYPE)[keyof typeof BATCH_CREATE_TYPE]
@@ -53,28 +52,6 @@ export type BatchParams = LinearParams | RadialParams
 const FONT_FAMILY = 'Lato'
 const TEXT_COLOURS = ['layerColor', 'layerTag', 'lineColor', 'fillColor', 'originColor', 'visible'] as const
 
-/** A copy moved by a matrix, a text with its glyphs. A picture's data stay one and the same text. */
-const moveRecord = (source: DisplayJSON, matrix: Matrix2D): DisplayJSON =>
-  transformJSON({ ...cloneDeep(source), sourceId: source.id, id: newId() }, matrix)
-
-/** What is put onto other places as it is, and where its middle lies. */
-export interface Motif extends Point {
-  readonly records: readonly DisplayJSON[]
-}
-/** Where its middle comes to lie, and how many degrees it is turned. */
-export interface MotifPlace extends Point {
-  readonly angle: number
-}
-
-/** A list of copies for each place. */
-export function copiesAt({ records, ...middle }: Motif, places: readonly MotifPlace[]): DisplayJSON[][] {
-  return places.map(({ x, y, angle }) => {
-    const turn = rotationAbout(middle, (angle * Math.PI) / 180)
-    const matrix = chainMatrices(turn, translation(x - middle.x, y - middle.y))
-    return records.map((record) => moveRecord(record, matrix))
-  })
-}
-
 /** Multiplies records into grids and rings. */
 export class BatchCreator {
   /** The first copy of each cell of the last grid, row by row. */
@@ -94,7 +71,7 @@ export class BatchCreator {
     const rows = Array.from({ length: rowNum }, (_, row) =>
       Array.from({ length: colNum }, (_, column) =>
         sources.map((source) =>
-          moveRecord(source, translation(column * (area.width + colSpace), row * (area.height + rowSpace))),
+          movedCopy(source, translation(column * (area.width + colSpace), row * (area.height + rowSpace))),
         ),
       ),
     )
@@ -109,7 +86,7 @@ export class BatchCreator {
       const turn = rotationAbout(params, ((start + step * i) * Math.PI) / 180)
       const target = mapPoint(turn, middle.x, middle.y)
       const matrix = rotateSelf ? turn : translation(target.x - middle.x, target.y - middle.y)
-      return sources.map((source) => moveRecord(source, matrix))
+      return sources.map((source) => movedCopy(source, matrix))
     })
   }
 

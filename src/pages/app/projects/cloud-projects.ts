@@ -4,6 +4,7 @@ import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { deleteCloudFile, fetchCloudFileInfo, renameCloudFile, type CloudFile } from '@/app/cloud/endpoints'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { whileLoading } from '@/app/while-loading'
 import { translateMarkup } from '@/kit'
 import { DEFAULT_LIMIT, tellSpaceIsFull } from '@/project/files/cloud-transfers'
 import { IMPORT_KIND, importFile } from '../shared/import-file'
@@ -51,16 +52,12 @@ export function useCloudProjects() {
   const { modal, cloudTransfers } = services
 
   async function change(name: string, run: () => Promise<unknown>): Promise<void> {
-    const look = { icon: 'loading', duration: 0, layout: 'vertical', forbidClick: true } as const
-    const loading = modal.showToast({ ...look, msg: 'device.status.loading' })
     try {
-      await run()
+      await whileLoading('device.status.loading', run)
       sensorsTrack(name, { result: 'success' })
     } catch (error) {
       sensorsTrack(name, { result: 'fail', type: String(error) })
       modal.showToast({ msg: 'ipad.home.user.no_network', icon: 'error' })
-    } finally {
-      loading.close()
     }
     await refreshCloudProjects()
   }

@@ -2,6 +2,7 @@ import { computed, type Component } from 'vue'
 import { ButtonNames, EventNames } from '@/common/analytics-names'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { services } from '@/app/services'
+import { whileLoading } from '@/app/while-loading'
 import { useViewModel } from '@/app/view-model'
 import { updateLockAspectRatio } from '@/canvas/core/actions/attributes'
 import { BOOL_OP, type BoolOp } from '@/canvas/core/actions/combine'
@@ -98,9 +99,8 @@ const COMBINATIONS: [op: BoolOp, icon: string, name: string][] = [
 
 async function combineSelected(type: BoolOp): Promise<void> {
   const { modal, canvasStore } = services
-  const options = { layout: 'vertical', duration: 0, forbidClick: true, uniqueId: 'combineLoading' } as const
-  const loading = modal.showToast({ icon: 'loading', msg: 'editor.bitmap_effect.loading', ...options })
-  const path = await canvasStore.shapes.combine(type).finally(() => loading.close())
+  const combine = () => canvasStore.shapes.combine(type)
+  const path = await whileLoading('editor.bitmap_effect.loading', combine, 'combineLoading')
   sensorsTrack('booleanOperation', { type, result: path ? 'success' : 'fail' })
   if (!path) modal.showToast({ icon: 'info', msg: 'editor.bool_op.alert_tips' })
 }

@@ -1,3 +1,4 @@
+import type { Rect } from '@/geometry'
 import type { RgbaImage } from '@/workers/algorithms/resize'
 import { WorkerManager } from '@/workers/framework/worker-manager'
 
@@ -9,20 +10,13 @@ const OPAQUE = 128
 /** Traced pixels; the dot of the thinnest pen has 50. */
 const LARGEST_SPECK = 32
 
-export interface Box {
-  x: number
-  y: number
-  width: number
-  height: number
-}
-
 export function hasInk({ data }: RgbaImage): boolean {
   for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha] >= OPAQUE) return true
   return false
 }
 
 /** What of a picture is drawn on; nothing when it is blank. */
-export function inkedBox({ data, width, height }: RgbaImage): Box | undefined {
+export function inkedBox({ data, width, height }: RgbaImage): Rect | undefined {
   let left = width
   let top = height
   let right = -1
@@ -38,7 +32,7 @@ export function inkedBox({ data, width, height }: RgbaImage): Box | undefined {
   return right < 0 ? undefined : { x: left, y: top, width: right - left + 1, height: bottom - top + 1 }
 }
 
-function cutSheet(sheet: HTMLCanvasElement, { x, y, width, height }: Box, scale: number): RgbaImage {
+function cutSheet(sheet: HTMLCanvasElement, { x, y, width, height }: Rect, scale: number): RgbaImage {
   const canvas = document.createElement('canvas')
   canvas.width = Math.ceil(width * scale)
   canvas.height = Math.ceil(height * scale)
@@ -48,7 +42,7 @@ function cutSheet(sheet: HTMLCanvasElement, { x, y, width, height }: Box, scale:
 }
 
 /** The outlines of a part of the sheet as a document in millimetres, as large as they are on the screen. */
-export async function traceDrawing(sheet: HTMLCanvasElement, box: Box, ratio: number): Promise<string> {
+export async function traceDrawing(sheet: HTMLCanvasElement, box: Rect, ratio: number): Promise<string> {
   const image = cutSheet(sheet, box, TRACED_PER_PIXEL / ratio)
   const options = { aberrationThreshold: 100, turdsize: LARGEST_SPECK, alphamax: 1, layeredByColor: false }
   const path = await WorkerManager.potraceWorker.convertToSvgPath(image, options)

@@ -1,6 +1,7 @@
 import { EnterVecEditorEvent } from '@/common/canvas-events'
 import { services } from '@/app/services'
 import { SUB_EDIT_MODE } from '@/canvas/core/constants'
+import type { BitmapMaskState } from '@/canvas/core/selection-report'
 import { editSelectedMask, releaseSelectedMask } from '@/canvas/tools/mask'
 import type { NodeViewModel } from '@/project/canvas-manager/node-view-model'
 import type { DesignAction } from '../design/design-actions'
@@ -15,7 +16,7 @@ const editMask = () => editSelectedMask(services.canvasStore.pages.requireCanvas
 const releaseMask = () => releaseSelectedMask(services.canvasStore.pages.requireCanvas())
 
 /** Ways into the editing of nodes, contours and masks. */
-export function taskActions(bitmapMask: string, nodes: NodeViewModel): DesignAction[] {
+export function taskActions(bitmapMask: BitmapMaskState, nodes: NodeViewModel): DesignAction[] {
   const [first, ...others] = services.canvasStore.selection.records
   const isOne = !others.length && WITH_NODES.includes(first?.type)
   return [

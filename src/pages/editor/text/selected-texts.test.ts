@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { registerService } from '@/app/services'
-import { canWeld, changeFont, changeStyle, sharedFamily, valuesOf } from './selected-texts'
+import { alignTexts, canWeld, changeFont, changeMeasure, sharedFamily, valuesOf } from './selected-texts'
 
 const update = vi.hoisted(() => vi.fn())
 vi.mock('@/canvas/core/actions/attributes', () => ({ updateSelectedAttributes: update }))
@@ -34,10 +34,14 @@ test.each([
   ['fontSize', 4000, 3000, 'selected'],
   ['leading', -30, -20, 'selected'],
   ['letterSpacing', 1.234, 1.23, 'selected'],
-  ['align', 'left', 'left', ['b']],
 ] as const)('%s %s is set as %s', (kind, value, expected, textsFixupAnchor) => {
-  changeStyle(kind, value)
+  changeMeasure(kind, value)
   expect(update).toHaveBeenCalledExactlyOnceWith(canvas, { style: { [kind]: expected }, textsFixupAnchor })
+})
+
+test('texts on a curve keep their place when they are aligned', () => {
+  alignTexts('left')
+  expect(update).toHaveBeenCalledExactlyOnceWith(canvas, { style: { align: 'left' }, textsFixupAnchor: ['b'] })
 })
 
 test('of two fonts chosen one after the other the last one counts, however long they take', async () => {
@@ -53,7 +57,7 @@ test('of two fonts chosen one after the other the last one counts, however long 
 
 test('other elements in the selection keep the texts as they are', () => {
   selection.records.push({ id: 'c', type: 'RECT' })
-  changeStyle('fontSize', 20)
+  changeMeasure('fontSize', 20)
   expect(update).not.toHaveBeenCalled()
   expect(canWeld.value).toBe(false)
 })

@@ -10,23 +10,17 @@ import { clampNumber } from '@/common/numbers'
 
 export type FontFamily = Pick<FontAttributes, 'fontFamily' | 'fontSource'>
 
-/** The styles that are set by a value; fonts are opened first. */
-export type PlainStyle = 'fontSize' | 'letterSpacing' | 'leading' | 'align'
+/** The styles that are numbers. */
+export type Measure = 'fontSize' | 'letterSpacing' | 'leading'
 
-const LIMITS: Partial<Record<PlainStyle, readonly [min: number, max: number]>> = {
+export const LIMITS: Record<Measure, readonly [min: number, max: number]> = {
   fontSize: [1, 3000],
   letterSpacing: [-20, 100],
   leading: [-20, 100],
 }
 
-const TRACKED: Record<PlainStyle, string> = {
-  fontSize: 'fontSize',
-  letterSpacing: 'wordSpace',
-  leading: 'lineSpace',
-  align: 'alignment',
-}
-
-export const limitsOf = (kind: PlainStyle) => LIMITS[kind]!
+/** The names by which their use is counted. */
+const TRACKED: Record<Measure, string> = { fontSize: 'fontSize', letterSpacing: 'wordSpace', leading: 'lineSpace' }
 
 const selectedTexts = (): DisplayJSON[] => {
   const { records } = services.canvasStore.selection
@@ -52,16 +46,18 @@ function applyStyle(
   updateSelectedAttributes(services.canvasStore.pages.requireCanvas(), update)
 }
 
-export function changeStyle(kind: PlainStyle, value: number | string): void {
+export function alignTexts(align: TextStyle['align']): void {
   const texts = selectedTexts()
   if (!texts.length) return
-  if (typeof value === 'string') {
-    sensorsTrack('textPositionEdit', { elementId: TRACKED[kind], type: `${value}Alignment` })
-    // A straight text stays where it is; one on a curve would turn about another point.
-    const curved = texts.filter(({ style }) => style?.curveY).map(({ id }) => id)
-    return applyStyle({ [kind]: value }, curved)
-  }
-  const [min, max] = limitsOf(kind)
+  sensorsTrack('textPositionEdit', { elementId: 'alignment', type: `${align}Alignment` })
+  // A straight text stays where it is; one on a curve would turn about another point.
+  const curved = texts.filter(({ style }) => style?.curveY).map(({ id }) => id)
+  applyStyle({ align }, curved)
+}
+
+export function changeMeasure(kind: Measure, value: number): void {
+  if (!selectedTexts().length) return
+  const [min, max] = LIMITS[kind]
   const allowed = clampNumber(value, { fractionDigits: 2, min, max })
   sensorsTrack('textEdit', { elementId: TRACKED[kind], type: allowed })
   applyStyle({ [kind]: allowed })

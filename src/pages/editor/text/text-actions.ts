@@ -1,6 +1,7 @@
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { whileLoading } from '@/app/while-loading'
 import type { DesignAction } from '../design/design-actions'
 import { canWeld, hasOnlyTexts } from './selected-texts'
 import TextSettingPanel from './TextSettingPanel.vue'
@@ -8,12 +9,8 @@ import TextSettingPanel from './TextSettingPanel.vue'
 /** Makes one path of the selected text. */
 async function weldText(): Promise<void> {
   const { modal, canvasStore } = services
-  const options = { layout: 'vertical', duration: 0, forbidClick: true, uniqueId: 'weldLoading' } as const
-  const loading = modal.showToast({ icon: 'loading', msg: 'editor.bitmap_effect.loading', ...options })
-  await canvasStore.shapes
-    .weld()
-    .catch((error) => appLogger.error('a text was not welded', error))
-    .finally(() => loading.close())
+  const weld = () => canvasStore.shapes.weld().catch((error) => appLogger.error('a text was not welded', error))
+  await whileLoading('editor.bitmap_effect.loading', weld, 'weldLoading')
   const isWelded = !hasOnlyTexts.value
   sensorsTrack('weldFont', { result: isWelded ? 'success' : 'fail' })
   if (isWelded) modal.showToast({ icon: 'success', msg: 'app_v2_1.text_welded' })

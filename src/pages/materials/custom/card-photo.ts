@@ -5,9 +5,9 @@ import { mayUseCamera } from '@/app/services/may-use-camera'
 import { IMPORT_KIND, importFile } from '../../app/shared/import-file'
 
 /** A photo of a burnt test card, cut to its frame. Answers its path; nothing when the user gave up. */
-export async function getCardPhoto(fromCamera: boolean): Promise<string | undefined> {
+export async function getCardPhoto(from: 'camera' | 'album'): Promise<string | undefined> {
   try {
-    if (fromCamera) {
+    if (from === 'camera') {
       const { snCode } = services.deviceManager.machine!.info
       return (await mayUseCamera()) ? await DeApi.customMeterial.takePicture(snCode) : undefined
     }

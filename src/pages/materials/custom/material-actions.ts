@@ -7,7 +7,8 @@ import { services } from '@/app/services'
 
 const showWarning = (msg: string) => void services.modal.showToast({ msg, icon: 'warning', duration: 3000 })
 
-function isFree(id: number): boolean {
+/** A material that the page uses can't be changed: the user is told. */
+function checkUnused(id: number): boolean {
   const isUsed = services.dataSourceStore.pageValues.material === id
   if (isUsed) showWarning('app_v2_1.operation_failed_material')
   return !isUsed
@@ -16,36 +17,36 @@ function isFree(id: number): boolean {
 /** Own materials are for flat processing only, and would not be seen in the list of another mode. */
 export const isFlatMode = (mode: unknown): boolean => !mode || mode === PROCESSING_MODE.LASER_PLANE
 
-function isFlat(): boolean {
+function checkFlatMode(): boolean {
   const isFlat = isFlatMode(services.dataSourceStore.pageValues.mode)
   if (!isFlat) showWarning('app_v2_1_x.switch_lasering_flat')
   return isFlat
 }
 
-function openCustomMaterial(router: Router, isFromHome: boolean, id?: number): void {
-  services.materialStore.isAddMaterialFormIndex.value = isFromHome
+function openCustomMaterial(router: Router, { id, isFromHome = false }: { id?: number; isFromHome?: boolean }): void {
+  services.materialStore.isAddingFromHome.value = isFromHome
   void router.push({ path: '/custom-material', query: { id } })
 }
 
 /** Leads to a new material, after the user has signed in: it is kept in the cloud. */
-export function addMaterial(router: Router, isFromHome = false): void {
+export function addMaterial(router: Router, { isFromHome = false } = {}): void {
   sensorsTrack('buttonClick', { elementId: 'materialAdd' })
   if (!navigator.onLine) return showWarning('common.network_error_retry')
   if (!services.deviceManager.machine) return showWarning('app_v2_1.please_connect_device')
-  if (!isFromHome && !isFlat()) return
-  if (getStoredUToken()) openCustomMaterial(router, isFromHome)
-  else services.userCenterManager.login(() => openCustomMaterial(router, isFromHome))
+  if (!isFromHome && !checkFlatMode()) return
+  if (getStoredUToken()) openCustomMaterial(router, { isFromHome })
+  else services.userCenterManager.login(() => openCustomMaterial(router, { isFromHome }))
 }
 
 export function editMaterial(router: Router, id: number): void {
   sensorsTrack('buttonClick', { elementId: 'parameterEdit' })
-  if (isFree(id) && isFlat()) openCustomMaterial(router, false, id)
+  if (checkUnused(id) && checkFlatMode()) openCustomMaterial(router, { id })
 }
 
 /** Asks first; calls back when the material is gone. */
 export function deleteMaterial(id: number, onDeleted: () => void): void {
   sensorsTrack('buttonClick', { elementId: 'parameterRemove' })
-  if (!isFree(id)) return
+  if (!checkUnused(id)) return
   services.modal.showTipModal({
     icon: 'msg_warning',
     hasClose: false,
