@@ -70,9 +70,7 @@ export class ElementInsert {
       notice = services.modal.showToast({ ...look, msg: 'mobile.common.loading' })
     }, SLOW)
     try {
-      const placed = await this.place(await read(), { ...options, ...IMPORT_CONFIG })
-      if (!placed.length) throw new Error('there is nothing in it')
-      return placed
+      return await this.place(await read(), { ...options, ...IMPORT_CONFIG })
     } catch (error) {
       appLogger.error('a file was not inserted', error)
       services.modal.showToast({ msg: 'ipad.editor.open_lmr_file_error', icon: 'error' })

@@ -38,6 +38,9 @@ function readTextStyle(css: CSSStyleDeclaration): TextStyle {
   })
 }
 
+/** The default font does for what asks for no font of its own. */
+const IS_ANY_PLAIN = /^(sans(-serif)?|system-ui)$/i
+
 /** Loads the glyphs of all texts in a mounted drawing; answers the families that are not installed. */
 export async function preloadSvgFonts(svg: SVGElement): Promise<Set<string>> {
   const missing = new Set<string>()
@@ -46,7 +49,8 @@ export async function preloadSvgFonts(svg: SVGElement): Promise<Set<string>> {
     const css = getComputedStyle(element)
     const text = normalizeSvgText(words.map((node) => node.nodeValue).join(''), css)
     if (!text.trim()) continue
-    if (!matchFont(css)) missing.add(css.fontFamily.split(',')[0].replace(/["']/g, '').trim())
+    const family = css.fontFamily.split(',')[0].replace(/["']/g, '').trim()
+    if (!matchFont(css) && !IS_ANY_PLAIN.test(family)) missing.add(family)
     await TextLayout.preloadFontAndGlyphs([text], readTextStyle(css))
   }
   return missing

@@ -8,7 +8,8 @@ export const IMPORT_KIND = { camera: 0, album: 1, file: 2, project: 3, any: 4 } 
 export type ImportKind = (typeof IMPORT_KIND)[keyof typeof IMPORT_KIND]
 
 const NAMES: Record<ImportKind, string> = { 0: 'camera', 1: 'image', 2: 'file', 3: '', 4: 'lmrFile' }
-const PICTURES = ['png', 'jpg', 'jpeg', 'bmp', 'gif', 'webp', 'svg', 'heic', 'tif', 'tiff']
+/** Phones that store photos in a form of their own hand them over as JPEG, unless that form is asked for. */
+const PICTURES = ['png', 'jpg', 'jpeg', 'bmp', 'gif', 'webp', 'svg', 'tif', 'tiff']
 const DRAWINGS = ['svg', 'dxf']
 const EXTENSIONS: Record<ImportKind, string[]> = {
   0: [],
