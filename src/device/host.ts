@@ -290,10 +290,10 @@ export function createHost(version: string, router: Router): Host {
     },
     form: createFormContext(router),
 
-    measureByHand: () =>
+    measureByHand: (failed) =>
       new Promise((resolve) =>
         services.modal.showManualDistanceModal?.({
-          failed: true,
+          failed,
           onMeasure: () => resolve(true),
           onClose: () => resolve(false),
         }),

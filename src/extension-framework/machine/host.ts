@@ -190,8 +190,11 @@ export interface Host {
   /** What the fields of forms need. */
   readonly form: FormContext
 
-  /** The user types the distance from the head to the material. Answers whether the machine shall measure after all. */
-  measureByHand(): Promise<boolean>
+  /**
+   * The user types the distance from the head to the material. Answers whether the machine shall measure after all;
+   * where it has failed to, that is asked first.
+   */
+  measureByHand(hasFailed: boolean): Promise<boolean>
   openConnectDialog(): void
   explainPreview(): void
   /** Leads to the download of the newest application. */

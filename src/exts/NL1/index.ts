@@ -60,7 +60,7 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   forms: FORMS,
   elements: ELEMENTS,
   speeds: SPEEDS,
-  pageFields: modeFields,
+  pageFields: (form) => modeFields(form),
   elementFields: () => FIELDS,
   screens: SCREENS,
   settings,

@@ -21,7 +21,7 @@ import { createTestPage, type TestPage } from '../test-page'
 import { BACKLASH_TEST, bladeBaseOf, BLADE_TEST, cameraMarks, MARKS } from './calibration-programs'
 import type { Nl1Form } from './catalogues'
 import type { Nl1 } from './info'
-import { measurePage } from './measure'
+import { measureByHand, measurePage } from './measure'
 import { model } from '.'
 
 let app: TestPage
@@ -219,6 +219,21 @@ test('what lies on the bed is measured for the open page', async () => {
     guide('auto_measurement_fail'),
     guide('failed'),
   ])
+})
+
+test('a head that drives is not let go for someone who wants to measure by hand', async () => {
+  const { machine, device, told } = await connect({ timeFactor: 10 })
+  const asked: boolean[] = []
+  machine.host.measureByHand = async (hasFailed) => !asked.push(hasFailed)
+  const measure = () => measureByHand(machine, { mode: 'LASER_CYLINDER', form: {} }, () => undefined)
+  device.move('G0 X300 Y200 F3000\n')
+  await measure()
+  expect(asked).toEqual([])
+  expect(told).toEqual(['device.setting.setting_error_in_processing'])
+  await machine.driver!.holdHead!()
+  await expect.poll(machine.driver!.isHeadMoving!).toBe(false)
+  await measure()
+  expect(asked).toEqual([false])
 })
 
 test('a head that was free to be moved by hand is home before it measures', async () => {

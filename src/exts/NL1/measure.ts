@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { pageAbout, passChecks, Refused, type Page } from '@lathmere/framework'
+import { changeSetting, explainBy, pageAbout, passChecks, Refused, type Check, type Page } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
 import type { Nl1Form } from './catalogues'
 import { BED } from './config'
@@ -54,6 +54,22 @@ export async function measurePage(
     const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
     host.show({ key: `device.measure_guide.${reason}`, type: 'error', options: { duration: 5000 }, link })
     // A distance can be measured by hand, and the user may have the machine try again.
-    if (!isThick && (await host.measureByHand())) await measurePage(machine, page, write)
+    if (!isThick && (await host.measureByHand(true))) await measurePage(machine, page, write)
   }
+}
+
+const headAtRest: Check<Nl1> = {
+  name: 'headAtRest',
+  refuses: async ({ driver }) => !!(await driver!.isHeadMoving?.()),
+  explain: explainBy('device.setting.setting_error_in_processing'),
+}
+
+/** The user pushes the head over the material and types how far it is, unless he wants the machine to measure it. */
+export async function measureByHand(
+  machine: Nl1,
+  page: Pick<Page, 'mode' | 'form'>,
+  write: (name: string, value: unknown) => unknown,
+): Promise<void> {
+  const isFree = await changeSetting(machine, 'freeHead', () => machine.driver!.freeHead?.(), [...ready, headAtRest])
+  if (isFree && (await machine.host.measureByHand(false))) await measurePage(machine, page, write)
 }

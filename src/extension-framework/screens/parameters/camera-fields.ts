@@ -17,6 +17,13 @@ const MEASURE: FormItem = {
   widgetAttrs: { icon: 'new-device-auto-measure', title: 'device.common.auto_measure' },
 }
 
+/** Explains a field beside its label. */
+export const withHelp = (
+  field: FormItem,
+  text: string,
+  button?: { label: string; href?: string; onClick?: () => void },
+): FormItem => ({ ...field, labelSuffix: { widget: 'popover', widgetAttrs: { content: { text, button } } } })
+
 /** A length that the machine can measure; some have several ways to do it. */
 export const measuredField = (
   name: string,

@@ -1,19 +1,13 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { measuredField, screenSize, type FieldsMap } from '@lathmere/framework'
-import type { FormItem } from '@lathmere/kit'
+import { measuredField, screenSize, withHelp, type FieldsMap } from '@lathmere/framework'
 import { longestDistance } from '../areas'
 import type { Bz1Info } from '../info'
 
 /** What the user sets for a page in each mode. */
 export function modeFields({ hasRiseUp }: Bz1Info, explainMeasuring?: () => void): FieldsMap {
   const button = { label: 'device.bz1.learn_how_to_measure', onClick: explainMeasuring }
-  const distance: FormItem = {
-    ...measuredField('focalLength', 'distance', longestDistance(hasRiseUp !== 0)),
-    labelSuffix: {
-      widget: 'popover',
-      widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: { text: 'device.bz1.how_to_measure_tip', button } },
-    },
-  }
+  const field = measuredField('focalLength', 'distance', longestDistance(hasRiseUp !== 0))
+  const distance = withHelp(field, 'device.bz1.how_to_measure_tip', button)
   const plane = ['mode', 'material', distance, 'pathPlanningGroup']
   return {
     [MODE.LASER_PLANE]: plane,

@@ -1,6 +1,6 @@
 import type { Nl1Form } from '../catalogues'
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { CAPTURE, measuredField, type FieldsMap } from '@lathmere/framework'
+import { CAPTURE, measuredField, withHelp, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { CLEARANCE } from '../distances'
 
@@ -22,10 +22,13 @@ const CUSHION: FormItem = {
   },
 }
 
-const DISTANCE = measuredField('focalLength', 'distance', FARTHEST)
-
 /** What the user sets for a page in each mode. Raised material has less room under the head. */
-export function modeFields({ cushion = 0 }: Nl1Form): FieldsMap {
+export function modeFields({ cushion = 0 }: Nl1Form, measureByHand?: () => void): FieldsMap {
+  const distance = withHelp(
+    measuredField('focalLength', 'distance', FARTHEST),
+    'device.measure_guide.manual_measurement_auto',
+    { label: 'device.measure_guide.manual_measurement', onClick: measureByHand },
+  )
   const plane = [
     'mode',
     'material',
@@ -37,8 +40,8 @@ export function modeFields({ cushion = 0 }: Nl1Form): FieldsMap {
   return {
     [MODE.LASER_PLANE]: plane,
     [MODE.SCREEN_PRINT]: plane,
-    [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', 'material', DISTANCE, CAPTURE, 'processPath'],
-    [MODE.PASS_THROUGH]: ['mode', 'material', DISTANCE, CAPTURE, 'pathPlanningGroup'],
+    [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', 'material', distance, CAPTURE, 'processPath'],
+    [MODE.PASS_THROUGH]: ['mode', 'material', distance, CAPTURE, 'pathPlanningGroup'],
     [MODE.KNIFE_CUT]: ['mode', 'material', CAPTURE],
     [MODE.PRINTER_KNIFE_CUT]: ['mode', 'material', CAPTURE],
   }

@@ -1,25 +1,26 @@
 import { PATH_PLANNING, PROBE, PROCESSING_MODE as MODE } from '@lathmere/common'
-import { measuredField, MESH_SIZE, screenSize, type FieldsMap } from '@lathmere/framework'
-import type { FormItem } from '@lathmere/kit'
+import { measuredField, MESH_SIZE, screenSize, withHelp, type FieldsMap } from '@lathmere/framework'
 
-const distance = measuredField('focalLen', 'distance', PROBE.laser.reach)
+const distance = withHelp(
+  measuredField('focalLen', 'distance', PROBE.laser.reach),
+  'device.nl2.current_laser_measure_err',
+)
 
 /** The field for the order in which the heads take their turns. */
-const TASK_ORDER: FormItem = {
-  name: 'pathPlanning',
-  label: 'device.nl2.process_task.process_planning',
-  widget: 'select',
-  widgetAttrs: {
-    options: [
-      { value: PATH_PLANNING.AUTO, label: 'device.nl2.process_task.auto_planning' },
-      { value: PATH_PLANNING.CUSTOM, label: 'device.nl2.process_task.by_layer' },
-    ],
+const TASK_ORDER = withHelp(
+  {
+    name: 'pathPlanning',
+    label: 'device.nl2.process_task.process_planning',
+    widget: 'select',
+    widgetAttrs: {
+      options: [
+        { value: PATH_PLANNING.AUTO, label: 'device.nl2.process_task.auto_planning' },
+        { value: PATH_PLANNING.CUSTOM, label: 'device.nl2.process_task.by_layer' },
+      ],
+    },
   },
-  labelSuffix: {
-    widget: 'popover',
-    widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: 'ipad.tips.process_planning' },
-  },
-}
+  'ipad.tips.process_planning',
+)
 
 const TOOL = ['mode', 'material']
 

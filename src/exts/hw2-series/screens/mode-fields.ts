@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { CAPTURE, measuredField, type FieldsMap } from '@lathmere/framework'
+import { CAPTURE, measuredField, withHelp, type FieldsMap } from '@lathmere/framework'
 import { isPad, type FormItem } from '@lathmere/kit'
 import { HIGHEST, lowestSurface } from '../focus'
 import type { Hw2Info } from '../info'
@@ -39,25 +39,24 @@ export function modeFields({ snCode }: Hw2Info, isBusy = false): FieldsMap {
     ...CAPTURE,
     childs: [...CAPTURE.childs!.map((each) => ({ ...each, disabled: isBusy })), closeUp],
   }
+  const byHand = (mode: string) => withHelp(distance(mode), 'device.nl2.current_laser_measure_err')
+  const thickness = withHelp(
+    measuredField('thickness', 'thickness', HIGHEST, ways(MODE.LASER_PLANE)),
+    'device.hw2.hand_measure_with_hand_tips',
+  )
   // Only the longer build has room for a chuck; a machine that isn't known yet may be one.
   const attachment = knownSubType(snCode) === '001' ? [] : ['rotaryAttachmentType', 'catchMode']
 
-  const open = (mode: string) => ['mode', 'material', distance(mode), capture]
+  const open = (mode: string, field = distance(mode)) => ['mode', 'material', field, capture]
   return {
-    [MODE.LASER_PLANE]: [
-      'mode',
-      'material',
-      measuredField('thickness', 'thickness', HIGHEST, ways(MODE.LASER_PLANE)),
-      capture,
-      'pathPlanningGroup',
-    ],
+    [MODE.LASER_PLANE]: [...open(MODE.LASER_PLANE, thickness), 'pathPlanningGroup'],
     [MODE.LASER_CYLINDER]: ['mode', ...attachment, 'material', distance(MODE.LASER_CYLINDER), capture, 'processPath'],
-    [MODE.FREE_PLANE]: [...open(MODE.FREE_PLANE), 'pathPlanningGroup'],
+    [MODE.FREE_PLANE]: [...open(MODE.FREE_PLANE, byHand(MODE.FREE_PLANE)), 'pathPlanningGroup'],
     [MODE.LASER_CONVEYOR_FEEDER]: [...open(MODE.LASER_CONVEYOR_FEEDER), 'processPath'],
     [MODE.CURVE_PROCESS]: ['mode', 'material', 'processPath'],
     [MODE.LASER_CYLINDER_CURVED_SURFACE]: ['mode', 'material', 'processPath'],
     [MODE.SCREEN_PRINT]: open(MODE.SCREEN_PRINT),
-    [MODE.HONEYCOMB_PANEL]: [...open(MODE.HONEYCOMB_PANEL), 'pathPlanningGroup'],
+    [MODE.HONEYCOMB_PANEL]: [...open(MODE.HONEYCOMB_PANEL, byHand(MODE.HONEYCOMB_PANEL)), 'pathPlanningGroup'],
     [MODE.BATCH_PROCESS]: [...open(MODE.BATCH_PROCESS), 'pathPlanningGroup'],
   }
 }

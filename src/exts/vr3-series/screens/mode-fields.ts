@@ -1,26 +1,17 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { CAPTURE, measuredField, type FieldsMap } from '@lathmere/framework'
-import type { FormItem } from '@lathmere/kit'
+import { CAPTURE, measuredField, withHelp, type FieldsMap } from '@lathmere/framework'
 import { THICKEST } from '../focus'
 
-const SMOKE: FormItem = {
-  name: 'avoidSmokeModal',
-  label: 'device.qx402.avoid_smoke_modal',
-  widget: 'switch',
-  inline: true,
-  labelSuffix: { widget: 'popover', widgetAttrs: { content: 'device.qx402.avoid_smoke_modal_tip' } },
-}
+const SMOKE = withHelp(
+  { name: 'avoidSmokeModal', label: 'device.qx402.avoid_smoke_modal', widget: 'switch', inline: true },
+  'device.qx402.avoid_smoke_modal_tip',
+)
 
 /** What the user sets for a page in each mode; `help` is a page about measuring. */
 export function modeFields(help?: string): FieldsMap {
-  const button = { label: 'device.processing_attrs.know_more', href: help }
-  const thickness: FormItem = {
-    ...measuredField('thickness', 'thickness', THICKEST),
-    labelSuffix: {
-      widget: 'popover',
-      widgetAttrs: { content: { text: 'device.qx402.focusing_button_tip', button } },
-    },
-  }
+  const more = { label: 'device.processing_attrs.know_more', href: help }
+  const field = measuredField('thickness', 'thickness', THICKEST)
+  const thickness = withHelp(field, 'device.qx402.focusing_button_tip', more)
   const surface = ['material', thickness, CAPTURE]
   return {
     [MODE.LASER_PLANE]: ['mode', ...surface, 'pathPlanningGroup', SMOKE],
