@@ -42,8 +42,11 @@ async function returnToHost(): Promise<void> {
 async function saveWork(isLate: boolean): Promise<void> {
   const [{ services }, { appLogger }] = await Promise.all([import('@/app/services'), import('@/app/log/app-logger')])
   try {
-    const { projectStore } = services
-    const save = () => (isLate ? projectStore.saveChangesApart() : projectStore.saveCurrent())
+    const { projectStore, canvasStore } = services
+    const save = async () => {
+      await canvasStore.coveringTool?.keep()
+      await (isLate ? projectStore.saveChangesApart() : projectStore.saveCurrent())
+    }
     await withTimeout<unknown>(save, LONGEST_SAVE)
   } catch (error) {
     appLogger.error('the project was not saved for another page', error)

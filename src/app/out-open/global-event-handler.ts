@@ -45,7 +45,7 @@ export class GlobalEventHandler {
     }
     const isWrongPlace =
       CLOSED_PAGES.includes(this.router.currentRoute.value.path) ||
-      canvasStore.isCovered ||
+      canvasStore.coveringTool ||
       projectStore.flags.isAskingToLeave ||
       this.isAskingToSave
     const isMachineBusy =

@@ -28,7 +28,7 @@ const parts: [ServiceName, () => unknown][] = [
   ['projectStore', () => projects],
   ['cloudTransfers', () => ({ cancelOpening: vi.fn() })],
   ['deviceManager', () => machines],
-  ['canvasStore', () => ({ isCovered: false })],
+  ['canvasStore', () => ({})],
   ['taskListManager', () => ({ flags: { isMinimized: false } })],
   ['materialStore', () => materials],
 ]

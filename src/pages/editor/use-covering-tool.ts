@@ -8,13 +8,15 @@ interface CoveringTool {
   /** Message keys of the question. */
   question: { title: string; content: string; stay: string }
   close(): void
+  /** Puts what was done onto the page. */
+  keep(): Promise<void>
 }
 
 /**
  * While a tool covers the whole editor, nothing is imported behind it and no job's bubble lies over it. Answers how it
  * is left.
  */
-export function useCoveringTool({ hasSteps, question: texts, close }: CoveringTool): () => void {
+export function useCoveringTool({ hasSteps, question: texts, close, keep }: CoveringTool): () => void {
   const { canvasStore, taskListManager, modal } = services
   /** Open while the user is asked whether to leave. */
   let question: ReturnType<typeof modal.showTipModal> | undefined
@@ -47,16 +49,20 @@ export function useCoveringTool({ hasSteps, question: texts, close }: CoveringTo
     leave()
   }
 
-  const cover = (isOpen: boolean) => {
-    canvasStore.isCovered = isOpen
-    taskListManager.flags.hideMinimizedWindow = isOpen
+  const cover = (tool: typeof canvasStore.coveringTool) => {
+    canvasStore.coveringTool = tool
+    taskListManager.flags.hideMinimizedWindow = !!tool
   }
   onMounted(() => {
-    cover(true)
+    cover({
+      async keep() {
+        if (hasSteps()) await keep()
+      },
+    })
     window.addEventListener('keydown', onKeydown, true)
   })
   onBeforeUnmount(() => {
-    cover(false)
+    cover(undefined)
     window.removeEventListener('keydown', onKeydown, true)
   })
   useClosingQuestion(hasSteps)

@@ -58,8 +58,8 @@ export class CanvasManager {
   readonly clipboard = new ElementClipboard(this.pages, this.selection, this.insert)
   readonly shapes = new ShapeCombiner(this.pages)
   readonly shownPages = createShownPages(this.pages)
-  /** The user draws above the canvas: meanwhile nothing else comes onto it. */
-  isCovered = false
+  /** The tool with which the user works above the canvas: meanwhile nothing else comes onto it. */
+  coveringTool: { keep(): Promise<void> } | undefined
   /** The version of the open project's file. */
   version: string | undefined
 
