@@ -25,6 +25,8 @@ import { frameArea, markPlace, whileHere } from './ask-on-canvas'
 
 /** Reading a page may take no longer. */
 const PAGE_LIMIT = 120_000
+/** How long a message stays that offers something to tap, where it doesn't say so itself. */
+const LINK_TIME = 5000
 
 async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Design> {
   services.dataSourceStore.fitPageValues()
@@ -128,7 +130,14 @@ export function createHost(version: string, router: Router): Host {
     show({ key, values = {}, type = 'info', options = {}, link, pages }) {
       const isPlace = () => !pages || pages.includes(String(router.currentRoute.value.name))
       if (!isPlace()) return () => undefined
-      const message = { key, type, contentI18nKey: key, contentI18nArgs: values, options, render: link && { link } }
+      const message = {
+        key,
+        type,
+        contentI18nKey: key,
+        contentI18nArgs: values,
+        options: { ...(link && { duration: LINK_TIME }), ...options },
+        render: link && { link },
+      }
       services.messages.showGlobalMessage(message as Parameters<typeof services.messages.showGlobalMessage>[0])
       const unwatch = pages && router.afterEach(() => isPlace() || close())
       const close = () => {
