@@ -28,10 +28,11 @@ import type {
   WrappedPage,
 } from './types'
 
-const wrapPage = ({ mode, data, displays }: CanvasProcessData): WrappedPage => ({
+const wrapPage = ({ mode, data, displays, customData }: CanvasProcessData): WrappedPage => ({
   mode,
   data: { [mode]: data },
   displays: new Map(Object.entries(displays)),
+  ...(customData?.axis !== undefined && { axis: customData.axis }),
 })
 
 /** How every element of every page is to be processed: records, defaults and views. */

@@ -111,6 +111,7 @@ test('on another machine an element takes what the material recommends there, as
 
 test('a project comes back as it was saved, mended where it does not fit', () => {
   source.setProcessDataValues('power', 33)
+  source.keepWithPage({ axis: 150 })
   const saved = new Map<string, WrappedPage>(source.projectData)
   const records = saved.get('page')!.displays
   records.set('gone', structuredClone(records.get('a')!))
@@ -125,7 +126,8 @@ test('a project comes back as it was saved, mended where it does not fit', () =>
     [],
     'TK2',
   )
-  const { displays } = opened.data.page
+  const { displays, customData } = opened.data.page
+  expect(customData).toEqual({ axis: 150 })
   expect(Object.keys(displays)).toEqual(['a', 'b', 'old'])
   expect(displays.a).toEqual(source.data.page.displays.a)
   expect(displays.b).toMatchObject({ processingType: FILL, isFill: true })

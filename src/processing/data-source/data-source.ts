@@ -64,7 +64,7 @@ export class DataSource extends DataSourceEdit {
     const pages = emptyRecord<CanvasProcessData>()
     const missing: AddedDisplays[] = []
     const presetIds = new Set(presets.map(({ id }) => id))
-    for (const [id, { mode: savedMode, data, displays }] of structuredClone(saved)) {
+    for (const [id, { mode: savedMode, data, displays, axis }] of structuredClone(saved)) {
       const mode = savedMode ?? PROCESSING_MODE.LASER_PLANE
       const form = data?.[mode] ?? {}
       const usual = structuredClone(this.providers.deviceDataValues?.[mode] ?? {})
@@ -81,6 +81,7 @@ export class DataSource extends DataSourceEdit {
         mode,
         data: { ...usual, ...form },
         displays: records,
+        ...(axis !== undefined && { customData: { axis } }),
       }
       const displayJSONs = [...shown.values()].filter((display) => !records[display.id])
       missing.push({ sourceCanvasId: id, targetCanvasId: id, displayJSONs })

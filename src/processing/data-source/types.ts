@@ -23,7 +23,7 @@ export interface CanvasProcessData {
   /** Values of the mode's form. */
   data: PageForm
   displays: Record<string, DisplayProcessData>
-  /** What the machine's model keeps with the page; no file holds it. */
+  /** What the machine's model keeps with the page. Of all that a file holds only the axis. */
   customData?: KeptWithPage
 }
 
@@ -32,6 +32,8 @@ export interface WrappedPage {
   mode?: string
   data: Record<string, PageForm>
   displays: Map<string, DisplayProcessData>
+  /** Where the middle of a turned object lies, once that was measured or shown (mm). */
+  axis?: number
 }
 
 export interface ProcessingTypeOption {

@@ -171,6 +171,7 @@ function changeElementValues(key: string, value: unknown): void {
 function keepWithPage(fields: KeptWithPage): void {
   DataSourceManage.dataSource?.keepWithPage(fields)
   customData.value = DataSourceManage.dataSource?.customData ?? {}
+  noticeChange()
 }
 
 const shared = {
