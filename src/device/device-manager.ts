@@ -10,6 +10,7 @@ import {
   isOccupied,
   isWorking,
   leaveJob,
+  messageServices,
   usedIdOf,
   type Machine,
   type MachineInfo,
@@ -125,8 +126,11 @@ export class DeviceManager extends DeviceConnections {
     if (previous ? projectData && change : resetsPages) this.setLastDisplayData(projectData)
     canvas.backgrounds.takeOff()
     if (change === 'extId' || !previous) void this.updateWhenNewer(machine)
-    // Only what machines have put onto the canvas leaves it: rulers and tools stay.
-    if (previous !== machine) canvas.pages.canvas?.plugins.unregisterType(DEVICE_CANVAS_PLUGIN_TYPE)
+    if (previous !== machine) {
+      // Only what machines have put onto the canvas leaves it: rulers and tools stay.
+      canvas.pages.canvas?.plugins.unregisterType(DEVICE_CANVAS_PLUGIN_TYPE)
+      messageServices.closeKeepAlive?.()
+    }
     this.rememberUse(machine)
     setAnalyticsDevice({ ...info, connectType: info.type, id: model.id, extVersion: model.version })
     void this.afterChoice(machine)
