@@ -60,6 +60,12 @@ export const isUnderWay = (status: Status | undefined): boolean => RUNNING.inclu
 /** Whether it is worth a line in the list of tasks. */
 const TOLD: readonly (string | undefined)[] = [START_PROCESS, PAUSE_PROCESS, ...ENDS, DISCONNECT]
 
+/**
+ * Where the browser keeps the id of a job that waits for its machine's button: the list of tasks knows a job only once it
+ * has begun, and not every machine names it.
+ */
+const waitingJobKey = ({ info }: Machine) => `WAITING_JOB:${info.snCode}`
+
 /** Seconds of what a machine has got of a job; `total` is -1 while nobody knows it. */
 export function jobTimes({ model }: Machine, job: Job | undefined, timeUse: number) {
   const countsDown = !!job && !!model.job.countsDown?.(job.mode)
@@ -123,6 +129,8 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
       const about = BEGUN.includes(state) && !progress.hasBegun ? describeJob(machine, job) : {}
       report({ ...about, currentStatus: state, finishTime: new Date().toLocaleString() })
     }
+    if (state === BEFORE_START) host.storage.setItem(waitingJobKey(machine), job.id!)
+    else if (TOLD.includes(state) && state !== DISCONNECT) host.storage.removeItem(waitingJobKey(machine))
     progress.hasBegun ||= BEGUN.includes(state)
     progress.status = state
     if (ENDS.includes(state) || (state === DISCONNECT && model.losesJob)) stop()
@@ -154,10 +162,10 @@ export function leaveJob(machine: Machine): void {
 /** The job on which a machine works that comes back, also after a restart of the application. */
 export async function resumeJob(machine: Machine): Promise<void> {
   const { info, host, driver } = machine
-  if (!RUNNING.includes(info.status) || progressOf(machine).job) return
+  if (progressOf(machine).job) return
+  if (!RUNNING.includes(info.status)) return host.storage.removeItem(waitingJobKey(machine))
   const task = await (info.taskId ? host.tasks.find(info.taskId) : host.tasks.running(info.snCode))
-  const id = task?.id ?? info.taskId
-  // The list knows a job only once it has begun.
+  const id = task?.id ?? info.taskId ?? host.storage.getItem(waitingJobKey(machine))
   if (!id || !(task || (await isKept(machine, id)))) return
   if (!RUNNING.includes(machine.info.status) || progressOf(machine).job) return
   const job = await readJob(machine, id)
