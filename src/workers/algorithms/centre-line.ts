@@ -4,8 +4,8 @@ import type { RgbaImage } from './resize'
 
 type Line = Point[]
 
-/** Pixels away from this within which two ends may be one line. */
-const JOIN_REACH = 100
+/** Lines whose ends lie within so many pixels may be one. */
+const JOIN_REACH = 10
 
 export function fixTransparentPixels(image: RgbaImage): RgbaImage {
   const { data } = image
@@ -88,10 +88,13 @@ function linesOf(pixels: number[], width: number, height: number): Line[] {
   const value = (i: number) => grid.get(i) ?? 0
   // North-west first, clockwise.
   const cycle = [-width - 1, -width, 1 - width, 1, width + 1, width, width - 1, -1]
+  /** Where a walk looks for its next pixel, straight ways first. */
   const order = [-1, 1, -width, width, -width - 1, width + 1, 1 - width, width - 1]
-  let last = -1
+  /** A pixel within a line: the start of one that has no ends. */
+  let inner = -1
 
-  const classify = () => {
+  /** Marks the ends of lines, and takes the pixels away at which several lines meet. */
+  const markEnds = () => {
     const ends: number[] = []
     for (const i of pixels) {
       if (value(i) !== 1) continue
@@ -101,7 +104,7 @@ function linesOf(pixels: number[], width: number, height: number): Line[] {
         grid.set(i, END)
         ends.push(i)
       } else if (steps >= 3) for (const offset of [0, ...cycle]) grid.set(i + offset, 0)
-      else last = i
+      else inner = i
     }
     return ends
   }
@@ -120,12 +123,17 @@ function linesOf(pixels: number[], width: number, height: number): Line[] {
   }
 
   const lines: Line[] = []
-  let ends = classify()
-  if (!ends.length && last >= 0 && value(last)) {
-    grid.set(last, END)
-    ends = [last]
+  let ends = markEnds()
+  if (!ends.length && inner >= 0 && value(inner)) {
+    grid.set(inner, END)
+    ends = [inner]
   }
-  for (ends = [...ends, ...classify()]; ends.length; ends = classify()) lines.push(...ends.map(walk))
+  // Where a meeting was taken away there are new ends.
+  ends.push(...markEnds())
+  while (ends.length) {
+    lines.push(...ends.map(walk))
+    ends = markEnds()
+  }
   return lines
 }
 
@@ -158,7 +166,7 @@ function joinLines(lines: Line[]): Line[] {
         ],
       ]
       for (const [p, q, turn, joined] of pairs) {
-        const distance = (p.x - q.x) ** 2 + (p.y - q.y) ** 2
+        const distance = Math.hypot(p.x - q.x, p.y - q.y)
         if (!(distance > 0 && distance < JOIN_REACH)) continue
         const choose = () => (lines[j] = joined())
         if (line.length < 2 || other.length < 2) {

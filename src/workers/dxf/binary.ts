@@ -43,7 +43,12 @@ export function writeBinaryAsText(buffer: ArrayBuffer): string | undefined {
   const view = new DataView(buffer)
   const bytes = new Uint8Array(buffer)
   let at = START_LENGTH
-  const skip = (length: number) => (at += length) - length
+  /** Goes on by so many bytes, and answers where they begin. */
+  const skip = (length: number) => {
+    const start = at
+    at += length
+    return start
+  }
   // The first code is 0. Old drawings have one byte for it, and right after it the name of what begins.
   const isOld = bytes[at + 1] !== 0
   const readCode = () => {

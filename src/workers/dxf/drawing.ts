@@ -1,12 +1,6 @@
 import type { Point } from '@/geometry/points'
 import { numberedColour } from './colours'
-import { DxfRecord, readRecords } from './records'
-
-/** What is drawn, or a block that is placed. */
-export class Entity extends DxfRecord {
-  /** The corners of a line that the file gives one by one. */
-  readonly corners: DxfRecord[] = []
-}
+import { readRecords, type DxfRecord } from './records'
 
 export interface Layer {
   colour: number
@@ -19,7 +13,8 @@ export interface Layer {
 export interface Block {
   /** The place that comes to lie where the block is placed. */
   base: Point
-  entities: Entity[]
+  /** What is drawn, or a block that is placed. */
+  entities: DxfRecord[]
 }
 
 /** Names are the same in small and capital letters: they are kept in capitals. */
@@ -30,7 +25,7 @@ export interface Drawing {
   lineTypes: Map<string, number[]>
   layers: Map<string, Layer>
   blocks: Map<string, Block>
-  entities: Entity[]
+  entities: DxfRecord[]
 }
 
 export const nameOf = (record: DxfRecord, code: number, missing = ''): string =>
@@ -79,7 +74,7 @@ function readTable(record: DxfRecord, { layers, lineTypes }: Drawing): void {
   })
 }
 
-function addEntity({ type, groups }: DxfRecord, entities: Entity[]): void {
-  if (type === 'VERTEX') entities.at(-1)?.corners.push(new DxfRecord(type, groups))
-  else entities.push(new Entity(type, groups))
+function addEntity(record: DxfRecord, entities: DxfRecord[]): void {
+  if (record.type === 'VERTEX') entities.at(-1)?.corners.push(record)
+  else entities.push(record)
 }

@@ -2,8 +2,9 @@ import { addBoundsToBounds, boundsToRectangle, emptyBounds } from '@/geometry/bo
 import { chainMatrices, createMatrix, rotationAbout, translation, type Matrix2D } from '@/geometry/matrix'
 import type { PathData } from '@/geometry/path/path-data'
 import { numberedColour, writeColour } from './colours'
-import { nameOf, readDrawing, type Block, type Drawing, type Entity, type Layer } from './drawing'
+import { nameOf, readDrawing, type Block, type Drawing, type Layer } from './drawing'
 import { isFromBehind, MIRROR, outlineOf } from './outline'
+import type { DxfRecord } from './records'
 import type { ConvertedDxf } from './types'
 import { namedUnitSize, unitSize, workshopUnitSize } from './units'
 
@@ -74,7 +75,7 @@ export function writeDrawing(text: string, { isPrecise, unit }: WriteOptions): C
   const drawing = readDrawing(text)
   const around = { matrix: createMatrix(1, 0, 0, -1), layer: '0', colour: BLACK, lineType: '', blocks: [] }
   const collector = new ShapeCollector(drawing, isPrecise)
-  const isOnPaper = (entity: Entity) => entity.number(67, 0) === 1
+  const isOnPaper = (entity: DxfRecord) => entity.number(67, 0) === 1
   collector.addAll(
     drawing.entities.filter((entity) => !isOnPaper(entity)),
     around,
@@ -95,11 +96,11 @@ class ShapeCollector {
     private readonly hasCurves: boolean,
   ) {}
 
-  addAll(entities: readonly Entity[], around: Surroundings): void {
+  addAll(entities: readonly DxfRecord[], around: Surroundings): void {
     for (const entity of entities) this.add(entity, around)
   }
 
-  private add(entity: Entity, around: Surroundings): void {
+  private add(entity: DxfRecord, around: Surroundings): void {
     const { drawing, shapes, leftOut } = this
     const named = nameOf(entity, 8, '0')
     const name = named === '0' ? around.layer : named
@@ -121,7 +122,7 @@ class ShapeCollector {
     shapes.push({ path, colour, dashes, isArea: AREAS.has(entity.type) })
   }
 
-  private addBlock(insert: Entity, around: Surroundings): void {
+  private addBlock(insert: DxfRecord, around: Surroundings): void {
     const name = nameOf(insert, 2)
     const block = this.drawing.blocks.get(name)
     if (!block || around.blocks.includes(name) || around.blocks.length >= DEEPEST_BLOCK) {
@@ -140,21 +141,21 @@ class ShapeCollector {
   }
 }
 
-function colourOf(entity: Entity, layer: Layer | undefined, around: Surroundings): number {
+function colourOf(entity: DxfRecord, layer: Layer | undefined, around: Surroundings): number {
   const number = entity.number(62, OF_LAYER)
   if (entity.text(420) !== undefined) return entity.number(420)
   if (number === IN_BLOCK) return around.colour
   return number === OF_LAYER ? (layer?.colour ?? BLACK) : numberedColour(number)
 }
 
-function lineTypeOf(entity: Entity, layer: Layer | undefined, around: Surroundings): string {
+function lineTypeOf(entity: DxfRecord, layer: Layer | undefined, around: Surroundings): string {
   const name = nameOf(entity, 6, 'BYLAYER')
   if (name === 'BYBLOCK') return around.lineType
   return name === 'BYLAYER' ? (layer?.lineType ?? '') : name
 }
 
 /** The distances between copies turn with the block, but don't grow with it. */
-function placeOf(insert: Entity, { base }: Block, row: number, column: number): Matrix2D {
+function placeOf(insert: DxfRecord, { base }: Block, row: number, column: number): Matrix2D {
   const { x, y } = insert.point(10)
   const angle = (insert.number(50, 0) * Math.PI) / 180
   const steps = [

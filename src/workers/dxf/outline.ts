@@ -3,7 +3,6 @@ import { PathData } from '@/geometry/path/path-data'
 import { addPoints, pointDistance, pointLength, scalePoint } from '@/geometry/points'
 import { drawCorners, drawTurn, type Corner } from './contours'
 import { drawPieces, piecesThrough, splinePieces } from './curves'
-import type { Entity } from './drawing'
 import { hatchOutline } from './hatch'
 import type { DxfRecord } from './records'
 
@@ -22,7 +21,7 @@ const inRadians = (degrees: number) => (degrees * Math.PI) / 180
 export const isFromBehind = (entity: DxfRecord): boolean => entity.number(230, 1) < 0
 export const MIRROR = createMatrix(-1)
 
-type Draw = (path: PathData, entity: Entity, hasCurves: boolean) => void
+type Draw = (path: PathData, entity: DxfRecord, hasCurves: boolean) => void
 
 /** What is stored as it lies. */
 const DRAW_PLACED: Record<string, Draw> = {
@@ -71,7 +70,7 @@ const drawHatch: Draw = (path, { groups }) => {
   path.addCommands(hatchOutline(groups).commands)
 }
 
-function drawTriangles(path: PathData, entity: Entity): void {
+function drawTriangles(path: PathData, entity: DxfRecord): void {
   const [a, b, c, d] = [10, 11, 12, 13].map((code) => entity.point(code))
   // The third corner lies opposite the second; a single triangle has it twice, or no fourth one.
   const hasFour = pointDistance(c, d) > 0
@@ -111,7 +110,7 @@ const DRAW_FLAT: Record<string, Draw> = {
 }
 
 /** The lines of an entity in the drawing's units, or nothing of a kind that has none. */
-export function outlineOf(entity: Entity, hasCurves: boolean): PathData | undefined {
+export function outlineOf(entity: DxfRecord, hasCurves: boolean): PathData | undefined {
   const path = new PathData()
   const draw = DRAW_PLACED[entity.type]
   if (draw) {

@@ -8,6 +8,9 @@ export interface Group {
 
 /** A kind, and what the file tells about it. A number that the file doesn't give is none, unless it may be missing. */
 export class DxfRecord {
+  /** The corners of a line, where the file gives them one by one. */
+  readonly corners: DxfRecord[] = []
+
   constructor(
     readonly type: string,
     readonly groups: Group[] = [],

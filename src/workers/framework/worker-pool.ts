@@ -27,17 +27,17 @@ interface PoolWorker {
 
 /** Runs tasks on like workers, up to a fixed number, which end a while after the last task. */
 export class WorkerPool {
-  private readonly workers: { busyness: PoolWorker[]; idle: PoolWorker[] } = { busyness: [], idle: [] }
+  private readonly workers: { busy: PoolWorker[]; idle: PoolWorker[] } = { busy: [], idle: [] }
   private readonly tasks: QueuedTask[] = []
   private idleTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
-    private readonly WorkerClass?: WorkerFactory,
+    private readonly createWorker?: WorkerFactory,
     private readonly maxWorkersSize = 1,
   ) {}
 
   executeTask<T = unknown>(task: PoolTask): Promise<T> {
-    if (!this.WorkerClass) return Promise.reject(new Error('WorkerClass is not defined'))
+    if (!this.createWorker) return Promise.reject(new Error('WorkerClass is not defined'))
     return new Promise<T>((resolve, reject) => {
       this.tasks.push({ ...task, resolve: resolve as QueuedTask['resolve'], reject })
       this.runNext()
@@ -45,11 +45,11 @@ export class WorkerPool {
   }
 
   private runNext(): void {
-    const { busyness, idle } = this.workers
+    const { busy, idle } = this.workers
     clearTimeout(this.idleTimer)
-    while (this.tasks.length && (idle.length || busyness.length < this.maxWorkersSize))
-      this.execute(this.tasks.shift()!, idle.shift() ?? { pid: newId(), worker: hearFaults(this.WorkerClass!()) })
-    if (!busyness.length && idle.length)
+    while (this.tasks.length && (idle.length || busy.length < this.maxWorkersSize))
+      this.execute(this.tasks.shift()!, idle.shift() ?? { pid: newId(), worker: hearFaults(this.createWorker!()) })
+    if (!busy.length && idle.length)
       this.idleTimer = setTimeout(() => idle.splice(0).forEach(({ worker }) => worker.terminate()), IDLE_TIME)
   }
 
@@ -62,16 +62,16 @@ export class WorkerPool {
   }
 
   private execute({ type, params, buffers = [], addCallback, resolve, reject }: QueuedTask, thread: PoolWorker): void {
-    const { busyness, idle } = this.workers
+    const { busy, idle } = this.workers
     const { port1: port, port2 } = new MessageChannel()
-    busyness.push(thread)
+    busy.push(thread)
     let isDone = false
     const finish = (keepWorker: boolean, settle: () => void) => {
       if (isDone) return
       isDone = true
       port.close()
       thread.worker.removeEventListener('error', fail)
-      busyness.splice(busyness.indexOf(thread), 1)
+      busy.splice(busy.indexOf(thread), 1)
       if (keepWorker) idle.push(thread)
       else thread.worker.terminate()
       settle()
