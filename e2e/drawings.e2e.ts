@@ -128,6 +128,11 @@ test.each([
     lines: ['M1,4L3,4L3,6Z', 'M1,6L3,6'],
   },
   {
+    name: 'the whole edge of an area',
+    body: '<path d="M1 1h2v2M5 5h2v2z" stroke="none" fill="red"/><path d="M1 1h2v2" fill="red"/>',
+    lines: ['M1,1L3,1L3,3ZM5,5L7,5L7,7Z', 'M1,1L3,1L3,3'],
+  },
+  {
     name: 'what a clip path leaves; what lies within stays as it is',
     body: `<defs><path id="box" d="M10 10h20v20h-20z"/><clipPath id="a"><use href="#box"/></clipPath></defs>
       <g clip-path="url(#a)"><path d="M12 12q5 0 5 5"/><path d="M0 20h50"/><path d="M0 0h5"/><path d="M15 15h10v30h-10z"/>

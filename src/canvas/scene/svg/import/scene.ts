@@ -195,6 +195,7 @@ function createElementDisplay(
     if (element.localName === 'text') return createText(element as SVGTextElement, scene)
     const shape = createShape(element, css, scene, unit)
     if (!shape || !isWithinReach(shape) || !applyPaint(shape, css, scene)) return undefined
+    if (shape instanceof PathDisplay && scene.areas.has(shape)) closeContours(shape)
     return scene.clipPaths.length ? shape : drawDashes(shape, element as SVGGeometryElement, css, unit)
   }
   const group = new Display()
@@ -206,6 +207,17 @@ function createElementDisplay(
     if (display) group.addChild(display)
   }
   return group
+}
+
+/** The edge of an area leads back to its beginning, also where the file doesn't say so. */
+function closeContours(area: PathDisplay): void {
+  if (area.isClosePath) return
+  const edge = new PathData()
+  for (const contour of area.toPathData().iterateContours()) {
+    edge.addCommands(contour)
+    if (contour.at(-1)?.type !== 'Z') edge.closePath()
+  }
+  area.updatePath({ dPath: edge.toString() })
 }
 
 function createText(element: SVGTextElement, scene: Scene): Display {
