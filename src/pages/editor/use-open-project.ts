@@ -5,6 +5,8 @@ import { services } from '@/app/services'
 import { useClosingQuestion } from '@/kit'
 
 const SAVE_EVERY = 55_000
+/** What could not be saved is tried again soon: the host may have been started anew. */
+const RETRY_AFTER = 5000
 /** Which part of the time saving may take. A change is saved at once, but photos make projects large. */
 const LONGEST_SHARE = 0.1
 
@@ -37,6 +39,7 @@ export function useOpenProject(): void {
       // One message will do: who goes on working must know that it is not kept.
       if (!hasFailed) modal.showToast({ icon: 'error', msg: 'mobile.common.save_fail' })
       hasFailed = true
+      if (timer) soon ??= setTimeout(save, RETRY_AFTER)
     }
     savesUnderWay--
     hasChanged ||= hadChanged && !isSaved
