@@ -40,8 +40,8 @@ test.each([
   ['2.0.1-beta', '2.0.1', false, 0],
   ['1.2.3.1', '1.2.3', false, 1],
   ['1.2.3.1', '1.2.3', true, 0],
-])('loose version %s against %s (common parts only: %s) is %i', (a, b, isShorterEnough, result) =>
-  expect(compareVersionPadded(a, b, isShorterEnough)).toBe(result),
+])('loose version %s against %s (shared parts only: %s) is %i', (a, b, onlyShared, result) =>
+  expect(compareVersionPadded(a, b, { onlyShared })).toBe(result),
 )
 
 test('accessory frames carry a command, and damage is noticed', () => {

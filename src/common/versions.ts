@@ -19,16 +19,16 @@ export function parseVersion(text?: string | null): number[] | undefined {
 }
 
 /**
- * The same for versions as machines and accessories write them: letters do not count, and "123" reads 1.2.3. Accessories
- * compare only the parts that both sides have.
+ * The same for versions as machines and accessories write them: letters do not count, and "123" reads 1.2.3. Of
+ * accessories only the parts are compared that both sides have.
  */
-export function compareVersionPadded(a: string, b: string, isShorterEnough = false): -1 | 0 | 1 {
+export function compareVersionPadded(a: string, b: string, { onlyShared = false } = {}): -1 | 0 | 1 {
   const [left, right] = [a, b].map((text) => {
     const digits = text.replace(/[^\d.]/g, '')
     const parts = digits.includes('.') ? digits.split('.') : [...digits]
     return [...parts, '0', '0', '0'].slice(0, Math.max(parts.length, 3)).map(Number)
   })
-  const length = (isShorterEnough ? Math.min : Math.max)(left.length, right.length)
+  const length = (onlyShared ? Math.min : Math.max)(left.length, right.length)
   for (let i = 0; i < length; i++) {
     const difference = (left[i] ?? 0) - (right[i] ?? 0)
     if (difference !== 0) return difference > 0 ? 1 : -1

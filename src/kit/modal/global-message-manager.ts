@@ -41,7 +41,7 @@ export class GlobalMessageManager {
     return open
   }
 
-  destroyMessage({ key }: { key: string; immediateClose?: boolean }): void {
+  destroyMessage({ key }: { key: string }): void {
     const callback = this.callbacks.get(key)
     if (callback) return callback({ isDestroy: true })
     this.toasts.get(key)?.close()

@@ -193,7 +193,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     state.isInBootLoader = false
     Object.assign(state, await readIdentity(accessory))
     const version = parseVersion(state.version)?.join('.')
-    if (!version || compareVersionPadded(version, found.latestVersion, true) !== 0)
+    if (!version || compareVersionPadded(version, found.latestVersion, { onlyShared: true }) !== 0)
       throw new Error(`it has ${state.version || 'no version'} instead of ${found.latestVersion}`)
   }
 
