@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { GraphicsDisplay } from '@/canvas/scene/display/graphics'
 import { startCloud, type Cloud } from '../machines/cloud/cloud'
 import { drawShapes } from './editor'
-import { pickOption, startApp, type App } from './harness'
+import { pickOption, pressBack, startApp, type App } from './harness'
 
 let app: App
 let cloud: Cloud
@@ -40,6 +40,15 @@ async function pick(setting: string, option: string) {
   await tap(setting)
   await pickOption(app.page.getByRole('dialog', { name: setting }), option)
 }
+
+test('the back key closes a note, and leaves the settings open', async () => {
+  const note = app.page.getByRole('dialog', { name: 'Vector quality' })
+  await tap('Note')
+  await note.waitFor()
+  await pressBack(app.page)
+  await note.waitFor({ state: 'hidden' })
+  await button('About').waitFor()
+})
 
 test('language, unit and fill are kept after a reload and hold in the editor', async () => {
   const { page } = app
