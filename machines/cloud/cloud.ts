@@ -11,6 +11,7 @@ import { photoRoutes } from './photos'
 import { projectRoutes } from './projects'
 import { Records } from './records'
 import { findRoute, Refusal, type Routes } from './routes'
+import { sitePage } from './site-page'
 import { smartFillRoutes } from './smart-fill'
 import materialPage from './material-search.html?raw'
 import signInPage from './sign-in.html?raw'
@@ -99,13 +100,7 @@ export class Cloud {
     response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' })
     if (/^\/pages\/account\/[^/]*\/login/.test(pathname)) return void response.end(signInPage)
     if (pathname === '/pages/material/search') return void response.end(materialPage)
-    const [name = ''] = /[^/]*[a-z][^/]*(\/\d+)?$/i.exec(pathname) ?? []
-    const title = name.replace(/[-/]/g, ' ').replace(/[^\w ]/g, '') || 'The maker’s site'
-    response.end(
-      `<!doctype html><meta charset="utf-8"><title>${title}</title>` +
-        `<body style="font: 16px/1.5 system-ui; max-width: 40em; margin: 15vh auto; padding: 0 24px">` +
-        `<h1 style="text-transform: capitalize">${title}</h1><p>The maker’s page has this place.</p>`,
-    )
+    response.end(sitePage(pathname))
   }
 }
 

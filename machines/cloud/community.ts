@@ -3,7 +3,9 @@ import { Refusal, asUser, type Routes } from './routes'
 /** Projects and pictures of what they become. */
 const FILES: Record<string, string> = import.meta.glob('./cases/*', { query: '?raw', import: 'default', eager: true })
 
-const CASES = [
+export const COLUMN = { id: 1, title: 'Made by others' }
+
+export const CASES = [
   { name: 'Fox key tag', by: 'Mira', likes: 128, model: 'TK2' },
   { name: 'Monstera coaster', by: 'Jonas', likes: 311, model: 'VR1', sale: { origPrice: 12, sellTag: 'BUNDLE' } },
   {
@@ -48,7 +50,7 @@ export function communityRoutes(baseUrl: () => string): Routes {
           userAction: { like: Number(!!user && likes.has(`${user.uid}/${id}`)), unlike: 0, view: 0 },
         }
       })
-      return [{ id: 1, title: 'Made by others', moreLink: '', items }]
+      return [{ ...COLUMN, moreLink: '', items }]
     },
     'POST /community/v1/web/action/like': asUser(({ user, body }) => {
       const like = `${user.uid}/${body.objectId}`
