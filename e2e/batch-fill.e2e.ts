@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { TAGS } from '../machines/hw/bed'
 import { setPageParameter } from './editor'
+import { cutConnection } from './harness'
 import { machineRoad } from './machine-road'
 import { compareTags, TAG_DESIGN } from './tags'
 
@@ -29,6 +30,8 @@ async function fill() {
   await told('Taking photos')
 }
 
+const photographing = () => road.app.page.getByText(/^Taking close-up photos: +[3-9]\//).waitFor()
+
 async function filled() {
   await count().toBe(TAGS.length)
   await road.app.page.getByText('The close-up photos overlap at their edges.').waitFor(PATIENCE)
@@ -53,12 +56,20 @@ test('one design comes onto all like pieces, found here or in the cloud, and is 
   await canStart.toBe(true)
   await tap('Use the local model')
   await fill()
-  await page.getByText(/^Taking close-up photos: +[3-9]\//).waitFor()
+  await photographing()
   await shot('photographing')
   await tap('Cancel')
   await machine('position').toEqual({ x: 0, y: 0 })
   await count().toBe(1)
   await expect.poll(() => page.getByText('No matching objects found').count()).toBe(0)
+
+  await canStart.toBe(true)
+  await fill()
+  await photographing()
+  await cutConnection(road.app, road.app.machines[0])
+  // The reason stays when the machine is back.
+  await told('The machine is disconnected. Connect it and start the batch fill again.')
+  await tap('Cancel')
 
   await canStart.toBe(true)
   await tap('Use the cloud model')

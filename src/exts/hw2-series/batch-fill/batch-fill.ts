@@ -195,13 +195,13 @@ export class BatchFill implements Fill {
   private tellFailure(error: unknown): void {
     const { log, text, site } = this.machine.host
     log.error('no pieces were filled', error)
-    // A machine that is lost meanwhile is told anyway.
-    if (this.machine.driver !== this.driver) return
-    if (/timeout|network error/i.test(String((error as Error | undefined)?.message))) {
-      // Otherwise it is the machine that doesn't answer, which is told anyway.
-      if (this.isInCloud) this.tellReason({ key: 'editor.operation.shape_match_net_tip' })
+    const isUnanswered = /timeout|network error/i.test(String((error as Error | undefined)?.message))
+    if (this.machine.driver !== this.driver || (isUnanswered && !this.isInCloud)) {
+      // Before the steps are shown, a machine that is lost is told by others.
+      if (this.step > STEP.START) this.tellReason({ key: 'device.common.batch_fill.notice_err_disconnected' })
       return
     }
+    if (isUnanswered) return this.tellReason({ key: 'editor.operation.shape_match_net_tip' })
     const help = site(text('editor.alert.shape_match_failed_link_href'))
     this.tellReason({ key: 'editor.alert.shape_match_failed', help })
   }
