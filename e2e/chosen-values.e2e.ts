@@ -104,7 +104,13 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
       await tapOnPage(120, 120)
       await page.getByRole('tab', { name: 'Parameters' }).tap()
       // The laser before has four times the power.
-      await page.locator('.element-container__summary').getByText('32 %').waitFor()
+      const parameters = page.locator('.element-container__summary')
+      await parameters.getByText('32 %').waitFor()
+      // How it is processed is no step of the drawing: what is undone is the shape itself.
+      await choose('Processing type', 'Engrave')
+      await parameters.getByText('45 %').waitFor()
+      await tap('Undo')
+      await page.waitForFunction(() => !dCanvasManager.shownPages.elementIds().length)
       expect(road.app.errors).toEqual([])
     })
   })

@@ -13,8 +13,9 @@ export const createShownPages = (pages: PageList) => ({
     const canvas = pages.canvasOf(pageId)
     if (canvas) updateElements(canvas, changes)
   },
+  /** Shows the selection as it is processed. That is no step of the drawing, and is not undone with it. */
   updateSelected(config: object): void {
     const canvas = pages.canvas
-    if (canvas) updateSelectedAttributes(canvas, config)
+    if (canvas) updateSelectedAttributes(canvas, config, 'selected', { needRecord: false })
   },
 })
