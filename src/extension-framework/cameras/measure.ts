@@ -20,11 +20,21 @@ export class Unworkable extends Error {}
 export const whyUnmeasured = (error: unknown): string =>
   error instanceof Unworkable ? error.message : 'device.measure_guide.failed'
 
+/** A machine that is lost while it measures says nothing about the material. */
+export async function measureWith<T>({ link }: Machine, measure: () => Promise<T>): Promise<T> {
+  try {
+    return await measure()
+  } catch (error) {
+    if (error instanceof Refused || !link?.closed.aborted) throw error
+    throw new Unworkable('device.measure.measure_fail_disconnect')
+  }
+}
+
 /** Has the machine measure something, and tells the user how it went. Nothing when it failed, or was given up. */
 export async function tellMeasured<T>(machine: Machine, measure: () => Promise<T | undefined>): Promise<T | undefined> {
   const { host } = machine
   try {
-    const measured = await measure()
+    const measured = await measureWith(machine, measure)
     if (measured !== undefined) host.showToast('device.measure_guide.auto_measurement_success', 'success')
     return measured
   } catch (error) {

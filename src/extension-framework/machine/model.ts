@@ -397,8 +397,8 @@ export interface JobPageOptions<Info> {
   startTip?(mode: string): string | undefined
   /** How it goes on after a rest, where that isn't at a plain button either. */
   readonly resumeTip?: string
-  /** Why the job rests when the user hasn't asked for it, and what is to be done. */
-  restReason?(info: Info): string | undefined
+  /** Why a run rests when the user hasn't asked for it, and what is to be done. */
+  restReason?(info: Info, run?: Run): string | undefined
   /** What is to be done when a run is over, and before the next one if there is any. */
   finishedTips?(run: Run, hasNext: boolean): readonly string[]
   /** Whether the machine can keep jobs of this mode. */

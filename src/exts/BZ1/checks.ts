@@ -65,9 +65,11 @@ const isFeeder = (mode?: string) => mode === MODE.LASER_CONVEYOR_FEEDER
 const base = alarming('floor', ({ info: { floor } }, mode) =>
   isFeeder(mode) || !floor ? undefined : `M53 C${floor === 2 ? 2 : 1}`,
 )
-const risers = alarming('heightening_four', ({ info }, mode) =>
-  isFeeder(mode) && info.hasRiseUp !== 2 ? 'M53 W2' : undefined,
-)
+const risers = alarming('heightening_four', async (machine, mode) => {
+  if (!isFeeder(mode)) return undefined
+  await machine.driver?.readRisers()
+  return machine.info.hasRiseUp === 2 ? undefined : 'M53 W2'
+})
 
 const covered: Check<Bz1> = {
   name: 'coverIsClose',

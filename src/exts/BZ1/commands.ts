@@ -1,5 +1,5 @@
 import { LOCATE_MODE, numberAfter, SYSTEM_CALLS, type CallTable, type Link, type Say } from '@lathmere/framework'
-import { ABOUT, readInfo, readNetworkNames, readPlace, readVersions } from './reports'
+import { ABOUT, readInfo, readNetworkNames, readPlace, readRisers, readVersions } from './reports'
 
 const asText = (answer: string) => answer
 const numberOf = (letter: string) => (answer: string) => numberAfter(letter, answer)
@@ -18,6 +18,7 @@ const askFor = <Result>(line: string | readonly string[], read: (answer: any) =>
 const COMMANDS = {
   about: askFor(ABOUT, readInfo),
   versions: askFor('M2003', readVersions),
+  risers: askFor('M2003', readRisers),
   state: askFor('M222', numberOf('S')),
   place: askFor('M303', readPlace),
   hasAirAssist: askFor('M15', (answer) => numberAfter('A', answer) === 1),

@@ -31,6 +31,8 @@ import { isIdle, STATE } from './status'
 export interface Bz1Driver extends Driver {
   /** Reads what a job depends on: where the head is, and whether air is blown. */
   readHead(): Promise<void>
+  /** The machine doesn't tell by itself that it was put on its risers. */
+  readRisers(): Promise<void>
   /** Follows the head until the machine is lost. */
   followHead(): Promise<void>
   /** Moves the head by millimetres at a speed in mm/s, as far as the bed's edge or focused material lets it. */
@@ -211,6 +213,10 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     resetProbe,
     markPoints,
     readHead,
+    async readRisers() {
+      const hasRiseUp = await calls.risers()
+      if (hasRiseUp !== undefined) machine.update({ hasRiseUp })
+    },
     followHead,
     pause,
     locateBy,

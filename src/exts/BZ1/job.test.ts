@@ -165,8 +165,9 @@ test.each([
   expect(device.picture.bounds()).toEqual(BURNT)
 })
 
-test('material that is fed is burnt where it was drawn, on a machine that stands on risers', async () => {
-  const { device, machine } = await connect({ hasRisers: true })
+test('material that is fed is burnt where it was drawn, on a machine that was put on its risers', async () => {
+  const { device, machine } = await connect()
+  device.hasRisers = true
   const fed = design({ focalLength: 52 }, 'LASER_CONVEYOR_FEEDER')
   await showFrame(device, machine, fed)
   device.moveHead(120, 80)

@@ -1,5 +1,12 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model, type Reactions } from '@lathmere/framework'
+import {
+  machinePictures,
+  restReason,
+  SUPPORT_PAGES,
+  type FrameLimits,
+  type Model,
+  type Reactions,
+} from '@lathmere/framework'
 import { isWeak } from './air'
 import { areaOf, BED } from './areas'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, valuesForHead } from './catalogues'
@@ -81,7 +88,10 @@ export const model: Model<Bz1Info, Bz1Driver> = {
     help: '/doc/bz1/shooting-background-tips',
     stickers: { help: '/doc/bz1/stickers' },
   },
-  jobPage: { temperature: (info) => (isWeak(info) ? info.temperature : undefined) },
+  jobPage: {
+    temperature: (info) => (isWeak(info) ? info.temperature : undefined),
+    restReason: ({ coverIsClose, usbKey }) => restReason(!coverIsClose, usbKey),
+  },
   screens: BZ1_SCREENS,
   settings,
   on,

@@ -73,6 +73,9 @@ function readRecord(answer: string): Fields {
 /** The keys of a record. */
 export const readNetworkNames = (answer: string): string[] => Object.keys(readRecord(answer))
 
+/** On how many risers it stands, as the machine counts them; nothing when it does not say. */
+export const readRisers = (answer: string): number | undefined => numberAfter('T', String(readRecord(answer).M54 ?? ''))
+
 /** Nothing when the machine does not say. */
 export function readVersions(answer: string): FirmwareVersion[] | undefined {
   const record = readRecord(answer)

@@ -9,11 +9,13 @@ import {
   JOB_CHECKS,
   neededField,
   parametersSet,
+  restReason,
   tellBusy,
   type About,
   type Check,
   type Message,
   type Model,
+  type Run,
 } from '@lathmere/framework'
 import { floorFault } from './floors'
 import { calibrated } from './head-guard'
@@ -98,12 +100,17 @@ const key = check({
   reason: 'device.nl2.use_usb_key',
   refuses: ({ info }) => !info.hasKey,
 })
-/** Pens of all lengths may stick out of it. */
+/** The user's own pens are of all lengths, and may stick out of the cover. */
+const usesOwnPen = (run?: Run) => !!run?.programs.some(hasOwnPen)
+
+export const whyResting = ({ isCovered, hasKey }: Nl3Info, run?: Run) =>
+  restReason(isCovered === false && !usesOwnPen(run), hasKey)
+
 const covered = check({
   part: 'machine',
   name: 'gap',
   reason: 'device.nl2.first_close_gap',
-  refuses: ({ info }, { run }) => !info.isCovered && !run?.programs.some(hasOwnPen),
+  refuses: ({ info }, { run }) => !info.isCovered && !usesOwnPen(run),
 })
 const fan = check({
   part: 'machine',
@@ -182,7 +189,7 @@ const bladeAway = check({
   part: 'head',
   name: 'checkCustomBrush',
   reason: 'device.nl2.for_you_safety',
-  refuses: ({ info }, { run }) => !!run?.programs.some(hasOwnPen) && ROTATING.includes(info.active),
+  refuses: ({ info }, { run }) => usesOwnPen(run) && ROTATING.includes(info.active),
 })
 /** Refuses a blade over a screen, which it would scratch. */
 const screenFree = check({
@@ -324,6 +331,6 @@ export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {
     calibration,
     bladeAway,
   ],
-  resume: [there, locked, fan],
+  resume: [there, key, covered, locked, fan],
   change: [there],
 }

@@ -3,7 +3,7 @@ import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model } from '@l
 import { areaOf } from './areas'
 import { marks } from './canvas-marks'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, valuesForLaser, type Nl3Form } from './catalogues'
-import { CHECKS, POINT_CHECKS } from './checks'
+import { CHECKS, POINT_CHECKS, whyResting } from './checks'
 import { connect } from './driver'
 import { version } from './ext.json'
 import { HEAD_REACTIONS } from './head-guard'
@@ -61,7 +61,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   measureForCard,
   modeTips: MODE_TIPS,
   screens: SCREENS,
-  jobPage: { steps, finishedTips },
+  jobPage: { steps, finishedTips, restReason: whyResting },
   settings,
   phoneCamera: {
     modes: MODES.map(({ value }) => value).filter((mode) => !COVERED.includes(mode)),

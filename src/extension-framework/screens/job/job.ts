@@ -129,8 +129,15 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       )
     )
   })
-  /** Whether the run that the machine has, or gets first, works with the laser. */
-  const burns = computed(() => job.value?.runs[job.value.sent ?? 0]?.programs.some(hasLaser) ?? true)
+  /** The run that the machine has, or gets first. */
+  const current = computed(() => job.value?.runs[job.value.sent ?? 0])
+  /** Whether it works with the laser. */
+  const burns = computed(() => current.value?.programs.some(hasLaser) ?? true)
+  const restReason = computed(() =>
+    status.value === PROCESSING_EVENT.PAUSE_PROCESS
+      ? model.jobPage?.restReason?.(machine.info, current.value)
+      : undefined,
+  )
   /** Tells which of several it is. */
   const counter = computed(() => {
     const count = job.value?.runs.length ?? 0
@@ -274,6 +281,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       canRepeat,
       next,
       burns,
+      restReason,
       counter,
     }),
     {

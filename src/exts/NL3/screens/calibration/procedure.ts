@@ -4,6 +4,7 @@ import {
   driverOf,
   giveUpErrand,
   isAwaited,
+  measureWith,
   passChecks,
   PROGRAM,
   Refused,
@@ -96,7 +97,7 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
 
   async function measure(): Promise<number> {
     await passChecks(machine, MARK_CHECKS, { run: RUNS[head], signal })
-    return driverOf(machine).measureAt(MARK)
+    return measureWith(machine, () => driverOf(machine).measureAt(MARK))
   }
 
   async function send(): Promise<void> {

@@ -1,6 +1,6 @@
 import type { Nl3Form } from '../../catalogues'
 import { PROBE, PROCESSING_MODE as MODE } from '@lathmere/common'
-import { passChecks, tellMeasured, type About, type Run } from '@lathmere/framework'
+import { measureWith, passChecks, tellMeasured, type About, type Run } from '@lathmere/framework'
 import { MEASURE_CHECKS } from '../../checks'
 import { probeOf } from '../../heads'
 import type { Nl3, Nl3Info } from '../../info'
@@ -46,5 +46,5 @@ export const foundAt = (focalLen: number, info: Nl3Info): Nl3Form => ({
 /** Has the machine measure where a tool works, in millimetres. */
 export async function measureFor(machine: Nl3, tool: Tool, about: About): Promise<number> {
   await passChecks(machine, MEASURE_CHECKS, about)
-  return machine.driver!.measureAt(placeToMeasure(tool))
+  return measureWith(machine, () => machine.driver!.measureAt(placeToMeasure(tool)))
 }
