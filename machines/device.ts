@@ -43,6 +43,8 @@ export class Device<Machine extends SimulatedMachine = SimulatedMachine, Name ex
     const ports = this.names.map((name) => [name, links[name].port])
     this.ports = { panel: SIMULATION_PORTS.panel, ...Object.fromEntries(ports), ...options.ports }
     this.panel = createServer(createMachinePanel(machine, panel))
+    // Whoever asks again must not meet a line that is closed at that moment: the other side lets go of it.
+    this.panel.keepAliveTimeout = 0
     machine.on('drop', () => this.dropLinks())
     machine.on('power', (on) => {
       this.changing = this.changing.then(() => (on ? this.openLinks() : this.closeLinks())).catch(console.error)
