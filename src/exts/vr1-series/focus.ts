@@ -1,5 +1,5 @@
 import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
-import { changeSetting } from '@lathmere/framework'
+import { changeSetting, Refused } from '@lathmere/framework'
 import { showThickness } from '../vr/thickness'
 import type { Vr1 } from './info'
 
@@ -23,7 +23,7 @@ export function followHead(machine: Vr1): void {
   const { aim, isHomed, z } = machine.info
   const { mode } = machine.host.editor.pageValues
   if (machine.driver && isHomed && z !== undefined && FOCUSED.includes(mode))
-    showThickness(machine, aim ?? thicknessAt(z, mode))
+    showThickness(machine, aim?.thickness ?? thicknessAt(z, mode))
 }
 
 /**
@@ -33,7 +33,9 @@ export function followHead(machine: Vr1): void {
 export async function focusOn(machine: Vr1, thickness: number, mode: string): Promise<boolean> {
   const { lowest, thickest } = focusRange(mode)
   let isWanted = true
-  machine.update({ aim: thickness })
+  const aim = { thickness }
+  const isReplaced = () => machine.info.aim !== aim
+  machine.update({ aim })
   followHead(machine)
   const isDone = await changeSetting(machine, 'focus', async () => {
     const { host, info, driver } = machine
@@ -45,10 +47,13 @@ export async function focusOn(machine: Vr1, thickness: number, mode: string): Pr
         yes: 'device.common.confirm',
         no: 'device.common.cancel',
       })) === 'yes'
-    if (isWanted) await driver!.moveTo(lowest + within(thickness, thickest))
+    if (!isWanted) return
+    await driver!.moveTo(lowest + within(thickness, thickest)).catch((error) => {
+      // The head was sent elsewhere before it got there.
+      throw isReplaced() ? new Refused('focus') : error
+    })
   })
-  // The user may have typed another one.
-  if (machine.info.aim === thickness) machine.update({ aim: undefined })
+  if (!isReplaced()) machine.update({ aim: undefined })
   followHead(machine)
   return isDone && isWanted
 }

@@ -5,8 +5,8 @@ import { VR_INFO, type VrDriver, type VrInfo } from '../vr/info'
 export interface Vr1Info extends VrInfo {
   /** Height of the head in millimetres, once the machine has told it. */
   readonly z?: number
-  /** The thickness for which the head is on its way. */
-  readonly aim?: number
+  /** The material for which the head is on its way. */
+  readonly aim?: { readonly thickness: number }
   /** Whether it knows where its head is. */
   readonly isHomed: boolean
   readonly isHoming: boolean

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE } from '@lathmere/common'
-import { isFraming, stopFraming, type Page, type Reactions } from '@lathmere/framework'
+import { isFraming, isWorking, stopFraming, type Page, type Reactions } from '@lathmere/framework'
 import { traceElements } from '../vr/framing'
 import { firstFrame, framingWays, isTracedOnce, PLATFORM_SPEED } from './config'
 import { offerExtenderWizard } from './extender/offer'
@@ -13,7 +13,8 @@ function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   const isOther = !!before && before.mode !== mode
   if (isOther || !framingWays(mode).some((way) => way === frame?.mode))
     machine.update({ frame: firstFrame(mode), platformSpeed: PLATFORM_SPEED.default })
-  if (isOther && mode === PROCESSING_MODE.LASER_EXTENDER) void offerExtenderWizard(machine)
+  // Whoever opens a project again while its job is on the machine can line up nothing.
+  if (isOther && mode === PROCESSING_MODE.LASER_EXTENDER && !isWorking(machine)) void offerExtenderWizard(machine)
   if (!isOther || !isFraming(machine)) return
   void stopFraming(machine)
   machine.host.showToast('device.vr1.walk_border_follow_stop')

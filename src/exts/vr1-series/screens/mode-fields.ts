@@ -33,7 +33,7 @@ export const modeFields = (
     isHomed
       ? {
           ...thicknessField(mode, { tellsAlways: true, handler: focus }),
-          desc: aim !== undefined ? 'device.auto_focus.moving' : undefined,
+          desc: aim ? 'device.auto_focus.moving' : undefined,
         }
       : {
           name: 'initFocusBtn',

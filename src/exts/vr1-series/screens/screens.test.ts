@@ -92,6 +92,10 @@ test('a head that did not move is not in focus', async () => {
   refused = ['moveTo']
   expect(await focusOn(machine, 5, 'LASER_PLANE')).toBe(false)
   expect(calls).toEqual([REFUSED])
+  // Sent elsewhere on its way, it has not failed.
+  calls = []
+  await Promise.all([focusOn(machine, 5, 'LASER_PLANE'), focusOn(machine, 6, 'LASER_PLANE')])
+  expect(calls).toEqual([REFUSED])
 })
 
 test('the page shows on what the head is in focus, whatever was chosen, and what it is on its way to', async () => {
