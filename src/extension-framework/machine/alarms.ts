@@ -50,6 +50,13 @@ export class Alarms {
     return !!alarm
   }
 
+  /** The machine is rid of what it has raised the alarm for. */
+  withdraw(code: string): void {
+    const place = this.list.findIndex((alarm) => alarm.code === code)
+    if (place === 0) this.next()
+    else if (place > 0) this.list.splice(place, 1)
+  }
+
   /** The user has turned to the machine anew: nothing is silent any more. */
   clearIgnored(): void {
     this.ignored = []

@@ -118,6 +118,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       machine.alarms.report(nameOf(report), ALARMS)
       if (report.module === 'FIRE_RECOGNITION') void recordFlame(machine, calls, report)
     }
+    if (report.module === 'MACHINE_LOCK' && report.type === 'CLOSE') machine.alarms.withdraw(report.module)
     head.read(report)
     onReport(machine, report)
     const { type, info } = report

@@ -193,7 +193,12 @@ test('a machine that is met at work tells what it does and what is broken; a fla
   device.seeFlame()
   const photo = `lmr/public/uid/${device.firePhoto}`
   await until(other, 'PAUSE_PROCESS')
-  expect(other.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.err_flame_check'])
+  const shown = () => other.alarms.list.map(({ msg }) => msg)
+  expect(shown()).toEqual(['device.error.err_flame_check'])
+  device.turnKey(false)
+  await expect.poll(shown).toEqual(['device.error.err_key_lock', 'device.error.err_flame_check'])
+  device.turnKey(true)
+  await expect.poll(shown).toEqual(['device.error.err_flame_check'])
   // The machine takes its time for a photo.
   await expect.poll(() => [photos[0], device.firePhoto], { timeout: 20_000 }).toEqual([photo, ''])
 })

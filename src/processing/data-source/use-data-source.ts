@@ -73,12 +73,12 @@ function updateProcessingArea(): void {
   services.canvasStore.updateCanvasArea({ pageId, option })
 }
 
-/** The machine learns which page is open, and the user what he has to look after in its mode. */
-function tellPage(before?: FormValues, showsTip = false): void {
+/** The machine learns which page is open, and the user what he has to look after in a mode that is new to him. */
+function tellPage(before?: FormValues, isNewMode = false, showsTip = isNewMode): void {
   const machine = currentMachine()
   if (!machine || !pageValues.mode) return
-  if (showsTip) {
-    const content = modeTip(machine, pageOf(pageValues))?.text
+  if (isNewMode) {
+    const content = showsTip ? modeTip(machine, pageOf(pageValues))?.text : undefined
     const tip = { content, link: pageAbout(machine, 'guide'), linkText: 'device.common.learn_more' }
     if (content) messageServices.showKeepAlive?.(tip)
     else messageServices.closeKeepAlive?.()
@@ -126,7 +126,7 @@ function changePageValue(key: string, value: any): void {
   const change = refreshDeviceValues()
   refreshElementValues()
   const { prevData, nextData } = change
-  tellPage(prevData, nextData.mode !== prevData.mode && !WITHOUT_HINTS.includes(nextData.mode))
+  tellPage(prevData, nextData.mode !== prevData.mode, !WITHOUT_HINTS.includes(nextData.mode))
   if (key === 'mode') {
     updateProcessingArea()
     void nextTick(() => reapplyMaterial(change.nextData.mode))
