@@ -239,8 +239,10 @@ test('a head that drives is not let go for someone who wants to measure by hand'
 test('a head that was free to be moved by hand is home before it measures', async () => {
   const { machine, device } = await connect({ timeFactor: 10 })
   const driver = machine.driver!
+  // Whoever connects has it brought home, which must be over.
+  await driver.holdHead!()
   await driver.freeHead!()
-  device.move('G0 X300 Y200 F3000\n')
+  device.move('G0 X300 Y200 F300\n')
   expect(await driver.isHeadMoving!()).toBe(true)
   await driver.holdHead!()
   expect(await driver.measureTop()).toMatchObject({ height: expect.any(Number) })
