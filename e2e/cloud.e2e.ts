@@ -60,7 +60,7 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
   await page.evaluate(async () => {
     const { projectStore } = DE
     await projectStore.renameCurrent('Coaster')
-    await projectStore.writeFileAndCloseAll()
+    await projectStore.writeFileAndLeave()
   })
   await page.getByRole('link', { name: 'Projects' }).tap()
   await page.getByRole('tab', { name: 'Cloud' }).tap()
@@ -90,7 +90,7 @@ test('a project goes to the cloud space, is renamed, opened and copied back ther
   const isOpen = 'DE.projectStore.current?.name === "Round coaster" && !DE.projectStore.flags.isLoading'
   await page.waitForFunction(isOpen)
   expect(await page.evaluate(() => dCanvasManager.pages.canvas!.page.toJSON('all').length)).toBe(1)
-  await page.evaluate(() => DE.projectStore.writeFileAndCloseAll())
+  await page.evaluate(() => DE.projectStore.writeFileAndLeave())
 
   await page.goto(app.url)
   await page.getByRole('link', { name: 'Projects' }).tap()
@@ -113,7 +113,7 @@ test('a recommended project is liked and opened', async () => {
   await page.locator('.action-sheet').getByRole('button', { name: 'Open', exact: true }).tap()
   await page.waitForFunction(() => DE.projectStore.current?.name === 'Fox key tag' && !DE.projectStore.flags.isLoading)
   expect(await page.evaluate(() => dCanvasManager.pages.canvas!.page.toJSON('all').length)).toBeGreaterThan(3)
-  await page.evaluate(() => DE.projectStore.writeFileAndCloseAll())
+  await page.evaluate(() => DE.projectStore.writeFileAndLeave())
   expect(errors).toEqual([])
 })
 

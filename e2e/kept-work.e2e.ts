@@ -69,7 +69,7 @@ test('points, a pen line and parts are kept while they are edited', async () => 
     )
   }
   await page.evaluate(async () => {
-    await DE.projectStore.closeAll()
+    await DE.projectStore.leave()
     await DE.projectStore.create()
   })
   await drawShapes(page, { ...RECT, x: 100, y: 100, width: 100, height: 80 })

@@ -82,7 +82,7 @@ test('a project is the same after a restart, from the list of projects and from 
   const before = await contentOf(app.page)
   for (const part of ['"photo"', 'Hello', '"power":33', '"material":1', '"page 1"'])
     expect(JSON.stringify(before)).toContain(part)
-  await app.page.evaluate(() => DE.projectStore.closeAll())
+  await app.page.evaluate(() => DE.projectStore.leave())
   expect(app.errors).toEqual([])
   await app.close()
 
@@ -141,6 +141,14 @@ test('a project is the same after a restart, from the list of projects and from 
     return dCanvasManager.pages.records()[0].sharpness
   })
   expect(sharpness).toBe(60)
+
+  // Who leaves the editor gives up what lay before him, and no other project that is open.
+  const [openBefore, openAfter] = await app.page.evaluate(async () => {
+    const open = await DE.projectStore.readAll()
+    await DE.projectStore.leave()
+    return [open.length, (await DE.projectStore.readAll()).length]
+  })
+  expect(openAfter).toBe(openBefore - 1)
   expect(app.errors).toEqual([])
   await app.close()
 }, 120_000)
@@ -231,7 +239,9 @@ test('however often the host dies, no confirmed save is lost and no project hold
   let { killHost } = app
   let walk: Walk = { drawn: {}, confirmed: 0, deleted: [], last: 0, steps: 0 }
   await begin(page)
-  await page.evaluate(() => DE.projectStore.closeAll())
+  await page.evaluate(async () => {
+    for (const { tempFileId } of await DE.projectStore.readAll()) await DE.projectStore.close(tempFileId)
+  })
   // Where no save is ever confirmed, nothing is tried: the time runs out.
   while (walk.steps < STEPS || !walk.confirmed) {
     const haste = await page.evaluateHandle(walkHastily, walk)

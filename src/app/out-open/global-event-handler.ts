@@ -123,7 +123,7 @@ export class GlobalEventHandler {
       if (!name) return false
       await projectStore.renameCurrent(name)
     }
-    await projectStore.writeFileAndCloseAll()
+    await projectStore.writeFileAndLeave()
     return true
   }
 

@@ -19,7 +19,7 @@ const projects = {
   flags: { isLoading: false, isAskingToLeave: false, isAskingToReopen: false },
   isNew: false,
   renameCurrent: vi.fn(),
-  writeFileAndCloseAll: vi.fn(),
+  writeFileAndLeave: vi.fn(),
   create: vi.fn(),
 }
 const materials = { webCommandSelectMaterial: vi.fn() }
@@ -112,10 +112,10 @@ test('in the editor the open project is saved under a name first; of two files t
   await Promise.all(['/a/one.lmr', '/a/two.lmr'].map((path) => outside.receiveFile(path)))
   expect(modal.showTipModal).toHaveBeenCalledOnce()
   expect(projects.renameCurrent).toHaveBeenCalledWith('Lamp')
-  expect(projects.writeFileAndCloseAll).toHaveBeenCalledBefore(projects.create)
+  expect(projects.writeFileAndLeave).toHaveBeenCalledBefore(projects.create)
   expect(projects.create.mock.calls).toEqual([['/temp/a/two.lmr']])
 
-  projects.writeFileAndCloseAll.mockRejectedValueOnce(new Error('disk full'))
+  projects.writeFileAndLeave.mockRejectedValueOnce(new Error('disk full'))
   await outside.receiveFile('/a/three.lmr')
   expect(projects.create).toHaveBeenCalledOnce()
   expect(toasts()).toEqual(['mobile.projects.open_lmr_file_error'])

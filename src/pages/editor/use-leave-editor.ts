@@ -21,7 +21,7 @@ export function useLeaveEditor() {
 
   async function leave(): Promise<void> {
     try {
-      await projectStore.closeAll()
+      await projectStore.leave()
       projectStore.flags.haveOpenProject = false
       canvasStore.backgrounds.clear()
       router.back()

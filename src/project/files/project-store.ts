@@ -355,10 +355,11 @@ export class ProjectStore {
     })
   }
 
-  closeAll(): Promise<void> {
+  /** Throws the user's copy away, without saving, and clears the canvas. Others that are open are asked about at home. */
+  leave(): Promise<void> {
     return inTurn(async () => {
-      await projectFiles.removeAllOpen()
-      this.state.all = []
+      if (this.currentId) await projectFiles.removeOpen(this.currentId)
+      this.flags.isFirstLoad = (await this.readAll()).length > 0
       this.state.current = undefined
       dCanvasManager.histories.follow('')
       dCanvasManager.pages.canvas?.page.remove('all', false)
@@ -366,9 +367,9 @@ export class ProjectStore {
     })
   }
 
-  async writeFileAndCloseAll(): Promise<void> {
+  async writeFileAndLeave(): Promise<void> {
     await this.writeFile()
-    await this.closeAll()
+    await this.leave()
   }
 
   // Names and machines
