@@ -33,9 +33,9 @@ const add = (count: number) =>
       zOrder: i + 1,
       groupTag: '',
     }))
-    canvas.page.remove('all', false)
+    canvas.page.remove('all', { tells: false })
     const started = performance.now()
-    const options = { createNewID: false, autoSelected: false, returnType: 'id' } as const
+    const options = { createNewID: false, autoSelected: false }
     putOnPage(displays as DisplayJSON[], options)
     canvas.app.render()
     return performance.now() - started
@@ -69,7 +69,7 @@ const drag = (id: string) =>
 /** A photo in the middle of the page, from which a circle is being cut. */
 async function beginMask() {
   const base64 = await page.evaluate(() => {
-    dCanvasManager.pages.canvas!.page.remove('all', false)
+    dCanvasManager.pages.canvas!.page.remove('all', { tells: false })
     const photo = Object.assign(document.createElement('canvas'), { width: 2000, height: 2000 })
     const context = photo.getContext('2d')!
     const pixels = context.createImageData(2000, 2000)

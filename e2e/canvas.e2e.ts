@@ -333,6 +333,17 @@ test('an exported drawing has everything at its place', async () => {
   ])
 })
 
+test('the checks of the console find that elements and their records agree', async () => {
+  await canvas.call(
+    'add',
+    { type: 'RECT', x: 60, y: 60, width: 40, height: 20 },
+    { type: 'PATH', x: 30, y: 100, angle: 90, dPath: 'M0 0H40V10H0Z' },
+  )
+  const { areas, moved } = await canvas.call('runConsoleChecks')
+  expect(areas[1]).toEqual(areas[0])
+  expect(moved).toEqual([100, 100])
+})
+
 test('a walk of 500 actions can be undone and done again', async () => {
   expect(await canvas.call('walk', 500, 1)).toBeUndefined()
 })

@@ -98,7 +98,7 @@ test('an outline is tried, follows what it surrounds, and is dropped or kept', a
       const [line] = viewport.tempLayer.children
       if (!line) return []
       const inner = transformer.worldGroupBounds.getRectangle()
-      const outer = viewport.getGroupBounds([line as Display], true)
+      const outer = viewport.boundsInWorld([line as Display])
       const left = inner.x - outer.x
       const top = inner.y - outer.y
       return [left, top, outer.width - inner.width - left, outer.height - inner.height - top]

@@ -111,7 +111,7 @@ test('a project is the same after a restart, from the list of projects and from 
     const { showProject } = dCanvasManager
     dCanvasManager.showProject = () => {
       dCanvasManager.showProject = showProject
-      dCanvasManager.pages.canvas?.page.remove('all', false)
+      dCanvasManager.pages.canvas?.page.remove('all', { tells: false })
       throw new Error('half-way')
     }
   })

@@ -66,7 +66,7 @@ const boxes = () =>
   app.page.evaluate(() => {
     const { viewport, elements } = dCanvasManager.pages.canvas!
     return elements.find().map((element) => {
-      const { x, y, width, height } = viewport.getGroupBounds([element], true)
+      const { x, y, width, height } = viewport.boundsInWorld([element])
       return { type: element.type, x, y, width, height }
     })
   })

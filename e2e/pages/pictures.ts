@@ -1,5 +1,5 @@
 import { updateDisplayObjectsAttributes } from '@/canvas/core/actions/attributes'
-import { importDisplayJSON } from '@/canvas/core/actions/import'
+import { importRecords } from '@/canvas/core/actions/import'
 import { loadResToViewport, type ResourceKind } from '@/canvas/core/actions/insert'
 import { removeAsStep } from '@/canvas/core/actions/remove'
 import { resizeSelected, translateSelected } from '@/canvas/core/actions/transform'
@@ -42,7 +42,7 @@ export async function importSVG(source: string, parseColor = true): Promise<stri
   const round = (value: number) => Math.round(value * 10) / 10 + 0
   const records = await loadResToViewport(canvas, 'svg', { source, parseColor }, { offsetX: 0, offsetY: 0 })
   return records.map(({ id, type, layerColor }) => {
-    const { x, y, width, height } = canvas.viewport.getGroupBounds(canvas.page.resolve([id]), true)
+    const { x, y, width, height } = canvas.viewport.boundsInWorld(canvas.page.resolve([id]))
     return `${type} ${layerColor} ${[x, y, width, height].map(round).join(' ')}`
   })
 }
@@ -99,7 +99,7 @@ export async function reviveBitmap(): Promise<string[]> {
   await look('undone')
   canvas.history.redo()
   await look('redone')
-  importDisplayJSON(canvas, records, { createNewGroupTag: false })
+  importRecords(canvas, records, { createNewGroupTag: false })
   await look('imported')
   return states
 }
@@ -155,7 +155,7 @@ export function moveMask(x: number, y: number): void {
 
 export function scaleMask(width: number): void {
   canvas.selection.set([canvas.selection.targets()[1]])
-  resizeSelected(canvas, width)
+  resizeSelected(canvas, { width })
   canvas.transformer.commitGroup()
 }
 
@@ -171,7 +171,7 @@ export function pageState(): string {
   const { curSubEditModeName } = canvas.modes
   const round = (value: number) => Math.round(value)
   const elements = canvas.elements.find().map((display) => {
-    const { x, y, width, height } = canvas.viewport.getGroupBounds(canvas.page.resolve([display.id]), true)
+    const { x, y, width, height } = canvas.viewport.boundsInWorld(canvas.page.resolve([display.id]))
     return `${display.type} ${[x, y, width, height].map(round).join(' ')}`
   })
   return [getSelectedData(canvas).bitmapMask || curSubEditModeName || '-', ...elements].join(', ')

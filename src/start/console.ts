@@ -1,5 +1,5 @@
 import { services } from '@/app/services'
-import '@/canvas/scene/debug/console-tests'
+import '@/canvas/core/debug/console-tests'
 
 const canvas = () => services.canvasStore.pages.canvas
 

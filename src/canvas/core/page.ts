@@ -194,7 +194,7 @@ export class CanvasPage {
   }
 
   /** Removes displays without a step of the history. */
-  remove(query: DisplayQuery = 'selected', tells = true): void {
+  remove(query: DisplayQuery = 'selected', { tells = true } = {}): void {
     const displays = this.resolve(query)
     if (!displays.length) {
       console.warn('There are no elements to be removed')

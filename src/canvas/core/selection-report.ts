@@ -46,7 +46,7 @@ function bitmapMaskState(canvas: Asked): BitmapMaskState {
 }
 
 /** What listeners hear of the selection. They read the values only when they need them. */
-export function selectionReport(canvas: Asked, withCombine = false) {
+export function selectionReport(canvas: Asked, { withCombine = false } = {}) {
   return {
     getData: () => ({
       ...getSelectedData(canvas),

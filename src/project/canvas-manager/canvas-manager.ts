@@ -1,7 +1,7 @@
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { updateDisplayConfig } from '@/canvas/core/actions/attributes'
-import { importDisplayJSON } from '@/canvas/core/actions/import'
+import { importRecords } from '@/canvas/core/actions/import'
 import { EDIT_MODE } from '@/canvas/core/constants'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import { getCanvasData, type CanvasDataItem, type CanvasDataOptions } from '@/canvas/core/export/job-data'
@@ -124,7 +124,7 @@ export class CanvasManager {
     this.selection.follow()
     canvas.modes.updateEditMode(EDIT_MODE.SELECT)
     canvas.selection.clear()
-    canvas.page.remove('all', false)
+    canvas.page.remove('all', { tells: false })
     canvas.elements.layers = {}
     canvas.elements.groups = {}
     canvas.elements.layerNames = Object.fromEntries(
@@ -143,13 +143,12 @@ export class CanvasManager {
     const isKnown = !!stack.initOperation
     canvas.history.stack = stack
     if (displays?.length)
-      importDisplayJSON(canvas, displays, {
+      importRecords(canvas, displays, {
         createNewID: false,
         needRecord: false,
         autoSelected: false,
         createNewGroupTag: false,
         ignoreUpdateZOrder: true,
-        returnType: 'id',
       })
     // The canvas has them from now on: once is enough.
     page.displays = []
@@ -167,13 +166,12 @@ export class CanvasManager {
       if (canvasId !== pageId) continue
       const tag = paths.find(({ groupTag }) => isGroupTag(groupTag))?.groupTag ?? 'g-temp'
       for (const path of paths) if (!isGroupTag(path.groupTag)) path.groupTag = tag
-      canvas.page.remove([text.id], false)
-      importDisplayJSON(canvas, paths, {
+      canvas.page.remove([text.id], { tells: false })
+      importRecords(canvas, paths, {
         needRecord: false,
         autoSelected: false,
         createNewGroupTag: tag === 'g-temp',
         groupTags: [tag],
-        returnType: 'id',
       })
     }
   }

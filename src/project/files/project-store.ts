@@ -362,7 +362,7 @@ export class ProjectStore {
       this.flags.isFirstLoad = (await this.readAll()).length > 0
       this.state.current = undefined
       dCanvasManager.histories.follow('')
-      dCanvasManager.pages.canvas?.page.remove('all', false)
+      dCanvasManager.pages.canvas?.page.remove('all', { tells: false })
       projectHistory.reset()
     })
   }

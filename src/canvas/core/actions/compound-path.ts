@@ -20,7 +20,7 @@ export function makeCompoundPath(
   const top = shapes[shapes.length - 1]
   const isText = shapes.length === 1 && bottom.type === DISPLAY_TYPE.TEXT
   if (shapes.length < 2 && !isText) return undefined
-  const { x, y } = canvas.viewport.getGroupBounds(shapes, true)
+  const { x, y } = canvas.viewport.boundsInWorld(shapes)
   const frame = translation(x, y)
   const toFrame = invertMatrix(frame)
   const path = new PathData()

@@ -1,5 +1,5 @@
 import { worldMatrix } from '@/canvas/renderer'
-import { createMatrix, mapPoint, prependWorldTransformToAll, rotationAbout, type Point } from '@/geometry'
+import { createMatrix, mapPoint, prependWorldTransformToAll, rotationAbout, type Point, type Size } from '@/geometry'
 import { groupByGroupTag } from '../../scene/display/groups'
 import { alignItems, isAlignType } from '../align'
 import { SUB_EDIT_MODE } from '../constants'
@@ -62,9 +62,8 @@ export function turnSelectedTo({ transformer }: Moved, degrees: number): void {
 /** Gives the selection another size. Its top left corner stays. */
 export function resizeSelected(
   { viewport, transformer }: Moved,
-  width?: number,
-  height?: number,
-  keepsRatio = transformer.lockAspectRatio,
+  { width, height }: Partial<Size>,
+  { keepsRatio = transformer.lockAspectRatio } = {},
 ): void {
   if (!Number.isFinite(width) && !Number.isFinite(height)) return
   transformer.updateGroupBounds(0)

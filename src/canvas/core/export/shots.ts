@@ -54,7 +54,7 @@ export function getDisplaysShot(
   options: ShotOptions = {},
 ): Shot | undefined {
   if (!displays.length) return undefined
-  const bounds = canvas.viewport.getGroupBounds([...displays], true)
+  const bounds = canvas.viewport.boundsInWorld([...displays])
   const scale = fitScale(options, bounds)
   const group = new Container()
   for (const display of [...displays].sort(byZOrder)) {
@@ -78,7 +78,7 @@ export function getDisplaysShot(
 export async function getPageShots(canvas: Asked, scaleNum: number): Promise<PageShots> {
   const { worldWidth, worldHeight } = canvas.viewport
   const place = { x: 0, y: 0, width: worldWidth, height: worldHeight }
-  const box = canvas.viewport.getGroupBounds(canvas.elements.find(), true)
+  const box = canvas.viewport.boundsInWorld(canvas.elements.find())
   const scale = fitScale({ scaleNum }, box)
   const drawings = [drawPage(canvas, box, scale)]
   // Something far away would make the work area small.

@@ -63,7 +63,7 @@ function exportDisplaysSVG(
     box === 'viewport'
       ? { x: 0, y: 0, width: worldWidth, height: worldHeight }
       : box === 'content'
-        ? canvas.viewport.getGroupBounds(displays, true)
+        ? canvas.viewport.boundsInWorld(displays)
         : box
   const { width, height, viewBox } = fitSVGViewBox(content, frame)
   const { unit, svgProps, styleChildren } = options

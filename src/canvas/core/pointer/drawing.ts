@@ -30,7 +30,7 @@ export function beginDrawing(canvas: CanvasParts, event: CanvasPointerEvent): vo
 /** Puts a drawn shape onto the page. A slip of the finger is none. */
 function finishDrawing(canvas: CanvasParts, display: GraphicsDisplay): void {
   canvas.modes.drawing = undefined
-  const { width, height } = canvas.viewport.getGroupBounds([display])
+  const { width, height } = canvas.viewport.boundsOnStage([display])
   if (width < SLIP && height < SLIP) display.destroy({ children: true })
   else {
     canvas.page.add([display])

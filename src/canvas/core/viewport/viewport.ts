@@ -175,7 +175,7 @@ export class CanvasViewport extends Viewport {
 
   /** Brings displays into the middle of the screen, as large as they fit there. */
   focusDisplay(displays: Display[]): void {
-    const { x, y, width, height } = this.getGroupBounds(displays, true)
+    const { x, y, width, height } = this.boundsInWorld(displays)
     const { focusOffsetRatio: ratio } = this.settings
     this.fit(false, width, height, ratio)
     const { scaled, screenSize, margins } = this
@@ -185,9 +185,14 @@ export class CanvasViewport extends Viewport {
     this.emit('zoomed', { viewport: this, type: 'clamp-zoom' })
   }
 
-  /** The displays' upright box on the stage, or in the world. */
-  getGroupBounds(displays: Display[], toLocal = false): Rect {
-    return displaysBoundsIn(toLocal ? this : this.parent!, displays).getRectangle()
+  /** The displays' upright box, in millimetres. */
+  boundsInWorld(displays: readonly Display[]): Rect {
+    return displaysBoundsIn(this, displays).getRectangle()
+  }
+
+  /** The displays' upright box on the stage, in pixels. */
+  boundsOnStage(displays: readonly Display[]): Rect {
+    return displaysBoundsIn(this.parent!, displays).getRectangle()
   }
 
   /** Takes over another size of the screen. */

@@ -59,7 +59,7 @@ export class TracePreview {
 
   async read(): Promise<ImageData> {
     await this.picture.loaded
-    const { width, height } = this.canvas.viewport.getGroupBounds([this.picture], true)
+    const { width, height } = this.canvas.viewport.boundsInWorld([this.picture])
     const scaleNum = Math.min(SHOT_SCALE, LONGEST_SIDE / Math.max(width, height))
     const shot = getDisplaysShot(this.canvas, [this.picture], { scaleNum })
     if (!shot) throw new Error('there is no picture to trace')
@@ -73,7 +73,7 @@ export class TracePreview {
   show(paths: readonly TracedPath[]): void {
     this.drop()
     const tempLayer: Container = this.canvas.viewport.tempLayer
-    const { x, y, width, height } = this.canvas.viewport.getGroupBounds([this.picture], true)
+    const { x, y, width, height } = this.canvas.viewport.boundsInWorld([this.picture])
     // Lines would be lost on the picture itself.
     this.veil = new Graphics({ eventMode: 'none' }).rect(x, y, width, height).fill({ color: 0xffffff, alpha: 0.8 })
     tempLayer.addChild(this.veil)

@@ -21,7 +21,7 @@ export function useKeyboardLift() {
       !canvas.selection.displays.length
     )
       return
-    const { x, y, height } = canvas.viewport.getGroupBounds([...canvas.selection.displays], true)
+    const { x, y, height } = canvas.viewport.boundsInWorld([...canvas.selection.displays])
     const { top } = canvas.view.getBoundingClientRect()
     const room = screen - keyboard - (top - before) - canvas.viewport.toScreen(x, y + height).y
     if (room < 0) lift.value = Math.max(room, -screen / 3) - ROOM

@@ -8,29 +8,28 @@ import {
   type Matrix2D,
   type Rect,
 } from '@/geometry'
-import { getDisplayBounds } from '../display/bounds'
-import type { Display } from '../display/display'
-import type { GraphicsDisplay } from '../display/graphics'
-import { DISPLAY_TYPE, type DisplayJSON } from '../display/types'
-import { batchCreateByJSON } from '../json/batch'
-import { BATCH_CREATE_TYPE, type BatchParams, type BatchType } from '../json/batch-creator'
-import { getCanvasDataByJSON } from '../json/job-data'
-import { calcJSONBounds, calcJSONGroupBounds, displayJSONToPathData } from '../json/outline'
-import { calcFitAndAlignCenterMatrix, transformJSON, type FitMode } from '../json/place'
-import { drawJSONonCanvas } from '../json/preview'
-import { completeTextJSON } from '../json/text'
-import { comparePathBounds, previewGraphics } from './preview'
+import { getDisplayBounds } from '../../scene/display/bounds'
+import type { Display } from '../../scene/display/display'
+import type { GraphicsDisplay } from '../../scene/display/graphics'
+import { DISPLAY_TYPE, type DisplayJSON } from '../../scene/display/types'
+import { batchCreateByJSON } from '../../scene/json/batch'
+import { BATCH_CREATE_TYPE, type BatchParams, type BatchType } from '../../scene/json/batch-creator'
+import { getCanvasDataByJSON } from '../../scene/json/job-data'
+import { calcJSONBounds, calcJSONGroupBounds, displayJSONToPathData } from '../../scene/json/outline'
+import { calcFitAndAlignCenterMatrix, transformJSON, type FitMode } from '../../scene/json/place'
+import { drawJSONonCanvas } from '../../scene/json/preview'
+import { completeTextJSON } from '../../scene/json/text'
+import { importRecords } from '../actions/import'
+import type { DCanvas } from '../d-canvas'
+import { getCanvasData } from '../export/job-data'
+import { comparePathBounds, previewGraphics } from '../../scene/debug/preview'
 
 /** What the functions read: a developer's canvas, and what is selected on it. */
 interface Bench {
   Selected: Display[]
   Current: GraphicsDisplay
   Objs: Display[]
-  dcanvas: {
-    viewport: Display & { worldWidth: number; worldHeight: number }
-    getCanvasData(): unknown
-    importDisplayJSON(records: DisplayJSON[], options: object): DisplayJSON[]
-  }
+  dcanvas: DCanvas
 }
 const bench = globalThis as unknown as Bench
 
@@ -77,7 +76,7 @@ const workArea = (): Rect => {
 }
 const groupBounds = (records: DisplayJSON[]) => boundsToRectangle(calcJSONGroupBounds(records))
 const addCopies = (records: DisplayJSON[]) =>
-  bench.dcanvas.importDisplayJSON(records, { needRecord: false, createNewID: true })
+  bench.dcanvas.page.toJSON(importRecords(bench.dcanvas, records, { needRecord: false, createNewID: true }))
 
 async function testDrawJSONonCanvas(records = selected(true)) {
   console.time('[ jsonToCanvas ]')
@@ -104,7 +103,7 @@ function testBatchCreateByJSON(options: BatchTest = {}) {
 }
 
 /** Tries what is told of displays without a canvas against the canvas itself. */
-const consoleTests = {
+export const consoleTests = {
   testDrawJSONonCanvas,
   testBatchCreateByJSON,
 
@@ -172,7 +171,7 @@ const consoleTests = {
   async testGetCanvasDataByJSON() {
     const { Objs, dcanvas } = bench
     const displayJSONs = Objs.map((display) => display.toJSON(dcanvas.viewport, { texture: true }))
-    return { expected: await dcanvas.getCanvasData(), actual: await getCanvasDataByJSON({ displayJSONs }) }
+    return { expected: await getCanvasData(dcanvas), actual: await getCanvasDataByJSON({ displayJSONs }) }
   },
 
   testJSONToPathStr(records: DisplayJSON[]) {
