@@ -58,31 +58,34 @@ export function destroyWithEmptyAncestors(display: Container): void {
   if (parent && isLeftOver(parent)) destroyWithEmptyAncestors(parent)
 }
 
-export interface ReparentOptions {
-  /** The display stays where it is seen. */
-  keepTransform?: boolean
-  /** Puts it right above the group that held it. */
-  insertNear?: boolean
-  /** Destroys the groups that it leaves empty. */
-  clearEmpty?: boolean
+/**
+ * Takes displays out of a tree that belongs to nothing, and destroys the rest of it. They stay where they are seen. All
+ * of a group leave it at once: one by one they would take the longer, the more there are.
+ */
+export function takeFromTree(root: Container, displays: readonly Display[]): void {
+  for (const display of displays) {
+    display.setFromMatrix(display.getGlobalTransform())
+    display.transformCommit?.()
+  }
+  const groups = new Set(displays.map(({ parent }) => parent))
+  const detached = [...groups].flatMap((group) => group?.removeChildren() ?? [])
+  const taken = new Set<Container>(displays)
+  for (const node of [root, ...detached]) if (!taken.has(node)) node.destroy({ children: true })
 }
 
-export function reparentKeepTransform(
-  display: Display,
-  container: Container,
-  { keepTransform = true, insertNear = true, clearEmpty = true }: ReparentOptions = {},
-): void {
+/** Moves a display right above the group that holds it, where it stays where it is seen. Groups left empty go. */
+export function reparentKeepTransform(display: Display, container: Container): void {
   const { parent } = display
   if (parent === container) return
-  if (parent && keepTransform) {
+  if (parent) {
     display.setFromMatrix(getMatrixRelativeTo(display, container))
     display.transformCommit?.()
   }
   display.removeFromParent()
   for (let node = parent; node && node !== container;) {
     const above: Container | null = node.parent
-    if (above === container && insertNear) container.addChildAt(display, container.getChildIndex(node) + 1)
-    if (clearEmpty && isLeftOver(node)) node.destroy()
+    if (above === container) container.addChildAt(display, container.getChildIndex(node) + 1)
+    if (isLeftOver(node)) node.destroy()
     node = above
   }
   if (!display.parent) container.addChild(display)
