@@ -1,6 +1,8 @@
 import { DIRECTION, PROCESSING_EVENT, PROCESSING_MODE, sleep } from '@lathmere/common'
 import {
+  forgetErrand,
   LOCATE_MODE,
+  noteErrand,
   rotateMultipleOf,
   sendFirmware,
   type Driver,
@@ -287,6 +289,9 @@ export function overNetwork(machine: Tk, link: Link, speech: TkSpeech): TkDriver
   }
 }
 
+/** On a cable the page itself hands the program over: a job that waits for the button can't outlive it. */
+const WAITING = 'waiting'
+
 export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
   const { host } = machine
   const calls = link.calls(CABLE)
@@ -305,6 +310,7 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
     END: 'M108 \n',
     QUIT_LIGHT: 'M112 N0 \n',
     async endJob() {
+      forgetErrand(machine, WAITING)
       next = undefined
       streaming.abort()
       await stream.catch(() => undefined)
@@ -313,6 +319,7 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
     },
     stream() {
       if (!next) return
+      forgetErrand(machine, WAITING)
       const { path, around } = next
       streaming = new AbortController()
       const { signal } = streaming
@@ -336,6 +343,7 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
   return {
     ...driver,
     stop,
+    errandEnds: { [WAITING]: stop },
     hasCard: async () => true,
     pause: () => say('M22 S1'),
     rename: (name) => say(`M100 ${JSON.stringify(name)}`),
@@ -344,6 +352,7 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
     async send({ folder, around }: Job, { programs: [{ name }] }: Run, { signal }: Transfer) {
       begin(false)
       next = { path: folder + name, around }
+      noteErrand(machine, WAITING)
       try {
         const answer = link.next('M8 N11', signal)
         answer.catch(() => undefined)

@@ -269,6 +269,15 @@ test('a machine on a cable gets its program when its button is pressed', async (
   await expect(traceFrame(machine, design(), frameSettings(machine), forever)).rejects.toThrow('refused by usbKey')
 })
 
+test('a job that waits on a cable ends with the page that was to hand its program over', async () => {
+  const { device, machine, link } = await connectByCable('TK2')
+  await burn(machine)
+  link.end()
+  expect(device.state).toBe('ready')
+  await app.attach(machine, await app.cable())
+  await expect.poll(() => device.state).toBe('idle')
+})
+
 test('the head is moved by hand, however soon the machine says that it has arrived', async () => {
   const { device, machine, link } = await connectByWifi('TK2', { wordsFirst: true, locateMode: 1 })
   const driver = machine.driver!
