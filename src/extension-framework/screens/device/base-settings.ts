@@ -58,7 +58,7 @@ export function baseSettings(machine: Machine, page: MachinePage): SettingItem[]
   const goTo = (path: string) => () => changeSetting(machine, path, () => host.router.push(path), checks)
   return [
     textRow('name', info.name || '-', 'device.setting.name'),
-    groupRow('powerGroup', 'device.setting.model', [
+    groupRow('powerGroup', model.worksWithoutLaser ? 'device.nl2.work_head' : 'device.setting.model', [
       textRow('power', head ?? translate('device.setting.unrecognized_laser_model')),
       buttonRow(
         'laserFaq',
