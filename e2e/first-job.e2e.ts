@@ -157,7 +157,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await shot('ready')
     if (screen === 'phone') {
       // The dialog that explains the button is to be answered first.
-      await page.getByText('Ready to start').waitFor()
+      await page.getByRole('dialog', { name: 'Ready to start' }).waitFor()
       await pressBack(page)
       await expect.poll(() => page.getByText('Stop this job?').count()).toBe(0)
     }
