@@ -11,9 +11,12 @@ export interface Block {
   debugServer: Server
 }
 
+/** The numbers of blocks for hosts without a fixed port, from 127.235.0 to 127.254.255. Tests of modules take lower ones. */
+const FREE = { first: 235 << 8, count: 20 << 8 }
+
 /** With a fixed port the addresses stay the same from start to start, so the page keeps what it stored. */
 function blockOf(port: number) {
-  const number = port || 4096 + Math.floor(Math.random() * 60_000)
+  const number = port || FREE.first + Math.floor(Math.random() * FREE.count)
   return `127.${(number >> 8) & 255}.${number & 255}.1`
 }
 

@@ -15,7 +15,7 @@ let blockCount = 0
 
 /**
  * A block of loopback addresses, 127.a.b, that no other test uses: neither the last ones of this process, nor those of
- * the processes beside it.
+ * the processes beside it. Hosts take higher ones.
  */
 export function takeTestBlock() {
   const number = 4096 + (process.pid % 7000) * 8 + (blockCount++ % 8)

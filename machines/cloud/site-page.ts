@@ -6,6 +6,7 @@ const TITLES: Readonly<Record<string, string | undefined>> = {
   '/': 'Fennrow',
   [`/column/${COLUMN.id}`]: COLUMN.title,
   ...Object.fromEntries(CASES.map(({ name }, index) => [`/making/${index + 1}`, name])),
+  '/doc/cloud-storage-moreinfo-tips': 'About cloud space',
   '/doc/lso-training': 'Laser safety training',
   '/article/1222': 'Recommended parameters',
   '/article/1370': 'Screen printing',
