@@ -17,7 +17,8 @@ export class Axis {
   /** `feed` is in millimetres a minute. Answers whether it has arrived: another move and a stop end this one. */
   async goTo(place: number, feed: number): Promise<boolean> {
     this.stop()
-    const journey = (this.journey = new AbortController())
+    const journey = new AbortController()
+    this.journey = journey
     const from = this.place
     const duration = (Math.abs(place - from) / feed) * 60_000
     const start = performance.now()

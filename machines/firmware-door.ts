@@ -63,9 +63,13 @@ export function createFirmwareDoor(
     machine.restart(() => (machine.version = upgradedVersion(bytes, machine.version)))
   }
 
+  function keepForBurning(bytes: Buffer) {
+    waiting = bytes
+  }
+
   /** The installation in machines that take their own file among their other requests. */
   const own = {
-    take: (request: IncomingMessage) => takeFile(request, (bytes) => void (waiting = bytes)),
+    take: (request: IncomingMessage) => takeFile(request, keepForBurning),
     burn: () => isOpen() && !!waiting && burn(waiting),
   }
 
@@ -79,7 +83,7 @@ export function createFirmwareDoor(
       return isOpen()
     },
     'POST /script': ({ request }) => takeFile(request, () => (hasScript = true)),
-    'POST /package': ({ request }) => takeFile(request, (bytes) => hasScript && void (waiting = bytes)),
+    'POST /package': ({ request }) => takeFile(request, (bytes) => hasScript && keepForBurning(bytes)),
     'GET /burn': { query: { reboot: ['true'] }, answer: own.burn },
   }
 

@@ -330,7 +330,9 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
       this.x = runner.x
       this.y = runner.y
     }
-    this.runner = this.interpreter = this.activity = null
+    this.runner = null
+    this.interpreter = null
+    this.activity = null
     this.outline = []
     if (this.isBusy) this.state = 'idle'
   }
@@ -342,7 +344,9 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     runner.pause()
     this.x = runner.x
     this.y = runner.y
-    this.runner = this.interpreter = this.activity = null
+    this.runner = null
+    this.interpreter = null
+    this.activity = null
     this.state = 'idle'
     return () => {
       this.runner = runner

@@ -86,7 +86,7 @@ class Toolpath implements ProgramListener {
     const { offset: nozzles } = commentRecord<Note>(text, 'inkConfig') ?? {}
     if (nozzles) this.axes = [nozzles.x, nozzles.y].map((offset) => ({ factor: 1, offset })) as [Axis, Axis]
     // The rotary's axis turns its own number of units for a millimetre.
-    if (rm) keys?.forEach((key, i) => key === 'u' && (this.axes[i].factor = rm))
+    if (rm && keys?.includes('u')) this.axes[keys.indexOf('u')].factor = rm
     const stroke = commentRecord<Stroke>(text, 'colorConfig') ?? commentRecord<Stroke>(text, 'cutConfig')
     const block = commentRecord<BlockConfig>(text, 'blockConfig')
     if (stroke || block) this.begin(stroke, block)

@@ -37,7 +37,10 @@ export function proxyRoute({ machineAddress }: HostContext): Handler {
       response.writeHead(incoming.statusCode ?? 502, { ...headers, ...INERT })
       await pipeline(incoming, response)
     } catch (error) {
-      if (response.headersSent) return void response.destroy()
+      if (response.headersSent) {
+        response.destroy()
+        return
+      }
       const { message } = error as Error
       // The header tells the page that nobody answered, apart from an answer with the same status.
       response.setHeader('x-proxy-failure', message === 'timeout' ? 'timeout' : 'network')

@@ -49,7 +49,10 @@ export function createHostServer(parts: ServerParts): Server {
   async function answer(request: IncomingMessage, response: ServerResponse) {
     if (!door.knowsHost(request)) throw new HttpError(403, 'This address is not served here')
     if (door.isOwnOrigin(request.headers.origin)) allowPage(request, response)
-    if (request.method === 'OPTIONS') return void response.writeHead(204).end()
+    if (request.method === 'OPTIONS') {
+      response.writeHead(204).end()
+      return
+    }
     const path = decodePart(request.url!.split('?')[0]).replace(/\/{2,}/g, '/')
     const isPage = path === '/' || path === '/index.html' || request.headers['sec-fetch-dest'] === 'document'
     if (isPage && !Object.hasOwn(routes, path)) return sendPage(response, request.url!, parts.page, door)
@@ -57,7 +60,10 @@ export function createHostServer(parts: ServerParts): Server {
     if (path.split('/').includes('..')) throw new PathRefused(path)
     if (Object.hasOwn(routes, path)) return routes[path](request, response)
     const pageFile = await parts.pageFiles.find(path)
-    if (pageFile) return void (await sendFile(request, response, pageFile, true))
+    if (pageFile) {
+      await sendFile(request, response, pageFile, true)
+      return
+    }
     if (await sendFile(request, response, context.resolvePath(modulePath(path) ?? path))) return
     if (!parts.modules) throw new HttpError(404, 'There is no such file')
     parts.modules(request, response, () => sendJson(response, { message: 'There is no such file' }, 404))
@@ -65,7 +71,10 @@ export function createHostServer(parts: ServerParts): Server {
 
   const server = createServer((request, response) => {
     answer(request, response).catch((error: Error) => {
-      if (response.headersSent || response.destroyed) return void response.destroy()
+      if (response.headersSent || response.destroyed) {
+        response.destroy()
+        return
+      }
       const status = error instanceof HttpError ? error.status : error instanceof PathRefused ? 403 : 500
       if (status === 500) context.log('error', request.method, request.url!.split('?')[0], error.message)
       sendJson(response, { result: false, message: error.message }, status)

@@ -38,7 +38,10 @@ export const createPingService: CreateService = ({ emit, machineAddress }) => {
       } else plan(Math.max(0, interval - (Date.now() - started)))
     }
     let timer: NodeJS.Timeout
-    const plan = (delay: number) => watches.set(ip, (timer = setTimeout(check, delay)))
+    const plan = (delay: number) => {
+      timer = setTimeout(check, delay)
+      watches.set(ip, timer)
+    }
     plan(0)
   }
 

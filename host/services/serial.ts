@@ -106,6 +106,8 @@ export const createSerialService =
           return pagePath(target)
         },
       },
-      close: async () => void (await Promise.all([...ports.values()].map((port) => port.close()))),
+      async close() {
+        await Promise.all([...ports.values()].map((port) => port.close()))
+      },
     }
   }

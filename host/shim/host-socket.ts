@@ -29,7 +29,10 @@ export class HostSocket {
   }
 
   ask(request: Request) {
-    if (this.socket.readyState !== WebSocket.OPEN) return void this.waiting.push(request)
+    if (this.socket.readyState !== WebSocket.OPEN) {
+      this.waiting.push(request)
+      return
+    }
     this.unanswered.add(request.id)
     this.socket.send(JSON.stringify(request))
   }

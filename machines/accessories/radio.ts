@@ -26,7 +26,8 @@ export class Radio {
     const found = there.find(({ board }) => board.type === deviceId) ?? there.find(({ isPairing }) => isPairing)
     if (!found) return response.writeHead(404).end()
     // A phone may come back before the end of its earlier link was noticed.
-    const link = (this.link = { accessory: found })
+    const link = { accessory: found }
+    this.link = link
     response.writeHead(200).flushHeaders()
     while (!response.destroyed && isThere(found) && this.link === link) await wait(WATCH)
     if (this.link === link) this.link = null

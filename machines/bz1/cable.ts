@@ -65,22 +65,26 @@ export function cableLink(
       write(keep(arriving.name, Buffer.concat(arriving.parts)) ? 'M325 done' : 'M325 fail')
     }
 
-    const tell = (message: string) => {
+    function obeyAndAnswer(message: string) {
       const answer = obey(message)
       if (answer !== undefined) write(answer)
     }
 
     function takeLine(line: string) {
-      if (isMove(line)) return void moves.push(line)
-      if (moves.length) tell(moves.splice(0).join('\n'))
+      if (isMove(line)) {
+        moves.push(line)
+        return
+      }
+      if (moves.length) obeyAndAnswer(moves.splice(0).join('\n'))
       const [, board, accessory] = /^M811 S(\d)(?: A(\d+))?$/.exec(line) ?? []
-      if (accessory) return void boards.passOn(accessory)
-      if (board) return void boards.burn(board)
       const [, name, size] = FILE.exec(line) ?? []
-      if (!name) return void (line && tell(line))
-      const watch = setTimeout(giveUp, SILENCE)
-      file = { name, size: Number(size), parts: [], got: 0, confirmed: 0, watch }
-      write('M325 ready')
+      if (accessory) boards.passOn(accessory)
+      else if (board) boards.burn(board)
+      else if (name) {
+        const watch = setTimeout(giveUp, SILENCE)
+        file = { name, size: Number(size), parts: [], got: 0, confirmed: 0, watch }
+        write('M325 ready')
+      } else if (line) obeyAndAnswer(line)
     }
 
     socket.on('data', (bytes: Buffer) => {

@@ -61,8 +61,8 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
     M362: () => `S${machine.probe}`,
     M366: () => 'X420 Y20',
     M311(argument) {
-      if (argument === 'R0') return void (machine.probe = 1)
-      if (!machine.isMeasuring) return
+      if (argument === 'R0') machine.probe = 1
+      if (argument === 'R0' || !machine.isMeasuring) return undefined
       // The answer comes first.
       setTimeout(() => machine.touch())
       return argument
@@ -122,7 +122,10 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
 
   function obey(line: string): string | undefined {
     const [, word, argument] = /^(\S*)\s*(.*?)\s*$/.exec(line)!
-    if (settings.has(word) && argument) return void settings.change(word, argument)
+    if (settings.has(word) && argument) {
+      settings.change(word, argument)
+      return undefined
+    }
     const answer = settings.has(word) ? settings.text(word) : ANSWERS[word]?.(argument)
     return answer === undefined ? undefined : `${word} ${answer}`.trim()
   }
@@ -131,7 +134,8 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
     const lines = message.split('\n').map((line) => line.trim())
     if (lines.some(isMove)) {
       const [, home] = /M111 (S\d)/.exec(message) ?? []
-      return void machine.move(home ? `G90\n${HOMES[home]}` : lines.join('\n'))
+      machine.move(home ? `G90\n${HOMES[home]}` : lines.join('\n'))
+      return undefined
     }
     return lines.map((line) => (line ? obey(line) : undefined)).find((answer) => answer !== undefined)
   }

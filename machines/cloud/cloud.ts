@@ -84,7 +84,10 @@ export class Cloud {
       // Whoever follows a link of the application comes to a page, wherever it lies on the maker's site.
       if (!route && method === 'GET' && request.headers.accept?.includes('text/html'))
         return this.showPage(pathname, response)
-      if (!route) return void response.writeHead(404).end()
+      if (!route) {
+        response.writeHead(404).end()
+        return
+      }
       const body = request.headers['content-type']?.includes('json') ? JSON.parse(await readBody(request)) : {}
       const user = this.accounts.userOf(request.headers.utoken)
       const data = await route.handler({ path: route.path, query, body, user, request, response })
@@ -98,9 +101,9 @@ export class Cloud {
 
   private showPage(pathname: string, response: ServerResponse) {
     response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' })
-    if (/^\/pages\/account\/[^/]*\/login/.test(pathname)) return void response.end(signInPage)
-    if (pathname === '/pages/material/search') return void response.end(materialPage)
-    response.end(sitePage(pathname))
+    if (/^\/pages\/account\/[^/]*\/login/.test(pathname)) response.end(signInPage)
+    else if (pathname === '/pages/material/search') response.end(materialPage)
+    else response.end(sitePage(pathname))
   }
 }
 

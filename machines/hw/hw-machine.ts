@@ -226,7 +226,9 @@ export class HwMachine extends ReportingMachine<HwModel> {
   override switchPower(on: boolean) {
     if (on === (this.state !== 'off')) return
     this.rest = 'P_IDLE'
-    this.isLidLocked = this.infrared.head = this.infrared.bed = false
+    this.isLidLocked = false
+    this.infrared.head = false
+    this.infrared.bed = false
     super.switchPower(on)
   }
 

@@ -50,7 +50,8 @@ class InkHead implements Tool {
   }
 
   arm(): boolean {
-    return (this.isArmed = !!this.dots)
+    this.isArmed = !!this.dots
+    return this.isArmed
   }
 
   move(from: AxisPlaces, to: AxisPlaces): Marking | undefined {

@@ -4,7 +4,7 @@ import { isNumberPart, readNumber } from './numbers'
 import type { Marking, Tool } from './tool'
 import { travelTime } from './travel-time'
 
-/** Positions and lengths are whole micrometres, so that sums of offsets never drift off a cell. */
+// Positions and lengths are whole micrometres, so that sums of offsets never drift off a cell.
 
 /** A straight stretch without a turn; the power may change along the way. */
 export interface Run {
@@ -75,6 +75,10 @@ const FOCUS_STEP = 1000
 const FURTHER = ['U', 'V', 'W', 'Z'] as const
 type FurtherAxis = (typeof FURTHER)[number]
 const AXIS_AT: Record<number, FurtherAxis> = Object.fromEntries(FURTHER.map((axis) => [axis.charCodeAt(0), axis]))
+
+/** Lines are read by the codes of their letters: texts would be made anew for each of millions. */
+const [A, F, G, M, P, S, X, Y, Z, HASH] = Array.from('AFGMPSXYZ#', (letter) => letter.charCodeAt(0))
+const UPPER_CASE = ~0x20
 
 /** Turns program lines into stretches of motion and says where the program is at fault. */
 export class Interpreter {
@@ -171,7 +175,8 @@ export class Interpreter {
   }
 
   start(isOn = true) {
-    this.enabled = this.started = isOn
+    this.enabled = isOn
+    this.started = isOn
     this.ended = false
   }
 
@@ -185,9 +190,13 @@ export class Interpreter {
   home() {
     this.flush()
     const { x = 0, y = 0 } = this.family.origin ?? {}
-    this.motions.push({ kind: 'home', x: this.x, y: this.y, toX: x * 1000, toY: y * 1000 })
-    this.x = this.offsetX = x * 1000
-    this.y = this.offsetY = y * 1000
+    const toX = x * 1000
+    const toY = y * 1000
+    this.motions.push({ kind: 'home', x: this.x, y: this.y, toX, toY })
+    this.x = toX
+    this.y = toY
+    this.offsetX = toX
+    this.offsetY = toY
     this.ended = true
   }
 
@@ -243,9 +252,9 @@ export class Interpreter {
     let power = NaN
     let pause = NaN
     while (index < end) {
-      const letter = text.charCodeAt(index) & ~0x20
-      if (letter < 0x41 || letter > 0x5a) {
-        if (text.charCodeAt(index) === 0x23) return this.readComment(text, index, end)
+      const letter = text.charCodeAt(index) & UPPER_CASE
+      if (letter < A || letter > Z) {
+        if (text.charCodeAt(index) === HASH) return this.readComment(text, index, end)
         index++
         continue
       }
@@ -253,13 +262,13 @@ export class Interpreter {
       while (next < end && isNumberPart(text.charCodeAt(next))) next++
       const value = readNumber(text, index + 1, next)
       index = next
-      if (letter === 0x58) x = value
-      else if (letter === 0x53) power = value
-      else if (letter === 0x59) y = value
-      else if (letter === 0x46) feed = value
-      else if (letter === 0x50) pause = value
-      else if (letter === 0x4d) isWord = true
-      else if (letter === 0x47) {
+      if (letter === X) x = value
+      else if (letter === S) power = value
+      else if (letter === Y) y = value
+      else if (letter === F) feed = value
+      else if (letter === P) pause = value
+      else if (letter === M) isWord = true
+      else if (letter === G) {
         if (value === 0 || value === 1) motion = value
         else if (value === 90) this.relative = false
         else if (value === 91) this.relative = true
@@ -375,45 +384,51 @@ export class Interpreter {
     const length = dy === 0 ? Math.abs(dx) : dx === 0 ? Math.abs(dy) : Math.hypot(dx, dy)
     if (!length) return
     const fault = this.faultOf(toX, toY)
-    const directionX = dx / length
-    const directionY = dy / length
     const speed = ((this.rapid ? this.rapidFeed : this.feed) / 60) * pace
     const mark = this.useTool(from, toX, toY)
-    const last = this.pending
-    let run = last
-    if (
-      !last ||
-      last.speed !== speed ||
-      last.rapid !== this.rapid ||
-      last.pointing !== this.pointing ||
-      last.medium !== this.medium ||
-      last.fault ||
-      fault ||
-      Math.abs(last.directionX - directionX) >= 1e-9 ||
-      Math.abs(last.directionY - directionY) >= 1e-9
-    ) {
-      this.release(last ? this.cornerSpeed(last, directionX, directionY, speed) : 0)
-      this.pending = run = {
-        kind: 'run',
-        x: this.x,
-        y: this.y,
-        directionX,
-        directionY,
-        length: 0,
-        speed,
-        rapid: this.rapid,
-        ends: [],
-        powers: [],
-        pointing: this.pointing,
-        medium: this.medium,
-        duration: 0,
-        fault,
-      }
+    const run = this.runTowards(dx / length, dy / length, speed, fault)
+    if (mark) {
+      run.markings ??= []
+      run.markings.push({ mark, start: run.length, end: run.length + length })
     }
-    if (mark) (run!.markings ??= []).push({ mark, start: run!.length, end: run!.length + length })
-    this.extend(run!, length, from.Z)
+    this.extend(run, length, from.Z)
     this.x = toX
     this.y = toY
+  }
+
+  /** The run under way if it goes on like this, or a new one. */
+  private runTowards(directionX: number, directionY: number, speed: number, fault: Fault | undefined): Run {
+    const { pending: last, rapid, pointing, medium } = this
+    const goesOn =
+      last &&
+      last.speed === speed &&
+      last.rapid === rapid &&
+      last.pointing === pointing &&
+      last.medium === medium &&
+      !last.fault &&
+      !fault &&
+      Math.abs(last.directionX - directionX) < 1e-9 &&
+      Math.abs(last.directionY - directionY) < 1e-9
+    if (goesOn) return last
+    this.release(last ? this.cornerSpeed(last, directionX, directionY, speed) : 0)
+    const run: Run = {
+      kind: 'run',
+      x: this.x,
+      y: this.y,
+      directionX,
+      directionY,
+      length: 0,
+      speed,
+      rapid,
+      ends: [],
+      powers: [],
+      pointing,
+      medium,
+      duration: 0,
+      fault,
+    }
+    this.pending = run
+    return run
   }
 
   /** Adds a piece to a run; out of focus its beam is weaker. The head may rise or sink on the way. */

@@ -37,8 +37,8 @@ export class Marks {
   }
 
   of(medium: string): BurnPicture {
-    let picture = this.pictures.get(medium)
-    if (!picture) this.pictures.set(medium, (picture = new BurnPicture(this.changes)))
+    const picture = this.pictures.get(medium) ?? new BurnPicture(this.changes)
+    this.pictures.set(medium, picture)
     return picture
   }
 

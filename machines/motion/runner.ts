@@ -95,7 +95,8 @@ export class Runner {
   private take(): Motion | null {
     const { motions } = this.interpreter
     while (this.next >= motions.length) {
-      motions.length = this.next = 0
+      motions.length = 0
+      this.next = 0
       const text = this.program.read(this.interpreter.ended)
       if (text === null) {
         this.interpreter.finish()
@@ -111,7 +112,9 @@ export class Runner {
     }
     this.spent = 0
     this.marker = null
-    return (this.motion = motions[this.next++])
+    this.motion = motions[this.next]
+    this.next++
+    return this.motion
   }
 
   /** Answers the seconds that it took. */

@@ -177,7 +177,8 @@ export class VrMachine extends ReportingMachine<VrModel> {
     if (on === (this.state !== 'off')) return
     this.height.stop()
     this.platform.stop()
-    this.isHomed = this.isHeated = false
+    this.isHomed = false
+    this.isHeated = false
     this.frame = null
     super.switchPower(on)
     // Without the setting it always does.

@@ -23,7 +23,11 @@ export function createVr1HttpApi(machine: VrMachine) {
   function moveHead({ body: { action, z, Z = z, F = 300, autoHome, switch: source } }: Call) {
     if (action === 'has_homed') return { state: machine.isHomed }
     if (action === 'coord') return { value: machine.height.place }
-    if (action === 'light_source') return LIGHTS.includes(source) && void (machine.lightSource = source)
+    if (action === 'light_source') {
+      if (!LIGHTS.includes(source)) return false
+      machine.lightSource = source
+      return undefined
+    }
     if (action === 'stop') return machine.height.stop()
     return machine.moveHeight(Number(Z), Number(F), !!autoHome)
   }

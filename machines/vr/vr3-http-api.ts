@@ -86,9 +86,14 @@ export function createVr3HttpApi(
 
   function setPart({ body: { type, param } }: Call) {
     const { action, value, idx, index } = param
-    if (type === 'fill_light')
-      return action === 'set_bri' && idx === 0 && value >= 0 && value <= 255 && void (lights.fill = value)
-    return ['on', 'off'].includes(action) && index === 0 && void (lights.hasInfrared = action === 'on')
+    if (type === 'fill_light') {
+      if (action !== 'set_bri' || idx !== 0 || !(value >= 0 && value <= 255)) return false
+      lights.fill = value
+    } else {
+      if (!['on', 'off'].includes(action) || index !== 0) return false
+      lights.hasInfrared = action === 'on'
+    }
+    return undefined
   }
 
   function download({ query: { filetype, filename: name } }: Call) {

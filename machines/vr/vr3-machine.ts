@@ -231,7 +231,10 @@ export class Vr3Machine extends VrMachine {
   }
 
   setFault(fault: Fault, isThere: boolean) {
-    if (!isThere) return void this.faults.delete(fault)
+    if (!isThere) {
+      this.faults.delete(fault)
+      return
+    }
     this.faults.add(fault)
     const { module, type, level } = FAULTS[fault]
     this.report(module, type, '', level)

@@ -316,7 +316,10 @@ export abstract class DeviceConnections extends DeviceRecords {
       ? machine.info
       : (this.usedDevices[usedIdOf(machine)] ?? {})
     const running = this.attempts.get(connectIdentity)
-    if (running) return void (await Promise.allSettled(running))
+    if (running) {
+      await Promise.allSettled(running)
+      return
+    }
     if (!(await NativeApi.requestNetPermission())) return
     const wasCurrent = machine === this.machine
     let connected: Machine

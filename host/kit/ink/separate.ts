@@ -83,7 +83,8 @@ function packBits(dots: Uint8Array, first: number, step: number, bits: Uint8Arra
     byte = (byte << 1) | dots[i]
     if (++count < 8) continue
     bits[at++] = byte
-    byte = count = 0
+    byte = 0
+    count = 0
   }
   if (count) bits[at] = byte << (8 - count)
 }

@@ -76,14 +76,19 @@ async function extractArchive(archive: string, folder: string, limits: typeof LI
   const unzipping = new Unzip((file) => {
     const path = join(folder, file.name.replaceAll('\\', '/'))
     if (!isInside(path, folder)) throw new Error(`The archive holds a path that leaves it: ${file.name}`)
-    if (++found.files > limits.files) throw new Error('The archive holds too many files')
-    if (file.name.endsWith('/')) return void mkdirSync(path, { recursive: true })
+    found.files++
+    if (found.files > limits.files) throw new Error('The archive holds too many files')
+    if (file.name.endsWith('/')) {
+      mkdirSync(path, { recursive: true })
+      return
+    }
     mkdirSync(dirname(path), { recursive: true })
     const descriptor = openSync(path, 'w')
     open.add(descriptor)
     file.ondata = (error, data, isLast) => {
       if (error) throw error
-      if ((found.bytes += data.length) > limits.bytes) throw new Error('The archive holds too much')
+      found.bytes += data.length
+      if (found.bytes > limits.bytes) throw new Error('The archive holds too much')
       writeSync(descriptor, data)
       if (isLast && open.delete(descriptor)) closeSync(descriptor)
     }

@@ -86,6 +86,8 @@ export function reportInSteps(report: (part: number) => void) {
   let last = -1
   return (part: number) => {
     const step = Math.floor(part * 100)
-    if (step > last) report((last = step) / 100)
+    if (step <= last) return
+    last = step
+    report(step / 100)
   }
 }

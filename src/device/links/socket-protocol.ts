@@ -76,7 +76,8 @@ export class SocketProtocol {
   /** Resolves when the socket is open. With `isHeartbeat`, only what the machine sends counts as a sign of life. */
   createSocket = ({ url, isHeartbeat }: { url: string; isHeartbeat: boolean }): Promise<void> => {
     const { host } = this
-    const socket = (this.socket = host.open(url))
+    const socket = host.open(url)
+    this.socket = socket
     socket.binaryType = 'arraybuffer'
     const silence = createTimeout(() => host.log('=> socket message timeout', url), SILENCE)
     const heartbeat = createInterval(() => {
@@ -84,10 +85,11 @@ export class SocketProtocol {
       socket.send(this.heartbeatId)
       if (!isHeartbeat) host.report({ type: 'heartbeat', data: true })
     }, HEARTBEAT_INTERVAL)
-    const stop = (this.stopTimers = () => {
+    const stopTimers = () => {
       silence.stop()
       heartbeat.stop()
-    })
+    }
+    this.stopTimers = stopTimers
     return new Promise((resolve, reject) => {
       socket.onopen = () => {
         host.log('=> socket open', url)
@@ -103,13 +105,13 @@ export class SocketProtocol {
         for (const listener of this.listeners) listener(message)
       }
       socket.onerror = () => {
-        stop()
+        stopTimers()
         host.log('=> socket error', url)
         host.report({ type: 'error', data: { url } })
         reject(new Error(`no socket to ${url}`))
       }
       socket.onclose = ({ reason, code }: { reason: string; code: number }) => {
-        stop()
+        stopTimers()
         host.report({ type: 'close', data: { reason, code } })
         host.log('=> socket closed', url, code)
         reject(new Error(`the socket to ${url} was closed`))

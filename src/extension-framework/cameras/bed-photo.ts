@@ -217,7 +217,10 @@ function forgetPhoto(machine: Machine): void {
 /** What lay there before may be gone. A machine at work is asked when it has ended; until then the last photo stays. */
 export async function renewBedPhoto(machine: Machine): Promise<void> {
   if (current === machine) return
-  if (canvasOf(machine) && !isAtWork(machine) && !isOnHill(machine)) return void (await takeBedPhoto(machine))
+  if (canvasOf(machine) && !isAtWork(machine) && !isOnHill(machine)) {
+    await takeBedPhoto(machine)
+    return
+  }
   await followBed(machine)
   forgetPhoto(machine)
 }

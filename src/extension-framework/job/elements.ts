@@ -234,7 +234,10 @@ export class ElementFiles {
   ): Promise<void> {
     const { files, kit } = this.host
     const output = `${this.folder}${id}.png`
-    if (notResize) return void (await files.write(output, data as Blob))
+    if (notResize) {
+      await files.write(output, data as Blob)
+      return
+    }
     const original = `${this.folder}origin_${id}.png`
     await files.write(original, data as Blob)
     const request = { src: original, dst: output, width: destWidth, height: destHeight, channels: 1 }

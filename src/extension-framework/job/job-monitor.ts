@@ -44,8 +44,8 @@ const progresses = new WeakMap<Machine, JobProgress>()
 const followers = new WeakMap<Machine, { take(status: Status): void; stop(): void }>()
 
 export function progressOf(machine: Machine): JobProgress {
-  let progress = progresses.get(machine)
-  if (!progress) progresses.set(machine, (progress = shallowReactive(createProgress())))
+  const progress = progresses.get(machine) ?? shallowReactive(createProgress())
+  progresses.set(machine, progress)
   return progress
 }
 

@@ -21,7 +21,7 @@ export type PointState = 'busy' | 'measured' | 'failed'
 export class Measurement {
   private last: Promise<unknown> = Promise.resolve()
   private run = new AbortController()
-  /** Over which the machine was opened. Who is back on another one was left as it was by that. */
+  /** The link over which the machine was opened. One that is back on another link is as it was already. */
   private link: Link | undefined
   private first: Point | undefined
 
@@ -69,7 +69,8 @@ export class Measurement {
    * nobody has to wait for that.
    */
   measure(points: readonly ProbePoint[], onState: (index: number, state: PointState) => void): Promise<ProbePoint[]> {
-    const { signal } = (this.run = new AbortController())
+    this.run = new AbortController()
+    const { signal } = this.run
     const measured = this.act(async () => {
       const { gauge, machine } = this
       signal.throwIfAborted()

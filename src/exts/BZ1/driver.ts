@@ -78,9 +78,12 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
   const calls = callsOf(link)
   const say = (text: string) => calls.say({ text })
   const accessories = knowsAccessories(machine.info) ? accessoriesOf(machine, link, throughFrames(link)) : undefined
-  /** An alarm ends it, and whatever waits for the machine. */
+  /** What the machine is asked to do: an alarm ends it, and whatever waits for the machine. */
   let task = new AbortController()
-  const begin = () => (task = new AbortController()).signal
+  function beginTask(): AbortSignal {
+    task = new AbortController()
+    return task.signal
+  }
   const reader: Reader = {
     machine,
     accessories,
@@ -162,7 +165,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     return becomeIdle(() => calls.frame({ text: 'S2' }))
   }
 
-  const probe = probeOf(machine, link, calls, begin)
+  const probe = probeOf(machine, link, calls, beginTask)
 
   async function distanceTo(point?: Point): Promise<number> {
     const { editor } = host
@@ -264,7 +267,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
       machine.update({ hasFrameTip: true })
     },
     async send(job: Job, { programs: [{ name }] }: Run, { signal, onProgress }: Transfer) {
-      const either = AbortSignal.any([signal, begin()])
+      const either = AbortSignal.any([signal, beginTask()])
       // Since the job was made, the user may have moved the head.
       await readHead()
       await say(`M810 ${inQuotes(job.id!)}`)

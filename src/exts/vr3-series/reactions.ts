@@ -11,10 +11,11 @@ function pageChanged(machine: Vr3, { mode }: Page, before?: Page): void {
   const { frame } = machine.info
   const isOther = !!before && before.mode !== mode
   if (isOther || !framingWays(mode).some((way) => way === frame?.mode)) machine.update({ frame: firstFrame(mode) })
-  if (!isFraming(machine)) return void followBed(machine)
-  if (!isOther) return
-  void stopFraming(machine)
-  machine.host.showToast('device.vr1.walk_border_follow_stop')
+  if (!isFraming(machine)) void followBed(machine)
+  else if (isOther) {
+    void stopFraming(machine)
+    machine.host.showToast('device.vr1.walk_border_follow_stop')
+  }
 }
 
 export const REACTIONS: Reactions<Vr3> = {

@@ -118,7 +118,8 @@ export class PreviewViewModel extends BaseViewModel<PreviewState, { renderComple
     this.building?.abort()
     this.scene?.dispose()
     this.surface?.remove()
-    this.scene = this.surface = undefined
+    this.scene = undefined
+    this.surface = undefined
     this.updateState({ hasSurface: false, isBuilding: false, isPlaying: false })
   }
 

@@ -82,7 +82,9 @@ export class PreviewScene {
   private onDrawn(): void {
     this.placeCross()
     const { zoomRatio } = this.motion
-    if (zoomRatio && zoomRatio !== this.zoomRatio) this.events.onZoom((this.zoomRatio = zoomRatio))
+    if (!zoomRatio || zoomRatio === this.zoomRatio) return
+    this.zoomRatio = zoomRatio
+    this.events.onZoom(zoomRatio)
   }
 
   private placeCross(): void {

@@ -46,23 +46,25 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
   const { bluetooth, fileHelper } = DeApi
   const tell = (msg: string, icon = 'info') => void services.modal.showToast({ msg, icon, duration: 2000 })
 
-  /** Going back or beginning anew ends what an earlier attempt still waits for. */
-  let stamp = 0
-  const begin = () => {
-    const own = ++stamp
-    return () => own === stamp
+  let attempts = 0
+  /** Ends what earlier attempts still wait for. Answers whether this one is the last, as often as it is asked. */
+  function beginAttempt(): () => boolean {
+    attempts++
+    const own = attempts
+    return () => own === attempts
   }
 
   function failToConnect(reason: string) {
-    begin()
+    beginAttempt()
     state.link = 'failed'
     tell(reason, 'error')
   }
 
   bluetooth.listenConnectStatus((isConnected) => {
     if (state.step !== 'upgrade') {
-      const hasLink = state.link === 'watched' || state.link === 'connected'
-      return void (!isConnected && hasLink && failToConnect('device.connect.connect_break'))
+      const hadLink = state.link === 'watched' || state.link === 'connected'
+      if (!isConnected && hadLink) failToConnect('device.connect.connect_break')
+      return
     }
     // An update or a check tells by itself how it has ended.
     const isBusy = state.upgrade === 'running' || state.isChecking
@@ -80,7 +82,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
   }
 
   async function select(accessory: AccessoryModel): Promise<void> {
-    const isCurrent = begin()
+    const isCurrent = beginAttempt()
     if (!(await mayUseBluetooth()) || !isCurrent()) return
     state.accessory = accessory
     state.step = 'connect'
@@ -92,7 +94,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
 
   async function connect(): Promise<void> {
     const { accessory } = state
-    const isCurrent = begin()
+    const isCurrent = beginAttempt()
     if (!accessory || !(await mayUseBluetooth()) || !isCurrent()) return
     state.link = 'connecting'
     const { deviceID, type, subType } = accessory
@@ -104,7 +106,10 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     await sleep(PAUSE)
     const isRight = isCurrent() && (await isOfModel(accessory).catch(() => false))
     if (!isCurrent()) return
-    if (!isRight) return void (state.link = 'mismatch')
+    if (!isRight) {
+      state.link = 'mismatch'
+      return
+    }
     await sleep(SETTLING)
     if (!isCurrent()) return
     state.link = 'connected'
@@ -118,7 +123,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
   function back(): boolean {
     if (state.upgrade === 'running' || state.isOffered) return true
     if (state.step === 'select') return false
-    begin()
+    beginAttempt()
     if (state.step === 'connect') void bluetooth.cancelScan(state.link === 'connecting').catch(() => undefined)
     disconnect()
     state.step = state.step === 'upgrade' ? 'connect' : 'select'
@@ -138,7 +143,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
     const { accessory } = state
     if (!accessory || state.isChecking) return
     if (state.link !== 'connected' && !isDoubtful) return tell('device.status.please_connect_device')
-    const isCurrent = begin()
+    const isCurrent = beginAttempt()
     state.isChecking = true
     let failure = 'app_v2_2_1.querying_firmware_version'
     try {
@@ -230,7 +235,7 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
       state.link = 'none'
     },
     leave() {
-      begin()
+      beginAttempt()
       disconnect()
     },
   }

@@ -125,13 +125,15 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
     } catch (error) {
       if (error instanceof Refused) return
       appLogger.warn('no focus for the stickers', error)
-      return void services.modal.showToast({ icon: 'error', msg: 'device.measure_guide.failed', duration: 3000 })
+      services.modal.showToast({ icon: 'error', msg: 'device.measure_guide.failed', duration: 3000 })
+      return
     } finally {
       this.updateState({ isFocusing: false })
     }
     if (this.uiState.tip !== 'place') return
     this.updateState({ tip: 'mark', stickers: NO_STICKERS })
-    const marking = (this.marking = new AbortController())
+    const marking = new AbortController()
+    this.marking = marking
     try {
       await machine.driver?.markPoints?.((point) => this.addSticker(point), marking.signal)
     } catch (error) {

@@ -24,7 +24,10 @@ const OWN_ADDRESS = '192.168.40.1'
 /** Looks for newer firmware, and tells what came of it. An update that runs is shown again. */
 export async function lookForFirmware(machine: Machine): Promise<void> {
   const { host, info } = machine
-  if (isUpdating(machine)) return void checkFirmware(machine, true)
+  if (isUpdating(machine)) {
+    void checkFirmware(machine, true)
+    return
+  }
   if (info.ip === OWN_ADDRESS) return host.showToast('common.network_error', 'error')
   await changeSetting(machine, 'checkFirmware', async () => {
     try {

@@ -51,8 +51,11 @@ export function useDeviceActions(machine: Machine) {
     try {
       await making.export.run((signal) => make(machine, signal))
     } catch (error) {
-      // A user who is told about elements that aren't set up wants to set them.
-      if (error instanceof Refused) return void (error.elements.length && host.router.back())
+      if (error instanceof Refused) {
+        // A user who is told about elements that aren't set up wants to set them.
+        if (error.elements.length) host.router.back()
+        return
+      }
       host.log.error('the program was not exported', error)
       modal.showToast({ msg: 'device.setting.export_fail', icon: 'error' })
     } finally {

@@ -57,11 +57,14 @@ export type Step = (typeof STEP)[keyof typeof STEP]
 
 /** Jobs that were prepared in the editor, on their way to their page. */
 const prepared = new WeakMap<Machine, Job>()
-export const showJob = (machine: Machine, job: Job): void => void prepared.set(machine, job)
+export function showJob(machine: Machine, job: Job): void {
+  prepared.set(machine, job)
+}
 
-/** Each toast takes the place of the last one. */
-export const tellNotSent = (): void =>
-  void modal.showToast({ msg: 'device.process.gcode_upload_fail', icon: 'error', uniqueId: 'gcode_upload_fail' })
+/** Tells that a job was not sent. Each toast takes the place of the last one. */
+export function tellNotSent(): void {
+  modal.showToast({ msg: 'device.process.gcode_upload_fail', icon: 'error', uniqueId: 'gcode_upload_fail' })
+}
 
 /** Asks before a job is given up. */
 export function confirmCancel(content: string, onConfirm: () => unknown): void {
@@ -153,7 +156,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
 
   async function open(): Promise<void> {
     if (taskId) {
-      drawn.value = job.value = progress.job?.id === taskId ? progress.job : await readJob(machine, taskId)
+      job.value = progress.job?.id === taskId ? progress.job : await readJob(machine, taskId)
+      drawn.value = job.value
       state.isThere = progress.job?.id === taskId
       return
     }
@@ -169,8 +173,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     state.hasFailed = false
     try {
       if (!design) throw new Error('no job was prepared')
-      const make = (signal: AbortSignal) => makePrograms(machine, design, frameSettings(machine), signal)
-      drawn.value = job.value = await making.burn.run(make)
+      job.value = await making.burn.run((signal) => makePrograms(machine, design, frameSettings(machine), signal))
+      drawn.value = job.value
       state.isMaking = false
       host.track('startProcess', { result: 'success', ...describeJob(job.value) })
       job.value = await estimateTime(machine, job.value)

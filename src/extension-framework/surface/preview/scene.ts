@@ -87,7 +87,8 @@ export class SurfaceScene {
   look(view: SurfaceView): void {
     this.view = view
     const { camera, controls, sphere, surface } = this
-    controls.enableRotate = controls.enablePan = view === 'free'
+    controls.enableRotate = view === 'free'
+    controls.enablePan = view === 'free'
     controls.target.copy(sphere.center)
     camera.position
       .copy(view === 'free' ? ASLANT : ABOVE)

@@ -57,7 +57,10 @@ export function usePoints({ machine, measurement, kind }: SurfaceTask, goTo: (st
       await run(points.value, (measured) => ({ snCode, area, points: measured, ...SMOOTHING }))
     } catch (error) {
       if (isSettled(error)) return
-      if (error instanceof PointFailed) return void (hasFailed.value = true)
+      if (error instanceof PointFailed) {
+        hasFailed.value = true
+        return
+      }
       const isSilent = error instanceof MachineSilent
       host.showToast(isSilent ? 'device.measure.measure_fail_disconnect' : 'device.measure.measure_fail', 'error')
       if (isSilent) closeSurface()

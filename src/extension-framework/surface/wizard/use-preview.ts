@@ -123,8 +123,14 @@ export function usePreview(
     view,
     toggleDesign,
     change,
-    toggleLines: () => scene?.showLines((hasLines.value = !hasLines.value)),
-    look: (next: SurfaceView) => scene?.look((view.value = next)),
+    toggleLines() {
+      hasLines.value = !hasLines.value
+      scene?.showLines(hasLines.value)
+    },
+    look(next: SurfaceView) {
+      view.value = next
+      scene?.look(next)
+    },
     zoom: (factor: number) => scene?.zoom(factor),
   }
 }

@@ -52,7 +52,7 @@ export function useDeviceSettings(machine: Tk) {
   function changeOffset(axis: 'x' | 'y', value: number): void {
     offset[axis] = toFixedNumber(value, 1)
     clearTimeout(timer)
-    const last = (timer = setTimeout(async () => {
+    const last = setTimeout(async () => {
       const { x, y } = offset
       await changeSetting(machine, 'redCrossOffset', async () => {
         await machine.driver!.set('M98', `X${x} Y${y}`)
@@ -61,7 +61,8 @@ export function useDeviceSettings(machine: Tk) {
       if (timer !== last) return
       timer = undefined
       showOffset()
-    }, OFFSET_DELAY))
+    }, OFFSET_DELAY)
+    timer = last
   }
 
   async function changeSafety(setting: SafetySetting, value: number): Promise<void> {

@@ -22,8 +22,11 @@ import { openCalibration } from './calibration/open-calibration'
 
 const READY = [connected, busy]
 
-async function watchForFlames(machine: Vr3, isOn: boolean): Promise<void> {
-  if (isOn) return void (await changeSetting(machine, 'flameAlarm', () => openFlameAlarm(machine), READY))
+async function switchFlameAlarm(machine: Vr3, isOn: boolean): Promise<void> {
+  if (isOn) {
+    await changeSetting(machine, 'flameAlarm', () => openFlameAlarm(machine), READY)
+    return
+  }
   const answer = await machine.host.ask({
     title: 'device.modal.closeFlameAlarm',
     content: 'device.setting.flame_alarm_confirm',
@@ -43,7 +46,7 @@ function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
   const { info } = machine
   const common = commonRows(machine, 1)
   return [
-    switchRow('flameAlarm', 'device.setting.flame_alarm', info.flameAlarm, (isOn) => watchForFlames(machine, isOn)),
+    switchRow('flameAlarm', 'device.setting.flame_alarm', info.flameAlarm, (isOn) => switchFlameAlarm(machine, isOn)),
     {
       id: 'flameLevelHLSelect',
       type: 'picker',

@@ -161,9 +161,16 @@ export function createProcedure(machine: Nl3, head: CalibratedHead) {
         const away = (axis: keyof Place) => Number((place[axis] - MARK[axis]).toFixed(1))
         const offset = { x: away('x'), y: away('y'), z: distance }
         const isNear = (axis: keyof Place) => Math.abs(offset[axis] - PLACES[head][axis]) <= REACH
-        if (!isNear('x') || !isNear('y')) return void (state.result = 'failed')
+        if (!isNear('x') || !isNear('y')) {
+          state.result = 'failed'
+          return
+        }
         found[state.mark] = offset
-        if (state.mark < MARKS - 1) return void Object.assign(state, { mark: state.mark + 1, phase: 'laying' })
+        if (state.mark < MARKS - 1) {
+          state.mark++
+          state.phase = 'laying'
+          return
+        }
         await driver.headRecords.keep(found)
         state.result = 'done'
       }),

@@ -101,7 +101,8 @@ export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found
     async start(height?: number): Promise<void> {
       const task = taskNow()
       turn.abort()
-      const { signal } = (turn = new AbortController())
+      turn = new AbortController()
+      const { signal } = turn
       state.stage = 'checking'
       state.problems = []
       state.isCutShort = false

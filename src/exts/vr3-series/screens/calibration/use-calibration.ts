@@ -63,7 +63,10 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
   }
 
   function turnTo(step: number): void {
-    if (step === PATTERN) hasPattern.value = isBurnt.value = false
+    if (step === PATTERN) {
+      hasPattern.value = false
+      isBurnt.value = false
+    }
     active.value = step
   }
 
