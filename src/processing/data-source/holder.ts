@@ -24,6 +24,7 @@ class DataSourceHolder {
     const dataSource = new DataSource(providersOf(machine))
     const { canvasStore } = services
     dataSource.shown = canvasStore.shownPages
+    dataSource.on(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA, () => services.dataSourceStore.takeOutsideChange())
     this.current.value = dataSource
     canvasStore.pages.canvas?.selection.clear()
   }

@@ -109,6 +109,12 @@ function updateFormData(): void {
   refreshElementValues()
 }
 
+/** Values have changed without the forms: these show them, and they are saved with the project. */
+function takeOutsideChange(): void {
+  updateFormData()
+  noticeChange()
+}
+
 /** A user's own material may be thicker than the machine can take. */
 function limitThickness(material: MaterialEntry | null): MaterialEntry | null {
   if (!material?.isCustom) return material
@@ -140,7 +146,7 @@ function reapplyMaterial(mode: string): void {
   const materials = services.materialStore
   const entry = materials.getMaterialList.find(({ id }) => id === material)
   if (!entry) return
-  DataSourceManage.dataSource?.setDeviceFormValues('material', { ...cloneDeep(entry), isSameObject: true }, true)
+  DataSourceManage.dataSource?.setDeviceFormValues('material', { ...cloneDeep(entry), isSameObject: true })
   updateFormData()
   if (entry.id > 0) void materials.sortLocalMaterial(entry.id)
 }
@@ -186,6 +192,7 @@ const shared = {
   updateSelectedElements,
   refreshTypes,
   updateFormData,
+  takeOutsideChange,
   updateProcessingArea,
   tellPage,
   changePageValue,

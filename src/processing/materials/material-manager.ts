@@ -218,12 +218,10 @@ export class MaterialManager {
     await this.getMaterialByProductId(record.isCustom)
     const [entry] = this.filterDeviceMaterial([record])
     if (!entry) return
-    const { changePageValue, updateFormData } = useDataSource()
-    changePageValue('material', entry)
+    useDataSource().changePageValue('material', entry)
     const { processingType, matrix, laserSource = 'blue' } = payload
     const planType = BY_LASER_SOURCE.includes(productId!) ? laserSource : payload.planType
     DataSourceManage.dataSource?.setMatrixParamFromOutside({ processingType, matrix, planType } as never)
-    updateFormData()
     tell('device.parameter_panel.used_success', 'success')
   }
 }
