@@ -22,6 +22,7 @@ import { EXT_UPDATE_WAY, type DiscoveredDevice, type ExtUpdateWay, type UsedDevi
 
 type Power = MachineInfo['power']
 type DataSource = NonNullable<AppServices['dataSourceManage']['dataSource']>
+type ProjectData = DataSource['projectData']
 type ResetPages = Parameters<DataSource['resetData']>[0]
 
 /** A machine on its own hotspot has no way to the update server. */
@@ -123,7 +124,7 @@ export class DeviceManager extends DeviceConnections {
     const projectData = services.dataSourceManage.dataSource?.projectData
     this.bindDataSource(machine)
     this.machine = machine
-    if (previous ? projectData && change : resetsPages) this.setLastDisplayData(projectData)
+    if (previous ? projectData && change : resetsPages) this.resetPages(projectData)
     canvas.backgrounds.takeOff()
     if (change === 'extId' || !previous) void this.updateWhenNewer(machine)
     if (previous !== machine) {
@@ -166,12 +167,12 @@ export class DeviceManager extends DeviceConnections {
    * Parameters belong to the machine before: the elements keep only how they are processed, and take what their page's
    * material recommends for this one.
    */
-  private setLastDisplayData(projectData?: Map<string, any>): void {
+  private resetPages(projectData: ProjectData = new Map()): void {
     const canvas = services.canvasStore
-    const pages: ResetPages = [...(projectData ?? [])].map(([id, { mode, data, displays }]) => ({
+    const pages: ResetPages = [...projectData].map(([id, { mode, data, displays }]) => ({
       id,
       mode,
-      data: data?.[mode] ?? {},
+      data: (mode && data[mode]) || {},
       displays: [...displays].map(([displayId, { type, isFill, processingType, processIgnore }]) => ({
         id: displayId,
         type,

@@ -63,10 +63,6 @@ export abstract class DeviceRecords {
     return !!this.machine?.driver
   }
 
-  get hasConnected(): boolean {
-    return this.machines.some(({ driver }) => driver)
-  }
-
   get isProcessing(): boolean {
     return !!this.machine && isWorking(this.machine)
   }
@@ -103,10 +99,6 @@ export abstract class DeviceRecords {
 
   get connectIdentityList(): (string | undefined)[] {
     return this.machine?.driver ? [this.machine.info.connectIdentity] : []
-  }
-
-  getExtDeviceConnect(): Promise<void> {
-    return this.parts.extManager.getExtDeviceConnect()
   }
 
   getSurpportExtIds(): string[] {

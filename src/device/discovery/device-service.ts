@@ -162,16 +162,12 @@ export class DeviceService {
     if (link?.isOpen) link.close()
   }
 
-  closeConnectByIp = this.closeConnect
-
   // Used machines
 
   /** The used machines as they were last read or written. Reactive. */
   get usedDevices(): UsedDevices {
     return this.devices.value
   }
-
-  getUsedDevice = (key: string): UsedDeviceRecord | undefined => this.usedDevices[key]
 
   async getUsedDevices(): Promise<UsedDevices> {
     return (this.devices.value = await this.options.usedDeviceFile.getUsedDevices())

@@ -7,7 +7,7 @@ import { DeApi } from '@/app/services/de-api'
 import type { DiscoveredDevice } from '../types'
 import { commandRunner } from './command-runner'
 import { InlineSocketWorker } from './inline-socket-worker'
-import { DEVICE_LINK_EVENT, type MachineApis, type MachineLink } from './machine-link'
+import type { MachineApis, MachineLink } from './machine-link'
 import type { SocketReport } from './socket-protocol'
 import { SocketWorkerClient } from './socket-worker-client'
 
@@ -63,10 +63,6 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
     this.opened = isOpen
   }
 
-  hasOpen(): boolean {
-    return this.opened
-  }
-
   async setup(useSocket: boolean, isHeartbeat = false): Promise<void> {
     appLogger.info('=> setup NetServer', this.ip, useSocket)
     this.isHeartbeat = isHeartbeat
@@ -96,12 +92,6 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
     } finally {
       DeApi.ping.isIgnorePingResult(this.isHeartbeat, this.ip)
     }
-  }
-
-  /** Answers the function that ends the listening. */
-  onReceive(listener: (data: unknown) => void): () => void {
-    this.on(DEVICE_LINK_EVENT.RECEIVE, listener)
-    return () => void this.off(DEVICE_LINK_EVENT.RECEIVE, listener)
   }
 
   setMsgCallback(callback: (message: string) => void): void {

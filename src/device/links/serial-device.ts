@@ -36,10 +36,6 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
     return !this.isClosing && (this.port?.hasOpen ?? false)
   }
 
-  hasOpen(): boolean {
-    return this.isOpen
-  }
-
   async init(): Promise<this> {
     const port = await DeApi.serial.open(this.options)
     this.port = port

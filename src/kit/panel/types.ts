@@ -36,8 +36,8 @@ export interface FormContext {
   /** Keeps the material of the page, and takes values from the library. */
   readonly data?: {
     readonly pageId: string
-    officialMaterial: { id: string; value: any }
     getOfficialMaterial(): unknown
+    setOfficialMaterial(pageId: string, material: any): void
     setMatrixParamFromOutside(values: any): void
   }
   readonly presets: readonly SavedParams[]

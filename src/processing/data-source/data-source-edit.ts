@@ -60,7 +60,8 @@ function ownValues(record: ProcessTypeData): ElementValues {
     record.parameter.customize = { ...activeSet(record) }
     record.materialType = 'customize'
   }
-  return (record.parameter.customize ??= {})
+  record.parameter.customize ??= {}
+  return record.parameter.customize
 }
 
 /** What forms and tools change. */
@@ -88,9 +89,10 @@ export class DataSourceEdit extends DataSourceModel {
     if (key === 'power' && values.powerMinMaxRange) values.powerMinMaxRange = rangeUpTo(value, values.powerMinMaxRange)
   }
 
-  setOtherProcessParamValues(id: string, key: string, value: unknown): void {
+  /** Changes a value that is no part of a material's recommendations: they hold as before. */
+  private setSharedParamValue(id: string, key: string, value: unknown): void {
     const record = this.typeData(id)
-    if (record) Object.assign((record.parameter[activeKey(record)] ??= {}), { [key]: value })
+    if (record) record.parameter[activeKey(record)] = { ...activeSet(record), [key]: value }
   }
 
   setMatrixParam(id: string, values: ElementValues = {}): void {
@@ -110,16 +112,17 @@ export class DataSourceEdit extends DataSourceModel {
     Object.assign(next, pickKeys(old, shared))
   }
 
-  setProcessHead(id: string, head: string): DisplayConfigEntry | undefined {
+  /** Gives an element another tool, and a type that this can do. Answers what the canvas has to show. */
+  setProcessHead(id: string, head: string): DisplayConfigEntry[] {
     const display = this.page?.displays[id]
-    if (!display) return undefined
+    if (!display) return []
     display.processHead = head
     const option = this.getProcessingTypes({ mode: this.page!.mode, imageType: imageTypeOf(display.type) }).find(
       ({ processHead }) => processHead?.includes(head),
     )
-    if (!option) return undefined
+    if (!option) return []
     this.setProcessingType(id, option.value)
-    return this.configFor(id, option.value)
+    return [this.configFor(id, option.value)]
   }
 
   setMaterialType(id: string, { type, data = {} }: { type?: string; data?: ElementValues }): void {
@@ -137,7 +140,7 @@ export class DataSourceEdit extends DataSourceModel {
   saveParam(id: string, preset: ProcessingParamPreset): void {
     if (!preset.processingType) return
     this.setMaterialType(id, { type: preset.id, data: preset.data })
-    this.customProcessData = preset
+    this.addPresets([preset])
   }
 
   setLaser(pageId: string, id: string, laser: string): void {
@@ -158,7 +161,7 @@ export class DataSourceEdit extends DataSourceModel {
         record.parameter.official = pickKeys(data, this.defaultKeys(type))
       } else if (record.materialType === 'official') ownValues(record).laser = laser
       // A preset stays one.
-      else (record.parameter.customize ??= {}).laser = laser
+      else record.parameter.customize = { ...record.parameter.customize, laser }
     }
   }
 
@@ -174,9 +177,9 @@ export class DataSourceEdit extends DataSourceModel {
     const form = this.getDeviceFormValues()
     const configs: DisplayConfigEntry[] = []
     for (const [id, display] of this.selected) {
-      if (SHARED_PARAM_KEYS.includes(key)) this.setOtherProcessParamValues(id, key, value)
+      if (SHARED_PARAM_KEYS.includes(key)) this.setSharedParamValue(id, key, value)
       else if (key === 'processIgnore') display.processIgnore = value
-      else if (key === 'processHead') configs.push(...[this.setProcessHead(id, value)].filter((config) => !!config))
+      else if (key === 'processHead') configs.push(...this.setProcessHead(id, value))
       else if (key === 'laser') this.setLaser(this.pageId, id, value)
       else if (key === 'processingType') this.setProcessingType(id, value)
       else if (key === 'materialType') this.setMaterialType(id, value)
@@ -203,7 +206,7 @@ export class DataSourceEdit extends DataSourceModel {
 
   // The page's form
 
-  setDeviceFormValues(key: string, value: any, emits = false): void {
+  setDeviceFormValues(key: string, value: any): void {
     const { page } = this
     if (!page) return
     switch (key) {
@@ -228,7 +231,6 @@ export class DataSourceEdit extends DataSourceModel {
       const form = this.getDeviceFormValues()
       for (const display of Object.values(page.displays)) this.updateSpeed(form, display)
     }
-    if (emits) this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA)
   }
 
   setDeviceMode(mode: string): void {

@@ -39,8 +39,6 @@ const wrapPage = ({ mode, data, displays, customData }: CanvasProcessData): Wrap
 export class DataSourceModel extends EventEmitter<string> {
   /** The pages that are shown; without a canvas there are none. */
   shown: ShownPages | undefined
-  /** A material test is being generated, no job. */
-  isMaterialGCodeGenerate = false
   protected pages = emptyRecord<CanvasProcessData>()
   protected selection: ElementInfo[] = []
   protected readonly officialMaterials = emptyRecord<MaterialEntry | undefined>()
@@ -69,8 +67,6 @@ export class DataSourceModel extends EventEmitter<string> {
 
   getProcessingTypes = (filter?: { mode?: string; imageType?: string }): ProcessingTypeOption[] =>
     this.providers.getProcessingTypes?.(filter) ?? []
-
-  getImageType = imageTypeOf
 
   protected optionOf(type: string): ProcessingTypeOption | undefined {
     return this.getProcessingTypes().find(({ value }) => value === type)
@@ -132,29 +128,17 @@ export class DataSourceModel extends EventEmitter<string> {
   }
 
   setCanvas(id: string): void {
-    if (id && !this.pages[id]) this.pages[id] = this.setDefaultCanvasData(id)
+    if (id && !this.pages[id]) this.pages[id] = this.createPage(id)
   }
 
   removeCanvas(id: string): void {
     delete this.pages[id]
   }
 
-  getModeById(id: string): CanvasProcessData | undefined {
-    return this.pages[id]
-  }
-
+  /** The values of a page's form, with its mode. */
   getDeviceFormValues(id = this.currentId): OpenForm {
     const page = this.pages[id]
     return { mode: page?.mode ?? '', ...page?.data }
-  }
-
-  get currentDeviceModeData(): OpenForm {
-    return this.getDeviceFormValues()
-  }
-
-  /** The record itself. */
-  get currentModeData(): PageForm {
-    return this.page?.data ?? {}
   }
 
   get customData(): KeptWithPage {
@@ -164,6 +148,7 @@ export class DataSourceModel extends EventEmitter<string> {
     if (this.page) this.page.customData = { ...this.page.customData, ...fields }
   }
 
+  /** A copy of a page, as project files take it. */
   deviceDataFormatter(id: string): WrappedPage {
     const page = this.pages[id]
     return page ? wrapPage(structuredClone(page)) : { mode: undefined, data: {}, displays: new Map() }
@@ -178,7 +163,7 @@ export class DataSourceModel extends EventEmitter<string> {
     return new Map(Object.keys(this.pages).map((id) => [id, this.deviceDataFormatter(id)]))
   }
 
-  /** What a job is made of. */
+  /** A copy of the open page, as jobs take it. */
   get currentDeviceData(): WrappedPage {
     const page = this.deviceDataFormatter(this.currentId)
     // The feeder itself repeats.
@@ -186,10 +171,6 @@ export class DataSourceModel extends EventEmitter<string> {
       for (const display of page.displays.values())
         for (const record of Object.values(display.data)) Object.assign(activeSet(record) ?? {}, { repeat: 1 })
     return page
-  }
-
-  get deviceData(): WrappedPage {
-    return this.currentDeviceData
   }
 
   // Elements
@@ -271,15 +252,12 @@ export class DataSourceModel extends EventEmitter<string> {
   getOfficialMaterial(id = this.currentId): MaterialEntry | undefined {
     return this.officialMaterials[id]
   }
-  set officialMaterial({ id, value }: { id: string; value: MaterialEntry }) {
-    this.officialMaterials[id] = value
+  setOfficialMaterial(pageId: string, material: MaterialEntry): void {
+    this.officialMaterials[pageId] = material
   }
 
-  set customProcessData(preset: ProcessingParamPreset) {
-    this.presets[preset.id] = preset
-  }
-  batchUpdateCustomProcessData(presets: ProcessingParamPreset[]): void {
-    for (const preset of presets) this.customProcessData = preset
+  addPresets(presets: readonly ProcessingParamPreset[]): void {
+    for (const preset of presets) this.presets[preset.id] = preset
   }
 
   getCustomProcessData(id: string): ElementValues {
@@ -290,7 +268,8 @@ export class DataSourceModel extends EventEmitter<string> {
 
   // Defaults
 
-  setDefaultCanvasData(id: string, initial: { mode?: string; data?: PageForm } = {}): CanvasProcessData {
+  /** The record of a new page. The canvas learns with which values its elements begin. */
+  createPage(id: string, initial: { mode?: string; data?: PageForm } = {}): CanvasProcessData {
     const mode = initial.mode || PROCESSING_MODE.LASER_PLANE
     this.applyPageConfig(id, mode)
     return {
@@ -303,7 +282,8 @@ export class DataSourceModel extends EventEmitter<string> {
     }
   }
 
-  setDefaultDisplayData(pageId: string, element: ElementInfo): DisplayProcessData {
+  /** How a new element of a page is processed. */
+  createDisplayRecord(pageId: string, element: ElementInfo): DisplayProcessData {
     const page = this.pages[pageId]
     const mode = page?.mode ?? PROCESSING_MODE.LASER_PLANE
     const imageType = imageTypeOf(element.type)
@@ -342,8 +322,8 @@ export class DataSourceModel extends EventEmitter<string> {
     return (element) => {
       const { type, isFill, processingType, processIgnore } = element
       const kind = [type, !!isFill, processingType, !!processIgnore].join()
-      let record = known.get(kind)
-      if (!record) known.set(kind, (record = this.setDefaultDisplayData(pageId, element)))
+      const record = known.get(kind) ?? this.createDisplayRecord(pageId, element)
+      known.set(kind, record)
       return copyRecord(record)
     }
   }
@@ -383,7 +363,7 @@ export class DataSourceModel extends EventEmitter<string> {
     return { id, config: { ...PROCESSING_TYPE_DISPLAY_CONFIG[type] } }
   }
 
-  /** No faster than the machine can in this type. */
+  /** Lets an element burn no faster than the machine can in its type. */
   updateSpeed(form: OpenForm, record: DisplayProcessData): void {
     const { getSpeedScope } = this.providers
     const options = this.getProcessingTypes({ mode: form.mode, imageType: imageTypeOf(record.type) })

@@ -55,6 +55,7 @@ export function applyPathPlanningDefaults(form: PageForm, model: string, mode: s
 
 /** The processing data of the open project. */
 export class DataSource extends DataSourceEdit {
+  /** Takes over the processing data of a project that is opened. */
   setProjectData(
     saved: Map<string, WrappedPage>,
     pageList: { id: string; displays: ElementInfo[] }[],
@@ -135,7 +136,8 @@ export class DataSource extends DataSourceEdit {
       const old = typeRecord as { processIgnore?: boolean }
       if (old.processIgnore && !hadFlag) record.processIgnore = true
       delete old.processIgnore
-      const parameter = (typeRecord.parameter ??= {})
+      typeRecord.parameter ??= {}
+      const { parameter } = typeRecord
       for (const key of ['customize', 'official'] as const)
         if (parameter[key]) parameter[key] = { ...structuredClone(defaults[type] ?? {}), ...parameter[key] }
     }
@@ -156,7 +158,7 @@ export class DataSource extends DataSourceEdit {
     if (isRestored) this.updateSpeed(form, record)
   }
 
-  /** `materialsOf`: what the machine's materials recommend in a mode. */
+  /** Makes all pages anew for another machine. `materialsOf` tells what its materials recommend in a mode. */
   resetData(
     entries: { id: string; mode?: string; data?: PageForm; displays: ElementInfo[] | Map<string, ElementInfo> }[],
     materialsOf: (mode: string) => readonly MaterialEntry[] = () => [],
@@ -164,7 +166,7 @@ export class DataSource extends DataSourceEdit {
     const pages = emptyRecord<CanvasProcessData>()
     for (const { id, mode, data, displays } of entries) {
       const isKnown = mode && this.providers.deviceDataValues?.[mode]
-      const page = this.setDefaultCanvasData(id, isKnown ? { mode, data } : {})
+      const page = this.createPage(id, isKnown ? { mode, data } : {})
       // The elements' defaults look at their page and its material.
       this.pages[id] = page
       const { material: chosen } = page.data
@@ -231,6 +233,7 @@ export class DataSource extends DataSourceEdit {
     }
   }
 
+  /** Elements that a generator has made: all are processed in one type, but for texts and frames. */
   setBatchDisplays(
     { targetCanvasId, displayJSONs }: Pick<AddedDisplays, 'targetCanvasId' | 'displayJSONs'>,
     processingType: string,

@@ -125,7 +125,7 @@ async function fillDataSource({ canvas: pages, canvasId, device }: ProjectData, 
   }
   const { mode, data: forms } = data.get(canvasId) ?? {}
   dataSource.batchUpdateOfficialMaterial(materials.getTargetMaterialList(mode))
-  dataSource.batchUpdateCustomProcessData(presets)
+  dataSource.addPresets(presets)
   const { material = 0 } = forms?.[mode ?? ''] ?? {}
   if (material > 0)
     materials.sortLocalMaterial(material).catch((error) => appLogger.warn('the order of materials', error))

@@ -163,8 +163,17 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
       const { model, info } = bed.machine
       const { points, lensPosition, intrinsicPath, focalOffset } = bed.settings
       const photo = await DeApi.openNative.takePicture(
-        ...[width, height, model.id, ...PHOTO_SIZE, points, info.snCode, lensPosition, ''],
-        ...[...readWishes(bed.machine), intrinsicPath, focalOffset],
+        width,
+        height,
+        model.id,
+        ...PHOTO_SIZE,
+        points,
+        info.snCode,
+        lensPosition,
+        '',
+        ...readWishes(bed.machine),
+        intrinsicPath,
+        focalOffset,
       )
       // The user has left the camera without a photo.
       if (!photo.imagePath || !(await this.lay(bed, ++this.newest, photo.imagePath))) return
@@ -197,7 +206,14 @@ export class CameraLocationViewModel extends BaseViewModel<State> {
         area &&
         !isByHead &&
         (await DeApi.openNative.correctPicture(
-          ...[area.width, area.height, model.id, ...PHOTO_SIZE, points, info.snCode, intrinsicPath, focalOffset],
+          area.width,
+          area.height,
+          model.id,
+          ...PHOTO_SIZE,
+          points,
+          info.snCode,
+          intrinsicPath,
+          focalOffset,
         ))
       await this.lay(bed, own, path || undefined)
     } catch (error) {
