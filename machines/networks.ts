@@ -35,7 +35,7 @@ export const ownNetwork = (word: string, serialNumber: string) => ({
   password: factoryPassword(word),
 })
 
-/** In its own network it has the same one as all others there. */
+/** The machine's address. In its own network it has the same one as all others there. */
 export const wifiAddress = ({ reach, address }: SimulatedMachine) => (reach === 'own' ? HOTSPOT_ADDRESS : address)
 
 /** The network that the machine opens, or the one that it has joined. */

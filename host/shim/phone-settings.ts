@@ -108,8 +108,10 @@ export class PhoneSettings {
         .filter(([name]) => name.startsWith('permission.') === isPermission)
         .map(([name, isOn]) => this.createSwitch(name, isOn))
     this.switches.replaceChildren(
-      ...[element('h2', { textContent: system }), element('ul', {}, ...rows(false))],
-      ...[element('h2', { textContent: permissions }), element('ul', {}, ...rows(true))],
+      element('h2', { textContent: system }),
+      element('ul', {}, ...rows(false)),
+      element('h2', { textContent: permissions }),
+      element('ul', {}, ...rows(true)),
     )
   }
 

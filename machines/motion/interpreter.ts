@@ -101,7 +101,7 @@ export class Interpreter {
   beam: boolean
   /** Whether the height axis obeys, where a family has words for that. */
   canRise = true
-  /** Under this name the beam's marks are kept: machines may have several. */
+  /** The name under which the beam's marks are kept: machines may have several. */
   medium = BEAM
 
   /** Height of the material under a place on the bed, in millimetres. */

@@ -5,7 +5,7 @@ export interface Part {
   module: string
   words: readonly [isOn: string, isOff: string]
   info?: string
-  /** Without it the head doesn't find home: what the machine then says. */
+  /** What the machine says when the head can't find home without it. */
   homing?: string
 }
 

@@ -77,7 +77,7 @@ export async function createTestPage() {
   await new Promise<void>((resolve) => server.listen(FILE_SERVER_PORT, `${block}.1`, resolve))
   closers.push(() => server.close().closeAllConnections())
 
-  /** Over the network. */
+  /** Opens the line to a machine in the network. */
   async function lineTo(address: string): Promise<MachineLink> {
     let receive: (text: string) => void = () => undefined
     let lose = () => undefined as unknown

@@ -129,7 +129,7 @@ export async function takeBedPhoto(machine: Machine): Promise<boolean> {
   const canvas = canvasOf(machine)
   if (canvas) tried.set(machine, canvas)
   return !!(await photographBed(machine, EDITOR, async () => {
-    await layBedPhoto(machine, true)
+    await layBedPhoto(machine, { showsAnew: true })
     return true
   }))
 }
@@ -161,7 +161,7 @@ export async function bedPicture(machine: Machine): Promise<string | undefined> 
 }
 
 /** Lays the last photo under the open page, as high as its material lies now. */
-export async function layBedPhoto(machine: Machine, showsAnew = false): Promise<void> {
+export async function layBedPhoto(machine: Machine, { showsAnew = false } = {}): Promise<void> {
   const { host, model, info } = machine
   const { camera } = model
   const photo = photos.get(machine)

@@ -1,16 +1,15 @@
 import { toFixedNumber } from '@/common/numbers'
+import type { Rect } from '@/geometry'
 import { passChecks, Refused, type Check } from '../checks/checks'
 import { BoundsBox } from '../job/bounds-box'
 import { pageAbout, type Machine } from '../machine/machine'
-
-type Place = Record<'x' | 'y' | 'width' | 'height', number>
 
 export interface Measurement<M extends Machine> {
   readonly checks: readonly Check<M>[]
   /** Millimetres that can be right. */
   readonly range: readonly [lowest: number, highest: number]
   /** Looks where the design lies. */
-  measure(machine: M, place: Place): Promise<number>
+  measure(machine: M, place: Rect): Promise<number>
 }
 
 /** There is nothing that could be worked on; the reason is a message key. */
@@ -48,7 +47,7 @@ export async function tellMeasured<T>(machine: Machine, measure: () => Promise<T
 }
 
 /** Where the design lies that is burnt. */
-async function placeOfDesign({ host }: Machine): Promise<Place | undefined> {
+async function placeOfDesign({ host }: Machine): Promise<Rect | undefined> {
   const { items, displays } = await host.page('frame')
   const burnt = items.filter(({ id }) => !displays.get(id)?.processIgnore)
   if (burnt.length) return burnt.reduce((box, item) => box.addRect(item), new BoundsBox()).rect
@@ -60,7 +59,7 @@ async function placeOfDesign({ host }: Machine): Promise<Place | undefined> {
 export const measureMaterial = <M extends Machine>(
   machine: M,
   { checks, range: [lowest, highest], measure }: Measurement<M>,
-  place?: Place,
+  place?: Rect,
 ): Promise<number | undefined> =>
   tellMeasured(machine, async () => {
     await passChecks(machine, checks)

@@ -58,7 +58,7 @@ export const dropOffer = (machine: Machine): void => void offers.delete(machine)
 /**
  * Offers what it finds when the user asked for it, or has not put it off lately. Answers whether there is something.
  */
-export async function checkFirmware(machine: Machine, isManual = false): Promise<boolean> {
+export async function checkFirmware(machine: Machine, { isManual = false } = {}): Promise<boolean> {
   // Its end must be seen before something new takes its place.
   const isUnderWay = () => isUpdating(machine) || ['success', 'failed'].includes(offers.get(machine)?.step ?? '')
   if (!isUnderWay()) {

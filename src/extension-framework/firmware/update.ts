@@ -65,10 +65,13 @@ async function installOffer(machine: Machine, offer: FirmwareOffer): Promise<voi
   const hasToBeAsked = !!machine.driver?.readVersion
   let remove: (() => Promise<unknown>) | undefined
 
-  const go = (step: FirmwareStep, percent = 0) => void Object.assign(offer, { step, percent })
+  function goTo(step: FirmwareStep, percent = 0) {
+    offer.step = step
+    offer.percent = percent
+  }
   /** Ends the update. A user who has put it away hears how it ended. */
   const end = (step: FirmwareStep) => {
-    go(step)
+    goTo(step)
     messageServices.offerFirmware?.(machine)
   }
   const follow = (most: number) => (share: number) => {
@@ -77,14 +80,14 @@ async function installOffer(machine: Machine, offer: FirmwareOffer): Promise<voi
   try {
     const wanted = offer.packages.filter(({ isChecked }) => isChecked)
     offer.failedAt = 'download'
-    go('download')
+    goTo('download')
     const fetched = await downloadFirmware(machine, wanted, follow(100))
     ;({ remove } = fetched)
     offer.failedAt = 'update'
-    go('upload')
+    goTo('upload')
     const transfer = { signal: run.signal, onProgress: follow(MOST_SENT) }
     const refused = (await installFirmware(machine, fetched.downloads, transfer)).map(({ id }) => id)
-    go('updating', MOST_SENT)
+    goTo('updating', MOST_SENT)
     const taken = wanted.filter(({ id }) => !refused.includes(id))
     const late = hasToBeAsked ? await untilInstalled(machine, taken) : []
     // Another attempt is about those that are missing.

@@ -1,4 +1,4 @@
-import type { Rect } from './svg-text'
+import type { Rect } from '@/geometry'
 
 /** A box that grows with what is put into it. */
 export class BoundsBox {

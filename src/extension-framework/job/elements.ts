@@ -1,6 +1,7 @@
 import PQueue from 'p-queue'
 import { BREAK_POINT_MODE, PROCESSING_TYPE, WalkBorder } from '@/common/enums'
 import { reportFault } from '@/common/faults'
+import type { Rect } from '@/geometry'
 import type { Host } from '../machine/host'
 import { resizeBitmap, type BitmapRequest } from './bitmap-resizer'
 import { BoundsBox } from './bounds-box'
@@ -103,7 +104,7 @@ export class ElementFiles {
   }
 
   /** Adds one path in the place of elements. */
-  addFrame(path: string, box: Box, { power, speed, mode, density = FRAME_DENSITY }: FrameSettings): void {
+  addFrame(path: string, box: Rect, { power, speed, mode, density = FRAME_DENSITY }: FrameSettings): void {
     const { x, y, width, height } = box
     const common = { x, y, power: power * 10, speed: speed * 60, layer_id: 1, priority_id: 1, repeat: 1 }
     if (mode === WalkBorder.SCAN) {
@@ -112,12 +113,12 @@ export class ElementFiles {
       this.shapes.push({ border: svgDocument([x, y, width, height], fillPathSvg(path, 'evenodd'), w, h) })
       const dpi = [density * 2.54, density * 2.54]
       const picture = { width: w, height: h, cWidth: width, cHeight: height, filename: 'border.png', density, dpi }
-      this.take({ ...common, id: 'border', ...picture, type: 'bitmap', merge_id: -1 }, true, false)
+      this.take({ ...common, id: 'border', ...picture, type: 'bitmap', merge_id: -1 }, fillBitmapDefaults)
       return
     }
     this.queueWrite('border.svg', svgDocument([x, y, width, height], strokePathSvg(path)))
     const line = { filename: 'border.svg', type: 'Vector', planningMode: 'Default', overDist: 0, tab_type: 'None' }
-    this.take({ ...common, id: 'border', ...line, processingLightSource: 'blue' }, false, false)
+    this.take({ ...common, id: 'border', ...line, processingLightSource: 'blue' }, fillVectorDefaults)
   }
 
   /** Writes all files and has filled shapes drawn. Answers whether the tabs can hold their pieces. */
@@ -153,12 +154,10 @@ export class ElementFiles {
     return isHeld
   }
 
-  /** Adds a copy, complete and in the kit's units. */
-  private take(element: JobElement, isBitmap: boolean, converts = true): void {
+  /** Adds a copy of an element, which these steps complete. A frame is in the kit's units already. */
+  private take(element: JobElement, ...steps: readonly ((element: JobElement) => void)[]): void {
     const record = { ...element }
-    if (isBitmap) fillBitmapDefaults(record)
-    else fillVectorDefaults(record)
-    if (converts) normalizeElementValues(record)
+    for (const complete of steps) complete(record)
     this.elements.push(record)
   }
 
@@ -179,7 +178,7 @@ export class ElementFiles {
       filename: `${id}.svg`,
     }
     if (params.processingType === PROCESSING_TYPE.VECTOR_CUTTING) element.planningMode = 'InsideFirst'
-    this.take(element, false)
+    this.take(element, fillVectorDefaults, normalizeElementValues)
     if (this.kept.has(id)) return
     const body = items.map((item) => strokePathSvg(item.path ?? item.dPath ?? '', item.fillRule)).join('\n')
     this.queueWrite(`${id}.svg`, svgDocument([x, y, width, height], body))
@@ -219,7 +218,7 @@ export class ElementFiles {
 
     const size = { width: notResize ? width : destWidth, height: notResize ? height : destHeight }
     const picture = { filename, bitmapMode, density, dpi: [dpi, dpiY], cWidth: width, cHeight: height, ...size }
-    this.take({ ...params, id, x, y, ...picture }, true)
+    this.take({ ...params, id, x, y, ...picture }, fillBitmapDefaults, normalizeElementValues)
   }
 
   private async convertImage(
@@ -269,8 +268,7 @@ export class ElementFiles {
   }
 }
 
-type Box = Record<'x' | 'y' | 'width' | 'height', number>
-type Picture = Box & Pick<CanvasDataItem, 'id' | 'extraPath' | 'oWidth' | 'oHeight' | 'imgData'>
+type Picture = Rect & Pick<CanvasDataItem, 'id' | 'extraPath' | 'oWidth' | 'oHeight' | 'imgData'>
 
 const boxOf = (items: CanvasDataItem[]) => items.reduce((box, item) => box.addRect(item), new BoundsBox()).rect
 

@@ -106,7 +106,7 @@ export interface JobRules<Info extends MachineInfo = MachineInfo> {
    * its program all the same.
    */
   readonly isAroundSent?: boolean
-  /** The head of such a program itself. */
+  /** The first lines of a program whose `around` is sent apart. */
   head?(job: Job): string
   /** Completes an element for the kit, with the lines before and after it. */
   element?(element: JobElement, params: JobParams, job: Job, info: Info): JobElement

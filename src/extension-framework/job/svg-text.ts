@@ -1,11 +1,5 @@
 import { toFixedNumber } from '@/common/numbers'
-
-export interface Rect {
-  x: number
-  y: number
-  width: number
-  height: number
-}
+import type { Rect } from '@/geometry'
 
 /** Pens fill outlines, too, and need the rule for it. */
 export const strokePathSvg = (d: string, fillRule = 'nonzero'): string =>

@@ -76,9 +76,9 @@ export interface ElementValues {
   bitmapMode?: string
   bitmapScanMode?: string
   bitmapEngraveMode?: string
-  /** Microseconds. */
+  /** How long the laser stays on each dot (µs). */
   dotDuration?: number
-  /** Kilohertz. */
+  /** How often the laser pulses (kHz). */
   frequency?: number
   scanAngle?: number
   angleType?: string

@@ -7,14 +7,14 @@ export type Answer = any
 export interface Call {
   /** The method of requests over the network. */
   readonly url?: string
-  /** Where it is not the machines' common one. */
+  /** The port, where it is not the machines' common one. */
   readonly port?: number
   readonly method?: 'get' | 'post' | 'put'
   readonly params?: Readonly<Record<string, string>>
   readonly headers?: Readonly<Record<string, string>>
   /** What is always sent; a caller's record is laid over it. */
   readonly data?: object
-  /** As text, digits stay what they are. */
+  /** The form in which the answer is read. In texts digits stay what they are. */
   readonly responseType?: 'blob' | 'arraybuffer' | 'text'
   /** Calls that are sent at the same time; one without an answer is an error among the answers. */
   readonly list?: readonly Call[]

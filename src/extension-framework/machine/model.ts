@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import type { CanvasMark } from '@/common/canvas-marks'
 import type { ConnectType, ProcessingEvent } from '@/common/enums'
-import type { Point } from '@/geometry'
+import type { Point, Rect } from '@/geometry'
 import type { AccessoryInfo } from '../accessories/records'
 import type { Accessories } from '../accessories/reports'
 import type { BedCamera } from '../cameras/bed-photo'
@@ -235,7 +235,7 @@ export type Verb = Purpose | 'send' | 'resume' | 'change'
 /** All that is particular to a model. */
 export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver = Driver> {
   readonly id: string
-  /** Under which it is sold, where that is not its id. */
+  /** The name under which it is sold, where that is not its id. */
   readonly name?: string
   /** The package's version. */
   readonly version: string
@@ -288,10 +288,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
    * Has the machine measure flat material before a test card is burnt on it. Answers what the page's form takes over;
    * nothing when that failed. The user is told how it went.
    */
-  measureForCard?(
-    machine: Machine<Info, D>,
-    place: Record<'x' | 'y' | 'width' | 'height', number>,
-  ): Promise<PageForm | undefined>
+  measureForCard?(machine: Machine<Info, D>, place: Rect): Promise<PageForm | undefined>
   /** One design is put onto many like pieces, which its cameras find. */
   readonly batchFill?: {
     readonly modes: readonly string[]

@@ -7,7 +7,7 @@ export interface Report {
   /** A record where the machine has more to say than a word. */
   readonly info: string | Readonly<Record<string, unknown>>
   readonly level: string
-  /** Under which tables of faults know it. */
+  /** The name under which tables of faults know it. */
   readonly key: string
 }
 

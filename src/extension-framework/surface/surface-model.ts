@@ -45,7 +45,7 @@ export interface SurfaceTask {
   readonly measurement: Measurement
   /** A surface that is there already is looked at. */
   readonly isPreview: boolean
-  /** Under which the maker counts what users do. */
+  /** The name under which the maker counts what users do. */
   readonly kind: 'surface' | 'rotationSurface'
 }
 

@@ -44,7 +44,14 @@ export const programHead = ({ curve, accessories, origin, turn, ...about }: Prog
 export const programTail = ({ curve, origin, turnsBack, accessories }: ProgramAbout): string =>
   lines(
     curve && '# motion_end',
-    ...['# END', '# BZ1 TAIL', 'G90', 'G0 Z0', turnsBack && 'G0 U0', `G0 ${place(origin)}`, 'M18', accessories?.tail],
+    '# END',
+    '# BZ1 TAIL',
+    'G90',
+    'G0 Z0',
+    turnsBack && 'G0 U0',
+    `G0 ${place(origin)}`,
+    'M18',
+    accessories?.tail,
   )
 
 /** The line after the program's note, which sets a speed that suits every machine. */

@@ -20,7 +20,8 @@ export function createTranslator(): (line: string) => string {
     const toX = numberOf(line, 'X')
     const toY = numberOf(line, 'Y')
     const next = (at: number, to?: number) => (isRelative ? -(Math.abs(at) + (to ?? 0)) : to === undefined ? at : -to)
-    ;[x, y] = [next(x, toX), next(y, toY)]
+    x = next(x, toX)
+    y = next(y, toY)
     const feed = numberOf(line, 'F')
     const power = numberOf(line, 'S')
     return [
@@ -39,13 +40,13 @@ const TARGET = 'importGcode.txt'
 export async function importProgram({ files }: Host, path: string): Promise<string> {
   const translate = createTranslator()
   let written: Promise<unknown> = Promise.resolve()
-  const write = (text: string, isLast = false) => {
-    written = written.then(() => files.writeGCode(TARGET, `${text}\n`, isLast))
+  await files.readLineByLine(path, (line) => {
+    const text = translate(line)
+    written = written.then(() => files.writeGCode(TARGET, `${text}\n`, false))
     // A failure is told at the end.
     written.catch(() => undefined)
-  }
-  await files.readLineByLine(path, (line) => write(translate(line)))
-  write('', true)
+  })
   await written
+  await files.writeGCode(TARGET, '\n', true)
   return TARGET
 }

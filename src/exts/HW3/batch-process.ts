@@ -93,7 +93,7 @@ const SHARPNESS = 3
 
 /** The pieces from above, with what will be burnt on them. */
 async function drawBatch({ host }: Hw3, { view: { closeUps, tiles } }: Found, job: Job): Promise<string> {
-  const canvas = await drawCloseUps(host, closeUps, tiles, false, SHARPNESS)
+  const canvas = await drawCloseUps(host, closeUps, tiles, { sharpness: SHARPNESS })
   const design = Object.assign(new Image(), { src: job.picture })
   await design.decode()
   const { x, y } = toBed(job, job.box)

@@ -31,10 +31,10 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
   const calls = link.calls(HTTP)
   const accessories = accessoriesOf(machine, link)
   let upload: AbortController | undefined
-  /** For a batch that is burnt from here: to others it is busy. */
+  /** Whether a batch that is burnt from here has the machine to itself: to others it is busy. */
   let isReserved = false
   const lockLid = (isLocked: boolean) => calls.lockLid({ data: { action: isLocked ? 'on' : 'off' } })
-  /** By someone who went away during a batch. */
+  /** Whether the lid may still be locked: someone left during a batch. */
   let mayBeLocked = false
   function freeLid(): void {
     if (!mayBeLocked || isWorking(machine)) return

@@ -1,7 +1,7 @@
 import { toFixedNumber } from '@lathmere/common'
+import { joinLines } from '@lathmere/framework'
 import { BLADE_BASE } from './blade'
 import { MARKING } from './config'
-import { lines } from './templates'
 
 // The machine stores these as they are. They count from the far corner: places are negative.
 
@@ -22,7 +22,7 @@ function testCell(index: number): string[] {
 }
 
 /** Short lines of growing depth: the user names the first that is cut through. */
-export const BLADE_TEST = lines(
+export const BLADE_TEST = joinLines(
   ...['M140 S0', 'G0 V-5.0', 'M3 S0', 'G0 F12000', 'G1 F12000', 'G90', 'G0 X-230.0Y-170.0', ''],
   ...Array.from({ length: TEST_ROWS * TEST_COLUMNS - 1 }, (_, index) => testCell(index)).flat(),
   // The last one, and a square that shows where the test ends.
@@ -34,7 +34,7 @@ export const BLADE_TEST = lines(
 export const bladeBaseOf = (index: number): number => toFixedNumber(BLADE_BASE + 3 - index * DEPTH_STEP, 2)
 
 /** Lines that are drawn in two halves, from opposite sides: they meet where the axes have no play. */
-export const BACKLASH_TEST = lines(
+export const BACKLASH_TEST = joinLines(
   ...['M140 S0', 'G0 Z-14', 'M34 S0', 'M3 S0', 'M19 S1', 'M17 P0.8', 'M18 S0', 'G0 F10000', 'M104 S1'],
   ...['M32 P20', 'M33 P20', 'M3 S800', 'G1 F4000', 'G0 X-240 Y-200', 'G0 F4000', 'M141', 'G4 P0.5'],
   ...['G1 X-250 Y-200', ''],
@@ -77,7 +77,7 @@ function* filledMark({ x, y }: { x: number; y: number }) {
 export function cameraMarks(watts: number): string | undefined {
   const marking = MARKING[watts]
   if (!marking) return undefined
-  return lines(
+  return joinLines(
     ...['M140 S0', 'G0 Z-14', 'standard', 'M4 S0', 'M19 S1', 'M18 S0', 'G4 P0.1', 'M104 S0', 'G0 F15000'],
     ...[`G1 F${marking.speed}`, `G1 S${marking.power}`],
     ...['M141', 'G4 P0.5', ...MARKS.flatMap((mark) => [...filledMark(mark)])],

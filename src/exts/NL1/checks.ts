@@ -1,4 +1,3 @@
-import type { Nl1Form } from './catalogues'
 import { IMAGE_TYPE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   connected,
@@ -14,6 +13,7 @@ import {
   type Page,
 } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
+import type { Nl1Form } from './catalogues'
 import { CLEARANCE, hasThickness, isBladeMode } from './distances'
 import type { Nl1, Nl1Driver, Nl1Info } from './info'
 import { measurePage } from './measure'

@@ -1,33 +1,38 @@
-import type { Around } from '@lathmere/framework'
-
-/** The machine wants a line feed after the last line, too. */
-export const lines = (...texts: readonly string[]): string => texts.map((text) => text + '\n').join('')
+import { joinLines, type Around } from '@lathmere/framework'
 
 /** Around every job, and around frames, by whose first line the machine knows them. */
 export const PROGRAM: Around = {
-  head: lines('# nl1 HEAD', 'M140 S0', 'G0 X0 Y0', 'M4 S0', 'M19 S1', 'M18 S0', 'G0 F9600'),
-  tail: lines(
-    ...['# END', '# nl1 TAIL', 'G90', 'G0 S0', 'G0 U0', 'M3 S0'],
-    ...['G0 F10000', 'G1 F10000', 'G4 P0.1', 'M6 P1'],
+  head: joinLines('# nl1 HEAD', 'M140 S0', 'G0 X0 Y0', 'M4 S0', 'M19 S1', 'M18 S0', 'G0 F9600'),
+  tail: joinLines(
+    '# END',
+    '# nl1 TAIL',
+    'G90',
+    'G0 S0',
+    'G0 U0',
+    'M3 S0',
+    'G0 F10000',
+    'G1 F10000',
+    'G4 P0.1',
+    'M6 P1',
   ),
 }
 
 /** Switches the laser on, once for a job. */
-export const LASER_ON = lines('M141', 'G4 P0.5')
+export const LASER_ON = joinLines('M141', 'G4 P0.5')
 
 const motion = (color: unknown) => ['# motion_start', `# motionConfig=${JSON.stringify({ color })}`]
 
 /** The color is the one in which the element is shown. */
 export const pictureHead = (color: unknown): string =>
-  lines('# nl1 BITMAP HEAD', 'G4 P0.1', 'M104 X2', 'G0 F9600', ...motion(color))
+  joinLines('# nl1 BITMAP HEAD', 'G4 P0.1', 'M104 X2', 'G0 F9600', ...motion(color))
 
 /** M3 keeps the power where the head slows down. */
 export const lineHead = (color: unknown, isCut: boolean): string =>
-  lines('# nl1 VECTOR HEAD', 'G4 P0.1', 'M104 X0', isCut ? 'M3 S1' : 'M4 S1', ...motion(color))
+  joinLines('# nl1 VECTOR HEAD', 'G4 P0.1', 'M104 X0', isCut ? 'M3 S1' : 'M4 S1', ...motion(color))
 
-export const BLADE_HEAD = lines('# nl1 VECTOR KNIFE HEAD', 'G4 P0.1', 'G0 S0', 'M3 S0', 'M4 S0')
+export const BLADE_HEAD = joinLines('# nl1 VECTOR KNIFE HEAD', 'G4 P0.1', 'G0 S0', 'M3 S0', 'M4 S0')
 
-const tailOf = (kind: string) => lines(`# nl1 ${kind} TAIL`, '# motion_end')
+const tailOf = (kind: string) => joinLines(`# nl1 ${kind} TAIL`, '# motion_end')
 export const PICTURE_TAIL = tailOf('BITMAP')
 export const LINE_TAIL = tailOf('VECTOR')
 export const BLADE_TAIL = tailOf('VECTOR KNIFE')

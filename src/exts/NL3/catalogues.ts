@@ -111,7 +111,7 @@ export interface Nl3Form extends PageForm {
   focalLen?: number | null
   /** How high an earlier run has found the material to lie (mm). */
   measuredHeight?: number
-  /** Of prints: dots an inch, and how often the head passes each place. */
+  /** How finely it prints, in dots an inch, and how often the head passes each place. */
   widthDpi?: number
   passNum?: number
 }

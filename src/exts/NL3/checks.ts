@@ -1,4 +1,3 @@
-import type { Nl3Form } from './catalogues'
 import { BED_SIZE, HEAD_CODE, PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
 import {
   connected,
@@ -17,6 +16,7 @@ import {
   type Model,
   type Run,
 } from '@lathmere/framework'
+import type { Nl3Form } from './catalogues'
 import { floorFault } from './floors'
 import { calibrated } from './head-guard'
 import { HEADS, wattsOf } from './heads'
@@ -48,7 +48,8 @@ export interface PartCheck extends Check<Nl3> {
   reason(machine: Nl3, about: About): Message
 }
 
-const check = (given: Omit<PartCheck, 'tell' | 'reason'> & { reason: string | PartCheck['reason'] }): PartCheck => {
+/** Makes a check that tells its reason as a message; the reason may be no more than the message's key. */
+const check = (given: Omit<PartCheck, 'reason'> & { reason: string | PartCheck['reason'] }): PartCheck => {
   const { reason: why } = given
   const reason = typeof why === 'string' ? () => ({ key: why }) : why
   return {

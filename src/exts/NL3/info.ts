@@ -43,15 +43,15 @@ export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
   readonly offsets: Offsets
   /** Where the red cross is, as it was told last. */
   readonly place?: Place
-  /** Hours, and jobs. */
+  /** How long it has worked and waited (h), and the number of its jobs. */
   readonly workTime?: number
   readonly standByTime?: number
   readonly workTimes?: number
-  /** From 0 to 255. */
+  /** Brightness of the light over the bed, from 0 to 255. */
   readonly fillLightBrightness?: number
   /** Seconds that the purifier goes on after a job. */
   readonly purifierTimeout?: number
-  /** From 0 to 255. */
+  /** How strongly the purifier draws, from 0 to 255. */
   readonly purifierSpeed?: number
   /** Whether it tells when the purifier is clogged. */
   readonly purifierBlockAlarm?: boolean

@@ -9,7 +9,7 @@ import { HEAD } from './config'
 import type { Hw2, Point } from './info'
 import { CLOSE_UP, closeUpMarker } from './markers'
 
-/** Over the rest of the bed. */
+/** The veil over the rest of the bed, from which a close-up stands out. */
 export const VEIL = { boundColor: 0, boundAlpha: 0.35 }
 
 /** A close-up of a place on the page, by the corner of its frame. */
@@ -86,7 +86,7 @@ export function dropStrayCloseUp(machine: Hw2): void {
 }
 
 /** Takes a close-up at a place that the user chooses, or at the last one. The user is told what came of it. */
-export async function takeCloseUp(machine: Hw2, isRenewal = false): Promise<void> {
+export async function takeCloseUp(machine: Hw2, { isRenewal = false } = {}): Promise<void> {
   const { host, link, driver } = machine
   const { corner: last } = closeUpOf(machine) ?? {}
   if (isRenewal && !last) return

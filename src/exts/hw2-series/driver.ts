@@ -93,7 +93,7 @@ export function connect(machine: Hw2, link: Link, { faults, ownSettings } = HW2_
   const sight = createSight(machine, calls)
   /** An answer to a question must not undo what it has said since. */
   let reports = 0
-  /** When it was asked last: others may measure with it. */
+  /** Whether the machine was free when it was asked last: others may measure with it. */
   let isFree = false
 
   function read(line: string): void {
@@ -127,7 +127,7 @@ export function connect(machine: Hw2, link: Link, { faults, ownSettings } = HW2_
     if (!isTaken) forgetErrand(machine, TAKEN)
   }
 
-  /** Also what another application has taken it for. */
+  /** Ends whatever the machine does, also what another application has taken it for. */
   async function stop(): Promise<void> {
     await calls.stop()
     if (!isTaken && TAKEN_MODES.includes(await calls.mode())) await switchMode('P_IDLE')

@@ -21,7 +21,7 @@ export interface Hw2Info extends MachineInfo {
   /** The exhaust fan runs, and for how many seconds after a job. */
   readonly purifierEnable?: boolean
   readonly purifierTimeout?: number
-  /** From 0 to 255. */
+  /** Brightness of the light over the bed, from 0 to 255. */
   readonly fillLightBrightness?: number
   /** "M37S" and a number from 1 to 10. */
   readonly motionPowerCut?: string
@@ -30,7 +30,7 @@ export interface Hw2Info extends MachineInfo {
   readonly hasProbe?: boolean
   /** Whether the safety key of newer models is in. */
   readonly hasKey?: boolean
-  /** Where it measures from the laser spot, as "X68Y-0.6Z0". */
+  /** The way from the laser spot to the place that the probe measures, as "X68Y-0.6Z0". */
   readonly laserMeasureOffset?: string
   /** Jobs that it offers without the application. */
   readonly offlineProtoModeEnable?: boolean

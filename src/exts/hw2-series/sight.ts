@@ -3,7 +3,7 @@ import type { Calls, Request } from '@lathmere/framework'
 import type { HTTP } from './http-api'
 import type { Hw2 } from './info'
 
-/** Over the bed, and on the head. */
+/** One camera hangs over the bed, one on the head. */
 export type CameraName = 'bed' | 'head'
 
 /**

@@ -25,22 +25,33 @@ export interface ProgramAbout {
 
 export const programAround = ({ name, work, own, feederStart, isReset }: ProgramAbout): Around => ({
   head: joinLines(
-    ...['', `# ${name} HEAD`, workInfo(work), ...own, 'G0 F9600', 'G0 X0 Y0'],
+    '',
+    `# ${name} HEAD`,
+    workInfo(work),
+    ...own,
+    'G0 F9600',
+    'G0 X0 Y0',
     ...only(feederStart !== undefined, `G0 Y${feederStart}`),
     ...ENABLE,
     ...only(feederStart !== undefined, 'M32U1000', 'M35U160'),
   ),
   tail: joinLines(
-    ...['# END', `# ${name} TAIL`, 'G90', ...DISABLE, 'G0 X0 Y0'],
+    '# END',
+    `# ${name} TAIL`,
+    'G90',
+    ...DISABLE,
+    'G0 X0 Y0',
     ...only(isReset, 'G0 U0'),
-    ...[...END, 'M109 S0', 'M6 P1'],
+    ...END,
+    'M109 S0',
+    'M6 P1',
   ),
 })
 
 export interface CurveAbout {
   readonly name: string
   readonly color: unknown
-  /** From 0 to 255. */
+  /** How strongly the air pump blows, from 0 to 255. */
   readonly air: number
   /** The model's own lines at the start, in place of the plain end mark, and before the head drives home. */
   readonly own: readonly string[]
@@ -51,10 +62,23 @@ export interface CurveAbout {
 /** The lines around a job on a measured surface: it is one motion from its first element to its last. */
 export const curveAround = ({ name, color, air, own, endMark, ownEnd }: CurveAbout): Around => ({
   head: joinLines(
-    ...['', `# ${name} HEAD`, 'G0 F9600', ...own, 'G0 X0 Y0', '', ...ENABLE, ''],
-    ...['G4 P0.1', 'M104 X0', '', `M15 S${air}`, '', '# motion_start', `# motionConfig={"color": ${color}}`],
+    '',
+    `# ${name} HEAD`,
+    'G0 F9600',
+    ...own,
+    'G0 X0 Y0',
+    '',
+    ...ENABLE,
+    '',
+    'G4 P0.1',
+    'M104 X0',
+    '',
+    `M15 S${air}`,
+    '',
+    '# motion_start',
+    `# motionConfig={"color": ${color}}`,
   ),
-  tail: joinLines(...['# motion_end', ...endMark, ...DISABLE, ...ownEnd, 'G0 X0 Y0', ...END, 'M6 P1']),
+  tail: joinLines('# motion_end', ...endMark, ...DISABLE, ...ownEnd, 'G0 X0 Y0', ...END, 'M6 P1'),
 })
 
 /** `startY`: where the beam stands over a cylinder or the feeder; 0 elsewhere. */

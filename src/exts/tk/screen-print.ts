@@ -1,13 +1,5 @@
 import { PROCESSING_MODE, type CanvasMark } from '@lathmere/common'
-import {
-  LOCATE_MODE,
-  MESH_SIZE,
-  PRINTED_SIZE,
-  printFrame,
-  type Area,
-  type Page,
-  type PageForm,
-} from '@lathmere/framework'
+import { LOCATE_MODE, MESH_SIZE, PRINTED_SIZE, printFrame, type Page, type PageForm } from '@lathmere/framework'
 import { hasRedDot, type Tk, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
 
@@ -24,12 +16,9 @@ export function readOrigins(): Record<string, Point> | undefined {
   }
 }
 
-export const frameFits = ({ x, y }: Point, size: { width: number; height: number }, area: Area): boolean =>
-  x >= 0 && y >= 0 && x + size.width <= area.width && y + size.height <= area.height
-
 const meshSizeOf = ({ meshSize = MESH_SIZE.MESH_SIZE_BIG }: PageForm): number => meshSize
 
-/** Under which the origin of a screen is kept. */
+/** The name under which the origin of a screen is kept. */
 export const originKey = ({ snCode, power, gMode }: TkInfo, form: PageForm): string =>
   [snCode, power, gMode, meshSizeOf(form)].join('')
 

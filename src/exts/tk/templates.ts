@@ -1,3 +1,5 @@
+import { joinLines } from '@lathmere/framework'
+
 /** N of every command that switches the light spot on: for good. */
 export const FOR_GOOD = Number.MAX_SAFE_INTEGER
 
@@ -24,13 +26,12 @@ export interface TailValues {
   returnsToOrigin: boolean
 }
 
-// Every line ends with a line feed. A value that is not there leaves its line empty: the machines count on the lines.
-const lines = (...texts: string[]) => texts.map((text) => text + '\n').join('')
+// A value that is not there leaves its line empty: the machines count on the lines.
 
 const place = ({ x, y }: StartPoint) => `X${x}Y${y}`
 
 export const jobHead = ({ isFraming, isCrossOn, width, height, typeCommand, startPoint }: HeadValues): string =>
-  lines(
+  joinLines(
     '# tk2 HEAD',
     'M17 S1',
     `M207 ${isFraming ? 'S0' : 'S1'}`,
@@ -44,10 +45,10 @@ export const jobHead = ({ isFraming, isCrossOn, width, height, typeCommand, star
 
 /** The lines after the program's note, which set a speed that suits every machine. */
 export const travelHead = (startsAtOrigin: boolean): string =>
-  lines(...(startsAtOrigin ? [] : ['# startsAtHead=true']), 'G0 F9600')
+  joinLines(...(startsAtOrigin ? [] : ['# startsAtHead=true']), 'G0 F9600')
 
 export const jobTail = ({ startPoint, lowLightPower, returnsToOrigin }: TailValues): string =>
-  lines(
+  joinLines(
     '# END',
     '# tk2 TAIL',
     'G90',
@@ -60,5 +61,5 @@ export const jobTail = ({ startPoint, lowLightPower, returnsToOrigin }: TailValu
 /** `owner`: the machine that an element's head names in its first comment. */
 export const elementHead = (owner: 'tk1' | 'tk2', isPicture: boolean, isContinuousLight: boolean): string =>
   isPicture
-    ? lines(`# ${owner} BITMAP HEAD`, isContinuousLight ? 'M4' : '', '# motion_start')
-    : lines('', `# ${owner} VECTOR HEAD`, isContinuousLight ? 'M3' : '', '# motion_start', 'G90')
+    ? joinLines(`# ${owner} BITMAP HEAD`, isContinuousLight ? 'M4' : '', '# motion_start')
+    : joinLines('', `# ${owner} VECTOR HEAD`, isContinuousLight ? 'M3' : '', '# motion_start', 'G90')

@@ -32,10 +32,15 @@ export function programHead({ isFrame, jumpFeed, attachment, uMultiple, left }: 
 
 export const programTail = ({ attachment }: Pick<ProgramAbout, 'attachment'>): string =>
   joinLines(
-    ...['# END', '# VR1 TAIL'],
+    '# END',
+    '# VR1 TAIL',
     attachment === 'rotary' && 'G0 U0',
     attachment && 'G101',
-    ...['G90', 'G0 S0', `G0 ${FASTEST}`, `G1 ${FASTEST}`, 'M6 P1'],
+    'G90',
+    'G0 S0',
+    `G0 ${FASTEST}`,
+    `G1 ${FASTEST}`,
+    'M6 P1',
   )
 
 export const elementHead = ({ isPicture, lightCommand, startY, config }: ElementHead): string =>

@@ -150,7 +150,11 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
   const setFillLight = (value: number) =>
     calls.setLight({ data: { type: 'fill_light', param: { action: 'set_bri', idx: 0, value } } })
 
-  /** The spot is seen in the dark only. */
+  async function wakeUp(): Promise<void> {
+    if (machine.info.status === SLEEP) await calls.switchMode({ data: { mode: 'P_IDLE' } })
+  }
+
+  /** Darkens the bed, as the spot is seen in the dark only, or lights it again. */
   const prepareForSpot = (isSpot: boolean) =>
     Promise.all(
       [
@@ -195,15 +199,16 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       if (isHoming) await head.untilReported(HOMED, HOMING_LIMIT, send({ autoHome: 1, Z: z }), isThere)
       else await head.unlessStopped(() => head.untilReported(FOCUSED, FOCUS_LIMIT, send({ z })))
     },
-    async photo(request, isSpot = false) {
-      if (machine.info.status === SLEEP) await calls.switchMode({ data: { mode: 'P_IDLE' } })
-      if (!isSpot) {
-        await calls.setExposure()
-        return await calls.photo(request)
-      }
+    async photo(request) {
+      await wakeUp()
+      await calls.setExposure()
+      return calls.photo(request)
+    },
+    async spotPhoto() {
+      await wakeUp()
       await prepareForSpot(true)
       try {
-        return await calls.photo(request)
+        return await calls.photo({})
       } finally {
         await prepareForSpot(false)
       }

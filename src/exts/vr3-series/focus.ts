@@ -83,7 +83,7 @@ async function measureSpot({ host: { files, kit }, driver, info }: Vr3): Promise
   const measurePath = 'camera/spot.png'
   const irJsonPata = 'camera/spot.json'
   await files.write(irJsonPata, await driver!.photoGrid('global_ir'))
-  await files.write(measurePath, await driver!.photo({}, true))
+  await files.write(measurePath, await driver!.spotPhoto())
   const answer = await kit.qx402Measure({ measurePath, irJsonPata, floatGX: 110, floatGY: 110 })
   const { measure_z: measured } = answer === 'NON' ? {} : JSON.parse(answer)
   if (typeof measured !== 'number') throw new Error('the spot was not seen')

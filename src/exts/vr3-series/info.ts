@@ -26,7 +26,7 @@ export interface Vr3Info extends VrInfo {
   readonly isHoming?: boolean
   /** 0 low, 2 high. */
   readonly flameLevelHLSelect?: number
-  /** From 20 to 255; 0 is off. */
+  /** Brightness of the light over the bed, from 20 to 255; 0 is off. */
   readonly fillLightBrightness?: number
   readonly purifierBeepEnable?: boolean
   /** The offsets by which both light sources meet. */
@@ -69,8 +69,10 @@ export interface Vr3Driver extends VrDriver {
   stopHead(): Promise<unknown>
   /** Fails with `HeadStopped` when somebody stops the head at the machine before the task is over. */
   unlessStopped<T>(task: () => Promise<T>): Promise<T>
-  /** Photographs the whole bed; with the infrared spot alone it can be measured. */
-  photo(request: Request, ofSpot?: boolean): Promise<Blob>
+  /** Photographs the whole bed. */
+  photo(request: Request): Promise<Blob>
+  /** Photographs the infrared spot in the dark, by which the material can be measured. */
+  spotPhoto(): Promise<Blob>
   /** Texts of the files by which its photos are read. */
   photoGrid(name: 'global_calib' | 'global_ir'): Promise<string>
   setFillLight(percent: number): Promise<unknown>

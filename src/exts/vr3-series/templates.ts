@@ -41,10 +41,16 @@ export function programHead(about: ProgramAbout): string {
 
 export const programTail = ({ turn, belt, infraredHeight }: ProgramAbout): string =>
   joinLines(
-    ...['# END', '# QX402 TAIL'],
+    '# END',
+    '# QX402 TAIL',
     ...(belt || turn !== undefined ? ['G0 U0', 'G101'] : []),
     moveHead(-infraredHeight),
-    ...['G90', 'G0 S0', `G0 ${FASTEST}`, `G1 ${FASTEST}`, 'M536 U0', 'M6 P1'],
+    'G90',
+    'G0 S0',
+    `G0 ${FASTEST}`,
+    `G1 ${FASTEST}`,
+    'M536 U0',
+    'M6 P1',
   )
 
 const WAIT = 'G4M1'

@@ -25,13 +25,14 @@ const OWN_ADDRESS = '192.168.40.1'
 export async function lookForFirmware(machine: Machine): Promise<void> {
   const { host, info } = machine
   if (isUpdating(machine)) {
-    void checkFirmware(machine, true)
+    void checkFirmware(machine, { isManual: true })
     return
   }
   if (info.ip === OWN_ADDRESS) return host.showToast('common.network_error', 'error')
   await changeSetting(machine, 'checkFirmware', async () => {
     try {
-      if (!(await checkFirmware(machine, true))) host.showToast('device.firmware.latest_firmware', 'success')
+      if (!(await checkFirmware(machine, { isManual: true })))
+        host.showToast('device.firmware.latest_firmware', 'success')
     } catch (error) {
       host.log.warn('firmware', error)
       host.showToast('setting.check_update_fail', 'error')

@@ -4,7 +4,7 @@ import type { Machine } from '../../machine/machine'
 
 const open = new Set<Component>()
 
-/** Over what is shown on pads; phones have a page for it. A wizard learns by `isDialog` which of them it is. */
+/** Opens a wizard: on pads as a dialog, which it learns by `isDialog`, on phones as a page. */
 export function openWizard(machine: Machine, wizard: Component, page: string): unknown {
   if (!isPad()) return machine.host.router.push(page)
   if (open.has(wizard)) return undefined

@@ -1,8 +1,8 @@
-import type { Hw1Form } from '../catalogues'
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { BESIDE_FORM, CAPTURE, measuredField, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { THICKEST } from '../camera'
+import type { Hw1Form } from '../catalogues'
 import { GEARS } from '../focus'
 
 const THICKNESS = measuredField('thickness', 'thickness', THICKEST)

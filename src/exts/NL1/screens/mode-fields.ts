@@ -1,7 +1,7 @@
-import type { Nl1Form } from '../catalogues'
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { CAPTURE, measuredField, withHelp, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
+import type { Nl1Form } from '../catalogues'
 import { CLEARANCE } from '../distances'
 
 /** Millimetres to the deepest place that the beam reaches. */

@@ -7,7 +7,13 @@ const about = (name: string, record: object) => `# ${name}=${JSON.stringify(reco
 export const programAround = ({ x, y, z }: Place & { z?: number }, accessories?: Around): Around => ({
   head: joinLines('# NL3 HEAD', 'G90', accessories?.head, 'G0 S0 F9600', 'G0 Z0'),
   tail: joinLines(
-    ...['# END', '# NL3 TAIL', 'G90', 'G0 S0', 'G0 Z0', 'G0 U0', `G0 X${x} Y${y}`],
+    '# END',
+    '# NL3 TAIL',
+    'G90',
+    'G0 S0',
+    'G0 Z0',
+    'G0 U0',
+    `G0 X${x} Y${y}`,
     z !== undefined && `G0 Z${z}`,
     accessories?.tail,
     'M6 P1',
@@ -32,7 +38,10 @@ export const laserHead = ({ isPicture, isCut, focalLen, laser, air }: LaserHead)
   joinLines(
     `# NL3 ${isPicture ? 'BITMAP' : 'VECTOR'} HEAD`,
     ...(air === undefined ? [] : [`M15 S${air}`]),
-    ...['G90', isCut ? 'M3 S0' : 'M4 S0', `# focalLen=${focalLen}`, about('laserConfig', laser)],
+    'G90',
+    isCut ? 'M3 S0' : 'M4 S0',
+    `# focalLen=${focalLen}`,
+    about('laserConfig', laser),
     '# motion_start',
   )
 

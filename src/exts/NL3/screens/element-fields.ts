@@ -2,12 +2,18 @@ import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/comm
 import { dropFields, ELEMENT_FIELDS, type FieldsMap } from '@lathmere/framework'
 import type { FieldOption, FormItem } from '@lathmere/kit'
 import { PRESSURES } from '../catalogues'
-import { HEADS } from '../heads'
+import { HEADS, type HeadName } from '../heads'
 import { OFFICIAL_PENS, type PenOption } from '../pens/pens'
 
 /** The heads in the order in which they are offered. */
-const ORDER = [
-  ...(['ACTIVE_CUT', 'ACTIVE_DISC', 'BRUSH', 'PASSIVE_KNIFE', 'ACTIVE_PRESS', 'PRINTER', 'LASER'] as const),
+const ORDER: readonly HeadName[] = [
+  'ACTIVE_CUT',
+  'ACTIVE_DISC',
+  'BRUSH',
+  'PASSIVE_KNIFE',
+  'ACTIVE_PRESS',
+  'PRINTER',
+  'LASER',
 ]
 
 const choice = (name: string, label: string, options: FieldOption[]): FormItem => ({
@@ -89,7 +95,10 @@ export function elementFields(mode: string, heads: readonly string[], penChoice:
   const plan = ['processingType', 'materialType']
   const pen = fields(
     pens(penChoice, `device.nl2.${isCombined ? 'work_head_type' : 'passive_brush_head'}`),
-    ...[...plan, pressure(TYPE.BRUSH_PAINTING_LINE, 'device.nl2.pen_pressure', 'brushValue'), 'speed', 'repeat'],
+    ...plan,
+    pressure(TYPE.BRUSH_PAINTING_LINE, 'device.nl2.pen_pressure', 'brushValue'),
+    'speed',
+    'repeat',
   )
   const press = fields(PRESSES, ...plan, pressure(TYPE.ACTIVE_PRESS, 'device.nl2.press_pressure'), 'speed', 'repeat')
   return {

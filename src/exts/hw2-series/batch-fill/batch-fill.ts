@@ -1,4 +1,3 @@
-import type { Hw2Form } from '../catalogues'
 import { BATCH_FILL_STEP as STEP } from '@lathmere/common'
 import {
   bedPicture,
@@ -11,6 +10,7 @@ import {
   type Page,
 } from '@lathmere/framework'
 import { areaOf, toBed } from '../areas'
+import type { Hw2Form } from '../catalogues'
 import { inFocus, readyToDrive } from '../checks'
 import { closeUpOf, VEIL } from '../close-up'
 import type { Hw2, Point } from '../info'
@@ -278,7 +278,7 @@ export class BatchFill implements Fill {
   /** Nothing when that fails: the design can do without them. */
   private drawCloseUps({ tiles, closeUps }: View): Promise<HTMLCanvasElement | undefined> {
     const { host } = this.machine
-    return drawCloseUps(host, closeUps, tiles, this.isReversed).catch((error) => {
+    return drawCloseUps(host, closeUps, tiles, { isReversed: this.isReversed }).catch((error) => {
       host.log.error('the close-ups are not shown', error)
       return undefined
     })

@@ -74,8 +74,7 @@ export async function drawCloseUps(
   { files }: Host,
   closeUps: CloseUps,
   { width, height }: Tiles,
-  isReversed = false,
-  sharpness = SHARPNESS,
+  { isReversed = false, sharpness = SHARPNESS } = {},
 ): Promise<HTMLCanvasElement> {
   const scale = Math.min(sharpness, LARGEST / Math.max(width, height))
   const canvas = document.createElement('canvas')

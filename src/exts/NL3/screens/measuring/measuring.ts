@@ -1,6 +1,6 @@
-import type { Nl3Form } from '../../catalogues'
 import { PROBE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import { measureWith, passChecks, tellMeasured, type About, type Run } from '@lathmere/framework'
+import type { Nl3Form } from '../../catalogues'
 import { MEASURE_CHECKS } from '../../checks'
 import { probeOf } from '../../heads'
 import type { Nl3, Nl3Info } from '../../info'

@@ -6,7 +6,7 @@ import type { Vr3 } from '../../info'
 export const CalibrationWizard = defineAsyncComponent(() => import('./CalibrationWizard.vue'))
 const notice = defineAsyncComponent(() => import('./CalibrationNotice.vue'))
 
-/** Tells first what it is good for. */
+/** Tells what the calibration is good for, and opens it when the user wants to begin. */
 export function openCalibration(machine: Vr3): void {
   const isFirst = machine.info.secondOffsetFlag === false
   mountDialog(notice, {
