@@ -55,6 +55,20 @@ test('one browser works at a time, and hands its work over as it is', async () =
   await other.close()
 })
 
+test('whoever goes back from a page that was loaded anew finds his work again', async () => {
+  const { page } = app
+  const tap = (name: string | RegExp) => page.getByRole('button', { name }).first().tap()
+  const work = await widths()
+  await tap('Settings')
+  await tap(/^Material/)
+  await page.waitForURL(/more-material/)
+  await page.reload()
+  await untilStarted(page)
+  await tap('Back')
+  await tap('Continue editing')
+  await expect.poll(widths).toEqual(work)
+})
+
 test('points, a pen line and parts are kept while they are edited', async () => {
   const { page } = app
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).first().tap()

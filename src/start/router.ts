@@ -1,6 +1,7 @@
 import { createRouter, createWebHashHistory, START_LOCATION } from 'vue-router'
 import { hasConsent } from '@/app/consent'
 import { appLogger } from '@/app/log/app-logger'
+import { isFromBefore, PAGE_KEY } from '@/app/router/config'
 import { DeApi } from '@/app/services/de-api'
 import { routes } from './routes'
 
@@ -17,6 +18,9 @@ const NEVER_FIRST: unknown[] = [
   'secondary-calibration',
 ]
 router.beforeEach((to, from) => (from === START_LOCATION && NEVER_FIRST.includes(to.name) ? '/' : true))
+
+// The same holds for who goes back to it from a page that lay over it and was loaded anew.
+router.beforeEach((to) => (to.name === 'editor' && isFromBefore(to.query[PAGE_KEY]) ? '/' : true))
 
 router.beforeEach((to) => {
   document.title = String(to.meta.title ?? 'Lathmere')

@@ -13,5 +13,14 @@ export const Config = {
 
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz0123456789'
 
-export const newPageKey = (): string =>
-  Array.from(crypto.getRandomValues(new Uint8Array(8)), (byte) => LETTERS[byte % LETTERS.length]).join('')
+const given = new Set<string>()
+
+export function newPageKey(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(8))
+  const key = Array.from(bytes, (byte) => LETTERS[byte % LETTERS.length]).join('')
+  given.add(key)
+  return key
+}
+
+/** Whether the page of this key is older than the application, which was loaded anew since. */
+export const isFromBefore = (key: unknown): boolean => typeof key === 'string' && !given.has(key)
