@@ -2,6 +2,8 @@ import { PROCESSING_EVENT, PROCESSING_MODE } from '@lathmere/common'
 import {
   isFraming,
   jobAddress,
+  noteErrand,
+  PROGRAM,
   readReport,
   sendJob,
   type Job,
@@ -135,7 +137,10 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
   return {
     read,
     readState,
-    trace: (program, mode) => trace(program, mode),
+    trace(program, mode) {
+      noteErrand(machine, PROGRAM)
+      return trace(program, mode)
+    },
     stop: calls.stop,
     pause: calls.pause,
     secondsUsed: calls.secondsUsed,

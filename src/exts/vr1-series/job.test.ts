@@ -23,6 +23,7 @@ import { createTestPage, type TestPage } from '../test-page'
 import { retraceFrame } from '../vr/framing'
 import { outline, twoSquares } from '../vr/test-design'
 import { model } from '../VR1'
+import { FIGURE } from './extender/figure'
 import type { Vr1 } from './info'
 
 let app: TestPage
@@ -210,4 +211,13 @@ test('a machine that is met at work tells what it does; a warning ends it', asyn
   device.seeFlame()
   await until(other, 'CANCEL_PROCESS')
   expect(other.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.err_flame_check'])
+})
+
+test('the line by which the extender is lined up ends with the page that wanted it', async () => {
+  const { machine, device } = await connect({ timeFactor: 1 })
+  await machine.driver!.trace(FIGURE, 'LASER_EXTENDER')
+  await until(machine, 'FRAME_WORKING')
+  const { machine: other } = app.create(model)
+  await app.attach(other, await app.lineTo(device.address))
+  expect(device.activity).toBe(null)
 })

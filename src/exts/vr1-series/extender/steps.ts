@@ -1,5 +1,13 @@
 import { PROCESSING_MODE } from '@lathmere/common'
-import { changeSetting, connected, isFraming, type WizardStep } from '@lathmere/framework'
+import {
+  awaitErrand,
+  changeSetting,
+  connected,
+  giveUpErrand,
+  isFraming,
+  PROGRAM,
+  type WizardStep,
+} from '@lathmere/framework'
 import { isPad } from '@lathmere/kit'
 import { computed, onScopeDispose, ref } from 'vue'
 import { jobless } from '../../vr/checks'
@@ -43,6 +51,8 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
     const action = ACTIONS[index]
     if (!action) return true
     const send = async () => {
+      // The machine goes on with it when its link was lost for a moment.
+      awaitErrand(machine, PROGRAM)
       try {
         await action(machine)
         hasBegun = true
@@ -65,6 +75,7 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
 
   onScopeDispose(() => {
     isOver = true
+    giveUpErrand(machine, PROGRAM)
     // After a reload the machine may still project what it was given before.
     if (hasBegun || isFraming(machine)) void stop()
   })
