@@ -108,10 +108,8 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
       return argument
     },
     /** What was sent is whole. */
-    M323: (argument) => {
-      if (argument === 'S1') {
-        machine.takeJob()
-      }
+    M323(argument) {
+      if (argument === 'S1') machine.takeJob()
     },
     M328(argument) {
       if (argument === 'S1') machine.takeJob()

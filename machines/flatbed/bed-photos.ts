@@ -1,7 +1,7 @@
 import { BedCamera } from '../cameras/bed-camera'
+import { drawBed } from '../cameras/pieces'
 import type { CellBox } from '../motion/burn-picture'
 import type { FlatbedMachine } from './flatbed-machine'
-import { drawBed } from '../cameras/pieces'
 
 const PHOTO = { width: 2592, height: 1944 }
 
@@ -14,7 +14,8 @@ export class BedPhotos {
   constructor(private readonly machine: FlatbedMachine) {
     const { area, camera } = machine.model
     this.camera = new BedCamera({ photo: PHOTO, view: { x: 0, y: 0, ...area }, under: camera.under })
-    this.grid = this.builtGrid = this.camera.gridFile()
+    this.builtGrid = this.camera.gridFile()
+    this.grid = this.builtGrid
   }
 
   restoreGrid() {

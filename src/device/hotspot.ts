@@ -1,5 +1,6 @@
 import { protectedStorage } from '@/app/files/protected-storage'
 import { services } from '@/app/services'
+import { newcomerOf } from './machine-models'
 import type { DeviceConfigCard } from './types'
 
 /** Every machine's address in its own network. */
@@ -20,9 +21,9 @@ export function modelOfWord(word: string | undefined): string {
 }
 
 /** Whether a machine of this model has opened the network: the first two words of the name tell it. */
-export function isHotspotOf({ deviceWifi, traits }: DeviceConfigCard, ssid: string): boolean {
+export function isHotspotOf(card: DeviceConfigCard, ssid: string): boolean {
   const start = (name = '') => name.split('_', 2).join('_')
-  return [deviceWifi, traits?.newcomer?.otherWifi].some((name) => !!name && start(name) === start(ssid))
+  return [card.deviceWifi, newcomerOf(card).otherWifi].some((name) => !!name && start(name) === start(ssid))
 }
 
 /** The last known passwords, by the names of the networks. */

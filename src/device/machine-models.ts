@@ -1,4 +1,5 @@
 import { remoteDeviceConfigKey } from '@/app/cloud/on-sale-devices'
+import type { Newcomer } from '@/extension-framework'
 import type { DeviceConfigCard } from './types'
 
 interface OnSaleDevice {
@@ -29,6 +30,9 @@ export function listMachineModels(
       .map(({ code }) => cards[code!])
   )
 }
+
+/** What is special when a new machine of a model is led onto the home network. */
+export const newcomerOf = ({ traits }: DeviceConfigCard): Newcomer => traits?.newcomer || {}
 
 /** A model as it is shown where one is chosen. */
 export const tileOf = ({ id = '', name = '', devicePic }: DeviceConfigCard) => ({ id, name, picture: devicePic })

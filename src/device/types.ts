@@ -1,4 +1,4 @@
-import type { MachineInfo } from '@/extension-framework'
+import type { deviceCard, MachineInfo } from '@/extension-framework'
 
 /** A machine model, as the table beside the extension packages names it. */
 export interface ExtensionEntry {
@@ -12,12 +12,9 @@ export interface ExtensionEntry {
   alias?: string[]
 }
 
-/** What an extension says about connecting its model before any machine is there. */
-export interface DeviceConfigCard {
+/** What an extension says about connecting its model before any machine is there. Older packages may lack some of it. */
+export interface DeviceConfigCard extends Partial<ReturnType<typeof deviceCard>> {
   extId?: string
-  id?: string
-  name?: string
-  [field: string]: any
 }
 
 export interface DiscoveredDevice extends ExtensionEntry {
@@ -48,7 +45,8 @@ export interface UsedDeviceRecord {
   /** Local time as "yyyy_MM_dd_HH_mm_ss". */
   updateTime?: string
   confirmFirmwareRemindLaterTime?: number
-  [field: string]: any
+  productID?: string
+  guideUrl?: string
 }
 
 export type UsedDevices = Record<string, UsedDeviceRecord>

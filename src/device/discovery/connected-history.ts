@@ -9,7 +9,6 @@ interface ConnectedItem {
   product?: string
   productID?: string
   snCode?: string
-  [field: string]: unknown
 }
 
 interface History {

@@ -3,13 +3,6 @@ import type { ProtocolEntry } from '@/common/protocol'
 import { orAborted, withTimeout } from '@/common/timing'
 import type { DiscoveredDevice } from '../types'
 
-export const DEVICE_LINK_EVENT = {
-  CONNECTED: 'CONNECTED',
-  CLOSED: 'CLOSED',
-  ERROR: 'ERROR',
-  RECEIVE: 'RECEIVE',
-} as const
-
 export type MachineApis = Record<string, (options?: any) => Promise<any>>
 
 /** A line to a machine, over the network or a cable. */

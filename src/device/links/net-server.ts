@@ -1,4 +1,3 @@
-import EventEmitter from 'eventemitter3'
 import { getDeviceBaseUrl, type ProtocolEntry } from '@/common/protocol'
 import { createTimeout } from '@/common/timing'
 import { apiParserNext } from '@/app/http/api-parser'
@@ -21,7 +20,7 @@ const PING = { maxCount: 5, timeout: 2 }
 const nothing = () => {}
 
 /** The link to a machine in a network: requests by HTTP, and commands and news over its socket. */
-export class NetServer extends EventEmitter<string> implements MachineLink {
+export class NetServer implements MachineLink {
   readonly kind = 'WIFI'
   connectIdentity: string
   productData: DiscoveredDevice | undefined
@@ -45,7 +44,6 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
     /** Hears of the link a moment after it has stopped being open. */
     private readonly onClosed: (connectIdentity: string) => void = nothing,
   ) {
-    super()
     this.connectIdentity = ip
   }
 
@@ -104,10 +102,6 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
 
   close(): void {
     this.socketWorker?.close()
-    this.dispose()
-  }
-
-  dispose(): void {
     const tellExtension = this.disconnectCallback
     this.destroyWorker()
     tellExtension()
@@ -123,7 +117,6 @@ export class NetServer extends EventEmitter<string> implements MachineLink {
     this.isOpen = false
     this.closePing(this.ip)
     this.closePing = nothing
-    this.removeAllListeners()
   }
 
   private checkIpOnline(): void {

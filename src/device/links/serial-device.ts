@@ -1,10 +1,9 @@
-import EventEmitter from 'eventemitter3'
 import type { ProtocolEntry } from '@/common/protocol'
 import { appLogger } from '@/app/log/app-logger'
 import { DeApi } from '@/app/services/de-api'
 import type { SerialPort } from '@/app/services/serial-port'
 import type { DiscoveredDevice } from '../types'
-import { DEVICE_LINK_EVENT, type MachineApis, type MachineLink } from './machine-link'
+import type { MachineApis, MachineLink } from './machine-link'
 
 export const SERIAL_BAUD_RATE = 230400
 
@@ -13,7 +12,7 @@ type Arguments = Parameters<SerialPort['getData']>[1]
 const nothing = () => {}
 
 /** The link to a machine on a cable. */
-export class SerialDevice extends EventEmitter<string> implements MachineLink {
+export class SerialDevice implements MachineLink {
   readonly kind = 'SERIAL'
   productData: DiscoveredDevice | undefined
   private port: SerialPort | undefined
@@ -23,9 +22,7 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
   /** A port opens again only when its end has been confirmed. */
   closed: Promise<unknown> = Promise.resolve()
 
-  constructor(private readonly options: { path: string; baudRate: number }) {
-    super()
-  }
+  constructor(private readonly options: { path: string; baudRate: number }) {}
 
   /** The port's path. */
   get connectIdentity(): string {
@@ -40,13 +37,9 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
     const port = await DeApi.serial.open(this.options)
     this.port = port
     appLogger.info('串口初始化', port.connectIdentify)
-    port.on('data', (data: string) => {
-      this.emit(DEVICE_LINK_EVENT.RECEIVE, data)
-      this.msgCallback(data)
-    })
+    port.on('data', (data: string) => this.msgCallback(data))
     port.on('close', () => {
       appLogger.info('检测到设备端口关闭', port.connectIdentify)
-      this.emit(DEVICE_LINK_EVENT.CLOSED)
       this.tellEnd()
     })
     return this
@@ -80,24 +73,8 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
       onUploadProgress: ({ loaded }) => onProgress(loaded),
     })
 
-  write(data: string | Iterable<number>): Promise<unknown> {
-    return this.openPort.write(data)
-  }
-
-  onReceive(listener: (line: string) => void): () => void {
-    return this.openPort.onReceive(listener)
-  }
-
-  setCallbacks(callbacks: Parameters<SerialPort['setCallbacks']>[0]): void {
-    this.openPort.setCallbacks(callbacks)
-  }
-
   getData(command: string, args?: Arguments, timeout?: number): Promise<string> {
     return this.openPort.getData(command, args, timeout)
-  }
-
-  setData(command: string, args?: Arguments): Promise<unknown> {
-    return this.openPort.setData(command, args)
   }
 
   setMsgCallback(callback: (message: string) => void): void {
@@ -122,11 +99,6 @@ export class SerialDevice extends EventEmitter<string> implements MachineLink {
     if (silence) this.msgCallback = nothing
     this.disconnectCallback = nothing
     this.close()
-    this.dispose()
-  }
-
-  dispose(): void {
-    this.removeAllListeners()
   }
 
   private get openPort(): SerialPort {

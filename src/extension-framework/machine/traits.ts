@@ -14,7 +14,7 @@ export interface Traits {
   readonly newcomer?: false | Newcomer
 }
 
-interface Newcomer {
+export interface Newcomer {
   /** Its touchscreen tells that its own network is open, not its light. */
   readonly hasScreen?: boolean
   /** Whether it opens its network only without a cable. */

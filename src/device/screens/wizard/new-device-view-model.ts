@@ -112,7 +112,7 @@ export class NewDeviceViewModel extends BaseViewModel<typeof INITIAL> {
     const { card, wifiName, wifiPwd } = this._uiState
     try {
       // In the network of another model, or at home, the password must go to nobody.
-      if (!isHotspotOf(card, (await DeApi.wifi.getWifiName()) || '')) return false
+      if (!card.traits || !isHotspotOf(card, (await DeApi.wifi.getWifiName()) || '')) return false
       return await tellNetwork({ request, log: appLogger }, card.traits.wifiSetup, wifiName, wifiPwd)
     } catch (error) {
       appLogger.warn('the network was not sent', String(error))

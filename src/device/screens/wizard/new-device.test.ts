@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { registerService } from '@/app/services'
+import type { Traits } from '@/extension-framework'
 import { WifiDirectAndroidViewModel } from '../connect/wifi-direct-android-view-model'
 import { homePasswords } from './home-passwords'
 import {
@@ -42,7 +43,7 @@ vi.mock('@/app/http/api-request', () => ({ request: phone.request }))
 
 registerService('deviceManager', () => ({ getSurpportExtIds: () => [] }) as any)
 registerService('extManager', () => ({ deviceConnectList: {} }) as any)
-const card = { id: 'TK2', name: 'TK2', deviceWifi: 'Quorvel_TK2_XXXXXX', traits: { wifiSetup: 'text' } }
+const card = { id: 'TK2', name: 'TK2', deviceWifi: 'Quorvel_TK2_XXXXXX', traits: { wifiSetup: 'text' } as Traits }
 const hotspot = (ssid: string, level: number, hasPassword = false) => ({ ssid, level, hasPassword })
 
 let device: NewDeviceViewModel
