@@ -12,7 +12,7 @@ export function orderContours(contours: Contour[], insideFirst: boolean, from: [
   const innerLines = new Int32Array(contours.length)
   for (const { parent } of nesting) if (parent >= 0) innerLines[parent]++
   const grid = new StartGrid(contours)
-  contours.forEach((_, i) => innerLines[i] || grid.add(i))
+  for (let i = 0; i < contours.length; i++) if (!innerLines[i]) grid.add(i)
 
   const ordered: Contour[] = []
   let [x, y] = from
@@ -23,7 +23,9 @@ export function orderContours(contours: Contour[], insideFirst: boolean, from: [
     x = contour.points[contour.points.length - 2]
     y = contour.points[contour.points.length - 1]
     const parent = nesting[next]?.parent ?? -1
-    if (parent >= 0 && !--innerLines[parent]) grid.add(parent)
+    if (parent < 0) continue
+    innerLines[parent]--
+    if (!innerLines[parent]) grid.add(parent)
   }
   return ordered
 }
@@ -94,7 +96,7 @@ class StartGrid {
     this.ends = new Float64Array(4 * contours.length)
     contours.forEach(({ points }, contour) => {
       for (const end of [0, 1]) {
-        const i = end && points.length - 2
+        const i = end ? points.length - 2 : 0
         this.ends[4 * contour + 2 * end] = points[i]
         this.ends[4 * contour + 2 * end + 1] = points[i + 1]
         left = Math.min(left, points[i])

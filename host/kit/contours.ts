@@ -43,7 +43,11 @@ function joinContours(contours: Contour[]): Contour[] {
     JOIN_DISTANCE,
   )
   const linesAt = new Map<number, number[]>()
-  places.forEach((place, end) => linesAt.get(place)?.push(end >> 1) ?? linesAt.set(place, [end >> 1]))
+  places.forEach((place, end) => {
+    const lines = linesAt.get(place) ?? []
+    lines.push(end >> 1)
+    linesAt.set(place, lines)
+  })
   const used = new Uint8Array(open.length)
   open.forEach((first, i) => {
     if (used[i]) return

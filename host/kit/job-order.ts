@@ -34,7 +34,9 @@ export function ranksOf<Element extends JobElement>(elements: Element[]): Elemen
   const rankOf = ({ layer_id, priority_id }: JobElement) => [layer_id ?? 1, priority_id ?? Infinity]
   for (const element of elements) {
     const key = rankOf(element).join()
-    ranks.get(key)?.push(element) ?? ranks.set(key, [element])
+    const rank = ranks.get(key) ?? []
+    rank.push(element)
+    ranks.set(key, rank)
   }
   return [...ranks.values()].sort(([a], [b]) => {
     const [layerA, priorityA] = rankOf(a)
@@ -124,11 +126,9 @@ function boxOf(elements: LaserElement[]): Box {
 }
 
 function orderPictures(pictures: LaserElement[], planning?: string): LaserElement[] {
-  const { x, bottom, top } = {
-    x: (element: LaserElement) => element.x ?? 0,
-    top: (element: LaserElement) => element.y ?? 0,
-    bottom: (element: LaserElement) => (element.y ?? 0) + (element.cHeight ?? 0),
-  }
+  const x = (element: LaserElement) => element.x ?? 0
+  const top = (element: LaserElement) => element.y ?? 0
+  const bottom = (element: LaserElement) => top(element) + (element.cHeight ?? 0)
   if (planning === 'yFirst') return pictures.toSorted((a, b) => top(a) - top(b) || x(a) - x(b))
   if (planning === 'leftBottom') return pictures.toSorted((a, b) => bottom(b) - bottom(a) || x(a) - x(b))
   return pictures

@@ -78,7 +78,7 @@ export interface LaserElement extends JobElement {
   bitmapMode?: string
   bitmapScanMode?: string
   bitmapEngraveMode?: string
-  /** Microseconds. */
+  /** How long the laser stays on each dot (µs). */
   dotDuration?: number
   powerMinMaxRange?: [number, number]
   scanAngle?: number

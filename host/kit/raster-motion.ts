@@ -124,14 +124,16 @@ export class RasterMotion {
       sink.burn(Math.round(x + first * dx), Math.round(y + first * dy), 0, speed)
       for (let i = first; i < end;) {
         const power = powers[pixels[row + i]]
-        while (++i < end && powers[pixels[row + i]] === power);
+        do i++
+        while (i < end && powers[pixels[row + i]] === power)
         sink.burn(Math.round(x + i * dx), Math.round(y + i * dy), power, speed)
       }
     } else {
       sink.burn(Math.round(x + end * dx), Math.round(y + end * dy), 0, speed)
       for (let i = end; i > first;) {
         const power = powers[pixels[row + i - 1]]
-        while (--i > first && powers[pixels[row + i - 1]] === power);
+        do i--
+        while (i > first && powers[pixels[row + i - 1]] === power)
         sink.burn(Math.round(x + i * dx), Math.round(y + i * dy), power, speed)
       }
     }

@@ -79,7 +79,9 @@ export class KitThreads {
     worker.on('message', ({ result, error, isJobError }: TaskReply) => {
       const { call } = thread
       thread.call = undefined
-      thread.idle = setTimeout(() => this.threads.size > 1 && void this.end(thread, 'idle'), IDLE_TIME)
+      thread.idle = setTimeout(() => {
+        if (this.threads.size > 1) void this.end(thread, 'idle')
+      }, IDLE_TIME)
       thread.idle.unref()
       if (error === undefined) call?.resolve(result)
       else call?.reject(isJobError ? new JobError(error) : new Error(error))

@@ -52,7 +52,9 @@ export class LinePort {
   ) {
     const { stream } = connection
     stream.on('data', (bytes: Buffer) => this.receive(bytes.toString('latin1')))
-    stream.on('error', () => this.isOpen && connection.close())
+    stream.on('error', () => {
+      if (this.isOpen) connection.close()
+    })
     stream.once('close', () => {
       this.isOpen = false
       this.stopJob()

@@ -4,6 +4,15 @@ import type { DiscoveredDevice } from './types'
 
 // Machines in the phone's own network
 
+export interface ConnectOptions {
+  /** Whether the machine that was current before is let go. */
+  readonly closesLast?: boolean
+  /** Whether the user is asked before another model than the current one is connected, which is usual. */
+  readonly asksFirst?: boolean
+  /** Whether he is asked when another model, once it is connected, takes over. That is usual, too. */
+  readonly asksSwitch?: boolean
+}
+
 export class FindDeviceByWifiEvent {
   static readonly eventName = 'FindDeviceByWifiEvent'
 }
@@ -14,8 +23,7 @@ export class ConnectWifiDeviceEvent {
   static readonly eventName = 'ConnectWifiDeviceEvent'
   constructor(
     readonly device: DiscoveredDevice,
-    /** The machine that was current before is let go. */
-    readonly isCloseLasted = false,
+    readonly options: Pick<ConnectOptions, 'closesLast'> = {},
   ) {}
 }
 export class ReconnectWifiDeviceEvent {
@@ -37,10 +45,7 @@ export class ConnectByIpEvent {
   static readonly eventName = 'ConnectByIpEvent'
   constructor(
     readonly ip: string,
-    readonly isCloseLasted = false,
-    readonly isShowSwitchDevice = true,
-    /** Another model than the current one is connected only after a question. */
-    readonly isBeforeConnectConfirm = true,
+    readonly options: ConnectOptions = {},
   ) {}
 }
 export class CancelConnectByIpEvent {

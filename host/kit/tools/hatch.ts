@@ -81,8 +81,8 @@ function piecesOf(area: Point[][]): Point[][][] {
   const flat = area.map((points) => points.flatMap(({ x, y }) => [x, y]))
   const nesting = nestContours(flat, () => true)
   const pieces = new Map<number, Point[][]>()
-  area.forEach((points, i) => isHole(points) || pieces.set(i, [points]))
-  area.forEach((points, i) => isHole(points) && pieces.get(nesting[i].parent)?.push(points))
+  for (const [i, points] of area.entries()) if (!isHole(points)) pieces.set(i, [points])
+  for (const [i, points] of area.entries()) if (isHole(points)) pieces.get(nesting[i].parent)?.push(points)
   return [...pieces.values()]
 }
 

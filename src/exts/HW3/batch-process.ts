@@ -42,7 +42,13 @@ const PERIOD = 1000
 function waitUntil(isSo: () => boolean, signal: AbortSignal): Promise<void> {
   let unwatch = () => undefined as void
   const soon = new Promise<void>((resolve) => {
-    unwatch = watch(isSo, (so) => so && resolve(), { immediate: true })
+    unwatch = watch(
+      isSo,
+      (so) => {
+        if (so) resolve()
+      },
+      { immediate: true },
+    )
   })
   return orAborted(soon, signal).finally(() => unwatch())
 }

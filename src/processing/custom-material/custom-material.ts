@@ -107,7 +107,9 @@ export function useCustomMaterial() {
     }
   }
 
-  const describe = (change: Partial<Pick<MaterialDraft, 'name' | 'thickness'>>) => void Object.assign(material, change)
+  function describe(change: Partial<Pick<MaterialDraft, 'name' | 'thickness'>>): void {
+    Object.assign(material, change)
+  }
 
   function removeEffect(id: string): void {
     material.effects = material.effects.filter((effect) => effect.id !== id)

@@ -134,7 +134,7 @@ test('by address: another model is asked about first, a failure can be tried aga
   expect(view.uiEffect).toEqual({})
 
   manager.connect.mockRejectedValueOnce(new Error('busy'))
-  await view.sendEvent(new ConnectByIpEvent('10.0.0.5', true))
+  await view.sendEvent(new ConnectByIpEvent('10.0.0.5', { closesLast: true }))
   expect(view.uiEffect.connectFail).toEqual({ failReason: 'busy' })
   await view.sendEvent(new ReconnectByIpEvent())
   expect(view.uiEffect.connectSuccess).toEqual({})
@@ -198,7 +198,7 @@ test('a machine that works is kept when the user turns to another one', async ()
   const view = new WifiViewModel()
   for (const status of ['START_PROCESS', 'IDLE']) {
     manager.machine.info.status = status
-    await view.sendEvent(new ConnectWifiDeviceEvent(machine('10.0.0.3'), true))
+    await view.sendEvent(new ConnectWifiDeviceEvent(machine('10.0.0.3'), { closesLast: true }))
     expect(manager.closeConnect).toHaveBeenCalledTimes(Number(status === 'IDLE'))
   }
   view.onDestroy()

@@ -37,12 +37,16 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
     this.registerEventHandler(CancelConnectByIpEvent, () => this.cancelProbe?.(new Error('cancel connect')))
     this.registerEventHandler(
       ReconnectByIpEvent,
-      () => this.lastIp && this.connectDeviceByIp(new ConnectByIpEvent(this.lastIp, true, false, false)),
+      () =>
+        this.lastIp &&
+        this.connectDeviceByIp(
+          new ConnectByIpEvent(this.lastIp, { closesLast: true, asksFirst: false, asksSwitch: false }),
+        ),
     )
   }
 
-  private async connectDeviceByIp(event: ConnectByIpEvent): Promise<void> {
-    const { ip, isCloseLasted, isShowSwitchDevice, isBeforeConnectConfirm } = event
+  private async connectDeviceByIp({ ip, options }: ConnectByIpEvent): Promise<void> {
+    const { closesLast = false, asksFirst = true, asksSwitch = true } = options
     if (!(await NativeApi.requestNetPermission())) {
       this.updateState({ connectLoadingVisible: false })
       return this.sendEffect({ showGrantNetPermissionDialog: {}, connectFail: {} })
@@ -52,7 +56,7 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
       const msgKey = ip ? 'device.connect.ip_input_error_massage' : 'device.connect.enter_ip_address'
       return this.sendEffect({ showToast: { msgKey } })
     }
-    this.closesLast = isCloseLasted
+    this.closesLast = closesLast
     this.lastIp = ip
     this.updateState({ connectLoadingVisible: true })
     try {
@@ -60,14 +64,14 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
       const { deviceManager } = services
       if (isPhone() && deviceManager.connected && deviceManager.deviceInfo.snCode === found.snCode)
         return this.finish(found)
-      const isAsked = isBeforeConnectConfirm && needsConsent(found.product)
+      const isAsked = asksFirst && needsConsent(found.product)
       if (isAsked) {
         // A question and the sign of a running connection would lie over each other.
         this.updateState({ connectLoadingVisible: false })
         if (!(await deviceManager.confirmSwitch('extId'))) return
         this.updateState({ connectLoadingVisible: true })
       }
-      await this.connect(found, isShowSwitchDevice && !isAsked)
+      await this.connect(found, asksSwitch && !isAsked)
       this.finish(found)
     } catch (error) {
       appLogger.warn('not connected', ip, error)

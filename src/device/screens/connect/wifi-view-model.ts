@@ -112,8 +112,8 @@ export class WifiViewModel extends BaseViewModel<WifiState, WifiEffect> {
     this.updateState({ wifiDevicesLoading: false })
   }
 
-  private async connectDevice({ device, isCloseLasted }: ConnectWifiDeviceEvent): Promise<void> {
-    this.picked = { device: toRaw(device), closesLast: isCloseLasted }
+  private async connectDevice({ device, options }: ConnectWifiDeviceEvent): Promise<void> {
+    this.picked = { device: toRaw(device), closesLast: !!options.closesLast }
     if (needsConsent(device.product) && !(await services.deviceManager.confirmSwitch('extId'))) return
     await this.confirmConnectDevice(!isPhone())
   }
