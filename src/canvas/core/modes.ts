@@ -38,7 +38,6 @@ export interface TaskEditor {
 /** A task that takes the canvas over for a while, such as the editing of a text. */
 export interface SubEditMode {
   readonly name: SubEditModeName
-  readonly modeConfig?: Options
   readonly editor?: TaskEditor
   /** Whether the mask that is edited is a new one. */
   readonly maskState?: 'create' | 'update'
@@ -150,7 +149,7 @@ export class ModeManager extends EventEmitter<string> {
     this.viewport.updateCursor('default')
   }
 
-  updateSubEditMode(name: SubEditModeName | null | undefined, startOptions?: Options, endOptions?: Options) {
+  updateSubEditMode(name: SubEditModeName | null | undefined, startOptions?: Options, endOptions?: Options): void {
     const prevModeName = this.curSubEditModeName
     const nextModeName = name || undefined
     const carried = startOptions && { willRecord: startOptions.willRecord, autoSelected: startOptions.autoSelected }
@@ -173,6 +172,5 @@ export class ModeManager extends EventEmitter<string> {
         isCutting: startOptions?.tools === 'CUTTING',
       },
     })
-    return { prevModeName, nextModeName, modeConfig: this.current?.modeConfig ?? {} }
   }
 }

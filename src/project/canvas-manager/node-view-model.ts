@@ -96,7 +96,7 @@ export class NodeViewModel extends BaseViewModel<State> {
       y: places('y'),
       curAnchorType: distinctValues(records.map((item) => (item as { cpType?: string }).cpType ?? '')),
       selectedNum: records.length,
-      enable: records.length === 1 && WITH_NODES.includes(group?.type),
+      enable: records.length === 1 && WITH_NODES.includes(group?.type ?? ''),
       // Steps back and forth open and close the editor too.
       isCutting: !!dCanvasManager.pages.canvas?.modes.curSubEditMode?.editor?.isCutting,
     }

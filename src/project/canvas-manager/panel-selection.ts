@@ -4,11 +4,14 @@ import type { BitmapMaskState } from '@/canvas/core/selection-report'
 import type { DisplayJSON } from '@/canvas/scene/display/types'
 import type { PageList } from './pages'
 
+/** What the elements that are selected have together: their place and size, and all that a single one has. */
+export type SelectedAttributes = Partial<Omit<DisplayJSON, 'type'>> & { type?: string }
+
 export interface SelectionInfo {
   selectedJSON?: DisplayJSON[]
   /** Groups count once. */
   selectedLength?: number
-  groupJSON?: Record<string, any>
+  groupJSON?: SelectedAttributes
   bitmapMask?: BitmapMaskState
   isGroup?: boolean
   enableCombine?: boolean
@@ -41,7 +44,7 @@ export class PanelSelection {
   }
 
   /** The selection as a whole. */
-  get group(): Record<string, any> | undefined {
+  get group(): SelectedAttributes | undefined {
     return this.info.value.groupJSON
   }
 
