@@ -17,7 +17,7 @@ import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/core/constants'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import { dCanvasManager } from './canvas-manager'
 
-const WITH_NODES: readonly string[] = ['LINE', 'RECT', 'CIRCLE', 'POLYGON', 'PATH']
+const WITH_NODES: readonly string[] = ['LINE', 'RECT', 'CIRCLE', 'POLYGON', 'PATH', 'PEN']
 
 const BUTTONS = {
   STRAIGHT: ButtonNames.straightPoint,

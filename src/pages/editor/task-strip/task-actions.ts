@@ -6,8 +6,6 @@ import { editSelectedMask, releaseSelectedMask } from '@/canvas/tools/mask'
 import type { NodeViewModel } from '@/project/canvas-manager/node-view-model'
 import type { DesignAction } from '../design/design-actions'
 
-const WITH_NODES: readonly string[] = ['LINE', 'RECT', 'CIRCLE', 'POLYGON', 'PATH', 'PEN']
-
 const editParts = () => {
   const { canvas } = services.canvasStore.pages
   canvas?.modes.updateSubEditMode(SUB_EDIT_MODE.COMPOUND_PATH_EDIT, { target: canvas.selection.displays[0] })
@@ -17,10 +15,10 @@ const releaseMask = () => releaseSelectedMask(services.canvasStore.pages.require
 
 /** Ways into the editing of nodes, contours and masks. */
 export function taskActions(bitmapMask: BitmapMaskState, nodes: NodeViewModel): DesignAction[] {
-  const [first, ...others] = services.canvasStore.selection.records
-  const isOne = !others.length && WITH_NODES.includes(first?.type)
+  const hasNodes = nodes.uiState.enable
+  const isCompound = hasNodes && services.canvasStore.selection.records[0]?.isCompoundPath
   return [
-    ...(isOne
+    ...(hasNodes
       ? [
           {
             id: 'points',
@@ -30,9 +28,7 @@ export function taskActions(bitmapMask: BitmapMaskState, nodes: NodeViewModel): 
           },
         ]
       : []),
-    ...(isOne && first.isCompoundPath
-      ? [{ id: 'parts', icon: 'exclude', name: 'task.edit_parts', run: editParts }]
-      : []),
+    ...(isCompound ? [{ id: 'parts', icon: 'exclude', name: 'task.edit_parts', run: editParts }] : []),
     ...(bitmapMask === 'can-build' ? [{ id: 'mask', icon: 'mask', name: 'task.cut_to_shape', run: editMask }] : []),
     ...(bitmapMask === 'can-modify'
       ? [
