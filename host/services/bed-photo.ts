@@ -16,7 +16,7 @@ type Area = Readonly<{ x?: number; y?: number; width: number; height: number }>
 
 interface BedPhoto extends Pick<SimulatedMachine, 'bed' | 'lastJob'> {
   readonly picture: Buffer
-  /** Which the phone recognizes. */
+  /** The number of the material, which the phone recognizes. */
   readonly materialId?: string
 }
 

@@ -10,7 +10,7 @@ export interface Offer {
   /** Name of the file that is downloaded. */
   name: string
   bytes: Uint8Array
-  /** What is downloaded besides. */
+  /** Other files that are downloaded with it. */
   more?: { name: string; bytes: Uint8Array }[]
   description?: { en: string; zh: string }
   /** 0 as the user likes, 1 required, 2 silent. */

@@ -53,7 +53,9 @@ export function closeOffer(machine: Machine): void {
   else if (offer && !isUpdating(machine)) offer.step = noticeOf(offer)
 }
 
-export const dropOffer = (machine: Machine): void => void offers.delete(machine)
+export function dropOffer(machine: Machine): void {
+  offers.delete(machine)
+}
 
 /**
  * Offers what it finds when the user asked for it, or has not put it off lately. Answers whether there is something.

@@ -143,7 +143,7 @@ export interface JobElement extends Omit<GroupValues, 'dpi' | 'dpiY' | 'processi
   cHeight?: number
   oWidth?: number
   oHeight?: number
-  /** Along and across. */
+  /** Dots an inch, along the scanned lines and across. */
   dpi?: readonly number[]
   planningMode?: string
   processDirection?: ProcessDirection

@@ -53,10 +53,14 @@ const awaited = new WeakMap<Machine, Set<string>>()
 export const isAwaited = (machine: Machine, name: string): boolean => !!awaited.get(machine)?.has(name)
 
 /** Says that a dialog waits for the errand: it goes on when a lost machine is back, until it gives that up. */
-export const awaitErrand = (machine: Machine, name: string): void =>
-  void awaited.set(machine, (awaited.get(machine) ?? new Set()).add(name))
+export function awaitErrand(machine: Machine, name: string): void {
+  const names = awaited.get(machine) ?? new Set()
+  awaited.set(machine, names.add(name))
+}
 
-export const giveUpErrand = (machine: Machine, name: string): void => void awaited.get(machine)?.delete(name)
+export function giveUpErrand(machine: Machine, name: string): void {
+  awaited.get(machine)?.delete(name)
+}
 
 /** Milliseconds in which a program may still be at work: later somebody may have started a job at the machine. */
 const PROGRAM_LIMIT = 60 * 60_000

@@ -384,7 +384,7 @@ export interface FrameLimits {
 
 /** What a model wants otherwise on the pages of a job. Texts are message keys. */
 export interface JobPageOptions<Info> {
-  /** Above the preview. */
+  /** A message above the preview. */
   notice?(info: Info): string | undefined
   /** The warning while it works. */
   warning?(info: Info): string | undefined

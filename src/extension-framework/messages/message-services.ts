@@ -25,5 +25,6 @@ export interface MessageServices {
 
 export const messageServices: Partial<MessageServices> = {}
 
-export const provideMessageServices = (services: Partial<MessageServices>): void =>
-  void Object.assign(messageServices, services)
+export function provideMessageServices(services: Partial<MessageServices>): void {
+  Object.assign(messageServices, services)
+}

@@ -32,7 +32,7 @@ export interface SurfaceGauge<M extends Machine = Machine> {
   driveHome(machine: M): Promise<unknown>
   /** Measures the place to which the user has brought the head. */
   probeCorner(machine: M): Promise<Corner>
-  /** Points will follow. */
+  /** Gets the machine ready for the points that follow. */
   begin(machine: M, signal: AbortSignal): Promise<unknown>
   /** Drives the head there and measures. Requests that can't be taken back may outlast the signal. */
   probe(machine: M, head: Point, signal: AbortSignal): Promise<SurfacePoint>

@@ -26,7 +26,7 @@ const UNTOLD: readonly string[] = [
   ACCESSORY_FIRMWARE_ID.BigPurifierBlueModule,
 ]
 const taken = new WeakMap<Bz1, readonly FirmwareVersion[]>()
-/** The newest first. */
+/** The accessories' packages that a machine has taken, the newest first. */
 export const takenBy = (machine: Bz1) => taken.get(machine) ?? []
 
 interface Board {

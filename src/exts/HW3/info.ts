@@ -3,7 +3,7 @@ import { HW2_INFO, type Hw2Driver, type Hw2Info } from '../hw2-series/info'
 
 /** Settings have the names under which the machine keeps them. */
 export interface Hw3Info extends Hw2Info {
-  /** Percent. */
+  /** The least power for engraving and for cutting, and the speed of the exhaust fan, in percent. */
   readonly motionMinPowerCarve?: number
   readonly motionMinPowerCutting?: number
   readonly smokeFanSpeed?: number

@@ -60,7 +60,7 @@ export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
   /** How strongly the air pump blows while the laser cuts, and while it engraves. */
   readonly airassistCut?: number
   readonly airassistGrave?: number
-  /** 0 is off. */
+  /** The level of the flame alarm; 0 is off. */
   readonly flameLevelHLSelect?: number
   readonly beepEnable?: boolean
 }

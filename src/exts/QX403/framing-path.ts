@@ -5,7 +5,7 @@ import type { Around, Area, Box } from '@lathmere/framework'
 const SHORTEST = 30
 /** Speeds in mm/min. */
 const FEED = { plain: 24000 * 60, strokes: 16000 * 60 }
-/** Thousandths. */
+/** The power with which the frame is shown, in thousandths. */
 const POWER = 64
 
 type Place = readonly [x: number, y: number]

@@ -38,7 +38,7 @@ const lidClosed: Check<Hw2> = {
   explain: explainBy('device.hw2.close_gap_process'),
 }
 
-/** 0 is off. */
+/** Levels of the flame alarm; 0 is off. */
 export const FLAME_ALARM = { low: 1, high: 3 }
 
 /** Fails when the machine does not take it over: nobody may believe then that it watches. */

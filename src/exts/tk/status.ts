@@ -72,7 +72,7 @@ const HEAT_ERROR = fault(WORD.TOO_HOT, 'err_temp_error', {
 })
 const WITH_HEAT_ERROR: (string | undefined)[] = [BEFORE_START, PAUSE_PROCESS, START_PROCESS, FINISH_PROCESS]
 
-/** What outlives a word. */
+/** What is remembered from one word of the machine to the next. */
 export interface StatusFlags {
   /** The job was cancelled, here or at the machine. */
   stopRequested: boolean

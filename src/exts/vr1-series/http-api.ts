@@ -24,7 +24,7 @@ export const SETTINGS = [
 const DELAYS = { url: '/peripheral/motion_control', method: 'post' } as const
 /** Answers when the head has arrived, however long that takes. */
 const MOVE = { method: 'post', timeout: 0 } as const
-/** Takes bare text. */
+/** The way in which programs are sent: as bare text. */
 const PROGRAM = { method: 'post', headers: { 'Content-Type': 'text/plain' }, timeout: 6000 } as const
 
 /** The machine's HTTP interface. */

@@ -17,7 +17,7 @@ export interface Vr1Info extends VrInfo {
   /** "NORMAL", or "HANDLE" where the user holds the work. */
   readonly workingMode?: string
   readonly homeAfterPowerOn?: boolean
-  /** Seconds. */
+  /** Seconds for which the purifier goes on after a job. */
   readonly purifierTimeout?: number
   readonly beepEnable?: boolean
 }

@@ -54,7 +54,7 @@ const part = (type: string, read: (state: ReturnType<typeof fieldsOf>) => object
 })
 
 const FILE = { url: '/upload/file', method: 'post' } as const
-/** Takes bare text. */
+/** The way in which programs are sent: as bare text. */
 const PROGRAM = { ...FILE, headers: { 'Content-Type': 'text/plain' }, timeout: 6000 } as const
 const FRAME = { gcodeType: 'frame', autoStart: '1', loopPrint: '1' }
 const STATE = { url: '/processing/state', method: 'put' } as const

@@ -13,7 +13,7 @@ export interface Vr3Info extends VrInfo {
   /** "NORMAL", or "HANDLE" where the user holds the work. */
   readonly workingMode?: string
   readonly beepEnable?: boolean
-  /** Seconds. */
+  /** Seconds for which the purifier goes on after a job. */
   readonly purifierTimeout?: number
   /** False until both light sources were brought to meet in one point. */
   readonly secondOffsetFlag?: boolean

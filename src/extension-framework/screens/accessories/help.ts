@@ -20,7 +20,7 @@ export function explainPairing(): void {
   )
 }
 
-/** Asks first. */
+/** Has the machine forget an accessory, when the user agrees. */
 export function forgetAccessory(machine: Machine, accessory: ListedAccessory): void {
   const name = translate(...nameOf(accessory))
   const { accessories } = machine.driver ?? {}

@@ -109,7 +109,10 @@ export function groupFields({ types, fieldsMap, values, typeFieldNames }: Groupi
 
   const isType = (field: FormItem) => typeNames.includes(nameOf(field))
   const type = fields.filter(isType)
-  const rank = (field: FormItem) => PHONE_ORDER.indexOf(nameOf(field)) >>> 0
+  const rank = (field: FormItem) => {
+    const place = PHONE_ORDER.indexOf(nameOf(field))
+    return place < 0 ? PHONE_ORDER.length : place
+  }
   if (layout.value === 'phone') type.sort((a, b) => rank(a) - rank(b))
   return {
     ignore: fields.filter(({ name }) => name === 'processIgnore'),

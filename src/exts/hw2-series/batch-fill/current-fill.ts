@@ -10,9 +10,13 @@ export interface Fill {
 const fills = new WeakMap<Hw2, Fill>()
 
 export const isCurrent = (machine: Hw2, fill: Fill) => fills.get(machine) === fill
-export const setFill = (machine: Hw2, fill: Fill): void => void fills.set(machine, fill)
-/** Something else lies in the place of its close-ups. */
-export const forgetFill = (machine: Hw2): void => void fills.delete(machine)
+export function setFill(machine: Hw2, fill: Fill): void {
+  fills.set(machine, fill)
+}
+/** Forgets a fill that has ended, or whose close-ups have given their place to something else. */
+export function forgetFill(machine: Hw2): void {
+  fills.delete(machine)
+}
 
 /** The check before a new photo. */
 export const fillLeft: Check<Hw2> = {

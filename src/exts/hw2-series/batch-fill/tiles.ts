@@ -50,7 +50,7 @@ export function tilesOver(pieces: Box, reach: Box): Tiles {
   return { x, y, width, height, columns: Math.ceil(width / STEP.x), rows }
 }
 
-/** Row by row. */
+/** The corners of the tiles, row by row. */
 export const cornersOf = ({ x, y, columns, rows }: Tiles): Point[][] =>
   Array.from({ length: rows }, (_, row) =>
     Array.from({ length: columns }, (_, column) => ({ x: x + column * STEP.x, y: y + row * STEP.y })),
