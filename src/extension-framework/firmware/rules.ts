@@ -1,4 +1,3 @@
-import type { AccessoryBoard } from '@/common/accessory-boards'
 import type { Request } from '../machine/link'
 import type { FirmwareFile, FirmwarePackage } from './packages'
 
@@ -16,8 +15,6 @@ export interface FirmwareRules {
   readonly isSplit?: boolean
   /** The machine's own packages, when its boards have one each; they are installed together. */
   readonly own?: readonly string[]
-  /** The boards of accessories, when it addresses them in a way of its own. */
-  readonly boards?: readonly AccessoryBoard[]
   /** Milliseconds until a machine with new firmware is asked for its version, and how often it is asked. */
   readonly settling?: { readonly delay: number; readonly tries: number; readonly pause: number }
 }

@@ -26,7 +26,7 @@ interface Place {
 /** A step of a job, with what a model puts into the places of the job page. */
 export interface JobStep {
   name: string
-  placeholder?: { header?: Place; leftSider?: Place; rightSider?: Place; footer?: Place }
+  placeholder?: { header?: Place; rightSider?: Place }
 }
 
 type Fields = Record<string, unknown>
