@@ -124,7 +124,9 @@ export class DeviceManager extends DeviceConnections {
     const projectData = services.dataSourceManage.dataSource?.projectData
     this.bindDataSource(machine)
     this.machine = machine
-    if (previous ? projectData && change : resetsPages) this.resetPages(projectData)
+    // What was made for another model, or for another laser, begins anew; a first machine may find pages as well.
+    const isMadeForOther = previous ? !!projectData && !!change : resetsPages
+    if (isMadeForOther) this.resetPages(projectData)
     canvas.backgrounds.takeOff()
     if (change === 'extId' || !previous) void this.updateWhenNewer(machine)
     if (previous !== machine) {
