@@ -87,7 +87,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
   const accessories = accessoriesOf(machine, link)
   const places = headPlaces(machine, link, calls.headPlace)
   const ink = inkTest(machine, link, calls)
-  /** An answer to a question must not undo what it has said since. */
+  /** Counts what the machine has said by itself: an answer to a question must not undo what came after the question. */
   let reports = 0
   /** The job before was given up: that it is over is no success. */
   let isCancelled = false

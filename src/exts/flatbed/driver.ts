@@ -25,7 +25,7 @@ export function connect(
   const { host } = machine
   const calls = link.calls(HTTP)
   let course: Course = { isWaiting: false, isCancelled: false }
-  /** An answer must not undo what the machine has said since. */
+  /** Counts what the machine has said by itself: an answer to a question must not undo what came after the question. */
   let words = 0
   // The lid may have moved while nobody listened.
   machine.update({ isLidOpen: undefined })

@@ -57,7 +57,7 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
   let traced: { program: string; mode: string; job?: Job } | undefined
   /** The signal for explanations, which ends with the frame. */
   let explaining = new AbortController()
-  /** An answer to a question must not undo what it has said since. */
+  /** Counts what the machine has said by itself: an answer to a question must not undo what came after the question. */
   let reports = 0
 
   function read(line: string): void {

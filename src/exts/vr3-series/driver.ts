@@ -91,7 +91,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
   const accessories = accessoriesOf(machine, link)
   /** What the machine traces, where it is known. */
   let traced: Job | undefined
-  /** An answer to a question must not undo what it has said since. */
+  /** Counts what the machine has said by itself: an answer to a question must not undo what came after the question. */
   let reports = 0
 
   const head = watchHead(link.closed)
