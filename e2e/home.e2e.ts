@@ -56,6 +56,8 @@ test('a first project is made, named, copied and deleted, and all is there after
   await expect.poll(names).toEqual(['<b>Lamp</b> & co'])
 
   await page.getByRole('link', { name: 'Projects' }).tap()
+  // The home page shows the same card until it is left.
+  await page.waitForURL(/#\/main\/projects/)
   await choose('<b>Lamp</b> & co', 'Duplicate')
   await expect.poll(names).toEqual(['<b>Lamp</b> & co(1)', '<b>Lamp</b> & co'])
   await choose('<b>Lamp</b> & co(1)', 'Rename')
