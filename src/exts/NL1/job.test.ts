@@ -226,7 +226,7 @@ test('a head that drives is not let go for someone who wants to measure by hand'
   const asked: boolean[] = []
   machine.host.measureByHand = async (hasFailed) => !asked.push(hasFailed)
   const measure = () => measureByHand(machine, { mode: 'LASER_CYLINDER', form: {} }, () => undefined)
-  device.move('G0 X300 Y200 F3000\n')
+  device.move('G0 X300 Y200 F600\n')
   await measure()
   expect(asked).toEqual([])
   expect(told).toEqual(['device.setting.setting_error_in_processing'])
