@@ -184,7 +184,10 @@ test('a turned picture loses its background and a side, and comes back', async (
   await openEditor('phone')
   await insertPicture(`<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="400" height="300" fill="#9cf"/>
     <rect x="100" y="100" width="200" height="50" fill="#c30"/></svg>`)
-  await app.page.evaluate(() => dCanvasManager.shownPages.updateSelected({ angle: 90 }))
+  await app.page.evaluate(() => {
+    dCanvasManager.shownPages.updateSelected({ angle: 90 })
+    dCanvasManager.pages.canvas!.transformer.commit()
+  })
   const box = () =>
     app.page.evaluate(() => {
       const { x, y, width, height } = dCanvasManager.pages.canvas!.transformer.worldGroupBounds.getRectangle()
