@@ -13,11 +13,14 @@ export const drawShapes = (page: Page, ...shapes: Shape[]) =>
     putOnPage(records)
   }, shapes)
 
-/** Millimetres of the open page. */
+/** Taps a place in millimetres of the open page, once no message lies over it. */
 export async function tapOnPage(page: Page, ...place: [x: number, y: number]) {
   const canvas = await placeOf(page.locator('canvas').first())
   const at = await page.evaluate((place) => dCanvasManager.pages.canvas!.viewport.toScreen(...place), place)
-  await page.touchscreen.tap(at.x + canvas.x, at.y + canvas.y)
+  const x = at.x + canvas.x
+  const y = at.y + canvas.y
+  await page.waitForFunction(([x, y]) => document.elementFromPoint(x, y)?.matches('canvas'), [x, y] as const)
+  await page.touchscreen.tap(x, y)
 }
 
 /** Sets how a shape is processed, as its sheet does. */
