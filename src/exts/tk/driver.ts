@@ -342,6 +342,12 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
 
   return {
     ...driver,
+    read(line) {
+      const wasWaiting = machine.info.status === PROCESSING_EVENT.BEFORE_START
+      driver.read(line)
+      // Whoever has cancelled the job at the machine may start another one there, which must not be ended for this one.
+      if (wasWaiting && machine.info.status !== PROCESSING_EVENT.BEFORE_START) forgetErrand(machine, WAITING)
+    },
     stop,
     errandEnds: { [WAITING]: stop },
     hasCard: async () => true,
@@ -358,7 +364,10 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
         answer.catch(() => undefined)
         await Promise.all([say('M8 N11 \n').then(() => driver.read(WORD.PREPARED)), answer])
       } catch (error) {
-        if (!link.closed.aborted) driver.read(WORD.STOPPED)
+        if (!link.closed.aborted) {
+          forgetErrand(machine, WAITING)
+          driver.read(WORD.STOPPED)
+        }
         throw error
       }
     },

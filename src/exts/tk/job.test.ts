@@ -278,6 +278,18 @@ test('a job that waits on a cable ends with the page that was to hand its progra
   await expect.poll(() => device.state).toBe('idle')
 })
 
+test('a job from the card goes on when one that waited on the cable was cancelled at the machine', async () => {
+  const { device, machine, link } = await connectByCable('TK2')
+  await burn(machine)
+  device.pressCancel()
+  await expect.poll(() => machine.info.status).not.toBe('BEFORE_START')
+  device.startFromCard()
+  const stop = vi.spyOn(device, 'stop')
+  link.end()
+  await app.attach(machine, await app.cable())
+  expect(stop).not.toHaveBeenCalled()
+})
+
 test('the head is moved by hand, however soon the machine says that it has arrived', async () => {
   const { device, machine, link } = await connectByWifi('TK2', { wordsFirst: true, locateMode: 1 })
   const driver = machine.driver!
