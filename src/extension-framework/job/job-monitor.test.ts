@@ -66,18 +66,23 @@ test('a job outlives its lost machine, and its clock goes on where the machine i
 })
 
 test.each([
-  ['a', 'FINISH_PROCESS'],
-  ['', 'CANCEL_PROCESS'],
-  // Nobody knows.
-  [undefined, 'IDLE'],
+  ['a', 60, 'FINISH_PROCESS'],
+  // Its power may have failed.
+  ['a', 50, 'IDLE'],
+  ['', 60, 'CANCEL_PROCESS'],
+  [undefined, 60, 'IDLE'],
 ])(
-  'a machine that comes back idle tells by the number that it holds (%s) how its job has ended',
-  async (taskId, end) => {
+  'the number that a machine holds (%s) and the %i s that have passed tell how its job has ended while it was lost',
+  async (taskId, seconds, end) => {
+    vi.useFakeTimers()
     followJob(machine, job)
     report('START_PROCESS')
+    vi.advanceTimersByTime(10_000)
     link.abort()
+    vi.advanceTimersByTime((seconds - 10) * 1000)
     machine.update({ taskId })
     await connect('IDLE')
+    vi.useRealTimers()
     expect(progressOf(machine).status).toBe(end)
   },
 )

@@ -98,6 +98,8 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
   })
   /** The end of the job before must not end this one. */
   let isHere = false
+  /** When a job whose machine is lost will be done, if nothing else happens to it. */
+  let expectedEnd = 0
 
   function runTimer(): void {
     if (countsDown && total <= 0) return
@@ -109,12 +111,21 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
     secondsUsed = 0
   }
 
-  /** A machine that is idle has finished the job whose number it still holds. One that was off meanwhile holds none. */
+  /**
+   * A machine that is idle has finished the job whose number it still holds. Its power may have failed while it was lost:
+   * then it holds none, or has had no time to come to the job's end.
+   */
   function stateOf(status: Status): Status {
     const { taskId } = machine.info
     if (status !== IDLE) return status
-    if (taskId) return FINISH_PROCESS
-    return taskId === '' && progress.status === DISCONNECT ? CANCEL_PROCESS : IDLE
+    const wasLost = progress.status === DISCONNECT
+    if (taskId) return wasLost && Date.now() < expectedEnd ? IDLE : FINISH_PROCESS
+    return taskId === '' && wasLost ? CANCEL_PROCESS : IDLE
+  }
+
+  function noteLoss(): void {
+    const { total, used } = jobTimes(machine, job, progress.timeUse)
+    expectedEnd = total > 0 ? Date.now() + (total - used) * 1000 : Infinity
   }
 
   function take(status: Status): void {
@@ -122,6 +133,7 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
     if (!isHere && status !== DISCONNECT) return
     const state = stateOf(status)
     if (![...RUNNING, ...TOLD].includes(state)) return
+    if (state === DISCONNECT && progress.status !== DISCONNECT) noteLoss()
     progress.asksForButton = state === BEFORE_START
     if (state === START_PROCESS) runTimer()
     else if (state !== DRAIN && state !== HEAT_STARTED) timer.pause()

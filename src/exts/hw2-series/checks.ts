@@ -8,6 +8,7 @@ import {
   JOB_CHECKS,
   neededField,
   parametersSet,
+  Refused,
   tellBusy,
   type Check,
   type Model,
@@ -17,7 +18,17 @@ import type { Hw2, Hw2Driver, Hw2Info } from './info'
 
 const free: Check<Hw2> = {
   name: 'idle',
-  refuses: async ({ driver }) => !(await driver?.isFree().catch(() => false)),
+  async refuses({ driver, host }) {
+    const ask = async () => driver?.isFree()
+    try {
+      // A weak network may swallow an answer.
+      return !(await ask().catch(ask))
+    } catch (error) {
+      host.log.warn('the machine does not say whether it is free', error)
+      host.showToast('device.process.request_status_fail', 'error')
+      throw new Refused('idle')
+    }
+  },
   explain: tellBusy,
 }
 /** The machine is there, and does nothing else. */

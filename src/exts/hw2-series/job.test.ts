@@ -94,6 +94,9 @@ test('a job needs a free machine with everything closed, and is paused, cancelle
   await expect(sendDesign(machine, page)).rejects.toThrow('refused by drawerClose')
   device.moveDrawer(false)
   await expect.poll(() => machine.info.isDrawerOpen).toBe(false)
+  const isFree = vi.spyOn(machine.driver!, 'isFree').mockRejectedValue(new Error('no answer'))
+  await expect(sendDesign(machine, page)).rejects.toThrow('refused by idle')
+  isFree.mockRestore()
 
   await sendDesign(machine, page)
   await expect(sendDesign(machine, page)).rejects.toThrow('refused by idle')
@@ -113,7 +116,9 @@ test('a job needs a free machine with everything closed, and is paused, cancelle
   await expect.poll(() => progressOf(machine).status).toBe('CANCEL_PROCESS')
   expect(machine.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.qx30_5'])
   expect(told).toEqual(
-    ['hw2.close_gap_process', 'process.drawer_is_open', 'process.device_is_working'].map((end) => `device.${end}`),
+    ['hw2.close_gap_process', 'process.drawer_is_open', 'process.request_status_fail', 'process.device_is_working'].map(
+      (end) => `device.${end}`,
+    ),
   )
 })
 
