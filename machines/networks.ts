@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import type { Routes } from './envelope'
+import { readText } from './http'
 import type { SimulatedMachine } from './machine'
 import type { Controls } from './panel/controls'
 
@@ -84,6 +85,17 @@ export const networkRoutes = (machine: SimulatedMachine) =>
       answer: ({ body }) => takeNetwork(machine, { ...body, passwd: decodePassword(body.passwd) }),
     },
   }) satisfies Routes
+
+/** The route by which a new machine is told its home's network as a text: the name, a blank, and the password. */
+export const textNetworkRoute = (machine: SimulatedMachine): Routes => ({
+  'POST /net': {
+    query: { action: ['connsta'] },
+    async answer({ request }) {
+      const [name, ...password] = (await readText(request)).split(' ')
+      return { result: joinHome(machine, name, password.join(' ')) ? 'ok' : 'fail' }
+    },
+  },
+})
 
 const fromBase64 = (text: string) => Buffer.from(text, 'base64').toString()
 const toBase64 = (text: string) => Buffer.from(text).toString('base64')

@@ -4,7 +4,7 @@ import { answerSystem } from '../discovery'
 import { answerRoutes, bareAnswer, isText, type Routes } from '../envelope'
 import { readBytes, readText, receiveFile } from '../http'
 import { FileProgram } from '../motion/program'
-import { joinHome, networkRoutes } from '../networks'
+import { networkRoutes, textNetworkRoute } from '../networks'
 import { runCommand } from './commands'
 import type { TkMachine } from './tk-machine'
 
@@ -90,13 +90,7 @@ export function createHttpApi(machine: TkMachine, { wordsFirst, upgrade }: HttpA
       upgrade(bytes)
       return 'OK'
     },
-    'POST /net': {
-      query: { action: ['connsta'] },
-      async answer({ request }) {
-        const [name, ...password] = (await readText(request)).split(' ')
-        return joinHome(machine, name, password.join(' '))
-      },
-    },
+    ...textNetworkRoute(machine),
     ...networkRoutes(machine),
   }
   return answerRoutes(routes, (data) => bareAnswer(data ?? true))

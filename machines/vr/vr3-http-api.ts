@@ -4,7 +4,7 @@ import { answerRoutes, type Call, isNumber, isRecord, isText, Refusal, type Rout
 import type { createFirmwareDoor } from '../firmware-door'
 import { receiveFile, sendAnswer } from '../http'
 import type { Controls } from '../panel/controls'
-import { networkRoutes } from '../networks'
+import { networkRoutes, textNetworkRoute } from '../networks'
 import {
   aboutMachine,
   besideSearches,
@@ -38,6 +38,7 @@ export function createVr3HttpApi(
 ) {
   const { lights, usage } = machine
   const networks = networkRoutes(machine)
+  const joining = networks['POST /net/set_wifi']
   const delays = new MarkingDelays()
   const photos = new Vr3Photos(machine)
   /** What was sent and waits to be used: paths by names. */
@@ -214,8 +215,10 @@ export function createVr3HttpApi(
 
     'GET /wifi/ap-list': () => NETWORKS,
     'GET /wifi/credentials': () => ({ username: machine.wifi.name, passwd: machine.wifi.password }),
-    'PUT /wifi/credentials': networks['POST /net/set_wifi'],
+    'PUT /wifi/credentials': joining,
     ...networks,
+    'POST /net/set_wifi': { ...joining, body: { ...joining.body, mode: isNumber } },
+    ...textNetworkRoute(machine),
   }
 
   const answer = answerRoutes(routes)

@@ -38,6 +38,9 @@ export const iosHandler = (name: string): MessageHandler | undefined => hostGlob
 
 export const isBrowser = (): boolean => !hostGlobals.LinkNative && !iosHandler('LinkNative')
 
+/** Phones of this maker have a help of their own. */
+export const isSamsung = (): boolean => hostGlobals.LinkNative?.getDeviceBrand() === 'samsung'
+
 export const gLinkGlobal = {
   get gLinkIsAndroid(): boolean {
     return !!hostGlobals.LinkNative

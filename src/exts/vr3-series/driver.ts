@@ -37,6 +37,7 @@ const PURIFIER = 'purifier_gd330'
 
 /** What the machine is busy with besides jobs and frames. */
 const OWN_STATES: Readonly<Record<string, Status | undefined>> = {
+  P_SLEEP: SLEEP,
   P_AUTOFOCUS: AUTOFOCUS,
   P_MEASURE: MEASURE,
   FOCUS_STARTED: AUTOFOCUS,
@@ -137,7 +138,8 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     // The machine does not go on before both light sources meet.
     const hasLostJob = isCut && settings.secondOffsetFlag !== false
     const state = hasLostJob ? PAUSE_PROCESS : (OWN_STATES[status.mode] ?? stateOf(status))
-    const known = { ...settings, ...parts, delays, hasLostJob, openSensors: undefined }
+    const packages = [{ contentId: machine.model.firmwareContentId!, contentVersion: machine.info.version }]
+    const known = { ...settings, ...parts, delays, hasLostJob, openSensors: undefined, packages }
     machine.update({ faults: [], ...known, ...(before === reports && { status: state }) })
   }
 

@@ -1,4 +1,3 @@
-import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   clockText,
   estimateTime,
@@ -23,12 +22,11 @@ export const lightsOf = ({ elements }: Pick<Job, 'elements'>): readonly string[]
 /** What the machine's own screen tells of a job. */
 export function describeJob(job: Pick<Job, 'mode' | 'elements' | 'seconds'>, now: Date): object {
   const lights = lightsOf(job)
-  const axes = [usesAttachment(job.mode) && 'U', job.mode === MODE.RELIEF_PROCESS && 'Z'].filter(Boolean)
   return {
     mode: job.mode,
     light: lights.length > 1 ? 'mixed' : lights[0],
     create_time: clockText(now, '/'),
-    axis: axes.join(','),
+    axis: usesAttachment(job.mode) ? 'U' : '',
     ...(job.seconds !== undefined && { time: String(Math.round(job.seconds)) }),
   }
 }

@@ -5,7 +5,7 @@ export const VR3_TRAITS: Traits = {
   headIsIdentity: false,
   silentUntil: '',
   signOfLife: 'heartbeat',
-  wifiSetup: '/net/set_wifi',
+  wifiSetup: 'text',
   newcomer: { hasScreen: true },
 }
 
@@ -13,5 +13,5 @@ export const vr3Look = (label: string): MachineLook => ({
   label,
   accent: '#3a8f6a',
   hasLid: true,
-  lights: ['yellow', 'blue_white'],
+  lights: ['purple', 'purple'],
 })
