@@ -147,9 +147,15 @@ export class PhoneSettings {
       const wasAsked = this.asked === ssid
       this.asked = ''
       if (wasAsked) return this.showNetworks()
-      // The phone remembers the home's own.
-      if (isJoined || (await this.join(ssid, '')) || !hasPassword) return
+      if (isJoined) return
+      // The phone remembers the home's own. Meanwhile the row stays: the field may have to go into it.
       this.asked = ssid
+      const isRefused = !(await this.join(ssid, ''))
+      if (!isRefused || this.asked !== ssid) return
+      if (!hasPassword) {
+        this.asked = ''
+        return
+      }
       this.networks.querySelector('form')?.remove()
       row.append(this.createForm(ssid))
       row.querySelector('input')!.focus()

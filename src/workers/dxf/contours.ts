@@ -1,10 +1,13 @@
 import type { PathData } from '@/geometry/path/path-data'
 import { pointDistance, type Point } from '@/geometry/points'
 
+/** Scripts write sides that are straight with a bulge of next to nothing: the arc's radius would be endless. */
+const LEAST_BULGE = 1e-6
+
 /** Goes on to a point. The bulge is the tangent of a quarter of the arc's angle, positive to the left. */
 function drawBulge(path: PathData, from: Point, to: Point, bulge = 0): void {
   const radius = Math.abs(pointDistance(from, to) / 2 / Math.sin(2 * Math.atan(bulge)))
-  if (!bulge || !radius) path.lineTo(to.x, to.y)
+  if (!(Math.abs(bulge) >= LEAST_BULGE) || !radius) path.lineTo(to.x, to.y)
   else path.ellipticalArcTo(radius, radius, 0, Math.abs(bulge) > 1 ? 1 : 0, bulge > 0 ? 1 : 0, to.x, to.y)
 }
 
@@ -35,12 +38,14 @@ export interface Turn {
 }
 
 const ROUND = 2 * Math.PI
+/** Files round their angles: 6.2832 is a whole turn. */
+const ROUNDING = 1e-4
 
 /** An arc of a circle or an ellipse in two halves: a whole turn would end where it begins. */
 export function drawTurn(path: PathData, { centre, axis, ratio, from, to }: Turn): void {
   const length = (((to - from) % ROUND) + ROUND) % ROUND
-  // Rounding may leave a little more than nothing of a whole turn.
-  const way = length < 1e-6 ? ROUND : length
+  const isWhole = Math.abs(Math.abs(to - from) - ROUND) < ROUNDING || length < 1e-6
+  const way = isWhole ? ROUND : length
   const placeAt = (angle: number): [x: number, y: number] => {
     const along = Math.cos(angle)
     const across = Math.sin(angle) * ratio

@@ -15,7 +15,11 @@ export interface Block {
   base: Point
   /** What is drawn, or a block that is placed. */
   entities: DxfRecord[]
+  /** Stands for another file. */
+  isLinked: boolean
 }
+
+const LINKED = 4 | 8
 
 /** Names are the same in small and capital letters: they are kept in capitals. */
 export interface Drawing {
@@ -50,7 +54,11 @@ export function readDrawing(text: string): Drawing {
     } else if (section === 'TABLES') readTable(record, drawing)
     else if (record.type === 'BLOCK') {
       place = []
-      drawing.blocks.set(nameOf(record, 2), { base: record.point(10), entities: place })
+      drawing.blocks.set(nameOf(record, 2), {
+        base: record.point(10),
+        entities: place,
+        isLinked: (record.number(70, 0) & LINKED) > 0,
+      })
     } else if (section === 'BLOCKS' || section === 'ENTITIES') addEntity(record, place)
   }
   return drawing

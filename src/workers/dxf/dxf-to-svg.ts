@@ -1,4 +1,4 @@
-import { addBoundsToBounds, boundsToRectangle, emptyBounds } from '@/geometry/bounds'
+import { addBoundsToBounds, boundsToRectangle, emptyBounds, type Rect } from '@/geometry/bounds'
 import { chainMatrices, createMatrix, rotationAbout, translation, type Matrix2D } from '@/geometry/matrix'
 import type { PathData } from '@/geometry/path/path-data'
 import { numberedColour, writeColour } from './colours'
@@ -16,6 +16,8 @@ const MOST_COPIES = 100_000
 const FARTHEST = 1e12
 /** Millimetres: browsers lose their way in larger pages. */
 const LARGEST_PAGE = 1e7
+/** What is smaller than this part of its drawing is a point for everybody. */
+const LEAST_PART = 1e-5
 
 /** What can't be burnt as lines, by the names that the notice has for it. */
 const LEFT_OUT: Record<string, string> = {
@@ -27,12 +29,16 @@ const LEFT_OUT: Record<string, string> = {
   LEADER: 'dimensions',
   MULTILEADER: 'dimensions',
   IMAGE: 'linked_pictures',
+  PDFUNDERLAY: 'linked_pictures',
+  DWFUNDERLAY: 'linked_pictures',
+  DGNUNDERLAY: 'linked_pictures',
   '3DFACE': 'surfaces',
   '3DSOLID': 'surfaces',
   BODY: 'surfaces',
   REGION: 'surfaces',
   MESH: 'surfaces',
   SURFACE: 'surfaces',
+  POINT: 'points',
 }
 /** A net of corners in space. */
 const NET = 16 | 64
@@ -83,7 +89,11 @@ export function writeDrawing(text: string, { isPrecise, unit }: WriteOptions): C
   // The sheet for the printer only frames the drawing once more, unless it is all that there is.
   if (!collector.shapes.length) collector.addAll(drawing.entities.filter(isOnPaper), around)
   const size = unit ? namedUnitSize(unit) : (isPrecise ? unitSize : workshopUnitSize)(drawing.unit)
-  return { svg: writeShapes(collector.shapes, size), leftOut: [...collector.leftOut] }
+  const { shapes, leftOut } = collector
+  const page = boundsOf(shapes)
+  const seen = shapes.filter((shape) => longerSide(boundsOf([shape])) > LEAST_PART * longerSide(page))
+  if (seen.length < shapes.length) leftOut.add('points')
+  return { svg: writeShapes(seen, page, size), leftOut: [...leftOut] }
 }
 
 class ShapeCollector {
@@ -114,7 +124,11 @@ class ShapeCollector {
     const path = isNet ? undefined : outlineOf(entity, this.hasCurves)?.transform(around.matrix)
     const kind = isNet ? 'surfaces' : LEFT_OUT[entity.type]
     if (kind) leftOut.add(kind)
-    if (!path?.commands.length || !isWithinReach(path)) return
+    if (!path) return
+    if (!path.commands.length || !isWithinReach(path)) {
+      leftOut.add('damaged')
+      return
+    }
     const { matrix } = around
     const scale = Math.sqrt(Math.abs(matrix.a * matrix.d - matrix.b * matrix.c))
     const dashScale = scale * drawing.lineTypeScale * entity.number(48, 1)
@@ -125,6 +139,7 @@ class ShapeCollector {
   private addBlock(insert: DxfRecord, around: Surroundings): void {
     const name = nameOf(insert, 2)
     const block = this.drawing.blocks.get(name)
+    if (!block || block.isLinked) this.leftOut.add('blocks')
     if (!block || around.blocks.includes(name) || around.blocks.length >= DEEPEST_BLOCK) {
       console.warn(`block ${name} is ${block ? 'part of itself' : 'missing'}`)
       return
@@ -172,12 +187,18 @@ function placeOf(insert: DxfRecord, { base }: Block, row: number, column: number
 const isWithinReach = ({ commands }: PathData): boolean =>
   commands.every(({ values = [] }) => values.every((value) => Math.abs(value) < FARTHEST))
 
-/** `size` is that of the drawing's unit in millimetres. */
-function writeShapes(shapes: readonly Shape[], size: number): string {
+function boundsOf(shapes: readonly Shape[]): Rect {
   const bounds = emptyBounds()
   for (const { path } of shapes) addBoundsToBounds(bounds, path.getApproximateBounds().bounds)
-  const { x, y, width, height } = boundsToRectangle(bounds)
-  const scale = Math.min(size, LARGEST_PAGE / Math.max(width, height))
+  return boundsToRectangle(bounds)
+}
+
+const longerSide = ({ width, height }: Rect) => Math.max(width, height)
+
+/** `size` is that of the drawing's unit in millimetres. */
+function writeShapes(shapes: readonly Shape[], page: Rect, size: number): string {
+  const { x, y, width, height } = page
+  const scale = Math.min(size, LARGEST_PAGE / longerSide(page))
   const matrix = createMatrix(scale, 0, 0, scale, -x * scale, -y * scale)
   const body = shapes.map(({ path, colour, dashes, isArea }) => {
     const paint = isArea ? `fill:${writeColour(colour)};fill-rule:evenodd` : `stroke:${writeColour(colour)}`

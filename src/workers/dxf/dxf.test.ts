@@ -66,6 +66,19 @@ describe('drawings', () => {
     expect(count(sheet.svg, '<path')).toBe(1)
   })
 
+  test.each([
+    ['points', ['POINT', 10, 1, 20, 1]],
+    ['points', ['LINE', 10, 1, 20, 1, 11, 1, 21, 1]],
+    ['damaged', ['CIRCLE', 10, 1, 20, 1, 40, 1e308]],
+    ['blocks', ['INSERT', 2, 'elsewhere', 10, 1, 20, 1]],
+    ['blocks', ['INSERT', 2, 'linked', 10, 1, 20, 1]],
+  ])('of a drawing, %s are left out and told: %s', async (kind, entity) => {
+    const text = drawing({ links: ['linked'], entities: [['LINE', 10, 0, 20, 0, 11, 9, 21, 9], entity] })
+    const { svg, leftOut } = await convertDxfToSvg(text)
+    expect(leftOut).toEqual([kind])
+    expect(count(svg, '<path')).toBe(1)
+  })
+
   test('an area has its outline alone, and a curve given by its points passes smoothly through them', async () => {
     const ring = [11, 20, 21, 0, 11, 30, 21, 10, 11, 20, 21, 20, 11, 10, 21, 10]
     const text = drawing({

@@ -19,10 +19,12 @@ interface Content {
   layers?: { [name: string]: [colour: number, flags?: number] }
   /** By name; the first two numbers are the block's base point. */
   blocks?: { [name: string]: [x: number, y: number, ...entities: Record[]] }
+  /** Names of blocks that stand for other files. */
+  links?: string[]
   entities: Record[]
 }
 
-export function drawing({ unit, layers = {}, blocks = {}, entities }: Content): string {
+export function drawing({ unit, layers = {}, blocks = {}, links = [], entities }: Content): string {
   const header = unit === undefined ? [] : ['9', '$INSUNITS', '70', unit]
   const layerLines = Object.entries(layers).flatMap(([name, [colour, flags = 0]]) =>
     groups(['LAYER', 2, name, 70, flags, 62, colour]),
@@ -40,11 +42,12 @@ export function drawing({ unit, layers = {}, blocks = {}, entities }: Content): 
     '0',
     'ENDBLK',
   ])
+  const linkLines = links.flatMap((name) => groups(['BLOCK', 2, name, 70, 4, 10, 0, 20, 0, 1, 'part.dwg']))
   const body = section('ENTITIES', entities.flatMap(groups))
   return [
     ...section('HEADER', header),
     ...section('TABLES', layerLines),
-    ...section('BLOCKS', blockLines),
+    ...section('BLOCKS', [...blockLines, ...linkLines]),
     ...body,
     '0',
     'EOF',
@@ -71,6 +74,20 @@ export const DRAWINGS: { name: string; text: string; width: number; height: numb
     }),
     width: 55,
     height: 33,
+  },
+  {
+    name: 'rounded numbers',
+    text: drawing({
+      unit: 4,
+      entities: [
+        ['LWPOLYLINE', ...codes('90 3 70 1 10 0 20 0 42 1e-16 10 30 20 0 10 30 20 10')],
+        ['ELLIPSE', ...codes('10 50 20 0 11 -20 21 0 40 0.5 41 0 42 6.2832')],
+        ['ELLIPSE', ...codes('10 50 20 0 11 0 21 30 40 0.5 41 1 42 7.2831')],
+        ['ARC', ...codes('10 -980 20 0 40 1000 50 0 51 0.01')],
+      ],
+    }),
+    width: 70,
+    height: 60,
   },
   {
     name: 'blocks in blocks',
