@@ -55,14 +55,27 @@ test('the end of the job before ends no job; its own end does', () => {
   expect(progressOf(machine).job).toBeUndefined()
 })
 
-test('a job outlives its lost machine, and its clock goes on where the machine is', async () => {
+test('a job outlives its lost machine, and so does its time, unless it was paused, until it must be done', async () => {
+  vi.useFakeTimers()
+  const progress = progressOf(machine)
+  const lose = (seconds: number) => {
+    link.abort()
+    expect(progress.status).toBe('DISCONNECT')
+    vi.advanceTimersByTime(seconds * 1000)
+  }
   followJob(machine, job)
   report('START_PROCESS')
-  link.abort()
-  expect(progressOf(machine).status).toBe('DISCONNECT')
+  lose(20)
   leaveJob(machine)
   await connect('PAUSE_PROCESS')
-  expect(progressOf(machine)).toMatchObject({ job, status: 'PAUSE_PROCESS' })
+  expect(progress).toMatchObject({ job, status: 'PAUSE_PROCESS', timeUse: 40_000 })
+  lose(20)
+  expect(progress.timeUse).toBe(40_000)
+  await connect('START_PROCESS')
+  lose(300)
+  expect(progress.timeUse).toBe(0)
+  expect(vi.getTimerCount()).toBe(0)
+  vi.useRealTimers()
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { throttle } from 'es-toolkit'
+import { clamp, throttle } from 'es-toolkit'
 import { effectScope, shallowReactive, watch } from 'vue'
 import { LASER_PROCESSING_TYPES, PROCESSING_EVENT as EVENT } from '@/common/enums'
 import { ProcessTimer } from '@/common/process-timer'
@@ -93,8 +93,11 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
     100,
   )
   const timer = new ProcessTimer((timeUse) => {
-    progress.timeUse = Math.max(timeUse, 0)
+    const isLost = progress.status === DISCONNECT
+    progress.timeUse = clamp(timeUse, 0, isLost ? total * 1000 : Infinity)
     reportTime(progress.timeUse)
+    // Nobody hears of the job's end.
+    if (isLost && Date.now() >= expectedEnd) timer.pause()
   })
   /** The end of the job before must not end this one. */
   let isHere = false
@@ -135,8 +138,9 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
     if (![...RUNNING, ...TOLD].includes(state)) return
     if (state === DISCONNECT && progress.status !== DISCONNECT) noteLoss()
     progress.asksForButton = state === BEFORE_START
+    const mayGoOn = state === DRAIN || state === HEAT_STARTED || (state === DISCONNECT && total > 0)
     if (state === START_PROCESS) runTimer()
-    else if (state !== DRAIN && state !== HEAT_STARTED) timer.pause()
+    else if (!mayGoOn) timer.pause()
     if (TOLD.includes(state) && state !== IDLE) {
       const about = BEGUN.includes(state) && !progress.hasBegun ? describeJob(machine, job) : {}
       report({ ...about, currentStatus: state, finishTime: new Date().toLocaleString() })
