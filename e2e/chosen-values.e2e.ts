@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
-import { drawShapes } from './editor'
+import { drawShapes, setParameters } from './editor'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
@@ -74,10 +74,12 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
       const shows = (value: string) => page.getByRole('button', { name: value, exact: true }).waitFor()
       await road.openEditor()
       await drawShapes(page, { id: 'shape', x: 100, y: 100, width: 40, height: 40 })
+      await setParameters(page, 'shape', { processingType: 'VECTOR_CUTTING' })
       // Beside the shape, which is selected.
       await tapOnPage(250, 250)
       await tap('Settings')
       await choose('Mode', 'Laser cylinder')
+      await told('Not possible here: Cut. Set to Score instead.')
       await choose('Level', '2')
       await shows('Diameter 45')
       await type('Diameter', '60')
@@ -103,9 +105,9 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
       await closeSheet()
       await tapOnPage(120, 120)
       await page.getByRole('tab', { name: 'Parameters' }).tap()
-      // The laser before has four times the power.
+      // The cylinder only lent it another type. The laser before has four times the power.
       const parameters = page.locator('.element-container__summary')
-      await parameters.getByText('32 %').waitFor()
+      await parameters.getByText('7 mm/s').waitFor()
       // How it is processed is no step of the drawing: what is undone is the shape itself.
       await choose('Processing type', 'Engrave')
       await parameters.getByText('45 %').waitFor()

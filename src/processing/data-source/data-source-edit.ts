@@ -12,6 +12,7 @@ import {
   rangeUpTo,
   SHARED_PARAM_KEYS,
 } from './records'
+import { forgetReplacedType } from './replaced-types'
 import {
   DATA_SOURCE_EVENTS,
   type DisplayConfigEntry,
@@ -177,6 +178,7 @@ export class DataSourceEdit extends DataSourceModel {
     const form = this.getDeviceFormValues()
     const configs: DisplayConfigEntry[] = []
     for (const [id, display] of this.selected) {
+      if (key === 'processingType' || key === 'processHead') forgetReplacedType(display)
       if (SHARED_PARAM_KEYS.includes(key)) this.setSharedParamValue(id, key, value)
       else if (key === 'processIgnore') display.processIgnore = value
       else if (key === 'processHead') configs.push(...this.setProcessHead(id, value))
@@ -240,15 +242,10 @@ export class DataSourceEdit extends DataSourceModel {
     const defaults = structuredClone(this.providers.deviceDataValues?.[mode] ?? {})
     page.mode = mode
     page.data = { ...defaults, material, thickness, perimeter, diameter }
-    const configs: DisplayConfigEntry[] = []
-    for (const [id, display] of Object.entries(page.displays)) {
-      const allowed = types.filter(({ imageType }) => imageType === imageTypeOf(display.type))
-      if (!allowed.length || allowed.some(({ value }) => value === display.processingType)) continue
-      display.processingType = allowed[0].value
-      display.isFill = PROCESSING_TYPE_DISPLAY_CONFIG[display.processingType]?.isFill ?? display.isFill
-      configs.push(this.configFor(id, display.processingType))
-    }
-    this.showConfigs(configs)
+    this.fitTypes(this.pageId, ({ type }) => {
+      const offered = types.filter(({ imageType }) => imageType === imageTypeOf(type)).map(({ value }) => value)
+      return { offered, standIn: offered[0] }
+    })
     this.applyPageConfig(this.pageId, mode)
   }
 

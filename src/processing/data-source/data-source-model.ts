@@ -13,6 +13,8 @@ import {
   pickKeys,
   PROCESSING_TYPE_DISPLAY_CONFIG,
 } from './records'
+import { fitType } from './replaced-types'
+import { DATA_SOURCE_EVENTS } from './types'
 import type {
   CanvasProcessData,
   DataSourceProviders,
@@ -357,6 +359,31 @@ export class DataSourceModel extends EventEmitter<string> {
 
   protected showConfigs(configs: DisplayConfigEntry[], pageId?: string): void {
     if (configs.length) this.shown?.updateElements(configs, pageId)
+  }
+
+  protected typesFor(mode: string, type: string, isFill: boolean): { offered: string[]; standIn: string } {
+    const imageType = imageTypeOf(type)
+    const offered = this.getProcessingTypes({ mode, imageType }).map(({ value }) => value)
+    return { offered, standIn: this.getDefaultProcessingType(mode, imageType, isFill) }
+  }
+
+  /** No element of a page keeps a type that it can't have any more. */
+  protected fitTypes(
+    pageId: string,
+    typesOf: (element: DisplayProcessData) => { offered: string[]; standIn: string },
+  ): void {
+    const changed = Object.entries(this.pages[pageId].displays).filter(([, element]) => {
+      const { offered, standIn } = typesOf(element)
+      return fitType(element, offered, standIn)
+    })
+    this.showConfigs(
+      changed.map(([id, { processingType }]) => this.configFor(id, processingType)),
+      pageId,
+    )
+    this.emit(
+      DATA_SOURCE_EVENTS.TYPES_REPLACED,
+      changed.map(([, element]) => element),
+    )
   }
 
   protected configFor(id: string, type: string): DisplayConfigEntry {

@@ -72,7 +72,7 @@ test.each([
   expect(source.data.page.displays.a.data[VECTOR].parameter.customize?.powerMinMaxRange).toEqual([range[0], 95])
 })
 
-test('a mode takes away what it does not offer, and keeps the measures', () => {
+test('a mode takes away what it does not offer until another one does, and keeps the measures', () => {
   source.setProcessDataValues('processingType', CUT)
   source.setDeviceFormValues('diameter', 10)
   source.setDeviceFormValues('other', 1)
@@ -80,6 +80,16 @@ test('a mode takes away what it does not offer, and keeps the measures', () => {
   expect(source.getDeviceFormValues()).toMatchObject({ mode: 'LASER_CYLINDER', diameter: 10, perimeter: 31.4 })
   expect(source.getDeviceFormValues()).not.toHaveProperty('other')
   expect(source.data.page.displays.a.processingType).toBe(VECTOR)
+  source.setDisplays({
+    sourceCanvasId: 'page',
+    targetCanvasId: 'page',
+    displayJSONs: [{ ...element('copy'), sourceId: 'a' }],
+  })
+  source.elements = [element('b')]
+  source.setProcessDataValues('processingType', VECTOR)
+  source.setDeviceFormValues('mode', 'LASER_PLANE')
+  const { a, b, copy } = source.data.page.displays
+  expect([a, b, copy].map(({ processingType }) => processingType)).toEqual([CUT, VECTOR, CUT])
 })
 
 test('what the user has measured stays when he says of what it is made', () => {

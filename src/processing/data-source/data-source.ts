@@ -3,6 +3,7 @@ import { PROCESSING_MODES_BY_MODEL } from '@/common/models'
 import type { OpenForm, PageForm } from '@/extension-framework/job/values'
 import { DataSourceEdit } from './data-source-edit'
 import { emptyRecord, imageTypeOf, pickKeys, PROCESSING_TYPE_DISPLAY_CONFIG } from './records'
+import { copyReplacedType, fitType } from './replaced-types'
 import type {
   CanvasProcessData,
   DisplayConfigEntry,
@@ -195,6 +196,7 @@ export class DataSource extends DataSourceEdit {
       const { sourceId = '' } = display
       const copied = source?.displays[sourceId] ?? target.displays[sourceId]
       const record = copied ? structuredClone(copied) : makeRecord(display)
+      if (copied) copyReplacedType(copied, record)
       if (copied && source && source !== target) this.adoptRecord(record, display, source, target)
       configs.push(this.configFor(display.id, record.processingType))
       this.updateSpeed({ mode: target.mode, ...target.data }, record)
@@ -211,11 +213,8 @@ export class DataSource extends DataSourceEdit {
     target: CanvasProcessData,
   ): void {
     const { mode } = target
-    const imageType = imageTypeOf(display.type)
-    if (!this.getProcessingTypes({ mode, imageType }).some(({ value }) => value === record.processingType)) {
-      record.processingType = this.getDefaultProcessingType(mode, imageType, !!display.isFill)
-      record.isFill = !!display.isFill
-    }
+    const { offered, standIn } = this.typesFor(mode, display.type, !!display.isFill)
+    fitType(record, offered, standIn)
     const from = source.data.material || 0
     const to = target.data.material || 0
     if (from === to) return
@@ -252,17 +251,7 @@ export class DataSource extends DataSourceEdit {
 
   /** Replaces types that a new laser module lacks. */
   checkProcessingType(): void {
-    for (const [pageId, { mode, displays }] of Object.entries(this.pages)) {
-      const configs: DisplayConfigEntry[] = []
-      for (const [id, record] of Object.entries(displays)) {
-        const imageType = imageTypeOf(record.type)
-        const options = this.getProcessingTypes({ mode, imageType })
-        if (options.some(({ value }) => value === record.processingType)) continue
-        record.processingType = this.getDefaultProcessingType(mode, imageType, record.isFill)
-        record.isFill = PROCESSING_TYPE_DISPLAY_CONFIG[record.processingType]?.isFill ?? record.isFill
-        configs.push(this.configFor(id, record.processingType))
-      }
-      this.showConfigs(configs, pageId)
-    }
+    for (const [pageId, { mode }] of Object.entries(this.pages))
+      this.fitTypes(pageId, ({ type, isFill }) => this.typesFor(mode, type, isFill))
   }
 }

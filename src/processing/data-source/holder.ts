@@ -2,7 +2,13 @@ import { shallowRef } from 'vue'
 import { services } from '@/app/services'
 import { elementsOf, speedsOf, typesOf, type Machine } from '@/extension-framework'
 import { DataSource } from './data-source'
-import { DATA_SOURCE_EVENTS, type DataSourceProviders, type ProcessingTypeOption } from './types'
+import { tellReplacedTypes } from './replaced-types'
+import {
+  DATA_SOURCE_EVENTS,
+  type DisplayProcessData,
+  type DataSourceProviders,
+  type ProcessingTypeOption,
+} from './types'
 
 export const providersOf = (machine: Machine): DataSourceProviders => ({
   deviceDataValues: machine.model.forms,
@@ -25,6 +31,10 @@ class DataSourceHolder {
     const { canvasStore } = services
     dataSource.shown = canvasStore.shownPages
     dataSource.on(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA, () => services.dataSourceStore.takeOutsideChange())
+    dataSource.on(DATA_SOURCE_EVENTS.TYPES_REPLACED, (elements: DisplayProcessData[]) => {
+      const { machine } = services.deviceManager
+      if (machine) tellReplacedTypes(machine, elements)
+    })
     this.current.value = dataSource
     canvasStore.pages.canvas?.selection.clear()
   }

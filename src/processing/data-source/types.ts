@@ -118,6 +118,8 @@ export const DATA_SOURCE_EVENTS = {
   UPDATE_FORM_DATA: 'UPDATE_FORM_DATA',
   /** A material gave elements another head. */
   KNIFE_COMBINE_MATERIAL_TOAST: 'KNIFE_COMBINE_MATERIAL_TOAST',
+  /** A mode or a laser lacks the types of elements, and gave them others. */
+  TYPES_REPLACED: 'TYPES_REPLACED',
   SET_CURVE_PREVIEW_DISABLED: 'SET_CURVE_PREVIEW_DISABLED',
   /** This data source is about to be discarded. */
   RESET: 'reset',

@@ -1,0 +1,50 @@
+import { uniq } from 'es-toolkit'
+import type { Machine } from '@/extension-framework/machine/machine'
+import { PROCESSING_TYPE_DISPLAY_CONFIG } from './records'
+import type { DisplayProcessData } from './types'
+
+type Choice = Pick<DisplayProcessData, 'processingType' | 'isFill'>
+
+/** How elements are to be processed that a mode or a laser can't process so. This is never saved. */
+const choices = new WeakMap<DisplayProcessData, Choice>()
+
+/**
+ * Gives an element a type that is offered: the one that was chosen for it, as soon as that is possible again, and until
+ * then another in its place. Answers whether its type has changed.
+ */
+export function fitType(element: DisplayProcessData, offered: readonly string[], standIn: string): boolean {
+  const { processingType, isFill } = element
+  const choice = choices.get(element) ?? { processingType, isFill }
+  if (offered.includes(choice.processingType)) {
+    choices.delete(element)
+    Object.assign(element, choice)
+  } else if (offered.length && !offered.includes(processingType)) {
+    choices.set(element, choice)
+    element.processingType = standIn
+    element.isFill = PROCESSING_TYPE_DISPLAY_CONFIG[standIn]?.isFill ?? isFill
+  }
+  return element.processingType !== processingType
+}
+
+/** The user has chosen anew. */
+export const forgetReplacedType = (element: DisplayProcessData): void => void choices.delete(element)
+
+/** A copy comes back to the same type as its source. */
+export function copyReplacedType(source: DisplayProcessData, copy: DisplayProcessData): void {
+  const choice = choices.get(source)
+  if (choice) choices.set(copy, choice)
+}
+
+/** Says which types were replaced, and by which. Types of the same name, like those of laser and blade, are one to the user. */
+export function tellReplacedTypes({ model, host }: Machine, elements: readonly DisplayProcessData[]): void {
+  const nameOf = (type: string) => host.text(model.types.find(({ value }) => value === type)?.label ?? type)
+  const replaced = elements.flatMap((element) => {
+    const choice = choices.get(element)
+    const names = choice && { before: nameOf(choice.processingType), now: nameOf(element.processingType) }
+    return names && names.before !== names.now ? names : []
+  })
+  if (!replaced.length) return
+  const join = (names: string[]) => uniq(names).join(', ')
+  const values = { before: join(replaced.map(({ before }) => before)), now: join(replaced.map(({ now }) => now)) }
+  host.show({ key: 'device.common.types_replaced', values })
+}
