@@ -126,9 +126,11 @@ it('pauses when the lid is opened, drops what waits, and ends a job with an alar
   expect(await ask('/cnc/status')).toMatchObject({ STATUS: 'P_HUNG' })
   machine.moveLid(false)
   machine.pressStart()
-  machine.raise('Qx16')
   machine.raise('Wx13')
-  const life = ['P_WORKING', 'Wx01', 'P_HUNG', 'Wx02', 'P_WORKING', 'Qx16', ...stopped, 'Wx13']
+  expect(machine.state).toBe('working')
+  machine.raise('Qx16')
+  expect(machine.state).toBe('idle')
+  const life = ['P_WORKING', 'Wx01', 'P_HUNG', 'Wx02', 'P_WORKING', 'Wx13', 'Qx16']
   expect(words).toEqual(['P_ONLINE_READY_WORK', ...life])
 })
 

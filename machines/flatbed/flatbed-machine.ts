@@ -32,6 +32,9 @@ const WORDS: Record<Change, string[]> = {
   failed: STOPPED,
 }
 
+/** What it says about itself without ending its job: a dirty lens. */
+const ADVICE = 'Wx13'
+
 /** An enclosed machine with a camera over its bed. */
 export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   readonly hotspot: { name: string; password: string }
@@ -148,7 +151,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
 
   override raise(word?: string) {
     if (this.state === 'off') return
-    if (this.isBusy || this.state === 'ready') {
+    if (word !== ADVICE && (this.isBusy || this.state === 'ready')) {
       this.forgetJob()
       super.raise(word)
     } else if (word) this.say(word)
@@ -206,6 +209,8 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   }
 
   protected tell(change: Change, activity: Activity) {
+    // Of an alarm it only says which.
+    if (change === 'failed' && this.modelName === 'HW1') return
     if (activity !== 'jog') for (const word of WORDS[change]) this.say(word)
   }
 }

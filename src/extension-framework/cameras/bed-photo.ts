@@ -4,7 +4,7 @@ import { onlyLatest } from '@/common/only-latest'
 import type { Page } from '../job/job'
 import type { Host, Question } from '../machine/host'
 import type { Request } from '../machine/link'
-import { isFraming, isWorking, type Machine } from '../machine/machine'
+import { isFraming, isWorking, pageAbout, type Machine } from '../machine/machine'
 
 /** How a model's machines see their bed. */
 export interface BedCamera<M extends Machine = Machine> {
@@ -116,7 +116,9 @@ async function photographBed<T>(machine: Machine, page: string, use: () => Promi
     if (error instanceof Refused || own !== newest) return undefined
     host.log.error('the bed was not photographed', error)
     // A machine that is lost meanwhile is told anyway.
-    if (machine.driver) host.show({ key: 'device.status.take_picture_fail', type: 'error', pages: [page] })
+    const href = pageAbout(machine, 'pictureFaq')
+    const link = href ? { labelI18nKey: 'canvas.message.learn_more', href } : undefined
+    if (machine.driver) host.show({ key: 'device.status.take_picture_fail', type: 'error', link, pages: [page] })
     return undefined
   } finally {
     if (own === newest) current = undefined

@@ -73,6 +73,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
     temperature: 'overheating',
     laser: 'laser-control',
     flame: 'flame-alarm',
+    byHand: 'measuring-by-hand',
   },
   modes: MODES,
   types: TYPES,
@@ -82,6 +83,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   pageFields: (_form, info) => modeFields(info),
   ownValues: valuesForHead,
   elementFields,
+  modeTips: { [MODE.SCREEN_PRINT]: { text: 'device.bz1.screen_print_tip_new', link: '/doc/bz1/screen-learn-more' } },
   framing: () => FRAMING,
   phoneCamera: {
     modes: [MODE.LASER_PLANE],

@@ -80,7 +80,7 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   connect: (machine, link) =>
     connect(machine, link, {
       alarms: [...COMMON_ALARMS, ...COOLED_ALARMS],
-      alarmsEndJobs: true,
+      endsJobsSilently: true,
       lidClosed: outdateBedPhoto,
     }),
 }

@@ -67,7 +67,7 @@ test.each<[string, Hw1Form, check: string]>([
 })
 
 test('a job needs a free machine, and is paused, cancelled, dropped with the lid and ended by an alarm', async () => {
-  const { machine, device, told } = await connect({ timeFactor: 0.1 })
+  const { machine, device, told, link } = await connect({ timeFactor: 0.1 })
   const page = design('LASER_PLANE', { thickness: 3 }, 20, 20)
   await sendDesign(machine, page)
   await expect(sendDesign(machine, page)).rejects.toThrow('refused by isFree')
@@ -80,6 +80,9 @@ test('a job needs a free machine, and is paused, cancelled, dropped with the lid
   expect(restReason()).toBeUndefined()
   device.moveLid(true)
   await expect.poll(restReason).toBe('device.process.rest_cover')
+  link.end()
+  await app.attach(machine, await app.lineTo(device.address))
+  expect(restReason()).toBe('device.process.rest_cover')
   device.moveLid(false)
   await expect.poll(restReason).toBeUndefined()
   await cancelJob(machine)
@@ -96,9 +99,13 @@ test('a job needs a free machine, and is paused, cancelled, dropped with the lid
   await sendDesign(machine, page)
   device.pressStart()
   await until(machine, 'START_PROCESS')
+  // A dirty lens ends no job, and other alarms end it without a word.
+  device.raise('Wx13')
+  await expect.poll(() => machine.alarms.list).toHaveLength(1)
+  expect(progressOf(machine).status).toBe('START_PROCESS')
   device.raise('Qx14 4')
-  await expect.poll(() => progressOf(machine).status).toBe('CANCEL_PROCESS')
-  expect(machine.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.qx14_4'])
+  await expect.poll(() => progressOf(machine).status, { timeout: 20_000 }).toBe('CANCEL_PROCESS')
+  expect(machine.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.qx14_4', 'device.error.wx13_new'])
   // Nothing is left to end: nobody waits for a word.
   await machine.driver!.stop()
   expect(told).toHaveLength(1)

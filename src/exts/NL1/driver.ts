@@ -1,5 +1,7 @@
 import { PROCESSING_EVENT, sleep } from '@lathmere/common'
 import {
+  awaitErrand,
+  isAwaited,
   noteErrand,
   outdateBedPhoto,
   PROGRAM,
@@ -25,6 +27,9 @@ const ROUND = { BEGUN: 'P_WORKING', DONE: 'P_FINISH' }
 const WITHIN_FRAME: readonly string[] = [ROUND.BEGUN, WORD.READY, WORD.PAUSED, 'P_IDLE']
 /** The words while it measures, which it may call work, too. */
 const WITHIN_MEASURING = [...WITHIN_FRAME, ROUND.DONE]
+
+/** The user holds the head, which is free to be moved by hand. */
+export const BY_HAND = 'measuring by hand'
 
 const HOMEWARD = { tries: 100, pause: 200 }
 
@@ -122,8 +127,8 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
       // An idle machine has ended the job that it names; one that was off knows of none.
       machine.update({ taskId: await calls.taskId() })
       await driver.readState!()
-      // Someone may have pushed the head about.
-      if (machine.info.status === PROCESSING_EVENT.IDLE)
+      // Someone may have pushed the head about, and may still be at it.
+      if (machine.info.status === PROCESSING_EVENT.IDLE && !isAwaited(machine, BY_HAND))
         holdHead().catch((error) => host.log.warn('the head was not brought home', error))
     },
     async send(job, run, transfer) {
@@ -182,7 +187,10 @@ export function connect(machine: Nl1, link: Link): Nl1Driver {
       read: calls.readNetwork,
       write: calls.joinNetwork,
     },
-    freeHead: () => calls.freeHead(),
+    async freeHead() {
+      await calls.freeHead()
+      awaitErrand(machine, BY_HAND)
+    },
     isHeadMoving: () => calls.isHeadMoving(),
     holdHead,
     setBladeBase: (base) => calls.setBladeBase({ params: { cmd: `M105V${base}` } }),

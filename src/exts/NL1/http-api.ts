@@ -1,5 +1,5 @@
 import { fieldsOf, mergeAnswers, versionOf, type Call, type CallTable } from '@lathmere/framework'
-import { aboutMachine, CAMERA, isTaken, setting } from '../flatbed/http-api'
+import { aboutMachine, CAMERA, isObeyed, isTaken, setting } from '../flatbed/http-api'
 
 /** Jobs that the machine offers without the application, in the order of its answer. */
 export const OFFLINE_JOBS = [
@@ -29,11 +29,6 @@ const blade = (name: string, key: string): Call => ({
     return { [name]: result === '' || Number.isNaN(Number(result)) ? undefined : Number(result) }
   },
 })
-
-/** Commands are answered in many ways; only a refusal is a word of its own. */
-const isObeyed = (reply: unknown): void => {
-  if (fieldsOf(reply).result === 'fail') throw new Error('the machine refused it')
-}
 
 const sayToMachine = (cmd: string) => ({ url: '/cnc/cmd', params: { cmd } })
 

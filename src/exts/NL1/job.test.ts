@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { sleep } from '@lathmere/common'
 import {
   cancelJob,
   followJob,
@@ -247,6 +248,18 @@ test('a head that was free to be moved by hand is home before it measures', asyn
   await driver.holdHead!()
   expect(await driver.measureTop()).toMatchObject({ height: expect.any(Number) })
   expect(await driver.isHeadMoving!()).toBe(false)
+
+  // While the user still holds it, a machine that was lost lets it be.
+  let close!: (measures: boolean) => void
+  machine.host.measureByHand = () => new Promise((resolve) => (close = resolve))
+  const measuring = measureByHand(machine, { mode: 'LASER_CYLINDER', form: {} }, () => undefined)
+  await expect.poll(() => close).toBeDefined()
+  device.moveHead(300, 200)
+  await app.attach(machine, await app.lineTo(device.address))
+  await sleep(300)
+  expect([device.x, device.y]).toEqual([300_000, 200_000])
+  close(false)
+  await measuring
 
   // One that has stood about while nobody was connected, too.
   device.moveHead(300, 200)

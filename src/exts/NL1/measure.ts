@@ -1,9 +1,19 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { changeSetting, explainBy, pageAbout, passChecks, Refused, type Check, type Page } from '@lathmere/framework'
+import {
+  changeSetting,
+  explainBy,
+  giveUpErrand,
+  pageAbout,
+  passChecks,
+  Refused,
+  type Check,
+  type Page,
+} from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
 import type { Nl1Form } from './catalogues'
 import { BED } from './config'
 import { CLEARANCE, hasThickness } from './distances'
+import { BY_HAND } from './driver'
 import type { Nl1, Nl1Driver } from './info'
 
 /** Deeper under the bed nothing can lie. */
@@ -27,6 +37,18 @@ export function measuredValues(
   if (height < DEEPEST || height > CLEARANCE) throw new OutOfRange('auto_measurement_fail')
   const axis = mode === MODE.LASER_CYLINDER ? BED.height - y : undefined
   return { name: 'focalLength', value: CLEARANCE - height, axis }
+}
+
+/**
+ * Answers whether the machine shall measure after all. Until then a machine that was lost, and is back, leaves its head
+ * in the user's hand.
+ */
+async function askForDistance(machine: Nl1, hasFailed: boolean): Promise<boolean> {
+  try {
+    return await machine.host.measureByHand(hasFailed)
+  } finally {
+    giveUpErrand(machine, BY_HAND)
+  }
 }
 
 /** Has the machine measure what lies on its bed for the open page, and writes it there. The user is told how it went. */
@@ -54,7 +76,7 @@ export async function measurePage(
     const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
     host.show({ key: `device.measure_guide.${reason}`, type: 'error', options: { duration: 5000 }, link })
     // A distance can be measured by hand, and the user may have the machine try again.
-    if (!isThick && (await host.measureByHand(true))) await measurePage(machine, page, write)
+    if (!isThick && (await askForDistance(machine, true))) await measurePage(machine, page, write)
   }
 }
 
@@ -71,5 +93,5 @@ export async function measureByHand(
   write: (name: string, value: unknown) => unknown,
 ): Promise<void> {
   const isFree = await changeSetting(machine, 'freeHead', () => machine.driver!.freeHead?.(), [...ready, headAtRest])
-  if (isFree && (await machine.host.measureByHand(false))) await measurePage(machine, page, write)
+  if (isFree && (await askForDistance(machine, false))) await measurePage(machine, page, write)
 }

@@ -12,7 +12,7 @@ import { NL3_INFO, USUAL_POWER, type Nl3Driver, type Nl3Info } from './info'
 import { JOB } from './job/job'
 import { look, traits } from './look'
 import { replaceLostPens } from './pens/lost-pens'
-import { finishedTips, SCREENS, steps } from './screens'
+import { finishedTips, SCREENS, startTip, steps } from './screens'
 import { measureForCard } from './screens/measuring/measuring'
 import { modeFields } from './screens/mode-fields'
 import { MODE_TIPS } from './screens/mode-tips'
@@ -61,7 +61,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   measureForCard,
   modeTips: MODE_TIPS,
   screens: SCREENS,
-  jobPage: { steps, finishedTips, restReason: whyResting },
+  jobPage: { steps, startTip, finishedTips, restReason: whyResting },
   settings,
   phoneCamera: {
     modes: MODES.map(({ value }) => value).filter((mode) => !COVERED.includes(mode)),

@@ -1,4 +1,4 @@
-import { PROCESSING_EVENT } from '@lathmere/common'
+import { isJobState, PROCESSING_EVENT, sleep } from '@lathmere/common'
 import type { Alarm, Job, Link, Run, Transfer } from '@lathmere/framework'
 import { HTTP } from './http-api'
 import type { Flatbed, FlatbedDriver } from './info'
@@ -7,8 +7,8 @@ import { followWord, isFree, WORD, type Course } from './status'
 /** What is one model's own in the way it is spoken to. */
 export interface FlatbedSpeech {
   readonly alarms: readonly Alarm[]
-  /** Whether an alarm ends its job, which it does not say by itself. */
-  readonly alarmsEndJobs?: boolean
+  /** Whether an alarm may end its job without a word about that. */
+  readonly endsJobsSilently?: boolean
   /** Something else may lie on the bed now. */
   lidClosed(machine: Flatbed): unknown
   /** Where jobs are sent, if not to the common place. */
@@ -16,19 +16,20 @@ export interface FlatbedSpeech {
 }
 
 const UPLOAD = '/cnc/data?action=upload&zip=false&id=-1'
+/** Milliseconds from one look at a machine that has raised an alarm to the next. */
+const LOOKS = 2000
 
 export function connect(
   machine: Flatbed,
   link: Link,
-  { alarms, alarmsEndJobs, lidClosed, jobAddress = () => UPLOAD }: FlatbedSpeech,
+  { alarms, endsJobsSilently, lidClosed, jobAddress = () => UPLOAD }: FlatbedSpeech,
 ): FlatbedDriver {
   const { host } = machine
   const calls = link.calls(HTTP)
   let course: Course = { isWaiting: false, isCancelled: false }
   /** Counts what the machine has said by itself: an answer to a question must not undo what came after the question. */
   let words = 0
-  // The lid may have moved while nobody listened.
-  machine.update({ isLidOpen: undefined })
+  let isWatched = false
 
   function read(line: string): void {
     const word = line.trim()
@@ -43,8 +44,23 @@ export function connect(
       machine.update({ isLidOpen: false })
       lidClosed(machine)
     }
-    if (machine.alarms.report(word, alarms) && alarmsEndJobs)
-      machine.update({ status: PROCESSING_EVENT.CANCEL_PROCESS })
+    if (machine.alarms.report(word, alarms) && endsJobsSilently && !isWatched) void watchJob()
+  }
+
+  /**
+   * Most jobs go on after an alarm, or rest. One has ended when the machine is free twice in a row: the word about a
+   * job's end may come a little after that.
+   */
+  async function watchJob(): Promise<void> {
+    isWatched = true
+    let freeSince: number | undefined
+    while (!link.closed.aborted && isJobState(machine.info.status)) {
+      await sleep(LOOKS)
+      const hasEnded = await calls.status().then(isFree, () => false)
+      if (hasEnded && freeSince === words) machine.update({ status: PROCESSING_EVENT.CANCEL_PROCESS })
+      freeSince = hasEnded ? words : undefined
+    }
+    isWatched = false
   }
 
   /** A quick machine has said the word by the time the request is over. */
@@ -81,6 +97,8 @@ export function connect(
       const before = words
       const word = await calls.status()
       if (before === words) read(word)
+      // The lid may have moved while nobody listened, but a job that still rests does so for the same reason.
+      if (machine.info.status !== PROCESSING_EVENT.PAUSE_PROCESS) machine.update({ isLidOpen: undefined })
     },
     handOver,
     send: (job: Job, { programs: [{ name }] }: Run, transfer: Transfer) =>

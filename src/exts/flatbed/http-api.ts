@@ -61,8 +61,14 @@ export const aboutMachine = ({ versionOf, countsJobs }: OwnWays): readonly Call[
   },
 ]
 
+/** Uploads are taken only by this word. */
 export const isTaken = (reply: unknown): void => {
   if (fieldsOf(reply).result !== 'ok') throw new Error('the machine refused it')
+}
+
+/** Commands are answered in many ways; only a refusal is a word of its own. */
+export const isObeyed = (reply: unknown): void => {
+  if (fieldsOf(reply).result === 'fail') throw new Error('the machine refused it')
 }
 
 const NO_JOBS = ['online_official_material_number', 'online_unofficial_material_number']
@@ -87,11 +93,11 @@ export const HTTP = {
     method: 'post',
     params: { action: 'set_dev_name' },
     headers: { 'Content-Type': 'text/plain' },
-    read: isTaken,
+    read: isObeyed,
   },
-  setPurifierCheck: { url: '/setpurifiercheck', read: isTaken },
-  setPurifierTimeout: { url: '/setpurifiercontinue', read: isTaken },
-  setLaserPower: { url: '/setlaserpower', read: isTaken },
+  setPurifierCheck: { url: '/setpurifiercheck', read: isObeyed },
+  setPurifierTimeout: { url: '/setpurifiercontinue', read: isObeyed },
+  setLaserPower: { url: '/setlaserpower', read: isObeyed },
   listNetworks: {
     url: '/net',
     params: { action: 'aplist' },

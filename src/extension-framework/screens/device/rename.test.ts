@@ -5,6 +5,7 @@ import { cleanName, renameMachine } from './rename'
 
 test('a machine gets a name that it can keep, or keeps its own', async () => {
   expect(cleanName('My 😀 engraver in the cellar')).toBe('My  engraver in')
+  expect(cleanName('The "old" one')).toBe('The old one')
   const { host, told } = createTestHost({ closeConnection: () => told.push('closed') })
   let name = 'Old'
   const machine = {

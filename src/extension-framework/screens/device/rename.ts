@@ -3,10 +3,10 @@ import { changeSetting } from './change'
 
 export const LONGEST_NAME = 15
 
-/** Names that machines can keep: short, and without the characters that take two places. */
+/** Names that machines can keep: short, without the characters that take two places, and without the mark around them. */
 export const cleanName = (text: string): string =>
   text
-    .replace(/[\ud800-\udfff]/g, '')
+    .replace(/[\ud800-\udfff"]/g, '')
     .slice(0, LONGEST_NAME)
     .trim()
 

@@ -1,4 +1,4 @@
-import type { FormItem } from '@/kit'
+import type { FormItem, HelpContent } from '@/kit'
 
 export const BESIDE_FORM = '.q-form'
 
@@ -18,11 +18,10 @@ const MEASURE: FormItem = {
 }
 
 /** Explains a field beside its label. */
-export const withHelp = (
-  field: FormItem,
-  text: string,
-  button?: { label: string; href?: string; onClick?: () => void },
-): FormItem => ({ ...field, labelSuffix: { widget: 'popover', widgetAttrs: { content: { text, button } } } })
+export const withHelp = (field: FormItem, content: HelpContent): FormItem => ({
+  ...field,
+  labelSuffix: { widget: 'popover', widgetAttrs: { content } },
+})
 
 /** A length that the machine can measure; some have several ways to do it. */
 export const measuredField = (

@@ -1,6 +1,7 @@
 import { layout, resolveFields, type FormItem, type FormValues } from '@/kit'
 import { PROCESSING_MODE, PROCESSING_TYPE as TYPE } from '@/common/enums'
 import { isEqual, mapValues } from 'es-toolkit'
+import { withHelp } from './camera-fields'
 
 export type FieldList = readonly (string | FormItem)[]
 /** What a model offers in each processing type, or in each mode. */
@@ -33,18 +34,15 @@ export const TAB_FIELDS: FieldList = [
   'breakPointPower',
 ]
 
-/** The focus can lie up to so many millimetres inside the material: thick pieces are then cut through more easily. */
-export const dropFields = (most: number): FieldList => [
-  {
-    name: 'cuttingDrop',
-    label: 'device.bz1.cutting_drop',
-    widget: 'switch',
-    inline: true,
-    labelSuffix: {
-      widget: 'popover',
-      widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: 'device.bz1.cutting_drop_tip' },
-    },
-  },
+/**
+ * The focus can lie up to so many millimetres inside the material: thick pieces are then cut through more easily. A page
+ * of the help tells more.
+ */
+export const dropFields = (most: number, help: string): FieldList => [
+  withHelp(
+    { name: 'cuttingDrop', label: 'device.bz1.cutting_drop', widget: 'switch', inline: true },
+    { text: 'device.bz1.cutting_drop_tip', button: { label: 'device.processing_attrs.know_more', href: help } },
+  ),
   {
     name: 'cuttingDropValue',
     label: 'device.bz1.cutting_drop_distance',

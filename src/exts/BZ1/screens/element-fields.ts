@@ -7,6 +7,10 @@ export function elementFields(mode: string): FieldsMap {
   const map = isFed ? passOnce(ELEMENT_FIELDS) : ELEMENT_FIELDS
   return {
     ...map,
-    [TYPE.VECTOR_CUTTING]: [...map[TYPE.VECTOR_CUTTING]!, ...dropFields(6), ...(isFed ? TAB_FIELDS : [])],
+    [TYPE.VECTOR_CUTTING]: [
+      ...map[TYPE.VECTOR_CUTTING]!,
+      ...dropFields(6, '/doc/bz1/lower-focus'),
+      ...(isFed ? TAB_FIELDS : []),
+    ],
   }
 }

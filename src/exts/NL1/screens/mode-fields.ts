@@ -24,11 +24,10 @@ const CUSHION: FormItem = {
 
 /** What the user sets for a page in each mode. Raised material has less room under the head. */
 export function modeFields({ cushion = 0 }: Nl1Form, measureByHand?: () => void): FieldsMap {
-  const distance = withHelp(
-    measuredField('focalLength', 'distance', FARTHEST),
-    'device.measure_guide.manual_measurement_auto',
-    { label: 'device.measure_guide.manual_measurement', onClick: measureByHand },
-  )
+  const distance = withHelp(measuredField('focalLength', 'distance', FARTHEST), {
+    text: 'device.measure_guide.manual_measurement_auto',
+    button: { label: 'device.measure_guide.manual_measurement', onClick: measureByHand },
+  })
   const plane = [
     'mode',
     'material',

@@ -40,7 +40,8 @@ async function resetPart(machine: Nl1, part: 'blade' | 'camera'): Promise<void> 
   const { host } = machine
   const question = { title: 'common.dialog.tips', content: 'device.common.reset_tips' }
   if ((await host.ask({ ...question, yes: 'device.common.yes', no: 'device.common.no' })) !== 'yes') return
-  if (await changeSetting(machine, `reset ${part}`, () => machine.driver!.reset(part)))
+  const reset = () => machine.driver!.reset(part)
+  if (await changeSetting(machine, `reset ${part}`, reset, undefined, 'device.common.reset_fail'))
     host.showToast('device.common.reset_success')
 }
 

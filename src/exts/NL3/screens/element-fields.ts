@@ -104,7 +104,7 @@ export function elementFields(mode: string, heads: readonly string[], penChoice:
   return {
     [TYPE.VECTOR_ENGRAVING]: laser(TYPE.VECTOR_ENGRAVING),
     [TYPE.FILL_VECTOR_ENGRAVING]: laser(TYPE.FILL_VECTOR_ENGRAVING),
-    [TYPE.VECTOR_CUTTING]: [...laser(TYPE.VECTOR_CUTTING), ...dropFields(4)],
+    [TYPE.VECTOR_CUTTING]: [...laser(TYPE.VECTOR_CUTTING), ...dropFields(4, '/doc/nl3/lower-focus')],
     [TYPE.BITMAP_ENGRAVING]: laser(TYPE.BITMAP_ENGRAVING),
     [TYPE.KNIFE_CUTTING]: fields(...plan, pressure(TYPE.KNIFE_CUTTING), 'speed', 'repeat'),
     [TYPE.ACTIVE_KNIFE_CUT]: fields(...plan, pressure(TYPE.ACTIVE_KNIFE_CUT), 'speed', CUTS),

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { CAPTURE, measuredField, withHelp, type FieldsMap } from '@lathmere/framework'
+import { CAPTURE, measuredField, STATUS_IMAGES, withHelp, type FieldsMap } from '@lathmere/framework'
 import { isPad, type FormItem } from '@lathmere/kit'
 import { HIGHEST, lowestSurface } from '../focus'
 import type { Hw2Info } from '../info'
@@ -39,7 +39,8 @@ export function modeFields({ snCode }: Hw2Info, isBusy = false): FieldsMap {
     ...CAPTURE,
     childs: [...CAPTURE.childs!.map((each) => ({ ...each, disabled: isBusy })), closeUp],
   }
-  const byHand = (mode: string) => withHelp(distance(mode), 'device.nl2.current_laser_measure_err')
+  const byHand = (mode: string) =>
+    withHelp(distance(mode), { text: 'device.nl2.current_laser_measure_err', image: STATUS_IMAGES.manualMeasure })
   const thickness = withHelp(
     measuredField('thickness', 'thickness', HIGHEST, ways(MODE.LASER_PLANE)),
     'device.hw2.hand_measure_with_hand_tips',

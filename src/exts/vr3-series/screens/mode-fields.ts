@@ -9,9 +9,9 @@ const SMOKE = withHelp(
 
 /** What the user sets for a page in each mode; `help` is a page about measuring. */
 export function modeFields(help?: string): FieldsMap {
-  const more = { label: 'device.processing_attrs.know_more', href: help }
+  const button = { label: 'device.processing_attrs.know_more', href: help }
   const field = measuredField('thickness', 'thickness', THICKEST)
-  const thickness = withHelp(field, 'device.qx402.focusing_button_tip', more)
+  const thickness = withHelp(field, { text: 'device.qx402.focusing_button_tip', button })
   const surface = ['material', thickness, CAPTURE]
   return {
     [MODE.LASER_PLANE]: ['mode', ...surface, 'pathPlanningGroup', SMOKE],

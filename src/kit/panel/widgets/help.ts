@@ -10,8 +10,8 @@ export interface HelpButton {
   onClick?: () => void
 }
 
-/** A message key, or a record with one or two of them and a button. */
-export type HelpContent = string | { text?: string | string[]; button?: HelpButton }
+/** A message key, or a record with one or two of them, a button and a drawing. */
+export type HelpContent = string | { text?: string | string[]; button?: HelpButton; image?: string }
 
 export const linkAddress = (href = ''): string => (isWebAddress(href) ? href : href && kitServices.helpAddress(href))
 
@@ -23,7 +23,7 @@ const PICTURES: Record<string, DialogPicture> = {
 
 /** Explains a field: in a dialog with a picture, or in a plain one that may lead to more. */
 export function showHelp({ label, content, hasImage, unitExtra }: FieldAttrs): void {
-  const { text, button }: Exclude<HelpContent, string> =
+  const { text, button, image }: Exclude<HelpContent, string> =
     typeof content === 'string' ? { text: content } : (content ?? {})
   const [main, extra] = [text].flat()
   if (hasImage) {
@@ -42,6 +42,7 @@ export function showHelp({ label, content, hasImage, unitExtra }: FieldAttrs): v
   modal.showTipModal({
     title: label || 'ipad.dialog.tips',
     content: main,
+    image,
     hasClose: false,
     hasCancel: false,
     confirmTxt: 'ipad.dialog.got_it',
