@@ -153,6 +153,50 @@ test('a project is the same after a restart, from the list of projects and from 
   await app.close()
 }, 120_000)
 
+test('a project file that is dropped on the editor takes the place of the open project', async () => {
+  app = await startApp({ dataFolder, machines: [] })
+  const { page } = app
+  await begin(page)
+  await edit(page)
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).first().tap()
+  const drop = (text: string) =>
+    page.evaluate((text) => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File([text], 'dropped.lmr'))
+      document.body.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+    }, text)
+  const widths = () => page.evaluate(() => dCanvasManager.pages.records().map(({ width }) => Math.round(width!)))
+  const openIds = () => page.evaluate(async () => (await DE.projectStore.readAll()).map((record) => record.tempFileId))
+  const file = await page.evaluate(async () => JSON.stringify(await dCanvasManager.toJson()))
+
+  // Who discards his work doesn't find it again.
+  await drawShapes(page, SQUARE)
+  await page.evaluate(() => DE.projectStore.saveCurrent())
+  const discarded = await page.evaluate(() => DE.projectStore.currentId)
+  const before = await openIds()
+  await drop(file)
+  await tap('Discard')
+  await expect.poll(widths).toEqual([])
+  await expect.poll(openIds).not.toContain(discarded)
+  expect((await openIds()).length).toBe(before.length)
+
+  // A damaged file leaves an empty project, in which work is kept.
+  await drawShapes(page, SQUARE)
+  await page.evaluate(() => DE.projectStore.renameCurrent('Kept').then(() => DE.projectStore.writeFile()))
+  await drop(file.slice(0, 40))
+  await tap('Save')
+  await page
+    .getByRole('alert')
+    .filter({ hasText: "Couldn't open the project file." })
+    .getByText('More details')
+    .waitFor()
+  await expect.poll(widths).toEqual([])
+  await drawShapes(page, { ...SQUARE, width: 30 })
+  expect(await page.evaluate(() => DE.projectStore.saveCurrent())).toBe(true)
+  expect(app.errors).toEqual([])
+  await app.close()
+}, 120_000)
+
 /** More of them find more: STEPS=500 for an evening. */
 const STEPS = Number(process.env.STEPS ?? 60)
 

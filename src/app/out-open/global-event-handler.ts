@@ -3,12 +3,10 @@ import { ProjectSource } from '@/common/analytics-names'
 import { sleep } from '@/common/timing'
 import type { ToastHandle } from '@/kit'
 import { appManager } from '../app-manager'
-import { getDomain } from '../cloud/domains'
-import { openBrowser } from '../open-browser'
 import { services } from '../services'
 import { DeApi } from '../services/de-api'
+import { OPEN_TOAST_ID, showOpenError } from './open-error'
 
-const TOAST_ID = 'global-event-toast-uniqueId'
 const PAGE_CHANGE_TIME = 500
 const LONGEST_NAME = 50
 
@@ -60,7 +58,7 @@ export class GlobalEventHandler {
       msg: 'mobile.common.loading',
       icon: 'loading',
       duration: 0,
-      uniqueId: TOAST_ID,
+      uniqueId: OPEN_TOAST_ID,
       layout: 'vertical',
     })
     return true
@@ -79,7 +77,7 @@ export class GlobalEventHandler {
       if (extension === 'lmr') await this.replaceProject(path)
       else await this.openInEditor(path)
     } catch (error) {
-      this.showOpenError()
+      showOpenError()
       throw error
     }
   }
@@ -106,7 +104,7 @@ export class GlobalEventHandler {
     if (isAsking) return
     this.isAskingToSave = true
     try {
-      if (await this.mayReplaceProject()) await this.openInEditor(this.lastOpenLmrFilePath)
+      if (await this.mayReplaceProject()) await this.openInstead(this.lastOpenLmrFilePath)
     } finally {
       this.lastOpenLmrFilePath = ''
       this.isAskingToSave = false
@@ -125,6 +123,19 @@ export class GlobalEventHandler {
     }
     await projectStore.writeFileAndLeave()
     return true
+  }
+
+  /** The open project was saved and closed, or is to be forgotten. */
+  private async openInstead(path: string): Promise<void> {
+    const { projectStore } = services
+    projectStore.openSource = ProjectSource.externalImport
+    try {
+      await projectStore.create(path, undefined, { discardsOpen: true })
+    } catch (error) {
+      // What is drawn from now on needs a project to be saved in.
+      if (!projectStore.current) await projectStore.create()
+      throw error
+    }
   }
 
   private async openInEditor(path: string): Promise<void> {
@@ -159,20 +170,6 @@ export class GlobalEventHandler {
         onConfirm: resolve,
         onCancel: () => resolve(''),
       })
-    })
-  }
-
-  private showOpenError(): void {
-    const { projects } = getDomain().domain
-    services.modal.showToast({
-      msg: 'mobile.projects.open_lmr_file_error',
-      icon: 'error',
-      type: 'html',
-      linkTips: projects && 'canvas.message.learn_more',
-      openCb: () => void openBrowser(projects && `${projects}#/making/detail/tips/96`),
-      uniqueId: TOAST_ID,
-      bckWhiteColor: true,
-      duration: 3000,
     })
   }
 

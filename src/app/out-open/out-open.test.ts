@@ -113,7 +113,7 @@ test('in the editor the open project is saved under a name first; of two files t
   expect(modal.showTipModal).toHaveBeenCalledOnce()
   expect(projects.renameCurrent).toHaveBeenCalledWith('Lamp')
   expect(projects.writeFileAndLeave).toHaveBeenCalledBefore(projects.create)
-  expect(projects.create.mock.calls).toEqual([['/temp/a/two.lmr']])
+  expect(projects.create.mock.calls).toEqual([['/temp/a/two.lmr', undefined, { discardsOpen: true }]])
 
   projects.writeFileAndLeave.mockRejectedValueOnce(new Error('disk full'))
   await outside.receiveFile('/a/three.lmr')

@@ -1,6 +1,7 @@
 import { onMounted, onUnmounted, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { appLogger } from '@/app/log/app-logger'
+import { showOpenError } from '@/app/out-open/open-error'
 import { services } from '@/app/services'
 import { useClosingQuestion } from '@/kit'
 
@@ -67,7 +68,7 @@ export function useOpenProject(): void {
         await open()
       } catch (error) {
         appLogger.error('the project was not opened', error)
-        modal.showToast({ icon: 'error', msg: 'mobile.projects.open_lmr_file_error', duration: 3000 })
+        showOpenError()
         await projectStore.create()
       } finally {
         loading.close()

@@ -283,8 +283,11 @@ export class ProjectStore {
     })
   }
 
-  /** An empty project, or one from outside. A picture or drawing goes into the open project when there is one. */
-  async create(filePath = '', fileName?: string): Promise<void> {
+  /**
+   * An empty project, or one from outside, which may make the open one forgotten. A picture or drawing goes into the open
+   * project when there is one.
+   */
+  async create(filePath = '', fileName?: string, { discardsOpen = false } = {}): Promise<void> {
     const isProject = getFileExtension(filePath).toLowerCase() === 'lmr'
     if (filePath && !isProject && this.flags.haveOpenProject) {
       await dCanvasManager.insert.file(filePath)
@@ -292,8 +295,11 @@ export class ProjectStore {
     }
     return this.replace(async () => {
       if (isProject) {
+        const { currentId } = this
         await openProject({ path: filePath, isCopy: true, source: this.openSource, onBegin: this.onBegin })
-        return this.adopt(fileName || fileNameOf(filePath), filePath, NO_FILE_ID, '')
+        await this.adopt(fileName || fileNameOf(filePath), filePath, NO_FILE_ID, '')
+        if (discardsOpen && currentId) await this.forget(currentId)
+        return
       }
       this.onBegin()
       await openNewProject()
@@ -333,6 +339,13 @@ export class ProjectStore {
   }
 
   // Deleting
+
+  /** Throws the copy of a project away that the canvas no longer shows. */
+  private async forget(tempFileId: string): Promise<void> {
+    dCanvasManager.histories.removeProject(tempFileId)
+    await projectFiles.removeOpen(tempFileId).catch((error) => appLogger.warn('a discarded project', error))
+    await this.readAll()
+  }
 
   /** Throws the user's copy away, without saving; a neighbour in the list comes onto the canvas. */
   close(tempFileId: string): Promise<void> {

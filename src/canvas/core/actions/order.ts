@@ -13,6 +13,7 @@ export function moveSelectedInOrder(canvas: CanvasParts, type: OrderStep): void 
   const order = canvas.elements.find().sort(byZOrder)
   if (isBackwards) order.reverse()
   const moved = isOneStep ? moveOneStep(canvas, order) : moveToFront(canvas, order)
+  if (moved.every((display, i) => display === order[i])) return
   if (isBackwards) moved.reverse()
   renumber(moved, canvas.elements.groups)
   canvas.transformer.tellChange('zOrder')
@@ -49,20 +50,17 @@ function moveToFront(canvas: CanvasParts, order: readonly Display[]): Display[] 
   const list = [...order]
   const placed = new Map<string, number>()
   for (const display of order.filter((each) => selected.includes(each))) {
-    list.splice(list.indexOf(display), 1)
     if (!isMovedWithin(canvas, display)) {
+      list.splice(list.indexOf(display), 1)
       list.push(display)
       continue
     }
     const { groupTag } = display
-    const isOther = (other: Display) => other.groupTag === groupTag && !selected.includes(other)
-    const top = list.findLastIndex(isOther)
+    const top = order.findLast((other) => other.groupTag === groupTag && !selected.includes(other))
+    if (!top || order.indexOf(top) < order.indexOf(display)) continue
     const shift = placed.get(groupTag) ?? 0
-    if (top < 0 || order.indexOf(list[top]) < order.indexOf(display)) {
-      list.splice(order.indexOf(display), 0, display)
-      continue
-    }
-    list.splice(top + 1 + shift, 0, display)
+    list.splice(list.indexOf(display), 1)
+    list.splice(list.indexOf(top) + 1 + shift, 0, display)
     placed.set(groupTag, shift + 1)
   }
   return list
