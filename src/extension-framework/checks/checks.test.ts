@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
+import type { Page } from '../job/job'
 import type { Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
-import { elementCount, fileSize, flameCheck, neededField, passChecks, type About, type Check } from './checks'
+import { boundary, elementCount, fileSize, flameCheck, neededField, passChecks, type About, type Check } from './checks'
 
 const create = (more: object = {}) => {
   const { host, told } = createTestHost(more)
@@ -36,6 +37,22 @@ test('zero is a value', async () => {
   await passChecks(machine, thickness, page({ thickness: 0 }))
   await passChecks(machine, thickness, page({}, 'KNIFE_CUT'))
   await expect(passChecks(machine, thickness, page({ thickness: '' }))).rejects.toThrow('refused by thickness')
+})
+
+test.each([
+  ['the edge of the bed', 'LASER_CYLINDER', 190, 'element_out_zoom'],
+  ['the line of the axis', 'LASER_CYLINDER', 90, 'element_over_axis'],
+  ['the shaded strip', 'CONVEYOR_EXTENSION', 90, 'element_in_shade'],
+])('a design that crosses %s is refused, and the user hears of that', async (_, mode, top, text) => {
+  const { machine, told } = create()
+  const marks = (_info: object, page: Page) =>
+    page.mode === 'LASER_CYLINDER' ? [{ kind: 'axis' }] : [{ kind: 'shape' }]
+  Object.assign(machine.model, { marks })
+  const area = { width: 220, height: 220, startY: 100 }
+  const box = { left: 50, right: 90, top, bottom: top + 40 }
+  const about = { job: { mode, area, box, form: { rotaryAttachmentType: 'roller' } } } as unknown as About
+  await expect(passChecks(machine, [boundary], about)).rejects.toThrow('refused by boundary')
+  expect(told).toEqual([`device.process.${text}`])
 })
 
 test('a run is refused when one of its programs is too large', async () => {

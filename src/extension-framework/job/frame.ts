@@ -1,5 +1,5 @@
 import { clamp } from 'es-toolkit'
-import { WalkBorder } from '@/common/enums'
+import { SCAN_ORDER, WalkBorder } from '@/common/enums'
 import { driverOf, passChecks, type Check } from '../checks/checks'
 import { awaitErrand, FRAME, noteErrand } from '../machine/errands'
 import { isFraming, type Machine } from '../machine/machine'
@@ -9,13 +9,14 @@ import { FOLDERS, ORIGINAL, type Box, type Design, type Job, type Program } from
 import { generateProgram } from './program'
 import { prepareJob } from './prepare-job'
 import { rectPath } from './svg-text'
+import { defaultJobParams } from './values'
 
 /**
  * A scanned frame is a picture: what is thinner than one of its pixels gets a box as wide as that around its middle.
  */
-function frameBox({ box, area }: Job, { mode, density = FRAME_DENSITY }: FrameSettings): Box {
+function widenThin({ box, area }: Job, density: number): Box {
   const pixel = 10 / density
-  if (mode !== WalkBorder.SCAN || Math.min(box.width, box.height) >= pixel) return box
+  if (Math.min(box.width, box.height) >= pixel) return box
   const { startX = 0, startY = 0, width, height, endX = width, endY = height } = area
   /** The box stays within the bed, or where the design itself is. */
   const widen = (low: number, high: number, first: number, last: number) => {
@@ -28,15 +29,32 @@ function frameBox({ box, area }: Job, { mode, density = FRAME_DENSITY }: FrameSe
   return new BoundsBox().add(left, top, right, bottom).rect
 }
 
+/**
+ * The picture of a frame that is scanned. It is burnt along the middle of its pixels: so it reaches half a pixel beyond
+ * the outer lines, which run along the edges of the design.
+ */
+function scannedFrame(machine: Machine, job: Job, density: number) {
+  const { processDirection } = { ...defaultJobParams(), ...machine.model.job.params?.(job, machine.info) }
+  const runsDown = processDirection.direct === SCAN_ORDER.TOP_TO_BOTTOM
+  const { left, top, right, bottom } = widenThin(job, density)
+  const length = runsDown ? right - left : bottom - top
+  const pixel = length / Math.max(Math.round((length * density) / 10), 1)
+  const [x, y] = runsDown ? [pixel / 2, 0] : [0, pixel / 2]
+  return { box: new BoundsBox().add(left - x, top - y, right + x, bottom + y).rect, density: 10 / pixel }
+}
+
 /** Makes the program that traces the outline of a job. */
 export async function makeFrame(machine: Machine, job: Job, settings: FrameSettings, signal: AbortSignal) {
   const { host, info, model } = machine
+  const { framing = (given: FrameSettings) => given } = model.job
   const frame: Program = { name: 'border.txt', elements: [] }
   const files = new ElementFiles(host, job.folder + ORIGINAL, signal)
-  const box = frameBox(job, settings)
-  const path = box === job.box ? settings.path : undefined
-  files.addFrame(path ?? rectPath(box), box, model.job.framing?.(settings, info) ?? settings)
-  await generateProgram(machine, { ...job, purpose: 'frame' }, frame, files, signal)
+  const shown: Job = { ...job, purpose: 'frame' }
+  if (settings.mode === WalkBorder.SCAN) {
+    const { box, density } = scannedFrame(machine, shown, settings.density ?? FRAME_DENSITY)
+    files.addFrame(rectPath(box), box, framing({ ...settings, density }, info))
+  } else files.addFrame(settings.path ?? rectPath(job.box), job.box, framing(settings, info))
+  await generateProgram(machine, shown, frame, files, signal)
   return frame
 }
 

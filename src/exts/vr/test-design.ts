@@ -37,4 +37,11 @@ export const twoSquares = (
   ]),
 })
 
+/** The box around what a frame shows, in hundredths of a millimetre. */
+export function boxOf(lines: readonly (readonly number[])[]): number[] {
+  const places = (from: 0 | 1) => lines.flatMap((line) => line.filter((_, i) => i % 2 === from))
+  const edges = [Math.min(...places(0)), Math.min(...places(1)), Math.max(...places(0)), Math.max(...places(1))]
+  return edges.map((edge) => Math.round(edge * 100) / 100)
+}
+
 export const outline = (x: number, y: number) => [x, y, x + 10, y, x + 10, y + 10, x, y + 10, x, y]

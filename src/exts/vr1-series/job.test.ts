@@ -21,7 +21,7 @@ import { INFRARED } from '../../../machines/vr/family'
 import { startVr1Device, type Vr1DeviceOptions } from '../../../machines/vr/vr1-device'
 import { createTestPage, type TestPage } from '../test-page'
 import { retraceFrame } from '../vr/framing'
-import { outline, twoSquares } from '../vr/test-design'
+import { boxOf, outline, twoSquares } from '../vr/test-design'
 import { model } from '../VR1'
 import { FIGURE } from './extender/figure'
 import type { Vr1 } from './info'
@@ -77,11 +77,9 @@ test.each<[string, string, PageForm, number]>([
   const moved = mode === 'FREE_PLANE' ? 7.5 : 0
   model.on!.pageChanged!(machine, page)
   await traceFrame(machine, page, frameSettings(machine), forever)
-  const [left, top] = device.outline[0]
+  const framed = boxOf(device.outline)
   device.timeFactor = Infinity
-  const isScanned = mode === 'LASER_CYLINDER'
-  expect(left).toEqual(place + moved)
-  expect(top).toEqual(isScanned ? expect.closeTo(31, 0) : 30 + moved)
+  expect(framed).toEqual([place + moved, 30 + moved, place + 30 + moved, 40 + moved])
 
   await burn(machine, page)
   await until(machine, 'BEFORE_START')

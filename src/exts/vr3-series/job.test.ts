@@ -24,7 +24,7 @@ import { startVr3Device, type Vr3DeviceOptions } from '../../../machines/vr/vr3-
 import { createTestPage, type TestPage } from '../test-page'
 import { model as enclosed } from '../QX403'
 import { model } from '../VR3'
-import { outline, twoSquares } from '../vr/test-design'
+import { boxOf, outline, twoSquares } from '../vr/test-design'
 import type { Vr3 } from './info'
 
 let app: TestPage
@@ -126,11 +126,12 @@ test.each<[string, string, PageForm, number, Vr3ModelName?]>([
   device.attachment = form.rotaryAttachmentType === 'catch' ? 'chuck' : 'roller'
   model.on!.pageChanged!(machine, page)
   await traceFrame(machine, page, frameSettings(machine), forever)
-  const [left, top] = device.outline[0]
+  const framed = boxOf(device.outline)
   device.timeFactor = Infinity
-  const isScanned = mode !== 'LASER_PLANE'
-  expect([left, top]).toEqual(isScanned ? [expect.closeTo(x, -1), expect.closeTo(130, -1)] : [x, 130])
-  await expect.poll(() => device.activity).toBe(isScanned ? null : 'framing')
+  // Strokes beside it make a small piece easier to see.
+  const beside = id === 'QX403' ? 10 : 0
+  expect(framed).toEqual([x, 130 - beside, x + 30, 140 + beside])
+  await expect.poll(() => device.activity).toBe(mode === 'LASER_PLANE' ? 'framing' : null)
 
   await burn(machine, page)
   await until(machine, 'BEFORE_START')
