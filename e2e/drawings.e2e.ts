@@ -148,6 +148,26 @@ test.each([
     ],
   },
   {
+    name: 'what plain white masks leave: inner lines, and the part within',
+    body: `<mask id="a" fill="white" stroke="none"><path d="M10 10h10v10h-10z"/></mask>
+      <path d="M9 9h12v2h-12zM9 9h2v12h-2z" fill="red" stroke="none" mask="url(#a)"/>
+      <defs><rect id="box" x="30" y="10" width="10" height="10"/></defs>
+      <mask id="b" style="mask-type: alpha" fill="#d9d9d9"><use href="#box" stroke="none"/></mask>
+      <g mask="url(#b)"><path d="M0 15h50"/></g>`,
+    lines: ['M20,11L11,11L11,20L10,20L10,10L20,10Z', 'M30,15L40,15'],
+  },
+  {
+    name: 'the area of level strokes in rows; others stay lines',
+    body: `<g shape-rendering="crispEdges" stroke-width="2"><path d="M10 11h6m2 0h2M10 13h2m4 0h4"/>
+      <path d="M10 21h6M10 31h6"/><path d="M10 41h6v2"/></g><path d="M10 1h6M10 2h6"/>`,
+    lines: [
+      'M12,14L10,14L10,12L10,10L16,10L16,12L12,12ZM20,14L16,14L16,12L18,12L18,10L20,10L20,12Z',
+      'M10,21L16,21M10,31L16,31',
+      'M10,41L16,41L16,43',
+      'M10,1L16,1M10,2L16,2',
+    ],
+  },
+  {
     name: 'drawings and symbols within the drawing in their places',
     body: `<svg x="10" y="10" width="20" height="10" viewBox="0 0 5 5"><path d="M0 0h5v5"/><path d="M5 1h20"/></svg>
       <symbol id="s" viewBox="0 0 10 10"><path d="M0 0h10v10"/></symbol>
@@ -184,6 +204,17 @@ test.each([
   ['<rect width="100" height="50" fill="white" stroke="red"/><path d="M1 1h9v9"/>', []],
   ['<rect width="100" height="40" fill="white"/><path d="M1 1h9v9"/>', []],
   ['<rect width="100" height="50" rx="20" fill="white"/><path d="M1 1h9v9"/>', []],
+  [`<g stroke="red" stroke-width="2"><path d="M1 1h9v9"/><path d="M1 1h9" stroke-width="1"/></g>`, ['line_widths']],
+  ['<g transform="scale(9)" stroke="red"><path d="M1 1h9" vector-effect="non-scaling-stroke"/></g>', []],
+  [
+    `<mask id="m"><rect width="9" height="9" fill="white"/><circle r="5"/></mask><path d="M1 1h9v9" mask="url(#m)"/>
+      <image width="5" height="5" href="data:image/png;base64,AAAA"/><circle r="1e30"/>`,
+    ['damaged', 'masks'],
+  ],
+  [
+    `<text font-variant="small-caps">Salt</text><g text-decoration="underline"><text y="9">Pepper</text></g>`,
+    ['small_capitals', 'underlines'],
+  ],
   [
     `<path id="p" d="M1 1h9v9"/><text><textPath href="#p">Round</textPath></text><mask id="m"/><pattern id="n"/>
       <path d="M1 1h9v9" style="fill: url(&quot;#n&quot;)"/><image href="photo.jpg"/>`,

@@ -58,7 +58,12 @@ test.each([
     'HH@85 5,HH@100 5,H@46 5',
   ],
   ['<text x="1 20 30" y="5">HHHH</text>', 'H@1 5,H@20 5,HH@30 5'],
-  ['<text x="50" text-anchor="end" textLength="40">H<tspan>H</tspan></text>', 'H@10 0,H@30 0'],
+  ['<text x="50" text-anchor="end" textLength="40">H<tspan>H</tspan></text>', 'H@10 0,H@42 0'],
+  [
+    '<text x="50" text-anchor="end" textLength="40" lengthAdjust="spacingAndGlyphs">H<tspan>H</tspan></text>',
+    'H@10 0,H@30 0',
+  ],
+  ['<text x="1" y="5" style="text-transform: uppercase">h<tspan dx="5">h</tspan></text>', 'H@1 5,H@14 5'],
   ['<text x="1" y="50">H<tspan baseline-shift="-5">H</tspan></text>', 'H@1 50,H@9 55'],
   ['<text xml:space="preserve" x="1" y="5">H  H</text>', 'H  H@1 5'],
   [

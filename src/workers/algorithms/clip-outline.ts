@@ -26,12 +26,15 @@ const ruleOf = ({ fillRule }: Outline) => (fillRule === 'evenodd' ? FillRule.Eve
 const boundsOf = (contours: Point[][]): Bounds =>
   contours.flat().reduce((bounds, { x, y }) => addPointToBounds(bounds, x, y), emptyBounds())
 
-/** The region that the shapes cover together. */
-export function createRegion(shapes: Outline[]): Region {
-  const area = Clipper.unionD(
+/** The outline of what the shapes cover together. */
+export const uniteShapes = (shapes: Outline[]): Point[][] =>
+  Clipper.unionD(
     shapes.flatMap((shape) => Clipper.unionD(shape.contours, ruleOf(shape))),
     FillRule.NonZero,
   )
+
+export function createRegion(shapes: Outline[]): Region {
+  const area = uniteShapes(shapes)
   const reach = Clipper.inflatePathsD(area, MARGIN, JoinType.Miter, EndType.Polygon, 2, DIGITS)
   const frame = boundsOf(reach)
   const isFrame =

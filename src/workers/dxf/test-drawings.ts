@@ -82,7 +82,7 @@ export const DRAWINGS: { name: string; text: string; width: number; height: numb
       entities: [
         ['LWPOLYLINE', ...codes('90 3 70 1 10 0 20 0 42 1e-16 10 30 20 0 10 30 20 10')],
         ['ELLIPSE', ...codes('10 50 20 0 11 -20 21 0 40 0.5 41 0 42 6.2832')],
-        ['ELLIPSE', ...codes('10 50 20 0 11 0 21 30 40 0.5 41 1 42 7.2831')],
+        ['ELLIPSE', ...codes('10 50 20 0 11 0 21 30 40 0.5 41 0 42 6.2831')],
         ['ARC', ...codes('10 -980 20 0 40 1000 50 0 51 0.01')],
       ],
     }),

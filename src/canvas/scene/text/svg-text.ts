@@ -1,10 +1,11 @@
 import type { Container } from 'pixi.js'
 import type { Point } from '@/geometry'
 import { TextDisplay } from '../display/text'
+import { toUnicodeCharArray } from './chars'
 import { TextLayout, type CssFontStyle } from './layout'
 import { completeTextStyle } from './style'
 import type { FontAttributes, TextStyle } from './types'
-import { mmToPT, SPACING_UNIT } from './units'
+import { mmToPT, ptToMM, SPACING_UNIT } from './units'
 
 const ALIGNMENTS: Record<string, string> = { middle: 'center', end: 'right' }
 const ANCHOR_SHARES: Record<string, number> = { center: 0.5, right: 1 }
@@ -17,7 +18,21 @@ const keepsBlanks = ({ whiteSpace }: CSSStyleDeclaration): boolean => whiteSpace
 
 /** A text as browsers show it: line breaks and tabs count as blanks, and several blanks as one unless they are kept. */
 const normalizeSvgText = (text: string, css: CSSStyleDeclaration): string =>
-  text.replace(keepsBlanks(css) ? /[\t\r\n\f]/g : /[ \t\r\n\f]+/g, ' ')
+  changeCase(text.replace(keepsBlanks(css) ? /[\t\r\n\f]/g : /[ \t\r\n\f]+/g, ' '), css)
+
+/** The letters that the file's style makes of those that it has. */
+function changeCase(text: string, { textTransform }: CSSStyleDeclaration): string {
+  switch (textTransform) {
+    case 'uppercase':
+      return text.toUpperCase()
+    case 'lowercase':
+      return text.toLowerCase()
+    case 'capitalize':
+      return text.replace(/(?<![\p{L}\p{M}\p{N}'’])\p{L}/gu, (letter) => letter.toUpperCase())
+    default:
+      return text
+  }
+}
 
 const matchFont = (css: CSSStyleDeclaration): FontAttributes | null =>
   TextLayout.fuzzyMatchFontByCssStyle({
@@ -78,11 +93,18 @@ export function parseSVGTextElement<T extends Container>(
     const length = pen.x - start
     // A whole text may have a length of its own, so that it fits in any font.
     const isWhole = row.length === container.children.length && root.hasAttribute('textLength')
-    const stretch = isWhole && length > 0 ? root.textLength.baseVal.value / length : 1
-    const way = length * stretch * (ANCHOR_SHARES[row[0].style.align] ?? 0)
+    const wanted = isWhole && length > 0 ? root.textLength.baseVal.value : length
+    const canStretch = root.lengthAdjust.baseVal === SVGTextContentElement.LENGTHADJUST_SPACINGANDGLYPHS
+    const stretch = canStretch ? wanted / length || 1 : 1
+    const gaps = row.reduce((sum, { text }) => sum + countLetters(text), -1)
+    const gap = canStretch || !gaps ? 0 : (wanted - length) / gaps
+    const way = wanted * (ANCHOR_SHARES[row[0].style.align] ?? 0)
+    let before = 0
     for (const display of row) {
-      display.x = start + (display.x - start) * stretch - way
+      display.x = start + (display.x - start) * stretch + before * gap - way
       display.scale.x *= stretch
+      if (gap) spreadLetters(display, gap)
+      before += countLetters(display.text)
     }
     row = []
   }
@@ -141,6 +163,14 @@ export function parseSVGTextElement<T extends Container>(
   walk([{ element: root, charIndex: 0 }])
   alignRow()
   return container
+}
+
+const countLetters = (text: string): number => toUnicodeCharArray(text).length
+
+/** Widens the gaps between the letters by a way in units of the drawing. */
+function spreadLetters(display: TextDisplay, gap: number): void {
+  const { letterSpacing, fontSize } = display.style
+  display.parseJSON({ style: { letterSpacing: letterSpacing + gap / ptToMM(fontSize) / SPACING_UNIT } as TextStyle })
 }
 
 const BASELINES = ['dominant-baseline', 'alignment-baseline', 'baseline-shift']

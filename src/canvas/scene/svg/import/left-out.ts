@@ -13,9 +13,22 @@ export function findLeftOut(svg: SVGSVGElement): string[] {
     // Within a choice there is another form of the same text.
     texts: has('foreignObject, flowRoot', (element) => hasText(element) && !element.closest('switch')),
     patterns: has('pattern', isUsed),
-    masks: has('mask', isUsed),
     arrowheads: has('marker', isUsed),
     linked_pictures: has('image, use', (element) => /^(?!data:|#)./.test(getReference(element))),
+  }
+  return Object.entries(kinds).flatMap(([kind, isThere]) => (isThere ? [kind] : []))
+}
+
+/** What the letters of a mounted drawing have besides their shapes, by the same names. */
+export function findLostTextLooks(svg: SVGSVGElement): string[] {
+  const texts = Array.from(svg.querySelectorAll('text, tspan')).filter((text) => text.textContent?.trim())
+  const isUnderlined = (element: Element | null): boolean =>
+    !!element &&
+    element !== svg &&
+    (getComputedStyle(element).textDecorationLine !== 'none' || isUnderlined(element.parentElement))
+  const kinds = {
+    small_capitals: texts.some((text) => getComputedStyle(text).fontVariantCaps !== 'normal'),
+    underlines: texts.some(isUnderlined),
   }
   return Object.entries(kinds).flatMap(([kind, isThere]) => (isThere ? [kind] : []))
 }

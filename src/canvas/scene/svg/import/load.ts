@@ -5,7 +5,7 @@ import { loadImg } from '../../image/load'
 import { DEFAULT_TEXT_STYLE } from '../../text/style'
 import { preloadSvgFonts } from '../../text/svg-text'
 import { SVG_NAMESPACE } from '../document'
-import { findLeftOut, removeWhitePages } from './left-out'
+import { findLeftOut, findLostTextLooks, removeWhitePages } from './left-out'
 import { parseSVG, sanitizeSVG } from './sanitize'
 import { createSVGScene } from './scene'
 import { expandUses, getReference } from './use'
@@ -61,7 +61,7 @@ function cropToPage(svg: SVGSVGElement): SVGSVGElement {
   return page
 }
 
-async function loadImages(svg: SVGSVGElement): Promise<Map<Element, HTMLImageElement>> {
+async function loadImages(svg: SVGSVGElement, leftOut: Set<string>): Promise<Map<Element, HTMLImageElement>> {
   const images = new Map<Element, HTMLImageElement>()
   for (const element of svg.querySelectorAll('image')) {
     const address = getReference(element)
@@ -70,6 +70,7 @@ async function loadImages(svg: SVGSVGElement): Promise<Map<Element, HTMLImageEle
       images.set(element, await loadImg(address))
     } catch (error) {
       reportFault('A picture of the drawing was left out:', error)
+      leftOut.add('damaged')
     }
   }
   return images
@@ -106,23 +107,25 @@ export async function loadSVGAsDisplays({ source, parseColor = true }: SVGImport
   let host: HTMLElement | undefined
   try {
     const drawing = typeof source === 'string' ? parseSVG(source) : (source.cloneNode(true) as SVGSVGElement)
-    const leftOut = findLeftOut(drawing)
+    const leftOut = new Set(findLeftOut(drawing))
     sanitizeSVG(drawing)
     host = mountDrawing(drawing)
     const svg = cropToPage(drawing)
     expandUses(svg)
-    if (removeWhitePages(svg)) leftOut.push('page')
+    if (removeWhitePages(svg)) leftOut.add('page')
+    for (const kind of findLostTextLooks(svg)) leftOut.add(kind)
     const lossFonts = await preloadSvgFonts(svg)
     const { x: scaleX, y: scaleY } = readScale(svg)
     const unit = Math.sqrt(scaleX * scaleY)
-    const isCut = svg.querySelector('clipPath, svg')
-    const clipper = isCut ? await import('@/workers/algorithms/clip-outline') : undefined
-    const result = createSVGScene(svg, { parseColor, images: await loadImages(svg), unit, clipper })
-    if (!result) return { result: null }
+    const needsClipper = svg.querySelector('clipPath, mask, svg') || /crispEdges/i.test(svg.outerHTML)
+    const clipper = needsClipper ? await import('@/workers/algorithms/clip-outline') : undefined
+    const images = await loadImages(svg, leftOut)
+    const result = createSVGScene(svg, { parseColor, images, unit, clipper, leftOut })
+    if (!result) return { result: null, leftOut: [...leftOut] }
     const { minX, minY } = result.getLocalBounds()
     result.scale.set(scaleX, scaleY)
     result.position.set(-minX * scaleX, -minY * scaleY)
-    return { result, lossFonts, leftOut }
+    return { result, lossFonts, leftOut: [...leftOut] }
   } catch (error) {
     reportFault('The drawing could not be imported:', error)
     return { result: null }

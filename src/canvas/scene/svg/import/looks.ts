@@ -45,6 +45,22 @@ export const hasArea = (path: PathData): boolean =>
     return area > 1e-6 * reach
   })
 
+const WHITE = 'rgb(255, 255, 255)'
+
+/** Whether a mask shows what lies within its shapes as it is, and nothing else. */
+export function isPlainMask(mask: Element): boolean {
+  // Such a mask asks for no colour.
+  const isAnyColor = getComputedStyle(mask).getPropertyValue('mask-type') === 'alpha'
+  return Array.from(mask.querySelectorAll('*')).every((element) => {
+    const css = getComputedStyle(element)
+    if (css.opacity !== '1') return false
+    if (!(element instanceof SVGGeometryElement)) return /^(g|title)$/.test(element.localName)
+    const { line, area } = readPaint(css)
+    const isOpaque = css.fillOpacity === '1' && /^rgb\(/.test(area ?? '')
+    return !line && isOpaque && (isAnyColor || area === WHITE)
+  })
+}
+
 /** Files for several programs or languages hold alternatives. */
 export function isMeantForUs(element: Element): boolean {
   if (element.getAttribute('requiredExtensions')?.trim()) return false

@@ -12,14 +12,15 @@ const PLAIN_ATTRIBUTES = new Set(
   (
     'id class viewBox preserveAspectRatio width height x y dx dy rotate rx ry cx cy r x1 y1 x2 y2 d points transform ' +
     'transform-origin font-family font-size font-weight font-style font-stretch letter-spacing word-spacing ' +
-    'writing-mode text-orientation text-anchor textLength dominant-baseline alignment-baseline baseline-shift ' +
+    'writing-mode text-orientation text-anchor textLength lengthAdjust dominant-baseline alignment-baseline baseline-shift ' +
     'fill-rule clip-rule display visibility overflow xml:space offset pathLength opacity fill-opacity stroke-opacity ' +
-    'stroke-width stroke-dasharray stroke-dashoffset clipPathUnits requiredExtensions systemLanguage'
+    'stroke-width stroke-dasharray stroke-dashoffset clipPathUnits maskContentUnits mask-type shape-rendering ' +
+    'vector-effect text-decoration font-variant requiredExtensions systemLanguage'
   ).split(' '),
 )
 
 /** The attributes that may name a part of the drawing itself; elsewhere they would make the page fetch something. */
-const REFERENCES = ['fill', 'stroke', 'color', 'stop-color', 'clip-path']
+const REFERENCES = ['fill', 'stroke', 'color', 'stop-color', 'clip-path', 'mask']
 
 const STYLE_PROPERTIES = [
   ...REFERENCES,
@@ -31,6 +32,9 @@ const STYLE_PROPERTIES = [
   'stroke-dashoffset',
   'fill-rule',
   'clip-rule',
+  'mask-type',
+  'shape-rendering',
+  'vector-effect',
   'display',
   'visibility',
   'overflow',
@@ -50,6 +54,9 @@ const STYLE_PROPERTIES = [
   'font-weight',
   'font-style',
   'font-stretch',
+  'font-variant',
+  'text-decoration',
+  'text-transform',
   'letter-spacing',
   'word-spacing',
   'white-space',

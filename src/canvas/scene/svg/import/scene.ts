@@ -23,8 +23,9 @@ import { toColorNumber, toHexColor } from '../../display/style'
 import { parseSVGTextElement } from '../../text/svg-text'
 import { LayerColorConverter } from '../layer-color'
 import { collectOutlines, RegionCutter, replaceShape, type Clipper } from './clip'
-import { cutDashes, hasArea, isMeantForUs, readPaint } from './looks'
+import { cutDashes, hasArea, isMeantForUs, isPlainMask, readPaint } from './looks'
 import { createPicture } from './picture'
+import { outlineRows } from './rows'
 
 export interface SceneOptions {
   /** Gives the displays the layers of their colours. */
@@ -33,15 +34,17 @@ export interface SceneOptions {
   images: ReadonlyMap<Element, HTMLImageElement>
   /** Millimetres in a unit of the drawing. */
   unit: number
-  /** Needed where a part of the drawing is cut off. */
+  /** Needed where a part of the drawing is cut off, or where strokes are an area together. */
   clipper?: Clipper
+  /** Takes the kinds of things that don't become displays. */
+  leftOut: Set<string>
 }
 
 interface Scene extends SceneOptions {
   root: SVGElement
   /** Shapes of which the area is seen, but no line. */
   areas: WeakSet<Display>
-  /** The clip paths that are being built, the outermost first: their shapes count whether they are painted or not. */
+  /** The clip paths and masks that are being built, the outermost first: their shapes count whether they are painted or not. */
   clipPaths: readonly Element[]
   /** Many elements may have the same clip path. */
   regions: Map<string, Region>
@@ -99,7 +102,7 @@ function createRect(element: SVGRectElement, css: CSSStyleDeclaration, fillRule:
 const hasSize = (...sizes: SVGAnimatedLength[]): boolean => sizes.every(({ baseVal }) => baseVal.value > 0)
 
 function createShape(element: SVGElement, css: CSSStyleDeclaration, { images, clipPaths }: Scene, unit: number) {
-  const fillRule = (clipPaths.length ? css.clipRule : css.fillRule) as FillRule
+  const fillRule = (clipPaths.at(-1)?.localName === 'clipPath' ? css.clipRule : css.fillRule) as FillRule
   switch (element.localName) {
     case 'circle':
     case 'ellipse': {
@@ -194,9 +197,13 @@ function createElementDisplay(
     if (css.visibility !== 'visible') return undefined
     if (element.localName === 'text') return createText(element as SVGTextElement, scene)
     const shape = createShape(element, css, scene, unit)
-    if (!shape || !isWithinReach(shape) || !applyPaint(shape, css, scene)) return undefined
+    if (!shape || !applyPaint(shape, css, scene)) return undefined
+    if (!isWithinReach(shape)) {
+      scene.leftOut.add('damaged')
+      return undefined
+    }
     if (shape instanceof PathDisplay && scene.areas.has(shape)) closeContours(shape)
-    return scene.clipPaths.length ? shape : drawDashes(shape, element as SVGGeometryElement, css, unit)
+    return scene.clipPaths.length ? shape : drawLine(shape, element as SVGGeometryElement, css, scene, unit)
   }
   const group = new Display()
   const children = Array.from(element.children)
@@ -229,22 +236,54 @@ function createText(element: SVGTextElement, scene: Scene): Display {
   return text
 }
 
-/** A filled shape stays whole. */
-function drawDashes(shape: Display, element: SVGGeometryElement, css: CSSStyleDeclaration, unit: number): Display {
-  if (css.strokeDasharray === 'none' || shape instanceof BitmapDisplay) return shape
+/** Millimetres: thicker lines are meant to be seen as such. That of lines without a thickness of their own is one. */
+const THICKEST = 1.001
+
+function drawLine(
+  shape: Display,
+  element: SVGGeometryElement,
+  css: CSSStyleDeclaration,
+  scene: Scene,
+  unit: number,
+): Display {
   const { line, area } = readPaint(css)
-  if (!line || (area && canBeFilled(shape))) return shape
+  if (!line || shape instanceof BitmapDisplay) return shape
+  const rows = createRows(shape, css, scene)
+  if (rows) return rows
+  const isFixed = css.vectorEffect === 'non-scaling-stroke'
+  if (parseFloat(css.strokeWidth) * (isFixed ? scene.unit : unit) > THICKEST) scene.leftOut.add('line_widths')
+  // A filled shape stays whole.
+  return area && canBeFilled(shape) ? shape : drawDashes(shape, element, css, unit)
+}
+
+/** Strokes that are an area together, as those of a QR code, become its outline. */
+function createRows(shape: Display, css: CSSStyleDeclaration, { clipper, areas }: Scene): Display | undefined {
+  if (!clipper || !/^crispEdges$/i.test(css.shapeRendering) || !(shape instanceof PathDisplay)) return undefined
+  const line = shape.toPathData().transform(matrixOfTransform(shape))
+  const edge = outlineRows(line, parseFloat(css.strokeWidth), clipper)
+  if (!edge) return undefined
+  const rows = replaceShape(shape, edge, createMatrix())
+  areas.add(rows)
+  return rows
+}
+
+function drawDashes(shape: Display, element: SVGGeometryElement, css: CSSStyleDeclaration, unit: number): Display {
+  if (css.strokeDasharray === 'none') return shape
   const dashes = cutDashes(shape.toPathData().transform(matrixOfTransform(shape)), element, css, unit)
   if (!dashes) return shape
   const dPath = pointsToPathString(dashes.map(combinePoints), { close: false, digits: Infinity })
   return replaceShape(shape, dPath, createMatrix())
 }
 
-/** What is left of an element by its clip path. */
+/** What is left of an element by its clip path and its mask. */
 function clipNode(display: Display, element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
   const { clipper, areas } = scene
-  const region = clipper && readClipPath(element, css, scene, clipper, unit)
-  return region ? new RegionCutter(clipper, areas).cut(display, region, scalingBy(unit)) : display
+  let rest: Display | undefined = display
+  for (const reference of [css.clipPath, css.mask]) {
+    const region = clipper && readRegion(element, reference, scene, clipper, unit)
+    if (region && rest) rest = new RegionCutter(clipper, areas).cut(rest, region, scalingBy(unit))
+  }
+  return rest
 }
 
 /** A drawing within the drawing ends at its frame. */
@@ -258,19 +297,27 @@ function clipToFrame(display: Display, element: SVGElement, css: CSSStyleDeclara
   return new RegionCutter(clipper, areas).cut(display, region, scalingBy(unit))
 }
 
-/** The clip path of an element; nothing when it has none, or one that is part of itself. */
-function readClipPath(
+/**
+ * What a clip path leaves of an element, or a mask that is plain enough; nothing when there is none, or one that is part
+ * of itself.
+ */
+function readRegion(
   element: SVGElement,
-  css: CSSStyleDeclaration,
+  reference: string,
   scene: Scene,
   clipper: Clipper,
   unit: number,
 ): Region | undefined {
-  const { root, clipPaths, regions } = scene
-  const id = /^url\("?#([^")]+)/.exec(css.clipPath)?.[1]
-  const clipPath = id && root.querySelector<SVGClipPathElement>(`[id="${CSS.escape(id)}"]`)
-  if (!clipPath || clipPath.localName !== 'clipPath' || clipPaths.includes(clipPath)) return undefined
-  const isShare = clipPath.getAttribute('clipPathUnits') === 'objectBoundingBox'
+  const { root, clipPaths, regions, leftOut } = scene
+  const id = /^url\("?#([^")]+)/.exec(reference)?.[1]
+  const clipPath = id && root.querySelector<SVGClipPathElement | SVGMaskElement>(`[id="${CSS.escape(id)}"]`)
+  if (!clipPath || !/^(clipPath|mask)$/.test(clipPath.localName) || clipPaths.includes(clipPath)) return undefined
+  if (clipPath.localName === 'mask' && !isPlainMask(clipPath)) {
+    leftOut.add('masks')
+    return undefined
+  }
+  const units = clipPath.getAttribute('clipPathUnits') ?? clipPath.getAttribute('maskContentUnits')
+  const isShare = units === 'objectBoundingBox'
   const { x, y, width, height } = isShare
     ? (element as SVGGraphicsElement).getBBox()
     : { x: 0, y: 0, width: 1, height: 1 }

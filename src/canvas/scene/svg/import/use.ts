@@ -33,7 +33,7 @@ export function expandUses(root: SVGSVGElement): void {
   const expand = (parent: Element) => {
     for (const use of parent.querySelectorAll<SVGUseElement>('use')) {
       // What is only defined is copied when it is asked for.
-      if (use.closest('defs, symbol') && !use.closest('clipPath')) continue
+      if (use.closest('defs, symbol') && !use.closest('clipPath, mask')) continue
       const target = targets.get(getReference(use).slice(1))
       if (!target || use.closest(`[id="${CSS.escape(target.id)}"]`)) {
         use.remove()
