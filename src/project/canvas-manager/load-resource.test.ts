@@ -9,6 +9,8 @@ vi.mock('@/app/services/de-api', () => ({
 }))
 vi.mock('@/canvas/scene/image/load', () => ({ loadImg: async () => ({ naturalWidth: 600, naturalHeight: 400 }) }))
 
+vi.stubGlobal('HTMLImageElement', class {})
+
 /** As much of a BMP file as tells its density, in pixels a metre. */
 function scan(headerLength: number, across: number, down: number): File {
   const head = new DataView(new ArrayBuffer(54))
