@@ -1,8 +1,11 @@
 import { sleep } from '@/common/timing'
 import type { CreateService } from '../bridge/service'
 
-/** A page that doesn't answer any more must not keep others out for ever; photos take their time to be saved. */
-const LONGEST_SAVE = 15_000
+/**
+ * A page that doesn't answer any more must not keep others out for ever; photos take their time to be saved, and machines
+ * to be freed.
+ */
+const LONGEST_FAREWELL = 20_000
 /** What a host that has just ended knew of its pages holds for the next one. */
 const RESTART = 60_000
 /** A page that was closed still counts as open for a moment. */
@@ -38,7 +41,7 @@ export const createPagePlaceService: CreateService = ({ emit, isPageOpen, settin
       async takeOver(page: string) {
         const other = holder
         if (other === page) return true
-        const latest = Date.now() + LONGEST_SAVE
+        const latest = Date.now() + LONGEST_FAREWELL
         successor = page
         emit('qpage', 'giveWay', undefined)
         while (holder === other && Date.now() < latest && (await isPageOpen(other))) await sleep(50)

@@ -3,6 +3,7 @@ import { withTimeout } from '@/common/timing'
 
 /** Milliseconds; the host lets the other page begin a little later. */
 const LONGEST_SAVE = 12_000
+const LONGEST_STOP = 5000
 
 const TEXTS = {
   en: ['Lathmere is already open in another tab or browser.', 'Use it here'],
@@ -21,12 +22,13 @@ export async function becomeOnlyPage(): Promise<void> {
   isWorking = true
 }
 
-/** Saves the work of this page and stops it: another one waits to begin. */
+/** Saves the work of this page, frees its machines and stops it: another one waits to begin. */
 async function giveWay(): Promise<void> {
   if (!isWorking) return
   isWorking = false
   // A page that was asleep comes too late: the other one has begun.
   await saveWork(!(await place.enter()))
+  if (await place.enter()) await freeMachines()
   await place.leave().catch(() => undefined)
   beginAnew()
 }
@@ -50,6 +52,25 @@ async function saveWork(isLate: boolean): Promise<void> {
     await withTimeout<unknown>(save, LONGEST_SAVE)
   } catch (error) {
     appLogger.error('the project was not saved for another page', error)
+  }
+}
+
+/** Ends what this page has machines do, as nobody would wait for it any more. Jobs that they have go on. */
+async function freeMachines(): Promise<void> {
+  const [{ services }, { appLogger }, { endErrands, making }] = await Promise.all([
+    import('@/app/services'),
+    import('@/app/log/app-logger'),
+    import('@/extension-framework'),
+  ])
+  const free = async () => {
+    // Takes the place of a job that is on its way.
+    await making.burn.run(async () => undefined)
+    await Promise.all(services.deviceManager.machines.map(endErrands))
+  }
+  try {
+    await withTimeout(free, LONGEST_STOP)
+  } catch (error) {
+    appLogger.error('the machines were not freed for another page', error)
   }
 }
 

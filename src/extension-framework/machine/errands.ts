@@ -89,6 +89,12 @@ export async function endLeftErrands(machine: Machine, driver: Driver): Promise<
   return left.length > 0
 }
 
+/** Ends all errands, also those that dialogs wait for: their page goes away. */
+export async function endErrands(machine: Machine): Promise<void> {
+  awaited.delete(machine)
+  if (machine.driver) await endLeftErrands(machine, machine.driver)
+}
+
 const ENDS: readonly Status[] = [PROCESSING_EVENT.FINISH_PROCESS, PROCESSING_EVENT.CANCEL_PROCESS]
 
 /** Forgets a program that has ended; called with each state that a machine tells, and the one before. */

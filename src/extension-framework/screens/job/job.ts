@@ -67,7 +67,7 @@ export function tellNotSent(): void {
 }
 
 /** Asks before a job is given up. */
-export function confirmCancel(content: string, onConfirm: () => unknown): void {
+const confirmCancel = (content: string, onConfirm: () => unknown) =>
   modal.showTipModal({
     title: 'ipad.dialog.tips',
     content,
@@ -77,7 +77,6 @@ export function confirmCancel(content: string, onConfirm: () => unknown): void {
     hasClose: false,
     onConfirm,
   })
-}
 
 /** The road of one job, from its preview to its end: what its page shows, and what the user can do. */
 function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
@@ -296,7 +295,15 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       send,
       repeat,
       report,
-      cancel: () => cancelJob(machine),
+      /** Cancels the job if the user agrees. The question goes with the job. */
+      cancel(content: string) {
+        const question = confirmCancel(content, () => cancelJob(machine))
+        watch(
+          () => isUnderWay(progress.status),
+          () => question.exposed?.handleClose(),
+          { once: true },
+        )
+      },
       pause: () => pauseJob(machine),
       goOn: () => continueJob(machine),
       /** Ends a job that is on its way: the machine must not get it, or must give it up. */
