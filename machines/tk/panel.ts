@@ -7,6 +7,11 @@ export const tkPanel = (machine: TkMachine): MachinePanel => ({
     ...(machine.model.hasKey && {
       key: { label: 'Safety key', get: () => machine.hasKey, set: (on: boolean) => machine.turnKey(on) },
     }),
+    socket: {
+      label: 'Status socket',
+      get: () => machine.hasSocket,
+      set: (on) => machine.changeFirmware(on),
+    },
     card: { label: 'SD card', get: () => machine.hasCard, set: (on) => (machine.hasCard = on) },
   },
   troubles: { 'card-job': { label: 'Start a job from the card', press: () => machine.startFromCard() } },

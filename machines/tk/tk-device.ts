@@ -1,5 +1,4 @@
 import { SIMULATION_PORTS } from '@/common/simulation'
-import { compareVersion } from '@/common/versions'
 import { Device, type DeviceOptions, httpLink, socketLink } from '../device'
 import { upgradedVersion } from '../firmware-door'
 import { cableLink } from './cable'
@@ -20,10 +19,9 @@ export function startTkDevice(options: TkDeviceOptions): Promise<TkDevice> {
   const machine = new TkMachine(options)
   const { wordsFirst = false } = options
   const upgrade = (bytes: Buffer) => machine.restart(() => (machine.version = upgradedVersion(bytes, machine.version)))
-  const isOpen = () => compareVersion(machine.version, machine.model.lastVersionWithoutSocket) > 0
   const links = {
     http: httpLink(8080, createHttpApi(machine, { wordsFirst, upgrade })),
-    socket: socketLink(8081, machine, { isOpen, end: '\r\n' }),
+    socket: socketLink(8081, machine, { isOpen: () => machine.hasSocket, end: '\r\n' }),
     cable: cableLink(SIMULATION_PORTS.cable, machine, upgrade),
   }
   return new Device(machine, links, tkPanel(machine), options).start()

@@ -1,3 +1,4 @@
+import { compareVersion } from '@/common/versions'
 import { type Activity, type Change, type MachineOptions, SimulatedMachine } from '../machine'
 import type { Interpreter } from '../motion/interpreter'
 import { type Program, StreamedProgram } from '../motion/program'
@@ -77,6 +78,17 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   private fromCross(): { x: number; y: number } {
     if (this.settings.locateMode !== 0 || this.power === RED_DOT_HEAD) return { x: 0, y: 0 }
     return this.power === 40 ? { x: 0, y: 21 } : { x: this.model.crossDistance, y: 0 }
+  }
+
+  /** Whether its firmware tells over the network what it does. */
+  get hasSocket() {
+    return compareVersion(this.version, this.model.lastVersionWithoutSocket) > 0
+  }
+
+  /** Gets the last firmware without a socket, or today's. */
+  changeFirmware(hasSocket: boolean) {
+    const { version, lastVersionWithoutSocket } = this.model
+    this.restart(() => (this.version = hasSocket ? version : lastVersionWithoutSocket))
   }
 
   override storeJob(open: () => Program): boolean {

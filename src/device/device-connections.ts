@@ -1,14 +1,21 @@
 import { CONNECT_TYPE, type ConnectType } from '@/common/enums'
 import { buildInstanceId } from '@/common/models'
 import { sleep } from '@/common/timing'
-import { compareVersion } from '@/common/versions'
 import { setAnalyticsDevice } from '@/app/analytics/identities'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { NativeApi } from '@/app/services/native-api'
-import { instanceIdOf, resumeJob, usedIdOf, type Machine, type MachineInfo, type Model } from '@/extension-framework'
+import {
+  instanceIdOf,
+  resumeJob,
+  speaks,
+  usedIdOf,
+  type Machine,
+  type MachineInfo,
+  type Model,
+} from '@/extension-framework'
 import { connectKind } from './connect-kind'
 import { DeviceRecords } from './device-records'
 import { offerTraining } from './learning-guide'
@@ -123,11 +130,9 @@ export abstract class DeviceConnections extends DeviceRecords {
       const { extId = '', snCode: expected, version } = record
       goOn()
       const model = await extManager.loadModel(extId)
-      const { silentUntil } = model.traits
-      const speaks = !version || !silentUntil || compareVersion(version, silentUntil) > 0
       const line = isCable
         ? await deviceService.getByPort(identity)
-        : await deviceService.getById(identity, speaks, model.traits.signOfLife === 'heartbeat')
+        : await deviceService.getById(identity, speaks(model.traits, version), model.traits.signOfLife === 'heartbeat')
       attempt.link = line
       goOn()
       if (!line?.productData) throw new Error('ext or device is node load')

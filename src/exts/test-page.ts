@@ -77,8 +77,8 @@ export async function createTestPage() {
   await new Promise<void>((resolve) => server.listen(FILE_SERVER_PORT, `${block}.1`, resolve))
   closers.push(() => server.close().closeAllConnections())
 
-  /** Opens the line to a machine in the network. */
-  async function lineTo(address: string): Promise<MachineLink> {
+  /** Opens the line to a machine in the network. Older ones have no socket. */
+  async function lineTo(address: string, hasSocket = true): Promise<MachineLink> {
     let receive: (text: string) => void = () => undefined
     let lose = () => undefined as unknown
     const words = new SocketProtocol({
@@ -89,7 +89,7 @@ export async function createTestPage() {
       },
       log: () => undefined,
     })
-    await words.createSocket({ url: `ws://${address}:8081`, isHeartbeat: false })
+    if (hasSocket) await words.createSocket({ url: `ws://${address}:8081`, isHeartbeat: false })
     closers.push(words.closeSocket)
     const line: Partial<MachineLink> = {
       kind: 'WIFI',

@@ -4,7 +4,7 @@ import { LASER_PROCESSING_TYPES, PROCESSING_EVENT as EVENT } from '@/common/enum
 import { ProcessTimer } from '@/common/process-timer'
 import { raceWithTimeout } from '@/common/timing'
 import { passChecks, Refused } from '../checks/checks'
-import { stopMachine } from '../machine/busy'
+import { stopMachine, tellWork } from '../machine/busy'
 import { instanceIdOf, type Machine } from '../machine/machine'
 import type { Status } from '../machine/model'
 import { isKept } from './folders'
@@ -65,6 +65,10 @@ const TOLD: readonly (string | undefined)[] = [START_PROCESS, PAUSE_PROCESS, ...
  * has begun, and not every machine names it.
  */
 const waitingJobKey = ({ info }: Machine) => `WAITING_JOB:${info.snCode}`
+
+/** Whether a job waits for the button, as far as this browser knows. */
+export const awaitsButton = (machine: Machine): boolean => !!machine.host.storage.getItem(waitingJobKey(machine))
+export const forgetWaitingJob = (machine: Machine): void => machine.host.storage.removeItem(waitingJobKey(machine))
 
 /** Seconds of what a machine has got of a job; `total` is -1 while nobody knows it. */
 export function jobTimes({ model }: Machine, job: Job | undefined, timeUse: number) {
@@ -146,10 +150,10 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
       report({ ...about, currentStatus: state, finishTime: new Date().toLocaleString() })
     }
     if (state === BEFORE_START) host.storage.setItem(waitingJobKey(machine), job.id!)
-    else if (TOLD.includes(state) && state !== DISCONNECT) host.storage.removeItem(waitingJobKey(machine))
+    else if (TOLD.includes(state) && state !== DISCONNECT) forgetWaitingJob(machine)
     progress.hasBegun ||= BEGUN.includes(state)
     progress.status = state
-    if (ENDS.includes(state) || (state === DISCONNECT && model.losesJob)) stop()
+    if (ENDS.includes(state) || (state === DISCONNECT && model.losesJob && progress.hasBegun)) stop()
   }
 
   const scope = effectScope(true)
@@ -175,14 +179,21 @@ export function leaveJob(machine: Machine): void {
   if (!RUNNING.includes(status) && status !== DISCONNECT) forgetJob(machine)
 }
 
+const tellWaiting = tellWork('device.process.in_processing_ready_status')
+
 /** The job on which a machine works that comes back, also after a restart of the application. */
 export async function resumeJob(machine: Machine): Promise<void> {
   const { info, host, driver } = machine
   if (progressOf(machine).job) return
-  if (!RUNNING.includes(info.status)) return host.storage.removeItem(waitingJobKey(machine))
-  const task = await (info.taskId ? host.tasks.find(info.taskId) : host.tasks.running(info.snCode))
-  const id = task?.id ?? info.taskId ?? host.storage.getItem(waitingJobKey(machine))
-  if (!id || !(task || (await isKept(machine, id)))) return
+  if (!RUNNING.includes(info.status)) return forgetWaitingJob(machine)
+  const known = info.taskId ?? host.storage.getItem(waitingJobKey(machine))
+  const task = await (known ? host.tasks.find(known) : host.tasks.running(info.snCode))
+  const id = task?.id ?? known
+  if (!id || !(task || (await isKept(machine, id)))) {
+    // Its button fires the laser all the same.
+    if (info.status === BEFORE_START && awaitsButton(machine)) await tellWaiting(machine)
+    return
+  }
   if (!RUNNING.includes(machine.info.status) || progressOf(machine).job) return
   const job = await readJob(machine, id)
   const seconds = await driver?.secondsUsed?.()

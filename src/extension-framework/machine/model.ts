@@ -175,6 +175,8 @@ export interface Driver {
   pause?(): Promise<unknown>
   /** Seconds that the running job has taken; the job's clock goes by them after a restart. */
   secondsUsed?(): Promise<number>
+  /** Whether nothing runs, where the machine's own words may come late or never. */
+  isIdle?(): Promise<boolean>
   /** Keeps the job that it got last under a name, to be done again from its own screen. */
   keepJob?(name: string): Promise<unknown>
   rename?(name: string): Promise<unknown>

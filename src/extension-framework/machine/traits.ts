@@ -1,3 +1,5 @@
+import { compareVersion } from '@/common/versions'
+
 /** What the application must know of a model before it meets one of its machines; stands beside the connection card. */
 export interface Traits {
   /** How the user sees where a job will lie: by the camera alone, a frame, or one that follows the selection. */
@@ -24,3 +26,7 @@ export interface Newcomer {
   /** Another form of the name of its own network, as the card's `deviceWifi`. */
   readonly otherWifi?: string
 }
+
+/** Whether firmware tells over the network what the machine does. */
+export const speaks = ({ silentUntil }: Traits, version: string | undefined): boolean =>
+  !version || !silentUntil || compareVersion(version, silentUntil) > 0

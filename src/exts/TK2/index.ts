@@ -1,5 +1,5 @@
 import { compareVersion } from '@lathmere/common'
-import { isFromOrigin, screenPrint, tk, TK2_AREAS, TK2_OFFER, TK2_PROCESS } from '../tk'
+import { screenPrint, tk, TK2_AREAS, TK2_OFFER, TK2_PROCESS } from '../tk'
 import { version } from './ext.json'
 import { look, traits } from './look'
 
@@ -24,5 +24,4 @@ export const model = tk({
   frameLimit: 5000,
   staysDark: true,
   confirmsMoves,
-  framesByHand: (info, { form }) => isFromOrigin(form) && !confirmsMoves(info),
 })

@@ -64,8 +64,7 @@ const JOB = [...JOB_CHECKS, parametersSet]
 export const tkChecks = (isNewer: boolean): Model<TkInfo, TkDriver>['checks'] => ({
   burn: JOB,
   export: [...JOB, connected, idle, noCylinderWithCross],
-  // The later ones trace what they are sent at once, and need no card for it.
-  frame: [...FRAME_CHECKS, connected, keyIn, ...(isNewer ? [] : [card, idle])],
+  frame: [...FRAME_CHECKS, connected, keyIn, card, idle],
   send: [connected, keyIn, card, idle, ...(isNewer ? [watched] : [])],
   resume: [connected, keyIn, card],
   change: [connected, idle],

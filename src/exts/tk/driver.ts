@@ -1,22 +1,28 @@
 import { DIRECTION, PROCESSING_EVENT, PROCESSING_MODE, sleep } from '@lathmere/common'
 import {
+  awaitsButton,
   forgetErrand,
+  forgetWaitingJob,
   LOCATE_MODE,
   noteErrand,
   rotateMultipleOf,
   sendFirmware,
+  speaks,
   type Driver,
   type Job,
   type Link,
   type Page,
   type Program,
   type Run,
+  type Status,
   type Transfer,
 } from '@lathmere/framework'
+import { isPad } from '@lathmere/kit'
 import { CABLE, HTTP } from './calls'
-import { hasRedDot, pageOf, type Tk, type TkInfo } from './info'
+import { hasRedDot, isFromOrigin, pageOf, type Tk, type TkInfo } from './info'
 import { framingLine, jogLines, lowLightCommand, originLines, tenths } from './motion'
 import type { LowLightEntry, TkProcessSettings } from './process-settings'
+import { SilentMachine } from './silent-machine'
 import { readStatusWord, settledState, WORD, type StatusEffect, type StatusFlags } from './status'
 
 export interface MoveRequest {
@@ -25,6 +31,7 @@ export interface MoveRequest {
   distance?: number
   /** The speed in mm/s. */
   moveSpeed?: number
+  signal?: AbortSignal
 }
 
 export interface TkDriver extends Driver {
@@ -57,6 +64,8 @@ export interface TkSpeech {
 /** Older firmware does not say when the head has arrived. */
 const SILENT_MOVE = 3000
 const FIRST_LIGHT = 3
+/** On a cable the page itself hands the program over: a job that waits for the button can't outlive it. */
+const WAITING = 'waiting'
 
 const lightEntry = (
   { lowLightPower }: TkProcessSettings,
@@ -77,13 +86,26 @@ export const typeCommand = (page: Page, process: TkProcessSettings): string =>
     ? `M102 S${rotateMultipleOf(page, process.buildParams.rollerMultiple)}`
     : 'M101'
 
+/**
+ * On pads the page sends the head to its origin. Where nobody knows when it is there, the user looks, and lets the frame
+ * begin by a button of its notice.
+ */
+export const framesByHand = ({ confirmsMoves }: TkSpeech, info: TkInfo, { form }: Page): boolean =>
+  isPad() && isFromOrigin(form) && confirmsMoves?.(info) === false && !info.isFraming
+
+const { BEFORE_START, FINISH_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT
+const ENDS: readonly (Status | undefined)[] = [FINISH_PROCESS, CANCEL_PROCESS]
+
 /** The ways to the machine differ in these. */
 interface Way {
   isSerial: boolean
+  /** The machine says nothing by itself, and is asked instead. */
+  isSilent: boolean
   isIdle(): Promise<boolean>
   hasKey(): Promise<boolean>
   say(text: string): Promise<unknown>
   run(lines: string): Promise<unknown>
+  trace(program: string): Promise<unknown>
   /** The words for the end and for the light, which differ by the way there. */
   END: string
   QUIT_LIGHT: string
@@ -99,6 +121,7 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
   let flags: StatusFlags = { stopRequested: false, errorSeen: false, isStreaming: false }
   /** Whether the head has moved since the last job. */
   let hasMoved = false
+  const silent = way.isSilent ? new SilentMachine(way.isIdle, speakFor, link.closed) : undefined
 
   const inBackground = (task: Promise<unknown>) =>
     void task.catch((error) => host.log.error('the machine did not answer', error))
@@ -111,6 +134,8 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
   }
   const restoreLight = () => setLight(machine.info.isLowLight)
   const noteLightOff = () => machine.update({ isLowLight: false, light: 0 })
+  link.closed.addEventListener('abort', noteLightOff)
+  const tellLightOff = () => way.say(hasRedDot(machine.info) && !way.isSerial ? 'M9S0 N0' : lowLightCommand(false, 0))
 
   async function endFrame(): Promise<void> {
     machine.update({ hasFrameTip: false })
@@ -136,6 +161,7 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
     streamJob: () => way.stream?.(),
     noteCancel: () => machine.update({ hasFrameTip: false }),
     lightOff: noteLightOff,
+    tellLightOff: () => inBackground(tellLightOff()),
     stopSending: endJobInBackground,
     noteFault(alarm) {
       if (!alarm) return
@@ -156,7 +182,23 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
     flags = outcome.flags
     for (const effect of outcome.effects) EFFECTS[effect](outcome.error)
     if (outcome.state) machine.update({ status: settledState(outcome.state, flags) })
+    if (isFraming && ENDS.includes(outcome.state)) {
+      // What works from now on is no frame. The light stays as the user has left it, unless the frame was cancelled there.
+      hasMoved = word !== WORD.CANCELLED
+      machine.update({ isFraming: false })
+    }
+    if (currentStatus === BEFORE_START && machine.info.status !== BEFORE_START) {
+      // Whoever has cancelled the job at the machine may start another one there, which must not be ended for this one.
+      forgetErrand(machine, WAITING)
+      forgetWaitingJob(machine)
+    }
     if (needsKey) readKeyWord(word)
+  }
+
+  /** A silent machine can't say it, and is busy with a frame only on request. */
+  function speakFor(isIdle: boolean): void {
+    if (isIdle) read(WORD.IDLE)
+    else if (!machine.info.isFraming) read(WORD.WORKING)
   }
 
   function readKeyWord(word: string): void {
@@ -171,15 +213,51 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
     }
   }
 
-  async function send(lines: string, answer: string): Promise<void> {
+  async function send(lines: string, answer: string, signal?: AbortSignal): Promise<void> {
+    if (silent) return silent.move(() => way.run(lines), signal)
     if (speech.confirmsMoves && !speech.confirmsMoves(machine.info)) {
       await way.run(lines)
       return sleep(SILENT_MOVE)
     }
     // A quick machine has answered by the time the request is over.
-    const arrival = link.next(answer)
+    const arrival = link.next(answer, signal)
     arrival.catch(() => undefined)
     await Promise.all([way.run(lines), arrival])
+  }
+
+  async function move({ direction, distance = 20, moveSpeed = 50, signal }: MoveRequest): Promise<void> {
+    const { model, info } = machine
+    flags.errorSeen = false
+    hasMoved = true
+    const page = pageOf(machine)
+    const area = model.area(info, page)
+    if (direction !== DIRECTION.CENTER) {
+      const isRotary = page.mode === PROCESSING_MODE.LASER_CYLINDER
+      const isLit = info.gMode === LOCATE_MODE.LOW_LIGHT
+      const about = { direction, distance, moveSpeed, area, isRotary, typeCommand: typeCommand(page, process) }
+      const lightPower = isLit && info.light ? info.light : undefined
+      return send(jogLines({ ...about, isCrossOn: !isLit, lightPower }), WORD.IDLE, signal)
+    }
+    machine.update({ backToOrigin: true })
+    try {
+      await send(originLines(area), WORD.HOME, signal)
+      await (speech.staysDark ? setLight(false) : restoreLight())
+    } finally {
+      machine.update({ backToOrigin: false })
+    }
+  }
+
+  /** On phones the user has sent the head there himself, and has seen it arrive. */
+  async function goToOrigin({ form }: Job, signal?: AbortSignal): Promise<void> {
+    if (!isPad() || !isFromOrigin(form)) return
+    await move({ direction: DIRECTION.CENTER, signal })
+    signal?.throwIfAborted()
+  }
+
+  function begin(isFraming: boolean): void {
+    hasMoved = false
+    if (silent) silent.wasIdle = true
+    machine.update({ isFraming, hasFrameTip: isFraming })
   }
 
   return {
@@ -196,45 +274,42 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
       // a job that ends meanwhile must not seem to go on for ever.
       const job = await host.tasks.running(info.snCode)
       const isIdle = await way.isIdle()
-      // The head with a dot of its own needs no other light.
-      if (isIdle && hasRedDot(info)) {
-        await way.say('M97 S0')
-        await way.say(way.isSerial ? 'M9 S0 N0' : 'M9S0 N0')
+      if (silent) silent.wasIdle = isIdle
+      if (isIdle) {
+        if (hasRedDot(info)) await way.say('M97 S0')
+        await tellLightOff()
+        noteLightOff()
+        // It is idle, too, while a job waits on its card.
+        if (awaitsButton(machine)) read(WORD.PREPARED)
+        return
       }
-      if (isIdle) return
       read(job?.currentStatus === PROCESSING_EVENT.PAUSE_PROCESS ? WORD.PAUSED : WORD.WORKING_OFFLINE)
     },
     stop: () => (machine.info.isFraming ? endFrame() : endJob()),
-    begin(isFraming: boolean): void {
-      hasMoved = false
-      machine.update({ isFraming, hasFrameTip: isFraming })
+    move,
+    async beginJob(job: Job, signal: AbortSignal): Promise<void> {
+      await goToOrigin(job, signal)
+      begin(false)
     },
-    async move({ direction, distance = 20, moveSpeed = 50 }: MoveRequest): Promise<void> {
-      const { model, info } = machine
-      flags.errorSeen = false
-      hasMoved = true
-      const page = pageOf(machine)
-      const area = model.area(info, page)
-      if (direction !== DIRECTION.CENTER) {
-        const isRotary = page.mode === PROCESSING_MODE.LASER_CYLINDER
-        const isLit = info.gMode === LOCATE_MODE.LOW_LIGHT
-        const about = { direction, distance, moveSpeed, area, isRotary, typeCommand: typeCommand(page, process) }
-        const lightPower = isLit && info.light ? info.light : undefined
-        return send(jogLines({ ...about, isCrossOn: !isLit, lightPower }), WORD.IDLE)
-      }
-      machine.update({ backToOrigin: true })
+    async frame({ name }: Program, job: Job): Promise<void> {
+      const isByHand = framesByHand(speech, machine.info, job)
+      const isThere = isByHand && machine.info.hasFrameTip
+      machine.update({ hasFrameTip: true })
       try {
-        await send(originLines(area), WORD.HOME)
-        await (speech.staysDark ? setLight(false) : restoreLight())
-      } finally {
-        machine.update({ backToOrigin: false })
+        if (!isThere) await goToOrigin(job)
+        if (isByHand && !isThere) return
+        begin(true)
+        await way.trace(await host.files.readText(job.folder + name))
+      } catch (error) {
+        machine.update({ hasFrameTip: false })
+        throw error
       }
     },
     async locateBy(gMode: number): Promise<void> {
       if (gMode === LOCATE_MODE.LOW_LIGHT) await way.say('M97 S1')
       else {
         await way.say('M97 S0')
-        if (hasRedDot(machine.info)) await way.say(way.isSerial ? 'M9 S0 N0' : 'M9S0 N0')
+        if (hasRedDot(machine.info)) await tellLightOff()
         else await setLight(false)
       }
       machine.update({ gMode, frame: { ...machine.info.frame, power: undefined } })
@@ -243,22 +318,26 @@ function common(machine: Tk, link: Link, speech: TkSpeech, way: Way) {
 }
 
 export function overNetwork(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
-  const { files } = machine.host
   const calls = link.calls(HTTP)
   const say = (cmd: string) => calls.say({ params: { cmd } })
   const {
-    begin,
+    beginJob,
     endJob: _endJob,
-    endFrame,
+    endFrame: _endFrame,
     ...driver
   } = common(machine, link, speech, {
     isSerial: false,
+    isSilent: !speaks(machine.model.traits, machine.info.version),
     isIdle: calls.isIdle,
     hasKey: calls.hasKey,
     say,
     END: 'M108',
     QUIT_LIGHT: 'M112 N0',
     run: (lines) => calls.run({ data: lines }),
+    async trace(data) {
+      if (!(await calls.frame({ data, ...(speech.frameLimit && { timeout: speech.frameLimit }) })))
+        throw new Error('the machine refused to frame')
+    },
     endJob: () => Promise.all([calls.say({ params: { cmd: 'M108 \n' }, timeout: 5000 }), calls.stop()]),
   })
   return {
@@ -268,29 +347,16 @@ export function overNetwork(machine: Tk, link: Link, speech: TkSpeech): TkDriver
     readVersion: calls.version,
     rename: (name) => calls.rename({ params: { name } }),
     set: (command, value) => say(command + value),
-    async send({ folder, around }: Job, { programs: [{ name }] }: Run, transfer: Transfer) {
-      begin(false)
+    async send(job: Job, { programs: [{ name }] }: Run, transfer: Transfer) {
+      const { folder, around } = job
+      await beginJob(job, transfer.signal)
       const reply = await link.upload(folder + name, transfer, { url: '/cnc/data?filetype=1', around })
       if ((reply?.result ?? reply?.data?.result) !== 'ok') throw new Error('the machine refused the job')
       driver.read(WORD.PREPARED)
     },
-    async frame({ name }: Program, { folder }: Job) {
-      begin(true)
-      try {
-        const data = await files.readText(folder + name)
-        if (!(await calls.frame({ data, ...(speech.frameLimit && { timeout: speech.frameLimit }) })))
-          throw new Error('the machine refused to frame')
-      } catch (error) {
-        machine.update({ hasFrameTip: false })
-        throw error
-      }
-    },
     firmware: calls,
   }
 }
-
-/** On a cable the page itself hands the program over: a job that waits for the button can't outlive it. */
-const WAITING = 'waiting'
 
 export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
   const { host } = machine
@@ -301,12 +367,17 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
   let streaming = new AbortController()
   let stream: Promise<unknown> = Promise.resolve()
 
-  const { begin, endJob, endFrame, ...driver } = common(machine, link, speech, {
+  const { beginJob, endJob, endFrame, ...driver } = common(machine, link, speech, {
     isSerial: true,
+    isSilent: false,
     isIdle: calls.isIdle,
     hasKey: calls.hasKey,
     say,
     run: say,
+    async trace(program) {
+      await say('M8 N13 \n')
+      await say(framingLine(program))
+    },
     END: 'M108 \n',
     QUIT_LIGHT: 'M112 N0 \n',
     async endJob() {
@@ -342,12 +413,6 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
 
   return {
     ...driver,
-    read(line) {
-      const wasWaiting = machine.info.status === PROCESSING_EVENT.BEFORE_START
-      driver.read(line)
-      // Whoever has cancelled the job at the machine may start another one there, which must not be ended for this one.
-      if (wasWaiting && machine.info.status !== PROCESSING_EVENT.BEFORE_START) forgetErrand(machine, WAITING)
-    },
     stop,
     errandEnds: { [WAITING]: stop },
     hasCard: async () => true,
@@ -355,8 +420,9 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
     rename: (name) => say(`M100 ${JSON.stringify(name)}`),
     set: (command, value) => say(`${command} ${value.trim()}`),
     listNetworks: calls.networks,
-    async send({ folder, around }: Job, { programs: [{ name }] }: Run, { signal }: Transfer) {
-      begin(false)
+    async send(job: Job, { programs: [{ name }] }: Run, { signal }: Transfer) {
+      const { folder, around } = job
+      await beginJob(job, signal)
       next = { path: folder + name, around }
       noteErrand(machine, WAITING)
       try {
@@ -368,16 +434,6 @@ export function onCable(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
           forgetErrand(machine, WAITING)
           driver.read(WORD.STOPPED)
         }
-        throw error
-      }
-    },
-    async frame({ name }: Program, { folder }: Job) {
-      begin(true)
-      try {
-        await say('M8 N13 \n')
-        await say(framingLine(await host.files.readText(folder + name)))
-      } catch (error) {
-        machine.update({ hasFrameTip: false })
         throw error
       }
     },

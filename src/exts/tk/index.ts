@@ -1,5 +1,5 @@
 export { TK1_AREAS, TK2_AREAS, TK3_AREAS } from './areas'
 export { TK1_OFFER, TK2_OFFER, TK3_OFFER } from './catalogues'
-export { isFromOrigin, tk } from './model'
+export { tk } from './model'
 export { TK1_PROCESS, TK2_PROCESS, TK3_PROCESS } from './process-settings'
 export { screenPrint } from './screen-print'

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onlyLatest } from '@/common/only-latest'
 import {
+  awaitsButton,
   cancelJob,
   followJob,
+  forgetJob,
   traceFrame,
   frameSettings,
   instanceIdOf,
@@ -11,6 +13,7 @@ import {
   pauseJob,
   prepareJob,
   progressOf,
+  resumeJob,
   sendRun,
   typesOf,
   type Design,
@@ -27,6 +30,9 @@ import { headPower, lightPowerOf } from './driver'
 import { TK3_PROCESS } from './process-settings'
 import { originKey, reachedPoint } from './screen-print'
 
+const pad = vi.hoisted(() => ({ isInUse: false }))
+vi.mock('@lathmere/kit', async (importOriginal) => ({ ...(await importOriginal<object>()), isPad: () => pad.isInUse }))
+
 const MODELS = { TK1, TK2, TK3 }
 type Id = keyof typeof MODELS
 
@@ -41,6 +47,7 @@ beforeEach(async () => {
   app = await createTestPage()
   findRunning = async () => undefined
   form = { mode: 'LASER_PLANE' }
+  pad.isInUse = false
 })
 afterEach(() => app.close())
 
@@ -91,7 +98,7 @@ async function start(id: Id, options: Partial<TkDeviceOptions> = {}): Promise<Tk
 async function connectByWifi(id: Id, options?: Partial<TkDeviceOptions>) {
   const { machine: device } = await start(id, options)
   const machine = create(id)
-  return { device, machine, link: await app.attach(machine, await app.lineTo(device.address)) }
+  return { device, machine, link: await app.attach(machine, await app.lineTo(device.address, device.hasSocket)) }
 }
 
 async function connectByCable(id: Id, options?: Partial<TkDeviceOptions>) {
@@ -228,14 +235,122 @@ test('a frame ends with its page', async () => {
   await expect.poll(() => device.state).toBe('idle')
 })
 
+const fromOrigin = design({ processStartPoint: 'absolute' })
+
+test('on pads the head goes to its origin before a frame and a job that begin there', async () => {
+  pad.isInUse = true
+  const { device, machine, link } = await connectByWifi('TK3')
+  await traceFrame(machine, fromOrigin, frameSettings(machine), forever)
+  expect(device.activity).toBe('framing')
+  expect(device.complaints).toEqual([])
+  await machine.driver!.stop()
+  await until(machine, 'FINISH_PROCESS')
+
+  device.moveHead(200, 200)
+  await burn(machine, fromOrigin)
+  expect(device.position).toEqual({ x: 0, y: 0 })
+  await cancelJob(machine)
+
+  device.moveHead(200, 200)
+  device.timeFactor = 1
+  const sending = expect(burn(machine, fromOrigin)).rejects.toThrow('disconnected')
+  await expect.poll(() => machine.info.backToOrigin).toBe(true)
+  link.end()
+  await sending
+  expect(device.state).not.toBe('ready')
+})
+
+test('a head that does not say when it is at its origin is framed with by hand', async () => {
+  pad.isInUse = true
+  const { device, machine } = await connectByWifi('TK2', { version: '40.31.008' })
+  machine.update({ type: 'WIFI' })
+  const isByHand = () => machine.model.jobPage!.framesByHand!(machine.info, fromOrigin)
+  const frame = () => traceFrame(machine, fromOrigin, frameSettings(machine), forever)
+  await frame()
+  expect(device.position).toEqual({ x: 0, y: 0 })
+  expect(device.state).toBe('idle')
+  expect([machine.info.hasFrameTip, isByHand()]).toEqual([true, true])
+  await frame()
+  expect(device.activity).toBe('framing')
+  expect([machine.info.hasFrameTip, isByHand()]).toEqual([true, false])
+})
+
+test('the light spot stays on between frames, and goes with a job, its page or its machine', async () => {
+  const { device, machine, link } = await connectByWifi('TK1', { locateMode: 1 })
+  await machine.driver!.setLight(true, 3)
+  await traceFrame(machine, design(), frameSettings(machine), forever)
+  await machine.driver!.stop()
+  await until(machine, 'FINISH_PROCESS')
+  expect([device.lightPower, machine.info.isLowLight]).toEqual([30, true])
+  await burn(machine)
+  device.pressStart()
+  await expect.poll(() => [device.lightPower, machine.info.isLowLight]).toEqual([0, false])
+
+  await machine.driver!.setLight(true, 3)
+  link.end()
+  expect(machine.info).toMatchObject({ isLowLight: false, light: 0 })
+  await app.attach(machine, await app.lineTo(device.address))
+  expect(device.lightPower).toBe(0)
+})
+
+test('what works after a frame is ended as a job', async () => {
+  const { device, machine } = await connectByWifi('TK2', { timeFactor: 1 })
+  await traceFrame(machine, design(), frameSettings(machine), forever)
+  const stop = vi.spyOn(device, 'stop')
+  await machine.driver!.stop()
+  expect(stop).toHaveBeenCalledOnce()
+  await until(machine, 'FINISH_PROCESS')
+  device.startFromCard()
+  await until(machine, 'START_PROCESS')
+  await machine.driver!.stop()
+  expect(stop).toHaveBeenCalledTimes(3)
+})
+
+test('a machine that says nothing by itself is asked how its moves and jobs go', async () => {
+  const { device, machine } = await connectByWifi('TK1', { version: '40.30.010', timeFactor: 5 })
+  const { x, y } = device.position
+  await machine.driver!.move({ direction: 'left', distance: 100 })
+  expect(device.position).toEqual({ x: x - 100, y })
+  await burn(machine)
+  device.pressStart()
+  await until(machine, 'START_PROCESS')
+  device.timeFactor = Infinity
+  await until(machine, 'FINISH_PROCESS')
+  expect(progressOf(machine).status).toBe('FINISH_PROCESS')
+  expect(device.complaints).toEqual([])
+})
+
+test('a job that waits in the machine is still there for a page that was loaded anew', async () => {
+  const { device, machine, link } = await connectByWifi('TK2')
+  const { id } = await burn(machine)
+  link.end()
+  expect(progressOf(machine).status).toBe('DISCONNECT')
+  const again = await app.attach(machine, await app.lineTo(device.address))
+  expect(progressOf(machine)).toMatchObject({ status: 'BEFORE_START', asksForButton: true })
+
+  again.end()
+  const { machine: newcomer, told } = app.create(machine.model)
+  await app.attach(newcomer, await app.lineTo(device.address))
+  await resumeJob(newcomer)
+  expect(progressOf(newcomer)).toMatchObject({ job: { id }, status: 'BEFORE_START' })
+
+  forgetJob(newcomer)
+  await app.files.emptyAppDirSync('task/')
+  await resumeJob(newcomer)
+  expect(told).toEqual(['device.process.in_processing_ready_status'])
+  await newcomer.driver!.stop()
+  expect([device.state, awaitsButton(newcomer)]).toEqual(['idle', false])
+})
+
 test('a refused job leaves everything as it was, and says why', async () => {
   const { device, machine } = await connectByWifi('TK3')
   device.hasCard = false
   await expect(burn(machine)).rejects.toThrow('refused by sdCard')
+  await expect(traceFrame(machine, design(), frameSettings(machine), forever)).rejects.toThrow('refused by sdCard')
   device.hasCard = true
   const outside = design({ processStartPoint: 'absolute' }, [square('line', 20, 380, 10)])
   await expect(prepare(machine, outside)).rejects.toThrow('refused by boundary')
-  expect(told).toEqual(['device.process.no_tf_card', 'device.process.element_out_zoom'])
+  expect(told).toEqual(['device.process.no_tf_card', 'device.process.no_tf_card', 'device.process.element_out_zoom'])
   expect(device.state).toBe('idle')
   expect(machine.info.status).toBe('IDLE')
 })

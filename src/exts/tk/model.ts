@@ -1,4 +1,4 @@
-import { PROCESS_START_POINT, PROCESSING_MODE as MODE } from '@lathmere/common'
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   completeElement,
   LASER_POWER,
@@ -13,14 +13,13 @@ import {
   type Reactions,
   type Run,
   type Traits,
-  type PageForm,
 } from '@lathmere/framework'
 import type { TkAreas } from './areas'
 import { SPEEDS, type TkOffer } from './catalogues'
 import { HTTP, CABLE } from './calls'
 import { tkChecks } from './checks'
-import { headPower, onCable, overNetwork, typeCommand, type TkDriver, type TkSpeech } from './driver'
-import { areaKey, hasRedDot, TK_INFO, type Tk, type TkInfo } from './info'
+import { framesByHand, headPower, onCable, overNetwork, typeCommand, type TkDriver, type TkSpeech } from './driver'
+import { areaKey, hasRedDot, isFromOrigin, TK_INFO, type Tk, type TkInfo } from './info'
 import { jobParams, startPointOf } from './job-params'
 import { NEWER_SCREENS, TK_SCREENS } from './screens'
 import { MODE_FIELDS } from './screens/mode-fields'
@@ -43,12 +42,7 @@ export interface TkOptions extends TkSpeech {
   /** The later machines watch for flames, can start at their origin and hold a printing screen. */
   isNewer?: boolean
   on?: Reactions<Tk>
-  framesByHand?(info: TkInfo, page: Page): boolean
 }
-
-/** The job starts at the machine's origin, not where the head stands. */
-export const isFromOrigin = ({ processStartPoint }: PageForm): boolean =>
-  processStartPoint === PROCESS_START_POINT.ABSOLUTE
 
 /** A printing screen may be burnt layer by layer; a program for the user holds them all. */
 function runs({ purpose, mode, form, elements }: Job): Run[] {
@@ -63,7 +57,7 @@ function runs({ purpose, mode, form, elements }: Job): Run[] {
 
 /** An open-frame engraver with heads that can be changed, on the network or on a cable. */
 export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
-  const { id, look, areas, offer, process, isNewer = false, framesByHand } = options
+  const { id, look, areas, offer, process, isNewer = false } = options
   const { version, productID, extContentId, firmwareContentId, traits, on } = options
 
   const area = (info: TkInfo, { mode }: Page): Area =>
@@ -124,7 +118,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
       notice: ({ power }) =>
         isNewer && Number(power) === LASER_POWER.FORTY ? 'device.process.air_assist_set_tip_for_40w' : undefined,
       warning: (info) => (hasRedDot(info) ? 'device.process.over_temperature_tip' : undefined),
-      framesByHand,
+      framesByHand: (info, page) => framesByHand(options, info, page),
     },
 
     checks: tkChecks(isNewer),

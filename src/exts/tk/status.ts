@@ -89,7 +89,15 @@ export interface StatusScene {
   currentStatus?: string
 }
 
-export type StatusEffect = 'streamJob' | 'noteCancel' | 'lightOff' | 'stopSending' | 'noteFault' | 'noteEnd'
+export type StatusEffect =
+  | 'streamJob'
+  | 'noteCancel'
+  /** The light spot counts as off; the machine is told when it is idle. */
+  | 'lightOff'
+  | 'tellLightOff'
+  | 'stopSending'
+  | 'noteFault'
+  | 'noteEnd'
 
 export interface StatusOutcome {
   flags: StatusFlags
@@ -133,7 +141,7 @@ export function readStatusWord(word: string, before: StatusFlags, scene: StatusS
   }
   if (ENDS.includes(word) || (isSerial && word === '[MSG:Pgm End]')) {
     effects.push('noteEnd')
-    if (!isFraming && !isJogging) effects.push('lightOff')
+    if (!isFraming && !isJogging) effects.push('lightOff', 'tellLightOff')
   }
   return { flags, effects, error, state }
 }

@@ -72,25 +72,20 @@ export function frameTip({ info }: Machine): string {
     : 'device.process.walk_border'
 }
 
-const HOLD_TIME = 3000
-
 /** What a framing machine asks of the user. */
 export function useFramingTip(machine: Machine, page: () => Page | undefined) {
   const isVisible = ref(false)
-  const isHeld = ref(false)
   watch(
     () => !!machine.info.hasFrameTip,
     (isWanted) => (isVisible.value = isWanted),
   )
   const isByHand = computed(() => !!page() && !!machine.model.jobPage?.framesByHand?.(machine.info, page()!))
   const content = computed(() => (isByHand.value ? 'device.tk2.walk_border_forward_back_origin' : frameTip(machine)))
-
-  /** A head that drives to its origin cannot be stopped yet. */
-  async function toggle(job?: Job): Promise<void> {
-    await toggleFraming(machine, job)
-    if (!isByHand.value) return
-    isHeld.value = true
-    setTimeout(() => (isHeld.value = false), HOLD_TIME)
-  }
-  return reactive({ isVisible, isHeld, isByHand, content, toggle, stop: () => stopFraming(machine) })
+  return reactive({
+    isVisible,
+    isByHand,
+    content,
+    toggle: (job?: Job) => toggleFraming(machine, job),
+    stop: () => stopFraming(machine),
+  })
 }

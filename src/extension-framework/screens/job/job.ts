@@ -153,6 +153,12 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   })
   const isPicture = computed(() => programs.value.endsWith('.png'))
 
+  /** The machine still holds an older job, which would start at its button. It may burn already. */
+  async function endWaitingJob(): Promise<void> {
+    const isIdle = await machine.driver?.isIdle?.().catch(() => true)
+    await (isIdle === false ? tellBusy(machine) : cancelJob(machine))
+  }
+
   async function open(): Promise<void> {
     if (taskId) {
       job.value = progress.job?.id === taskId ? progress.job : await readJob(machine, taskId)
@@ -160,8 +166,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       state.isThere = progress.job?.id === taskId
       return
     }
-    // The machine still holds an older job, which would start at its button.
-    if (progress.status === PROCESSING_EVENT.BEFORE_START) await cancelJob(machine)
+    if (progress.status === PROCESSING_EVENT.BEFORE_START) await endWaitingJob()
     leaveJob(machine)
   }
 

@@ -1,8 +1,7 @@
 import { sleep } from '@lathmere/common'
 import { changeSetting, isWorking, LOCATE_MODE } from '@lathmere/framework'
 import { computed, reactive } from 'vue'
-import { pageOf, type Tk } from '../info'
-import { isFromOrigin } from '../model'
+import { isFromOrigin, pageOf, type Tk } from '../info'
 
 export interface JogPanelProps {
   machine: Tk

@@ -2,8 +2,7 @@ import { DIRECTION } from '@lathmere/common'
 import { isWorking, type PageForm } from '@lathmere/framework'
 import { reactive, watch } from 'vue'
 import { isCylinderWithCross } from '../checks'
-import type { Tk } from '../info'
-import { isFromOrigin } from '../model'
+import { isFromOrigin, type Tk } from '../info'
 import { showTip } from './show-tip'
 
 export interface GateProps {

@@ -1,0 +1,43 @@
+import { sleep } from '@lathmere/common'
+
+const PAUSE = 1000
+
+/** Older firmware says nothing by itself. Every second it is asked whether it is idle, and each change is passed on. */
+export class SilentMachine {
+  /** What it said last, or is known to be. */
+  wasIdle = true
+  private isMoving = false
+
+  constructor(
+    private readonly isIdle: () => Promise<boolean>,
+    private readonly onChange: (isIdle: boolean) => void,
+    closed: AbortSignal,
+  ) {
+    void this.follow(closed)
+  }
+
+  /** Ends when the machine is idle again after a move, which is no change to be passed on. */
+  async move(start: () => Promise<unknown>, signal?: AbortSignal): Promise<void> {
+    this.isMoving = true
+    try {
+      await start()
+      do {
+        await sleep(PAUSE)
+        signal?.throwIfAborted()
+      } while (!(await this.isIdle()))
+    } finally {
+      this.isMoving = false
+    }
+  }
+
+  private async follow(closed: AbortSignal): Promise<void> {
+    while (!closed.aborted) {
+      await sleep(PAUSE)
+      if (this.isMoving) continue
+      const isIdle = await this.isIdle().catch(() => this.wasIdle)
+      if (this.isMoving || closed.aborted || isIdle === this.wasIdle) continue
+      this.wasIdle = isIdle
+      this.onChange(isIdle)
+    }
+  }
+}
