@@ -40,6 +40,7 @@ export function createNl3HttpApi(
 
   async function takeJob(call: Call) {
     const { request, query } = call
+    if (query.gcodeType === 'frame' && !machine.takesFrames) return false
     const isFrame = query.gcodeType === 'frame' || machine.toolType === TOOL_TYPE.FRAME
     if (isFrame && query.gcodeType !== 'combine') return machine.frame(await readText(request))
     return machine.storeTasks(await readTasks(call), query.taskId ?? '')

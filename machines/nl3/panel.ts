@@ -108,6 +108,11 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
         get: () => machine.hasInkCable,
         set: (is) => (machine.hasInkCable = is),
       },
+      frames: {
+        label: 'Takes frames directly',
+        get: () => machine.takesFrames,
+        set: (takes) => (machine.takesFrames = takes),
+      },
       homing: { label: 'Interrupt homing', press: () => machine.interruptHoming(PARTS.lid.homing) },
       ...troubles,
     },

@@ -29,6 +29,15 @@ const PARTS: Readonly<Record<string, string | undefined>> = {
 /** The longest time of a drive across the bed. */
 const DRIVE_LIMIT = 30_000
 
+/** Bare text; the machine does at once what it holds. */
+const PROGRAM = {
+  url: '/processing/upload',
+  port: LATER,
+  method: 'post',
+  timeout: 0,
+  headers: { 'Content-Type': 'text/plain' },
+} as const
+
 /** What a part of the machine is asked for. */
 export const askPart = (part: string, action: string) =>
   ({ url: `/peripheral/${part}`, method: 'post', data: { action }, timeout: 6000 }) as const
@@ -148,15 +157,9 @@ export const HTTP = {
   /** Where heads of a kind were found to work; nothing when that was never looked for. */
   offset: { ...askPart('crossred_Offset', 'get'), read: (reply: unknown) => readOffset(String(fieldsOf(reply).value)) },
   keepOffset: askPart('crossred_Offset', 'set'),
-  /** Takes bare text, and traces it at once. */
-  frame: {
-    url: '/processing/upload',
-    port: LATER,
-    method: 'post',
-    timeout: 0,
-    params: { gcodeType: 'frame', fileType: 'txt', zip: 'false' },
-    headers: { 'Content-Type': 'text/plain' },
-  },
+  frame: { ...PROGRAM, params: { gcodeType: 'frame', fileType: 'txt', zip: 'false' } },
+  /** Takes a frame as a job of the tool that was named before. */
+  frameAsJob: { ...PROGRAM, params: { gcodeType: 'processing', fileType: 'txt', zip: 'false' } },
 } satisfies CallTable
 
 /** Where the zip of a job is sent; some may be done under an open lid. */

@@ -125,29 +125,36 @@ test('a page is held to what all of its tools reach, and to what the machine tak
   await expect(prepareJob(machine, many, 'burn', forever)).rejects.toThrow('maxTask')
 })
 
-test('a frame is shown again and again until it is ended, and leaves no job behind', async () => {
-  const { machine, device } = await connect(100)
-  const rounds: unknown[] = []
-  device.on('word', (word) => {
-    if (word.includes('WORK_STARTED')) {
-      rounds.push(device.outline)
-    }
-  })
-  await traceFrame(machine, design(60, 40), frameSettings(machine), forever)
-  await expect.poll(() => rounds.length).toBeGreaterThan(2)
-  expect(rounds[2]).toEqual([squareOutline(60, 40)])
-  expect(machine.info.status).toBe('FRAME_WORKING')
-  expect(machine.info.hasFrameTip).toBe(true)
-  // The laser stays dark: the red cross shows it.
-  expect(await machine.host.files.readText('task/frame/border.txt')).not.toMatch(/S[1-9]/)
-  await machine.driver!.stop()
-  expect(machine.info.status).toBe('IDLE')
-  expect(device.state).toBe('idle')
-  await sendDesign(machine, design(60, 40))
-  await until(machine, 'BEFORE_START')
-  await machine.driver!.stop()
-  await until(machine, 'CANCEL_PROCESS')
-})
+test.each([
+  ['directly', true],
+  ['as a job of a tool of its own', false],
+])(
+  'a frame, taken %s, is shown again and again until it is ended, and leaves no job behind',
+  async (_, takesFrames) => {
+    const { machine, device } = await connect(100)
+    device.takesFrames = takesFrames
+    const rounds: unknown[] = []
+    device.on('word', (word) => {
+      if (word.includes('WORK_STARTED')) {
+        rounds.push(device.outline)
+      }
+    })
+    await traceFrame(machine, design(60, 40), frameSettings(machine), forever)
+    await expect.poll(() => rounds.length).toBeGreaterThan(2)
+    expect(rounds[2]).toEqual([squareOutline(60, 40)])
+    expect(machine.info.status).toBe('FRAME_WORKING')
+    expect(machine.info.hasFrameTip).toBe(true)
+    // The laser stays dark: the red cross shows it.
+    expect(await machine.host.files.readText('task/frame/border.txt')).not.toMatch(/S[1-9]/)
+    await machine.driver!.stop()
+    expect(machine.info.status).toBe('IDLE')
+    expect(device.state).toBe('idle')
+    await sendDesign(machine, design(60, 40))
+    await until(machine, 'BEFORE_START')
+    await machine.driver!.stop()
+    await until(machine, 'CANCEL_PROCESS')
+  },
+)
 
 test('what the chuck holds is framed only when its girth is known', async () => {
   const { machine } = await connect()
