@@ -60,6 +60,14 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
   await tap('Process again')
   await tap(screen === 'phone' ? 'Send to machine' : 'Start')
   await machine('state').toBe('ready')
+  // The job counts from the place that the head had when it was sent.
+  const place = { x: 250, y: 200 }
+  await press({ action: 'move', ...place })
+  await page.getByRole('button', { name: 'Send again' }).waitFor()
+  await shot('moved')
+  await tap('Send again')
+  await expect.poll(() => page.evaluate(() => (DE.deviceManager.machine as Bz1).info.sentFrom)).toEqual(place)
+  await machine('state').toBe('ready')
   await press({ action: 'start' })
   await told('Processing')
   await tap('Cancel')

@@ -307,6 +307,7 @@ export function createHost(version: string, router: Router): Host {
           onClose: () => resolve(false),
         }),
       ),
+    showTools: (list) => void services.modal.showImageTipModal?.({ list }),
     openConnectDialog: () => services.modal.showConnectDeviceModal?.(),
     explainPreview: () => services.modal.showPreviewPathDialog(),
     async updateApplication() {

@@ -195,6 +195,8 @@ export interface Host {
    * where it has failed to, that is asked first.
    */
   measureByHand(hasFailed: boolean): Promise<boolean>
+  /** Shows tools by the names of their drawings, with a line about each. */
+  showTools(list: { img: string; desc: string }[]): void
   openConnectDialog(): void
   explainPreview(): void
   /** Leads to the download of the newest application. */

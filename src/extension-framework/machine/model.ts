@@ -394,6 +394,8 @@ export interface JobPageOptions<Info> {
   temperature?(info: Info): number | undefined
   /** How the job is started at a machine that has no plain button. */
   startTip?(mode: string): string | undefined
+  /** Whether the head was moved since a job was sent: one that waits for the button would now lie elsewhere. */
+  isMisplaced?(info: Info): boolean
   /** How it goes on after a rest, where that isn't at a plain button either. */
   readonly resumeTip?: string
   /** Why a run rests when the user hasn't asked for it, and what is to be done. */

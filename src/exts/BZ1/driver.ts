@@ -24,9 +24,10 @@ import { pointedBy, type Point } from './head'
 import { buildOf, type Bz1, type Bz1Info } from './info'
 import { installer, takenBy } from './firmware'
 import { around } from './job'
+import { keepFields } from './kept'
 import { MEASURING, probeOf, type Probe } from './probe'
 import { settingLines } from './setting-lines'
-import { isIdle, STATE } from './status'
+import { isIdle, isWaiting, STATE } from './status'
 
 export interface Bz1Driver extends Driver {
   /** Reads what a job depends on: where the head is, and whether air is blown. */
@@ -63,7 +64,8 @@ export interface Bz1Driver extends Driver {
 /** The name of marking in the browser's note. */
 const MARKING = 'marking'
 
-const IDLE_LIMIT = 3000
+/** Less than pages wait for a stop. */
+const IDLE_LIMIT = 2500
 /** The pause between two questions where the head is. */
 const PLACE_PAUSE = 500
 const LEFT_MARKING = new RegExp(`M222 S(?!${STATE.MARKING}$)`)
@@ -136,10 +138,11 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     machine.update({ hasAirAssist })
   }
 
-  /** The canvas shows where the pointer is, while nothing else goes on. */
+  /** The canvas shows where the pointer is, while nothing else goes on; a job that waits is begun from its place. */
   async function followHead(): Promise<void> {
+    const isShown = () => !!host.editor.canvas && showsHead(host.editor.page) && isIdle(machine.info.state)
     while (!link.closed.aborted) {
-      if (host.editor.canvas && showsHead(host.editor.page) && isIdle(machine.info.state))
+      if (isWaiting(machine.info.state) || isShown())
         await readPlace().catch((error) => host.log.warn('the place of the head', error))
       await sleep(PLACE_PAUSE)
     }
@@ -238,7 +241,10 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     async focus(point) {
       await host.editor.changePage('focalLength', await distanceTo(point))
     },
-    stop: () => (isFraming(machine) ? endFrame() : calls.stop()),
+    stop() {
+      if (isFraming(machine)) return endFrame()
+      return isWaiting(machine.info.state) ? becomeIdle(() => calls.stop()) : calls.stop()
+    },
     secondsUsed: () => calls.seconds(),
     rename: (name) => say(`M100 ${inQuotes(name)}`),
     async configure(values) {
@@ -270,6 +276,8 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
       const either = AbortSignal.any([signal, beginTask()])
       // Since the job was made, the user may have moved the head.
       await readHead()
+      const { x, y } = machine.info.place
+      keepFields(machine, { sentFrom: { x, y } })
       await say(`M810 ${inQuotes(job.id!)}`)
       await upload(job.folder + name, 'tmp.gcode', { signal: either, onProgress }, around(job, machine.info))
       const taken = link.next('M222 S13', either)

@@ -146,6 +146,23 @@ test.each([
   expect(told).toEqual([])
 })
 
+test('a job that waits lies elsewhere once the head was pushed, also for a page that is loaded anew', async () => {
+  const { device, machine } = await connect()
+  const isMisplaced = ({ info }: Bz1) => model.jobPage!.isMisplaced!(info)
+  device.moveHead(200, 100)
+  await send(machine)
+  expect(isMisplaced(machine)).toBe(false)
+  device.moveHead(210, 100)
+  await poll(() => isMisplaced(machine)).toBe(true)
+  const { machine: reloaded } = app.create(model, { editor })
+  await app.attach(reloaded, await app.lineTo(device.address))
+  await poll(() => isMisplaced(reloaded)).toBe(true)
+  // The machine takes the next job at once.
+  await machine.driver!.stop()
+  await send(machine)
+  expect(isMisplaced(machine)).toBe(false)
+})
+
 const codes = ({ alarms }: Bz1) => alarms.list.map(({ code }) => code)
 
 test.each([

@@ -1,22 +1,22 @@
 import type { Bz1, Bz1Info } from './info'
 
 /** What the machine itself does not keep. */
-export type Kept = Pick<Bz1Info, 'airGears' | 'feederReturns' | 'remindsOfCleaning'>
+export type Kept = Pick<Bz1Info, 'airGears' | 'feederReturns' | 'remindsOfCleaning' | 'sentFrom'>
 
 const keyOf = ({ snCode }: Bz1Info) => `BZ1_SETTINGS_${snCode}`
 
-function readKept(info: Bz1Info): Partial<Kept> {
+function readKept({ info, host }: Bz1): Partial<Kept> {
   try {
-    return JSON.parse(localStorage.getItem(keyOf(info)) ?? '{}')
+    return JSON.parse(host.storage.getItem(keyOf(info)) ?? '{}')
   } catch {
     return {}
   }
 }
 
-export const recallKept = (machine: Bz1): void => machine.update(readKept(machine.info))
+export const recallKept = (machine: Bz1): void => machine.update(readKept(machine))
 
 /** Keeps values for this machine, until the phone forgets it. */
 export function keepFields(machine: Bz1, fields: Partial<Kept>): void {
   machine.update(fields)
-  localStorage.setItem(keyOf(machine.info), JSON.stringify({ ...readKept(machine.info), ...fields }))
+  machine.host.storage.setItem(keyOf(machine.info), JSON.stringify({ ...readKept(machine), ...fields }))
 }

@@ -38,6 +38,9 @@ const FRAMING: FrameLimits = {
 /** Material that is fed does not follow as fast. */
 const FED_SPEED = 100
 
+/** Millimetres by which the head was moved, and not only touched. */
+const MOVED = 0.2
+
 const FRIENDS = 3
 const on: Reactions<Bz1> = {
   async connected(machine) {
@@ -93,6 +96,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   jobPage: {
     temperature: (info) => (isWeak(info) ? info.temperature : undefined),
     restReason: ({ coverIsClose, usbKey }) => restReason(!coverIsClose, usbKey),
+    isMisplaced: ({ place, sentFrom = place }) => Math.hypot(place.x - sentFrom.x, place.y - sentFrom.y) > MOVED,
   },
   screens: BZ1_SCREENS,
   settings,

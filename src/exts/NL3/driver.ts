@@ -103,15 +103,16 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
 
   let takesFrames = true
   /** Some firmware takes frames only as jobs of a tool of their own. */
-  async function showFrame(data: string): Promise<void> {
+  async function showFrame(data: string): Promise<unknown> {
     try {
       if (takesFrames) return await calls.frame({ data })
     } catch (error) {
       if (!isRefusal(error) || !(await isFree())) throw error
     }
     await calls.useTool({ params: { type: TOOL_TYPE.FRAME } })
-    await calls.frameAsJob({ data })
+    const answer = await calls.frameAsJob({ data })
     takesFrames = false
+    return answer
   }
   const frame = createFrame(machine, showFrame, calls.stop)
   link.closed.addEventListener('abort', frame.forget)

@@ -29,7 +29,7 @@ import {
   progressOf,
 } from '../../job/job-monitor'
 import type { PageForm } from '../../job/values'
-import { tellBusy } from '../../machine/busy'
+import { stopMachine, tellBusy } from '../../machine/busy'
 import type { Machine } from '../../machine/machine'
 import { frameSettings } from '../../machine/offers'
 import { modal } from '../../messages/modal'
@@ -245,6 +245,25 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     state.isRepeated = true
     state.sent = 0
   }
+
+  const isMisplaced = computed(
+    () => status.value === PROCESS_STATUS.READY && !!model.jobPage?.isMisplaced?.(machine.info),
+  )
+  // The question goes with the reason for it.
+  watch(isMisplaced, async (isAsked, _before, onCleanup) => {
+    const over = new AbortController()
+    onCleanup(() => over.abort())
+    const question = {
+      title: 'ipad.dialog.tips',
+      content: 'device.process.head_moved',
+      yes: 'device.process.send_again',
+      no: 'device.process.keep_job',
+    }
+    if (!isAsked || (await host.ask(question, over.signal)) !== 'yes') return
+    repeat()
+    await stopMachine(machine)
+    await send()
+  })
 
   const report = (result: 'finish' | 'cancel') =>
     host.track('processingResult', {

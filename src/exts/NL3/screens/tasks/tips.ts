@@ -3,6 +3,12 @@ import type { HeadName } from '../../heads'
 
 const text = (name: string) => `device.nl2.${name}`
 
+/** How a print is set up, by the names of the drawings. */
+export const INK_SETUP = [
+  { img: 'inkHeighten', text: text('ink_draw_heighten_tip.use_heighten') },
+  { img: 'inkDraw', text: text('ink_draw_heighten_tip.use_baseboard') },
+]
+
 const BOARD = { [MODE.FREE_COMBINATION]: [text('board_tip')] }
 const KNIFE = { ...BOARD, [MODE.KNIFE_COMBINE]: [text('board_tip')] }
 const SAFETY = [text('laser_safety_tip')]
