@@ -122,7 +122,7 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   const elements = await page.evaluate(() => dCanvasManager.pages.records())
   const size = { width: 173 * MM_PER_PIXEL, height: 166 * MM_PER_PIXEL }
   expect(elements).toMatchObject([
-    { type: 'PATH', width: expect.closeTo(size.width, 0), height: expect.closeTo(size.height, 0) },
+    { type: 'PATH', fillRule: 'evenodd', width: expect.closeTo(size.width, 0), height: expect.closeTo(size.height, 0) },
   ])
   expect(app.errors).toEqual([])
 })

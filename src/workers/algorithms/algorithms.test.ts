@@ -88,6 +88,16 @@ describe('tracing', () => {
     expect(wrong / size ** 2).toBeLessThan(0.01)
   })
 
+  test('what touches both edges of a picture stays within it', () => {
+    const size = 60
+    const image = draw('<path d="M0 20H10V60H0ZM40 0H60V40H40Z"/>', size)
+    const boxes = traceBitmap(clusterColours(image, 180)['0,0,0']).map(getPathBBox)
+    expect(boxes.map(({ x, width }) => [x, x + width].map(Math.round))).toEqual([
+      [40, 60],
+      [0, 10],
+    ])
+  })
+
   test('strokes give their middle lines; facing ends nearby become one', () => {
     const stroke = (d: string) => `<path d="${d}" fill="none" stroke="#000" stroke-width="3"/>`
     const one = traceCentreLine(draw(stroke('M10 30H60M64 30H110'), 120, 60))

@@ -14,9 +14,10 @@ export function traceBitmap(
   { w, h, pixels }: TraceBitmap,
   { turdsize = 2, alphamax = 1 }: TraceOptions = {},
 ): string[] {
-  const luminance = new Bitmap(w, h)
+  // Beyond its last column the library sees the first pixel of the next row: there it gets an empty one.
+  const luminance = new Bitmap(w + 1, h)
   luminance.data.fill(255)
-  for (const pixel of pixels) luminance.data[pixel] = 0
+  for (const pixel of pixels) luminance.data[pixel + Math.floor(pixel / w)] = 0
   const tracer = new Potrace({ turdSize: turdsize, alphaMax: alphamax, threshold: 128 })
   tracer._luminanceData = luminance
   tracer._bmToPathlist()

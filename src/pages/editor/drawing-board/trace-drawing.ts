@@ -50,6 +50,6 @@ export async function traceDrawing(sheet: HTMLCanvasElement, box: Rect, ratio: n
   const [width, height] = [image.width, image.height].map((length) => (length * MM_PER_TRACED).toFixed(3))
   return (
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}mm" height="${height}mm" viewBox="0 0 ${width} ${height}">` +
-    `<path transform="scale(${MM_PER_TRACED})" d="${path.trim()}"/></svg>`
+    `<path fill-rule="evenodd" transform="scale(${MM_PER_TRACED})" d="${path.trim()}"/></svg>`
   )
 }
