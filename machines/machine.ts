@@ -2,11 +2,13 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { EventEmitter } from 'eventemitter3'
+import { type AxisState, axesAtRest } from './motion/axis-state'
 import type { Family } from './motion/family'
 import { type Area, type Fault, Interpreter, type MotionLimits } from './motion/interpreter'
 import { Marks } from './motion/marks'
 import { EndlessProgram, type Program, TextProgram } from './motion/program'
 import { Runner, type RunReport } from './motion/runner'
+import type { AxisPlaces } from './motion/tool'
 import { wayOf } from './motion/way'
 
 export type MachineState = 'off' | 'idle' | 'ready' | 'working' | 'paused'
@@ -21,6 +23,8 @@ export interface MachineModel {
   limits: MotionLimits
   /** How it reads its programs. */
   family: Family
+  /** Its axes count on when its head is pushed by hand, as if that were where it was, until it is sent home. */
+  isPushedUnnoticed?: boolean
 }
 
 export interface MachineOptions {
@@ -76,6 +80,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   /** Micrometres. At first it stands at its origin. */
   x = 0
   y = 0
+  protected axisState: AxisState
   /** Height of what lies on the bed under a place, in millimetres; without it the bed is bare. */
   material?: (x: number, y: number) => number
   /** What the beam traces while it frames: lines in millimetres of the bed. */
@@ -83,8 +88,6 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   protected interpreter: Interpreter | null = null
   protected storedJob: (() => Program) | null = null
   private runner: Runner | null = null
-  /** Where the running program began. */
-  private from: [x: number, y: number] = [0, 0]
   private clock: number
   private area: Area
   private restarting: NodeJS.Timeout | undefined
@@ -97,6 +100,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   ) {
     super()
     this.area = model.area
+    this.axisState = axesAtRest(model.family.origin)
     this.name = options.name ?? `Simulated ${modelName}`
     this.version = options.version ?? model.version
     this.serialNumber = options.serialNumber ?? `${modelName}-SIM-0001`
@@ -152,6 +156,14 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     return (this.ownFolder ||= mkdtempSync(join(tmpdir(), 'lathmere-machine-')))
   }
 
+  /** Where its axes stand, in micrometres. */
+  get places(): AxisPlaces {
+    const { runner } = this
+    const { x, y } = runner ?? this
+    const axes = runner?.axes ?? this.axisState
+    return { ...axes.places, X: x - axes.aside.X, Y: y - axes.aside.Y }
+  }
+
   // What the links ask for
 
   /** Keeps a job until the button is pressed; answers false when the machine cannot take it. */
@@ -172,7 +184,6 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     if (activity === 'job' || activity === 'card') this.picture.beginJob()
     this.state = 'working'
     this.activity = activity
-    this.from = [this.x, this.y]
     this.runner = new Runner(program, interpreter, this.picture, this.timeFactor, {
       onHome: () => this.reachHome(),
       onLight: (power) => (this.lightPower = power),
@@ -209,10 +220,8 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   stop() {
     this.forgetJob()
     if (!this.isBusy) return
-    const { activity, from } = this
+    const { activity } = this
     this.settle()
-    // The job begins where its frame began, and once more where the one before was cancelled.
-    if (activity === 'framing' || activity === 'job') [this.x, this.y] = from
     this.tell('stopped', activity!)
   }
 
@@ -259,8 +268,14 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   /** Pushes the head by hand; millimetres. */
   moveHead(x: number, y: number) {
     if (this.isBusy) return
-    this.x = Math.round(Math.max(0, Math.min(this.bed.width, x)) * 1000)
-    this.y = Math.round(Math.max(0, Math.min(this.bed.height, y)) * 1000)
+    const { axisState: axes, bed } = this
+    const fromX = this.x
+    const fromY = this.y
+    this.x = Math.round(Math.max(0, Math.min(bed.width, x)) * 1000)
+    this.y = Math.round(Math.max(0, Math.min(bed.height, y)) * 1000)
+    if (!this.model.isPushedUnnoticed) return
+    const { X, Y } = axes.zeros
+    this.axisState = { ...axes, zeros: { ...axes.zeros, X: X + this.x - fromX, Y: Y + this.y - fromY } }
   }
 
   dropLinks() {
@@ -298,7 +313,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   protected createInterpreter(_activity: Activity) {
     const { family } = this
     const { area, limits } = this.model
-    const interpreter = new Interpreter(Math.round(this.x), Math.round(this.y), area, limits, family)
+    const interpreter = new Interpreter(Math.round(this.x), Math.round(this.y), area, limits, family, this.axisState)
     interpreter.material = this.material
     return interpreter
   }
@@ -325,11 +340,8 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   protected settle() {
     const { runner } = this
     this.area = this.interpreter?.area ?? this.area
-    if (runner) {
-      runner.stop()
-      this.x = runner.x
-      this.y = runner.y
-    }
+    runner?.stop()
+    if (runner) this.standAs(runner)
     this.runner = null
     this.interpreter = null
     this.activity = null
@@ -342,8 +354,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     const { runner, interpreter, activity } = this
     if (!runner) return null
     runner.pause()
-    this.x = runner.x
-    this.y = runner.y
+    this.standAs(runner)
     this.runner = null
     this.interpreter = null
     this.activity = null
@@ -354,6 +365,12 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
       this.activity = activity
       this.state = 'paused'
     }
+  }
+
+  private standAs({ x, y, axes }: Runner) {
+    this.x = x - axes.aside.X
+    this.y = y - axes.aside.Y
+    this.axisState = { ...axes, aside: { X: 0, Y: 0 } }
   }
 
   private abort({ word, text }: Fault) {

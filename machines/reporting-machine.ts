@@ -106,8 +106,17 @@ export abstract class ReportingMachine<Model extends MachineModel = MachineModel
     arrive?.(true)
   }
 
+  protected override createInterpreter(activity: Activity) {
+    const program = super.createInterpreter(activity)
+    if (activity === 'jog') program.axes = { ...program.axes, isRelative: false }
+    return program
+  }
+
   protected override settle() {
+    const { activity, axisState } = this
     super.settle()
+    // Ways that are no program change nothing in how the next one is read.
+    if (activity === 'jog') this.axisState = { ...this.axisState, isRelative: axisState.isRelative }
     this.arrive?.(false)
     this.arrive = undefined
   }

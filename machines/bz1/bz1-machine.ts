@@ -89,8 +89,6 @@ export class Bz1Machine extends SimulatedMachine {
   hasCylinder = false
   /** The thickness of what lies on the bed, in millimetres. */
   thickness = 3
-  /** How far the head has sunk, in millimetres. */
-  z = 0
   /** Versions of its other boards, and of the air pumps that are plugged in. */
   readonly otherBoards = { laser: '40.32.013.2122', network: '40.32.013.2224' }
   readonly pumps = { old: '', new: '' }
@@ -108,6 +106,11 @@ export class Bz1Machine extends SimulatedMachine {
     this.hasRisers = options.hasRisers ?? false
     this.hotspot = ownNetwork('BZ1', this.serialNumber)
     this.hotspot.name = `Quorvel_BZ1_${this.serialNumber.replace(/\W/g, '').slice(-6)}`
+  }
+
+  /** How far the head has sunk, in millimetres. */
+  get z() {
+    return this.axisState.places.Z / 1000
   }
 
   /** How far the head has to sink until what lies on the bed is in focus. */
@@ -299,10 +302,6 @@ export class Bz1Machine extends SimulatedMachine {
 
   protected override createInterpreter(activity: Activity) {
     const program = super.createInterpreter(activity)
-    // The program begins where the last one has left the head.
-    program.push(`G0 Z${this.z}\n`)
-    program.flush()
-    program.motions.length = 0
     if (this.surface !== 'flat') program.material = SURFACES[this.surface]
     return program
   }
@@ -316,11 +315,6 @@ export class Bz1Machine extends SimulatedMachine {
       ...bz1Family(this.hasCylinder),
       focus: { sharpAt: (height) => this.distance - height, depth: 4, blur: { from: BLUR, tell } },
     }
-  }
-
-  protected override settle() {
-    this.z = this.interpreter?.height ?? this.z
-    super.settle()
   }
 
   protected override finish(activity: Activity, program: Interpreter) {

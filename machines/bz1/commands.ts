@@ -4,7 +4,7 @@ import { PROBE, type Bz1Machine } from './bz1-machine'
 
 /** Words that move the head, or get it ready for that. */
 export const isMove = (line: string) => /^(G\d|M11[01]\b)/.test(line)
-const HOMES: Record<string, string> = { S2: 'G0 Z0', S3: 'G0 X0 Y0', S7: 'G0 Z0\nG0 X0 Y0' }
+const HOMES: Record<string, string> = { S2: 'G0 Z0', S3: 'M28', S7: 'G0 Z0\nM28' }
 
 const quotedIn = (text: string) => [...text.matchAll(/"([^"]*)"/g)].map(([, inner]) => inner)
 

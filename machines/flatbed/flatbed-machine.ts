@@ -68,6 +68,8 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   constructor(options: FlatbedMachineOptions) {
     super(options.model, FLATBED_MODELS[options.model], options)
     this.hotspot = ownNetwork(options.model, this.serialNumber)
+    // The blade rests above the material until it is used.
+    this.axisState = { ...this.axisState, places: { ...this.axisState.places, V: -5000 } }
   }
 
   get pieces() {
@@ -189,8 +191,6 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
     if (!blade || !this.hasBlade) return program
     const contact = BLADE_CONTACT + this.bladeBase - BLADE_BASE
     program.beam = false
-    // The blade rests above the material until it is used.
-    program.push('G0 V-5\n')
     program.tool = dragKnife({ medium: 'cut #28313b', depth: 'V', contact, full: 2, trail: 0.5, beside: blade })
     return program
   }

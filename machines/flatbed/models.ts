@@ -36,6 +36,7 @@ export const FLATBED_MODELS: Record<FlatbedModelName, FlatbedModel> = {
     focus: 17,
     limits: { vectorAcceleration: 1000, rasterAcceleration: 1200, stopAngle: 91 },
     frameHead: '# nl1 HEAD',
+    isPushedUnnoticed: true,
     blade: { x: 21.5, y: 0.5 },
     cylinderTop: 6,
     camera: { under: { x: 200, y: 150 }, isTurned: false },

@@ -1,7 +1,8 @@
+import { type AxisState, axesAtRest, FURTHER, type FurtherAxis } from './axis-state'
 import type { Family, Piece, WordValues } from './family'
 import { BEAM } from './marks'
 import { isNumberPart, readNumber } from './numbers'
-import type { Marking, Tool } from './tool'
+import type { AxisPlaces, Marking, Tool } from './tool'
 import { travelTime } from './travel-time'
 
 // Positions and lengths are whole micrometres, so that sums of offsets never drift off a cell.
@@ -28,6 +29,9 @@ export interface Run {
   medium: string
   /** What a tool does on stretches of the way. */
   markings?: { mark: Marking; start: number; end: number }[]
+  /** The axes at its start, and stretches on which others go along. */
+  axes: AxisState
+  turns?: { from: AxisState; to: AxisState; start: number; end: number }[]
   /** Seconds. */
   duration: number
   fault?: Fault
@@ -36,9 +40,10 @@ export interface Run {
 export type Motion =
   | Run
   /** The way home: from where, and where to. */
-  | { kind: 'home'; x: number; y: number; toX: number; toY: number }
+  | { kind: 'home'; x: number; y: number; toX: number; toY: number; from: AxisState; to: AxisState }
   | { kind: 'light'; power: number }
-  | { kind: 'wait'; duration: number; mark?: Marking }
+  /** The head stands; other axes may move. */
+  | { kind: 'wait'; duration: number; mark?: Marking; from: AxisState; to: AxisState }
   | { kind: 'fault'; fault: Fault }
 
 export interface Fault {
@@ -71,9 +76,6 @@ const TOP_MARGIN = 300
 const SPREAD = 60
 /** Over uneven material the beam is followed in steps of this length. */
 const FOCUS_STEP = 1000
-/** Axes beside X and Y: U turns a piece, Z is the height, V and W belong to tools. */
-const FURTHER = ['U', 'V', 'W', 'Z'] as const
-type FurtherAxis = (typeof FURTHER)[number]
 const AXIS_AT: Record<number, FurtherAxis> = Object.fromEntries(FURTHER.map((axis) => [axis.charCodeAt(0), axis]))
 
 /** Lines are read by the codes of their letters: texts would be made anew for each of millions. */
@@ -110,9 +112,6 @@ export class Interpreter {
   files?: JobFiles
 
   private rest = ''
-  private offsetX: number
-  private offsetY: number
-  private relative = false
   private rapid = false
   private feed = 1000
   private rapidFeed = 6000
@@ -120,15 +119,14 @@ export class Interpreter {
   private raster = false
   private pending: Run | null = null
   private entrySpeed = 0
-  private readonly places = { U: 0, V: 0, W: 0, Z: 0 }
   /** The side of zero on which the program works, for families that have two. */
   private readonly sides = { X: 1, Y: 1, Z: 1 }
-  /** Where the program's zero lies on these axes. */
-  private readonly offsets = { U: 0, V: 0, W: 0, Z: 0 }
   /** The axis along which a turned piece is unrolled, and the units of U for a millimetre of its surface. */
   private unrolled: { along: 'X' | 'Y'; factor: number } = { along: 'Y', factor: 1 }
   /** Takes the place of what the notes say where words of the family tell it. */
   private piece?: Piece
+  /** Where what works sits beside the axes. */
+  private beside = { X: 0, Y: 0 }
 
   constructor(
     public x: number,
@@ -136,9 +134,9 @@ export class Interpreter {
     public area: Area,
     private readonly limits: MotionLimits,
     private readonly family: Family,
+    /** As the program before has left them. */
+    public axes = axesAtRest(family.origin),
   ) {
-    this.offsetX = (family.origin?.x ?? 0) * 1000
-    this.offsetY = (family.origin?.y ?? 0) * 1000
     this.enabled = !family.waits?.motors
     this.beam = !family.waits?.beam
   }
@@ -169,11 +167,6 @@ export class Interpreter {
 
   // What words can do
 
-  /** How far the head has risen since the program began, in millimetres. */
-  get height() {
-    return this.places.Z / 1000
-  }
-
   start(isOn = true) {
     this.enabled = isOn
     this.started = isOn
@@ -189,14 +182,12 @@ export class Interpreter {
 
   home() {
     this.flush()
-    const { x = 0, y = 0 } = this.family.origin ?? {}
-    const toX = x * 1000
-    const toY = y * 1000
-    this.motions.push({ kind: 'home', x: this.x, y: this.y, toX, toY })
-    this.x = toX
-    this.y = toY
-    this.offsetX = toX
-    this.offsetY = toY
+    const { x, y, axes: from } = this
+    const rest = axesAtRest(this.family.origin)
+    this.axes = { ...rest, places: { ...from.places, Z: 0 }, isRelative: from.isRelative }
+    this.x = rest.zeros.X
+    this.y = rest.zeros.Y
+    this.motions.push({ kind: 'home', x, y, toX: this.x, toY: this.y, from, to: this.axes })
     this.ended = true
   }
 
@@ -205,23 +196,29 @@ export class Interpreter {
     this.motions.push({ kind: 'light', power })
   }
 
-  wait(seconds: number, mark?: Marking) {
+  wait(seconds: number, mark?: Marking, from = this.axes) {
     this.flush()
-    if (seconds > 0 || mark) this.motions.push({ kind: 'wait', duration: Math.max(seconds, 0) || 0, mark })
+    if (seconds > 0 || mark)
+      this.motions.push({ kind: 'wait', duration: Math.max(seconds, 0) || 0, mark, from, to: this.axes })
   }
 
-  /** The head stays, but its zero is now at this place of the bed, in millimetres, and U may carry a piece. */
+  /** The head stays, but what works is now so far beside its axes, in millimetres, and U may carry a piece. */
   lay(x: number, y: number, piece?: Piece) {
-    this.flush()
-    const way = piece?.at(this.places.U) ?? 0
-    const toX = x * 1000 + (piece?.along === 'X' ? way : 0)
-    const toY = y * 1000 + (piece?.along === 'Y' ? way : 0)
-    this.x += toX - this.offsetX
-    this.y += toY - this.offsetY
-    this.offsetX = toX
-    this.offsetY = toY
     this.piece = piece
     this.endless = piece?.top === undefined ? undefined : piece.along
+    this.beside = { X: x * 1000, Y: y * 1000 }
+    this.stepAside(piece)
+  }
+
+  private stepAside(piece?: Piece) {
+    this.flush()
+    const { axes, beside } = this
+    const way = piece?.at(axes.places.U) ?? 0
+    const X = beside.X + (piece?.along === 'X' ? way : 0)
+    const Y = beside.Y + (piece?.along === 'Y' ? way : 0)
+    this.x += X - axes.aside.X
+    this.y += Y - axes.aside.Y
+    this.axes = { ...axes, aside: { X, Y } }
   }
 
   /** The program asks for something that the machine cannot do. */
@@ -239,7 +236,7 @@ export class Interpreter {
   }
 
   private readLine(text: string, start: number, end: number) {
-    if (this.family.forgetsSteps) this.relative = false
+    if (this.family.forgetsSteps) this.setRelative(false)
     let index = start
     let isWord = false
     let isPause = false
@@ -270,8 +267,8 @@ export class Interpreter {
       else if (letter === M) isWord = true
       else if (letter === G) {
         if (value === 0 || value === 1) motion = value
-        else if (value === 90) this.relative = false
-        else if (value === 91) this.relative = true
+        else if (value === 90) this.setRelative(false)
+        else if (value === 91) this.setRelative(true)
         else if (value === 92) setPosition = true
         else if (value === 4) isPause = true
         else isWord = true
@@ -284,28 +281,51 @@ export class Interpreter {
       if (this.rapid) this.rapidFeed = feed
       else this.feed = feed
     }
-    if (setPosition) {
-      if (!Number.isNaN(x)) this.offsetX = this.x - Math.round(x * 1000)
-      if (!Number.isNaN(y)) this.offsetY = this.y - Math.round(y * 1000)
-      for (const axis of FURTHER)
-        if (further?.[axis] !== undefined) this.offsets[axis] = this.places[axis] - Math.round(further[axis] * 1000)
-      return
-    }
+    if (setPosition) return this.countFrom({ ...further, X: x, Y: y })
     if (!Number.isNaN(power)) this.power = power
     if (further) this.moveFurther(x, y, further)
     else if (!Number.isNaN(x) || !Number.isNaN(y)) this.move(this.targetX(x), this.targetY(y))
+  }
+
+  private setRelative(isRelative: boolean) {
+    if (this.axes.isRelative !== isRelative) this.axes = { ...this.axes, isRelative }
+  }
+
+  /** The axes stand, and are told their places. */
+  private countFrom(told: Partial<AxisPlaces>) {
+    this.flush()
+    const { x, y, axes } = this
+    const places: AxisPlaces = { ...axes.places, X: x - axes.aside.X, Y: y - axes.aside.Y }
+    const zeros = { ...axes.zeros }
+    for (const axis of ['X', 'Y', ...FURTHER] as const) {
+      const place = told[axis] ?? NaN
+      if (!Number.isNaN(place)) zeros[axis] = places[axis] - Math.round(place * 1000)
+    }
+    this.axes = { ...axes, zeros }
   }
 
   private readComment(text: string, start: number, end: number) {
     if (text.startsWith('# blockConfig=', start)) this.raster = !/"isVector":\s*true/.test(text.slice(start, end))
     else if (text.startsWith('# gc=', start)) {
       const [, keys, factor] = /"keys":(\[.*?\]),"rm":(-?[\d.]+)/.exec(text.slice(start, end)) ?? []
-      if (keys) this.unrolled = { along: keys.includes('x') ? 'Y' : 'X', factor: Number(factor) || 1 }
+      if (keys) this.unroll(keys.includes('x') ? 'Y' : 'X', factor)
     } else if (text.startsWith('# transform=', start)) {
       const rows = text.slice(start, end)
       const [, factor] = /"targetKey":"U","factor":([-\d.e]+)/.exec(rows) ?? []
-      if (factor) this.unrolled = { along: rows.includes('"targetKey":"X"') ? 'Y' : 'X', factor: Number(factor) || 1 }
+      if (factor) this.unroll(rows.includes('"targetKey":"X"') ? 'Y' : 'X', factor)
     }
+  }
+
+  private unroll(along: 'X' | 'Y', factor: string) {
+    this.unrolled = { along, factor: Number(factor) || 1 }
+    // The program before may have left the piece turned.
+    if (!this.piece && this.axes.places.U) this.stepAside(this.turned)
+  }
+
+  /** What U turns, as far as the notes tell. The surface that has come under the head lies on the bed as if it were flat. */
+  private get turned(): Piece {
+    const { along, factor } = this.unrolled
+    return { along, at: (u) => u / (this.family.turnsBack ? -factor : factor) }
   }
 
   private runWords(line: string) {
@@ -319,38 +339,40 @@ export class Interpreter {
   }
 
   private targetX(x: number) {
-    return Number.isNaN(x) ? this.x : this.target('X', x, this.x, this.offsetX)
+    const { zeros, aside } = this.axes
+    return Number.isNaN(x) ? this.x : this.target('X', x, this.x, zeros.X + aside.X)
   }
 
   private targetY(y: number) {
-    return Number.isNaN(y) ? this.y : this.target('Y', y, this.y, this.offsetY)
+    const { zeros, aside } = this.axes
+    return Number.isNaN(y) ? this.y : this.target('Y', y, this.y, zeros.Y + aside.Y)
   }
 
   private target(axis: string, value: number, place: number, offset: number) {
-    const { sides, relative } = this
+    const { sides } = this
+    const { isRelative } = this.axes
     let way = Math.round(value * 1000)
     if (this.family.hasTwoSides && isSided(axis)) {
-      if (way && !relative) sides[axis] = Math.sign(way)
+      if (way && !isRelative) sides[axis] = Math.sign(way)
       way *= sides[axis]
     }
-    return way + (relative ? place : offset)
+    return way + (isRelative ? place : offset)
   }
 
   /** Other axes go along with the head, or take their own time while it stands. */
   private moveFurther(x: number, y: number, targets: Partial<Record<FurtherAxis, number>>) {
-    const { places, offsets, unrolled } = this
+    const { axes } = this
     if (targets.Z !== undefined && !this.canRise) return this.refuse('moves a height axis that is not switched on')
-    const from = { ...places }
+    const from = axes.places
+    const places = { ...from }
     let way = 0
     for (const axis of FURTHER) {
       const target = targets[axis]
       if (target === undefined) continue
-      places[axis] = this.target(axis, target, places[axis], offsets[axis])
+      places[axis] = this.target(axis, target, from[axis], axes.zeros[axis])
       if (axis !== 'U') way = Math.max(way, Math.abs(places[axis] - from[axis]))
     }
-    // The surface that has come under the head lies on the bed as if it were flat.
-    const factor = this.family.turnsBack ? -unrolled.factor : unrolled.factor
-    const { along, at } = this.piece ?? { along: unrolled.along, at: (u: number) => u / factor }
+    const { along, at } = this.piece ?? this.turned
     const surface = Math.round(at(places.U)) - Math.round(at(from.U))
     let toX = this.targetX(x)
     let toY = this.targetY(y)
@@ -361,43 +383,45 @@ export class Interpreter {
       const beside = along === 'X' ? toY - this.y : toX - this.x
       const exact = at(places.U) - at(from.U)
       pace = Number((Math.hypot(beside, exact) / Math.hypot(beside, places.U - from.U)).toFixed(3))
-      if (along === 'X') {
-        toX += surface
-        this.offsetX += surface
-      } else {
-        toY += surface
-        this.offsetY += surface
-      }
+      if (along === 'X') toX += surface
+      else toY += surface
     }
-    if (toX !== this.x || toY !== this.y) return this.move(toX, toY, from, pace)
-    if (way) this.wait((way / 1000 / (this.rapid ? this.rapidFeed : this.feed)) * 60, this.useTool(from, toX, toY))
+    const aside = surface ? { ...axes.aside, [along]: axes.aside[along] + surface } : axes.aside
+    this.axes = { ...axes, places, aside }
+    if (toX !== this.x || toY !== this.y) return this.move(toX, toY, axes, pace)
+    if (way)
+      this.wait((way / 1000 / (this.rapid ? this.rapidFeed : this.feed)) * 60, this.useTool(from, toX, toY), axes)
   }
 
-  private useTool(from: Record<FurtherAxis, number>, toX: number, toY: number): Marking | undefined {
+  private useTool(from: AxisState['places'], toX: number, toY: number): Marking | undefined {
     if (!this.tool || this.pointing) return undefined
-    return this.tool.move({ ...from, X: this.x, Y: this.y }, { ...this.places, X: toX, Y: toY }, this.rapid)
+    return this.tool.move({ ...from, X: this.x, Y: this.y }, { ...this.axes.places, X: toX, Y: toY }, this.rapid)
   }
 
-  private move(toX: number, toY: number, from: Record<FurtherAxis, number> = this.places, pace = 1) {
+  private move(toX: number, toY: number, from = this.axes, pace = 1) {
     const dx = toX - this.x
     const dy = toY - this.y
     const length = dy === 0 ? Math.abs(dx) : dx === 0 ? Math.abs(dy) : Math.hypot(dx, dy)
     if (!length) return
     const fault = this.faultOf(toX, toY)
     const speed = ((this.rapid ? this.rapidFeed : this.feed) / 60) * pace
-    const mark = this.useTool(from, toX, toY)
-    const run = this.runTowards(dx / length, dy / length, speed, fault)
+    const mark = this.useTool(from.places, toX, toY)
+    const run = this.runTowards(dx / length, dy / length, speed, from, fault)
     if (mark) {
       run.markings ??= []
       run.markings.push({ mark, start: run.length, end: run.length + length })
     }
-    this.extend(run, length, from.Z)
+    if (from !== this.axes) {
+      run.turns ??= []
+      run.turns.push({ from, to: this.axes, start: run.length, end: run.length + length })
+    }
+    this.extend(run, length, from.places.Z)
     this.x = toX
     this.y = toY
   }
 
   /** The run under way if it goes on like this, or a new one. */
-  private runTowards(directionX: number, directionY: number, speed: number, fault: Fault | undefined): Run {
+  private runTowards(directionX: number, directionY: number, speed: number, axes: AxisState, fault?: Fault): Run {
     const { pending: last, rapid, pointing, medium } = this
     const goesOn =
       last &&
@@ -424,6 +448,7 @@ export class Interpreter {
       powers: [],
       pointing,
       medium,
+      axes,
       duration: 0,
       fault,
     }
@@ -434,7 +459,7 @@ export class Interpreter {
   /** Adds a piece to a run; out of focus its beam is weaker. The head may rise or sink on the way. */
   private extend(run: Run, length: number, fromZ: number) {
     const { focus } = this.family
-    const toZ = this.places.Z
+    const toZ = this.axes.places.Z
     const power = this.rapid || !this.beam ? 0 : this.power
     if (!power || !focus || run.pointing) {
       run.length += length
@@ -463,9 +488,10 @@ export class Interpreter {
   private faultOf(toX: number, toY: number): Fault | undefined {
     if (!this.enabled) return this.mistake('moves without M17 S1')
     const { piece } = this
+    const { aside } = this.axes
     const isLit = this.isLit && !(this.rapid && this.family.travelsDark)
     if (this.rapid && isLit) return this.mistake('travels with the laser on')
-    const across = piece?.along === 'X' ? toX - this.offsetX : toY - this.offsetY
+    const across = piece?.along === 'X' ? toX - aside.X : toY - aside.Y
     if (isLit && piece?.top !== undefined && Math.abs(across - piece.top * 1000) > TOP_MARGIN)
       return this.mistake(`fires beside the top of the piece, at ${across / 1000}`)
     // A beam that only shows the way may show it anywhere.

@@ -1,3 +1,4 @@
+import { type AxisState, axesBetween } from './axis-state'
 import type { Fault, Interpreter, Motion, Run } from './interpreter'
 import type { Marks } from './marks'
 import type { Program } from './program'
@@ -36,6 +37,8 @@ export class Runner {
   private timer: NodeJS.Timeout | undefined
   private lastTurn = 0
   private state: 'running' | 'paused' | 'over' = 'running'
+  /** After the last motion that was done. */
+  private left: AxisState
 
   constructor(
     private readonly program: Program,
@@ -47,12 +50,20 @@ export class Runner {
   ) {
     this.x = interpreter.x
     this.y = interpreter.y
+    this.left = interpreter.axes
     this.lastTurn = performance.now()
     this.plan()
   }
 
   get progress(): number | undefined {
     return this.program.progress?.()
+  }
+
+  /** As they are now: the interpreter is ahead. */
+  get axes(): AxisState {
+    const { motion, marker, spent, left } = this
+    if (motion?.kind === 'run') return marker ? axesOn(motion, marker.way) : motion.axes
+    return motion?.kind === 'wait' ? axesBetween(motion.from, motion.to, spent / motion.duration) : left
   }
 
   pause() {
@@ -112,9 +123,11 @@ export class Runner {
     }
     this.spent = 0
     this.marker = null
-    this.motion = motions[this.next]
+    const motion = motions[this.next]
     this.next++
-    return this.motion
+    this.motion = motion
+    if (motion.kind === 'run') this.standAt(motion)
+    return motion
   }
 
   /** Answers the seconds that it took. */
@@ -130,10 +143,10 @@ export class Runner {
       this.report.seconds += step
       if (this.spent < duration) return step
       if (motion.kind === 'home') {
-        this.x = motion.toX
-        this.y = motion.toY
+        this.standAt({ x: motion.toX, y: motion.toY })
         this.events.onHome()
       } else motion.mark?.(this.marks, 0, 1)
+      this.left = motion.to
       this.motion = null
       return step
     }
@@ -151,7 +164,9 @@ export class Runner {
     this.report.seconds += step
     const isDone = this.spent >= run.duration
     this.goTo(run, isDone ? run.length : (run.length * this.spent) / run.duration)
-    if (isDone) this.motion = null
+    if (!isDone) return step
+    this.left = this.axes
+    this.motion = null
     return step
   }
 
@@ -170,8 +185,21 @@ export class Runner {
     this.events.onFault(fault)
   }
 
+  private standAt({ x, y }: { x: number; y: number }) {
+    this.x = x
+    this.y = y
+  }
+
   private end() {
+    this.standAt(this.interpreter)
+    this.left = this.interpreter.axes
     this.stop()
     this.events.onEnd(this.report)
   }
+}
+
+/** The axes when the head has gone so far along a run. */
+function axesOn({ axes, turns = [] }: Run, way: number): AxisState {
+  const turn = turns.findLast(({ start }) => start <= way)
+  return turn ? axesBetween(turn.from, turn.to, (way - turn.start) / (turn.end - turn.start)) : axes
 }

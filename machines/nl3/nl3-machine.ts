@@ -34,7 +34,6 @@ const NOZZLES = 3.6
 const INKS = ['#00ffff', '#ff00ff', '#ffff00', '#000000']
 const MEASURE_ERRORS = { tooLow: 4, interrupted: 6, tooHigh: 7 }
 export type Measuring = 'works' | keyof typeof MEASURE_ERRORS
-const NOWHERE: Point = { x: 0, y: 0 }
 
 /** A machine whose carriage holds a laser, an ink-jet head or a turned tool, and beside it a knife or a pen. */
 export class Nl3Machine extends ReportingMachine {
@@ -69,15 +68,10 @@ export class Nl3Machine extends ReportingMachine {
   isCleaning = false
   /** What is wrong and not yet mended. */
   fault = ''
-  private height = 0
-  /** Whether it takes places for distances, until it is told otherwise. */
-  private isStepping = false
   private moves: Promise<unknown> = Promise.resolve()
   private tasks: Task[] = []
   private earlierSeconds = 0
   private doneAt = -Infinity
-  /** Where the head in use works, from the place of the axes (mm). */
-  private beside = NOWHERE
   private isBlurred = false
 
   constructor(options: MachineOptions) {
@@ -113,8 +107,8 @@ export class Nl3Machine extends ReportingMachine {
 
   /** What the axes tell, in millimetres: there the red cross points. */
   get axes(): Point & { z: number } {
-    const { x, y } = this.position
-    return { x: x - this.beside.x, y: y - this.beside.y, z: this.height }
+    const { X, Y, Z } = this.places
+    return { x: X / 1000, y: Y / 1000, z: Z / 1000 }
   }
 
   override get seconds() {
@@ -143,12 +137,10 @@ export class Nl3Machine extends ReportingMachine {
 
   /** Drives the head without a job; places that are left out stay. */
   async drive(place: { x?: number; y?: number; z?: number }, feed = FEED): Promise<boolean> {
-    const { x, y } = this.axes
+    const { x, y, z } = this.axes
     const within = (value: number, end: number) => Math.min(Math.max(value, REACH), end - REACH).toFixed(3)
-    const way = `G0 X${within(place.x ?? x, BED.width)} Y${within(place.y ?? y, BED.height)} F${feed}\n`
-    if (!(await this.travel(way))) return false
-    this.height = place.z ?? this.height
-    return true
+    const way = `G0 X${within(place.x ?? x, BED.width)} Y${within(place.y ?? y, BED.height)} Z${place.z ?? z} F${feed}\n`
+    return this.travel(way)
   }
 
   /** Looks for its reference position. */
@@ -169,12 +161,12 @@ export class Nl3Machine extends ReportingMachine {
     const words = Object.fromEntries(
       [...line.matchAll(/([GXYZF])(-?[\d.]+)/g)].map(([, word, value]) => [word, +value]),
     )
-    if (words.G === 90 || words.G === 91) this.isStepping = words.G === 91
     this.moves = this.moves.then(() => {
+      if (words.G === 90 || words.G === 91) this.axisState = { ...this.axisState, isRelative: words.G === 91 }
       const from = this.axes
       const place = (['x', 'y', 'z'] as const).flatMap((axis) => {
         const value = words[axis.toUpperCase()]
-        return value === undefined ? [] : [[axis, this.isStepping ? from[axis] + value : value]]
+        return value === undefined ? [] : [[axis, this.axisState.isRelative ? from[axis] + value : value]]
       })
       return place.length ? this.drive(Object.fromEntries(place), words.F) : undefined
     })
@@ -338,22 +330,21 @@ export class Nl3Machine extends ReportingMachine {
     const program = super.createInterpreter(activity)
     program.pointing = activity === 'framing'
     if (activity === 'jog') return program
-    if (this.isStepping) program.push('G91\n')
-    this.isStepping = false
     const piece = ATTACHMENTS[this.attachment].piece ?? emptyAxis((text) => this.complaints.push(text))
-    if (activity === 'job') this.useHead(program)
-    program.lay(this.beside.x, this.beside.y, piece)
+    const { x, y } = activity === 'job' ? this.useHead(program) : { x: 0, y: 0 }
+    program.lay(x, y, piece)
     if (this.attachment !== 'none') program.endless = piece.along
     return program
   }
 
-  private useHead(program: Interpreter) {
+  /** Answers where it works, from the place of the axes (mm). */
+  private useHead(program: Interpreter): Point {
     const [{ tool, files }] = this.tasks
     const head = this.carriage.use(tool, this.thickness)
     program.beam = tool === TOOL_TYPE.LASER
     program.tool = head.tool
     program.files = files
-    this.beside = head.beside
+    return head.beside
   }
 
   protected override get family(): Family {
@@ -380,9 +371,6 @@ export class Nl3Machine extends ReportingMachine {
 
   protected override settle() {
     super.settle()
-    this.x -= this.beside.x * 1000
-    this.y -= this.beside.y * 1000
-    this.beside = NOWHERE
     this.report('LASER_HEAD', 'MODE_REPORT', this.position)
   }
 

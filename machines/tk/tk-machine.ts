@@ -50,6 +50,8 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   private awaitsStream = false
   private awaitsFrame = false
   private stream: StreamedProgram | null = null
+  /** Where the running program began. */
+  private from = { x: 0, y: 0 }
 
   constructor(options: TkMachineOptions) {
     super(options.model, TK_MODELS[options.model], options)
@@ -69,7 +71,8 @@ export class TkMachine extends SimulatedMachine<TkModel> {
       limitSwitch: 0,
     }
     const { x, y } = this.fromCross()
-    this.moveHead(x, y)
+    this.x = x * 1000
+    this.y = y * 1000
   }
 
   /**
@@ -89,6 +92,20 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   changeFirmware(hasSocket: boolean) {
     const { version, lastVersionWithoutSocket } = this.model
     this.restart(() => (this.version = hasSocket ? version : lastVersionWithoutSocket))
+  }
+
+  override run(program: Program, activity: Activity): boolean {
+    const { x, y } = this
+    const isTaken = super.run(program, activity)
+    if (isTaken) this.from = { x, y }
+    return isTaken
+  }
+
+  /** The head goes back: a job begins where its frame began, and once more where the one before was cancelled. */
+  override stop() {
+    const { activity, from } = this
+    super.stop()
+    if (activity === 'framing' || activity === 'job') Object.assign(this, from)
   }
 
   override storeJob(open: () => Program): boolean {

@@ -214,6 +214,11 @@ export class VrMachine extends ReportingMachine<VrModel> {
     else this.say(word)
   }
 
+  protected override createInterpreter(activity: Activity) {
+    this.axisState = { ...this.axisState, places: { ...this.axisState.places, Z: this.height.place * 1000 } }
+    return super.createInterpreter(activity)
+  }
+
   private showFrame({ text, isLooped }: Frame) {
     this.runText(text, 'framing', isLooped)
   }
@@ -247,7 +252,9 @@ export class VrMachine extends ReportingMachine<VrModel> {
   }
 
   protected override settle() {
+    const wasBusy = this.isBusy
     super.settle()
+    if (wasBusy) this.height.place = this.axisState.places.Z / 1000
     if (this.storedJob && this.state === 'idle') this.state = 'ready'
   }
 

@@ -298,12 +298,12 @@ export class Vr3Machine extends VrMachine {
     super.finish(activity, program)
   }
 
-  private judge({ height }: Interpreter) {
+  private judge({ axes }: Interpreter) {
     const { description, usedSources } = this
     const light = usedSources.size > 1 ? 'mixed' : [...usedSources][0]
     if (description && light && description.light !== light)
       this.complaints.push(`was described as ${description.light}, but burns with ${light}`)
-    if (height) this.complaints.push(`leaves the head ${height} mm from where it was`)
-    this.height.place += height
+    const risen = axes.places.Z / 1000 - this.height.place
+    if (Math.abs(risen) > 0.001) this.complaints.push(`leaves the head ${risen} mm from where it was`)
   }
 }
