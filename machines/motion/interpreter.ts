@@ -318,8 +318,6 @@ export class Interpreter {
 
   private unroll(along: 'X' | 'Y', factor: string) {
     this.unrolled = { along, factor: Number(factor) || 1 }
-    // The program before may have left the piece turned.
-    if (!this.piece && this.axes.places.U) this.stepAside(this.turned)
   }
 
   /** What U turns, as far as the notes tell. The surface that has come under the head lies on the bed as if it were flat. */
@@ -361,8 +359,10 @@ export class Interpreter {
 
   /** Other axes go along with the head, or take their own time while it stands. */
   private moveFurther(x: number, y: number, targets: Partial<Record<FurtherAxis, number>>) {
-    const { axes } = this
     if (targets.Z !== undefined && !this.canRise) return this.refuse('moves a height axis that is not switched on')
+    // The program before may have left the piece turned.
+    if (targets.U !== undefined && !this.piece && !this.endless && this.axes.places.U) this.stepAside(this.turned)
+    const { axes } = this
     const from = axes.places
     const places = { ...from }
     let way = 0

@@ -43,6 +43,12 @@ export const VR_FAMILY: Family = {
     M114: (program, { S }) => (program.pointing = S === 1),
     M535: (program, { U }) => turnPiece(program, { hasScale: !!U }),
     M110: (program, { U }) => turnPiece(program, { isExtender: U === 1 }),
+    /** The platform drives to its end. */
+    M111(program) {
+      const { axes } = program
+      program.axes = { ...axes, places: { ...axes.places, U: 0 } }
+      turnPiece(program, {})
+    },
     G100: (program) => turnPiece(program, { isOn: true }),
     G101: (program) => turnPiece(program, { isOn: false }),
   },
