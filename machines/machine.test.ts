@@ -40,18 +40,18 @@ it.each([
   expect(await place('G91 X10', 'G0 X10')).toEqual({ x, y: 0 })
 })
 
-it.each([
-  ['BZ1', 'leaves its head where it stopped'],
-  ['TK2', 'brings its head back'],
-] as const)('%s %s, and the height as it was', async (name) => {
-  machine = MACHINES[name]()
-  machine.timeFactor = 1
-  const { x } = machine.position
-  machine.storeJob(() => new TextProgram('M17 S1\nG92 X0\nG0 X200 Z40 F6000\nM18\n'))
-  machine.pressStart()
-  await expect.poll(() => machine.position.x).toBeGreaterThan(x + 10)
-  const way = machine.position.x - x
-  machine.stop()
-  expect(machine.position.x).toBe(name === 'TK2' ? x : x + way)
-  expect(machine.places.Z / 1000).toBeCloseTo(way / 5, 2)
-})
+it.each(['BZ1', 'TK2'] as const)(
+  '%s is stopped: the height stays, and only a TK brings its head back',
+  async (name) => {
+    machine = MACHINES[name]()
+    machine.timeFactor = 1
+    const { x } = machine.position
+    machine.storeJob(() => new TextProgram('M17 S1\nG92 X0\nG0 X200 Z40 F6000\nM18\n'))
+    machine.pressStart()
+    await expect.poll(() => machine.position.x).toBeGreaterThan(x + 10)
+    const way = machine.position.x - x
+    machine.stop()
+    expect(machine.position.x).toBe(name === 'TK2' ? x : x + way)
+    expect(machine.places.Z / 1000).toBeCloseTo(way / 5, 2)
+  },
+)
