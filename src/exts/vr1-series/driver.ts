@@ -1,4 +1,4 @@
-import { PROCESSING_EVENT, PROCESSING_MODE } from '@lathmere/common'
+import { PROCESSING_EVENT, PROCESSING_MODE, sleep } from '@lathmere/common'
 import {
   isFraming,
   jobAddress,
@@ -25,6 +25,8 @@ import type { Vr1, Vr1Driver, Vr1Info } from './info'
 
 const PURIFIER = 'purifier_gd330'
 const FOCUS_SPEED = 300
+/** Milliseconds for which a job waits until its light source is ready: some firmware doesn't say so. */
+const PATIENCE = 5000
 const KNOWS_FRAME = 'WALK_BORDER_TIP_MODAL_NEVER_REMAIN'
 
 /** Where the head stands when it has found its reference position. */
@@ -122,6 +124,15 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
       },
     })
 
+  /** Fails only when the infrared source would stay cold: no other job needs it. */
+  function prepareSource(needPreheat: boolean): Promise<unknown> {
+    const noteRefusal = (error: unknown) => host.log.warn('the light source was not prepared', error)
+    const preheating = calls.setConfigs({ data: { kv: { needPreheat } } })
+    if (!needPreheat) return preheating.catch(noteRefusal)
+    const pointing = calls.focus({ data: { action: 'light_source', switch: 'red', power: 0 } })
+    return Promise.all([preheating, pointing.catch(noteRefusal)])
+  }
+
   async function trace(program: string, mode: string, job?: Job): Promise<void> {
     const isFollowed = isFraming(machine) && traced?.mode === mode && !isTracedOnce(mode)
     if (isFollowed) await calls.replaceFrame({ data: program, params: platform(mode) })
@@ -170,9 +181,8 @@ export function connect(machine: Vr1, link: Link, { ownSettings = [], onReport }
     },
     async send({ id, folder, mode, elements, frame }: Job, { programs: [{ name }] }: Run, transfer: Transfer) {
       if (isFraming(machine)) await calls.stop()
-      const needPreheat = elements.some(({ params }) => params.processingLightSource === 'red')
-      await calls.setConfigs({ data: { kv: { needPreheat } } })
-      if (needPreheat) await calls.focus({ data: { action: 'light_source', switch: 'red', power: 0 } })
+      const isInfrared = elements.some(({ params }) => params.processingLightSource === 'red')
+      await Promise.race([prepareSource(isInfrared), sleep(PATIENCE)])
       // The user can have the machine show the job's outline while it waits for its button.
       const outline = frame && (await host.files.readText(folder + frame.name))
       if (outline) await sendFrame(outline, mode, { operate: 'upload' })

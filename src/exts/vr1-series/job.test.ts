@@ -177,6 +177,16 @@ test('a job is heated for, paused, cancelled and repeated; until then nothing el
   expect(machine.info.taskId).toEqual(again.id)
 })
 
+test('firmware that knows no preheating gets all jobs but those for the infrared source', async () => {
+  const { machine, device } = await connect()
+  delete device.settings.needPreheat
+  const page = design()
+  await expect(burn(machine, page)).rejects.toMatchObject({ message: 'refused' })
+  expect(device.state).toBe('idle')
+  await burn(machine, { ...page, items: page.items.filter(({ id }) => id === 'blue') })
+  expect(device.state).toBe('ready')
+})
+
 test('a machine with an open cover takes no job, unless its user does without the check', async () => {
   const { machine, device } = await connect()
   const shown: any[] = []
