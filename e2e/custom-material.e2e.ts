@@ -56,8 +56,9 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     await tap('Stop framing')
   }
 
-  async function burn() {
+  async function burn(isInFocus = true) {
     await tap('Process')
+    if (!isInFocus) for (const name of ['Focus', 'Confirm']) await tap(name)
     await machine('state').toBe('ready')
     await tap('OK')
     await shot('ready')
@@ -125,7 +126,7 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     await page.locator('.card-on-bed__card path').nth(20).waitFor()
     await shot('bed')
     await frame()
-    await burn()
+    await burn(model !== 'VR1')
     await choosePhoto()
     await page.locator('.matrix-picker__sample').nth(24).waitFor()
     await shot('recognized')

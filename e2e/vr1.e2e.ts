@@ -22,7 +22,11 @@ test(
     await machine('outline').toEqual([outlineOf(FILL)])
     await shot('framing')
     await tapSheet('Process')
-    await road.sendJob()
+    const sending = road.sendJob()
+    // Nobody has looked for the reference position yet.
+    await tap('Focus')
+    await tap('Confirm')
+    await sending
     await press({ action: 'start' })
     await told('Preheating the infrared laser')
     await shot('heating')
@@ -75,8 +79,6 @@ test.runIf(screen === 'phone')(
     await page.waitForURL(/#\/editor/)
     await machine('activity').toBe(null)
 
-    await tap('Initialize')
-    await tap('Confirm')
     await tap(/^Thickness/)
     for (const key of ['5', 'Confirm']) await tap(key)
     await expect.poll(async () => (await stateOf(road.app.machines[0])).values['Head height']).toBe('87.6 mm')

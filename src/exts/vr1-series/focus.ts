@@ -1,5 +1,5 @@
-import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
-import { changeSetting, Refused } from '@lathmere/framework'
+import { getCurrentUnitConfig, PROCESSING_MODE, toFixedNumber, transformNumber } from '@lathmere/common'
+import { changeSetting, connected, isFraming, Refused, stopFraming, type Check } from '@lathmere/framework'
 import { showThickness } from '../vr/thickness'
 import type { Vr1 } from './info'
 
@@ -30,14 +30,19 @@ export function followHead(machine: Vr1): void {
  * Brings the head into focus on material of this thickness. Who has no reference position yet is asked first. Answers
  * whether it is there.
  */
-export async function focusOn(machine: Vr1, thickness: number, mode: string): Promise<boolean> {
+export async function focusOn(
+  machine: Vr1,
+  thickness: number,
+  mode: string,
+  checks: readonly Check[] = machine.model.checks.change,
+): Promise<boolean> {
   const { lowest, thickest } = focusRange(mode)
   let isWanted = true
   const aim = { thickness }
   const isReplaced = () => machine.info.aim !== aim
   machine.update({ aim })
   followHead(machine)
-  const isDone = await changeSetting(machine, 'focus', async () => {
+  async function moveHead() {
     const { host, info, driver } = machine
     isWanted =
       info.isHomed ||
@@ -52,8 +57,37 @@ export async function focusOn(machine: Vr1, thickness: number, mode: string): Pr
       // The head was sent elsewhere before it got there.
       throw isReplaced() ? new Refused('focus') : error
     })
-  })
+  }
+  const isDone = await changeSetting(machine, 'focus', moveHead, checks)
   if (!isReplaced()) machine.update({ aim: undefined })
   followHead(machine)
   return isDone && isWanted
+}
+
+/** Less is rounding, not a head that is too low (mm). */
+const TOLERANCE = 0.1
+
+/**
+ * A head that comes from the bed is too low for the extender, though the page shows no thickness below zero. Older
+ * firmware may not tell where it is: so the user decides.
+ */
+export const inFocus: Check<Vr1> = {
+  name: 'focus',
+  async refuses(machine, { job, signal }) {
+    const { isHomed, z } = machine.info
+    if (!job || !FOCUSED.includes(job.mode)) return false
+    if (isHomed && !(z! < focusRange(job.mode).lowest - TOLERANCE)) return false
+    const unit = getCurrentUnitConfig()
+    const thickness = Number(job.form.thickness) || 0
+    const question = {
+      content: 'device.process.out_of_focus',
+      values: { thickness: `${transformNumber(thickness, unit)} ${unit.current}` },
+      yes: 'device.process.focus_first',
+      no: 'device.process.edge_collision_prompt_confirm',
+    }
+    const answer = await machine.host.ask(question, signal)
+    if (answer !== 'yes') return answer !== 'no'
+    if (isFraming(machine)) await stopFraming(machine)
+    return !(await focusOn(machine, thickness, job.mode, [connected]))
+  },
 }

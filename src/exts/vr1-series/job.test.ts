@@ -35,11 +35,15 @@ beforeEach(async () => {
 afterEach(() => app.close())
 
 const forever = new AbortController().signal
+/** Where the head is in focus on the bare bed (mm). */
+const FOCUS = 23.5
 const design = (mode?: string, form?: PageForm, x = 20): Design => twoSquares(model, { mode, form, x, y: 30 })
 
 async function connect(options: Partial<Vr1DeviceOptions> = {}, page = design()) {
   const device = await startVr1Device({ model: 'VR1', address: `${app.block}.2`, timeFactor: Infinity, ...options })
   app.atEnd(() => device.close())
+  device.machine.isHomed = true
+  device.machine.height.place = FOCUS
   const { machine, told } = app.create(model, {
     page: async (_purpose: string, ids?: string[]) => ({
       ...page,

@@ -13,7 +13,7 @@ import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { FRAMING, MOTION, OPEN_SIDES, timeConfig } from './config'
 import { connect, type OwnRules } from './driver'
 import { FIRMWARE } from './firmware'
-import { focusRange } from './focus'
+import { focusRange, inFocus } from './focus'
 import { HTTP } from './http-api'
 import { VR1_INFO, type Vr1, type Vr1Driver, type Vr1Info } from './info'
 import { marks } from './marks'
@@ -101,7 +101,7 @@ export const vr1 = ({
   jobPage: { sendsWhileFraming: true, restReason: whyResting },
   on: REACTIONS,
 
-  checks: VR_CHECKS,
+  checks: { ...VR_CHECKS, send: [...VR_CHECKS.send, inFocus] },
   job: {
     params: (job) => jobParams(job, area(VR1_INFO, job), MOTION, isFrame(job)),
     around,
