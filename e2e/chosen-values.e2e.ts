@@ -81,7 +81,6 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
       await choose('Mode', 'Laser cylinder')
       await told('Not possible here: Cut. Set to Score instead.')
       await choose('Level', '2')
-      await shows('Diameter 45')
       await type('Diameter', '60')
       await type('Z offset', '30')
       await told('No longer possible. Please enter again: Diameter')

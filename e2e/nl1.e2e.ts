@@ -15,6 +15,12 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
   await press({ action: 'load', value: 'sheet' })
   await road.openEditor()
   await told('Refreshed')
+  // The beam would be out of focus.
+  await tap('Process')
+  await told('THICK_TEXT')
+  await page.getByRole('button', { name: /^Thickness/ }).waitFor()
+  await shot('thickness')
+  await road.closeSheet()
   await setPageParameter(page, 'mode', 'KNIFE_CUT')
   await drawShapes(page, { id: 'shape', x: 60, y: 40, width: 30, height: 20 })
   await setParameters(page, 'shape', { cutPressure: 150 })

@@ -109,7 +109,7 @@ export const boundary: Check = {
 /** A chuck turns by the object's girth. */
 export const perimeter: Check = {
   name: 'rotateMultiple',
-  refuses: (_machine, { job }) => !!job && isOnChuck(job) && !job.form.perimeter,
+  refuses: (_machine, { job, page = job }) => !!page && isOnChuck(page) && !page.form.perimeter,
   explain: explainBy(PROCESS_MESSAGE_KEYS.catch_data_empty),
 }
 
@@ -209,6 +209,9 @@ export const busy: Check = {
   refuses: ({ info }) => BUSY.includes(info.status),
   explain: tellBusy,
 }
+
+/** The checks before the link to a machine ends: at work it would go on, and nobody here could stop it. */
+export const partingChecks = ({ model }: Machine): readonly Check[] => [...model.checks.change, busy]
 
 const SLOW = 10
 const STRONG = 90

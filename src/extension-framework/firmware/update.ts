@@ -1,4 +1,4 @@
-import { passChecks, Refused } from '../checks/checks'
+import { partingChecks, passChecks, Refused } from '../checks/checks'
 import { isWorking, type Machine } from '../machine/machine'
 import { messageServices } from '../messages/message-services'
 import { dropOffer, firmwareOffer, isUpdating, type FirmwareOffer, type FirmwareStep } from './firmware'
@@ -30,7 +30,7 @@ const versionsOf = (machine: Machine, { latestVersion }: Pick<FirmwareOffer, 'la
 
 /** Whether the machine is free for an update; until then the notice stays. */
 async function isFree(machine: Machine): Promise<boolean> {
-  const { host, model } = machine
+  const { host } = machine
   if (!machine.driver) {
     host.showToast('device.firmware.empty_ext')
     return false
@@ -42,7 +42,7 @@ async function isFree(machine: Machine): Promise<boolean> {
     return false
   }
   try {
-    await passChecks(machine, model.checks.change)
+    await passChecks(machine, partingChecks(machine))
     return true
   } catch (error) {
     host.log.error('firmware', error)

@@ -6,15 +6,15 @@ import { FOCUS, focalLength, isHeld, surfaceHeight } from './focus'
 /** Rollers that stand far apart hold thick cylinders only. */
 const held: Check = {
   name: 'rollers',
-  refuses: (_machine, { job }) => job?.mode === PROCESSING_MODE.LASER_CYLINDER && !isHeld(job.form),
+  refuses: (_machine, { job, page = job }) => page?.mode === PROCESSING_MODE.LASER_CYLINDER && !isHeld(page.form),
   explain: explainBy('device.process.cylinder_falls'),
 }
 /** The head drives into focus by itself, once the material's size is known. */
 const inFocus: Check = {
   name: 'focalLen',
-  refuses: (_machine, { job }) => !!job && focalLength(job) === undefined,
-  explain({ host }) {
-    const isFlat = host.editor.pageValues.mode === PROCESSING_MODE.LASER_PLANE
+  refuses: (_machine, { job, page = job }) => !!page && focalLength(page) === undefined,
+  explain({ host }, { job, page = job }) {
+    const isFlat = page?.mode === PROCESSING_MODE.LASER_PLANE
     host.showToast(`device.process.${isFlat ? 'thickness_is_empty' : 'catch_data_empty'}`)
   },
 }
@@ -24,7 +24,9 @@ const passable: Check = {
   refuses: (_machine, { job }) => job?.mode === PROCESSING_MODE.LASER_CYLINDER && (surfaceHeight(job) ?? 0) > FOCUS,
   explain: explainBy('device.measure_guide.materials_over_max_thick'),
 }
-const job = [...JOB_CHECKS, held, inFocus, passable, parametersSet]
+/** What has to be known of the material before anything else. */
+export const MEASURED = [held, inFocus]
+const job = [...JOB_CHECKS, ...MEASURED, passable, parametersSet]
 
 export const CHECKS: Model<any, any>['checks'] = {
   burn: job,

@@ -19,7 +19,7 @@ import { FLATBED_TRAITS } from '../flatbed/traits'
 import { areaOf, BED } from './areas'
 import { CAMERA, MEASUREMENT, THICKEST } from './camera'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
-import { CHECKS } from './checks'
+import { CHECKS, MEASURED } from './checks'
 import { version } from './ext.json'
 import { importProgram } from './import-gcode'
 import { JOB } from './job'
@@ -62,6 +62,7 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   settings,
   jobPage: { restReason: whyResting },
 
+  entry: MEASURED,
   checks: CHECKS,
   job: JOB,
   importProgram,

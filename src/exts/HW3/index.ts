@@ -2,6 +2,7 @@ import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { explainBy } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import { FLAT_MODES } from '../hw2-series/catalogues'
+import { MEASURED } from '../hw2-series/checks'
 import { JOB_PAGE } from '../hw2-series/job-page'
 import { hw2 } from '../hw2-series/model'
 import { HW3_WORDING } from '../hw2-series/wordings'
@@ -32,6 +33,7 @@ const common = hw2({
       refuses: (_machine, { page }) => page?.mode === MODE.BATCH_PROCESS,
       explain: explainBy('device.hw3.batch_start'),
     },
+    ...MEASURED,
   ],
   settings,
   wording: HW3_WORDING,

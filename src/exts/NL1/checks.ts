@@ -62,15 +62,20 @@ const thickness: Check = {
   explain: explainBy('device.measure_guide.materials_over_max_thick'),
 }
 
-const NO_DISTANCE = 'device.process.focal_length_is_empty'
-const distance: Check<Nl1> = {
-  ...neededField('focalLength', NO_DISTANCE, (_form, mode) => !hasThickness(mode) && !isBladeMode(mode)),
+/** The head is driven into focus by it; the machine can measure it. */
+const measured = (field: 'thickness' | 'focalLength', key: string, applies: (mode: string) => boolean): Check<Nl1> => ({
+  ...neededField(field, key, (_form, mode) => applies(mode)),
   explain(machine) {
     const { show, editor } = machine.host
     const measure = () => void measurePage(machine, editor.page, editor.changePage)
-    show({ key: NO_DISTANCE, link: { labelI18nKey: 'device.common.auto_measure', onClick: measure } })
+    show({ key, link: { labelI18nKey: 'device.common.auto_measure', onClick: measure } })
   },
-}
+})
+/** What has to be known of the material before anything else. */
+export const MEASURED = [
+  measured('thickness', 'device.process.thickness_is_empty', hasThickness),
+  measured('focalLength', 'device.process.focal_length_is_empty', (mode) => !hasThickness(mode) && !isBladeMode(mode)),
+]
 
 /** Bytes of a program. */
 const TOO_LARGE = 200 * 2 ** 20
@@ -81,7 +86,7 @@ const burn: readonly Check<Nl1>[] = [
   ...JOB_CHECKS,
   ...printed,
   inMode(PRINTED, sheet),
-  distance,
+  ...MEASURED,
   inMode(({ mode }) => hasThickness(mode), thickness),
   parametersSet,
 ]

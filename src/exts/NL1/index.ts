@@ -11,7 +11,7 @@ import { FLATBED_INFO } from '../flatbed/info'
 import { whyResting } from '../flatbed/status'
 import { CAMERA } from './camera'
 import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES, type Nl1Form } from './catalogues'
-import { CHECKS } from './checks'
+import { CHECKS, MEASURED } from './checks'
 import { areaOf, BED, FRAMING } from './config'
 import { CLEARANCE } from './distances'
 import { connect } from './driver'
@@ -78,6 +78,7 @@ export const model: Model<Nl1Info, Nl1Driver> = {
     return measured
   },
   on: { chosen: renewBedPhoto, pageChanged: followBed },
+  entry: MEASURED,
   checks: CHECKS,
   job: JOB,
   bed: BED,

@@ -142,13 +142,11 @@ test('a blade job exports its own program; the user sees the lines as they were 
   expect(await read('nl1_preview.txt')).toMatch(/^G1 X\S+ S1000/m)
 })
 
-test('a cut can follow the focus down; without a thickness the head keeps its height', async () => {
+test('a cut can follow the focus down', async () => {
   const { machine } = app.create(model)
   const values = { power: 100, speed: 20, repeat: 1, cuttingDrop: true, cuttingDropValue: 2 }
-  const headOf = async (thickness: number | null) => {
-    await prepare(machine, design('LASER_PLANE', { thickness }, values, 'VECTOR_CUTTING'), 'export')
-    return (await app.files.readText('task/export/gcode.txt')).split(/(?=# nl1 VECTOR HEAD)|G0 X\d/)[2]
-  }
+  await prepare(machine, design('LASER_PLANE', { thickness: 3 }, values, 'VECTOR_CUTTING'), 'export')
+  const program = await app.files.readText('task/export/gcode.txt')
   const head = [
     '# nl1 VECTOR HEAD',
     'G4 P0.1',
@@ -158,10 +156,10 @@ test('a cut can follow the focus down; without a thickness the head keeps its he
     '# motionConfig={"color":10036991}',
     '# blockConfig={"powerFactor": 1, "isVector": true}',
     '',
+    'G0 Z16',
     '',
   ].join('\n')
-  expect(await headOf(3)).toEqual(`${head}G0 Z16\n`)
-  expect(await headOf(null)).toEqual(head)
+  expect(program.split(/(?=# nl1 VECTOR HEAD)|G0 X\d/)[2]).toEqual(head)
 })
 
 test('what stands in the way of a job is told', async () => {
@@ -172,11 +170,12 @@ test('what stands in the way of a job is told', async () => {
   }
   expect(await refused({ ...bladeDesign(), items: [] })).toBe('device.process.no_vector_elements')
   expect(await refused(design('PASS_THROUGH'))).toBe('device.process.focal_length_is_empty')
+  expect(await refused(design('LASER_PLANE'))).toBe('device.process.thickness_is_empty')
   expect(await refused(design('LASER_PLANE', { thickness: 9, cushion: 8 }))).toBe(
     'device.measure_guide.materials_over_max_thick',
   )
   expect(await refused({ ...bladeDesign(), mode: 'PRINTER_KNIFE_CUT' })).toBe('device.process.bitmap_missing')
-  const job = await prepare(machine, design('LASER_PLANE'))
+  const job = await prepare(machine, design('LASER_PLANE', { thickness: 3 }))
   await send(machine, job)
   await expect(send(machine, job)).rejects.toThrow('refused by isFree')
   await cancelJob(machine)

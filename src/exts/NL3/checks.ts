@@ -28,9 +28,9 @@ const MOST_TASKS = 15
 
 /** The modes whose distance is typed; in the others it is measured just before the job. */
 const TYPED: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]
-const distance = neededField<Nl3Form>('focalLen', 'device.bz1.to_location_accurate_tip', (_form, mode) =>
-  TYPED.includes(mode),
-)
+const distanceFor = (reason: string) => neededField<Nl3Form>('focalLen', reason, (_form, mode) => TYPED.includes(mode))
+/** What has to be known of the material before anything else. */
+export const MEASURED = [distanceFor('device.process.focal_length_is_empty')]
 const fewTasks: Check = {
   name: 'maxTask',
   refuses: (_machine, { job }) => (job?.runs.length ?? 0) > MOST_TASKS,
@@ -265,7 +265,13 @@ const calibration: Check<Nl3> = {
   },
 }
 
-const job: readonly Check<Nl3>[] = [...JOB_CHECKS, distance, fewTasks, parametersSet, calibration]
+const job: readonly Check<Nl3>[] = [
+  ...JOB_CHECKS,
+  distanceFor('device.bz1.to_location_accurate_tip'),
+  fewTasks,
+  parametersSet,
+  calibration,
+]
 
 /** The checks before the head drives by itself. */
 export const HOMING_CHECKS: readonly Check<Nl3>[] = [there, free, key, closedBelow, covered]

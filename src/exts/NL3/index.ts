@@ -3,7 +3,7 @@ import { machinePictures, SUPPORT_PAGES, type FrameLimits, type Model } from '@l
 import { areaOf } from './areas'
 import { marks } from './canvas-marks'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES, valuesForLaser, type Nl3Form } from './catalogues'
-import { CHECKS, POINT_CHECKS, whyResting } from './checks'
+import { CHECKS, MEASURED, POINT_CHECKS, whyResting } from './checks'
 import { connect } from './driver'
 import { version } from './ext.json'
 import { HEAD_REACTIONS } from './head-guard'
@@ -89,6 +89,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
     checks: POINT_CHECKS,
   },
   readProject: replaceLostPens,
+  entry: MEASURED,
   checks: CHECKS,
   job: JOB,
   bed: BED_SIZE,

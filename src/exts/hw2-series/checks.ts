@@ -8,6 +8,7 @@ import {
   JOB_CHECKS,
   neededField,
   parametersSet,
+  perimeter,
   Refused,
   tellBusy,
   type Check,
@@ -82,6 +83,9 @@ export const inFocus = [
     (_form, mode) => mode !== MODE.LASER_PLANE && !isCurved(mode),
   ),
 ]
+
+/** What has to be known of the material before anything else. */
+export const MEASURED: readonly Check[] = [...inFocus, perimeter]
 
 const job: readonly Check<Hw2>[] = [...JOB_CHECKS, ...inFocus, ...drawerInPlace, parametersSet]
 

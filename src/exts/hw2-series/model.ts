@@ -4,7 +4,7 @@ import { defineAsyncComponent } from 'vue'
 import { areaOf, BED } from './areas'
 import { CAMERA } from './camera'
 import { ELEMENTS, FLAT_MODES, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
-import { CHECKS } from './checks'
+import { CHECKS, MEASURED } from './checks'
 import { WATTS } from './config'
 import { connect } from './driver'
 import { elementFields } from './element-fields'
@@ -73,6 +73,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   jobPage: { ...JOB_PAGE, finishedTips: () => ['device.hw2.clean_baseplate'] },
   on: REACTIONS,
 
+  entry: MEASURED,
   checks: CHECKS,
   job: hw2Job(wording),
   bed: BED,

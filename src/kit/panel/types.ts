@@ -88,8 +88,8 @@ export interface FieldAttrs {
   emptied?: 'min'
   /** A number that drives something is told also when it stays the same. */
   tellsAlways?: boolean
-  /** A machine at work does not take it: whoever taps it is told so. */
-  working?: boolean
+  /** Why it can't be changed now: whoever touches it is told this text. */
+  refusal?: string
   ignoreTranslate?: boolean
   multiState?: boolean
   type?: string

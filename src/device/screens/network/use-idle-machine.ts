@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { services } from '@/app/services'
-import { instanceIdOf, passChecks, Refused } from '@/extension-framework'
+import { instanceIdOf, partingChecks, passChecks, Refused } from '@/extension-framework'
 
 /** The machine leaves its network a moment after its answer. */
 const LEAVING = 3000
@@ -15,7 +15,7 @@ export function useIdleMachine() {
     isSending.value = true
     try {
       const { machine } = deviceManager
-      if (machine) await passChecks(machine, machine.model.checks.change)
+      if (machine) await passChecks(machine, partingChecks(machine))
       return !!machine
     } catch (refusal) {
       if (!(refusal instanceof Refused)) modal.showToast({ msg: 'common.network_error', icon: 'error' })

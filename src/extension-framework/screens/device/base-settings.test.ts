@@ -9,7 +9,6 @@ const create = (info: object): Machine =>
   ({ host, info, driver: {}, model: { id: 'X', checks: { change: [] } } }) as unknown as Machine
 const page: MachinePage = {
   isOnOwnNetwork: false,
-  hotspotPassword: '',
   hasNetwork: true,
   hasNewerSoftware: false,
   canUpdateSoftware: false,

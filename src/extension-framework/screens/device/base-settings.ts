@@ -1,5 +1,6 @@
 import { SAFETY_USE_NORM } from '@/common/enums'
 import { translate, type SettingItem } from '@/kit'
+import { partingChecks } from '../../checks/checks'
 import { checkFirmware, hasNewFirmware, isUpdating } from '../../firmware/firmware'
 import { versionText } from '../../firmware/packages'
 import { pageAbout, type Machine } from '../../machine/machine'
@@ -9,8 +10,8 @@ import { buttonRow, groupRow, linkRow, textRow } from './rows'
 /** What the application knows of a machine's network and of its model's software, and does about them. */
 export interface MachinePage {
   readonly isOnOwnNetwork: boolean
-  /** The password of its own network; empty when it does not tell. */
-  readonly hotspotPassword: string
+  /** Whether its own network wants a password; nothing when it does not tell. */
+  readonly hasHotspotPassword?: boolean
   /** Whether it has joined one of the user's, or shall; nothing while its address there is not known. */
   readonly hasNetwork?: boolean
   readonly hasNewerSoftware: boolean
@@ -58,7 +59,7 @@ export function baseSettings(machine: Machine, page: MachinePage): SettingItem[]
   const site = host.site('')
   const head = headText(machine)
   // Over its own network a machine at work would lose us.
-  const checks = page.isOnOwnNetwork ? model.checks.change : []
+  const checks = page.isOnOwnNetwork ? partingChecks(machine) : []
   const goTo = (path: string) => () => changeSetting(machine, path, () => host.router.push(path), checks)
   return [
     textRow('name', info.name || '-', 'device.setting.name'),
@@ -113,12 +114,14 @@ export function baseSettings(machine: Machine, page: MachinePage): SettingItem[]
     ]),
     {
       ...groupRow('hotspotPassword', 'device.connect.hotspot_password', [
-        textRow('hotspotPasswordText', '••••••••'),
-        buttonRow('hotspotPasswordButton', 'device.connect.hotspot_password_button_modify', {
-          onClick: goTo('/modifyHotspotPwd'),
-        }),
+        textRow('hotspotPasswordText', page.hasHotspotPassword ? '••••••••' : ''),
+        buttonRow(
+          'hotspotPasswordButton',
+          page.hasHotspotPassword ? 'device.connect.hotspot_password_button_modify' : 'mobile.common.go_to_setting',
+          { onClick: goTo('/modifyHotspotPwd') },
+        ),
       ]),
-      hidden: !page.hotspotPassword,
+      hidden: page.hasHotspotPassword === undefined,
     },
     linkRow('safe_use_specifications', 'setting.safe_use_specifications', site && site + SAFETY_USE_NORM),
     linkRow('device_introduction', 'device.list.device_introduction', pageOf('guide')),

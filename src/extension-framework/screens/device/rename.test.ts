@@ -11,7 +11,7 @@ test('a machine gets a name that it can keep, or keeps its own', async () => {
   const machine = {
     host,
     model: { checks: { change: [] } },
-    info: { name },
+    info: { name, status: 'IDLE' },
     update: () => undefined,
     driver: { rename: async (next: string) => (name = next) },
   } as unknown as Machine
@@ -20,7 +20,13 @@ test('a machine gets a name that it can keep, or keeps its own', async () => {
   await renameMachine(machine, 'New', async () => false)
   expect(name).toBe('Old')
   expect(told).toEqual(['device.setting.name_is_empty'])
+  const atWork = { ...machine, info: { name, status: 'START_PROCESS' } } as unknown as Machine
+  await renameMachine(atWork, 'New', async () => true)
+  expect(name).toBe('Old')
+  expect(told.pop()).toBe('device.process.device_is_working')
   await renameMachine(machine, 'New', async () => true)
   expect(name).toBe('New')
   expect(told[1]).toBe('closed')
+  await renameMachine(atWork, 'Newer')
+  expect(name).toBe('Newer')
 })

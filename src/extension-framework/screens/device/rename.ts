@@ -1,3 +1,4 @@
+import { partingChecks } from '../../checks/checks'
 import type { Machine } from '../../machine/machine'
 import { changeSetting } from './change'
 
@@ -24,12 +25,14 @@ export async function renameMachine(
   if (!name) return host.showToast('device.setting.name_is_empty')
   if (name === machine.info.name) return
   let isWanted = true
-  const isDone = await changeSetting(machine, 'setDeviceName', async () => {
+  const send = async () => {
     isWanted = !askOnOwnNetwork || (await askOnOwnNetwork())
     if (!isWanted) return
     await machine.driver!.rename!(name)
     machine.update({ name })
     host.remember(machine, { name })
-  })
+  }
+  const checks = askOnOwnNetwork && partingChecks(machine)
+  const isDone = await changeSetting(machine, 'setDeviceName', send, checks)
   if (isDone && isWanted && askOnOwnNetwork) host.closeConnection(machine)
 }

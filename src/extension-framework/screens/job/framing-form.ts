@@ -26,6 +26,16 @@ export const framingPower = (machine: Machine, limits: Limits = frameLimits(mach
   desc: 'device.process.framing_power_tip',
 })
 
+/** A field for which the machine has to be there. */
+export const ifConnected = ({ driver }: Machine, field: FormItem): FormItem =>
+  driver
+    ? field
+    : {
+        ...field,
+        disabled: true,
+        widgetAttrs: { ...field.widgetAttrs, refusal: 'device.status.please_connect_device' },
+      }
+
 export const FRAMING_SHAPE: FormItem = {
   name: 'mode',
   label: 'device.process.framing_mode',

@@ -14,12 +14,12 @@ const GEAR: FormItem = {
   widgetAttrs: { options: GEARS.map((_, i) => ({ value: i + 1, label: `${i + 1}` })), defaultValue: 1 },
 }
 
-const length = (name: string, label: string, min: number, max: number): FormItem => ({
+const length = (name: string, label: string, limits: FormItem['widgetAttrs']): FormItem => ({
   name,
   label,
   widget: 'unitInput',
   inline: true,
-  widgetAttrs: { min, max, emptied: 'min', parentEle: BESIDE_FORM },
+  widgetAttrs: { ...limits, parentEle: BESIDE_FORM },
 })
 
 /** What the user sets for a page in each mode. Who raises the rollers has less room for the cylinder. */
@@ -32,8 +32,8 @@ export function modeFields({ gear = 1, zOffset = 0 }: Hw1Form): FieldsMap {
       'mode',
       'material',
       GEAR,
-      length('diameter', 'device.common.diameter', min, max),
-      length('zOffset', 'device.common.offset_z', 0, 30),
+      length('diameter', 'device.common.diameter', { min, max, allowEmpty: true }),
+      length('zOffset', 'device.common.offset_z', { min: 0, max: 30, emptied: 'min' }),
       CAPTURE,
       'processPath',
     ],

@@ -1,4 +1,4 @@
-import { framingForm, framingPower, framingSpeed, type Screens } from '@lathmere/framework'
+import { framingForm, framingPower, framingSpeed, ifConnected, type Screens } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import type { Nl1 } from '../info'
 
@@ -6,7 +6,7 @@ import type { Nl1 } from '../info'
 const SPEED = { min: 80, max: 180 }
 
 const framingSettings = framingForm((machine: Nl1) =>
-  [framingSpeed(machine, SPEED), framingPower(machine)].map((slider) => ({ ...slider, disabled: !machine.driver })),
+  [framingSpeed(machine, SPEED), framingPower(machine)].map((slider) => ifConnected(machine, slider)),
 )
 
 export const SCREENS: Screens = {

@@ -1,5 +1,12 @@
 import { PROCESSING_MODE } from '@lathmere/common'
-import { changeSetting, FRAMING_SHAPE, framingForm, framingPower, framingSlider } from '@lathmere/framework'
+import {
+  changeSetting,
+  FRAMING_SHAPE,
+  framingForm,
+  framingPower,
+  framingSlider,
+  ifConnected,
+} from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import { changeFrame } from '../../vr/screens/change-frame'
 import { FRAMING_SPEEDS, framingWays, PLATFORM_SPEED } from '../config'
@@ -20,9 +27,8 @@ const platform = ({ info }: Vr1): FormItem => {
 function fields(machine: Vr1): FormItem[] {
   const { mode } = machine.host.editor.pageValues
   const sliders = [framingPower(machine), ...(mode === PROCESSING_MODE.LASER_EXTENDER ? [platform(machine)] : [])]
-  const disabled = !machine.driver
   return [
-    ...sliders.map((slider) => ({ ...slider, disabled })),
+    ...sliders.map((slider) => ifConnected(machine, slider)),
     ...(framingWays(mode).length > 1 ? [FRAMING_SHAPE] : []),
   ]
 }

@@ -1,4 +1,4 @@
-import { FRAMING_SHAPE, framingForm, framingPower, type Screens } from '@lathmere/framework'
+import { FRAMING_SHAPE, framingForm, framingPower, ifConnected, type Screens } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import { changeFrame } from '../../vr/screens/change-frame'
 import { FRAMING_SPEEDS, framingWays } from '../config'
@@ -7,7 +7,7 @@ import { CalibrationWizard } from './calibration/open-calibration'
 
 const framingSettings = framingForm(
   (machine: Vr3) => [
-    { ...framingPower(machine), disabled: !machine.driver },
+    ifConnected(machine, framingPower(machine)),
     ...(framingWays(machine.host.editor.pageValues.mode).length > 1 ? [FRAMING_SHAPE] : []),
   ],
   (machine, name, value) => changeFrame(machine, { [name]: value }, FRAMING_SPEEDS),

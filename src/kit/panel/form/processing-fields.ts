@@ -57,7 +57,7 @@ const length = (name: string, label: string, details: Partial<FormItem> = {}, li
   label,
   widget: 'unitInput',
   ...details,
-  widgetAttrs: { parentEle: BESIDE_FORM, emptied: 'min', ...limits },
+  widgetAttrs: { parentEle: BESIDE_FORM, ...limits },
 })
 
 const onOff = (name: string, label: string, details: Partial<FormItem> = {}): FormItem => ({
@@ -76,8 +76,8 @@ const choice = (name: string, label: string, choices: FieldOption[], details: Pa
   widgetAttrs: { options: choices, ...details.widgetAttrs },
 })
 
-const thickness = length('thickness', 'device.common.thickness', { inline: true })
-const focalLength = length('focalLength', 'device.common.focal_length', { inline: true })
+const thickness = length('thickness', 'device.common.thickness', { inline: true }, { emptied: 'min' })
+const focalLength = length('focalLength', 'device.common.focal_length', { inline: true }, { emptied: 'min' })
 
 const quickMeasurement: FormItem = {
   name: 'quickMeasurementBtn',
@@ -92,8 +92,19 @@ const preciseMeasurement: FormItem = {
   disabled: isCylinder,
 }
 
-const perimeter = length('perimeter', 'device.common.perimeter', { unitExtra: true }, { min: 3, max: 377 })
-const diameter = length('diameter', 'device.common.diameter', { unitExtra: true }, { min: 1, max: 120 })
+// A size that isn't the object's own would ruin it: an emptied field stays empty.
+const perimeter = length(
+  'perimeter',
+  'device.common.perimeter',
+  { unitExtra: true },
+  { min: 3, max: 377, allowEmpty: true },
+)
+const diameter = length(
+  'diameter',
+  'device.common.diameter',
+  { unitExtra: true },
+  { min: 1, max: 120, allowEmpty: true },
+)
 
 const pathPlanning = choice(
   'pathPlanning',
