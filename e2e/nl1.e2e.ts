@@ -17,7 +17,7 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
   await told('Refreshed')
   // The beam would be out of focus.
   await tap('Process')
-  await told('THICK_TEXT')
+  await told('Measure or enter the thickness of the material first.')
   await page.getByRole('button', { name: /^Thickness/ }).waitFor()
   await shot('thickness')
   await road.closeSheet()

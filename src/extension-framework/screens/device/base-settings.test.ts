@@ -30,6 +30,17 @@ test.each([
   expect([first('powerGroup'), first('wifiConfigGroup')]).toEqual(shown)
 })
 
+test.each([
+  [undefined, true, 'mobile.common.go_to_setting'],
+  [false, false, 'mobile.common.go_to_setting'],
+  [true, false, 'device.connect.hotspot_password_button_modify'],
+])('its own network, with a password: %o', (hasHotspotPassword, isHidden, button) => {
+  const items = baseSettings(create({ power: 10 }), { ...page, hasHotspotPassword })
+  const row = items.find(({ id }) => id === 'hotspotPassword') as SettingItem
+  expect(row.hidden).toBe(isHidden)
+  expect(JSON.stringify(row.children![1])).toContain(button)
+})
+
 test('on its own network there is nobody to ask for firmware', async () => {
   await lookForFirmware(create({ ip: '192.168.40.1' }))
   expect(told).toEqual(['common.network_error'])
