@@ -57,6 +57,21 @@ test('the path grows as the head travels, in the colours of its power, without s
   expect(await page.evaluate(() => graphics.uploads)).toBe(uploads)
 })
 
+test('the tap after the one that closes the note reaches the preview', async () => {
+  const { page } = app
+  await page.evaluate(() => DE.deviceManager.machine!.host.explainPreview())
+  const gotIt = page.getByRole('button', { name: 'Got it', exact: true })
+  await placeOf(gotIt)
+  const isCovered = await gotIt.evaluate(async (button) => {
+    const frame = () => new Promise(requestAnimationFrame)
+    button.click()
+    await frame()
+    await frame()
+    return !document.elementFromPoint(5, innerHeight / 2)!.closest('#app')
+  })
+  expect(isCovered).toBe(false)
+})
+
 test('zooming is counted from where all is seen; leaving gives the drawing context back', async () => {
   const { page } = app
   const { middle } = await placeOf(page.locator('.surface'))

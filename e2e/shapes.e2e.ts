@@ -59,6 +59,18 @@ test('shapes of the library are looked at, and put on the canvas one beside the 
     width: expect.closeTo(40),
   })
 
+  // A step back waits for what is still being loaded, and nothing lands after it.
+  let letGo = () => {}
+  const held = new Promise<void>((resolve) => (letGo = resolve))
+  const isHeld = page.waitForRequest(/embossment-3/)
+  await page.route(/embossment-3/, (route) => held.then(() => route.continue()))
+  await button('embossment-3').tap()
+  await isHeld
+  await button('Undo').tap()
+  letGo()
+  await expect.poll(() => button('Redo').isEnabled()).toBe(true)
+  expect(await elements(2)).toMatchObject([{ id: rabbit.id }, { id: coin.id }])
+
   await page.touchscreen.tap(60, 120)
   await page.locator('.shapes-popup').waitFor({ state: 'hidden' })
   expect(app.errors).toEqual([])

@@ -9,7 +9,7 @@ import type { CanvasPlugin } from '../../core/plugins/plugin'
 import { TextDisplay } from '../../scene/display/text'
 import { DEFAULT_TEXT_STYLE } from '../../scene/text/style'
 import type { TextStyle } from '../../scene/text/types'
-import { bendAlong, isFarOff } from './curve-point'
+import { bendAlong, hasRoomToBend, isFarOff } from './curve-point'
 
 const ACCENT = 0x009388
 const RADIUS = 12
@@ -18,8 +18,6 @@ const TOUCH_RADIUS = 18
 const GRIP_DISTANCE = 26
 /** Pixels beside the line of the letters in which a text stays straight. */
 const STRAIGHT_WITHIN = 2
-/** Smaller texts have no room for it. */
-const SMALLEST_TEXT = 14
 /** Pixels at the edges of the canvas that other things cover. */
 const VIEW_PADDING = { top: 64 + RADIUS, right: RADIUS, bottom: 72 + RADIUS, left: 20 + RADIUS }
 
@@ -137,8 +135,7 @@ export class TextCurveHandle implements CanvasPlugin {
     const { curMode, curSubEditMode } = canvas.modes
     const isFree = curMode === EDIT_MODE.SELECT && !curSubEditMode && (isPressed || canvas.transformer.visible)
     if (!target || target.destroyed || !target.enableTransform || !isFree) return false
-    const { width, height } = canvas.transformer.groupBounds.innerBounds
-    return isPressed || (width >= SMALLEST_TEXT && height >= SMALLEST_TEXT)
+    return isPressed || hasRoomToBend(canvas.transformer.groupBounds.innerBounds)
   }
 
   private place(): void {

@@ -2,6 +2,10 @@ import type { Point, Size } from '@/geometry'
 import type { TextCurve } from '../../scene/text/curve'
 
 const LARGEST_OFFSET = 200
+/** Pixels: smaller texts have no room for the knob that bends them. */
+const SMALLEST_TEXT = 14
+
+export const hasRoomToBend = ({ width, height }: Size): boolean => Math.min(width, height) >= SMALLEST_TEXT
 
 export interface Padding {
   top: number
