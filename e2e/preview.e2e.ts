@@ -62,7 +62,7 @@ test('the tap after the one that closes the note reaches the preview', async () 
   await page.evaluate(() => DE.deviceManager.machine!.host.explainPreview())
   const gotIt = page.getByRole('button', { name: 'Got it', exact: true })
   await placeOf(gotIt)
-  const isCovered = await gotIt.evaluate(async (button) => {
+  const isCovered = await gotIt.evaluate(async (button: HTMLElement) => {
     const frame = () => new Promise(requestAnimationFrame)
     button.click()
     await frame()
