@@ -393,7 +393,7 @@ export interface JobPageOptions<Info> {
   /** The temperature of a laser that gets hot at work, in degrees Celsius. */
   temperature?(info: Info): number | undefined
   /** How the job is started at a machine that has no plain button. */
-  startTip?(mode: string): string | undefined
+  startTip?(mode: string, run?: Run): string | undefined
   /** Whether the head was moved since a job was sent: one that waits for the button would now lie elsewhere. */
   isMisplaced?(info: Info): boolean
   /** How it goes on after a rest, where that isn't at a plain button either. */

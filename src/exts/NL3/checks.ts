@@ -107,6 +107,12 @@ const usesOwnPen = (run?: Run) => !!run?.programs.some(hasOwnPen)
 export const whyResting = ({ isCovered, hasKey }: Nl3Info, run?: Run) =>
   restReason(isCovered === false && !usesOwnPen(run), hasKey)
 
+const LASER_MODES: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_CYLINDER]
+
+/** Whoever has fitted another head may have left the cover open: the button does nothing until it is closed. */
+export const startTip = (mode: string, run?: Run): string | undefined =>
+  LASER_MODES.includes(mode) || usesOwnPen(run) ? undefined : 'ipad.process.process_ready_tip1_nl3'
+
 const covered = check({
   part: 'machine',
   name: 'gap',

@@ -68,7 +68,7 @@ export function mergeSteps(pageSteps: JobStep[], modelSteps: readonly JobStep[] 
 export function buttonTip({ machine, job, progress }: Pick<JobPage, 'machine' | 'job' | 'progress'>): string {
   const { jobPage } = machine.model
   if (progress.hasBegun) return jobPage?.resumeTip ?? 'device.process.press_to_resume'
-  return (job && jobPage?.startTip?.(job.mode)) ?? 'ipad.process.process_ready_tip1'
+  return (job && jobPage?.startTip?.(job.mode, job.runs[job.sent ?? 0])) ?? 'ipad.process.process_ready_tip1'
 }
 
 /** The job waits for the button: it has never begun, or has rested. */

@@ -1,4 +1,3 @@
-import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { JobPageOptions, Run, Screens } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import type { Nl3Info } from '../info'
@@ -35,12 +34,6 @@ export const steps: JobPageOptions<Nl3Info>['steps'] = ({ machine }) => [
   },
   { name: 'PROCESSING' },
 ]
-
-/** In all other modes the button does nothing while the cover is open. */
-const WITH_OPEN_COVER: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_CYLINDER]
-
-export const startTip = (mode: string): string | undefined =>
-  WITH_OPEN_COVER.includes(mode) ? undefined : 'ipad.process.process_ready_tip1_nl3'
 
 export const finishedTips = ({ programs }: Run, hasNext: boolean): string[] => [
   ...(programs.some((program) => headOf(program) === 'PRINTER') ? ['device.nl2.check_printer_gap'] : []),

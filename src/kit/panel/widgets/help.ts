@@ -39,10 +39,20 @@ export function showHelp({ label, content, hasImage, unitExtra }: FieldAttrs): v
     return
   }
   const address = linkAddress(button?.href)
+  if (image) {
+    modal.showRemindDialog({
+      title: translate(label),
+      message: translate(main),
+      image,
+      link: address,
+      linkText: translate(button?.label),
+      confirmButtonText: translate('ipad.dialog.got_it'),
+    })
+    return
+  }
   modal.showTipModal({
     title: label || 'ipad.dialog.tips',
     content: main,
-    image,
     hasClose: false,
     hasCancel: false,
     confirmTxt: 'ipad.dialog.got_it',
