@@ -248,8 +248,9 @@ test('on pads the head goes to its origin before a frame and a job that begin th
 
   device.moveHead(200, 200)
   await burn(machine, fromOrigin)
-  expect(device.position).toEqual({ x: 0, y: 0 })
-  await cancelJob(machine)
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.picture.bounds()).toEqual({ left: 200, top: 300, right: 400, bottom: 401 })
 
   device.moveHead(200, 200)
   device.timeFactor = 1

@@ -67,6 +67,7 @@ export async function followFrame(
 /** What goes on at the machine, or what it waits for. */
 export function frameTip({ info }: Machine): string {
   if (info.isFrameResting) return 'device.process.frame_rests'
+  if (info.backToOrigin) return 'device.tk2.back_origin'
   return info.status === PROCESSING_EVENT.FRAME_READY
     ? 'device.process.walk_border_button'
     : 'device.process.walk_border'

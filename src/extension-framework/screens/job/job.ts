@@ -104,6 +104,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     chosen: undefined as number | undefined,
   })
 
+  let isLeft = false
+
   const step = computed<Step>(() => {
     if (state.isOnItsWay) return STEP.UPLOAD
     if (!state.isThere) return STEP.PREVIEW
@@ -197,7 +199,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
    */
   async function send(found?: PageForm): Promise<void> {
     const { value: prepared } = job
-    if (!prepared || state.isSending) return
+    if (!prepared || state.isSending || isLeft) return
     state.isSending = true
     state.sent = 0
     let reason = ''
@@ -273,16 +275,24 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
       result,
     })
 
-  onScopeDispose(() => {
-    // Nothing is on its way any more that nobody watches.
+  /** Nothing is on its way any more that nobody watches. */
+  function endSending(): void {
+    isLeft = true
     making.burn.end()
+  }
+  onScopeDispose(() => {
+    endSending()
     leaveJob(machine)
   })
   const ready = open().then(() => (taskId ? undefined : make()))
   ready.catch((error) => host.log.error('the job was not found', error))
 
   /** A second tap would leave the page behind it, too. */
-  const leave = once(() => host.router.back())
+  const leave = once(() => {
+    // The page slides away for a moment, and a tap on "Send" may still be on its way.
+    endSending()
+    host.router.back()
+  })
   watch(
     () => !!machine.driver,
     (isBack) => {

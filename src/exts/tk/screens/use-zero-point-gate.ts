@@ -1,5 +1,6 @@
 import { DIRECTION } from '@lathmere/common'
 import { isWorking, type PageForm } from '@lathmere/framework'
+import { isPad } from '@lathmere/kit'
 import { reactive, watch } from 'vue'
 import { isCylinderWithCross } from '../checks'
 import { isFromOrigin, type Tk } from '../info'
@@ -38,7 +39,8 @@ export function useZeroPointGate(props: GateProps, goOn: () => void) {
     const { driver, info } = machine
     if (!driver) return showTip(machine, 'device.status.please_connect_device', 'deviceNoConnect')
     if (info.isUsbKeyLock === false) return showTip(machine, 'device.process.no_key_lock', 'deviceNoKeyLock')
-    if (!isFromOrigin(props.form ?? {}) || isWorking(machine)) return goOn()
+    // On pads the head goes there with the frame itself.
+    if (isPad() || !isFromOrigin(props.form ?? {}) || isWorking(machine)) return goOn()
     prompt.hasArrived = false
     prompt.isOpen = true
     try {
