@@ -141,6 +141,25 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 export const untilStarted = (page: Page) =>
   page.waitForFunction(() => '__vue_app__' in document.querySelector('#app')!, undefined, { timeout: 60_000 })
 
+/** Opens the application in another browser, whose user knows it, and takes it over from the page that works. */
+export async function openElsewhere({ browser, page, url }: App): Promise<Page> {
+  const context = await browser.newContext({ viewport: page.viewportSize(), hasTouch: true, locale: 'en-US' })
+  await context.addInitScript(() => {
+    const known = {
+      PRIVACY_NEW_KEY: 'true',
+      learningStatus: 'true',
+      'new-guide-record': 'edit-guide-complete',
+      'process-preview-first-tip': '1',
+    }
+    for (const [name, value] of Object.entries(known)) localStorage.setItem(name, value)
+  })
+  const other = await context.newPage()
+  await other.goto(url)
+  await other.getByRole('button', { name: 'Use it here' }).tap()
+  await untilStarted(other)
+  return other
+}
+
 /** The browser's own back button. The page may use it up; then there is no navigation to wait for. */
 export const pressBack = (page: Page) => page.goBack({ timeout: 1000 }).catch(() => undefined)
 

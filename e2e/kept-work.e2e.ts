@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { drawShapes, tapOnPage } from './editor'
-import { asksBeforeClosing, startApp, untilStarted, type App } from './harness'
+import { asksBeforeClosing, openElsewhere, startApp, untilStarted, type App } from './harness'
 
 let app: App
 beforeAll(async () => {
@@ -26,17 +26,11 @@ const widths = () => app.page.evaluate(() => dCanvasManager.pages.records().map(
 
 test('one browser works at a time, and hands its work over as it is', async () => {
   const { page } = app
-  const other = await (await app.browser.newContext({ hasTouch: true })).newPage()
-  await other.addInitScript(() => {
-    localStorage.setItem('PRIVACY_NEW_KEY', 'true')
-    localStorage.setItem('new-guide-record', 'edit-guide-complete')
-  })
   const tap = (tab: Page, name: string) => tab.getByRole('button', { name }).first().tap()
   const elements = (tab: Page) =>
     expect.poll(() => tab.evaluate(() => globalThis.dCanvasManager?.pages.records().length))
   await drawShapes(page, RECT)
-  await other.goto(app.url)
-  await tap(other, 'Use it here')
+  const other = await openElsewhere(app)
   await tap(other, 'Continue editing')
   await elements(other).toBe(1)
 

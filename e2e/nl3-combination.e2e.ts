@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
 import { drawShapes, paintPicture, setPageParameter, setParameters } from './editor'
+import { asksBeforeClosing, openElsewhere, type App } from './harness'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
@@ -28,6 +29,17 @@ async function design() {
   for (const { head, values } of SHAPES) await setParameters(page, head, { processHead: head, ...values })
 }
 
+/** How the page is closed between two tasks: the browser loads it anew, or another one takes over. */
+const CLOSINGS = [
+  async ({ page }: App) => {
+    expect(await asksBeforeClosing(page)).toBe(true)
+    await page.reload()
+  },
+  async (app: App) => {
+    app.page = await openElsewhere(app)
+  },
+]
+
 const ENDS = ['Task complete 1/3', 'Task complete 2/3', 'All tasks complete']
 
 test(
@@ -44,7 +56,10 @@ test(
     await tap('Got it')
     await shot('preview')
     for (const [index, heads] of CHANGES.entries()) {
-      if (index) await tap('Next')
+      if (index) {
+        await CLOSINGS[index - 1](road.app)
+        await tap('Next')
+      }
       for (const [action, value] of Object.entries(heads)) await press({ action, value })
       await tap(/^Start/)
       await machine('state').toBe('ready')

@@ -10,6 +10,7 @@ import { NativeApi } from '@/app/services/native-api'
 import {
   instanceIdOf,
   resumeJob,
+  resumeRest,
   speaks,
   usedIdOf,
   type Machine,
@@ -197,7 +198,9 @@ export abstract class DeviceConnections extends DeviceRecords {
     this.rememberUse(machine)
     setAnalyticsDevice({ ...info, connectType: info.type, id: model.id, extVersion: model.version })
     offerTraining()
-    resumeJob(machine).catch((error) => appLogger.warn('the job on the machine', error))
+    resumeJob(machine)
+      .then(() => resumeRest(machine))
+      .catch((error) => appLogger.warn('the job on the machine', error))
   }
 
   /** What the machine says of itself now. With another head it is another machine, and comes back as such. */

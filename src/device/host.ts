@@ -193,6 +193,8 @@ export function createHost(version: string, router: Router): Host {
     tasks: {
       find: (id) => services.taskListManager.getTaskById(id),
       running: (snCode) => services.taskListManager.getRunning(snCode),
+      last: (snCode) => services.taskListManager.getLast(snCode),
+      leaveLast: (snCode) => void services.taskListManager.leaveLast(snCode),
       report: (record) => void services.taskListManager.updateProcessInfo(record),
     },
 

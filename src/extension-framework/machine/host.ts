@@ -109,6 +109,10 @@ export interface Host {
     find(id: string): Promise<TaskRecord | undefined>
     /** What the machine of this serial number works on, as far as the list knows. */
     running(snCode: string): Promise<TaskRecord | undefined>
+    /** What it began last. */
+    last(snCode: string): Promise<TaskRecord | undefined>
+    /** The user has left what it began last. */
+    leaveLast(snCode: string): void
     report(record: TaskRecord): void
   }
 

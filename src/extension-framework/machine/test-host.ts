@@ -27,7 +27,7 @@ export function createTestHost(more: Partial<Record<keyof Host, unknown>> = {}) 
     reportAlarm: nothing,
     explainPreview: nothing,
     project: () => ({}),
-    tasks: { find: nobody, running: nobody, report: nothing },
+    tasks: { find: nobody, running: nobody, last: nobody, leaveLast: nothing, report: nothing },
     native: { deviceWarning: nobody },
     editor: { pageValues: { mode: 'LASER_PLANE' } },
     ...more,

@@ -134,6 +134,16 @@ export class TaskListManager {
     return tasks.find((task) => task.snCode === snCode && this.checkCurrentStatus(task))
   }
 
+  /** What the machine of this serial number began last. */
+  async getLast(snCode: string): Promise<TaskRecord | undefined> {
+    return (await this.taskManager.readTaskList()).find((task) => task.snCode === snCode)
+  }
+
+  async leaveLast(snCode: string): Promise<void> {
+    const task = await this.getLast(snCode)
+    if (task) await this.moveTaskToHistory(task.id)
+  }
+
   async getValueByTaskId<K extends keyof TaskRecord>(id: string, key: K): Promise<TaskRecord[K] | null> {
     return (await this.getTaskById(id))?.[key] ?? null
   }

@@ -11,6 +11,7 @@ import {
   type InjectionKey,
 } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
+import { useClosingQuestion } from '@/kit'
 import { passChecks, Refused } from '../../checks/checks'
 import { making, programPaths, type Job } from '../../job/job'
 import { estimateTime, isOutdated, makePrograms, remakeRun } from '../../job/make-programs'
@@ -280,9 +281,13 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     isLeft = true
     making.burn.end()
   }
+  // A page that the browser closes comes back as it was; what the user has left doesn't.
+  useClosingQuestion(() => isHalfDone.value && !isUnderWay(progress.status))
   onScopeDispose(() => {
     endSending()
+    const hasRest = isHalfDone.value
     leaveJob(machine)
+    if (hasRest && !progress.job) host.tasks.leaveLast(machine.info.snCode)
   })
   const ready = open().then(() => (taskId ? undefined : make()))
   ready.catch((error) => host.log.error('the job was not found', error))

@@ -1,0 +1,40 @@
+import { PROCESSING_EVENT } from '@/common/enums'
+import type { Host } from '../machine/host'
+import type { Machine } from '../machine/machine'
+import { isKept } from './folders'
+import type { Job } from './job'
+import { isUnderWay, jobTimes, progressOf } from './job-monitor'
+import { readJob } from './read-job'
+
+type Task = NonNullable<Awaited<ReturnType<Host['tasks']['last']>>>
+
+/** Seconds that a run has taken. Nothing when it didn't come to its end, as far as anybody knows. */
+function secondsOfRun(machine: Machine, job: Job, { id, currentStatus, timeUse = 0, finishedAt = Infinity }: Task) {
+  const { total, used } = jobTimes(machine, job, timeUse)
+  if (currentStatus === PROCESSING_EVENT.FINISH_PROCESS) return used
+  // It may have ended while no page was there to hear of it.
+  const isHeld = currentStatus !== PROCESSING_EVENT.CANCEL_PROCESS && machine.info.taskId === id
+  return isHeld && total > 0 && Date.now() >= finishedAt + total * 1000 ? total : undefined
+}
+
+/**
+ * Takes up a job of several runs that stood between two of them when its page was closed by the browser, and not by the
+ * user. It shows the last run's end again, and begins nothing.
+ */
+export async function resumeRest(machine: Machine): Promise<void> {
+  const { info, host } = machine
+  const progress = progressOf(machine)
+  const isFree = () => !progress.job && !isUnderWay(machine.info.status)
+  const task = isFree() ? await host.tasks.last(info.snCode) : undefined
+  if (!task || task.manualSet || !(await isKept(machine, task.id))) return
+  const job = await readJob(machine, task.id)
+  const seconds = secondsOfRun(machine, job, task)
+  const done = { ...job.done, ...(seconds !== undefined && { [job.sent!]: seconds }) }
+  const over = Object.keys(done).map(Number)
+  if (!over.length || over.length === job.runs.length || !isFree()) return
+  const sent = seconds === undefined ? over.at(-1)! : job.sent!
+  const shown = { ...job, sent, done }
+  const { countsDown, total } = jobTimes(machine, shown, 0)
+  const timeUse = (countsDown ? total - done[sent] : done[sent]) * 1000
+  Object.assign(progress, { job: shown, status: PROCESSING_EVENT.FINISH_PROCESS, hasBegun: true, timeUse })
+}
