@@ -29,10 +29,12 @@ import { brightnessOf, followHead, onReport } from './head'
 import { watchHead } from './head-watch'
 import { HTTP, JOB_ADDRESS, PROGRAM_ADDRESS } from './http-api'
 import { ERRANDS, type Vr3, type Vr3Driver, type Vr3Info } from './info'
+import { followHeight, forgetHeight, noteHeight, restoreHeight } from './job-height'
 import { packJob } from './package'
 import { askForLostJob, recordFlame } from './safety'
 
-const { IDLE, SLEEP, AUTOFOCUS, MEASURE, START_PROCESS, PAUSE_PROCESS } = PROCESSING_EVENT
+const { IDLE, SLEEP, AUTOFOCUS, MEASURE } = PROCESSING_EVENT
+const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, FINISH_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT
 const PURIFIER = 'purifier_gd330'
 
 /** What the machine is busy with besides jobs and frames. */
@@ -108,10 +110,14 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     if (!report) return
     const { status } = machine.info
     machine.update(report.module === 'GAP' ? readLid(machine.info, report) : factsOf(report))
+    if (report.module === 'LASER_HEAD' && status === BEFORE_START) followHeight(machine)
     const next = stateAfter(status, report)
     if (next) {
       reports++
       machine.update({ status: next })
+      if (next === FINISH_PROCESS) forgetHeight(machine)
+      if (next === CANCEL_PROCESS)
+        restoreHeight(machine, calls, true).catch((error) => host.log.warn('the height was not restored', error))
     }
     noteFault(report)
     const isOpened = report.module !== 'MACHINE_LOCK' || report.type === 'OPEN'
@@ -255,6 +261,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
         else if (Array.isArray(answer.value)) answer.value.forEach(noteFault)
       followHead(machine)
       await Promise.all([accessories.refresh(), askForLostJob(machine, calls, link.closed)])
+      await restoreHeight(machine, calls, false)
     },
     get traced() {
       return traced && !usesAttachment(traced.mode) ? traced : undefined
@@ -279,6 +286,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       await calls.storeFrame({ data: await host.files.readText(job.folder + job.frame!.name) })
       await calls.frame({ data: { ...aboutFrame(job.mode), operate: 'upload' } })
       await sendJob(link, archive, transfer, JOB_ADDRESS)
+      await noteHeight(machine, calls, job)
       await calls.takeJob({ data: { taskId: job.id } })
     },
   }

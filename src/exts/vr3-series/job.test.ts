@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
+  cancelJob,
   followJob,
   traceFrame,
   frameSettings,
@@ -221,6 +222,43 @@ test('a job that a power cut has ended goes on from the button of the machine', 
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
   expect(compareLines(markedOn(device.picture.of(BEAM)), [outline(20, 130)])).toEqual({ stray: 0, missing: 0 })
+})
+
+test('a head that a cancelled job has lowered goes back to its height', async () => {
+  const page = await reliefPage()
+  const { machine, device } = await connect({ timeFactor: 1 }, page)
+  await burn(machine, page)
+  await until(machine, 'BEFORE_START')
+  // The user focuses once more.
+  await device.pressFocusKey('4')
+  const { place } = device.height
+  await until(machine, 'BEFORE_START')
+  device.pressStart()
+  await expect.poll(() => device.places.Z / 1000, { timeout: 20_000 }).toBeCloseTo(place - 0.5)
+  await cancelJob(machine)
+  await expect.poll(() => machine.info.z).toBe(place)
+})
+
+test('whoever comes back after a job that has left the head lower is asked before it moves', async () => {
+  const page = design()
+  const { machine, device } = await connect({ timeFactor: 0.1 }, page)
+  const { place } = device.height
+  machine.update({ zPositionSecondCompensate: -0.4 })
+  await burn(machine, page)
+  await until(machine, 'BEFORE_START')
+  device.pressStart()
+  await expect.poll(() => device.places.Z / 1000).toBeCloseTo(place - 0.4)
+  device.dropLinks()
+  await until(machine, 'DISCONNECT')
+  device.stop()
+  device.timeFactor = Infinity
+  const asked: string[] = []
+  const { machine: other } = app.create(model, {
+    ask: async ({ content }: { content: string }) => asked.push(content) && 'yes',
+  })
+  await app.attach(other, await app.lineTo(device.address))
+  await expect.poll(() => other.info.z).toBe(place)
+  expect(asked).toEqual(['device.qx402.height_changed'])
 })
 
 test('a relief is burnt layer by layer where it is dark, and the head comes back from its depth', async () => {
