@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { tapOnPage } from './editor'
 import { startApp, type App } from './harness'
 
 let app: App
@@ -47,5 +48,41 @@ test('a drawing whose font is missing comes with another one, and a notice says 
   await tap('Confirm')
   const font = () => page.evaluate(() => dCanvasManager.selection.records[0]?.style?.fontFamily)
   await expect.poll(font).toBe('Lato')
+  expect(app.errors).toEqual([])
+})
+
+test('a name in letters of single strokes is scored, each stroke once, also when it was stored or welded', async () => {
+  const { page } = app
+  const tap = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().tap()
+  await page.evaluate(() => dCanvasManager.pages.canvas!.page.remove('all'))
+  await tap('Text')
+  await expect.poll(() => page.evaluate(() => dCanvasManager.pages.records()[0]?.text)).toBe('HELLO')
+  await page.keyboard.type('Hi')
+  await tapOnPage(page, 20, 20)
+  await page.evaluate(() =>
+    DE.deviceManager.machine!.host.editor.changeElements('processingType', 'FILL_VECTOR_ENGRAVING'),
+  )
+  await page.locator('.action-grid').getByRole('button', { name: 'Text', exact: true }).tap()
+  await tap(/^Font Lato/)
+  await page.getByRole('radio', { name: 'EMS Readability', exact: true }).tap()
+  await page.getByText('Not possible here: Engrave. Set to Score instead.').waitFor()
+
+  const design = () =>
+    page.evaluate(async () => {
+      const { items, displays } = await DE.deviceManager.machine!.host.page('burn')
+      return items.map(({ id, path }) => [displays.get(id)!.processingType, path!.replace(/[^A-Z]/g, '')])
+    })
+  // H: a stem, the bar with the upper half of the other stem, its lower half. i: the stem, and a small square.
+  const name = [['VECTOR_ENGRAVING', 'MLMLLMLMLMLLLL']]
+  await expect.poll(design).toEqual(name)
+  await page.evaluate(() => DE.projectStore.saveCurrent())
+  await page.reload()
+  await tap('Continue editing')
+  await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject)
+  await expect.poll(design).toEqual(name)
+  await page.evaluate(() => dCanvasManager.pages.canvas!.selection.setIds([dCanvasManager.pages.records()[0].id]))
+  await tap('Weld text')
+  await expect.poll(() => page.evaluate(() => dCanvasManager.pages.records()[0].type)).toBe('PATH')
+  await expect.poll(design).toEqual(name)
   expect(app.errors).toEqual([])
 })

@@ -1,4 +1,5 @@
 import { AppFontManager } from '@/canvas/scene/fonts/app-font-manager'
+import { LINE_FONT } from '@/canvas/scene/fonts/line-font'
 import type { FontFiles, FontList } from '@/canvas/scene/fonts/types'
 import { isBrowser } from '@/app/bridge/platform'
 import { fileHelper } from '@/app/files/file-helper'
@@ -10,7 +11,7 @@ const packages = '/node_modules/@expo-google-fonts'
 // Whatever of it is installed; a missing package costs no more than its entries in the menus.
 const files = import.meta.glob<string>(
   [
-    '/src/canvas/scene/fonts/files/*.ttf',
+    '/src/canvas/scene/fonts/files/*.{ttf,svg}',
     '/node_modules/@expo-google-fonts/*/**/*_{400Regular,700Bold}.ttf',
     '/node_modules/@expo-google-fonts/{alegreya-sc,lato}/**/*_400Regular_Italic.ttf',
     '/node_modules/@expo-google-fonts/{grandstander,lato}/**/*_700Bold_Italic.ttf',
@@ -48,11 +49,12 @@ const fontFiles: FontFiles = {
   saveRecords: (records) => fileHelper.writeJSON(RECORDS, records),
 }
 
-/** Lets the screens write in every font; the browser loads those that are seen. */
+/** Lets the screens write in every font that browsers can read; those that are seen get loaded. */
 function registerInterfaceFonts(list: FontList): void {
   for (const { fonts } of Object.values(list)) {
     for (const face of Object.values(fonts).flatMap(({ subFontFamilys }) => Object.values(subFontFamilys))) {
-      const { path, postscriptName, fullName } = face
+      const { type, path, postscriptName, fullName } = face
+      if (type === LINE_FONT) continue
       const source = builtIn.includes(path) ? `url("${path}")` : `local("${fullName}"), local("${postscriptName}")`
       document.fonts.add(new FontFace(postscriptName, source))
     }

@@ -3,7 +3,17 @@ import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
 import type { Page } from '../job/job'
 import type { Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
-import { boundary, elementCount, fileSize, flameCheck, neededField, passChecks, type About, type Check } from './checks'
+import {
+  boundary,
+  elementCount,
+  filledAreas,
+  fileSize,
+  flameCheck,
+  neededField,
+  passChecks,
+  type About,
+  type Check,
+} from './checks'
 
 const create = (more: object = {}) => {
   const { host, told } = createTestHost(more)
@@ -53,6 +63,24 @@ test.each([
   const about = { job: { mode, area, box, form: { rotaryAttachmentType: 'roller' } } } as unknown as About
   await expect(passChecks(machine, [boundary], about)).rejects.toThrow('refused by boundary')
   expect(told).toEqual([`device.process.${text}`])
+})
+
+test('what has no area cannot be filled', async () => {
+  const { machine } = create()
+  const square = { id: 'a', type: 'TEXT', isFill: true, isClosePath: true, width: 5, height: 5 }
+  const isRefused = (item: object, params: object = {}) => {
+    const elements = [{ params, items: [{ ...square, ...item }] }]
+    return filledAreas.refuses(machine, { job: { elements } } as unknown as About)
+  }
+  const hatched = { importVector: true }
+  expect([isRefused({}), isRefused({ type: 'PATH', isClosePath: false })]).toEqual([false, false])
+  expect([isRefused({ height: 0 }), isRefused({ height: 0 }, hatched)]).toEqual([true, false])
+  const letters = { isClosePath: false }
+  expect([isRefused(letters), isRefused(letters, hatched), isRefused({ ...letters, isFill: false })]).toEqual([
+    true,
+    true,
+    false,
+  ])
 })
 
 test('a run is refused when one of its programs is too large', async () => {

@@ -164,10 +164,13 @@ function elementsCheck(
 
 /** Thinner things have nothing inside that could be filled (mm): the canvas gives lines a little width. */
 const NO_WIDTH = 0.01
-const filledAreas = elementsCheck(
+/** Letters of single strokes stay open. */
+const isOpenText = ({ type, isClosePath }: CanvasDataItem) => type === 'TEXT' && isClosePath === false
+export const filledAreas = elementsCheck(
   'filledAreas',
   'device.process.filled_line',
-  ({ importVector }, { isFill, width, height }) => !!isFill && !importVector && Math.min(width, height) < NO_WIDTH,
+  ({ importVector }, item) =>
+    !!item.isFill && (isOpenText(item) || (!importVector && Math.min(item.width, item.height) < NO_WIDTH)),
 )
 
 /** Refuses elements with a speed of 0. Not everything has a speed of its own. */

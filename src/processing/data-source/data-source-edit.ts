@@ -194,6 +194,24 @@ export class DataSourceEdit extends DataSourceModel {
     this.showConfigs(configs)
   }
 
+  /** The selection has become such that nothing in it can be filled. */
+  stopFilling(): void {
+    const { page } = this
+    const filled = this.selected.filter(([, { isFill }]) => isFill)
+    if (!page || !filled.length) return
+    const unfilled = (type: string) => !PROCESSING_TYPE_DISPLAY_CONFIG[type]?.isFill
+    const typesOf = ({ type }: DisplayProcessData) => {
+      const { offered, standIn } = this.typesFor(page.mode, type, false)
+      return { offered: offered.filter(unfilled), standIn }
+    }
+    this.fitTypes(this.pageId, typesOf, filled)
+    // No other mode may fill them again.
+    for (const [, element] of filled) {
+      forgetReplacedType(element)
+      this.updateSpeed(this.getDeviceFormValues(), element)
+    }
+  }
+
   updateSelectedAttributes(type: string): void {
     const config = PROCESSING_TYPE_DISPLAY_CONFIG[type]
     if (config) this.shown?.updateSelected(config)

@@ -367,12 +367,13 @@ export class DataSourceModel extends EventEmitter<string> {
     return { offered, standIn: this.getDefaultProcessingType(mode, imageType, isFill) }
   }
 
-  /** No element of a page keeps a type that it can't have any more. */
+  /** None of a page's elements keeps a type that it can't have any more. */
   protected fitTypes(
     pageId: string,
     typesOf: (element: DisplayProcessData) => { offered: string[]; standIn: string },
+    elements = Object.entries(this.pages[pageId].displays),
   ): void {
-    const changed = Object.entries(this.pages[pageId].displays).filter(([, element]) => {
+    const changed = elements.filter(([, element]) => {
       const { offered, standIn } = typesOf(element)
       return fitType(element, offered, standIn)
     })

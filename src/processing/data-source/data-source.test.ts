@@ -92,6 +92,16 @@ test('a mode takes away what it does not offer until another one does, and keeps
   expect([a, b, copy].map(({ processingType }) => processingType)).toEqual([CUT, VECTOR, CUT])
 })
 
+test('what can no longer be filled is scored, in other modes too; what was cut still is', () => {
+  source.setProcessDataValues('processingType', FILL)
+  source.setProcessingType('b', CUT)
+  source.stopFilling()
+  const types = () => Object.values(source.data.page.displays).map(({ processingType }) => processingType)
+  expect(types()).toEqual([VECTOR, CUT])
+  for (const mode of ['LASER_CYLINDER', 'LASER_PLANE']) source.setDeviceFormValues('mode', mode)
+  expect(types()).toEqual([VECTOR, CUT])
+})
+
 test('what the user has measured stays when he says of what it is made', () => {
   const measures = { diameter: 20, perimeter: 62.8 }
   const cup = { id: 6, diameter: 80 }

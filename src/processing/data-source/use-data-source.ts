@@ -174,6 +174,11 @@ function changeElementValues(key: string, value: unknown): void {
   noticeChange()
 }
 
+function stopFilling(): void {
+  DataSourceManage.dataSource?.stopFilling()
+  takeOutsideChange()
+}
+
 function keepWithPage(fields: KeptWithPage): void {
   DataSourceManage.dataSource?.keepWithPage(fields)
   customData.value = DataSourceManage.dataSource?.customData ?? {}
@@ -198,6 +203,7 @@ const shared = {
   changePageValue,
   fitPageValues,
   changeElementValues,
+  stopFilling,
   get dataSource() {
     return DataSourceManage.dataSource
   },

@@ -95,6 +95,8 @@ export class TextDisplay extends GraphicsDisplay {
     this.fontData = fontData
     const outlines = characters.map((char) => fontData.glyphData[char]?.dPath).filter((d) => d !== undefined)
     this.setGlyphs(outlines)
+    // Letters of single strokes stay open.
+    this.isClosePath = this.glyphs.every(({ dPath, isClosePath }) => isClosePath || !dPath)
     this.updateTextStyle()
   }
 

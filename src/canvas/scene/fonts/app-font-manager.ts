@@ -1,8 +1,11 @@
 import { shallowRef, type ShallowRef } from 'vue'
+import { PathData, translation } from '@/geometry'
+import { toUnicodeCharArray } from '../text/chars'
 import { TextLayout } from '../text/layout'
 import { fontAttrsOfStyle } from '../text/style'
 import { FONT_SOURCE, type FontAttributes, type FontSource } from '../text/types'
 import { FontManager } from './font-manager'
+import { LINE_FONT } from './line-font'
 import { resolveMissingFonts, type AskForLossFonts, type FontCheck, type ProjectFonts } from './missing-fonts'
 import { pickLocalizedName } from './names'
 import type { FontFaceItem, FontFamilyItem, FontFiles, FontList } from './types'
@@ -23,6 +26,14 @@ export interface FontMenuGroup {
   /** A message key. */
   label: string
   children: FontMenuItem[]
+}
+
+export interface WordOutline {
+  d: string
+  width: number
+  height: number
+  /** How far its box reaches above the baseline. */
+  ascent: number
 }
 
 type Family = Pick<FontAttributes, 'fontFamily' | 'fontSource'>
@@ -82,6 +93,26 @@ export class AppFontManager {
 
   preloadTextWithText(texts: readonly string[], style: FontAttributes): Promise<void> {
     return this.fontManager.preloadFontAndGlyphs(texts, style)
+  }
+
+  /** Whether the letters are single strokes, which cannot be filled. Browsers can't write in such a font. */
+  isLineFont(font: FontAttributes): boolean {
+    return this.fontManager.getFont(font)?.type === LINE_FONT
+  }
+
+  /** A word in its own letters, on a baseline at 0, in millimetres at the measuring size. */
+  async drawWord(text: string, font: FontAttributes): Promise<WordOutline> {
+    await this.fontManager.preloadTextGlyphs({ ...font, text })
+    const { fontInfo, glyphData } = this.fontManager.getTextGlyphsSync({ ...font, text })
+    const path = new PathData()
+    let width = 0
+    for (const char of toUnicodeCharArray(text)) {
+      const { dPath = '', advanceWidth = 0 } = glyphData[char] ?? {}
+      path.addString(dPath, translation(width, 0))
+      width += advanceWidth
+    }
+    const { ascent = 0, lineHeight = 0 } = fontInfo
+    return { d: path.toString(), width, ascent, height: lineHeight }
   }
 
   // Menus

@@ -1,9 +1,12 @@
 import type { Font, FontCollection } from 'fontkit/core'
 import type { FontAttributes } from '../text/types'
+import { openOutlineFont } from './glyphs'
+import { LineFont } from './line-font'
 import { pickLocalizedName, type LocalizedNames } from './names'
-import type { FontRecord } from './types'
+import type { FontRecord, OpenFont } from './types'
 
-export type ParsedFile = Font | FontCollection
+type OutlineFile = Font | FontCollection
+export type ParsedFile = OutlineFile | LineFont
 
 /** Parts of a font that the parser's types leave out. */
 type FontTables = Font & {
@@ -32,11 +35,12 @@ async function loadParser(): Promise<typeof import('fontkit/core')> {
 }
 
 export async function parseFontFile(bytes: Uint8Array): Promise<ParsedFile> {
+  if (bytes[0] === '<'.charCodeAt(0)) return new LineFont(new TextDecoder().decode(bytes))
   parser ??= loadParser()
   return (await parser).create(bytes)
 }
 
-const facesIn = (file: ParsedFile): FontTables[] => ('fonts' in file ? file.fonts : [file])
+const facesIn = (file: OutlineFile): FontTables[] => ('fonts' in file ? file.fonts : [file])
 
 interface Variation {
   names: LocalizedNames
@@ -69,8 +73,9 @@ function readNames({ name }: FontTables) {
 }
 
 /** The faces in a file: members of a collection, or the named instances of a variable font. */
-export const readFontFaces = (path: string, file: ParsedFile): FontRecord[] =>
-  facesIn(file).flatMap((font): FontRecord[] => {
+export function readFontFaces(path: string, file: ParsedFile): FontRecord[] {
+  if (file instanceof LineFont) return [file.describe(path)]
+  return facesIn(file).flatMap((font): FontRecord[] => {
     const names = readNames(font)
     const { familyName, subfamilyName } = names
     // A dot marks the system's own faces, not meant for texts.
@@ -104,9 +109,16 @@ export const readFontFaces = (path: string, file: ParsedFile): FontRecord[] =>
       }
     })
   })
+}
 
 /** The face of that name in a parsed file; the only one whatever its name. */
-export function findFontFace(file: ParsedFile, { fontFamily, fontSubfamily }: FontAttributes): Font | undefined {
+export function openFontFace(file: ParsedFile, wanted: FontAttributes): OpenFont | undefined {
+  if (file instanceof LineFont) return file
+  const font = findFontFace(file, wanted)
+  return font && openOutlineFont(font)
+}
+
+function findFontFace(file: OutlineFile, { fontFamily, fontSubfamily }: FontAttributes): Font | undefined {
   const faces = facesIn(file)
   const family = faces.length > 1 ? faces.filter((font) => readNames(font).familyName === fontFamily) : faces
   for (const font of family) {

@@ -1,17 +1,16 @@
 import { reportFault } from '@/common/faults'
-import type { Font } from 'fontkit/core'
 import { toUnicodeCharArray } from '../text/chars'
 import type { CssFontStyle } from '../text/layout'
 import { fontAttrsOfStyle } from '../text/style'
 import { FONT_SOURCE, type FontAttributes, type FontData, type FontInfo, type GlyphData } from '../text/types'
 import { CodePointRanges } from './code-point-ranges'
 import { ExpiringCache } from './expiring-cache'
-import { findFontFace, parseFontFile } from './font-files'
+import { openFontFace, parseFontFile } from './font-files'
 import { readFontList } from './font-list'
-import { createGlyphData, getFontInfo } from './glyphs'
+import { LINE_FONT } from './line-font'
 import { allFaces, fontAttrsOfFace, matchCssFont } from './match'
 import { DEFAULT_FONT, FALLBACK_FONT, SYSTEM_FALLBACK_FONTS } from './tables'
-import type { FontFaceItem, FontFamilyItem, FontFiles, FontList } from './types'
+import type { FontFaceItem, FontFamilyItem, FontFiles, FontList, OpenFont } from './types'
 
 const NEVER_DRAWN = /^[\n\r\t\f]/
 
@@ -36,8 +35,8 @@ interface FoundGlyph {
 
 /** Finds fonts and their glyphs. Opened fonts are large: they are closed soon, while the glyphs of texts stay. */
 export class FontManager {
-  private readonly faces = new ExpiringCache<Font>()
-  private readonly opening = new Map<string, Promise<Font | undefined>>()
+  private readonly faces = new ExpiringCache<OpenFont>()
+  private readonly opening = new Map<string, Promise<OpenFont | undefined>>()
   private readonly infos = new Map<string, FontInfo>()
   private readonly characterSets = new Map<string, CodePointRanges>()
   /** Glyphs by character and wanted face, whichever face they came from. */
@@ -89,7 +88,7 @@ export class FontManager {
 
   // Opened fonts
 
-  async resolveFont(font: FontAttributes): Promise<Font | undefined> {
+  async resolveFont(font: FontAttributes): Promise<OpenFont | undefined> {
     const key = keyOf(font)
     const open = this.faces.get(key)
     if (open) return open
@@ -112,14 +111,14 @@ export class FontManager {
     if (font) this.faces.pin(keyOf(font))
   }
 
-  private async openFont(font: FontAttributes): Promise<Font | undefined> {
+  private async openFont(font: FontAttributes): Promise<OpenFont | undefined> {
     const key = keyOf(font)
     try {
       const path = await this.findPath(font)
-      const face = path && findFontFace(await parseFontFile(await this.files.read(path)), font)
+      const face = path && openFontFace(await parseFontFile(await this.files.read(path)), font)
       if (!face) throw new Error('It is not installed')
       this.faces.set(key, face)
-      this.infos.set(key, getFontInfo(face))
+      this.infos.set(key, face.info)
       this.characterSets.set(key, new CodePointRanges(face.characterSet))
       return face
     } catch (error) {
@@ -203,13 +202,13 @@ export class FontManager {
     yield FALLBACK_FONT
   }
 
-  private readGlyph(char: string, face: Font, font: FontAttributes): FoundGlyph | undefined {
+  private readGlyph(char: string, face: OpenFont, font: FontAttributes): FoundGlyph | undefined {
     const codePoint = codePointOf(char)
-    const isReal = face.hasGlyphForCodePoint(codePoint)
+    const isReal = face.hasGlyph(codePoint)
     // All characters that a face lacks look the same.
     const key = (isReal ? char : '') + keyOf(font)
     try {
-      const data = this.madeGlyphs.get(key) ?? createGlyphData(face, face.glyphForCodePoint(codePoint))
+      const data = this.madeGlyphs.get(key) ?? face.readGlyph(codePoint)
       this.madeGlyphs.set(key, data)
       return { data, isReal }
     } catch (error) {
@@ -223,10 +222,11 @@ export class FontManager {
 const strangenessOf = ({ usWeightClass, usWidthClass }: FontFaceItem): number =>
   Math.abs(usWeightClass - 400) / 100 + Math.abs(usWidthClass - 5)
 
-/** Picks one face of each family, those with the most glyphs first. */
+/** Picks one face of each family, those with the most glyphs first. Single strokes don't go with outlines. */
 function toSearchOrder(faces: FontFaceItem[]): FontAttributes[] {
   const families = new Map<string, FontFaceItem>()
-  for (const face of faces.sort((a, b) => b.numGlyphs - a.numGlyphs || strangenessOf(a) - strangenessOf(b))) {
+  const outlined = faces.filter(({ type }) => type !== LINE_FONT)
+  for (const face of outlined.sort((a, b) => b.numGlyphs - a.numGlyphs || strangenessOf(a) - strangenessOf(b))) {
     const { familyName } = face
     const isTried = families.size < MAX_SEARCHED_FAMILIES || familyName.startsWith(FAMILY_OF_ALL_SCRIPTS)
     if (isTried && !families.has(familyName)) families.set(familyName, face)

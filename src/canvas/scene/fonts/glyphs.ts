@@ -1,6 +1,7 @@
 import type { Font, Glyph } from 'fontkit/core'
 import { BASE_EM } from '../text/units'
 import type { FontInfo, GlyphData } from '../text/types'
+import type { OpenFont } from './types'
 
 // Where a font does not say: those of the default font.
 const CAP_HEIGHT = 18.1991
@@ -9,7 +10,7 @@ const X_HEIGHT = 12.8651
 const numberOf = (value: unknown): number => (Number.isFinite(value) ? (value as number) : 0)
 
 /** The measures of a font, in millimetres at the base size. */
-export function getFontInfo(font: Font): FontInfo {
+function getFontInfo(font: Font): FontInfo {
   const scale = BASE_EM / (font.unitsPerEm || 1000)
   const length = (value: unknown) => numberOf(value) * scale
   const ascent = length(font.ascent)
@@ -25,7 +26,7 @@ export function getFontInfo(font: Font): FontInfo {
   }
 }
 
-export function createGlyphData(font: Font, glyph: Glyph): GlyphData {
+function createGlyphData(font: Font, glyph: Glyph): GlyphData {
   const unitsPerEm = font.unitsPerEm || 1000
   const scale = BASE_EM / unitsPerEm
   const { minX, minY, maxX, maxY } = glyph.bbox
@@ -41,3 +42,10 @@ export function createGlyphData(font: Font, glyph: Glyph): GlyphData {
     bbox: { minX: box.minX * scale, minY: box.minY * scale, maxX: box.maxX * scale, maxY: box.maxY * scale },
   }
 }
+
+export const openOutlineFont = (font: Font): OpenFont => ({
+  info: getFontInfo(font),
+  characterSet: font.characterSet,
+  hasGlyph: (codePoint) => font.hasGlyphForCodePoint(codePoint),
+  readGlyph: (codePoint) => createGlyphData(font, font.glyphForCodePoint(codePoint)),
+})

@@ -1,5 +1,14 @@
-import type { FontSource } from '../text/types'
+import type { FontInfo, FontSource, GlyphData } from '../text/types'
 import type { LocalizedNames } from './names'
+
+/** An opened face. */
+export interface OpenFont {
+  readonly info: FontInfo
+  readonly characterSet: readonly number[]
+  hasGlyph(codePoint: number): boolean
+  /** A character that the face lacks has an outline too, often a box. */
+  readGlyph(codePoint: number): GlyphData
+}
 
 /** What is known of a face without opening its file again. */
 export interface FontRecord {

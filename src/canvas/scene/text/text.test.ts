@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { mapPoint } from '@/geometry'
 import type { DisplayJSON } from '../display/types'
-import { parseFontFile } from '../fonts/font-files'
-import { createGlyphData, getFontInfo } from '../fonts/glyphs'
+import { openFontFace, parseFontFile } from '../fonts/font-files'
+import { DEFAULT_FONT } from '../fonts/tables'
 import { toUnicodeCharArray } from './chars'
 import { DEFAULT_FONT_DATA } from './default-font-data'
 import { adaptMText, converStyleToSubFamily, splitFontFamily } from './legacy'
@@ -104,10 +104,9 @@ test.each([
 
 test('the letters of Lato measure what the font says', async () => {
   const bytes = await readFile('node_modules/@expo-google-fonts/lato/400Regular/Lato_400Regular.ttf')
-  const font = await parseFontFile(bytes)
-  if ('fonts' in font) throw new Error('Lato is no collection')
-  const glyphs = [...'HELO'].map((char) => [char, createGlyphData(font, font.glyphForCodePoint(char.codePointAt(0)!))])
-  const fontData: FontData = { fontInfo: getFontInfo(font), glyphData: Object.fromEntries(glyphs) }
+  const font = openFontFace(await parseFontFile(bytes), DEFAULT_FONT)!
+  const glyphs = [...'HELO'].map((char) => [char, font.readGlyph(char.codePointAt(0)!)])
+  const fontData: FontData = { fontInfo: font.info, glyphData: Object.fromEntries(glyphs) }
   const rounded = (data: FontData) =>
     JSON.parse(JSON.stringify(data), (_, value) => (typeof value === 'number' ? Number(value.toFixed(4)) : value))
   expect(rounded(fontData)).toEqual(DEFAULT_FONT_DATA)

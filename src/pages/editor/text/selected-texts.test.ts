@@ -11,7 +11,10 @@ const store = { selection, pages: { requireCanvas: () => canvas } }
 const fonts = {
   adjustSubfamilyForFamilyChanges: (_family: object, old: string) => old,
   preloadTextWithText: vi.fn(async () => undefined),
+  isLineFont: ({ fontSubfamily }: { fontSubfamily: string }) => fontSubfamily === 'SingleLine',
 }
+const stopFilling = vi.fn()
+registerService('dataSourceStore', () => ({ stopFilling }) as never)
 registerService('canvasStore', () => store as never)
 registerService('fonts', () => fonts as never)
 
@@ -53,6 +56,13 @@ test('of two fonts chosen one after the other the last one counts, however long 
   await first
   const styles = update.mock.calls.map(([, { style }]) => style)
   expect(styles).toEqual([{ fontFamily: 'Quick', fontSource: 'system', fontSubfamily: 'Bold' }])
+})
+
+test('texts in letters of single strokes are no longer filled', async () => {
+  await changeFont({ fontFamily: 'Lato', fontSource: 'build-in' })
+  expect(stopFilling).not.toHaveBeenCalled()
+  await changeFont({ fontFamily: 'EMS Tech', fontSource: 'build-in' }, 'SingleLine')
+  expect(stopFilling).toHaveBeenCalledAfter(update)
 })
 
 test('other elements in the selection keep the texts as they are', () => {

@@ -84,7 +84,9 @@ export async function changeFont(family: FontFamily, subfamily?: string): Promis
   )
   // Meanwhile another font or another element may have been chosen.
   const isSame = texts.every(({ id }, i) => selectedTexts()[i]?.id === id)
-  if (choice === lastChoice && isSame) applyStyle(style)
+  if (choice !== lastChoice || !isSame) return
+  applyStyle(style)
+  if (fonts.isLineFont(style)) services.dataSourceStore.stopFilling()
 }
 
 /** Whether one text, or one group of texts, is selected that has letters to unite. */
