@@ -161,6 +161,9 @@ test('a job that waits lies elsewhere once the head was pushed, also for a page 
   await machine.driver!.stop()
   await send(machine)
   expect(isMisplaced(machine)).toBe(false)
+  device.pressStart()
+  await until(machine, 'IDLE')
+  expect(device.picture.bounds()).toEqual(BURNT)
 })
 
 const codes = ({ alarms }: Bz1) => alarms.list.map(({ code }) => code)
