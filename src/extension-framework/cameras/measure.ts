@@ -1,4 +1,5 @@
 import { toFixedNumber } from '@/common/numbers'
+import { orAborted, sleep } from '@/common/timing'
 import type { Rect } from '@/geometry'
 import { passChecks, Refused, type Check } from '../checks/checks'
 import { BoundsBox } from '../job/bounds-box'
@@ -19,12 +20,17 @@ export class Unworkable extends Error {}
 export const whyUnmeasured = (error: unknown): string =>
   error instanceof Unworkable ? error.message : 'device.measure_guide.failed'
 
+/** Milliseconds: requests to a lost machine may fail before its loss is known. */
+const UNTIL_LOST = 1000
+
 /** A machine that is lost while it measures says nothing about the material. */
 export async function measureWith<T>({ link }: Machine, measure: () => Promise<T>): Promise<T> {
   try {
     return await measure()
   } catch (error) {
-    if (error instanceof Refused || !link?.closed.aborted) throw error
+    if (!link || error instanceof Refused || error instanceof Unworkable) throw error
+    await orAborted(sleep(UNTIL_LOST), link.closed).catch(() => undefined)
+    if (!link.closed.aborted) throw error
     throw new Unworkable('device.measure.measure_fail_disconnect')
   }
 }

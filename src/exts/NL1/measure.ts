@@ -3,9 +3,11 @@ import {
   changeSetting,
   explainBy,
   giveUpErrand,
+  measureWith,
   pageAbout,
   passChecks,
   Refused,
+  Unworkable,
   type Check,
   type Page,
 } from '@lathmere/framework'
@@ -19,8 +21,7 @@ import type { Nl1, Nl1Driver } from './info'
 /** Deeper under the bed nothing can lie. */
 const DEEPEST = -18
 
-/** There is nothing that could be worked on; the reason is the end of a text's name. */
-export class OutOfRange extends Error {}
+const text = (name: string) => `device.measure_guide.${name}`
 
 /** What the page's form takes over, and for a cylinder the place of its axis. */
 export function measuredValues(
@@ -30,11 +31,11 @@ export function measuredValues(
   if (hasThickness(mode)) {
     const { cushion = 0 }: Nl1Form = form
     const value = height > cushion ? height - cushion : height
-    if (value < 0) throw new OutOfRange('measure_under_thick')
-    if (height > CLEARANCE) throw new OutOfRange('measure_over_thick')
+    if (value < 0) throw new Unworkable(text('measure_under_thick'))
+    if (height > CLEARANCE) throw new Unworkable(text('measure_over_thick'))
     return { name: 'thickness', value }
   }
-  if (height < DEEPEST || height > CLEARANCE) throw new OutOfRange('auto_measurement_fail')
+  if (height < DEEPEST || height > CLEARANCE) throw new Unworkable(text('auto_measurement_fail'))
   const axis = mode === MODE.LASER_CYLINDER ? BED.height - y : undefined
   return { name: 'focalLength', value: CLEARANCE - height, axis }
 }
@@ -61,7 +62,7 @@ export async function measurePage(
   const { pageId } = host.editor
   try {
     await passChecks(machine, ready)
-    const { name, value, axis } = measuredValues(page, await machine.driver!.measureTop())
+    const { name, value, axis } = measuredValues(page, await measureWith(machine, () => machine.driver!.measureTop()))
     // The values belong to the page on which the user asked for it.
     if (pageId !== host.editor.pageId) return
     await write(name, value)
@@ -71,10 +72,10 @@ export async function measurePage(
     if (error instanceof Refused) return
     host.log.warn('the bed was not measured', error)
     const isThick = hasThickness(page.mode)
-    const reason = error instanceof OutOfRange ? error.message : isThick ? 'failed' : 'auto_measurement_fail'
+    const key = error instanceof Unworkable ? error.message : text(isThick ? 'failed' : 'auto_measurement_fail')
     const href = pageAbout(machine, 'measureFaq')
     const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
-    host.show({ key: `device.measure_guide.${reason}`, type: 'error', options: { duration: 5000 }, link })
+    host.show({ key, type: 'error', options: { duration: 5000 }, link })
     // A distance can be measured by hand, and the user may have the machine try again.
     if (!isThick && (await askForDistance(machine, true))) await measurePage(machine, page, write)
   }
