@@ -113,6 +113,31 @@ test.each([
   await page.close()
 })
 
+test.each([
+  ['phone', 'Send to machine'],
+  ['pad', 'Start'],
+] as const)('who goes back on a %s sends nothing any more', async (layout, send) => {
+  const { page } = await openJob(layout)
+  if (layout === 'pad') await tap(page, 'Got it')
+  const [sendButton, backButton] = [send, 'Back'].map((name) => page.getByRole('button', { name, exact: true }).last())
+  const back = await backButton.elementHandle()
+  await sendButton.evaluate((button: HTMLElement, other) => {
+    button.click()
+    ;(other as HTMLElement).click()
+  }, back)
+  await page.waitForFunction(() => asked.value.includes('back'))
+  await page.waitForTimeout(500)
+  expect(await page.getByText('Sending the job').count()).toBe(0)
+  await page.close()
+})
+
+test('a job that was to wait, and burns already, is not ended by the next one', async () => {
+  const { page } = await openJob('phone', 'older=1&busy=1')
+  await page.waitForFunction(() => asked.value.includes('device.process.device_is_working'))
+  expect(await page.evaluate(() => player.machine.info.status)).toBe('BEFORE_START')
+  await page.close()
+})
+
 test('a phone leaves the page of a job that is cancelled, and tells when the machine is lost', async () => {
   const { page, errors } = await openJob('phone', 'older=1')
   // That one must not start while the new one is prepared.

@@ -61,6 +61,7 @@ export async function startMachine(id: string, query: Record<string, string>) {
     return {
       read: report,
       readState: async () => report(found),
+      isIdle: async () => !query.busy,
       async send(_job, _run, { signal, onProgress }) {
         onProgress(0.42)
         await new Promise<void>((done) => {
