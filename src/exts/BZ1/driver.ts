@@ -280,7 +280,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
       keepFields(machine, { sentFrom: { x, y } })
       await say(`M810 ${inQuotes(job.id!)}`)
       await upload(job.folder + name, 'tmp.gcode', { signal: either, onProgress }, around(job, machine.info))
-      const taken = link.next('M222 S13', either)
+      const taken = link.next(`M222 S${STATE.READY}`, either)
       taken.catch(() => undefined)
       await calls.hasFile({ text: 'S1' })
       await taken

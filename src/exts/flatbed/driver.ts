@@ -48,8 +48,8 @@ export function connect(
   }
 
   /**
-   * Most jobs go on after an alarm, or rest. One has ended when the machine is free twice in a row: the word about a
-   * job's end may come a little after that.
+   * After an alarm a job may go on, rest, or be over without a word. It is over when the machine is free twice in a row:
+   * if it has finished, the word for that may come a little later.
    */
   async function watchJob(): Promise<void> {
     isWatched = true
