@@ -154,7 +154,8 @@ test('a project is the same after a restart, from the list of projects and from 
 }, 120_000)
 
 test('a project file that is dropped on the editor takes the place of the open project', async () => {
-  app = await startApp({ dataFolder, machines: [] })
+  // Projects of an earlier run would be asked about first.
+  app = await startApp({ machines: [] })
   const { page } = app
   await begin(page)
   await edit(page)
