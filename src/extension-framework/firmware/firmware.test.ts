@@ -221,6 +221,17 @@ test.each([
   expect(told).toEqual([])
 })
 
+test.each([
+  ['START_PROCESS', 'device.firmware.busy_tips'],
+  ['FRAME_WORKING', 'device.process.device_is_working'],
+] as const)('in state %s a machine takes no firmware', async (status, reason) => {
+  const { machine, sent, told } = await meet(offered(OWN))
+  await checkFirmware(machine)
+  machine.update({ status })
+  await updateFirmware(machine)
+  expect([told.at(-1), sent]).toEqual([reason, []])
+})
+
 test('a machine that has all bytes may take its time', async () => {
   let answer!: () => void
   const updateFirmware_ = ({ onUploadProgress }: Request) => {
