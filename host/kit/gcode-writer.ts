@@ -21,6 +21,9 @@ export class GcodeWriter implements MotionSink {
   private feed = -1
   /** Where the further axes are, as far as that is known. */
   private further: FurtherAxes = {}
+  /** The last height that was set, and one that waits for the end of the next way. */
+  private height = 0
+  private lower?: number
 
   constructor(
     path: string,
@@ -80,6 +83,15 @@ export class GcodeWriter implements MotionSink {
     this.endLine()
     this.x = x
     this.y = y
+    if (this.lower === undefined) return
+    this.set({ Z: this.lower })
+    this.lower = undefined
+  }
+
+  /** The height for the next element, on a machine whose head is up at Z0: it rises at once, and sinks over its place. */
+  approach(height: number): void {
+    if (height < this.height) this.set({ Z: height })
+    else this.lower = height
   }
 
   /** A straight move at working speed. What has not changed is left out. */
@@ -147,6 +159,7 @@ export class GcodeWriter implements MotionSink {
       if (value === from) continue
       this.letter(axis.charCodeAt(0), this.relative ? value - (from ?? 0) : value)
       this.further[axis] = value
+      if (axis === 'Z') this.height = value
     }
   }
 

@@ -280,6 +280,13 @@ test('the head goes to its height, resting axes to their place, and the laser is
   )
 })
 
+test('a head that is up at Z0 sinks over its work, and rises before it goes to a higher one', async () => {
+  const line = { ...base, filename: 'a.svg', head: '', svg: svg('M1 2L5 2') }
+  const elements = [14, 20, 5].map((z) => ({ ...line, id: z, z }))
+  const { text } = await burn(elements, { sinksOverWork: true })
+  expect(text.match(/^G0 [XZ]\S*/gm)).toEqual(['G0 X1', 'G0 Z14', 'G0 X5', 'G0 Z20', 'G0 Z5', 'G0 X1'])
+})
+
 test.each([
   ['M523P40\nM6 P1\nG4 P0.5\n', 0.5],
   ['G0 F6000\nG100 F60\nG0 X100\n', 1.1],

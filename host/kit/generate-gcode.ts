@@ -73,7 +73,11 @@ async function writeProgram({
       writer.text(element.head ?? '')
       writer.beginBlock()
       const { z } = element as { z?: unknown }
-      if (planner.tool === 'laser' && !planner.bend && typeof z === 'number') writer.set({ Z: Math.round(z * 1000) })
+      if (planner.tool === 'laser' && !planner.bend && typeof z === 'number') {
+        const height = Math.round(z * 1000)
+        if (params.sinksOverWork) writer.approach(height)
+        else writer.set({ Z: height })
+      }
       for (let pass = 0; pass < Math.max(1, Math.round(element.repeat ?? 1)); pass++) write(pass)
       writer.text(element.tail ?? '')
     }

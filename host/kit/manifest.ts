@@ -19,6 +19,8 @@ export interface JobParams {
   imagePlanning?: string
   /** Where an axis rests that the design does not move. */
   start?: { x?: number; y?: number; z?: number }
+  /** At Z0 the head is up. It sinks once it is over an element: clamps may stand on the way there. */
+  sinksOverWork?: boolean
   /** Switches the laser on, once for the job. */
   openLaserStr?: string
   /** A blade beside the laser's head does the work: it has a depth axis of its own, and lies this far away. */

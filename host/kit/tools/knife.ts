@@ -28,6 +28,8 @@ export class ToolMotion {
     private readonly axes: Axes,
     private readonly depthAxis: 'V' | 'Z',
     toolType: number,
+    /** The head itself carries the tool down. */
+    private readonly sinksOverWork = false,
   ) {
     this.isTurned = isTurned(toolType)
   }
@@ -62,7 +64,8 @@ export class ToolMotion {
     const turns = turnsOf(points)
     const [first] = turns
     if (this.isTurned) this.turnTo(first.after)
-    this.lower(this.element.empty_Z)
+    if (this.sinksOverWork) writer.approach(Math.round(this.element.empty_Z * 1000))
+    else this.lower(this.element.empty_Z)
     writer.travel(...this.axisAt(points[0], points[1]), this.turn())
     this.lower(depth)
     this.swing(points[0], points[1], first.after)

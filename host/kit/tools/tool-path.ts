@@ -23,7 +23,8 @@ export const tools: Planner<ToolElement> = {
   *plan(job) {
     const { axes, writer, toolType, manifest } = job
     const isKnife = KNIVES.includes(toolType)
-    const motion = new ToolMotion(writer, axes, manifest.params.isKnifeCut ? 'V' : 'Z', toolType)
+    const { isKnifeCut, sinksOverWork } = manifest.params
+    const motion = new ToolMotion(writer, axes, isKnifeCut ? 'V' : 'Z', toolType, sinksOverWork)
     const preview = job.previewFile ? new Preview(job) : undefined
     try {
       for (const { element, contours } of partsOf(job, isKnife)) {

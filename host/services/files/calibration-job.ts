@@ -38,14 +38,15 @@ export function calibrationMethods({ resolvePath }: HostContext): Record<string,
         type: 'VECTOR',
         power: Math.min(1000, Math.round((POWER_AT_10_WATTS * 10) / watts)),
         speed: SPEED,
-        head: `\n# VECTOR\nG90\nG0 Z${focalLen}\n# blockConfig=${blockConfig}\n`,
+        head: `\n# VECTOR\nG90\n# blockConfig=${blockConfig}\n`,
+        z: focalLen,
         tail: '',
       }
       const transform = [
         { originalKey: 'P1', targetKey: 'X', factor: 1, offset: offsetX },
         { originalKey: 'P2', targetKey: 'Y', factor: 1, offset: offsetY },
       ]
-      const manifest: Manifest = { head: '', tail: '', params: { transform }, elements: [element] }
+      const manifest: Manifest = { head: '', tail: '', params: { transform, sinksOverWork: true }, elements: [element] }
       const folder = resolvePath(FOLDER, 'write')
       await replaceFile(join(folder, element.filename), `<svg viewBox="0 0 300 300"><path d="${PATTERN}"/></svg>`)
       await replaceFile(join(folder, MANIFEST), JSON.stringify(manifest))

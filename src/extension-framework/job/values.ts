@@ -207,6 +207,8 @@ export interface JobParams {
   requiredBitmapMode?: string
   isKnifeCut?: boolean
   openLaserStr?: string
+  /** At Z0 the head is up, and it sinks once it is over an element. */
+  sinksOverWork?: boolean
   checkFocal?: boolean | null
   enableAvoidSmoke?: boolean
 }

@@ -189,6 +189,8 @@ test('material that is fed is burnt where it was drawn, on a machine that was pu
   const { device, machine } = await connect()
   device.hasRisers = true
   const fed = design({ focalLength: 52 }, 'LASER_CONVEYOR_FEEDER')
+  await machine.driver!.jog('Y', 100, 500)
+  await poll(() => device.position.y).toBe(100)
   await showFrame(device, machine, fed)
   device.moveHead(120, 80)
   await send(machine, fed)

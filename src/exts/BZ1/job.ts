@@ -66,6 +66,7 @@ function params(job: Job, info: Bz1Info): Partial<JobParams> {
   const shift = isFrame(job) ? frameOffset(info, job) : { x: 0, y: 0 }
   const common = {
     accel: ACCELERATION,
+    sinksOverWork: true,
     size: { w: width, h: height },
     offset: { x: -shift.x || 0, y: -shift.y || 0 },
     start: { x: startX, y: 0, z: 0 },

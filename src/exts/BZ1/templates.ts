@@ -27,6 +27,8 @@ export interface ProgramAbout {
 export const programHead = ({ curve, accessories, origin, turn, ...about }: ProgramAbout): string =>
   lines(
     '# BZ1 HEAD',
+    // The arrows leave the machine counting in ways.
+    'G90',
     'M17 S1',
     `M207 S${Number(!about.isFraming)}`,
     `M106 S${Number(about.isCrossOn)}`,
@@ -36,6 +38,8 @@ export const programHead = ({ curve, accessories, origin, turn, ...about }: Prog
     turn !== undefined && `M535U${turn}`,
     accessories?.head,
     TRAVEL,
+    // A job that was stopped has left the head low.
+    'G0 Z0',
     'G1 F1000',
     ...(curve ? [air(curve.gear), 'M4', '# motion_start', `# motionConfig={"color": ${curve.color}}`] : []),
   )

@@ -25,6 +25,6 @@ export const markBurner = (machine: Nl3): MarkBurner => ({
   async send(path, transfer) {
     const { signal } = transfer
     await passChecks(machine, CAMERA_CHECKS, { signal })
-    await machine.driver!.sendProgram(path, TOOL_TYPE.LASER, transfer, programAround({ x: 0, y: 0 }))
+    await machine.driver!.sendProgram(path, TOOL_TYPE.LASER, transfer, programAround({ x: 0, y: 0 }, { head: 'LASER' }))
   },
 })

@@ -20,6 +20,7 @@ export const MOTION = {
   vectorAccel: 800,
   bitmapAccel: 3600,
   thresholdAngle: 175,
+  sinksOverWork: true,
 }
 /** Turns of the roller's axis for a millimetre around the object, and moves of the feeder's for one of the material. */
 export const ROLLER = 0.59917

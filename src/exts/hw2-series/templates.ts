@@ -7,6 +7,8 @@ const only = (isThere: boolean, ...texts: string[]) => (isThere ? ['', ...texts,
 const workInfo = (work: object) =>
   joinLines(...Object.entries(work).map(([name, value]) => `# WorkingInfo=${JSON.stringify({ [name]: value })}`))
 
+/** A job that was stopped has left the head low. */
+const HOME = ['G0 Z0', 'G0 X0 Y0']
 const ENABLE = ['M4 S0', 'G1 F1000', 'M19 S1', 'M18 S0']
 const DISABLE = ['G0 S0', 'M3 S0', 'G0 Z0']
 const END = ['G0 F10000', 'G1 F10000', 'G4 P0.1']
@@ -30,7 +32,7 @@ export const programAround = ({ name, work, own, feederStart, isReset }: Program
     workInfo(work),
     ...own,
     'G0 F9600',
-    'G0 X0 Y0',
+    ...HOME,
     ...only(feederStart !== undefined, `G0 Y${feederStart}`),
     ...ENABLE,
     ...only(feederStart !== undefined, 'M32U1000', 'M35U160'),
@@ -66,7 +68,7 @@ export const curveAround = ({ name, color, air, own, endMark, ownEnd }: CurveAbo
     `# ${name} HEAD`,
     'G0 F9600',
     ...own,
-    'G0 X0 Y0',
+    ...HOME,
     '',
     ...ENABLE,
     '',

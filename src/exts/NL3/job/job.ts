@@ -78,6 +78,7 @@ function jobParams(job: Job, info: Nl3Info): Partial<JobParams> {
     transform: [axisRow('P1', 'X', -x || 0), across],
     processDirection: { direct: isUpwards ? SCAN_ORDER.BOTTOM_TO_TOP : SCAN_ORDER.LEFT_TO_RIGHT, angle: 0 },
     focalLen: isFrame(job) ? 0 : focalLen,
+    sinksOverWork: true,
   }
 }
 
@@ -111,7 +112,9 @@ export const JOB: JobRules<Nl3Info> = {
   params: jobParams,
   // A frame goes on from where the head was.
   around: (job, info) =>
-    isFrame(job) ? programAround(info.place ?? ORIGIN) : programAround(endOf(job, info), accessoryLines(info)),
+    isFrame(job)
+      ? programAround(info.place ?? ORIGIN)
+      : programAround(endOf(job, info), { head: headOfJob(job), accessories: accessoryLines(info) }),
   element(given, params, job, info) {
     const head = headOfJob(job)
     if (isFrame(job) || head === 'LASER') return laserElement(given, params, job, info)

@@ -3,9 +3,33 @@ import type { Place } from '../info'
 
 const about = (name: string, record: object) => `# ${name}=${JSON.stringify(record)}`
 
+/** Without these a laser and a print head stay idle: the axes alone move. */
+const WAKING = {
+  LASER: ['M17 S1', 'M19 S1', 'M18 S0', 'M204 V0'],
+  PRINTER: ['M19 S1', 'M18 S0', 'M204 V0', 'M313 S1', 'M450 S7'],
+}
+
+interface ProgramAbout {
+  /** The head that works, if it is one of those that must be woken. */
+  readonly head?: string
+  readonly accessories?: Around
+}
+
+const mustWake = (head = ''): head is keyof typeof WAKING => Object.hasOwn(WAKING, head)
+
 /** The head is up while it travels to the design and back to this place; `z` is how far it sinks there. */
-export const programAround = ({ x, y, z }: Place & { z?: number }, accessories?: Around): Around => ({
-  head: joinLines('# NL3 HEAD', 'G90', accessories?.head, 'G0 S0 F9600', 'G0 Z0'),
+export const programAround = (
+  { x, y, z }: Place & { z?: number },
+  { head, accessories }: ProgramAbout = {},
+): Around => ({
+  head: joinLines(
+    '# NL3 HEAD',
+    'G90',
+    accessories?.head,
+    ...(mustWake(head) ? WAKING[head] : []),
+    'G0 S0 F9600',
+    'G0 Z0',
+  ),
   tail: joinLines(
     '# END',
     '# NL3 TAIL',
@@ -16,6 +40,7 @@ export const programAround = ({ x, y, z }: Place & { z?: number }, accessories?:
     `G0 X${x} Y${y}`,
     z !== undefined && `G0 Z${z}`,
     accessories?.tail,
+    mustWake(head) && 'M109 S0',
     'M6 P1',
   ),
 })
