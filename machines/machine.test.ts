@@ -40,7 +40,7 @@ it.each([
   expect(await place('G91 X10', 'G0 X10')).toEqual({ x, y: 0 })
 })
 
-it.each(['BZ1', 'TK2'] as const)(
+it.each(['NL1', 'TK2'] as const)(
   '%s is stopped: the height stays, and only a TK brings its head back',
   async (name) => {
     machine = MACHINES[name]()

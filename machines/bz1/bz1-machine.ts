@@ -175,8 +175,8 @@ export class Bz1Machine extends SimulatedMachine {
 
   startFrame() {
     if (this.does !== DOES.frameReady || !this.runText(this.frame, 'framing', true)) return
-    const [, sunk = 0] = /^G0?0 ?Z([\d.]+)/m.exec(this.frame) ?? []
-    const { x, y } = this.crossOffset(Number(sunk))
+    const sunk = [...this.frame.matchAll(/^G0?0 ?Z([\d.]+)/gm)].map(([, height]) => Number(height))
+    const { x, y } = this.crossOffset(Math.max(0, ...sunk))
     if (this.showsCross)
       this.outline = this.outline.map((line) => line.map((place, index) => place + (index % 2 ? y : x)))
     this.tellState(DOES.framing)
@@ -302,6 +302,7 @@ export class Bz1Machine extends SimulatedMachine {
 
   protected override createInterpreter(activity: Activity) {
     const program = super.createInterpreter(activity)
+    program.meetsClamps = activity === 'job'
     if (this.surface !== 'flat') program.material = SURFACES[this.surface]
     return program
   }

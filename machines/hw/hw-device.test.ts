@@ -36,6 +36,9 @@ const square = (x: number, y: number) =>
   `G0 X${x} Y${y}\nG1 X${x + 10} S500 F60000\nG1 Y${y + 10}\nG1 X${x}\nG1 Y${y}\nG1 S0\n`
 const outline = (x: number, y: number) => [[x, y, x + 10, y, x + 10, y + 10, x, y + 10, x, y]]
 
+/** The head sinks once it is over its first line. */
+const lowered = (lines: string, height = 22) => lines.replace('G1 X', `G0 Z${height}\nG1 X`)
+
 async function burn(program: string) {
   expect(await ask(JOB, program)).toEqual({})
   device.machine.pressStart()
@@ -46,7 +49,7 @@ async function burn(program: string) {
 describe('jobs', () => {
   it('wait for the button, and lie where they were sent', async () => {
     const reports = await start()
-    expect(compareLines(await burn(`${HEAD}G0 Z22\n${square(150, 50)}${TAIL}`), outline(150, 50))).toEqual(exact)
+    expect(compareLines(await burn(HEAD + lowered(square(150, 50)) + TAIL), outline(150, 50))).toEqual(exact)
     expect(device.machine.complaints).toEqual([])
     expect(reports).toEqual(['MODE_CHANGE t1', ...['PREPARED', 'STARTED', 'FINISHED'].map((w) => `WORK_${w} working`)])
     expect(await ask('/processing/print_type')).toEqual({ mode: 'P_WORK_DONE', subMode: '' })
@@ -64,21 +67,22 @@ describe('jobs', () => {
     machine.lay(attachment === 'feeder' ? 'sheet' : 'cylinder')
     machine.attachment = attachment
     machine.top = 3
-    const marked = await burn(`${HEAD}G0 Z22\nG1 F6000\n${program}G1 S0\n${TAIL}`)
+    const marked = await burn(`${HEAD}G1 F6000\n${lowered(program)}G1 S0\n${TAIL}`)
     expect(compareLines(marked, [[150, y, 160, y, 160, toY]])).toEqual(exact)
     expect(machine.complaints).toEqual([])
   })
 
   it.each([
-    ['a beam that is not enabled, and no end', `G0 Z22\n${square(150, 50)}`, ['has no end'], 0],
+    ['a beam that is not enabled, and no end', lowered(square(150, 50)), ['has no end'], 0],
     ['an axis with nothing on it', `${HEAD}G0 U20\n${TAIL}`, ['turns an axis on which nothing is'], 0],
-    ['a head too high', `${HEAD}G0 Z19\n${square(150, 50)}${TAIL}`, ['burns more than 2 mm out of focus'], 1],
+    ['a head too high', HEAD + lowered(square(150, 50), 19) + TAIL, ['burns more than 2 mm out of focus'], 1],
     [
-      'a place beside the bed',
-      `${HEAD}G0 Z22\n${square(605, 50)}${TAIL}`,
-      ['fires outside the work area at 615, 50'],
+      'a head that sinks too early',
+      `${HEAD}G0 Z22\n${square(150, 50)}${TAIL}`,
+      ['travels to its first mark with the head down'],
       0,
     ],
+    ['a place beside the bed', HEAD + lowered(square(605, 50)) + TAIL, ['fires outside the work area at 615, 50'], 0],
   ])('are complained about: %s', async (_, program, complaints, marks) => {
     await start()
     expect(Math.sign((await burn(program)).cells.length)).toBe(marks)
@@ -89,7 +93,7 @@ describe('jobs', () => {
 it('is held by its lid and its key, and refuses whatever else wants its head meanwhile', async () => {
   const reports = await start({ model: 'HW3', timeFactor: 1 })
   const { machine } = device
-  await ask(JOB, `${HEAD}G0 Z22\nG0 X150 Y50\nG1 X300 S500 F60\nG1 S0\n${TAIL}`)
+  await ask(JOB, `${HEAD}G0 X150 Y50\nG0 Z22\nG1 X300 S500 F60\nG1 S0\n${TAIL}`)
   machine.turnKey(false)
   machine.pressStart()
   machine.turnKey(true)

@@ -256,6 +256,7 @@ export class HwMachine extends ReportingMachine<HwModel> {
   protected override createInterpreter(activity: Activity) {
     const program = super.createInterpreter(activity)
     if (activity !== 'job') return program
+    program.meetsClamps = true
     const { piece } = ATTACHMENTS[this.attachment]
     program.lay(0, 0, piece ?? emptyAxis((text) => this.complaints.push(text)))
     if (piece) {

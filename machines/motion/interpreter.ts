@@ -103,6 +103,8 @@ export class Interpreter {
   beam: boolean
   /** Whether the height axis obeys, where a family has words for that. */
   canRise = true
+  /** Clamps and thick edges stand on the way to the first mark: the head must be up until it is there. */
+  meetsClamps = false
   /** The name under which the beam's marks are kept: machines may have several. */
   medium = BEAM
 
@@ -123,6 +125,7 @@ export class Interpreter {
   private readonly sides = { X: 1, Y: 1, Z: 1 }
   /** The axis along which a turned piece is unrolled, and the units of U for a millimetre of its surface. */
   private unrolled: { along: 'X' | 'Y'; factor: number } = { along: 'Y', factor: 1 }
+  private hasTurned = false
   /** Takes the place of what the notes say where words of the family tell it. */
   private piece?: Piece
   /** Where what works sits beside the axes. */
@@ -360,8 +363,11 @@ export class Interpreter {
   /** Other axes go along with the head, or take their own time while it stands. */
   private moveFurther(x: number, y: number, targets: Partial<Record<FurtherAxis, number>>) {
     if (targets.Z !== undefined && !this.canRise) return this.refuse('moves a height axis that is not switched on')
-    // The program before may have left the piece turned.
-    if (targets.U !== undefined && !this.piece && !this.endless && this.axes.places.U) this.stepAside(this.turned)
+    if (targets.U !== undefined && !this.hasTurned) {
+      this.hasTurned = true
+      // The program before may have left the piece turned.
+      if (!this.piece && this.axes.places.U) this.stepAside(this.turned)
+    }
     const { axes } = this
     const from = axes.places
     const places = { ...from }
@@ -403,9 +409,9 @@ export class Interpreter {
     const dy = toY - this.y
     const length = dy === 0 ? Math.abs(dx) : dx === 0 ? Math.abs(dy) : Math.hypot(dx, dy)
     if (!length) return
-    const fault = this.faultOf(toX, toY)
-    const speed = ((this.rapid ? this.rapidFeed : this.feed) / 60) * pace
     const mark = this.useTool(from.places, toX, toY)
+    const fault = this.faultOf(toX, toY) ?? this.clampOnWay(!!mark)
+    const speed = ((this.rapid ? this.rapidFeed : this.feed) / 60) * pace
     const run = this.runTowards(dx / length, dy / length, speed, from, fault)
     if (mark) {
       run.markings ??= []
@@ -506,6 +512,13 @@ export class Interpreter {
       word: this.family.says?.beyondReach,
       text: isLit ? `fires outside the work area at ${place}` : `leaves its reach at ${place}`,
     }
+  }
+
+  private clampOnWay(marks: boolean): Fault | undefined {
+    if (!this.meetsClamps || this.pointing) return undefined
+    if (marks || (this.isLit && !this.rapid)) this.meetsClamps = false
+    else if (this.rapid && this.axes.places.Z) return this.mistake('travels to its first mark with the head down')
+    return undefined
   }
 
   private release(wantedSpeed: number) {

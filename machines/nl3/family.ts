@@ -6,13 +6,30 @@ const setPower = (program: Interpreter, { S }: WordValues) => {
   if (S !== undefined) program.power = S
 }
 
-/** Words of the machine with exchangeable tools. */
-export const NL3_FAMILY: Family = {
-  words: {
-    M3: setPower,
-    M4: setPower,
-    M6: (program) => program.end(),
-    M450: printWord(),
-  },
-  travelsDark: true,
+/** How the machine with exchangeable tools reads one program. */
+export function readNl3Program(): Family {
+  /** The laser and the print head are idle until the one is told 0 and the other 1. */
+  const told = { M18: NaN, M19: NaN }
+  const isAwake = () => told.M18 === 0 && told.M19 === 1
+  const print = printWord()
+  const tell =
+    (word: keyof typeof told) =>
+    (program: Interpreter, { S = NaN }: WordValues) => {
+      told[word] = S
+      program.beam = isAwake() && !program.tool
+    }
+  return {
+    words: {
+      M3: setPower,
+      M4: setPower,
+      M6: (program) => program.end(),
+      M18: tell('M18'),
+      M19: tell('M19'),
+      M450(...line) {
+        if (isAwake()) print(...line)
+      },
+    },
+    waits: { beam: true },
+    travelsDark: true,
+  }
 }

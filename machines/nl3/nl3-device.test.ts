@@ -38,7 +38,7 @@ async function ask(path: string, body?: object | string | Uint8Array<ArrayBuffer
 }
 
 const program = (height: number, lines: string) =>
-  `G90\nG0 Z0\nM4 S0\nG0 Z${height}\n${lines}G0 S0\nG0 Z0\nG0 X0 Y0\nM6\n`
+  `G90\nG0 Z0\nM19 S1\nM18 S0\nM4 S0\n${lines.replace(/G0 Z|G1 |M450 S5/, `G0 Z${height}\n$&`)}G0 S0\nG0 Z0\nG0 X0 Y0\nM6\n`
 /** A line of 10 mm at 100, 50 of the bed, for a head that stands so far beside the axes. */
 const line = (beside: number) => `G0 X${100 - beside} Y50\nG1 X${110 - beside} S500 F60000\nG1 S0\n`
 const BURNT = program(30, line(29))
@@ -82,6 +82,15 @@ it('runs the programs of a job one after the other, each with its head, at one p
   expect(reports).toEqual(words('PREPARED', 'STARTED', 'FINISHED'))
   expect(machine.complaints).toEqual([])
   expect(await ask('/peripheral/position', { aix: 'all', datatype: 'absolute' })).toEqual({ X: 0, Y: 0, Z: 0 })
+})
+
+it('burns nothing before its laser is woken', async () => {
+  await start()
+  const { machine } = device
+  await send([TOOL_TYPE.LASER, BURNT.replace('M19 S1', '')])
+  machine.pressStart()
+  await expect.poll(() => machine.state).toBe('idle')
+  expect(machine.picture.bounds()).toBeNull()
 })
 
 it.each<[heads: object, tools: ToolType[], wrong: string]>([

@@ -8,7 +8,7 @@ import type { Interpreter } from '../motion/interpreter'
 import { ReportingMachine } from '../reporting-machine'
 import { type Attachment, ATTACHMENTS } from './attachments'
 import { Carriage, type Fitted, SHEET } from './carriage'
-import { NL3_FAMILY } from './family'
+import { readNl3Program } from './family'
 import { ACTIVE_HEADS, type ActiveHead, type Head } from './heads'
 import type { Task } from './package'
 import { hasFloor, missingPart, type Part, type PartName, PARTS, type Parts } from './parts'
@@ -17,7 +17,7 @@ const MODEL: MachineModel = {
   version: '40.41.012',
   area: BED,
   limits: { vectorAcceleration: 300, rasterAcceleration: 700, stopAngle: 91 },
-  family: NL3_FAMILY,
+  family: readNl3Program(),
 }
 
 /** Deeper cuts are made with the focus in the material; farther off the beam misses it (mm). */
@@ -341,7 +341,7 @@ export class Nl3Machine extends ReportingMachine {
   private useHead(program: Interpreter): Point {
     const [{ tool, files }] = this.tasks
     const head = this.carriage.use(tool, this.thickness)
-    program.beam = tool === TOOL_TYPE.LASER
+    program.meetsClamps = true
     program.tool = head.tool
     program.files = files
     return head.beside
@@ -353,7 +353,7 @@ export class Nl3Machine extends ReportingMachine {
       this.isBlurred = true
     }
     const sharpAt = () => PROBE.laser.reach - this.thickness
-    return { ...this.model.family, focus: { sharpAt, depth: 8, blur: { from: BLUR, tell } } }
+    return { ...readNl3Program(), focus: { sharpAt, depth: 8, blur: { from: BLUR, tell } } }
   }
 
   /** The next program follows by itself. */
