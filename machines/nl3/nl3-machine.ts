@@ -63,6 +63,8 @@ export class Nl3Machine extends ReportingMachine {
   /** What the next measurements come to; an error has the machine's number. */
   measuring: Measuring = 'works'
   hasInkCable = true
+  /** Whether it tells of a newer air pump also where older ones are asked for. */
+  tellsPump = true
   /** Whether frames are taken directly, or only as jobs of the tool for frames. */
   takesFrames = true
   isCleaning = false

@@ -108,6 +108,11 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
         get: () => machine.hasInkCable,
         set: (is) => (machine.hasInkCable = is),
       },
+      pumpTold: {
+        label: 'Air pump told as older ones',
+        get: () => machine.tellsPump,
+        set: (tells) => (machine.tellsPump = tells),
+      },
       frames: {
         label: 'Takes frames directly',
         get: () => machine.takesFrames,

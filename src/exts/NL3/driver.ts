@@ -1,4 +1,11 @@
-import { HEAD_CODE, HEAD_OFFSETS, PROCESSING_EVENT, TOOL_TYPE, toFixedNumber } from '@lathmere/common'
+import {
+  ACCESSORY_FIRMWARE_ID,
+  HEAD_CODE,
+  HEAD_OFFSETS,
+  PROCESSING_EVENT,
+  TOOL_TYPE,
+  toFixedNumber,
+} from '@lathmere/common'
 import {
   accessoriesOf,
   fieldsOf,
@@ -58,6 +65,14 @@ const SETTINGS = [
   'beepEnable',
   'taskId',
 ]
+
+/** Some machines tell of the newer air pump by its firmware alone. */
+const newerPump = ({ airassistCut = 100, airassistGrave = 0 }: Partial<Nl3Info>, packages: Nl3Info['packages']) =>
+  packages?.some(({ contentId }) => contentId === ACCESSORY_FIRMWARE_ID.AirPump2) && {
+    hasAirPump: true,
+    airassistCut,
+    airassistGrave,
+  }
 
 const KEY_LOST = { code: 'MACHINE_LOCK.OPEN.', msg: 'device.error.err_usb_unlock' }
 
@@ -169,7 +184,14 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     const status = STATES[mode] ?? WORK_MODES[subMode]
     const isReturning = isHoming && mode !== 'P_ERROR'
     const lostHome = hasLostHome || isReturning ? { reason: reasonOf(parts), isReturning } : undefined
-    machine.update({ ...settings, ...parts, packages, lostHome, ...(status && before === reports && { status }) })
+    machine.update({
+      ...settings,
+      ...parts,
+      ...(!parts.hasAirPump && newerPump(settings, packages)),
+      packages,
+      lostHome,
+      ...(status && before === reports && { status }),
+    })
   }
 
   /** Where a measurement has left the head that broke off, and where it had come from. */

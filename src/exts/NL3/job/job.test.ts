@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import {
   traceFrame,
   frameSettings,
+  makePrograms,
   messageServices,
   passChecks,
   prepareJob,
@@ -29,8 +30,9 @@ afterEach(() => app.close())
 const design = (x: number, y: number, form: Nl3Form = { focalLen: 30 }) =>
   squareDesign(model, { mode: 'LASER_PLANE', form, x, y })
 
-async function connect(timeFactor = Infinity) {
+async function connect(timeFactor = Infinity, prepare?: (device: Nl3Machine) => void) {
   const simulated = await startNl3Device({ address: `${app.block}.2`, timeFactor })
+  prepare?.(simulated.machine)
   app.atEnd(() => simulated.close())
   const { machine, told } = app.create(model, { form: { materials: [] } })
   await app.attach(machine, await app.lineTo(simulated.machine.address))
@@ -54,6 +56,18 @@ test.each([
 })
 
 const IN_FOCUS: Nl3Form = { focalLen: 30 }
+
+test('cuts are blown at also by a newer air pump, which the machine tells by its firmware alone', async () => {
+  const { machine } = await connect(Infinity, (device) => {
+    device.setPart('pump', true)
+    device.tellsPump = false
+  })
+  const page = squareDesign(model, { mode: 'LASER_PLANE', form: IN_FOCUS, x: 0, y: 0, type: 'VECTOR_CUTTING' })
+  const prepared = await prepareJob(machine, page, 'burn', forever)
+  const { folder, runs } = await makePrograms(machine, prepared, frameSettings(machine), forever)
+  expect(await machine.host.files.readText(folder + runs[0].programs[0].name)).toContain('M15 S100\n')
+})
+
 test.each<[Attachment, form: PageForm]>([
   ['roller', {}],
   ['chuck', { rotaryAttachmentType: 'catch', perimeter: 50 * Math.PI }],
