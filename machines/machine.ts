@@ -318,6 +318,11 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     return interpreter
   }
 
+  /** What people see runs beside the beam, so many millimetres away. */
+  protected moveOutline(x: number, y: number) {
+    this.outline = this.outline.map((line) => line.map((place, index) => place + (index % 2 ? y : x)))
+  }
+
   protected startJob() {
     const open = this.storedJob
     this.storedJob = null

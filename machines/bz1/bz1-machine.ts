@@ -177,8 +177,7 @@ export class Bz1Machine extends SimulatedMachine {
     if (this.does !== DOES.frameReady || !this.runText(this.frame, 'framing', true)) return
     const sunk = [...this.frame.matchAll(/^G0?0 ?Z([\d.]+)/gm)].map(([, height]) => Number(height))
     const { x, y } = this.crossOffset(Math.max(0, ...sunk))
-    if (this.showsCross)
-      this.outline = this.outline.map((line) => line.map((place, index) => place + (index % 2 ? y : x)))
+    if (this.showsCross) this.moveOutline(x, y)
     this.tellState(DOES.framing)
   }
 

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { TkMachine, type TkMachineOptions } from './tk-machine'
 import { TextProgram } from '../motion/program'
 
@@ -95,6 +95,18 @@ describe('burning', () => {
     // 84 mm from where the head stands at first at 100 mm/s, and the ramps at 1000 mm/s².
     expect(machine.lastReport?.seconds).toBeCloseTo(0.84 + 0.1, 2)
   })
+})
+
+it('shows a frame where its cross goes, and marks the bed where its light spot rests', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  create({ timeFactor: 1 })
+  machine.frame(job('G1 X10', { pointing: 0 }))
+  expect(machine.outline).toEqual([[0, 0, 10, 0]])
+  machine.stop()
+  machine.lightPower = 30
+  vi.advanceTimersByTime(10_000)
+  vi.useRealTimers()
+  expect(machine.picture.at(machine.position.x, machine.position.y)).toBeGreaterThan(0)
 })
 
 describe('buttons and sensors', () => {

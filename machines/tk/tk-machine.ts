@@ -1,6 +1,8 @@
 import { compareVersion } from '@/common/versions'
 import { type Activity, type Change, type MachineOptions, SimulatedMachine } from '../machine'
+import { CELL } from '../motion/burn-picture'
 import type { Interpreter } from '../motion/interpreter'
+import { BEAM } from '../motion/marks'
 import { type Program, StreamedProgram } from '../motion/program'
 import { ownNetwork } from '../networks'
 import { TK_MODELS, type TkModel, type TkModelName } from './models'
@@ -15,6 +17,10 @@ export interface TkMachineOptions extends MachineOptions {
 
 /** Watts of the head that points with a red dot in its beam's own place. */
 const RED_DOT_HEAD = 2
+
+/** How long the light spot may rest on a place before it marks it (ms), and how wide it is (µm). */
+const LIGHT_REST = 3000
+const SPOT = 400
 
 const CARD_PROGRAM = `M17 S1
 M207 S1
@@ -52,6 +58,9 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   private stream: StreamedProgram | null = null
   /** Where the running program began. */
   private from = { x: 0, y: 0 }
+  private readonly watch = setInterval(() => this.markRest(), LIGHT_REST).unref()
+  /** Where the light spot was seen last. */
+  private lit = ''
 
   constructor(options: TkMachineOptions) {
     super(options.model, TK_MODELS[options.model], options)
@@ -116,7 +125,24 @@ export class TkMachine extends SimulatedMachine<TkModel> {
 
   /** Traces the way round a job again and again, until it is stopped. */
   frame(text: string): boolean {
-    return this.runText(text, 'framing', true)
+    const isTaken = this.runText(text, 'framing', true)
+    const { x, y } = this.fromCross()
+    if (isTaken) this.moveOutline(-x, -y)
+    return isTaken
+  }
+
+  override dispose() {
+    clearInterval(this.watch)
+    super.dispose()
+  }
+
+  private markRest() {
+    const { x, y, lightPower, isBusy } = this
+    const lit = lightPower && !isBusy ? `${x} ${y}` : ''
+    if (lit && lit === this.lit)
+      for (let row = -SPOT / 2; row < SPOT / 2; row += CELL)
+        this.picture.of(BEAM).burnLine(x - SPOT / 2, y + row, x + SPOT / 2, y + row, lightPower)
+    this.lit = lit
   }
 
   /** The next line of the cable is the way round a job. */
