@@ -96,7 +96,10 @@ export function createNl3HttpApi(
     'GET /system': { query: { action: ['machineStatus'] }, answer: () => machine.status },
     'POST /status': () => machine.status,
     'GET /net': { query: { action: ['ifconfig'] }, answer: () => aboutMachine(machine).ip },
-    'GET /peripheral/airassist': { query: { action: ['get'] }, answer: () => onOrOff(machine.parts.pump && machine.tellsPump) },
+    'GET /peripheral/airassist': {
+      query: { action: ['get'] },
+      answer: () => onOrOff(machine.parts.pump && machine.tellsPump),
+    },
     'POST /peripheral/heighten': {
       query: { action: ['get'] },
       answer: () => ({ ...onOrOff(machine.parts.riser), door: state('riserDoor')().state }),
