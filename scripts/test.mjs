@@ -49,18 +49,27 @@ function countTests(name, isGood) {
   return { passed: counts.numPassedTests, failed: Math.max(counts.numFailedTests, isGood ? 0 : 1) }
 }
 
-const checks = await Promise.all([
-  run('types', node('node_modules/vue-tsc/bin/vue-tsc.js', '--noEmit')),
-  run('lint', node('node_modules/eslint/bin/eslint.js', '.')),
-  run('build', node('scripts/build.mjs')),
-])
-// Types, lint and build count as one test each.
-const counts = checks.map((isGood) => ({ passed: Number(isGood), failed: Number(!isGood) }))
-counts.push(countTests('unit.json', await run('unit tests', vitest('unit.json'))))
-if (checks[2]) {
+/** Types, lint and build count as one test each. */
+const countStep = (isGood) => ({ passed: Number(isGood), failed: Number(!isGood) })
+
+async function runBrowserTests() {
+  const isBuilt = await run('build', node('scripts/build.mjs'))
+  if (!isBuilt) return [countStep(false)]
   const isGood = await run('browser tests', vitest('browser.json', '-c', 'vitest.e2e.config.ts'))
-  counts.push(countTests('browser.json', isGood))
+  return [countStep(true), countTests('browser.json', isGood)]
 }
+
+async function runChecks() {
+  const checks = await Promise.all([
+    run('types', node('node_modules/vue-tsc/bin/vue-tsc.js', '--noEmit')),
+    run('lint', node('node_modules/eslint/bin/eslint.js', '.')),
+  ])
+  const isGood = await run('unit tests', vitest('unit.json'))
+  return [...checks.map(countStep), countTests('unit.json', isGood)]
+}
+
+// Unit tests wait for one process that translates their modules, and for machines: alone they leave most cores idle.
+const counts = (await Promise.all([runChecks(), runBrowserTests()])).flat()
 rmSync(reports, { recursive: true, force: true })
 
 const sum = (key) => counts.reduce((total, count) => total + count[key], 0)
