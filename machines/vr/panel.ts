@@ -24,6 +24,12 @@ export function vrPanel(machine: VrMachine, troubles: Controls): MachinePanel {
       ...(hasPedal && { pedal: { label: 'Pedal', press: () => machine.pressPedal() } }),
       key: { label: 'Key lock', get: () => machine.hasKey, set: (isIn) => machine.turnKey(isIn) },
       lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
+      thickness: {
+        label: 'Thickness',
+        unit: 'mm',
+        get: () => machine.thickness,
+        set: (thickness) => (machine.thickness = thickness),
+      },
       purifier: { label: 'Purifier', get: () => machine.hasPurifier, set: (isIn) => machine.plugPurifier(isIn) },
     },
     troubles: {

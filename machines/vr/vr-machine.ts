@@ -1,6 +1,6 @@
 import { Axis } from '../axis'
 import type { Activity, MachineOptions } from '../machine'
-import type { Family } from '../motion/family'
+import type { Family, Focus } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
 import { ownNetwork } from '../networks'
 import { ReportingMachine } from '../reporting-machine'
@@ -24,6 +24,9 @@ export interface Frame {
 const UNKNOWN = 60
 const HOMING_FEED = 600
 const HEATING = 10
+/** Heights at which the head is sharp on what has no thickness; farther off, the beam leaves a wide and pale line (mm). */
+const SHARP = { bed: 23.5, extender: 82.6 }
+const BLUR = 1
 
 /** An enclosed machine with two light sources: its sensors, its settings, and the reports that it sends. */
 export class VrMachine extends ReportingMachine<VrModel> {
@@ -52,6 +55,8 @@ export class VrMachine extends ReportingMachine<VrModel> {
   /** The last one that came; it stays when it is over. */
   frame: Frame | null = null
   private isHeated = false
+  /** Height of what lies under the head (mm). */
+  thickness = 0
 
   constructor(options: VrMachineOptions) {
     super(options.model, VR_MODELS[options.model], options)
@@ -260,14 +265,37 @@ export class VrMachine extends ReportingMachine<VrModel> {
 
   protected override get family(): Family {
     const { family } = this.model
+    const { G22, M110, G100 } = family.words
     let isCold = this.settings.enablePreheat && !this.isHeated
-    const G22: Family['words'][string] = (program, ...line) => {
-      if (isCold && !program.pointing) {
-        this.complaints.push('burns with a cold infrared source')
-        isCold = false
-      }
-      family.words.G22(program, ...line)
+    let isBlurred = false
+    // What is round, or lies beside the machine, is brought into focus by eye.
+    let sharpAt = this.settings.workingMode === 'NORMAL' ? SHARP.bed : undefined
+    const words: Family['words'] = {
+      G22: (program, ...line) => {
+        if (isCold && !program.pointing) {
+          this.complaints.push('burns with a cold infrared source')
+          isCold = false
+        }
+        G22(program, ...line)
+      },
+      M110: (program, values, line) => {
+        if (values.U === 1) sharpAt = SHARP.extender
+        M110(program, values, line)
+      },
+      G100: (...line) => {
+        if (sharpAt === SHARP.bed) sharpAt = undefined
+        G100(...line)
+      },
     }
-    return { ...family, words: { ...family.words, G22 } }
+    const tell = () => {
+      if (!isBlurred) this.complaints.push('burns out of focus')
+      isBlurred = true
+    }
+    const focus: Focus = {
+      sharpAt: () => (sharpAt === undefined ? this.height.place : sharpAt + this.thickness),
+      depth: 4,
+      blur: { from: BLUR, tell },
+    }
+    return { ...family, focus, words: { ...family.words, ...words } }
   }
 }

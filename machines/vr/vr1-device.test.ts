@@ -46,7 +46,8 @@ const exact = { stray: 0, missing: 0 }
 
 const configure = (kv: object) => ask('/config/set', { alias: 'config', type: 'user', kv })
 
-async function burn(program: string) {
+async function burn(program: string, height = program.includes(EXTENDER) ? 82.6 : 23.5) {
+  device.machine.height.place = height
   expect(await ask(JOB, program)).toEqual({})
   device.machine.pressStart()
   await expect.poll(() => device.machine.state).toBe('idle')
@@ -83,9 +84,10 @@ describe('jobs', () => {
     ['beside the top of a piece', `${ROTARY}G0 X10 U-10\nG1 X20 S500\nG1 S0\n`, /beside the top/],
     ['round a piece of unknown size', `${HEAD}G100\n`, /without its scale/],
     ['with a cold source', `${HEAD}G22\n${square(10)}`, /cold infrared/],
-  ])('are complained about when they burn %s', async (_, program, complaint) => {
+    ['out of focus', HEAD + square(10), /out of focus/, 30],
+  ])('are complained about when they burn %s', async (_, program, complaint, height?: number) => {
     await start()
-    await burn(program + TAIL)
+    await burn(program + TAIL, height)
     expect(device.machine.complaints).toEqual([expect.stringMatching(complaint)])
   })
 })

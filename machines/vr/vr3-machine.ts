@@ -36,7 +36,7 @@ const offsetText = ({ x, y }: Point, end: string) => `M531X${-x}Y${-y}${end}`
 /** A large machine with a camera and a head that measures; a job comes to it as one packed file. */
 export class Vr3Machine extends VrMachine {
   /** Height of what lies on the baseplate (mm). */
-  thickness = THICKNESS
+  override thickness = THICKNESS
   attachment: Attachment = 'roller'
   readonly misses = structuredClone(MISSES)
   readonly lights = { fill: 200, exposure: 0, hasInfrared: true }
