@@ -94,8 +94,9 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
   /** How the first element is scored. */
   const scoring = () =>
     app.page.evaluate(() => {
-      const [canvas] = Object.values(DE.deviceManager.dataSource!.data)
-      const { materialType, parameter } = Object.values(canvas.displays)[0].data.VECTOR_ENGRAVING
+      const [page] = DE.processingValues.saved.values()
+      const [element] = page.displays.values()
+      const { materialType, parameter } = element.data.VECTOR_ENGRAVING
       return { materialType, ...parameter.official }
     })
 

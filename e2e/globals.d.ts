@@ -11,6 +11,7 @@ type Shared =
   | 'deviceService'
   | 'extManager'
   | 'localization'
+  | 'processingValues'
   | 'projectStore'
   | 'settingManager'
   | 'userCenterManager'

@@ -151,9 +151,9 @@ test('a project in a mode that the machine lacks falls back to the plain one, an
     const page = { ...PLAIN, mode, displays: map([['good', element]]) }
     await open({ extId: 'XX1', canvas: [{ id: 'p', displays: [good] }], device: { data: map([['p', page]]) } })
     return app.page.evaluate(async () => {
-      const { dataSource } = DE.deviceManager
-      const [{ processIgnore }] = Object.values(dataSource!.data[dataSource!.pageId].displays)
-      return [dataSource!.mode, processIgnore]
+      const { mode, displays } = DE.processingValues.copyPage()
+      const [{ processIgnore }] = displays.values()
+      return [mode, processIgnore]
     })
   }
   const notice = app.page.getByText("This machine doesn't have the project's processing mode")

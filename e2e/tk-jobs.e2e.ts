@@ -66,9 +66,9 @@ const DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 50 40" wid
 /** Else the job would ask for it. */
 const setPower = () =>
   app.page.evaluate(() => {
-    const { data, pageId } = DE.deviceManager.dataSource!
-    for (const { data: records, processingType } of Object.values(data[pageId].displays))
-      Object.assign(records[processingType!].parameter.customize!, { power: 50, speed: 60 })
+    const { saved, pageId } = DE.processingValues
+    for (const { data, processingType } of saved.get(pageId)!.displays.values())
+      Object.assign(data[processingType].parameter.customize!, { power: 50, speed: 60 })
   })
 
 /** Answers the design as it is drawn. */
@@ -77,7 +77,7 @@ async function draw() {
     await DE.projectStore.create()
     await dCanvasManager.insert.file(new File([svg], 'drawing.svg'))
   }, DRAWING)
-  await app.page.waitForFunction(() => DE.deviceManager.dataSource!.currentDeviceData.displays.size === 3)
+  await app.page.waitForFunction(() => DE.processingValues.copyPage().displays.size === 3)
   await setPower()
   const picture = await app.page.evaluate(() => {
     const displayIds = dCanvasManager.shownPages.elementIds()
@@ -169,7 +169,7 @@ test('a design that is longer than the bed runs around a cylinder', async () => 
     { id: 'long', x: 10, y: 10, width: 40, height: 700 },
     { id: 'beyond', x: 10, y: 800, width: 40, height: 50 },
   )
-  await app.page.waitForFunction(() => DE.deviceManager.dataSource!.currentDeviceData.displays.size === 2)
+  await app.page.waitForFunction(() => DE.processingValues.copyPage().displays.size === 2)
   await setPower()
   await send(await make())
   await status('BEFORE_START')

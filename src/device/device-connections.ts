@@ -4,7 +4,6 @@ import { sleep } from '@/common/timing'
 import { setAnalyticsDevice } from '@/app/analytics/identities'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
-import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
 import { NativeApi } from '@/app/services/native-api'
 import {
@@ -99,14 +98,12 @@ export abstract class DeviceConnections extends DeviceRecords {
       sensorsTrack('connectDevice', { ...result, extId: record.extId, connectType: connectKind.type })
     try {
       const machine = await Promise.race([connecting, cancelled])
-      this.bindDataSource(machine)
       this.onConnected(machine)
       track({ result: 'success' })
       return machine
     } catch (reason) {
       attempt.isOver = true
       attempt.link?.destroyWorker(true)
-      if (this.machine) services.dataSourceManage.update(this.machine)
       track({ result: 'fail', failReason: messageOf(reason) })
       this.checkDeviceConnectStatus(identity)
       throw new Error(`connectExt error ${messageOf(reason)}`, { cause: reason })
@@ -222,12 +219,6 @@ export abstract class DeviceConnections extends DeviceRecords {
     const isExpected = found?.snCode ? found.snCode === record.snCode : found?.extId === record.extId
     if (!found || !isExpected) throw new Error(`${record.from}: snCode or extId error`)
     return { ...record, ...found, snCode: record.snCode }
-  }
-
-  protected bindDataSource(machine: Machine): void {
-    const manage = services.dataSourceManage
-    if (manage.dataSource) manage.update(machine)
-    else manage.init(machine)
   }
 
   /** Notes that a machine is being connected: its old link is closed already, which is no drop. */

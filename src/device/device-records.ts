@@ -10,7 +10,6 @@ import {
   type Machine,
   type MachineInfo,
 } from '@/extension-framework'
-import { services } from '@/app/services'
 import { formatTime } from '@/extension-framework/util/time'
 import type { DeviceService } from './discovery/device-service'
 import type { ExtManager } from './ext-manager'
@@ -90,11 +89,6 @@ export abstract class DeviceRecords {
 
   get deviceConnectList(): Record<string, DeviceConfigCard> {
     return this.parts.extManager.deviceConnectList
-  }
-
-  /** The processing data of the open project. */
-  get dataSource() {
-    return services.dataSourceManage.dataSource
   }
 
   get connectIdentityList(): (string | undefined)[] {

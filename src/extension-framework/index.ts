@@ -1,5 +1,5 @@
 /** Raised when a package that was built for an older framework would no longer work. */
-export const FRAMEWORK_API = '2.0'
+export const FRAMEWORK_API = '3.0'
 
 export { accessoriesOf, type Accessories } from './accessories/reports'
 export { throughMachine, type AccessoryCommands, type Say } from './accessories/commands'

@@ -40,7 +40,6 @@ beforeEach(async () => {
   copies = 0
   const editor = {
     page: { mode: MODE, form: {} },
-    pageValues: { mode: MODE },
     elementIds: [],
     placeMotif(_motif: unknown, { length }: unknown[]) {
       copies += length

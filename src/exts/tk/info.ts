@@ -63,6 +63,5 @@ export const isFromOrigin = ({ processStartPoint }: PageForm): boolean =>
 
 /** The open page. */
 export function pageOf({ host }: Tk): Page {
-  const { pageValues: form } = host.editor
-  return { mode: form.mode, form }
+  return host.editor.page
 }
