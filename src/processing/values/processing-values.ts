@@ -93,8 +93,8 @@ export class ProcessingValues {
       const fitting = key === 'material' ? limitThickness(machine, before, value) : value
       const changed = changeForm(machine, page, key, fitting)
       if (key === 'material' && changed.length) tellHeadChange()
-      const replaced = changed.map((id) => page.displays[id])
-      if (key === 'mode') tellReplacedTypes(machine, replaced)
+      const replaced = key === 'mode' ? changed.map((id) => page.displays[id]) : []
+      tellReplacedTypes(machine, replaced)
       return changed
     })
     this.tellMachine(before)
