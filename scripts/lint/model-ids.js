@@ -2,15 +2,10 @@ import { relative, resolve } from 'node:path'
 
 // Only the models themselves know what they are called: all else asks their traits, their record or their driver.
 const MODEL = /^(TK[1-3]|VR[13]|QX40\d|NL[13]|HW[1-3]|BZ1)$/
+/** What the products are called in the cloud. */
+const PRODUCT = /^(QBT|KTW\d|PVX1|PDX1|PWX2|RW527|HVX1|YP209)$/
 
-const KNOWS_MODELS = [
-  'src/exts/',
-  'src/common/models.ts',
-  'src/extension-framework/screens/parameters/mode-availability.ts',
-  // Ids in stored data and in the cloud.
-  'src/project/files/open-project.ts',
-  'src/processing/materials/material-manager.ts',
-]
+const KNOWS_MODELS = ['src/exts/', 'src/common/models.ts']
 
 const root = resolve(import.meta.dirname, '../..')
 
@@ -23,7 +18,7 @@ export const modelIds = {
     const report = (node, name) =>
       context.report({ node, message: `'${name}' is one model: ask its traits, its record or its driver instead.` })
     return {
-      Literal: (node) => MODEL.test(node.value) && report(node, node.value),
+      Literal: (node) => (MODEL.test(node.value) || PRODUCT.test(node.value)) && report(node, node.value),
     }
   },
 }

@@ -1,21 +1,22 @@
-import { PROCESSING_MODE as MODE, type ProcessingMode } from './enums'
+// Names of models in stored data and in the maker's cloud. All else asks a model's traits, its record or its driver.
 
-/** The modes of each model in which the user may plan the order of paths. */
-export const PROCESSING_MODES_BY_MODEL: Record<string, readonly ProcessingMode[]> = {
-  TK1: [MODE.LASER_PLANE, MODE.SUPER_LASER_PLANE],
-  TK2: [MODE.LASER_PLANE, MODE.SUPER_LASER_PLANE, MODE.SCREEN_PRINT],
-  TK3: [MODE.LASER_PLANE, MODE.SUPER_LASER_PLANE, MODE.SCREEN_PRINT],
-  BZ1: [MODE.LASER_PLANE, MODE.SCREEN_PRINT],
-  NL1: [MODE.LASER_PLANE, MODE.PASS_THROUGH],
-  HW2: [MODE.LASER_PLANE, MODE.FREE_PLANE],
-  HW1: [MODE.LASER_PLANE],
-  VR1: [MODE.LASER_PLANE, MODE.FREE_PLANE],
-  QX405: [MODE.LASER_PLANE, MODE.FREE_PLANE],
-  VR3: [MODE.LASER_PLANE, MODE.BATCH_PROCESS, MODE.RELIEF_PROCESS],
-  QX403: [MODE.LASER_PLANE, MODE.BATCH_PROCESS, MODE.RELIEF_PROCESS],
-  NL3: [MODE.LASER_PLANE, MODE.SCREEN_PRINT, MODE.FREE_COMBINATION],
-  HW3: [MODE.LASER_PLANE, MODE.FREE_PLANE, MODE.HONEYCOMB_PANEL],
-}
+/** Model ids of older projects, and today's. */
+export const OLDER_MODEL_IDS: Readonly<Record<string, string>> = { TK5: 'BZ1', TK3R: 'TK3', 'TK3R.0': 'TK3' }
+
+/** The product with lasers of 10 and 20 watts in one machine. Its materials name the laser, and count cuts apart. */
+export const TWO_LASER_PRODUCT = 'YP209'
+
+/** Products whose materials have a plan for each light source. */
+export const LIGHT_SOURCE_PRODUCTS: readonly (string | undefined)[] = [
+  'PVX1',
+  'QX402',
+  'QX403',
+  'QX404',
+  'QX405',
+  'QX406',
+  'QX407',
+  'QX408',
+]
 
 export interface MachineIdentity {
   extId?: string

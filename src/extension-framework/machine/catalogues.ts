@@ -36,6 +36,13 @@ export const modeOption = (value: string, label: string, icon: string): ModeOpti
   icon: `new-device-group-${icon}-unselected`,
 })
 
+/** A mode that a model knows, but in which nobody can work yet. */
+export const closedMode = (...about: Parameters<typeof modeOption>): ModeOption => ({
+  ...modeOption(...about),
+  isUnavailable: true,
+  lacksJobs: true,
+})
+
 const ENGRAVING = { color: 0xfa9228, fillColor: '#f9932b' }
 const CUTTING = { color: 0x9926ff, fillColor: '#9928ff' }
 /** The colours of blades, presses, pens and ink. */

@@ -118,6 +118,10 @@ export interface ModeOption {
   readonly icon?: string
   /** Whether a machine has it: only some of the model do. */
   isFor?(info: MachineInfo): boolean
+  /** It is named, but can't be chosen yet. A page that is in it keeps showing it. */
+  readonly isUnavailable?: boolean
+  /** The model can't work in it yet. */
+  readonly lacksJobs?: boolean
 }
 
 export interface TypeOption {
@@ -259,6 +263,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly texts?: Readonly<Record<string, object>>
 
   readonly modes: readonly ModeOption[]
+  /** Modes in which the user may plan the order of paths. */
+  readonly plannedModes?: readonly string[]
   readonly types: readonly TypeOption[]
   /** Default values of each mode's form, and of an element in each processing type. */
   readonly forms: Readonly<Record<string, PageForm>>

@@ -1,20 +1,21 @@
 import { BITMAP_MODE, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE, ROTATE_MODE } from '@lathmere/common'
 import {
   BREAK_POINTS,
+  closedMode,
+  type ElementValues,
   KERF,
   LASER_POWER,
   laserElements,
   laserTypes,
   MESH_SIZE,
   modeOption,
-  movedForm,
-  planeForm,
-  speedLimits,
   type ModeOption,
-  type SpeedLimit,
-  type TypeOption,
+  movedForm,
   type PageForm,
-  type ElementValues,
+  planeForm,
+  type SpeedLimit,
+  speedLimits,
+  type TypeOption,
 } from '@lathmere/framework'
 import { isWeak } from './air'
 import type { Bz1Info } from './info'
@@ -22,8 +23,8 @@ import type { Bz1Info } from './info'
 export const MODES: readonly ModeOption[] = [
   modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat'),
   modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
-  modeOption(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor'),
-  modeOption(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
+  closedMode(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor'),
+  closedMode(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
   modeOption(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
 ]
 

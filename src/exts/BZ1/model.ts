@@ -79,6 +79,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
     byHand: 'measuring-by-hand',
   },
   modes: MODES,
+  plannedModes: [MODE.LASER_PLANE, MODE.SCREEN_PRINT],
   types: TYPES,
   forms: FORMS,
   elements: ELEMENTS,

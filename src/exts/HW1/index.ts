@@ -46,6 +46,7 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
     importTips: 'lightburn',
   },
   modes: MODES,
+  plannedModes: [MODE.LASER_PLANE],
   types: TYPES,
   forms: FORMS,
   elements: ELEMENTS,

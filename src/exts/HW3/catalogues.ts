@@ -1,11 +1,11 @@
 import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
 import {
   BREAK_POINTS,
+  closedMode,
   isModeAvailable,
   KERF,
   laserElements,
   laserTypes,
-  modeOption,
   type ModeOption,
   type PageForm,
 } from '@lathmere/framework'
@@ -14,11 +14,10 @@ import { COMMON_MODES, CUTTING_MODES, FORMS as HW2_FORMS, HONEYCOMB, type Hw2For
 
 /** Work on measured surfaces, and on one batch after another, is shown only while all modes are open. */
 const TRIALS = [
-  modeOption(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
-  modeOption(MODE.LASER_CYLINDER_CURVED_SURFACE, 'curved_cylinder', 'beta'),
-  modeOption(MODE.BATCH_PROCESS, 'batch_process', 'beta'),
+  closedMode(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
+  closedMode(MODE.LASER_CYLINDER_CURVED_SURFACE, 'curved_cylinder', 'beta'),
+  closedMode(MODE.BATCH_PROCESS, 'batch_process', 'beta'),
 ]
-const isOpen = ({ value }: ModeOption) => isModeAvailable('HW3', value)
 
 export const MODES: readonly ModeOption[] = [
   ...COMMON_MODES,
@@ -26,7 +25,7 @@ export const MODES: readonly ModeOption[] = [
   // Batches are filled on pads only.
   ...TRIALS.map((option) => ({
     ...option,
-    isFor: () => isOpen(option) && (isPad() || option.value !== MODE.BATCH_PROCESS),
+    isFor: () => isModeAvailable(option) && (isPad() || option.value !== MODE.BATCH_PROCESS),
   })),
 ]
 
@@ -55,7 +54,7 @@ const FORMS: Readonly<Record<string, PageForm>> = {
 export const formsOf = (): Readonly<Record<string, PageForm>> => ({
   ...FORMS,
   ...Object.fromEntries(
-    TRIALS.filter(isOpen).map(({ value }) => [value, HW2_FORMS[value] ?? HW2_FORMS[MODE.CURVE_PROCESS]]),
+    TRIALS.filter(isModeAvailable).map(({ value }) => [value, HW2_FORMS[value] ?? HW2_FORMS[MODE.CURVE_PROCESS]]),
   ),
 })
 

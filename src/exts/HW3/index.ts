@@ -20,6 +20,7 @@ const common = hw2({
   firmwareContentId: 'lmr-hw3-firmware',
   info: HW3_INFO,
   modes: MODES,
+  plannedModes: [MODE.LASER_PLANE, MODE.FREE_PLANE, MODE.HONEYCOMB_PANEL],
   types: TYPES,
   elements: ELEMENTS,
   jobPage: JOB_PAGE,

@@ -7,21 +7,22 @@ import {
 } from '@lathmere/common'
 import {
   BREAK_POINTS,
+  closedMode,
   ELEMENT_FIELDS,
+  type ElementValues,
+  type FieldsMap,
   KERF,
   laserElements,
   laserTypes,
   modeOption,
+  type ModeOption,
   movedForm,
+  type PageForm,
   planeForm,
+  type SpeedLimit,
   speedLimits,
   TOOL_COLORS,
-  type FieldsMap,
-  type ModeOption,
-  type SpeedLimit,
   type TypeOption,
-  type PageForm,
-  type ElementValues,
 } from '@lathmere/framework'
 
 export const MODES: readonly ModeOption[] = [
@@ -29,8 +30,8 @@ export const MODES: readonly ModeOption[] = [
   modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
   modeOption(MODE.PASS_THROUGH, 'open_plane', 'plane'),
   modeOption(MODE.KNIFE_CUT, 'blade_cutting', 'blade-cut'),
-  modeOption(MODE.PRINTER_KNIFE_CUT, 'print_blade_cutting', 'print'),
-  modeOption(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
+  closedMode(MODE.PRINTER_KNIFE_CUT, 'print_blade_cutting', 'print'),
+  closedMode(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
 ]
 
 const CUTTING = [MODE.LASER_PLANE, MODE.PASS_THROUGH]

@@ -56,6 +56,7 @@ export const model: Model<Nl1Info, Nl1Driver> = {
     manualCylinderFaq: 'measuring-cylinders-by-hand',
   },
   modes: MODES,
+  plannedModes: [MODE.LASER_PLANE, MODE.PASS_THROUGH],
   types: TYPES,
   forms: FORMS,
   elements: ELEMENTS,

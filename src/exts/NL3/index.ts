@@ -52,6 +52,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   headText,
   pages: SUPPORT_PAGES,
   modes: MODES,
+  plannedModes: [MODE.LASER_PLANE, MODE.SCREEN_PRINT, MODE.FREE_COMBINATION],
   types: TYPES,
   forms: FORMS,
   elements: ELEMENTS,

@@ -8,18 +8,19 @@ import {
 } from '@lathmere/common'
 import {
   BREAK_POINTS,
+  closedMode,
+  type ElementValues,
   laserElements,
   laserTypes,
-  modeOption,
-  movedForm,
-  planeForm,
-  speedLimits,
   type MachineInfo,
+  modeOption,
   type ModeOption,
-  type SpeedLimit,
-  type TypeOption,
+  movedForm,
   type PageForm,
-  type ElementValues,
+  planeForm,
+  type SpeedLimit,
+  speedLimits,
+  type TypeOption,
 } from '@lathmere/framework'
 import { subTypeOf, type SubType } from './kinds'
 
@@ -32,7 +33,7 @@ export const COMMON_MODES: readonly ModeOption[] = [
   { ...modeOption(MODE.FREE_PLANE, 'open_plane', 'plane'), isFor: builtAs('004') },
   { ...modeOption(MODE.FREE_PLANE, 'floor_plane', 'plane'), isFor: builtAs('001') },
   {
-    ...modeOption(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor-feeder'),
+    ...closedMode(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor-feeder'),
     isFor: builtAs('004'),
   },
 ]
@@ -44,9 +45,9 @@ export const HONEYCOMB: ModeOption = {
 
 export const MODES: readonly ModeOption[] = [
   ...COMMON_MODES,
-  modeOption(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
-  modeOption(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
-  HONEYCOMB,
+  closedMode(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
+  closedMode(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
+  { ...HONEYCOMB, isUnavailable: true, lacksJobs: true },
 ]
 
 /** The modes in which many pieces can lie side by side. */

@@ -45,6 +45,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
     gauge: 'gauge-calibration',
   },
   modes: MODES,
+  plannedModes: [MODE.LASER_PLANE, MODE.FREE_PLANE],
   types: TYPES,
   forms: FORMS,
   elements: ELEMENTS,

@@ -1,19 +1,20 @@
 import { PROCESS_START_POINT, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE, ROTATE_MODE } from '@lathmere/common'
 import {
-  LASER_POWER,
   BREAK_POINTS,
+  closedMode,
+  type ElementValues,
   KERF,
+  LASER_POWER,
   laserElements,
   laserTypes,
   modeOption,
-  movedForm,
-  planeForm,
-  speedLimits,
   type ModeOption,
-  type SpeedLimit,
-  type TypeOption,
+  movedForm,
   type PageForm,
-  type ElementValues,
+  planeForm,
+  type SpeedLimit,
+  speedLimits,
+  type TypeOption,
 } from '@lathmere/framework'
 import { RED_DOT_HEAD } from './process-settings'
 
@@ -22,7 +23,7 @@ const TK1_MODES: ModeOption[] = [
   modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
   modeOption(MODE.SUPER_LASER_PLANE, 'super_laser_plane', 'laser-ext-kit'),
 ]
-const NEWER_MODES = [...TK1_MODES, modeOption(MODE.SCREEN_PRINT, 'screen_print', 'screen-print')]
+const NEWER_MODES = [...TK1_MODES, closedMode(MODE.SCREEN_PRINT, 'screen_print', 'screen-print')]
 
 // Canvases of older projects may still be in modes that are no longer offered.
 const CUTTING_MODES = [MODE.LASER_PLANE, MODE.PASS_THROUGH, MODE.SUPER_LASER_PLANE, MODE.LASER_CONVEYOR_FEEDER]

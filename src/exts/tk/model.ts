@@ -100,6 +100,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     pages: { ...SUPPORT_PAGES, cancelledJob: 'cancelled-jobs' },
     pictures: machinePictures(look),
     modes: offer.modes,
+    plannedModes: [MODE.LASER_PLANE, MODE.SUPER_LASER_PLANE, MODE.SCREEN_PRINT],
     types: offer.types,
     forms: offer.formDefaults,
     elements: offer.elementDefaults,

@@ -85,6 +85,7 @@ export const vr1 = ({
   info: VR1_INFO,
   firmware: FIRMWARE,
   modes: MODES,
+  plannedModes: [MODE.LASER_PLANE, MODE.FREE_PLANE],
   types: TYPES,
   forms: FORMS,
   elements: ELEMENTS,

@@ -97,6 +97,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   info: VR3_INFO,
   firmware: FIRMWARE,
   modes: MODES,
+  plannedModes: [MODE.LASER_PLANE, MODE.RELIEF_PROCESS],
   types: TYPES,
   forms: FORMS,
   elements: ELEMENTS,

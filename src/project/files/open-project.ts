@@ -1,4 +1,5 @@
 import { newId } from '@/common/ids'
+import { OLDER_MODEL_IDS } from '@/common/models'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
@@ -25,8 +26,6 @@ interface PageElements {
   id: string
   displays: { id: string; type: string; isFill?: boolean }[]
 }
-
-const OLDER_EXT_IDS: Record<string, string> = { TK5: 'BZ1', TK3R: 'TK3', 'TK3R.0': 'TK3' }
 
 /** An empty page. */
 export async function openNewProject(): Promise<void> {
@@ -81,7 +80,7 @@ function renewPageIds(project: ProjectData, idMapping: Map<string, string>): voi
 /** The machine of the project, else its model, else the one that is there. */
 async function chooseMachine({ extId, device }: ProjectData, instanceId = ''): Promise<Machine | undefined> {
   const { deviceManager } = services
-  const id = OLDER_EXT_IDS[extId] ?? extId
+  const id = OLDER_MODEL_IDS[extId] ?? extId
   try {
     const own = deviceManager.getMachine(instanceId)
     if (own === deviceManager.machine && own)

@@ -10,9 +10,7 @@ export const isOffered = (field?: string): boolean => field !== 'captureGroup' |
 export const modesOf = ({ model, info }: Machine): FieldOption[] =>
   model.modes
     .filter(({ isFor }) => !isFor || isFor(info))
-    .map((option) =>
-      isModeAvailable(model.id, option.value) ? { ...option } : { ...option, status: 'disable', disabled: true },
-    )
+    .map((option) => (isModeAvailable(option) ? { ...option } : { ...option, status: 'disable', disabled: true }))
 
 /** What the fields of a mode's form learn of the machine, by their names. */
 export function modeFieldAttrs(field: string | undefined, machine: Machine, mode: string): Record<string, unknown> {

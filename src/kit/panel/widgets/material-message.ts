@@ -1,3 +1,4 @@
+import { TWO_LASER_PRODUCT } from '@/common/models'
 import { clampNumber } from '@/common/numbers'
 
 /** A material that a page of the material library chose, with the parameters of one of its samples. */
@@ -10,7 +11,6 @@ export interface MaterialChoice {
   laser: string
 }
 
-const SEVERAL_LASERS = 'YP209'
 const HIGHEST: Record<string, number> = { power: 100 }
 
 /** Undefined for any other message, and for pages that may not choose. */
@@ -30,6 +30,6 @@ export function readMaterialChoice(
         .filter(([, value]) => Number.isFinite(value))
         .map(([key, value]) => [key, clampNumber(value, { min: 0, max: HIGHEST[key] })]),
     ),
-    laser: productID === SEVERAL_LASERS ? `laser_${Number(power)}W` : '',
+    laser: productID === TWO_LASER_PRODUCT ? `laser_${Number(power)}W` : '',
   }
 }
