@@ -41,11 +41,13 @@ const add = (count: number) =>
     return performance.now() - started
   }, count)
 
-/** Answers how long the script took for a step. */
+/** Moves an element, which may have been moved before, and answers how long the script took for a step. */
 const drag = (id: string) =>
   page.evaluate(async (id) => {
     const canvas = dCanvasManager.pages.canvas!
     canvas.selection.set(canvas.selection.targets().filter((display) => display.id === id))
+    canvas.transformer.translateGroup({ x: 0.7, y: 0.3 })
+    canvas.transformer.commitGroup()
     const { x, y, width, height } = canvas.selection.displays[0].getBounds()
     const pointer = (type: string, step: number) => {
       const { left, top } = canvas.view.getBoundingClientRect()
@@ -65,6 +67,25 @@ const drag = (id: string) =>
     pointer('pointerup', 40)
     return total / 40
   }, id)
+
+/** Types a power for some elements, or for all, and answers how long the script takes until the forms show it. */
+const changePower = (ids?: string[]) =>
+  page.evaluate(async (ids) => {
+    const { selection } = dCanvasManager.pages.canvas!
+    if (ids) selection.setIds(ids)
+    else selection.selectAll()
+    await new Promise((done) => setTimeout(done, 1000))
+    const { editor } = DE.deviceManager.machine!.host
+    let total = 0
+    for (let power = 11; power <= 20; power++) {
+      const started = performance.now()
+      editor.changeSelection('power', power)
+      void [editor.page, editor.selection]
+      total += performance.now() - started
+      await new Promise(requestAnimationFrame)
+    }
+    return total / 10
+  }, ids)
 
 /** A photo in the middle of the page, from which a circle is being cut. */
 async function beginMask() {
@@ -112,7 +133,10 @@ try {
     await session.send('HeapProfiler.collectGarbage')
     return (await session.send('Runtime.getHeapUsage')).usedSize / 1e6
   })
-  await measure('a step of dragging one of 5,000 in the editor', 'ms', 12, () => drag('n2500'))
+  // A rectangle: its corners stay round, however it is stretched.
+  await measure('a step of dragging one of 5,000 in the editor', 'ms', 12, () => drag('n2499'))
+  await measure('another power for one of 5,000', 'ms', 4, () => changePower(['n2499']))
+  await measure('another power for all of 5,000', 'ms', 20, () => changePower())
   await measure('longest pause in the 10 s after a change among 5,000', 'ms', 100, () =>
     page.evaluate(async () => {
       const canvas = dCanvasManager.pages.canvas!

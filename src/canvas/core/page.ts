@@ -135,7 +135,7 @@ export class CanvasPage {
     this.prepare(displays, options.beforeActions)
     for (const display of displays) this.viewport.addToLayer(display)
     if (!options.ignoreUpdateZOrder) this.placeNew(displays)
-    this.emit(CANVAS_EVENT.NEW_DISPLAYS_ADDED, this.toJSON(displays, { texture: true }))
+    this.emit(CANVAS_EVENT.NEW_DISPLAYS_ADDED, displays)
     if (options.autoSelected ?? true) this.transformer.selected = [...displays]
   }
 

@@ -4,6 +4,7 @@ import { appLogger } from '@/app/log/app-logger'
 import { showOpenError } from '@/app/out-open/open-error'
 import { services } from '@/app/services'
 import { useClosingQuestion } from '@/kit'
+import { RELEASE_DELAY } from '@/project/canvas-manager/pages'
 
 const SAVE_EVERY = 55_000
 /** What could not be saved is tried again soon: the host may have been started anew. */
@@ -26,7 +27,8 @@ export function useOpenProject(): void {
   let savesUnderWay = 0
   async function save(): Promise<void> {
     clearTimeout(soon)
-    soon = undefined
+    soon = canvasStore.pages.isHeld ? setTimeout(save, RELEASE_DELAY) : undefined
+    if (soon) return
     const started = performance.now()
     const hadChanged = hasChanged
     let isSaved = false

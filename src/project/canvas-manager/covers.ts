@@ -6,7 +6,7 @@ import type { DCanvas } from '@/canvas/core/d-canvas'
 import { getPageShots, type PageShots } from '@/canvas/core/export/shots'
 import { loadImg } from '@/canvas/scene/image/load'
 import { readAsDataUrl } from '@/common/data-url'
-import type { PageList } from './pages'
+import { RELEASE_DELAY, type PageList } from './pages'
 import type { PagePicture } from './types'
 
 const COVER_DELAY = 5000
@@ -37,12 +37,15 @@ export class PageCovers {
   constructor(private readonly pages: PageList) {}
 
   renewSoon(delay = COVER_DELAY): void {
-    this.timer ??= setTimeout(() => {
-      this.timer = undefined
-      // A tool shows the page in its own way: the picture is taken when it is put away.
-      if (this.pages.isSelecting()) this.renew()
-      else this.changesInTool.value++
-    }, delay)
+    this.timer ??= setTimeout(() => this.takeChange(), delay)
+  }
+
+  private takeChange(): void {
+    this.timer = undefined
+    if (this.pages.isHeld) return this.renewSoon(RELEASE_DELAY)
+    // A tool shows the page in its own way: the picture is taken when it is put away.
+    if (this.pages.isSelecting()) this.renew()
+    else this.changesInTool.value++
   }
 
   /** Takes a new picture of the page that is shown. */

@@ -9,6 +9,11 @@ import type { CanvasIdentity, CanvasPageData } from './types'
 
 export const NO_CANVAS = 'canvas is not exist'
 
+/** Milliseconds after which work that waits for a finger to be lifted looks again. */
+export const RELEASE_DELAY = 200
+/** Milliseconds for which a finger that is heard of no more counts as resting on the canvas. */
+const LONGEST_REST = 10_000
+
 /** The name that a page begins with; its word follows the language. */
 const titleOf = (index: number) => `{panel} ${index + 1}`
 
@@ -24,6 +29,7 @@ export class PageList {
 
   /** The page whose content the canvas is taking in. */
   incomingId = ''
+  private heldUntil = 0
 
   get isEmpty(): boolean {
     return this.isEmptyRef.value
@@ -57,6 +63,14 @@ export class PageList {
     const { canvas } = this
     if (!canvas) throw new Error(NO_CANVAS)
     return canvas
+  }
+
+  /** Whether a finger, or a mouse's button, is down on the canvas. What takes long waits for it. */
+  get isHeld(): boolean {
+    return performance.now() < this.heldUntil
+  }
+  noteHold(isHeld: boolean): void {
+    this.heldUntil = isHeld ? performance.now() + LONGEST_REST : 0
   }
 
   isSelecting(): boolean {

@@ -13,6 +13,9 @@ import {
 } from './types'
 import type { Container } from 'pixi.js'
 
+/** What sums leave of a difference in the scale of a shape that was only moved. */
+const SCALE_ROUNDING = 1e-9
+
 export class RectDisplay extends GraphicsDisplay {
   override type: DisplayType = DISPLAY_TYPE.RECT
   override isClosePath = true
@@ -51,7 +54,7 @@ export class RectDisplay extends GraphicsDisplay {
   /** Turns the scale into size, so that the corners stay round. */
   override transformUpdate(): void {
     const { x, y } = this.scale
-    if (x === 1 && y === 1) return
+    if (Math.abs(x - 1) < SCALE_ROUNDING && Math.abs(y - 1) < SCALE_ROUNDING) return
     this.originWidth *= x
     this.originHeight *= y
     if (!this.isFitRadius) this.radius *= x
