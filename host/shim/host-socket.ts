@@ -1,3 +1,4 @@
+import { HOST_ENDED } from '@/common/host-failures'
 import { showLost } from './lost-notice'
 
 const FIRST_WAIT = 250
@@ -63,7 +64,7 @@ export class HostSocket {
     const lost = [...this.unanswered]
     this.unanswered.clear()
     for (const id of lost)
-      this.onMessage({ type: 'response', data: { id, code: 1, message: 'The host has ended before it answered' } })
+      this.onMessage({ type: 'response', data: { id, code: 1, message: HOST_ENDED } })
     // Files and cables go on telling of their work after the first answer, and another page may take this one's place.
     for (const service of ['qfile', 'qserial', 'qpage']) this.onMessage({ data: { service, eventName: 'hostLost' } })
   }

@@ -1,3 +1,4 @@
+import { HOST_ENDED } from '@/common/host-failures'
 import { hostGlobals } from '../bridge/platform'
 
 const REQUEST: RequestInit = {
@@ -33,9 +34,12 @@ export async function saveFileWithFetch(
   const query = `type=${type}&path=${encodePath(path)}&isAppend=${append}`
   // Browsers send a photo's pixels about three times as fast from a blob.
   const body = new Blob([data])
-  const response = await fetch(`${host}/savefile?${query}`, { ...REQUEST, body })
-  if (!response.ok) throw new Error(`save file fail: ${response.status}`)
-  return response.json()
+  const response = await fetch(`${host}/savefile?${query}`, { ...REQUEST, body }).catch((cause) => {
+    throw new Error(HOST_ENDED, { cause })
+  })
+  if (response.ok) return response.json()
+  const { message = '' } = await response.json().catch(() => ({}))
+  throw new Error(`save file fail: ${response.status} ${message}`)
 }
 
 export async function readFile(path: string): Promise<Response> {

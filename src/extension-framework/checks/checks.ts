@@ -1,4 +1,5 @@
-import { PROCESS_MESSAGE_KEYS, PROCESSING_EVENT, PROCESSING_MODE, ROTATE_MODE } from '@/common/enums'
+import { DIRECTION, PROCESS_MESSAGE_KEYS, PROCESSING_EVENT, PROCESSING_MODE, ROTATE_MODE } from '@/common/enums'
+import { toFixedNumber } from '@/common/numbers'
 import { orAborted } from '@/common/timing'
 import { firmwareOffer } from '../firmware/firmware'
 import { isInside } from '../job/areas'
@@ -87,6 +88,9 @@ export const elementCount: Check = {
   explain: explainBy(PROCESS_MESSAGE_KEYS.no_elements),
 }
 
+/** Millimetres by which a girth may be off: a diameter is typed with one decimal. */
+const ROUNDING = 0.2
+
 /** Whether a chuck holds the object at its end, wherever the axis is shown. */
 const isOnChuck = ({ mode, form }: Page) =>
   mode === PROCESSING_MODE.LASER_CYLINDER && form.rotaryAttachmentType !== ROTATE_MODE.ROLLER
@@ -111,6 +115,26 @@ export const perimeter: Check = {
   name: 'rotateMultiple',
   refuses: (_machine, { job, page = job }) => !!page && isOnChuck(page) && !page.form.perimeter,
   explain: explainBy(PROCESS_MESSAGE_KEYS.catch_data_empty),
+}
+
+/** Asks before a design is burnt that goes more than once round its object: some want that. */
+export const withinGirth: Check = {
+  name: 'girth',
+  async refuses({ host }, { job, signal }) {
+    const { perimeter = 0 } = job?.form ?? {}
+    if (job?.mode !== PROCESSING_MODE.LASER_CYLINDER || !perimeter) return false
+    const { width, height } = job.box
+    const length = job.area.endlessSides?.includes(DIRECTION.RIGHT) ? width : height
+    if (length <= perimeter + ROUNDING) return false
+    const question = {
+      title: 'device.modal.tip',
+      content: 'device.process.longer_than_girth',
+      values: { length: toFixedNumber(length, 1), girth: toFixedNumber(perimeter, 1) },
+      yes: 'device.process.before_process_default_data_tips_cancel',
+      no: 'device.modal.cancel',
+    }
+    return (await host.ask(question, signal)) !== 'yes'
+  },
 }
 
 /** A value of the mode's form without which nothing can begin. Zero is one. */
@@ -267,6 +291,7 @@ export const JOB_CHECKS: readonly Check[] = [
   perimeter,
   filledAreas,
   speeds,
+  withinGirth,
 ]
 export const FRAME_CHECKS: readonly Check[] = [surfaceMeasured, elementCount, boundary, perimeter]
 

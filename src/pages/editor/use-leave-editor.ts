@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { onBeforeRouteLeave, useRouter } from 'vue-router'
+import { saveFailure } from '@/common/host-failures'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { runSystemBack } from '@/kit'
@@ -41,7 +42,7 @@ export function useLeaveEditor() {
       toast('success', 'mobile.common.save_success')
     } catch (error) {
       appLogger.error('the project was not saved', error)
-      toast('error', 'mobile.common.save_fail')
+      toast('error', saveFailure(error))
       return end()
     }
     await leave()

@@ -1,5 +1,6 @@
 import { onMounted, onUnmounted, watch } from 'vue'
 import { useRoute } from 'vue-router'
+import { saveFailure } from '@/common/host-failures'
 import { appLogger } from '@/app/log/app-logger'
 import { showOpenError } from '@/app/out-open/open-error'
 import { services } from '@/app/services'
@@ -40,7 +41,7 @@ export function useOpenProject(): void {
     } catch (error) {
       appLogger.warn('automatic save', error)
       // One message will do: who goes on working must know that it is not kept.
-      if (!hasFailed) modal.showToast({ icon: 'error', msg: 'mobile.common.save_fail' })
+      if (!hasFailed) modal.showToast({ icon: 'error', msg: saveFailure(error) })
       hasFailed = true
       if (timer) soon ??= setTimeout(save, RETRY_AFTER)
     }

@@ -11,6 +11,7 @@ import {
   type InjectionKey,
 } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
+import { isHostEnded } from '@/common/host-failures'
 import { useClosingQuestion } from '@/kit'
 import { passChecks, Refused } from '../../checks/checks'
 import { making, programPaths, type Job } from '../../job/job'
@@ -91,6 +92,8 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     isEstimating: false,
     /** Whether there is no program, and nothing can be sent. */
     hasFailed: false,
+    /** Whether that is because its making was interrupted. */
+    isInterrupted: false,
     /** Whether it is sent: from the tap on, and from the passed checks on. */
     isSending: false,
     isOnItsWay: false,
@@ -188,6 +191,7 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     } catch (error) {
       host.log.error('the job could not be made', error)
       state.hasFailed = state.isMaking
+      state.isInterrupted = isHostEnded(error)
     } finally {
       state.isMaking = false
       state.isEstimating = false

@@ -86,7 +86,7 @@ export async function changeFont(family: FontFamily, subfamily?: string): Promis
   const isSame = texts.every(({ id }, i) => selectedTexts()[i]?.id === id)
   if (choice !== lastChoice || !isSame) return
   applyStyle(style)
-  if (fonts.isLineFont(style)) services.dataSourceStore.stopFilling()
+  if (fonts.isLineFont(style)) services.processingValues.stopFilling()
 }
 
 /** Whether one text, or one group of texts, is selected that has letters to unite. */
