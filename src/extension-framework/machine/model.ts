@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import type { CanvasMark } from '@/common/canvas-marks'
 import type { ConnectType, ProcessingEvent } from '@/common/enums'
+import type { CanvasDataOptions } from '@/canvas/core/export/job-data'
 import type { Point, Rect } from '@/geometry'
 import type { AccessoryInfo } from '../accessories/records'
 import type { Accessories } from '../accessories/reports'
@@ -327,7 +328,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly on?: Reactions<Machine<Info, D>>
 
   /** How the canvas hands out elements for its jobs, besides the common. */
-  drawing?(mode: string): object
+  drawing?(mode: string): CanvasDataOptions
   /** Turns a program of other software, by its path, into one for this machine; answers the name of its file. */
   importProgram?(host: Host, path: string): Promise<string>
   /** Brings data of older projects into today's form, and of those from elsewhere into what there is here. */

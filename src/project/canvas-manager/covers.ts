@@ -85,9 +85,12 @@ export class PageCovers {
     return shots
   }
 
-  /** The project's own picture. That of the page was mostly taken a moment ago. */
+  /**
+   * The project's own picture. That of the page was mostly taken a moment ago. Phones may end a hidden page at any time:
+   * its work is worth more than a new picture.
+   */
   read(): Promise<string> {
-    const isOld = this.timer !== undefined && this.pages.isSelecting()
+    const isOld = this.timer !== undefined && this.pages.isSelecting() && !document.hidden
     if (!this.ofProject || isOld) void this.draw(this.pages.requireCanvas()).catch(noop)
     return this.ofProject!
   }
