@@ -34,7 +34,7 @@ export interface CanvasDataOptions {
   outSideRange?: Partial<Rect>
   ids?: string[]
   excludeIds?: string[]
-  excludeTypes?: string[]
+  excludeTypes?: readonly string[]
   clearSelected?: boolean
   autoEndEditMode?: boolean
   dataImageExport?(pixels: Uint8ClampedArray): string | Promise<string>
