@@ -34,6 +34,7 @@ const photographing = () => road.app.page.getByText(/^Taking close-up photos: +[
 
 async function filled() {
   await count().toBe(TAGS.length)
+  await told(`Pieces that bear the design now: ${TAGS.length}`)
   await road.app.page.getByText('The close-up photos overlap at their edges.').waitFor(PATIENCE)
 }
 

@@ -19,7 +19,17 @@ import { openFinder, type Finder } from './algorithm'
 import { findInCloud } from './cloud-task'
 import { drawCloseUps, stitchCloseUps, takeCloseUps, type CloseUps } from './close-ups'
 import { forgetFill, isCurrent, setFill, type Fill } from './current-fill'
-import { moveBox, onStitched, OVERVIEW_SCALE, scaleBox, stitchedRatio, tilesOver, type Box, type Tiles } from './tiles'
+import {
+  isWithin,
+  moveBox,
+  onStitched,
+  OVERVIEW_SCALE,
+  scaleBox,
+  stitchedRatio,
+  tilesOver,
+  type Box,
+  type Tiles,
+} from './tiles'
 
 export interface Progress {
   /** One of the common steps. */
@@ -39,6 +49,8 @@ export interface Failure {
   /** An address that helps. */
   readonly help?: string
 }
+
+const FRAME_TIP = 'device.common.batch_fill.area_tip'
 
 /** How alike pieces must be, up to 1: on the photo of the bed, and on the close-ups. */
 const LIKENESS = { bed: 0.5, closeUps: 0.8 }
@@ -72,6 +84,8 @@ interface View {
   readonly closeUps: CloseUps
   readonly ratio: number
   readonly picture: string
+  /** Whether like pieces may lie where the close-ups don't reach. */
+  readonly isCut: boolean
 }
 
 /** A design, and around the piece on which it lies a box on the bed. */
@@ -122,6 +136,9 @@ export class BatchFill implements Fill {
     }
     this.machine.host.editor.placeMotif(found.motif, found.places)
     this.showCloseUps(found.view, picture)
+    const key = `device.common.batch_fill.${found.view.isCut ? 'filled_to_edge' : 'filled'}`
+    // With the piece on which it was drawn.
+    this.machine.host.show({ key, values: { count: found.places.length + 1 }, options: { duration: 10_000 } })
     return true
   }
 
@@ -142,7 +159,7 @@ export class BatchFill implements Fill {
       const refer_point = [middle.x * OVERVIEW_SCALE, middle.y * OVERVIEW_SCALE]
       const found = await this.finder.find('GetBox', { img_path, refer_point })
       const piece = pattern?.piece ?? (await this.framePiece(found.refer_box))
-      if (!piece) return undefined
+      if (!piece || !(pattern || (await this.confirmSample(piece)))) return undefined
       await passChecks(machine, checks, about)
 
       this.report({ step: STEP.PHOTOGRAPH })
@@ -210,38 +227,57 @@ export class BatchFill implements Fill {
   private async framePiece(found: Box | readonly []): Promise<Box | undefined> {
     const { offset, page, machine, run } = this
     const { width, height } = areaOf(page)
+    const { editor } = machine.host
     const [left, top, right, bottom] = found.length
       ? moveBox(scaleBox(found, 1 / OVERVIEW_SCALE), offset)
       : [0, 0, width, height]
-    const area = await machine.host.editor.frameArea(
-      'device.common.batch_fill.area_tip',
-      'device.common.batch_fill.fill',
-      run.signal,
-      { x: left, y: top, width: right - left, height: bottom - top },
-    )
-    return area && moveBox([area.x, area.y, area.x + area.width, area.y + area.height], { x: -offset.x, y: -offset.y })
+    let area = { x: left, y: top, width: right - left, height: bottom - top }
+    for (;;) {
+      const framed = await editor.frameArea(FRAME_TIP, 'device.common.batch_fill.fill', run.signal, area)
+      if (!framed) return undefined
+      area = framed
+      const [x, y] = [area.x - offset.x, area.y - offset.y]
+      // There is no room for a second piece of that size: the frame is still around the whole bed.
+      if (area.width * area.height < (width * height) / 2) return [x, y, x + area.width, y + area.height]
+      machine.host.showToast(FRAME_TIP, 'warning')
+    }
+  }
+
+  /** The part of the bed of which the head takes close-ups. */
+  private get reach(): Box {
+    const { page, offset } = this
+    const { width, height } = areaOf(page)
+    const { topLeft = { x: 0, y: 0 }, bottomRight = { x: width, y: height } } =
+      closeUpMarker(page.mode).limitBounds ?? {}
+    return moveBox([topLeft.x, topLeft.y, bottomRight.x, bottomRight.y], { x: -offset.x, y: -offset.y })
+  }
+
+  /** Asks before all others are compared with a piece that is seen in part only. */
+  private async confirmSample(piece: Box): Promise<boolean> {
+    if (isWithin(piece, this.reach)) return true
+    const text = (end: string) => `device.common.batch_fill.${end}`
+    const question = { title: 'device.modal.tip', content: text('sample_at_edge') }
+    const answers = { yes: text('go_on'), no: text('other_piece') }
+    return (await this.machine.host.ask({ ...question, ...answers }, this.run.signal)) === 'yes'
   }
 
   /** Has the head look at all that might be like the piece. */
   private async photograph(reference: object): Promise<View> {
-    const { machine, page, offset, run, isInCloud } = this
+    const { machine, reach, run, isInCloud } = this
     const { host } = machine
     const { region } = await this.finder.find('GetRegion', { ...reference, match_thresh: LIKENESS.bed })
     if (!region.some(Boolean)) {
       this.tellReason({ key: 'device.common.please_place_one' })
       throw new Refused('onlyOne')
     }
-    const { width, height } = areaOf(page)
-    const { topLeft = { x: 0, y: 0 }, bottomRight = { x: width, y: height } } =
-      closeUpMarker(page.mode).limitBounds ?? {}
-    const reach = moveBox([topLeft.x, topLeft.y, bottomRight.x, bottomRight.y], { x: -offset.x, y: -offset.y })
-    const tiles = tilesOver(scaleBox(region, 1 / OVERVIEW_SCALE), reach)
+    const pieces = scaleBox(region, 1 / OVERVIEW_SCALE)
+    const tiles = tilesOver(pieces, reach)
     const onNext = (closeUp: string) => this.report({ step: STEP.PHOTOGRAPH, closeUp })
     const closeUps = await takeCloseUps(machine, tiles, onNext, run.signal)
     const ratio = stitchedRatio(tiles, isInCloud)
     const picture = await stitchCloseUps(host, closeUps, ratio)
     run.signal.throwIfAborted()
-    return { tiles, closeUps, ratio, picture }
+    return { tiles, closeUps, ratio, picture, isCut: !isWithin(pieces, reach) }
   }
 
   /** Finds the places of the pieces on the bed, and how they are turned against the first. */

@@ -22,6 +22,9 @@ export const moveBox = ([left, top, right, bottom]: Box, { x, y }: Point): Box =
   bottom + y,
 ]
 
+export const isWithin = ([left, top, right, bottom]: Box, around: Box): boolean =>
+  left >= around[0] && top >= around[1] && right <= around[2] && bottom <= around[3]
+
 /** Close-ups that together show a part of the bed. Places are in millimetres of it, by the pictures' first corners. */
 export interface Tiles extends Point {
   readonly columns: number

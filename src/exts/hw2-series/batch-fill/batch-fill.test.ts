@@ -1,0 +1,71 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createTestHost } from '@/extension-framework/machine/test-host'
+import type { Hw2 } from '../info'
+import { BatchFill } from './batch-fill'
+
+const kit = vi.hoisted(() => ({ pieces: [] as number[] }))
+vi.mock('./algorithm', () => ({
+  openFinder: () => ({
+    find: async () => ({ refer_box: [], region: kit.pieces, xy_lists: [[10, 10]] }),
+    close() {},
+  }),
+}))
+vi.mock('./close-ups', () => ({
+  takeCloseUps: async () => [],
+  stitchCloseUps: async () => '',
+  drawCloseUps: async () => undefined,
+}))
+vi.mock('../checks', () => ({ inFocus: [], readyToDrive: [] }))
+vi.mock('../close-up', () => ({ closeUpOf: () => ({}), VEIL: {} }))
+
+const WHOLE_BED = { x: 0, y: 0, width: 500, height: 300 }
+const IN_REACH = { x: 100, y: 100, width: 40, height: 40 }
+const AT_EDGE = { ...IN_REACH, x: 30 }
+
+let told: unknown[]
+let answer: string
+const frames: object[] = []
+function createFill(): BatchFill {
+  const page = { mode: 'LASER_PLANE', form: { mode: 'LASER_PLANE' } }
+  const created = createTestHost({
+    ask: async ({ content }: { content: string }) => (told.push(content), answer),
+    show: ({ key, values }: { key: string; values?: object }) => told.push(values ? [key, values] : key),
+    editor: {
+      page,
+      pageId: 'page',
+      isPhotoShown: true,
+      motif: { x: 120, y: 120 },
+      frameArea: async () => frames.shift(),
+      placeMotif() {},
+      layCloseUp() {},
+    },
+  })
+  const model = { camera: { height: () => 0 } }
+  const machine = { model, info: {}, host: created.host } as unknown as Hw2
+  return new BatchFill(machine, false, () => undefined)
+}
+
+const text = (end: string) => `device.common.batch_fill.${end}`
+beforeEach(() => {
+  told = []
+  answer = 'yes'
+  kit.pieces = [400, 400, 1000, 800]
+})
+
+test('a frame around the whole bed is around no piece', async () => {
+  frames.push(WHOLE_BED, IN_REACH)
+  expect(await createFill().start()).toBe(true)
+  expect(told).toContainEqual([text('filled'), { count: 2 }])
+  expect(frames).toEqual([])
+})
+
+test('the user hears that pieces beyond the reach of the close-ups may be missed, and may take another as sample', async () => {
+  kit.pieces = [40, 400, 1000, 800]
+  frames.push(AT_EDGE)
+  expect(await createFill().start()).toBe(true)
+  expect(told).toContain(text('sample_at_edge'))
+  expect(told).toContainEqual([text('filled_to_edge'), { count: 2 }])
+  answer = 'no'
+  frames.push(AT_EDGE)
+  expect(await createFill().start()).toBe(false)
+})
