@@ -60,7 +60,7 @@ test('a name in letters of single strokes is scored, each stroke once, also when
   await page.keyboard.type('Hi')
   await tapOnPage(page, 20, 20)
   await page.evaluate(() =>
-    DE.deviceManager.machine!.host.editor.changeElements('processingType', 'FILL_VECTOR_ENGRAVING'),
+    DE.deviceManager.machine!.host.editor.changeSelection('processingType', 'FILL_VECTOR_ENGRAVING'),
   )
   await page.locator('.action-grid').getByRole('button', { name: 'Text', exact: true }).tap()
   await tap(/^Font Lato/)
