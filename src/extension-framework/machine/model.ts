@@ -1,7 +1,6 @@
 import type { Component } from 'vue'
 import type { CanvasMark } from '@/common/canvas-marks'
 import type { ConnectType, ProcessingEvent } from '@/common/enums'
-import type { CanvasDataOptions } from '@/canvas/core/export/job-data'
 import type { Point, Rect } from '@/geometry'
 import type { AccessoryInfo } from '../accessories/records'
 import type { Accessories } from '../accessories/reports'
@@ -327,8 +326,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly job: JobRules<Info>
   readonly on?: Reactions<Machine<Info, D>>
 
-  /** How the canvas hands out elements for its jobs, besides the common. */
-  drawing?(mode: string): CanvasDataOptions
+  /** Kinds of elements that its jobs lack, and whether they lack what lies outside the bed, which is usual. */
+  drawing?(mode: string): { readonly excludeOutSide?: boolean; readonly excludeTypes?: readonly string[] }
   /** Turns a program of other software, by its path, into one for this machine; answers the name of its file. */
   importProgram?(host: Host, path: string): Promise<string>
   /** Brings data of older projects into today's form, and of those from elsewhere into what there is here. */
