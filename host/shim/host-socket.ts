@@ -63,8 +63,7 @@ export class HostSocket {
   private giveUp() {
     const lost = [...this.unanswered]
     this.unanswered.clear()
-    for (const id of lost)
-      this.onMessage({ type: 'response', data: { id, code: 1, message: HOST_ENDED } })
+    for (const id of lost) this.onMessage({ type: 'response', data: { id, code: 1, message: HOST_ENDED } })
     // Files and cables go on telling of their work after the first answer, and another page may take this one's place.
     for (const service of ['qfile', 'qserial', 'qpage']) this.onMessage({ data: { service, eventName: 'hostLost' } })
   }
