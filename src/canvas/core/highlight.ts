@@ -3,7 +3,7 @@ import type { Display } from '../scene/display/display'
 
 /** Highlights what lies under the mouse. */
 export class Highlight {
-  /** Where the pointer looked for an element last, in the world. */
+  /** Point of the world at which the pointer looked for an element last. */
   at: Point | undefined
   private displays: readonly Display[] = []
 

@@ -18,7 +18,7 @@ import type { CanvasViewport } from './viewport/viewport'
 
 type Options = Record<string, any>
 
-/** What edits a text or a path, as actions and panels speak to it. */
+/** Editor of a text or a path, as actions and panels speak to it. */
 export interface TaskEditor {
   /** Whether the pen adds nodes to a path. */
   readonly isAddMode?: boolean
@@ -41,7 +41,7 @@ export interface SubEditMode {
   readonly editor?: TaskEditor
   /** Whether the mask that is edited is a new one. */
   readonly maskState?: 'create' | 'update'
-  /** What can be selected meanwhile: the elements of a container, or these. */
+  /** Scope of the selection meanwhile: the elements of a container, or these. */
   readonly selectScope?: string | readonly Display[]
   startMode?(options?: Options): void
   updateMode?(startOptions?: Options, endOptions?: Options): void

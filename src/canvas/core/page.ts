@@ -22,7 +22,7 @@ import type { CanvasTransformer } from './transformer/transformer'
 import type { CanvasViewport } from './viewport/viewport'
 import { byZOrder, newGroupRecord, renumber, type GroupRecord } from './z-order'
 
-/** Which displays of the page are meant. */
+/** Choice of the page's displays. */
 export type DisplayQuery = 'all' | 'selected' | readonly (string | Display)[]
 
 export interface CreateOptions {

@@ -13,8 +13,8 @@ import type { CanvasTransformer } from './transformer/transformer'
 import type { CanvasViewport } from './viewport/viewport'
 
 /**
- * What a canvas is made of, in this order: each part knows only those before it. Functions get the canvas as their first
- * argument; where they only ask, its type names the parts that they look at.
+ * Parts of a canvas, in this order: each knows only those before it. Functions get the canvas as their first argument;
+ * where they only ask, its type names the parts that they look at.
  */
 export interface CanvasParts {
   readonly id: string
@@ -22,7 +22,7 @@ export interface CanvasParts {
   /** The renderer with its clock. */
   readonly app: CanvasApplication
   readonly view: HTMLCanvasElement
-  /** What new elements begin with. */
+  /** Attributes that new elements begin with. */
   readonly defaults: DisplayConfigManager
   readonly highlight: Highlight
   readonly viewport: CanvasViewport

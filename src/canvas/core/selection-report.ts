@@ -32,7 +32,7 @@ function isCombinable({ selection: { displays } }: Asked): boolean {
   return displays.length > 1 && displays.every(({ isClosePath }) => isClosePath)
 }
 
-/** What can be done with a picture and a shape that are selected, or is being done. */
+/** State of a picture's mask: what the selection allows, or what is being done. */
 export type BitmapMaskState = '' | 'can-build' | 'can-modify' | 'create' | 'update'
 
 function bitmapMaskState(canvas: Asked): BitmapMaskState {

@@ -19,7 +19,7 @@ import { watchScene } from './scene-changes'
 
 type RendererOptions = Partial<ApplicationOptions>
 
-/** What the renderer's own set-up uses; it declares it private. */
+/** Private members of the renderer that its own set-up uses. */
 interface RendererInternals {
   config: { systems: unknown; renderPipes: unknown; renderPipeAdaptors: unknown }
   _addSystems(systems: unknown): void
@@ -51,7 +51,8 @@ export interface CanvasApplicationOptions extends Omit<RendererOptions, 'resizeT
 }
 
 /**
- * How long the clock goes on after the last change: the end of a gesture is told, and the pointer meets what has moved.
+ * Time for which the clock goes on after the last change (ms): the end of a gesture is told, and the pointer meets what
+ * has moved.
  */
 const REST = 300
 

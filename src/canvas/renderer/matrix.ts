@@ -15,7 +15,7 @@ export const toMatrix = ({ a, b, c, d, tx, ty }: Matrix2D): Matrix => new Matrix
 /** Leads from an object to the screen, as things are now; its `worldTransform` is that of the last frame. */
 export const worldMatrix = (object: Container): Matrix => object.getGlobalTransform()
 
-/** What knows itself how much of it is to be seen. The renderer's own boxes are too large for what is turned. */
+/** Object that may know itself how much of it is to be seen. The renderer's own boxes are too large for turned ones. */
 type Measured = Container & { bounds?: RendererBounds; getVisibleBounds?(matrix: Matrix2D): Bounds }
 
 function addVisibleBounds(bounds: Bounds, object: Measured, matrix: Matrix2D): Bounds {

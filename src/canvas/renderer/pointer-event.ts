@@ -1,7 +1,7 @@
 import { FederatedPointerEvent, Point, type Container, type PointData } from 'pixi.js'
 import { invertMatrix, mapPoint } from '@/geometry'
 
-/** What the page's own event stands for while it is handed through the scene. */
+/** Browser's event from which a canvas event was made. */
 export type CanvasDomEvent = PointerEvent | MouseEvent | TouchEvent
 
 /** A finger, as the renderer passes it on, with the event that brought it. */

@@ -8,7 +8,7 @@ import { stackAsGroup } from './groups'
 /** An array of copies, tried out on the page before it takes the place of its source. */
 export class BatchTrial {
   private readonly creator = new BatchCreator()
-  /** What is copied, and whether it was visible. */
+  /** Copied displays, with whether each was visible before. */
   private readonly sources = new Map<Display, boolean>()
   private preview: Display[] = []
 

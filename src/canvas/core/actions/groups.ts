@@ -3,7 +3,7 @@ import { newGroupTag } from '../../scene/display/types'
 import type { CanvasParts } from '../parts'
 import { byZOrder, slotWidth, stackAbove, type GroupRecord } from '../z-order'
 
-/** Which of a display's own switches and of its group's are toggled together. */
+/** Switches that are toggled together: a display's own and its group's. */
 const SWITCHES = {
   visible: { own: 'visibleState', group: 'visible', isGroupInverted: false, event: 'visibleState' },
   lock: { own: 'lockState', group: 'enableTransform', isGroupInverted: true, event: 'lockState' },

@@ -50,7 +50,7 @@ export function addSingleLineTextToVp(
   items: { path: string; id: string; scale: Point; padding: number }[],
 ): void {
   const added: Display[] = []
-  /** What stood in one group stands in one again. */
+  /** New lines by the group of their texts: each group becomes one again. */
   const byGroup = new MultiValueMap<string, Display>()
   for (const { path, id, scale, padding } of items) {
     const [text] = canvas.elements.find({ ids: [id] })

@@ -24,7 +24,7 @@ import type { DCanvas } from '../d-canvas'
 import { getCanvasData } from '../export/job-data'
 import { comparePathBounds, previewGraphics } from '../../scene/debug/preview'
 
-/** What the functions read: a developer's canvas, and what is selected on it. */
+/** Global variables of the functions: a developer's canvas, and what is selected on it. */
 interface Bench {
   Selected: Display[]
   Current: GraphicsDisplay

@@ -19,7 +19,7 @@ export interface CanvasDataItem extends DisplayJSON {
   imgData?: Uint8ClampedArray
   oWidth?: number
   oHeight?: number
-  /** What the caller made of the pixels or of the path. */
+  /** Result of `dataImageExport` or `dataPathExport`. */
   extraPath?: string
   path?: string
 }

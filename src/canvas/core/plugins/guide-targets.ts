@@ -14,7 +14,7 @@ export interface Target extends Bounds {
   y: number[]
 }
 
-/** What upright and flat lines can go through. */
+/** Places that upright and flat guide lines can go through. */
 export interface Targets {
   upright: GuideIndex
   flat: GuideIndex

@@ -22,7 +22,7 @@ const TOUCH = 5
 /** The distance of what isn't hit at all. */
 const FAR = Number.MAX_SAFE_INTEGER
 
-/** How far beside an area a finger still hits it, in pixels. */
+/** Distance beside an area at which a finger still hits it (px). */
 const TOUCH_TOLERANCE = 6
 
 type Asked = Pick<CanvasParts, 'viewport' | 'elements' | 'selection'>

@@ -30,7 +30,7 @@ export class SelectionFrame extends Container {
   mode: HandleMode
   /** Whether it has to be drawn anew with the next picture. */
   isStale = true
-  /** How far the skew handles have been turned in this gesture. */
+  /** Angles by which the skew handles have been turned in this gesture (rad). */
   skewAngles: Record<SkewHandle, number> = { skewHorizontal: 0, skewVertical: 0 }
   private readonly lines = new Graphics({ eventMode: 'none' })
   private readonly handles: readonly TransformerHandle[]

@@ -56,7 +56,7 @@ export class CanvasTransformer extends Container {
   /** Takes presses within the outlines. */
   private readonly body = new Container({ label: 'selection', eventMode: 'static', cursor: 'move' })
   private drawnWith = ''
-  /** Where the pointer that drags the selection was last, and where it was pressed. */
+  /** Last place of the pointer that drags the selection, and the place where it was pressed (px of the screen). */
   private last: Point | undefined
   private pressed: Point = { x: 0, y: 0 }
   /** The part of the frame that was taken hold of. */

@@ -79,7 +79,7 @@ export class CanvasViewport extends Viewport {
   private frame: AreaFrame | undefined
   private readonly settings: typeof VIEWPORT_DEFAULTS & ViewportOptions
   private readonly margins: Margins
-  /** How the work area was laid into the screen last. */
+  /** Last alignment of the work area on the screen. */
   private placement: ViewportAlign = VIEWPORT_ALIGN.AUTO
 
   constructor(events: EventSystem, ticker: Ticker, screen: Size, options: ViewportOptions = {}) {

@@ -25,7 +25,7 @@ import type { DisplayAttributes, DisplayJSON, DisplayJSONOptions } from './types
 
 /** What a mask leaves of a picture. */
 export class BitmapCutout {
-  /** Where there are pixels, from the last look at them. */
+  /** Outermost visible pixels, as a flat point list, from the last look at them. */
   private edges: number[] | undefined
 
   constructor(private readonly picture: BitmapDisplay) {}

@@ -47,7 +47,7 @@ const PLAIN_FIELDS = [
   'resourceOrigin',
 ] as const
 
-/** What only some kinds of elements have. */
+/** Members that only some kinds of elements have. */
 export interface Display {
   /** Its area is filled; with `enableFill` this is also shown. */
   isFill?: boolean

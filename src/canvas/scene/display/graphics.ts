@@ -27,7 +27,7 @@ import { DRAW_EVENT, type DisplayAttributes, type DisplayJSON, type DisplayJSONO
 
 const PAINT_FIELDS = ['isFill', 'lineColor', 'fillColor', 'hoverColor', 'layerColor', 'layerTag', 'enableFill']
 
-/** What counts of the pointer that draws a shape. */
+/** Modifier keys of the pointer that draws a shape. */
 export interface DrawPointer {
   shiftKey?: boolean
 }

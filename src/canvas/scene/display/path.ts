@@ -23,7 +23,7 @@ import {
 /** A path without extent along one axis still needs a size to be scaled by. */
 const PATH_MIN_BOUNDS = 0.001
 
-/** How close ends are that are joined. */
+/** Largest distance between the ends of a closed contour, in each direction (units of the path). */
 const CLOSED_TOLERANCE = 0.05
 
 export interface PathContent {

@@ -13,7 +13,7 @@ export interface LineStyle {
   dashOffset?: number
 }
 
-/** How outlines are drawn; an application may give it a colour. */
+/** Line style of outlines; an application may give it a colour. */
 export const DEFAULT_ELEMENT_LINE_STYLE: LineStyle = { width: 1, alignment: 0, native: true }
 
 export interface DisplayConfig {

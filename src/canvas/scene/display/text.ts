@@ -33,7 +33,7 @@ export class TextDisplay extends GraphicsDisplay {
   override isClosePath = true
   override text = DEFAULT_TEXT
   style: TextStyle = completeTextStyle()
-  /** What the text was drawn with: it can be drawn again without its font. */
+  /** Glyphs and measures that the text was drawn with: it can be drawn again without its font. */
   fontData: FontData | undefined
   metrics!: TextMetrics
   /** An empty text stays as long as somebody writes in it. */

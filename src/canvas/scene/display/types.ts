@@ -32,7 +32,7 @@ export const DRAW_EVENT = {
   DRAW_UPDATE: 'DRAW_UPDATE',
 } as const
 
-/** Where a display stands, seen from the container for which its record was written. */
+/** Place of a display, seen from the container for which its record was written. */
 export interface PlacementJSON {
   /** The corner of the local bounds when written, the position when read. */
   x: number
@@ -88,7 +88,7 @@ export interface DisplayJSON extends PlacementJSON, Partial<BitmapAttributes>, P
   layerTag?: string
   /** "#rrggbb". */
   layerColor?: string
-  /** What is to be seen: the display's own choice, its group's and its layer's together. */
+  /** Visibility: the display's own choice, its group's and its layer's together. */
   visible: boolean
   /** The colour in the file that the display came from. */
   originColor: string

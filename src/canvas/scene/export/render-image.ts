@@ -19,7 +19,7 @@ export interface RenderImageOptions {
 
 export interface RenderedImage {
   imageData: ImageData
-  /** How much smaller, or larger, the picture is than asked for. */
+  /** Scale of the picture; 1 is the size that was asked for. */
   imageDataScale: number
 }
 

@@ -32,7 +32,7 @@ export interface WordOutline {
   d: string
   width: number
   height: number
-  /** How far its box reaches above the baseline. */
+  /** Height of its box above the baseline. */
   ascent: number
 }
 

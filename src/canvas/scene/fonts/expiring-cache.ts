@@ -1,4 +1,4 @@
-/** How long what nobody has pinned stays, in milliseconds. */
+/** Lifetime of entries that nobody has pinned (ms). */
 export const EXPIRED_AT = 10_000
 
 /** Forgets its entries after a while, but for the pinned ones. */

@@ -7,7 +7,7 @@ import { leaveOutWaysBack } from './ways-back'
 /** Only SVG has fonts of open strokes. */
 export const LINE_FONT = 'SVG'
 
-/** How far curves may be cut short, in millimetres at the measuring size. */
+/** Largest deviation of a curve's straight pieces, at the measuring size (mm). */
 const TOLERANCE = 0.01
 
 const numberOf = (element: Element, name: string): number => Number(element.getAttribute(name)) || 0

@@ -4,7 +4,7 @@ import { TextLayout } from '../text/layout'
 import { convertTextJSONToPathJSONs } from '../text/to-paths'
 import type { FontAttributes } from '../text/types'
 
-/** What the migration of a project finds out about the fonts of its texts. */
+/** Findings about the fonts of a project's texts, from its migration. */
 export interface ProjectFonts {
   hasBetaText: boolean
   /** Texts of very old projects lack the outlines of their letters. */

@@ -16,7 +16,7 @@ export const FALLBACK_FONT: Readonly<FontAttributes> = {
 const systemFonts = (families: string[]): FontAttributes[] =>
   families.map((fontFamily) => ({ fontFamily, fontSubfamily: 'Regular', fontSource: FONT_SOURCE.SYSTEM }))
 
-/** Where characters are looked for that the chosen font lacks, by platform. */
+/** Fallback fonts for characters that the chosen font lacks, by platform. */
 export const SYSTEM_FALLBACK_FONTS: Record<string, FontAttributes[]> = {
   win32: systemFonts([
     'Segoe UI',
@@ -46,7 +46,7 @@ export const SYSTEM_FALLBACK_FONTS: Record<string, FontAttributes[]> = {
   ]),
 }
 
-/** How the faces of a family are listed. */
+/** Order in which the faces of a family are listed. */
 export const SUBFAMILY_SORT_ORDER = [
   'Regular',
   'Regular Italic',

@@ -10,7 +10,7 @@ export interface OpenFont {
   readGlyph(codePoint: number): GlyphData
 }
 
-/** What is known of a face without opening its file again. */
+/** Description of a face that saves opening its file again. */
 export interface FontRecord {
   /** A single font or one of a collection. */
   type: string
@@ -53,7 +53,7 @@ export interface FontGroup {
 
 export type FontList = Partial<Record<FontSource, FontGroup>>
 
-/** What was read from files, by path, and the time of each file's last change. */
+/** Faces read from files, by path, and the time of each file's last change. */
 export type FontRecordCache = Record<string, { data: FontRecord[]; mtimeMs?: number }>
 
 /** The files of the application's and of the system's fonts. */

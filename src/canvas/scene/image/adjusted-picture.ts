@@ -5,7 +5,7 @@ import { WorkerBasic } from '@/workers/framework/worker-basic'
 import { runPixelSteps, type AdjustStep } from './adjust'
 import { createCanvas, getImageSourceSize, type ImageSource } from './convert'
 
-/** How many pixels are adjusted while a finger moves a slider. */
+/** Size of the picture that is adjusted while a finger moves a slider (pixels in all). */
 const DRAFT_PIXELS = 600_000
 
 let worker: WorkerBasic | undefined

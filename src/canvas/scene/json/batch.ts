@@ -9,7 +9,7 @@ export interface BatchRequest {
   jsons: readonly DisplayJSON[]
   type: BatchType
   params: BatchParams
-  /** Where the result must fit: it is made smaller if need be, and put into the middle. */
+  /** Area that the result must fit into: it is made smaller if need be, and put into the middle. */
   fitArea?: Rect
 }
 

@@ -4,11 +4,11 @@ import { chainMatrices, rotationAbout, translation, type Matrix2D, type Point } 
 import type { DisplayJSON } from '../display/types'
 import { transformJSON } from './place'
 
-/** What is put onto other places as it is, and where its middle lies. */
+/** Records that are put onto other places as they are, and the point in their middle. */
 export interface Motif extends Point {
   readonly records: readonly DisplayJSON[]
 }
-/** Where its middle comes to lie, and how many degrees it is turned. */
+/** Place of a motif: the point for its middle, and its turn (°). */
 export interface MotifPlace extends Point {
   readonly angle: number
 }

@@ -67,7 +67,7 @@ export function setJSONMatrix<T extends DisplayAttributes>(
 export const transformJSON = <T extends DisplayAttributes>(record: T, matrix: Matrix2D): T =>
   setJSONMatrix(record, chainMatrices(getJSONMatrix(record), matrix))
 
-/** When a rectangle is scaled to its target: always, only if it is too large, or only if it is too small. */
+/** Condition for scaling a rectangle to its target: always, only if it is too large, or only if it is too small. */
 export type FitMode = 'both' | 'shrink' | 'grow'
 
 /** Scales a rectangle to fit into another one and puts it into the middle. */

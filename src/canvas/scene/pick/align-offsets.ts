@@ -15,7 +15,7 @@ export const ALIGN_TYPE = {
 
 export type AlignType = (typeof ALIGN_TYPE)[keyof typeof ALIGN_TYPE]
 
-/** Where the left and the top side of an item are to lie on the screen. */
+/** Target of an item on the screen: for its left and for its top side. */
 export interface AlignTarget {
   worldTargetX?: number
   worldTargetY?: number

@@ -5,7 +5,7 @@ import { worldMatrix } from '../../renderer'
 export interface HitTestOptions {
   /** The scale of the viewport. */
   scale?: number
-  /** How far from a line a tap still hits it. */
+  /** Distance from a line at which a tap still hits it (px of the screen). */
   touchTor?: number
 }
 

@@ -1,6 +1,6 @@
 import { toColorNumber, toHexColor } from '../display/style'
 
-/** How the colours of a drawing become layers; the application sets the hooks. */
+/** Hooks that make layers of a drawing's colours; the application sets them. */
 export const LayerColorConverter = {
   /** The layer colour for a colour found in a drawing. */
   converToLayerColor: (color: string): string => color,

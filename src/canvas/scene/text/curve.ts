@@ -40,7 +40,7 @@ export class CurvePath {
 export interface TextCurve {
   /** 1 or -1; 0 for a straight text. */
   curveDir: number
-  /** Where the handle starts from. */
+  /** Point from which the handle starts. */
   curveAnchor: Point
   /** Signed like the direction. */
   curveRadius?: number

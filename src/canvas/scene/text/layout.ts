@@ -17,7 +17,7 @@ export interface TextFonts {
   fuzzyMatchFontByCssStyle(style: CssFontStyle): FontAttributes | null
 }
 
-/** Where texts get their glyphs from: the application puts its font manager's functions here. */
+/** Source of the texts' glyphs: the application puts its font manager's functions here. */
 export const TextLayout: TextFonts = {
   measureText: () => DEFAULT_FONT_DATA,
   preloadFontAndGlyphs: async () => undefined,

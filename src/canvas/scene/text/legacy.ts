@@ -4,7 +4,7 @@ import { splitTextToLines } from './chars'
 import { mmToPT } from './units'
 import type { TextStyle } from './types'
 
-/** What the first text editor stored beside today's style. */
+/** Style as the first text editor stored it, with fields that today's lacks. */
 type LegacyStyle = Partial<TextStyle> & { lineSize?: number; fontWeight?: number | string; fontStyle?: string }
 
 /** The letters' share of the height that old texts were stored with; the rest lay above them. */

@@ -23,7 +23,7 @@ export interface Metric {
   y: number
   width: number
   height: number
-  /** How far the pen moves on. */
+  /** Advance width: distance from its origin to that of what follows. */
   advWidth: number
 }
 
@@ -51,7 +51,7 @@ export interface TextMetrics extends Metric {
   lineMetrics: LineMetrics[]
   emBox: MatrixBBox
   fontData: FontData
-  /** How much larger the text is than it was measured. */
+  /** Ratio of the text's size to the one at which it was measured. */
   fontScale: number
   curveInfo: TextCurve
 }

@@ -5,7 +5,7 @@ import type { Display } from '../../scene/display/display'
 import { getMaskObject } from '../../scene/display/mask'
 import { isGroupTag, type DisplayJSON } from '../../scene/display/types'
 
-/** Where a shape stood on the page before it became a mask. */
+/** Group and order of a shape on the page before it became a mask. */
 export type ShapePlace = Pick<Display, 'groupTag' | 'zOrder'>
 
 /** The shape leaves the page: from now on it shows only what lies within it of the picture. */

@@ -25,7 +25,7 @@ interface StartOptions {
   shape?: string
   /** Steps back and forth give the picture's part the name that it had. */
   part?: string
-  /** Where the shape stood; null for a mask that the picture had before. */
+  /** Former place of the shape; null for a mask that the picture had before. */
   place?: ShapePlace | null
   willRecord?: boolean
 }

@@ -7,7 +7,7 @@ import { getDisplaysShot } from '../../core/export/shots'
 import type { Display } from '../../scene/display/display'
 import { DISPLAY_TYPE } from '../../scene/display/types'
 
-/** What a line around elements is computed from. */
+/** Outlines of elements, from which a line around them is computed. */
 export interface OutlineSource extends OutlineData {
   /** Outlines of pictures are in pixels of their shot. */
   bitmapData?: BitmapOutlineData & { pathPointsList?: Point[][] }

@@ -6,7 +6,7 @@ const SELECTION = { color: 0x287cf6, alpha: 0.3 }
 const BLINK_TIME = 500
 const CARET_WIDTH = 2
 
-/** What is shown of a text that is written, in the space of the world. */
+/** Look of a text that is written, in the space of the world. */
 export interface TextEditState {
   /** The corners of the text's box. */
   box: Point[]

@@ -32,7 +32,7 @@ export class TextEditor implements CanvasPlugin {
   private view: TextEditView | undefined
   private measures: TextMetricsHandle
   private lastInput = 0
-  /** Where the press began that selects now. */
+  /** Index in the text at which the press began that selects now. */
   private dragFrom: number | undefined
   private isDoubleTap = false
   private isPressBeside = false

@@ -9,9 +9,9 @@ import { OVERLAP, type VectorPointer, type VectorTool } from './vector-tool'
 const TOUCH_SLOP = 15
 
 interface Press extends VectorPointer {
-  /** What a step back brings back. */
+  /** State that a step back brings back. */
   before: VectorState
-  /** Where the drag begins. */
+  /** State in which the drag begins. */
   start: VectorState
   /** The node or the handle under the pointer. */
   grip: Point
@@ -26,9 +26,9 @@ export class NodeTool implements VectorTool {
   private press: Press | undefined
   /** The node at which the segment ends that is to be cut. */
   private cut: string | undefined
-  /** What the press before this one met: a node's id, or nothing at all. */
+  /** Id of the node that the press before this one met; empty for anything else, undefined for nothing at all. */
   private lastTap: string | undefined = ''
-  /** Where a double click ends the editing, unless the pointer goes on from there. */
+  /** Place of a double click that ends the editing, unless the pointer goes on from there. */
   private leavesFrom: Point | undefined
 
   constructor(private readonly editor: VectorEditor) {}

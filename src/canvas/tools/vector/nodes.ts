@@ -31,7 +31,7 @@ export type Contours = readonly Contour[]
 /** The incoming handle of a node, or the outgoing one. */
 export type Slot = 0 | 1
 
-/** How close ends of a contour are that are joined, in millimetres. */
+/** Distance below which the ends of a contour are joined (mm). */
 const JOIN_DISTANCE = 3
 
 const isSame = (p: Point, q: Point) => p.x === q.x && p.y === q.y

@@ -14,7 +14,7 @@ import { VectorEditor } from './vector-editor'
 import type { VectorState } from './vector-state'
 import { OVERLAP } from './vector-tool'
 
-/** What is edited. */
+/** Path that is edited, and its display's values. */
 interface Subject {
   /** The id of the display that there is, or will be. */
   id: string

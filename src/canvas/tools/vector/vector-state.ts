@@ -2,7 +2,7 @@ import { pointDistance, type Point } from '@/geometry'
 import { placeIn, type Contours, type NodePlace, type PathNode, type Slot } from './nodes'
 import { controlPolygon, nearestOnCurve, type CurvePlace } from './segments'
 
-/** What one step of editing leaves. */
+/** Result of one step of editing. */
 export interface VectorState {
   readonly contours: Contours
   /** Ids of nodes. */
@@ -20,7 +20,7 @@ export interface Handle {
   anchor: Point
 }
 
-/** What a pointer meets. A segment is named by the node at which it arrives. */
+/** Part of a path that a pointer meets. A segment is named by the node at which it arrives. */
 export type Hit =
   | { kind: 'node'; id: string }
   | { kind: 'handle'; id: string; slot: Slot }

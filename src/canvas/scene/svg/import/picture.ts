@@ -7,7 +7,7 @@ import { getReference } from './use'
 const FINEST = 20
 
 interface Fit {
-  /** Where the picture lies, and beyond its frame if it covers that. */
+  /** Box of the whole picture, which goes beyond its frame if it covers that. */
   area: Rect
   isCovering: boolean
 }

@@ -1,6 +1,8 @@
 import { SVG_NAMESPACE } from '../document'
 
-/** What becomes displays, and what tells about their looks. Anything else is left out with all that it holds. */
+/**
+ * Names of the elements that become displays or tell about their looks. Any other is left out with all that it holds.
+ */
 const ELEMENTS = new Set(
   (
     'svg g a switch use symbol defs clipPath mask title path rect circle ellipse line polyline polygon image text ' +
