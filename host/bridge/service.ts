@@ -1,4 +1,4 @@
-/** What a native service of the host is made of, and what it may use. */
+/** Parts of a native service of the host, and the context that it may use. */
 
 export interface Folders {
   /** Holds everything that the application keeps; the page calls it the application data root. */
@@ -10,7 +10,7 @@ export interface Folders {
   fonts: string[]
 }
 
-/** Where a machine's port is really found; simulated hotspots and loopback blocks are mapped here. */
+/** Real address of a machine's port; simulated hotspots and loopback blocks are mapped here. */
 export interface MachineAddress {
   host: string
   port: number

@@ -15,7 +15,7 @@ const LONGEST_RETURN = 2000
 export class SocketBridge {
   /** The pages, with the names that they give themselves. */
   private readonly pages = new Map<WebSocket, string | undefined>()
-  /** When a page was last seen, by its name. */
+  /** Time at which a page was last seen, by its name. */
   private readonly left = new Map<string | undefined, number>()
   private readonly began = Date.now()
 

@@ -19,7 +19,7 @@ export class GcodeWriter implements MotionSink {
   private y = 0
   private power = POWER_UNKNOWN
   private feed = -1
-  /** Where the further axes are, as far as that is known. */
+  /** Positions of the further axes, as far as they are known. */
   private further: FurtherAxes = {}
   /** The last height that was set, and one that waits for the end of the next way. */
   private height = 0

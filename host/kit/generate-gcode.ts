@@ -10,7 +10,7 @@ import type { Planner } from './planner'
 import { roundLaser, surfaceLaser } from './surface/curved-work'
 import { tools } from './tools/tool-path'
 
-/** Who makes which program, by the names that callers know. */
+/** Planners of the programs, by the names that callers know. */
 const PLANNERS: Record<string, Planner> = {
   genGCodeSync: laser,
   NL2GenGCodeSync: tools,

@@ -2,7 +2,7 @@ import type { Contour } from './contours'
 import { orderCuts } from './cut-order'
 import { isPicture, type JobElement, type JobParams, type LaserElement } from './manifest'
 
-/** What is burnt in one go: lines of one file, or one or more pictures scanned together. */
+/** Work that is burnt in one go: lines of one file, or one or more pictures scanned together. */
 export interface Step {
   elements: LaserElement[]
   /** Lines that are read already; without them all lines of the file are meant. */

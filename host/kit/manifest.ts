@@ -17,7 +17,7 @@ export interface JobParams {
   imageComposite?: string
   imageCompositeCoefficient?: number
   imagePlanning?: string
-  /** Where an axis rests that the design does not move. */
+  /** Resting place of an axis that the design does not move. */
   start?: { x?: number; y?: number; z?: number }
   /** At Z0 the head is up. It sinks once it is over an element: clamps may stand on the way there. */
   sinksOverWork?: boolean
@@ -41,7 +41,7 @@ export interface ScanDirection {
   angle?: number
 }
 
-/** What all tools have in common. */
+/** Element of a job: the fields that all tools share. */
 export interface JobElement {
   id: string | number
   filename: string
@@ -80,7 +80,7 @@ export interface LaserElement extends JobElement {
   bitmapMode?: string
   bitmapScanMode?: string
   bitmapEngraveMode?: string
-  /** How long the laser stays on each dot (µs). */
+  /** Time for which the laser stays on each dot (µs). */
   dotDuration?: number
   powerMinMaxRange?: [number, number]
   scanAngle?: number
@@ -90,7 +90,7 @@ export interface LaserElement extends JobElement {
 
 /** Blades, pens and presses. Depths grow into the material. */
 export interface ToolElement extends JobElement {
-  /** Where the depth axis goes to work, and to travel. */
+  /** Positions of the depth axis for work and for travel (mm). */
   cutPressure: number
   empty_Z: number
   angleOffset?: number

@@ -3,7 +3,7 @@ import type { GcodeWriter } from './gcode-writer'
 import type { JobElement, JobParams, Manifest, Tool } from './manifest'
 import type { MotionSink } from './motion-sink'
 
-/** What a planner works with. */
+/** Job as a planner gets it. */
 export interface Job<Element extends JobElement = JobElement> {
   manifest: Manifest<Element>
   /** Absolute folder of the element files. */
@@ -11,7 +11,7 @@ export interface Job<Element extends JobElement = JobElement> {
   axes: Axes
   /** The program, for texts and for axes that only some tools have. */
   writer: GcodeWriter
-  /** Where plain motion goes: the program itself, or what fits the motion to a surface first. */
+  /** Receiver of plain motion: the program itself, or what fits the motion to a surface first. */
   sink: MotionSink
   /** 1 rotary knife, 2 drag knife, 3 pen, 4 press, 5 disc. */
   toolType: number

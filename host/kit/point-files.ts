@@ -17,14 +17,14 @@ const WIDE_LINE = 3
 /** Powers from here on are colours. */
 const FIRST_COLOUR = 1001
 
-/** What programs without rows for their axes say of them. */
+/** Note about the axes in programs that have no rows for them. */
 interface Note {
   offset?: { x: number; y: number }
   keys?: [string, string]
   rm?: number
 }
 
-/** What pens and blades leave, as their elements' heads tell. Widths are millimetres, colours "#rrggbb". */
+/** Line that a pen or a blade leaves, as its element's head tells. Widths are millimetres, colours "#rrggbb". */
 interface Stroke {
   color?: string
   lineWidth?: number
@@ -35,7 +35,7 @@ type Axis = Pick<TransformRow, 'factor' | 'offset' | 'taper'>
 interface Place {
   readonly x: number
   readonly y: number
-  /** How far the head has come by then. */
+  /** Distance that the head has covered by then. */
   readonly travelled: number
 }
 
@@ -57,7 +57,7 @@ class Toolpath implements ProgramListener {
     { factor: 1, offset: 0 },
     { factor: 1, offset: 0 },
   ]
-  /** Where the head comes from is not the program's. */
+  /** Last place of the head; none at first, for the way to the beginning is not the program's. */
   private place?: Place
   private fullPower = 1000
   private shade = 0

@@ -1,6 +1,6 @@
 import { closeSync, openSync, readSync } from 'node:fs'
 
-/** What a program does, line by line. Positions as the machine counts them (mm), powers as written. */
+/** Listener to a program's lines. Positions as the machine counts them (mm), powers as written. */
 export interface ProgramListener {
   move(rapid: boolean, x: number, y: number, power: number, feed: number): void
   comment(text: string): void
@@ -169,7 +169,7 @@ export function commentRecord<T>(text: string, name: string): T | undefined {
   }
 }
 
-/** What an element's head says of the block that follows. */
+/** Settings in an element's head for the block that follows. */
 export interface BlockConfig {
   powerFactor?: number
   power?: [number, number]

@@ -8,7 +8,7 @@ import { loadGrey, picturePath, pixelPitch, scanFrame, type GreyPicture, type Sc
 
 /** Parts of a picture that lie nearer together are scanned as one (mm). */
 const LEAST_GAP = 2
-/** How fast the head travels between lines where no text says it (mm/min). */
+/** Speed of the head between lines where no text says it (mm/min). */
 const TRAVEL_SPEED = 3000
 
 interface Source {

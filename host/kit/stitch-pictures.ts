@@ -2,7 +2,7 @@ import { renameSync, rmSync } from 'node:fs'
 import { extname } from 'node:path'
 import sharp from 'sharp'
 
-/** What a close-up picture shows, in millimetres. */
+/** Size of the view of a close-up picture (mm). */
 const VIEW = { width: 140, height: 100 }
 const PIXELS_PER_MILLIMETRE = 20
 

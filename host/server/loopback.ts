@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http'
 
 const DEBUG_PORT = 9527
-/** Where a page behind the debug bridge looks for files. */
+/** Port at which a page behind the debug bridge looks for files. */
 export const DEBUG_FILE_PORT = 12332
 
 export interface Block {

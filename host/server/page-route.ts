@@ -2,7 +2,7 @@ import type { ServerResponse } from 'node:http'
 import type { CloudConfig } from '@/common/cloud-config'
 import type { Door } from './door'
 
-/** What the page's own script must know before it can ask. */
+/** Values that the page's own script must know before it can ask. */
 export interface PageValues {
   homePath: string
   version: string

@@ -5,7 +5,7 @@ import { openRequest, responseOf } from '../net/outgoing'
 import { HttpError, INERT, sendJson, type Handler } from './http'
 
 const OWN_VALUES = ['req_target_url', 'req_time_out', 'req_method']
-/** What concerns only this connection, or would carry the page's identity to a stranger. */
+/** Headers that concern only this connection, or would carry the page's identity to a stranger. */
 const KEPT_HERE =
   /^(host|connection|keep-alive|transfer-encoding|upgrade|te|trailer|cookie|origin|referer|sec-.*|proxy-.*)$/i
 /** The browser takes an answer for the host's own: any other header could wipe the page's data or lead it elsewhere. */

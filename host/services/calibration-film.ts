@@ -8,7 +8,7 @@ const DONE = 0
 const CANCELLED = 1
 const RESTART = 2
 
-/** How much marks may differ from what was drawn (mm). */
+/** Largest difference between the marks and what was drawn (mm). */
 const TOLERANCE = 1
 
 /** Films the bed after the calibration job, and tells where its four marks lie in a photo. */

@@ -6,7 +6,7 @@ import { uniqueStamp } from '../files/unique-name'
 import { photographBed, saveCloseUp } from './bed-photo'
 import { JsonStore } from './json-store'
 
-/** What the host reads of a material; everything else is kept as it came. */
+/** Material, as far as the host reads it; everything else is kept as it came. */
 interface Material {
   id: number
   isCustom?: boolean

@@ -6,7 +6,7 @@ import type { CreateService } from '../bridge/service'
  * to be freed.
  */
 const LONGEST_FAREWELL = 20_000
-/** What a host that has just ended knew of its pages holds for the next one. */
+/** Time for which the next host relies on what the last one knew of its pages (ms). */
 const RESTART = 60_000
 /** A page that was closed still counts as open for a moment. */
 const FAREWELL = 300

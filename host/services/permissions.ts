@@ -1,9 +1,9 @@
 import type { CreateService } from '../bridge/service'
 
-/** What the user has decided; "ask" is decided by the next question. */
+/** Decision of the user; "ask" is decided by the next question. */
 type Decision = 'granted' | 'refused' | 'ask'
 
-/** What the user switches in the phone's settings. */
+/** Switches in the phone's settings that the user turns on and off. */
 const SWITCHES = ['wifiOn', 'locationOn', 'preciseLocationOn', 'bluetooth.on']
 const PERMISSIONS = ['location', 'bluetooth', 'internet', 'camera', 'photo'].map((name) => 'permission.' + name)
 

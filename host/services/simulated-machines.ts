@@ -3,14 +3,14 @@ import type { HostContext } from '../bridge/service'
 
 type Addresses = Pick<HostContext, 'ownAddress' | 'machineAddress'>
 
-/** What a simulated machine tells about itself. */
+/** Description that a simulated machine gives of itself. */
 export interface SimulatedMachine {
   address: string
   serialNumber: string
   state: string
   hotspot: { name: string; hasPassword: boolean; isOpen: boolean }
   bed: { width: number; height: number }
-  /** Where the last job has marked it, in millimetres. */
+  /** Area that the last job has marked (mm). */
   lastJob: { x: number; y: number; width: number; height: number } | null
   /** Its page has one named "material" where users can say what lies on the bed. */
   controls: { id: string; value?: unknown }[]

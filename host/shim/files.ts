@@ -1,6 +1,6 @@
 import type { PageHost } from './page-host'
 
-/** What the page asks to be chosen. */
+/** File types for each kind of choice that the page asks for. */
 const KINDS: Record<number, string> = { 0: 'image/*', 1: 'image/*', 3: '.lmr' }
 const CAMERA = 0
 

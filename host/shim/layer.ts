@@ -9,7 +9,7 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
   return node
 }
 
-/** What is over the page now. */
+/** Closes the layer that lies over the page now. */
 let closeCurrent: (() => void) | undefined
 
 interface LayerOptions {

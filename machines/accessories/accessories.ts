@@ -40,7 +40,7 @@ export class Accessories extends EventEmitter<AccessoryEvents> {
   ].map((key) => create(boardOf(key)))
   readonly all: Accessory[] = [this.fan, this.purifier, ...this.others]
   hasDongle = true
-  /** What is linked to the machine, by the names of their boards. */
+  /** Links of the accessories to the machine, by the names of their boards. */
   private readonly linked = new Map<string, boolean>()
   private readonly boards = { pipeline_fan_gd330: this.fan, purifier_gd350_v2: this.purifier }
 

@@ -4,7 +4,7 @@ const OFF = 2
 const MANUAL = 3
 const AUTOMATIC = 4
 
-/** What is wrong, as it reports it. */
+/** Faults that the fan reports, by their codes. */
 const FAULTS = { '0': 'Nothing', '1': 'Speed is wrong', '4': 'Cover is missing' }
 
 /** The fan in the exhaust pipe. */

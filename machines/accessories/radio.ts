@@ -9,7 +9,7 @@ const ANY_DEVICE = 0xff
 const PROBE = 0x10
 const UPLOAD_STEPS = 20
 const STEP_TIME = 60
-/** How often a link looks whether the accessory is still there. */
+/** Time between two looks of a link whether the accessory is still there (ms). */
 const WATCH = 200
 
 const isThere = ({ isOn, isNear }: Accessory) => isOn && isNear

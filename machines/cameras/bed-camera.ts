@@ -8,7 +8,7 @@ const NODE_STEP = 10
 const PLATE = 3
 /** A raised surface comes nearer by a little more than its height. */
 const RISE = 1.175
-/** How much the lens draws in what lies far out, and how askew the camera hangs. */
+/** Distortion by the lens in the corners of the view, as a share, and rotation of the camera (rad). */
 const BEND = 0.08
 const TURN = 0.01
 /** The way back through the lens is found for every so many pixels; in between it is nearly straight. */
@@ -33,10 +33,10 @@ export interface BedCameraOptions {
 /** Height of the surface under a place of the view: everywhere the same, or as it lies (mm). */
 type Surface = number | ((place: Point) => number)
 
-/** Where the infrared light meets something. */
+/** Place where the infrared light meets something. */
 interface Spot {
   height: number
-  /** Where the light is brightest when it falls as a line along Y: on what lies highest. Else that is the middle. */
+  /** Brightest place of a light that falls as a line along Y: on what lies highest. Else that is the middle. */
   y?: number
 }
 

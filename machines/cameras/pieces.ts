@@ -4,7 +4,7 @@ import { CELL, type CellBox } from '../motion/burn-picture'
 /** Edge of something that lies on a bed, in millimetres. */
 export type Outline = readonly Point[]
 
-/** How dark the bed is beside them. */
+/** Darkness of the bed beside the pieces, 0 to 255. */
 const BED = 120
 const CORNER_STEPS = 8
 

@@ -18,7 +18,7 @@ const secret = () => randomBytes(18).toString('base64url')
 
 /** Storage of photos: users' go part by part to an object storage, public ones in one piece to a blob storage. */
 export function photoRoutes(records: Records, baseUrl: () => string): Routes {
-  /** What each key may write to, by its id. */
+  /** Bucket that each key may write to, and the key's token, by its id. */
   const keys = new Map<string, { token: string; bucket: string }>()
   const tokens = new Set<string>()
   const uploads = new Map<string, Buffer[]>()

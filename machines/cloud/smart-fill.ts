@@ -7,7 +7,7 @@ import { asUser, Refusal, type Routes } from './routes'
 
 type Pair = [x: number, y: number]
 
-/** What is asked of a photo. Places are its pixels; they come under several names. */
+/** Request about a photo. Places are its pixels; they come under several names. */
 interface Payload {
   scene: string
   image_url: string
@@ -18,7 +18,10 @@ interface Payload {
   refer_points?: Pair[]
   global_pix_point_list?: Pair[]
   refer_local_pix?: Pair[]
-  /** Where a photo that was stitched from close-ups begins on the bed (mm): its points are told in millimetres, too. */
+  /**
+   * Place on the bed where a photo begins that was stitched from close-ups (mm): its points are told in millimetres,
+   * too.
+   */
   refer_local_physical_pos?: Pair
 }
 

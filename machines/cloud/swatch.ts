@@ -1,4 +1,4 @@
-/** How often the noise changes across and along, and how strongly it shows. */
+/** Grain of each texture: frequency of the noise across and along (1/px), and its contrast. */
 const GRAINS: Record<string, [across: number, along: number, contrast: number]> = {
   wood: [0.01, 0.2, 0.28],
   paper: [0.5, 0.5, 0.12],

@@ -10,12 +10,12 @@ export interface Setting<Value extends boolean | number | string = any> {
   label: string
   get(): Value
   set(value: Value): void
-  /** What can be chosen, and how it is called. */
+  /** Choices, with their names. */
   options?: Record<string, string>
   unit?: string
 }
 
-/** What can be done at a thing, by the name that a request gives. */
+/** Controls of a thing, by the names that requests give. */
 export type Controls = Record<string, Button | Setting>
 
 /** The body of a request: a button needs its name only, a switch also "on", all others a value. */

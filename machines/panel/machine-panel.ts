@@ -6,7 +6,7 @@ import { type Action, type Controls, describeControls, useControl } from './cont
 import { createPanel, json, readBody } from './panel'
 import { packTiles } from './tiles'
 
-/** What a family's page has besides the bed and the buttons of every machine. */
+/** Parts of a family's page besides the bed and the buttons of every machine. */
 export interface MachinePanel {
   controls?: Controls
   /** The large button, where it does something else than with other machines. */

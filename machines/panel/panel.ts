@@ -6,7 +6,7 @@ export interface PanelSource {
   /** All that the page shows. */
   state(): object
   act(action: Action): void
-  /** What it answers besides, by method and path. */
+  /** Further requests that it answers, by method and path. */
   routes?: Record<string, (request: IncomingMessage, query: URLSearchParams) => Promise<PanelReply> | PanelReply>
 }
 

@@ -1,6 +1,6 @@
 import { ref, shallowRef, type AppContext } from 'vue'
 
-/** What dialogs outside the view tree share with the application, and two panes that several screens watch. */
+/** Context that dialogs outside the view tree share with the application, and two panes that several screens watch. */
 export const appManager = {
   context: shallowRef<AppContext | null>(null),
   isShowFramingPane: ref(false),

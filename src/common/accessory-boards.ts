@@ -1,4 +1,4 @@
-/** What an accessory's firmware package is called where versions are asked for. */
+/** Names of the accessories' firmware packages where versions are asked for. */
 export const ACCESSORY_FIRMWARE_ID = {
   AirPump1: 'lmr-airpump1.0-firmware',
   AirPump2: 'lmr-airpump2.0-firmware',

@@ -1,4 +1,4 @@
-/** How a camera over the bed sees what lies higher: the nearer to the lens, the farther out. */
+/** Lens of a camera over the bed. It sees farther out what lies higher, and so nearer to it. */
 export interface CameraLens {
   /** Bends the view: a way of x mm is seen as x × constant ÷ (constant + distance). */
   constant: number
@@ -12,7 +12,7 @@ export const BED_LENS: CameraLens = { constant: 60, height: 170, pixels: 40 }
 /** The camera that rides with the head sees less of the bed, and that larger. */
 export const CLOSE_UP_LENS: CameraLens = { ...BED_LENS, pixels: 70 }
 
-/** What machines hand out with their cameras. */
+/** Grid file that machines hand out with their cameras. */
 export interface GridFile {
   /** Size of the photos. */
   image_src_w?: number
@@ -20,6 +20,6 @@ export interface GridFile {
   /** Column and row under the lens. */
   cx?: number
   cy?: number
-  /** Where the camera sees the nodes of a grid of 10 mm, row by row. */
+  /** Nodes of a grid of 10 mm as the camera sees them, row by row (pixels of the photo). */
   points: { x: number; y: number }[][]
 }

@@ -1,6 +1,6 @@
 /**
- * What a machine shows on the canvas besides the design. Places are in millimetres of the work area, paths are SVG path
- * texts; where a path overlaps itself there is a hole.
+ * Mark that a machine shows on the canvas besides the design. Places are in millimetres of the work area, paths are SVG
+ * path texts; where a path overlaps itself there is a hole.
  */
 export type CanvasMark = ShapeMark | SignMark | AxisMark
 
@@ -31,7 +31,7 @@ export interface SignMark extends Sign {
   readonly kind: 'sign'
   readonly x: number
   readonly y: number
-  /** Where it is stands below it, in the user's unit. */
+  /** Whether its place stands below it, in the user's unit. */
   readonly tellsPlace?: boolean
   /** Designs that are moved fall into line with its middle. */
   readonly isGuide?: boolean
@@ -45,7 +45,7 @@ export interface AxisMark {
   readonly position: number
   /** The range in which the user can drag the line; without one it is fixed. */
   readonly range?: { readonly min: number; readonly max: number }
-  /** How dark the part of the work area is that lies before it. */
+  /** Opacity of the shade over the part of the work area that lies before it. */
   readonly shade?: number
   readonly signs?: readonly AxisSign[]
 }

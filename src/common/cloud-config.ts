@@ -50,7 +50,7 @@ export interface CloudLinks {
 type Partially<T> = { [K in keyof T]?: T[K] extends string ? string : Partially<T[K]> }
 
 /**
- * Where the cloud services are: the host's setting "cloud", which the page finds in `lathmereHost.cloud`. A plain
+ * Addresses of the cloud services: the host's setting "cloud", which the page finds in `lathmereHost.cloud`. A plain
  * address stands for one server that answers them all; in a record, `base` does so for everything that is not named.
  * What has no address is switched off.
  */

@@ -5,7 +5,7 @@ const HOTSPOT = '192.168.40.1'
 
 interface MachineState {
   connected?: boolean
-  /** What it does; only jobs are told. */
+  /** State of its work; only jobs are told. */
   status?: string
   type?: string
   connectIdentity?: string

@@ -8,7 +8,7 @@ export interface DotFile {
   /** Millimetres from one column, and one row, to the next. */
   pitchX: number
   pitchY: number
-  /** Where the first dot lies: its middle, in millimetres from the left and the top of the stripe. */
+  /** Middle of the first dot, from the left and the top of the stripe (mm). */
   left: number
   top: number
   /** Row by row a line of each ink: a bit for each column, the highest first, filled up to whole bytes. */

@@ -84,7 +84,7 @@ export const PROCESSING_EVENT = {
 } as const
 export type ProcessingEvent = ValueOf<typeof PROCESSING_EVENT>
 
-/** What an extension tells the application and its screens. */
+/** Events by which an extension tells something to the application and its screens. */
 export const SYSTEM_EVENT = namesAsValues(
   'CURVE_MEASURE',
   'CURVE_MEASURE_CANCEL',
@@ -168,7 +168,7 @@ export const FILL_PLANNING = { GROUP: 'group', SEPARATE: 'separate', SMART: 'sma
 export const PATH_PLANNING = { AUTO: 'auto', CUSTOM: 'custom', NO_SUPPORT: 'noSupport' } as const
 export const PROCESS_PATH = { AUTO: 'auto', LAYER: 'layer' } as const
 
-/** Which of an element's parameter sets applies; a preset's id may stand here too and reads `customize`. */
+/** Set of parameters that applies to an element; a preset's id may stand here too and reads `customize`. */
 export const PARAM_SOURCE = { CUSTOMIZE: 'customize', OFFICIAL: 'official' } as const
 
 export const BITMAP_MODE = {
@@ -201,7 +201,7 @@ export const BATCH_FILL_STEP = { BEFORE: -1, START: 0, PHOTOGRAPH: 1, FILL: 2, F
 export const IMAGE_TYPE = namesAsValues('BITMAP', 'VECTOR')
 export const PREVIEW_FILTER_KIND = namesAsValues('BITMAP', 'VECTOR_FILL', 'VECTOR')
 
-/** How a job is framed on the material. */
+/** Ways to frame a job on the material. */
 export const WalkBorder = { OUTLINE: 'outline', RECT: 'rect', SCAN: 'scan' } as const
 export const DIRECTION = { LEFT: 'left', RIGHT: 'right', TOP: 'top', BOTTOM: 'bottom', CENTER: 'center' } as const
 

@@ -121,7 +121,7 @@ export interface SmartFillCall {
   payload?: NamedPaths
 }
 
-/** What the host has to offer for them. */
+/** Methods that the host has to offer for them. */
 export type KitMethods = {
   [Name in keyof KitCalls]: (
     ...params: Parameters<KitCalls[Name]>

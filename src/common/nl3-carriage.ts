@@ -19,7 +19,7 @@ export const HEAD_CODE = {
   PEN: 43,
 } as const
 
-/** What a job's description calls the tools of its programs. */
+/** Names of the tools in the description of a job's programs. */
 export const TOOL_TYPE = {
   PRINTER: 'Printer',
   BRUSH: 'Brush',
@@ -46,7 +46,7 @@ export const HEAD_OFFSETS = {
 
 export const BED_SIZE = { width: 300, height: 300 } as const
 
-/** What the probe reads over the empty bed, in millimetres, and what it reads too much below a head. */
+/** Readings of the probe (mm): over the empty bed, and the excess below a head. */
 export const PROBE = {
   laser: { reach: 33, offset: 2 },
   printer: { reach: 27, offset: 0 },

@@ -1,4 +1,4 @@
-/** What the host has to know to send a photo to the maker's cloud. */
+/** Data that the host needs to send a photo to the maker's cloud. */
 export type PhotoUpload = {
   /** Address of the service that lends the keys of the storage. */
   cloud: string
@@ -7,7 +7,7 @@ export type PhotoUpload = {
   /** Tells the content where `type` is empty. */
   name: string
   type: string
-  /** Where the storage keeps it. */
+  /** The file's path in the storage. */
   path: string
 } & (
   | { /** The user's token. */ token: string; bucket: string }

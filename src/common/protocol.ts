@@ -7,7 +7,7 @@ export function getDeviceBaseUrl(address: string, port: string | number = DEFAUL
 
 export type QueryParams = Record<string, unknown>
 
-/** What one HTTP request of a call table may say; the HTTP client takes it as it stands. */
+/** Options of one HTTP request in a call table; the HTTP client takes them as they stand. */
 export interface ProtocolRequest {
   url?: string
   /** HTTP method; on command rows the command's kind, "get" or "set". */
@@ -43,7 +43,7 @@ export interface ProtocolEntry extends ProtocolRequest {
   https?: boolean
 }
 
-/** What the caller of a table's operation may add to its row. */
+/** Options that the caller of a table's operation may add to its row. */
 export interface ProtocolCallOptions {
   /** "info" sends nothing and answers the address and the settings of the row. */
   method?: string

@@ -6,7 +6,7 @@ export const SIMULATION_PORTS = {
   cable: 8082,
 }
 
-/** How much higher a machine's ports are in its own network: from the home's it isn't found there. */
+/** Offset of a machine's ports in its own network: from the home's it isn't found there. */
 export const HOTSPOT_PORTS = 10_000
 
 const ONLY_LOOPBACK = '127.0.0.1'

@@ -1,4 +1,4 @@
-/** How one coordinate of the design becomes an axis of the machine. */
+/** Mapping of one coordinate of the design to an axis of the machine. */
 export interface TransformRow {
   originalKey: string
   targetKey: string

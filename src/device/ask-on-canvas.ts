@@ -9,7 +9,7 @@ import type { ToastRequest } from '@/kit'
 const CONFIRM = 1
 const LABELLED = 2
 
-/** What the user answers with. */
+/** Tool on the canvas with which the user answers. */
 interface Aid {
   confirm(): void
   remove(): void

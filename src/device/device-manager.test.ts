@@ -29,7 +29,7 @@ function modelOf(id: string): Model {
   return model as Model
 }
 
-/** What answers at an address, or nothing. */
+/** Machines by their addresses; undefined where none answers. */
 let machines: Record<string, { snCode: string; power: number | number[]; extId?: string } | undefined>
 let links: ReturnType<typeof openLink>[]
 

@@ -25,7 +25,7 @@ import { frameArea, markPlace, whileHere } from './ask-on-canvas'
 
 /** Reading a page may take no longer. */
 const PAGE_LIMIT = 120_000
-/** How long a message stays that offers something to tap, where it doesn't say so itself. */
+/** Time for which a message stays that offers something to tap, where it doesn't say so itself (ms). */
 const LINK_TIME = 5000
 
 async function readPage(purpose: Purpose, ids?: readonly string[]): Promise<Design> {

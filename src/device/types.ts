@@ -12,7 +12,7 @@ export interface ExtensionEntry {
   alias?: string[]
 }
 
-/** What an extension says about connecting its model before any machine is there. Older packages may lack some of it. */
+/** Data of an extension for connecting its model before any machine is there. Older packages may lack some of it. */
 export interface DeviceConfigCard extends Partial<ReturnType<typeof deviceCard>> {
   extId?: string
 }
@@ -51,7 +51,7 @@ export interface UsedDeviceRecord {
 
 export type UsedDevices = Record<string, UsedDeviceRecord>
 
-/** What screens tell of a machine. */
+/** State of a machine, as screens tell it. */
 export interface DeviceState extends Partial<MachineInfo> {
   extId?: string
   instanceId?: string

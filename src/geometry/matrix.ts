@@ -20,7 +20,7 @@ export interface Transform {
   rotation: number
 }
 
-/** What the functions here need of a node in the scene. */
+/** Node of a scene, as far as the functions here need it. */
 export interface TransformNode extends Transform {
   readonly parent: TransformNode | null
   getGlobalTransform(out?: Matrix2D, skipUpdate?: boolean): Matrix2D

@@ -18,7 +18,7 @@ interface TablePackage {
   localAlias?: Record<string, string>
 }
 
-/** Where languages are kept and told; handed in at the start. */
+/** Data folder with the languages, and the host, which is told of the chosen one; handed in at the start. */
 export interface LocalizationSource extends TableFolder {
   writeData(path: string, text: string): Promise<unknown>
   updateLanguageType(language: string): Promise<unknown>

@@ -2,7 +2,7 @@ import { reportFault } from '@/common/faults'
 import { compareVersion } from '@/common/versions'
 import { mergeMessages, type MessageTree } from './message-tables'
 
-/** What is read from the data folder. */
+/** Data folder, as far as it is read. */
 export interface TableFolder {
   dataRoot(): string
   exists(path: string): Promise<boolean>

@@ -10,7 +10,7 @@ export interface BedPhotoRequest {
   grid: string
   /** Size of the corrected picture in pixels. */
   size: { width: number; height: number }
-  /** How far the surface lies over the bed (mm); without it it lies where the grid was measured. */
+  /** Height of the surface over the bed (mm); without it it lies where the grid was measured. */
   thickness?: number
   /** Column and row under the lens; else the grid file or the grid's middle tells them. */
   column?: number

@@ -4,10 +4,12 @@ import type { Point } from '@/geometry/points'
 import { findOnBed } from '@/workers/algorithms/camera/mesh-correction'
 import { readGrid } from './correct'
 
-/** How much brighter than the photo a spot is at least, and which part of the photo it covers at most. */
+/** Least contrast of a spot with the photo (0 to 255), and the largest part of the photo that it covers. */
 const LEAST_CONTRAST = 40
 const LARGEST_PART = 0.01
-/** How far from the measured places a spot may lie, against the photo's width; farther off it is a reflection. */
+/**
+ * Largest distance of a spot from the measured places, as a share of the photo's width; farther off it is a reflection.
+ */
 const FARTHEST = 0.05
 
 export interface SpotRequest {

@@ -1,6 +1,6 @@
 import { JobError, type InkElement } from '../manifest'
 
-/** How a picture is printed: dots in columns and rows, and the ways that the head takes for them. */
+/** Plan for printing a picture: dots in columns and rows, and the ways that the head takes for them. */
 export interface InkPlan {
   element: InkElement
   columns: number

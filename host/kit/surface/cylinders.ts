@@ -17,7 +17,7 @@ export interface Section extends SurfacePoint {
 const STEPS = 120
 /** A larger radius is a flat piece (mm). */
 const LARGEST_RADIUS = 500
-/** How far a measured point may lie beside its circle, as a share of the radius. */
+/** Largest distance of a measured point from its circle, as a share of the radius. */
 const MOST_DEVIATION = 0.1
 
 export interface CylinderFiles {

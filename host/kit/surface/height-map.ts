@@ -2,7 +2,7 @@ import { addPointToBounds, emptyBounds } from '@/geometry/bounds'
 import { placeAmong } from '../place-among'
 import type { SurfacePoint } from './surfaces'
 
-/** How often a place is looked for among points that lie a little askew. */
+/** Number of rounds in which a place is looked for among points that lie a little askew. */
 const ROUNDS = 5
 
 /**

@@ -2,7 +2,7 @@ import type { TransformRow } from '@/common/transform-row'
 import type { GcodeWriter } from '../gcode-writer'
 import type { FurtherAxes, MotionSink } from '../motion-sink'
 
-/** Where the axes stand while the beam meets a place on a work piece; micrometres, or thousandths of the axis. */
+/** Position of the axes while the beam meets a place on a work piece; micrometres, or thousandths of the axis. */
 export interface Stand {
   /** The design's second axis. */
   second: number
@@ -15,13 +15,13 @@ export interface WorkPiece {
   standAt(x: number, y: number): Stand
   /** Micrometres on the work for a thousandth of the second axis. */
   unit: number
-  /** What leads from the axes back to the design, where the job's own rows don't. */
+  /** Mapping from the axes back to the design, where the job's own rows don't tell it. */
   transform?: TransformRow[]
 }
 
-/** How far a straight piece of the way may leave the work. A hundredth more is lost to rounding. */
+/** Largest distance between a straight piece of the way and the work (µm). A hundredth more is lost to rounding. */
 const TOLERANCE = 40
-/** How closely that is looked at. */
+/** Distance between two checks of the way (µm). */
 const STEP = 200
 
 type Stop = Stand & { x: number; y: number }

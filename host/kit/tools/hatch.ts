@@ -9,7 +9,7 @@ const CHORD_ERROR = 0.01
 /** The outline of a stem is at least so many times as long as the radius that does not fit into it. */
 const LONG = 7
 
-/** Where a line of the hatching meets the edge of the area. */
+/** Point at which a line of the hatching meets the edge of the area. */
 interface End {
   edge: Edge
   /** Number of the side that it lies on, and the way to it along the edge. */

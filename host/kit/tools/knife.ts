@@ -5,7 +5,7 @@ import type { ToolElement } from '../manifest'
 import { lengthOf } from '../vector-motion'
 import { cleanLine, partOf, shorterTurn, strokesOf, turnsOf } from './strokes'
 
-/** How far the tool's axis may leave the arc on which it swings round a corner, in micrometres. */
+/** Largest deviation of the tool's axis from the arc on which it swings round a corner (µm). */
 const ARC_ERROR = 20
 const DEGREE = Math.PI / 180
 
@@ -15,7 +15,7 @@ export const isTurned = (toolType: number): boolean => TURNED.includes(toolType)
 
 /** Leads a tool's axis so that its point, which trails behind, follows the lines. Lengths are micrometres. */
 export class ToolMotion {
-  /** Where the tool looks, in radians from +X towards +Y. Whole turns add up: no cable is wound back. */
+  /** Direction in which the tool looks, from +X towards +Y (rad). Whole turns add up: no cable is wound back. */
   private heading = 0
   private readonly isTurned: boolean
   private element!: ToolElement

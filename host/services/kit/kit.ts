@@ -5,7 +5,7 @@ import type { KitThreads } from '../../kit/threads'
 import type { KitPaths } from './paths'
 import type { Unfinished } from './unfinished'
 
-/** What all methods of the kit work with. */
+/** Context of all methods of the kit. */
 export interface Kit {
   threads: KitThreads
   paths: KitPaths

@@ -42,7 +42,7 @@ export interface ProfileCheck {
   msg?: string
 }
 
-/** How long a page around this one may take to say that it runs the sign-in itself. */
+/** Time in which a page around this one has to say that it runs the sign-in itself (ms). */
 const PARENT_ANSWER_TIME = 50
 const PROFILE_CHECK_TIME = 60_000
 const PREFETCH_FRAME = 'passport-prefetch-iframe'

@@ -1,4 +1,4 @@
-/** What the native host defines in the page before any of our scripts runs. */
+/** Functions that the native host defines in the page before any of our scripts runs. */
 export interface LinkNative {
   postMessage(text: string): void
   getAPPHomePath(): string

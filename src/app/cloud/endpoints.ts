@@ -2,7 +2,7 @@ import { getCloudHosts } from './config'
 import { getDomain, getEnvironment } from './domains'
 import { cloudFileClient, cloudRequest, userHeaders } from './requests'
 
-/** What the material manager keeps; `id` names the record, `channel` "/user/" marks a user's own. */
+/** Record of the material manager; `id` names it, `channel` "/user/" marks a user's own. */
 export interface CloudMaterial {
   id?: string | number
   channel?: string

@@ -11,7 +11,7 @@ export interface ChangeLog {
   [language: string]: string | undefined
 }
 
-/** What a version check found. */
+/** Result of a version check. */
 export interface UpdateCheckResult {
   shouldUpdate: boolean
   latestVersion: string

@@ -14,7 +14,7 @@ export interface ProjectFileInfo {
   fileSize?: number
 }
 
-/** What is stored with a project file. An empty id makes a new one. */
+/** Details that are stored with a project file. An empty id makes a new one. */
 export interface ProjectFileAbout {
   name: string
   fileId: string
@@ -23,7 +23,7 @@ export interface ProjectFileAbout {
   tempFileId?: string
 }
 
-/** What is stored with an open project. An empty id of its own makes a new one. */
+/** Details that are stored with an open project. An empty id of its own makes a new one. */
 export interface OpenProjectAbout {
   name: string
   /** The project file to which it belongs; empty while there is none. */
@@ -36,7 +36,7 @@ export interface OpenProjectAbout {
 
 export interface OpenProjectInfo extends ProjectFileInfo, OpenProjectAbout {}
 
-/** Where a user's files go in the cloud. */
+/** Storage of a user's files in the cloud. */
 export interface CloudSpace {
   storage: string
   domain: string

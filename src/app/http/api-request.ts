@@ -4,7 +4,7 @@ import { isPlainObject } from 'es-toolkit'
 import { appLogger } from '../log/app-logger'
 import { httpClient } from './client'
 
-/** What machines and cloud services wrap their answers in; code 0 is success. */
+/** Envelope of the answers of machines and cloud services; code 0 is success. */
 export interface Envelope<T = any> {
   code: number
   data?: T

@@ -1,5 +1,5 @@
 export interface StorageCopy {
-  /** What the host had kept when the page started. */
+  /** Values that the host had kept when the page started. */
   stored: Record<string, string>
   set(key: string, value: string): void
   remove(key: string): void

@@ -10,7 +10,7 @@ import { LaterRemindInfo } from './later-remind'
 
 export type CurveQuality = 'best' | 'high' | 'medium'
 
-/** What happens to an imported image larger than the view of a pad. */
+/** Treatment of an imported image that is larger than the view of a pad. */
 export const ImageFit = { ASK_ANYTIME: 'ask', AUTO_YES: 'yes', AUTO_NO: 'no' } as const
 export type ImageFit = (typeof ImageFit)[keyof typeof ImageFit]
 
@@ -87,7 +87,7 @@ export class SettingManager {
   readonly langKey
   readonly image_fit = ref((localStorage.getItem(KEYS.imageFit) as ImageFit | null) || ImageFit.AUTO_YES)
   readonly isParseDxfPrecise = ref(localStorage.getItem(KEYS.dxfParser) === 'new')
-  /** How far apart the ends of lines may lie that a construction drawing joins, in millimetres. */
+  /** Largest gap between the ends of lines that a construction drawing joins (mm). */
   readonly parseDxfData = ref(readNumber(KEYS.dxfPrecision, 0.01))
   readonly debugMode = ref(readDebugData())
 

@@ -1,6 +1,6 @@
 import { appLogger } from '../log/app-logger'
 
-/** What the updates need of the host's file service. */
+/** Functions of the host's file service that the updates need. */
 export interface UpdateFiles {
   exists(path: string): Promise<boolean>
   copy(from: string, to: string): Promise<unknown>

@@ -5,7 +5,7 @@ import { DeApi } from '../services/de-api'
 export interface CheckOption {
   /** Content id at the version service. */
   resId: string
-  /** Where the download is saved. */
+  /** Path at which the download is saved. */
   dest: string
   silent?: boolean
 }

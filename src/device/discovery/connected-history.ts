@@ -17,7 +17,7 @@ interface History {
   identity?: string
 }
 
-/** Which models were connected here, one item for each. */
+/** History of the models that were connected here, one item for each. */
 export const connectedHistory = {
   get data(): History {
     return Storage().get<History>(KEY, { items: [] }) ?? { items: [] }

@@ -1,7 +1,7 @@
 import { CONNECT_TYPE, type ConnectType } from '@/common/enums'
 import type { DiscoveredDevice, ExtensionEntry } from '../types'
 
-/** What a machine says of itself when it is asked. */
+/** Identity of a machine, as it tells it when it is asked. */
 export interface ProbeResult {
   ip: string
   version: string

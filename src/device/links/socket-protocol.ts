@@ -1,7 +1,7 @@
 import { decodeAccessoryFrame, frameSubDeviceCommand, stripReplyChars } from '@/common/accessory-frame'
 import { createInterval, createTimeout } from '@/common/timing'
 
-/** What the protocol asks of a socket: the browser's own, or one that the host holds. */
+/** Socket as the protocol needs it: the browser's own, or one that the host holds. */
 export interface MachineSocket {
   binaryType?: string
   readonly readyState: number

@@ -1,14 +1,14 @@
 import type { PathCommandType } from './commands'
 
-/** How many numbers each stored command holds. */
+/** Number of values in each stored command. */
 export const VALUE_COUNT = { M: 2, L: 2, Q: 4, C: 6, A: 7, Z: 0 } as const
 
 /** Turns every command of the SVG grammar into an absolute M, L, Q, C, A or Z; the one place that knows the rules. */
 export class CommandReader {
-  /** Where the next command starts. */
+  /** Start of the next command. */
   fromX = 0
   fromY = 0
-  /** Where the contour starts. */
+  /** Start of the contour. */
   startX = 0
   startY = 0
   /** The absolute numbers of the command just read. */

@@ -8,7 +8,7 @@ export interface PathCommand {
   values?: readonly number[]
 }
 
-/** What a sink may read of the walk that feeds it. */
+/** State of a walk that the sink fed by it may read. */
 export interface PathWalk {
   /** Start of the segment. */
   readonly fromX: number

@@ -1,6 +1,6 @@
 import { reportFault } from '@/common/faults'
 
-/** How finely curves are cut into straight pieces; one record for all canvases. */
+/** Limits for cutting curves into straight pieces; one record for all canvases. */
 export interface CurveSegmentation {
   /** Longest wanted piece. */
   maxLength: number

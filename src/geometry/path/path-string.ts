@@ -67,7 +67,7 @@ export function commandsToPathString(commands: Iterable<PathCommand>): string {
 }
 
 export interface PointsToPathOptions {
-  /** What the coordinates are divided by. */
+  /** Divisor of the coordinates. */
   scale?: number | Point
   /** Rounds off the inner points. */
   smooth?: boolean

@@ -1,4 +1,4 @@
-/** How far a quarter circle's control points stay from the corner, as a share of the radius. */
+/** Distance of a quarter circle's control points from the corner, as a share of the radius. */
 const CORNER = 1 - 0.5522847498
 
 export interface ShapePen {

@@ -1,6 +1,6 @@
 import { getCurrentUnitConfig, type UnitConfig } from '@/common/units'
 
-/** What the kit needs of the application around it, handed in once at start. */
+/** Services of the application around the kit, handed in once at start. */
 export interface KitServices {
   translate(key: string, values?: Record<string, unknown>): string
   /** Code of the interface language, for example "en-US". */

@@ -23,7 +23,7 @@ export interface SavedParams {
   data: FormValues
 }
 
-/** What the fields of forms ask of the application: its materials, and the user's own sets of parameters. */
+/** Services of the application for the fields of forms: its materials, and the user's own sets of parameters. */
 export interface FormContext {
   readonly materials: readonly ListedMaterial[]
   /** The hints that are shown until the user has looked at the materials. */
@@ -132,7 +132,7 @@ export interface FormItem {
   [property: string]: any
 }
 
-/** What every widget of a form is given. */
+/** Properties that every widget of a form is given. */
 export interface WidgetProps {
   value?: any
   name?: string

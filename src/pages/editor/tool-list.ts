@@ -17,7 +17,7 @@ export interface EditorTool {
   icon: string
   /** A message key. */
   label: string
-  /** What it opens. */
+  /** Panel that it opens. */
   panel?: Component
   /** What it does at once, where it opens nothing. */
   run?(): unknown

@@ -8,9 +8,9 @@ import { useClosingQuestion } from '@/kit'
 import { RELEASE_DELAY } from '@/project/canvas-manager/pages'
 
 const SAVE_EVERY = 55_000
-/** What could not be saved is tried again soon: the host may have been started anew. */
+/** Time after which saving is tried again when it has failed (ms): the host may have been started anew. */
 const RETRY_AFTER = 5000
-/** Which part of the time saving may take. A change is saved at once, but photos make projects large. */
+/** Largest share of the time that saving may take. A change is saved at once, but photos make projects large. */
 const LONGEST_SHARE = 0.1
 
 const textOf = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined)

@@ -29,10 +29,10 @@ const GRIPS: Partial<HandleStyle> = {
   minSpan: 64,
   keepHandles: ['topLeft', 'topRight', 'bottomLeft', 'bottomRight', 'rotator'],
 }
-/** How far beside a text's middle the knob lies that bends it, in millimetres. */
+/** Distance from a text's middle to the knob beside it that bends it (mm). */
 const CURVE_HANDLE_OFFSET = 46
 
-/** How shapes of the library and codes are put on the page; sizes in millimetres. */
+/** Placement of the library's shapes and of codes on the page; sizes in millimetres. */
 export const INSERT_CONFIG = {
   offsetX: 'center',
   offsetY: 'center',

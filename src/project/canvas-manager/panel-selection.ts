@@ -4,7 +4,7 @@ import type { BitmapMaskState } from '@/canvas/core/selection-report'
 import type { DisplayJSON } from '@/canvas/scene/display/types'
 import type { PageList } from './pages'
 
-/** What the elements that are selected have together: their place and size, and all that a single one has. */
+/** Attributes of the selected elements together: their place and size, and all that a single one has. */
 export type SelectedAttributes = Partial<Omit<DisplayJSON, 'type'>> & { type?: string }
 
 export interface SelectionInfo {

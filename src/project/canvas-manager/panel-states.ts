@@ -1,4 +1,4 @@
-/** What is folded in the panels of a page. */
+/** Folded parts of a page's panels. */
 export interface OuterStatus {
   /** Groups whose members are listed. */
   listFold: string[]
@@ -6,7 +6,7 @@ export interface OuterStatus {
   elementListCloseIds: boolean
 }
 
-/** Which panes of the editor are open. */
+/** Open panes of the editor. */
 export interface CanvasLayerStatus {
   canvasShow: boolean
   layerShow: boolean

@@ -9,7 +9,7 @@ import { projectFiles, type CloudSpace } from '@/app/files/project-files'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 
-/** How many projects the cloud holds for a user whose answer names no other number. */
+/** Number of projects that the cloud holds for a user whose answer names no other. */
 export const DEFAULT_LIMIT = 10
 /** A file from the user's own folders has no id. */
 const PICKED = '-1'
@@ -61,7 +61,7 @@ export function tellSpaceIsFull(): void {
  * Moves projects between this device and the user's cloud space: one each way at a time, on whichever page the user is.
  */
 export class CloudTransfers {
-  /** What is on its way. */
+  /** Transfers that are under way. */
   readonly running: Partial<Record<Way, Transfer>> = reactive({})
   private isOpening = false
 

@@ -18,7 +18,7 @@ import { LMR_DEFAULT_NAME, projectHistory, projectParts } from './project-file'
 const NO_FILE_ID = ''
 const NEW_TEMP_ID = ''
 
-/** What changes in the record of an open project; the rest stays. */
+/** Changes to the record of an open project; the rest stays. */
 interface RecordChange {
   fileId?: string
   fileName?: string
@@ -64,9 +64,9 @@ export class ProjectStore {
   })
   /** The pictures of its pages. */
   readonly pictures = new PagePictures(() => this.currentId)
-  /** Where the next project comes from, for the analytics. */
+  /** Origin of the next project, for the analytics. */
   openSource: string | undefined
-  /** What was last saved of the current project. */
+  /** Fingerprints of the current project's parts as they were last saved. */
   private written: string[] = []
   /** While another project is opened: whether it has begun to take the place of the one before. */
   private isCanvasTouched = false

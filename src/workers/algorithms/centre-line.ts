@@ -88,7 +88,7 @@ function linesOf(pixels: number[], width: number, height: number): Line[] {
   const value = (i: number) => grid.get(i) ?? 0
   // North-west first, clockwise.
   const cycle = [-width - 1, -width, 1 - width, 1, width + 1, width, width - 1, -1]
-  /** Where a walk looks for its next pixel, straight ways first. */
+  /** Neighbours among which a walk looks for its next pixel, straight ways first. */
   const order = [-1, 1, -width, width, -width - 1, width + 1, 1 - width, width - 1]
   /** A pixel within a line: the start of one that has no ends. */
   let inner = -1

@@ -1,6 +1,6 @@
 import type { RgbaImage } from './resize'
 
-/** Where the pixels of one colour lie: a photo has too many colours for a whole picture of each. */
+/** Places of the pixels of one colour: a photo has too many colours for a whole picture of each. */
 export interface TraceBitmap {
   w: number
   h: number

@@ -107,7 +107,7 @@ export const FULL_DOT = 4096
 
 /** Floyd's way for pictures that are too large for memory: values in, dots out, row by row. */
 export class RowDither {
-  /** What the row above leaves to each place, with one more before the first. */
+  /** Errors that the row above leaves to each place, with one more before the first. */
   private readonly errors: Int32Array
 
   constructor(private readonly width: number) {

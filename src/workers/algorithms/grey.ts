@@ -1,4 +1,4 @@
-/** What red, green and blue add to a grey. */
+/** Weights of red, green and blue in a grey. */
 export const GREY_SHARES: [number, number, number] = [0.3, 0.6, 0.1]
 
 /** Grey of every pixel over white, as whole numbers. */

@@ -3,7 +3,7 @@ import { type Blob, compareOutlines, findBlobs, findLikeShapes, samePlaceOn, sha
 
 type Box = [left: number, top: number, right: number, bottom: number]
 
-/** What is asked of a photo. All places are its pixels. */
+/** Request about a photo. All places are its pixels. */
 export interface PictureRequest {
   refer_point?: [x: number, y: number]
   refer_box?: Box

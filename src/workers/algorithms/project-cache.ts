@@ -26,7 +26,7 @@ interface CachedProject {
 
 export interface CacheUpdate {
   projectData: CachedProject
-  /** What must be written beside the project: the display's id and its data. */
+  /** Data that must be written beside the project, by their displays' ids. */
   waitingStableResources: { fileName: string; fileContent: string }[]
 }
 

@@ -5,7 +5,7 @@ import type { TraceBitmap } from './colour-clusters'
 export interface TraceOptions {
   /** Outlines of no larger area are left out. */
   turdsize?: number
-  /** How readily corners become curves, 0 to 1.334. */
+  /** Corner threshold, 0 to 1.334: the higher, the more corners become curves. */
   alphamax?: number
 }
 

@@ -7,7 +7,7 @@ import { WorkerPool, type AddCallback } from '../framework/worker-pool'
 import { SvgPathCombinedHelper, type GroupingEntry } from './path-clients'
 
 export interface TraceRequest {
-  /** How far colours of one layer may differ, 0 to 255. */
+  /** Largest difference between colours of one layer, 0 to 255. */
   aberrationThreshold: number
   turdsize: number
   alphamax: number

@@ -1,4 +1,4 @@
-/** How drawings that are no text begin. */
+/** First bytes of a binary drawing. */
 const START = /^\w+ Binary DXF\r\n\x1a\0/
 const START_LENGTH = 22
 

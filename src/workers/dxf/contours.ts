@@ -12,7 +12,7 @@ function drawBulge(path: PathData, from: Point, to: Point, bulge = 0): void {
 }
 
 export interface Corner extends Point {
-  /** How far the way to the next one is bent. */
+  /** Bend of the way to the next one: the tangent of a quarter of the arc's angle. */
   bulge?: number
 }
 

@@ -55,9 +55,11 @@ export function splinePieces(spline: Spline): Piece[] {
   return pieces
 }
 
-/** What is off by this share of a spline's size is not seen. */
+/** Deviation from a spline that is not seen, as a share of the spline's size. */
 const SHARE_UNSEEN = 1e-4
-/** Where a piece is compared with its spline: in the middle it may cross the spline by chance. */
+/**
+ * Place on a piece, from 0 to 1, at which it is compared with its spline: in the middle it may cross that by chance.
+ */
 const TEST_PLACE = 0.4
 const MOST_CUTS = 10
 
@@ -124,7 +126,7 @@ const FAR_ENOUGH = 20
 
 export interface FitOptions {
   isClosed: boolean
-  /** Where the curve goes at its ends, if the file tells. */
+  /** Directions of the curve at its ends, if the file tells them. */
   start?: Point
   end?: Point
 }

@@ -13,7 +13,7 @@ export interface Layer {
 export interface Block {
   /** The place that comes to lie where the block is placed. */
   base: Point
-  /** What is drawn, or a block that is placed. */
+  /** Shapes that are drawn, and blocks that are placed. */
   entities: DxfRecord[]
   /** Stands for another file. */
   isLinked: boolean

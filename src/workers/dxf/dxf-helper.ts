@@ -2,7 +2,7 @@ import { newId } from '@/common/ids'
 import { WorkerBasic } from '../framework/worker-basic'
 import { readInput, type ConvertedDxf, type DxfInput } from './types'
 
-/** What the application offers for the work on drawings. */
+/** Services of the application for the work on drawings. */
 export interface DxfFiles {
   /** The host's algorithm kit; without it the worker does all. */
   wasmKit?: { process_path(path: string, tolerance: number): Promise<string> }

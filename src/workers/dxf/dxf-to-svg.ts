@@ -16,10 +16,10 @@ const MOST_COPIES = 100_000
 const FARTHEST = 1e12
 /** Millimetres: browsers lose their way in larger pages. */
 const LARGEST_PAGE = 1e7
-/** What is smaller than this part of its drawing is a point for everybody. */
+/** Size below which a shape is a point for everybody, as a share of the drawing's. */
 const LEAST_PART = 1e-5
 
-/** What can't be burnt as lines, by the names that the notice has for it. */
+/** Entities that can't be burnt as lines, with the names that the notice has for them. */
 const LEFT_OUT: Record<string, string> = {
   TEXT: 'texts',
   MTEXT: 'texts',
@@ -59,7 +59,7 @@ interface Shape {
   isArea: boolean
 }
 
-/** What an entity takes over from the blocks around it. */
+/** Attributes that an entity takes over from the blocks around it. */
 interface Surroundings {
   matrix: Matrix2D
   layer: string

@@ -23,7 +23,7 @@ export const MIRROR = createMatrix(-1)
 
 type Draw = (path: PathData, entity: DxfRecord, hasCurves: boolean) => void
 
-/** What is stored as it lies. */
+/** Drawing functions of the entities that are stored as they lie. */
 const DRAW_PLACED: Record<string, Draw> = {
   LINE(path, entity) {
     drawCorners(path, [entity.point(10), entity.point(11)], false)

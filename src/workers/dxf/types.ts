@@ -11,7 +11,7 @@ export type DxfInput = string | { text: string; options?: DxfOptions }
 export interface ConvertedDxf {
   /** The document, which counts in millimetres. */
   svg: string
-  /** What the drawing holds besides lines. */
+  /** Kinds of things in the drawing besides lines. */
   leftOut: string[]
 }
 

@@ -7,7 +7,7 @@ export interface AccessoryModel {
   name: string
   picture?: string
   smallPicture?: string
-  /** How to make it wait for a phone. */
+  /** Picture that shows how to make it wait for a phone. */
   connectTipImg?: string
   failTipImg?: string
   deviceError?: string

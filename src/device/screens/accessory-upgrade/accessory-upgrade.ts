@@ -15,7 +15,7 @@ const UPLOAD_TIME = 300_000
 /** The time between two questions, and until a fresh link answers. */
 const PAUSE = 500
 const RESTART = 1000
-/** How long a new link is watched before it counts, and how long its success is shown. */
+/** Times for which a new link is watched before it counts, and for which its success is shown (ms). */
 const SETTLING = 2000
 const SHOWING = 1000
 

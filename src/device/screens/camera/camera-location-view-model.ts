@@ -36,9 +36,7 @@ export class StepStickersEvent {
   constructor(readonly way: 'undo' | 'redo') {}
 }
 
-/**
- * What is told before a photo: how to take it; for some beds why it needs stickers, where they go, how to mark them.
- */
+/** Advice before a photo: how to take it; for some beds why it needs stickers, where they go, how to mark them. */
 export type Tip = 'photo' | 'stickers' | 'place' | 'mark'
 
 interface State {

@@ -4,12 +4,12 @@ import type { Area, Machine, PhoneCamera } from '@/extension-framework'
 
 type Pair = [x: number, y: number]
 
-/** What the phone needs for laying a photo straight, besides the size of the bed. */
+/** Settings for laying a photo straight, which the phone needs besides the size of the bed. */
 interface PhotoSettings {
   points: Pair[]
   lensPosition: number
   intrinsicPath: string
-  /** How much farther the lens was when the camera was calibrated. */
+  /** Distance by which the lens was farther away when the camera was calibrated (mm). */
   focalOffset: number
 }
 
@@ -28,9 +28,9 @@ export const readStickers = (snCode: string) => readRecord<Pair[]>(stickerKey(sn
 export const saveStickers = (snCode: string, points: readonly { x: number; y: number }[]): void =>
   localStorage.setItem(stickerKey(snCode), JSON.stringify(points.map(({ x, y }) => [x, y])))
 
-/** What the phone has learnt from the marks that a machine has burnt. */
+/** Results of the calibration with marks that a machine has burnt. */
 interface Calibration {
-  /** Where they lie in a photo: "x,y;x,y;x,y;x,y" in pixels. */
+  /** Places of the marks in a photo: "x,y;x,y;x,y;x,y" in pixels. */
   pointString?: string
   lensPosition?: number | string
   /** The path of a file about the lens. */

@@ -22,7 +22,7 @@ interface JoinedState {
   /** The word for the model. */
   productType: string
   extId: string
-  /** What tells the network from those of the model's other machines. */
+  /** Name that tells the network from those of the model's other machines. */
   hotspotName: string
 }
 

@@ -9,7 +9,10 @@ const openAppPage = () => DeApi.permission.openAppPermissionPage()
 
 const LOCATION = { title: 'app_v2_2.unable_access_location', content: 'app_v2_2.lmr_connect_device' }
 
-/** What is missing for reading the names of networks, and the page of the phone's settings where it can be put right. */
+/**
+ * Questions about what is missing for reading the names of networks, with the page of the phone's settings where it can
+ * be put right.
+ */
 const QUESTIONS = {
   locationOff: { ...LOCATION, open: openLocationPage },
   locationRefused: { ...LOCATION, open: openAppPage },

@@ -32,7 +32,7 @@ export class GetWifiListEvent {
   static readonly eventName = 'GetWifiListEvent'
 }
 
-/** How a machine is on the network. */
+/** Network mode of a machine. */
 export const MODE_DEVICE_CONNECT = { DEFAULT: 0, STA: 1, AP: 2 } as const
 const { DEFAULT, STA, AP } = MODE_DEVICE_CONNECT
 
@@ -41,7 +41,7 @@ const REQUESTS = [
   { name: 'setWifi', url: '/net/set_wifi', type: 'post' },
 ]
 
-/** What older firmware says to calls that it does not know. */
+/** Answer of older firmware to calls that it does not know. */
 const UNKNOWN_CALL = 'invalid request'
 
 const toBase64 = (text: string) => btoa(String.fromCharCode(...new TextEncoder().encode(text)))

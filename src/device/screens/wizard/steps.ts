@@ -1,7 +1,7 @@
 /** From the choice of a model until the machine has joined the home network. */
 export type Step = 'model' | 'home' | 'hotspot' | 'join' | 'send' | 'done'
 
-/** What leads on: "joined" when the phone came into the machine's network by itself, "again" from a dead end. */
+/** Way out of a step: "joined" when the phone came into the machine's network by itself, "again" from a dead end. */
 export type Move = 'next' | 'joined' | 'back' | 'again'
 
 const WAYS: Record<Step, Partial<Record<Move, Step | 'left'>>> = {

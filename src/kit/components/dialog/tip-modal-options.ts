@@ -1,4 +1,4 @@
-/** What every tip dialog can be asked for; the texts arrive translated. */
+/** Options of every tip dialog; the texts arrive translated. */
 export interface TipModalOptions {
   title?: string
   /** Markup, unless `allowHtml` is false. */

@@ -1,6 +1,6 @@
 import { inject, provide, type InjectionKey } from 'vue'
 
-/** What radios and checkboxes need of the group around them. */
+/** Group of radios or checkboxes, as far as they need it. */
 export interface ChoiceGroup {
   readonly name: string
   readonly disabled: boolean

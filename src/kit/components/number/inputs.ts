@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 
-/** How a number field of a keyboard behaves; forms may add further properties of `InputNumber`. */
+/** Properties of a keyboard's number field; forms may add further ones of `InputNumber`. */
 export interface NumberInputAttrs {
   min?: number
   max?: number

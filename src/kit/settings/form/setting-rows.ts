@@ -8,7 +8,7 @@ export interface SettingRow {
   controls: SettingItem[]
 }
 
-/** What a phone has no use for: files, workshop values, and settings that have pages of their own there. */
+/** Settings that a phone has no use for: files, workshop values, and those that have pages of their own there. */
 const NOT_ON_PHONES = [
   'wifiConfigButton',
   'safe_use_specifications',

@@ -21,7 +21,7 @@ export interface SharedCase {
   model: string
   /** Whether it is to be bought first. */
   isForSale: boolean
-  /** How it is sold, bought or not. */
+  /** Label that tells how it is sold, bought or not. */
   badge?: { text: string; look: 'discount' | 'exclusive' | 'new' | 'plain' }
   price?: number
   /** The price before a discount. */
@@ -31,7 +31,7 @@ export interface SharedCase {
 export interface CaseBlock {
   id: number
   title: string
-  /** Where more of them are. */
+  /** Address of a page with more of them. */
   moreLink: string
   cases: SharedCase[]
 }
@@ -49,7 +49,7 @@ function readCache(): CaseBlock[] {
   }
 }
 
-/** What the community recommends for the user's machines; at first what it did the last time. */
+/** Cases that the community recommends for the user's machines; at first those of the last time. */
 export const recommended = shallowRef<CaseBlock[]>(readCache())
 
 /** Whether the first answer is still on its way. */

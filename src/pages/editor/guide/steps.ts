@@ -7,7 +7,7 @@ export interface GuideStep {
   /** A message key. */
   text: string
   isBelow?: boolean
-  /** Which panel is brought onto the screen for it. */
+  /** Panel that is brought onto the screen for it. */
   panel?: 'design' | 'framing'
 }
 

@@ -4,7 +4,7 @@ import FilterPanel from './FilterPanel.vue'
 import ImageEditor from '../image-editor/ImageEditor.vue'
 import TracePanel from '../tracing/TracePanel.vue'
 
-/** How a single picture can be made to look. */
+/** Actions that change the look of a single picture. */
 export const pictureActions: DesignAction[] = [
   { id: 'image-filter', icon: 'filter', name: 'editor.image_filter.filter', panel: FilterPanel },
   { id: 'image-setting', icon: 'sliders', name: 'editor.image_adjust.adjust', panel: AdjustPanel },

@@ -7,7 +7,7 @@ import { coverFrame, fitView, LEAST_SIDE, spanWithin, toPicture, toScreen, zoomV
 export const IMAGE_PROCESS_TOOL = { MAGIC_WAND: 'magicWand', ERASER: 'eraser', CUTTER: 'cutter' } as const
 export type ImageTool = (typeof IMAGE_PROCESS_TOOL)[keyof typeof IMAGE_PROCESS_TOOL]
 
-/** What a tool does while one finger is down. Points are those of the screen. */
+/** Work of a tool while one finger is down. Points are those of the screen. */
 interface Press {
   move?(at: Point, time: number, last: Point): void
   /** Ends a press; without a place it is given up. */
@@ -22,12 +22,12 @@ export function usePictureEditor(area: Ref<HTMLElement | null>, screen: Ref<HTML
   /** The tolerance of the wand, and the size of the eraser in pixels of the screen. */
   const settings = reactive({ aberration: 40, eraserSize: 40 })
   const state = reactive({ canUndo: false, canRedo: false, fingers: 0 })
-  /** What is left of the picture, in its pixels. */
+  /** Box around what is left of the picture, in its pixels. */
   const content = shallowRef<Rect>()
   /** The view in which all of the picture is seen. */
   const home = shallowRef<View>({ x: 0, y: 0, scale: 1 })
   const view = shallowRef(home.value)
-  /** What the cutter keeps, on the screen. */
+  /** Box that the cutter keeps, on the screen. */
   const frame = shallowRef<Rect>()
   const pointer = shallowRef<Point>()
 

@@ -1,6 +1,6 @@
 import { fitSize, type Point, type Rect, type Size } from '@/geometry'
 
-/** Where a picture lies on the screen, and how many pixels of the screen one of its own takes. */
+/** Place of a picture on the screen, and its scale: pixels of the screen for one of its own. */
 export interface View extends Point {
   scale: number
 }

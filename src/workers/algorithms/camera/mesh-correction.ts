@@ -1,7 +1,7 @@
 import { BED_LENS, type CameraLens } from '@/common/camera-lens'
 import type { Point } from '@/geometry/points'
 
-/** Where the camera sees the nodes of a grid that lies on the bed, row by row. */
+/** Nodes of a grid that lies on the bed, as the camera sees them, row by row. */
 export type CalibrationGrid = Point[][]
 
 /** Sides of a grid cell on the bed and, unless the request says otherwise, in the corrected picture. */
@@ -16,7 +16,7 @@ export interface CorrectionRequest {
   destWidth: number
   destHeight: number
   points: CalibrationGrid
-  /** How far the surface lies over the bed (mm). */
+  /** Height of the surface over the bed (mm). */
   value?: unknown
   /** Column and row of the grid under the lens. */
   cx: number

@@ -3,7 +3,7 @@ import { solveLinear, type CalibrationGrid } from './mesh-correction'
 
 /** Every tenth node of the grid carries a dark mark on the bed. */
 export const MARK_STEP = 10
-/** How far a mark may have moved, in cells. */
+/** Largest distance by which a mark may have moved (cells of the grid). */
 const REACH = 0.8
 const LEAST_CONTRAST = 40
 const LEAST_MARKS = 6
