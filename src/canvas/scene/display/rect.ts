@@ -13,7 +13,7 @@ import {
 } from './types'
 import type { Container } from 'pixi.js'
 
-/** What sums leave of a difference in the scale of a shape that was only moved. */
+/** Rounding error in the scale of a shape that was only moved. */
 const SCALE_ROUNDING = 1e-9
 
 export class RectDisplay extends GraphicsDisplay {
