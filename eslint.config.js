@@ -22,6 +22,7 @@ export default tseslint.config(
       'no-debugger': 'error',
       'no-eval': 'error',
       'no-empty': 'error',
+      'no-return-assign': ['error', 'always'],
       'no-self-assign': 'error',
       'no-unreachable': 'error',
       'no-constant-condition': ['error', { checkLoops: false }],

@@ -13,7 +13,10 @@ const folder = mkdtempSync(join(tmpdir(), 'lathmere-bench-'))
 const threads = new KitThreads(resolve(process.env.LATHMERE_DIST ?? 'dist', 'node/kit-worker.js'))
 
 let state = 1
-const random = () => (state = (state * 1664525 + 1013904223) >>> 0) / 2 ** 32
+function random(): number {
+  state = (state * 1664525 + 1013904223) >>> 0
+  return state / 2 ** 32
+}
 
 async function photo(name: string, size: number, grey: (x: number, y: number) => number) {
   const pixels = new Uint8Array(size * size)

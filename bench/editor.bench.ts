@@ -94,7 +94,9 @@ async function beginMask() {
     const photo = Object.assign(document.createElement('canvas'), { width: 2000, height: 2000 })
     const context = photo.getContext('2d')!
     const pixels = context.createImageData(2000, 2000)
-    pixels.data.forEach((_, i) => (pixels.data[i] = i % 4 === 3 ? 255 : (i * i) % 251))
+    pixels.data.forEach((_, i) => {
+      pixels.data[i] = i % 4 === 3 ? 255 : (i * i) % 251
+    })
     context.putImageData(pixels, 0, 0)
     return photo.toDataURL()
   })

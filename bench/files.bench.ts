@@ -31,7 +31,9 @@ async function memory() {
 async function growth(run: () => Promise<unknown>) {
   const before = await memory()
   let most = before
-  const watch = setInterval(async () => (most = Math.max(most, await memory())), 20)
+  const watch = setInterval(async () => {
+    most = Math.max(most, await memory())
+  }, 20)
   await run()
   clearInterval(watch)
   return Math.max(most, await memory()) - before

@@ -30,7 +30,9 @@ const atStart = process.memoryUsage.rss()
 export async function growth(run: () => Promise<unknown>) {
   globalThis.gc!()
   let most = 0
-  const watch = setInterval(() => (most = Math.max(most, process.memoryUsage.rss())), 5)
+  const watch = setInterval(() => {
+    most = Math.max(most, process.memoryUsage.rss())
+  }, 5)
   await run()
   clearInterval(watch)
   return (Math.max(most, process.memoryUsage.rss()) - atStart) / MEGABYTE

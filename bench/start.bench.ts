@@ -29,7 +29,9 @@ try {
     await network.send('Network.enable')
     await network.send('Network.setCacheDisabled', { cacheDisabled: true })
     let bytes = 0
-    network.on('Network.loadingFinished', ({ encodedDataLength }) => (bytes += encodedDataLength))
+    network.on('Network.loadingFinished', ({ encodedDataLength }) => {
+      bytes += encodedDataLength
+    })
     await openHome(fresh)
     await fresh.close()
     return bytes / 1e6

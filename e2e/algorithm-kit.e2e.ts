@@ -65,7 +65,9 @@ test('a job that is ended half way, and no other, fails at once, leaves no progr
     const running = wasmKit
       .genGCode(request)
       .catch(String)
-      .finally(() => (isRunning = false))
+      .finally(() => {
+        isRunning = false
+      })
     await new Promise((resolve) => setTimeout(resolve, 500))
     await wasmKit.killGcodeGenerate('task/other.txt')
     const isSpared = isRunning

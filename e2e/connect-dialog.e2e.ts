@@ -68,17 +68,23 @@ test('a typed address leads to its machine; a wrong one is named, an empty place
 test('another model is asked about while a project is open; a cancelled attempt leaves the connection that there was', async () => {
   const { page, machines } = app
   const asks = page.getByText("resets the project's processing parameters")
-  await page.evaluate(() => (DE.projectStore.flags.haveOpenProject = true))
+  await page.evaluate(() => {
+    DE.projectStore.flags.haveOpenProject = true
+  })
   await open('Wi-Fi')
   await dialog().getByRole('button', { name: 'TK1' }).tap()
   await asks.waitFor()
   await tap('Cancel')
   await asks.waitFor({ state: 'detached' })
-  await page.evaluate(() => (DE.projectStore.flags.haveOpenProject = false))
+  await page.evaluate(() => {
+    DE.projectStore.flags.haveOpenProject = false
+  })
 
   // The machine takes its time.
   let release = () => {}
-  const held = new Promise<void>((resolve) => (release = resolve))
+  const held = new Promise<void>((resolve) => {
+    release = resolve
+  })
   const isToMachine = (url: URL) => !!url.searchParams.get('req_target_url')?.includes(machines[1].address)
   await page.route(isToMachine, (route) => held.then(() => route.continue()))
   await dialog().getByRole('button', { name: 'TK1' }).tap()

@@ -137,7 +137,9 @@ function watch(tables: Record<string, [string, string][]>): void {
           void (globalThis as any).reportCutText(`${line}\t${location.hash || location.pathname}`)
         }
       })
-      nodes.forEach((node, i) => (node.data = originals[i]!))
+      nodes.forEach((node, i) => {
+        node.data = originals[i]!
+      })
     }
   }
 

@@ -42,7 +42,9 @@ const contentOf = (page: Page) =>
     }
     const { canvas: pages, device, extId } = await dCanvasManager.toJson()
     let text = JSON.stringify([pages, device, extId], plain)
-    pages.forEach(({ id }, i) => (text = text.replaceAll(id, 'page ' + i)))
+    pages.forEach(({ id }, i) => {
+      text = text.replaceAll(id, 'page ' + i)
+    })
     return JSON.parse(text.replace(/http:..127[.:0-9]+/g, ''))
   })
 

@@ -70,7 +70,10 @@ test('whatever comes at once, no project takes over the content of another', asy
   }
   const faults = await app.page.evaluate(async (ids) => {
     let seed = 7
-    const random = (n: number) => (seed = (seed * 16807) % 2147483647) % n
+    const random = (n: number) => {
+      seed = (seed * 16807) % 2147483647
+      return seed % n
+    }
     const waiting = []
     for (let i = 0; i < 60; i++) {
       const step = random(4)

@@ -61,7 +61,9 @@ test('shapes of the library are looked at, and put on the canvas one beside the 
 
   // A step back waits for what is still being loaded, and nothing lands after it.
   let letGo = () => {}
-  const held = new Promise<void>((resolve) => (letGo = resolve))
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve
+  })
   const isHeld = page.waitForRequest(/embossment-3/)
   await page.route(/embossment-3/, (route) => held.then(() => route.continue()))
   await button('embossment-3').tap()

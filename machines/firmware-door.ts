@@ -60,7 +60,9 @@ export function createFirmwareDoor(
 
   function burn(bytes: Buffer) {
     waiting = null
-    machine.restart(() => (machine.version = upgradedVersion(bytes, machine.version)))
+    machine.restart(() => {
+      machine.version = upgradedVersion(bytes, machine.version)
+    })
   }
 
   function keepForBurning(bytes: Buffer) {
@@ -82,7 +84,10 @@ export function createFirmwareDoor(
       hasScript = false
       return isOpen()
     },
-    'POST /script': ({ request }) => takeFile(request, () => (hasScript = true)),
+    'POST /script': ({ request }) =>
+      takeFile(request, () => {
+        hasScript = true
+      }),
     'POST /package': ({ request }) => takeFile(request, (bytes) => hasScript && keepForBurning(bytes)),
     'GET /burn': { query: { reboot: ['true'] }, answer: own.burn },
   }
@@ -119,13 +124,27 @@ export function createFirmwareDoor(
       'GET /partsProgress': () => ({ curr_progress: progress.written, total_progress: progress.all }),
     } satisfies Routes,
     troubles: {
-      'refuse-firmware': { label: 'Refuse firmware', get: () => refuses, set: (on) => (refuses = on) },
-      'stall-firmware': { label: 'Let uploads of firmware stall', get: () => stalls, set: (on) => (stalls = on) },
+      'refuse-firmware': {
+        label: 'Refuse firmware',
+        get: () => refuses,
+        set: (on) => {
+          refuses = on
+        },
+      },
+      'stall-firmware': {
+        label: 'Let uploads of firmware stall',
+        get: () => stalls,
+        set: (on) => {
+          stalls = on
+        },
+      },
       ...(accessories && {
         'keep-parts': {
           label: 'Accessories keep their version',
           get: () => keepsParts,
-          set: (on: boolean) => (keepsParts = on),
+          set: (on: boolean) => {
+            keepsParts = on
+          },
         },
       }),
       restart: { label: 'Restart', press: () => machine.restart(() => {}) },

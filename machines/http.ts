@@ -51,7 +51,13 @@ export async function receiveFile(request: IncomingMessage, folder: string) {
   const file = openSync(path, 'w')
   let size = 0
   try {
-    await readParts(request, (bytes) => (size += writeSync(file, bytes)), LARGEST_JOB)
+    await readParts(
+      request,
+      (bytes) => {
+        size += writeSync(file, bytes)
+      },
+      LARGEST_JOB,
+    )
     if (!size) throw new Error('the file is empty')
     return path
   } catch (error) {

@@ -153,7 +153,8 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
 
   /** Where what is sent to the machine may lie until it is thrown away. */
   get folder() {
-    return (this.ownFolder ||= mkdtempSync(join(tmpdir(), 'lathmere-machine-')))
+    this.ownFolder ||= mkdtempSync(join(tmpdir(), 'lathmere-machine-'))
+    return this.ownFolder
   }
 
   /** Where its axes stand, in micrometres. */
@@ -186,7 +187,9 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     this.activity = activity
     this.runner = new Runner(program, interpreter, this.picture, this.timeFactor, {
       onHome: () => this.reachHome(),
-      onLight: (power) => (this.lightPower = power),
+      onLight: (power) => {
+        this.lightPower = power
+      },
       onFault: (fault) => this.abort(fault),
       onEnd: (report) => {
         if (activity === 'job' || activity === 'card') this.lastReport = report

@@ -149,7 +149,9 @@ export const networkControls = (machine: SimulatedMachine): Controls => ({
   locked: {
     label: 'Hotspot password',
     get: () => machine.hotspot.password !== '',
-    set: (isLocked) => (machine.hotspot.password = isLocked ? factoryPassword(machine.modelName) : ''),
+    set: (isLocked) => {
+      machine.hotspot.password = isLocked ? factoryPassword(machine.modelName) : ''
+    },
   },
 })
 

@@ -88,7 +88,9 @@ export abstract class ReportingMachine<Model extends MachineModel = MachineModel
   protected travel(line: string): Promise<boolean> {
     this.endTravel()
     if (this.state !== 'idle' || !this.runText(line, 'jog')) return Promise.resolve(false)
-    return new Promise((resolve) => (this.arrive = resolve))
+    return new Promise((resolve) => {
+      this.arrive = resolve
+    })
   }
 
   protected endTravel() {

@@ -28,7 +28,10 @@ function run(title, [program, ...options]) {
     const started = Date.now()
     const child = spawn(program, options, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] })
     let output = ''
-    for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
+    for (const stream of [child.stdout, child.stderr])
+      stream.on('data', (text) => {
+        output += text
+      })
     child.on('close', (status) => {
       const seconds = Math.round((Date.now() - started) / 1000)
       console.log(`${status ? '✗' : '✓'} ${title} (${seconds} s)`)

@@ -13,7 +13,14 @@ const MODEL = {
   limits: { vectorAcceleration: 2000, rasterAcceleration: 2000, stopAngle: 90 },
   /** M4 only shows the way. */
   family: {
-    words: { M3: (program: any) => (program.pointing = false), M4: (program: any) => (program.pointing = true) },
+    words: {
+      M3: (program: any) => {
+        program.pointing = false
+      },
+      M4: (program: any) => {
+        program.pointing = true
+      },
+    },
   },
 }
 

@@ -81,7 +81,10 @@ class Toolpath implements ProgramListener {
     const rows = commentRecord<TransformRow[]>(text, 'transform')
     if (rows?.length === 2) this.axes = [rows[0], rows[1]]
     const { offset, keys, rm } = commentRecord<Note>(text, 'gc') ?? {}
-    if (offset) this.axes.forEach((axis, i) => (axis.offset = -(i ? offset.y : offset.x)))
+    if (offset)
+      this.axes.forEach((axis, i) => {
+        axis.offset = -(i ? offset.y : offset.x)
+      })
     // A print head's nozzles stand beside its axes.
     const { offset: nozzles } = commentRecord<Note>(text, 'inkConfig') ?? {}
     if (nozzles) this.axes = [nozzles.x, nozzles.y].map((offset) => ({ factor: 1, offset })) as [Axis, Axis]

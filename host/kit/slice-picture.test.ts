@@ -24,7 +24,9 @@ test('each pixel is burnt in as many layers as it is deep', async () => {
   for (const name of readdirSync(layers)) {
     const { pixels, width } = await loadGrey(join(layers, name))
     expect(width).toBe(greys.length)
-    pixels.forEach((grey, i) => (burnt[i] += Number(grey === 0)))
+    pixels.forEach((grey, i) => {
+      burnt[i] += Number(grey === 0)
+    })
   }
   const depths = [4, 2, 1, 1, 0, 0, 0, 4, 0, 4, 1]
   expect(burnt).toEqual([...depths, ...depths])

@@ -116,7 +116,9 @@ export class LinePort {
       let lastReport = 0
       for await (const block of jobBlocks(head, path, tail)) {
         while (stream.unconfirmed + block.length > WINDOW && !stream.stopped)
-          await new Promise<void>((resolve) => (stream.wake = resolve))
+          await new Promise<void>((resolve) => {
+            stream.wake = resolve
+          })
         if (stream.stopped) return false
         this.connection.stream.write(block)
         stream.unconfirmed += block.length

@@ -99,7 +99,9 @@ export function createHostServer(parts: ServerParts): Server {
     if (!door.knowsHost(request) || !door.admits(request)) return refuse(403)
     const accept = () => {
       let accepted: WebSocket | undefined
-      sockets.handleUpgrade(request, socket, head, (client) => (accepted = client))
+      sockets.handleUpgrade(request, socket, head, (client) => {
+        accepted = client
+      })
       return accepted
     }
     socket.on('error', () => socket.destroy())

@@ -10,7 +10,8 @@ export class JsonStore<T> {
 
   /** The stored items, read at first use: a file that cannot be read fails the calls that need it, not the start of the host. */
   get items(): T[] {
-    return (this.loaded ??= readItems(this.file))
+    this.loaded ??= readItems(this.file)
+    return this.loaded
   }
 
   replace(items: T[]) {

@@ -57,10 +57,34 @@ export class Accessory {
 
   controls(): Controls {
     return {
-      power: { label: 'Power', get: () => this.isOn, set: (on) => (this.isOn = on) },
-      near: { label: 'In reach', get: () => this.isNear, set: (on) => (this.isNear = on) },
-      pairing: { label: 'Pairing', get: () => this.isPairing, set: (on) => (this.isPairing = on) },
-      firmware: { label: 'Firmware', get: () => !this.isInBootLoader, set: (on) => (this.isInBootLoader = !on) },
+      power: {
+        label: 'Power',
+        get: () => this.isOn,
+        set: (on) => {
+          this.isOn = on
+        },
+      },
+      near: {
+        label: 'In reach',
+        get: () => this.isNear,
+        set: (on) => {
+          this.isNear = on
+        },
+      },
+      pairing: {
+        label: 'Pairing',
+        get: () => this.isPairing,
+        set: (on) => {
+          this.isPairing = on
+        },
+      },
+      firmware: {
+        label: 'Firmware',
+        get: () => !this.isInBootLoader,
+        set: (on) => {
+          this.isInBootLoader = !on
+        },
+      },
     }
   }
 }

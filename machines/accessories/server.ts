@@ -13,7 +13,9 @@ export async function startAccessories(accessories: Accessories, place: { addres
     plugged: {
       label: 'Plugged in',
       get: () => accessories.hasDongle,
-      set: (isPlugged) => (accessories.hasDongle = isPlugged),
+      set: (isPlugged) => {
+        accessories.hasDongle = isPlugged
+      },
     },
   }
   const things = [

@@ -48,7 +48,9 @@ export function cableLink(
     socket.on('error', () => socket.destroy())
     socket.on('close', () => sockets.delete(socket))
 
-    const giveUp = () => (file = undefined)
+    const giveUp = () => {
+      file = undefined
+    }
 
     function takePart(arriving: Arriving) {
       const part = rest.subarray(0, arriving.size - arriving.got)

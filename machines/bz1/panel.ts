@@ -21,18 +21,24 @@ export const bz1Panel = (machine: Bz1Machine, boards: BoardUpdates): MachinePane
       label: 'Height of the material',
       unit: 'mm',
       get: () => machine.thickness,
-      set: (thickness) => (machine.thickness = thickness),
+      set: (thickness) => {
+        machine.thickness = thickness
+      },
     },
     cylinder: {
       label: 'Cylinder on rollers',
       get: () => machine.hasCylinder,
-      set: (isThere) => (machine.hasCylinder = isThere),
+      set: (isThere) => {
+        machine.hasCylinder = isThere
+      },
     },
     surface: {
       label: 'Its surface',
       options: { flat: 'Flat', slope: 'Rises to the right', dome: 'A dome' },
       get: () => machine.surface,
-      set: (surface) => (machine.surface = surface as typeof machine.surface),
+      set: (surface) => {
+        machine.surface = surface as typeof machine.surface
+      },
     },
     riser: {
       label: 'Stands on',
@@ -40,7 +46,13 @@ export const bz1Panel = (machine: Bz1Machine, boards: BoardUpdates): MachinePane
       get: () => String(machine.riser),
       set: (riser) => machine.raiseOn(Number(riser)),
     },
-    risers: { label: 'All four risers', get: () => machine.hasRisers, set: (are) => (machine.hasRisers = are) },
+    risers: {
+      label: 'All four risers',
+      get: () => machine.hasRisers,
+      set: (are) => {
+        machine.hasRisers = are
+      },
+    },
     key: { label: 'USB key', get: () => machine.hasKey, set: (isIn) => machine.turnKey(isIn) },
     card: { label: 'SD card', get: () => machine.hasCard, set: (isIn) => machine.plugCard(isIn) },
     lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
@@ -56,19 +68,31 @@ export const bz1Panel = (machine: Bz1Machine, boards: BoardUpdates): MachinePane
       label: 'Board that refuses firmware',
       options: BOARDS,
       get: () => boards.broken,
-      set: (board) => (boards.broken = board),
+      set: (board) => {
+        boards.broken = board
+      },
     },
     restart: { label: 'Restart', press: () => machine.restart(() => undefined) },
     probe: {
       label: 'Probe works',
       get: () => !machine.hasBrokenProbe,
-      set: (works) => (machine.hasBrokenProbe = !works),
+      set: (works) => {
+        machine.hasBrokenProbe = !works
+      },
     },
-    sun: { label: 'Bright light', get: () => machine.isBlinded, set: (is) => (machine.isBlinded = is) },
+    sun: {
+      label: 'Bright light',
+      get: () => machine.isBlinded,
+      set: (is) => {
+        machine.isBlinded = is
+      },
+    },
     clients: {
       label: 'Phones connected',
       get: () => machine.clients,
-      set: (clients) => (machine.clients = clients),
+      set: (clients) => {
+        machine.clients = clients
+      },
     },
   },
   faults: {

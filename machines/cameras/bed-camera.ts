@@ -89,7 +89,10 @@ export class BedCamera {
       const column = Math.floor((x * 1000) / CELL)
       const row = Math.floor((y * 1000) / CELL)
       const isOnBed = column >= 0 && column < width && row >= 0 && row < rows
-      if (!isOnBed) return (pixels[index] = BENCH * light)
+      if (!isOnBed) {
+        pixels[index] = BENCH * light
+        return
+      }
       // A pixel shows more than one cell: of fine lines nothing may fall between two.
       const cell = row * width + column
       const beside = column + 1 < width ? 1 : 0

@@ -114,14 +114,24 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
 
   const nl1Routes: Routes = {
     'GET /getlaserpowertype': () => ({ result: model.watts }),
-    'GET /setfilllight': setter('brightness', isNumber, (value) => (settings.fillLight = Number(value))),
+    'GET /setfilllight': setter('brightness', isNumber, (value) => {
+      settings.fillLight = Number(value)
+    }),
     'GET /getBeepEnable': setting('beep'),
-    'GET /setBeepEnable': setter('beepEnable', ['0', '1'], (value) => (settings.beep = value)),
-    'GET /mode': setter('mode', isMode, (value) => (settings.mode = value)),
+    'GET /setBeepEnable': setter('beepEnable', ['0', '1'], (value) => {
+      settings.beep = value
+    }),
+    'GET /mode': setter('mode', isMode, (value) => {
+      settings.mode = value
+    }),
     'GET /sleepwakeup': () => {},
     'GET /removeupgradetag': () => {},
-    'POST /setprintToolType': setter('type', ['Knife', 'Laser'], (value) => (machine.hasBlade = value === 'Knife')),
-    'GET /recoveryMotionoffsiteCali': setter('type', ['V'], () => (machine.bladeBase = BLADE_BASE)),
+    'POST /setprintToolType': setter('type', ['Knife', 'Laser'], (value) => {
+      machine.hasBlade = value === 'Knife'
+    }),
+    'GET /recoveryMotionoffsiteCali': setter('type', ['V'], () => {
+      machine.bladeBase = BLADE_BASE
+    }),
     'GET /recoveryCamCali': () => photos.restoreGrid(),
     'POST /file': {
       query: { action: ['upload'], filename: [GRID] },
@@ -135,9 +145,13 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
   }
   const hw1Routes: Routes = {
     'GET /getpurifiercheck': setting('purifierCheck'),
-    'GET /setpurifiercheck': setter('action', ['enable', 'disable'], (value) => (settings.purifierCheck = value)),
+    'GET /setpurifiercheck': setter('action', ['enable', 'disable'], (value) => {
+      settings.purifierCheck = value
+    }),
     'GET /getlaserpower': setting('laserPower'),
-    'GET /setlaserpower': setter('power', isNumber, (value) => (settings.laserPower = Number(value))),
+    'GET /setlaserpower': setter('power', isNumber, (value) => {
+      settings.laserPower = Number(value)
+    }),
     'POST /config/get': { body: { ...USER_SETTINGS, kv: Array.isArray }, answer: () => ({}) },
     ...networkRoutes(machine),
   }
@@ -159,7 +173,9 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
     },
     'GET /getfilllight': setting('fillLight'),
     'GET /getpurifiercontinue': setting('purifierTimeout'),
-    'GET /setpurifiercontinue': setter('timeout', isNumber, (value) => (settings.purifierTimeout = Number(value))),
+    'GET /setpurifiercontinue': setter('timeout', isNumber, (value) => {
+      settings.purifierTimeout = Number(value)
+    }),
     'GET /getmode': () => settings.mode,
     'GET /getconfig': {
       query: { key: ['bladeoffsetx', 'bladeoffsety'] },

@@ -25,14 +25,28 @@ export function flatbedPanel(machine: FlatbedMachine, troubles: Controls): Machi
         label: 'Its height',
         unit: 'mm',
         get: () => machine.thickness,
-        set: (thickness) => (machine.thickness = thickness),
+        set: (thickness) => {
+          machine.thickness = thickness
+        },
       },
       lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
     },
     troubles: {
-      measuring: { label: 'Measuring works', get: () => machine.canMeasure, set: (can) => (machine.canMeasure = can) },
+      measuring: {
+        label: 'Measuring works',
+        get: () => machine.canMeasure,
+        set: (can) => {
+          machine.canMeasure = can
+        },
+      },
       ...(model.blade && {
-        older: { label: 'Older firmware', get: () => machine.isOlder, set: (isOlder) => (machine.isOlder = isOlder) },
+        older: {
+          label: 'Older firmware',
+          get: () => machine.isOlder,
+          set: (isOlder) => {
+            machine.isOlder = isOlder
+          },
+        },
       }),
       ...troubles,
     },

@@ -33,13 +33,17 @@ export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePane
         label: 'Its height',
         unit: 'mm',
         get: () => machine.top,
-        set: (top) => (machine.top = top),
+        set: (top) => {
+          machine.top = top
+        },
       },
       attachment: {
         label: 'Attachment',
         options: labels(ATTACHMENTS),
         get: () => machine.attachment,
-        set: (attachment: Attachment) => (machine.attachment = attachment),
+        set: (attachment: Attachment) => {
+          machine.attachment = attachment
+        },
       },
       lid: { label: 'Lid closed', get: () => !machine.isLidOpen, set: (isClosed) => machine.moveLid(!isClosed) },
       drawer: {
@@ -68,7 +72,13 @@ export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePane
         get: () => machine.build,
         set: (build: Build) => machine.exchange(build),
       },
-      fatal: { label: 'Faults are fatal', get: () => isFatal, set: (on) => (isFatal = on) },
+      fatal: {
+        label: 'Faults are fatal',
+        get: () => isFatal,
+        set: (on) => {
+          isFatal = on
+        },
+      },
       sleep: { label: 'Fall asleep', press: () => machine.fallAsleep(), isEnabled: () => machine.state === 'idle' },
       ...doorTroubles,
     },

@@ -12,7 +12,12 @@ const line = (...places: number[]) => [places]
 test('words do what the family says, and others nothing', () => {
   const family: Family = {
     waits: { beam: true },
-    words: { M141: (program) => (program.beam = true), G28: (program) => program.home() },
+    words: {
+      M141: (program) => {
+        program.beam = true
+      },
+      G28: (program) => program.home(),
+    },
     origin: { x: 10, y: 5 },
   }
   const program = 'M3 S1\nG21\nM32U1000\nG0 X1 Y1\nG1 X5 S500 F600\nM141\nG1 X9\nG0 S0\nG28\n'
@@ -48,7 +53,11 @@ test('a tool marks in its own medium and in its own way', () => {
             marks.of('pen').burnLine(at(start), from.Y + 1000, at(end), to.Y + 1000, 1000)
           },
   }
-  const words: Family['words'] = { M6: (program) => (program.tool = pen) }
+  const words: Family['words'] = {
+    M6: (program) => {
+      program.tool = pen
+    },
+  }
   const { marks } = run('M6\nG0 X10 Y10\nG0 Z5\nG1 X20 F600\nG1 X30\nG0 Z0\nG0 X40\n', { words })
   expect(marks.media).toEqual(['pen'])
   expect(compareLines(markedOn(marks), line(10, 11, 30, 11))).toEqual({ stray: 0, missing: 0 })

@@ -117,6 +117,9 @@ function colourOf(medium: string): number[] | undefined {
 function strongestOf([first, ...others]: Uint8Array[]): Uint8Array {
   if (!others.length) return first
   const cells = first.slice()
-  for (const other of others) other.forEach((shade, i) => (cells[i] = Math.max(cells[i], shade)))
+  for (const other of others)
+    other.forEach((shade, i) => {
+      cells[i] = Math.max(cells[i], shade)
+    })
   return cells
 }

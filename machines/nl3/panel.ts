@@ -24,7 +24,9 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
     label: `Active head sits askew, ${axis.toUpperCase()}`,
     unit: 'mm',
     get: () => carriage.miss[axis],
-    set: (value) => (carriage.miss[axis] = value),
+    set: (value) => {
+      carriage.miss[axis] = value
+    },
   })
   const parts = (Object.keys(PARTS) as PartName[]).map((name): [string, Setting<boolean>] => [
     name,
@@ -55,19 +57,25 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
         label: 'Pen',
         options: PEN_COLOURS,
         get: () => carriage.penColour,
-        set: (colour) => (carriage.penColour = colour),
+        set: (colour) => {
+          carriage.penColour = colour
+        },
       },
       thickness: {
         label: 'Thickness',
         unit: 'mm',
         get: () => machine.thickness,
-        set: (thickness) => (machine.thickness = thickness),
+        set: (thickness) => {
+          machine.thickness = thickness
+        },
       },
       attachment: {
         label: 'Attachment',
         options: labels(ATTACHMENTS),
         get: () => machine.attachment,
-        set: (attachment: Attachment) => (machine.attachment = attachment),
+        set: (attachment: Attachment) => {
+          machine.attachment = attachment
+        },
       },
       lock: { label: 'Head lock', get: () => carriage.isLocked, set: (isLocked) => machine.lockHead(isLocked) },
       ...Object.fromEntries(parts),
@@ -89,7 +97,9 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
         label: 'Measuring',
         options: MEASURING,
         get: () => machine.measuring,
-        set: (measuring: Measuring) => (machine.measuring = measuring),
+        set: (measuring: Measuring) => {
+          machine.measuring = measuring
+        },
       },
       besideX: beside('x'),
       besideY: beside('y'),
@@ -106,17 +116,23 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
       ink: {
         label: 'Cable of the ink-jet head',
         get: () => machine.hasInkCable,
-        set: (is) => (machine.hasInkCable = is),
+        set: (is) => {
+          machine.hasInkCable = is
+        },
       },
       pumpTold: {
         label: 'Air pump told as older ones',
         get: () => machine.tellsPump,
-        set: (tells) => (machine.tellsPump = tells),
+        set: (tells) => {
+          machine.tellsPump = tells
+        },
       },
       frames: {
         label: 'Takes frames directly',
         get: () => machine.takesFrames,
-        set: (takes) => (machine.takesFrames = takes),
+        set: (takes) => {
+          machine.takesFrames = takes
+        },
       },
       homing: { label: 'Interrupt homing', press: () => machine.interruptHoming(PARTS.lid.homing) },
       ...troubles,

@@ -60,7 +60,9 @@ function burnCells({ cells, colour }: Layer, pixels: Uint8ClampedArray) {
       )
     : BURNT
   const words = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length / 4)
-  eachPixel(cells, (pixel, shade) => (words[pixel] = colours[shade]))
+  eachPixel(cells, (pixel, shade) => {
+    words[pixel] = colours[shade]
+  })
 }
 
 /**

@@ -12,7 +12,13 @@ export const tkPanel = (machine: TkMachine): MachinePanel => ({
       get: () => machine.hasSocket,
       set: (on) => machine.changeFirmware(on),
     },
-    card: { label: 'SD card', get: () => machine.hasCard, set: (on) => (machine.hasCard = on) },
+    card: {
+      label: 'SD card',
+      get: () => machine.hasCard,
+      set: (on) => {
+        machine.hasCard = on
+      },
+    },
   },
   troubles: { 'card-job': { label: 'Start a job from the card', press: () => machine.startFromCard() } },
   faults: {

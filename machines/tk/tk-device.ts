@@ -18,7 +18,10 @@ export type TkDevice = Device<TkMachine, LinkName>
 export function startTkDevice(options: TkDeviceOptions): Promise<TkDevice> {
   const machine = new TkMachine(options)
   const { wordsFirst = false } = options
-  const upgrade = (bytes: Buffer) => machine.restart(() => (machine.version = upgradedVersion(bytes, machine.version)))
+  const upgrade = (bytes: Buffer) =>
+    machine.restart(() => {
+      machine.version = upgradedVersion(bytes, machine.version)
+    })
   const links = {
     http: httpLink(8080, createHttpApi(machine, { wordsFirst, upgrade })),
     socket: socketLink(8081, machine, { isOpen: () => machine.hasSocket, end: '\r\n' }),

@@ -100,7 +100,9 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   /** Gets the last firmware without a socket, or today's. */
   changeFirmware(hasSocket: boolean) {
     const { version, lastVersionWithoutSocket } = this.model
-    this.restart(() => (this.version = hasSocket ? version : lastVersionWithoutSocket))
+    this.restart(() => {
+      this.version = hasSocket ? version : lastVersionWithoutSocket
+    })
   }
 
   override run(program: Program, activity: Activity): boolean {

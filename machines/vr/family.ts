@@ -37,10 +37,16 @@ function turnPiece(program: Interpreter, said: Turning) {
 /** Words of the enclosed machines with two light sources. */
 export const VR_FAMILY: Family = {
   words: {
-    G21: (program) => (program.medium = BEAM),
-    G22: (program) => (program.medium = INFRARED),
+    G21: (program) => {
+      program.medium = BEAM
+    },
+    G22: (program) => {
+      program.medium = INFRARED
+    },
     /** Has the program only show the way until its end. */
-    M114: (program, { S }) => (program.pointing = S === 1),
+    M114: (program, { S }) => {
+      program.pointing = S === 1
+    },
     M535: (program, { U }) => turnPiece(program, { hasScale: !!U }),
     M110: (program, { U }) => turnPiece(program, { isExtender: U === 1 }),
     /** The platform drives to its end. */

@@ -28,7 +28,9 @@ export function vrPanel(machine: VrMachine, troubles: Controls): MachinePanel {
         label: 'Thickness',
         unit: 'mm',
         get: () => machine.thickness,
-        set: (thickness) => (machine.thickness = thickness),
+        set: (thickness) => {
+          machine.thickness = thickness
+        },
       },
       purifier: { label: 'Purifier', get: () => machine.hasPurifier, set: (isIn) => machine.plugPurifier(isIn) },
     },

@@ -49,8 +49,12 @@ export function readVr3Program({ attachment, beltScale, beltAngle, missOf, onSou
       G21: (program) => use(program, 'blue'),
       G22: (program) => use(program, 'red'),
       /** Has the program only show the way until its end. */
-      M114: (program, { S }) => (program.pointing = S === 1),
-      M535: (_, { U = 0 }) => (scale = U),
+      M114: (program, { S }) => {
+        program.pointing = S === 1
+      },
+      M535: (_, { U = 0 }) => {
+        scale = U
+      },
       M536(program, { U = 0 }) {
         if (piece === belt && U !== beltAngle) program.refuse(`takes the belt as ${U} askew, which is ${beltAngle}`)
       },
@@ -65,8 +69,12 @@ export function readVr3Program({ attachment, beltScale, beltAngle, missOf, onSou
         piece = undefined
         lay(program)
       },
-      G102: (program) => (program.canRise = true),
-      G103: (program) => (program.canRise = false),
+      G102: (program) => {
+        program.canRise = true
+      },
+      G103: (program) => {
+        program.canRise = false
+      },
     },
   }
 }

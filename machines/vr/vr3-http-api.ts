@@ -232,7 +232,9 @@ export function createVr3HttpApi(
     'refuse-next': {
       label: 'Refuse the next request',
       get: () => refusesNext,
-      set: (isRefused) => (refusesNext = isRefused),
+      set: (isRefused) => {
+        refusesNext = isRefused
+      },
     },
   }
   return { handler, troubles }

@@ -16,7 +16,9 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
     label: `${source === 'red' ? 'Infrared' : 'Blue'} off ${axis.toUpperCase()}`,
     unit: 'mm',
     get: () => machine.misses[source][axis],
-    set: (way: number) => (machine.misses[source][axis] = way),
+    set: (way: number) => {
+      machine.misses[source][axis] = way
+    },
   })
 
   return {
@@ -43,7 +45,9 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
           label: 'Attachment',
           options: ATTACHMENTS,
           get: () => machine.attachment,
-          set: (attachment: Attachment) => (machine.attachment = attachment),
+          set: (attachment: Attachment) => {
+            machine.attachment = attachment
+          },
         },
         belt: {
           label: 'Turns of the belt',
@@ -60,7 +64,9 @@ export function vr3Panel(machine: Vr3Machine, doorTroubles: Controls): MachinePa
         label: 'Material',
         unit: 'mm',
         get: () => machine.thickness,
-        set: (thickness) => (machine.thickness = thickness),
+        set: (thickness) => {
+          machine.thickness = thickness
+        },
       },
       'camera-height': {
         label: 'Camera too high',

@@ -46,7 +46,10 @@ export const sleep = (ms: number): Promise<void> => new Promise((resolve) => set
 export function onRepeated(times: number, ms: number, act: () => unknown): () => void {
   let calls = 0
   return () => {
-    if (!calls) setTimeout(() => (calls = 0), ms)
+    if (!calls)
+      setTimeout(() => {
+        calls = 0
+      }, ms)
     if (++calls === times) act()
   }
 }

@@ -92,7 +92,9 @@ export abstract class DeviceConnections extends DeviceRecords {
   async connect(record: ConnectRecord): Promise<Machine> {
     const identity = record.connectIdentity ?? ''
     const attempt: Attempt = { isOver: false }
-    const cancelled = new Promise<never>((_, reject) => (this.cancelAttempt = reject))
+    const cancelled = new Promise<never>((_, reject) => {
+      this.cancelAttempt = reject
+    })
     const connecting = this.track(identity, this.connectMachine(record, attempt))
     const track = (result: object) =>
       sensorsTrack('connectDevice', { ...result, extId: record.extId, connectType: connectKind.type })

@@ -248,7 +248,9 @@ test('a cancelled attempt at a connected machine ends with that machine connecte
   let answer = () => {}
   service.getById.mockImplementationOnce(async (ip) => {
     links[0].destroyWorker()
-    await new Promise<void>((resolve) => (answer = resolve))
+    await new Promise<void>((resolve) => {
+      answer = resolve
+    })
     links.push(openLink(ip))
     return links.at(-1)
   })

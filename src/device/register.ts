@@ -38,7 +38,10 @@ export function registerDeviceServices(router: Router): void {
       extManager,
       deviceService,
       isSingleDevice: appType === AppType.App,
-      host: () => (host ??= DeApi.getAppVersion().then((version) => createHost(version, router))),
+      host: () => {
+        host ??= DeApi.getAppVersion().then((version) => createHost(version, router))
+        return host
+      },
       addMessages: (texts) => void localization.updateExtLocalFile(texts),
       // Without an open project nothing is reset.
       confirmSwitch: async () =>

@@ -146,7 +146,8 @@ export class LocalizationManager {
   }
 
   async getMessagesByLocal(key: string): Promise<MessageTree> {
-    return (this.localeMessages[key] ??= await this.getLocalMessages(key))
+    this.localeMessages[key] ??= await this.getLocalMessages(key)
+    return this.localeMessages[key]
   }
 
   setHtmlLang(key = ''): void {

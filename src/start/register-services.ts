@@ -51,7 +51,9 @@ export function registerServices(): void {
           openBrowser: DeApi.app.openBrowser,
         },
         showNewSoftDialog: () => services.modal.showNewSoftDialog?.(),
-        setVectorFill: (isShown) => (GlobalCanvasConfig.getInstance().enableFill = isShown),
+        setVectorFill: (isShown) => {
+          GlobalCanvasConfig.getInstance().enableFill = isShown
+        },
       }),
   )
   registerService(

@@ -47,7 +47,13 @@ async function make(elements: (Partial<ToolElement> & { d: string; rule?: string
   const run = (program: string) =>
     replayProgram(program, {
       area: { width: 60, height: 60 },
-      family: { words: { M6: (program) => (program.tool = job.tool) } },
+      family: {
+        words: {
+          M6: (program) => {
+            program.tool = job.tool
+          },
+        },
+      },
     })
   const preview = readFileSync(previewFile, 'utf8')
   return { text, preview, ...run(text), shown: run(preview).marks.of('beam') }

@@ -42,7 +42,9 @@ export class UserCenterManager {
     settings.showSocialLogin = true
     parts
       .getAppVersion()
-      .then((version) => (settings.appVersion = version))
+      .then((version) => {
+        settings.appVersion = version
+      })
       .catch((error) => appLogger.warn('no application version', error))
   }
 

@@ -22,12 +22,13 @@ export function getEnvironment(): CloudEnvironment {
 let accountClient: PassportClient | undefined
 
 function getAccountClient() {
-  return (accountClient ??= new PassportClient({
+  accountClient ??= new PassportClient({
     domainSpace: DOMAIN_SPACE.QUORVEL,
     platform: LMR_PLATFORM,
     mode: PAGE_MODE.WIN,
     area: getConfiguredArea(),
-  }))
+  })
+  return accountClient
 }
 
 export interface Domain {

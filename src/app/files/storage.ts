@@ -58,4 +58,7 @@ export class KeyValueStorage {
 
 let shared: KeyValueStorage | undefined
 
-export const Storage = (): KeyValueStorage => (shared ??= new KeyValueStorage())
+export const Storage = (): KeyValueStorage => {
+  shared ??= new KeyValueStorage()
+  return shared
+}

@@ -68,7 +68,12 @@ test('going back finds a page as it was left; going there anew does not', async 
 
 test('who waits for the user to arrive comes after the page to which he is going', async () => {
   let arrive: (component: any) => void
-  const open = vi.fn(() => new Promise<any>((resolve) => (arrive = resolve)))
+  const open = vi.fn(
+    () =>
+      new Promise<any>((resolve) => {
+        arrive = resolve
+      }),
+  )
   const router = createRouter({
     history: createMemoryHistory(),
     routes: [{ path: '/edit', component: open }, ...['/', '/done'].map((path) => ({ path, component: page() }))],

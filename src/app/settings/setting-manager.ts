@@ -103,7 +103,9 @@ export class SettingManager {
     this.langKey = ref(parts.localization.local)
     parts.host
       .getAppVersion()
-      .then((version) => (this.app_version.value = version))
+      .then((version) => {
+        this.app_version.value = version
+      })
       .catch((error) => appLogger.warn('no application version', error))
   }
 

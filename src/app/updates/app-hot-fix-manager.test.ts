@@ -103,7 +103,9 @@ test('the shown progress runs to its end beside the real work, and neither ends 
   const steps: number[] = []
   let finish = (_error?: Error) => {}
   vi.spyOn(manager, 'check').mockReturnValue(
-    new Promise((resolve, reject) => (finish = (error) => (error ? reject(error) : resolve()))),
+    new Promise((resolve, reject) => {
+      finish = (error) => (error ? reject(error) : resolve())
+    }),
   )
   const ended = vi.fn()
   const run = manager.checkWithProgress('', (step) => steps.push(step)).finally(ended)

@@ -21,10 +21,11 @@ export class AppHotFixManager {
   constructor(private readonly parts: HotFixParts) {}
 
   private get updater() {
-    return (this.ownUpdater ??= new ResourceUpdater({
+    this.ownUpdater ??= new ResourceUpdater({
       resId: 'lmr-mobile-hotfix',
       dest: this.webResourcesPath + '/temp_web_resources',
-    }))
+    })
+    return this.ownUpdater
   }
 
   get checkResult(): UpdateCheckResult | null {

@@ -68,7 +68,9 @@ export class ResourceUpdater {
         pathToSave: useTimestamp ? `${dest}/${writeTimestamp()}.ext` : dest,
         // A failure is reported as negative progress before it rejects.
         onProgress: (progress) => progress >= 0 && onProgress?.(progress),
-        onCancel: (cancel) => (this.downloadCancelable = cancel),
+        onCancel: (cancel) => {
+          this.downloadCancelable = cancel
+        },
       })
     } finally {
       this.downloading = false

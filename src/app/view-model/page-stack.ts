@@ -7,7 +7,8 @@ export class PageStack {
   private readonly callbackPopSet = new Set<PopCallback>()
 
   static getInstance(): PageStack {
-    return (PageStack.instance ??= new PageStack())
+    PageStack.instance ??= new PageStack()
+    return PageStack.instance
   }
 
   has(key: string): boolean {

@@ -10,7 +10,8 @@ export class ViewModelStore {
   private readonly viewModelMap = new Map<string, AnyViewModel>()
 
   static getInstance(): ViewModelStore {
-    return (ViewModelStore.instance ??= new ViewModelStore())
+    ViewModelStore.instance ??= new ViewModelStore()
+    return ViewModelStore.instance
   }
 
   private constructor() {

@@ -40,7 +40,9 @@ export class CanvasElements {
       this.arrivals.set(child, ++this.arrivalCount)
       this.onPage = undefined
     })
-    displayLayer.on('childRemoved', () => (this.onPage = undefined))
+    displayLayer.on('childRemoved', () => {
+      this.onPage = undefined
+    })
   }
 
   /** The elements of the page in the order in which they came. */
@@ -80,7 +82,8 @@ export class CanvasElements {
 
   private get pageElements(): Display[] {
     const { displayLayer } = this.viewport
-    return (this.onPage ??= elementsOf(displayLayer).sort((a, b) => this.arrivalOf(a) - this.arrivalOf(b)))
+    this.onPage ??= elementsOf(displayLayer).sort((a, b) => this.arrivalOf(a) - this.arrivalOf(b))
+    return this.onPage
   }
 
   private arrivalOf(display: Container): number {

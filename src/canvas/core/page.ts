@@ -243,7 +243,8 @@ export class CanvasPage {
   }
 
   addGroup(groupTag: string): GroupRecord {
-    return (this.elements.groups[groupTag] = newGroupRecord(groupTag))
+    this.elements.groups[groupTag] = newGroupRecord(groupTag)
+    return this.elements.groups[groupTag]
   }
 
   /** Adds layers for colours that have none yet. */

@@ -26,7 +26,9 @@ export abstract class PartsMode<Part extends Display = Display> implements SubEd
 
   /** Lays the parts above each other in their order, whatever they were numbered when a step was recorded. */
   private stackParts(): void {
-    this.selectScope.forEach((part, i) => (part.zOrder = i + 1))
+    this.selectScope.forEach((part, i) => {
+      part.zOrder = i + 1
+    })
   }
 
   protected open(element: Display, pageAlpha: number): void {

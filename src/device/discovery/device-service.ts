@@ -170,7 +170,8 @@ export class DeviceService {
   }
 
   async getUsedDevices(): Promise<UsedDevices> {
-    return (this.devices.value = await this.options.usedDeviceFile.getUsedDevices())
+    this.devices.value = await this.options.usedDeviceFile.getUsedDevices()
+    return this.devices.value
   }
 
   addDevice = async (record: UsedDeviceRecord): Promise<UsedDevices> => {

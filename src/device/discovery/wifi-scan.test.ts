@@ -7,7 +7,9 @@ const native = {
   ip: vi.fn(async (): Promise<string | string[]> => '192.168.1.20'),
   list: vi.fn(async () => undefined),
   dispose: vi.fn(),
-  on: (_name: 'receiver', listener: typeof answer) => (answer = listener),
+  on: (_name: 'receiver', listener: typeof answer) => {
+    answer = listener
+  },
   off: () => undefined,
 }
 

@@ -14,7 +14,10 @@ export class InlineSocketWorker extends EventEmitter<'message' | 'error'> {
   constructor() {
     super()
     const { createSocket, closeSocket, execCmd } = new SocketProtocol({
-      open: (url) => (this.socket = new NativeWebSocket(url)),
+      open: (url) => {
+        this.socket = new NativeWebSocket(url)
+        return this.socket
+      },
       report: (report) => this.emit('message', report),
       log: (...about) => appLogger.debug(...about),
     })

@@ -12,7 +12,8 @@ class Client extends EventEmitter {
 let client: Client
 vi.mock('./socket-worker-client', () => ({
   SocketWorkerClient: function () {
-    return (client = new Client())
+    client = new Client()
+    return client
   },
 }))
 vi.mock('@/app/services/de-api', () => ({

@@ -85,7 +85,9 @@ export class NetServer implements MachineLink {
         useFormData: !isBare,
         contentType: 'text/plain',
         onProgress,
-        onCancel: (stop) => (cancel = stop),
+        onCancel: (stop) => {
+          cancel = stop
+        },
       })
     } finally {
       DeApi.ping.isIgnorePingResult(this.isHeartbeat, this.ip)

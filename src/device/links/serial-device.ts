@@ -61,7 +61,13 @@ export class SerialDevice implements MachineLink {
       onProgress,
     })
     let stopping: Promise<unknown> | undefined
-    signal.addEventListener('abort', () => (stopping = port.closeReadFile()), { once: true })
+    signal.addEventListener(
+      'abort',
+      () => {
+        stopping = port.closeReadFile()
+      },
+      { once: true },
+    )
     await sending.finally(() => stopping)
   }
 

@@ -12,8 +12,8 @@ async function connect(isHeartbeat = false) {
   reports = []
   send.mockClear()
   const protocol = new SocketProtocol({
-    open: () =>
-      (socket = {
+    open: () => {
+      socket = {
         readyState: 0,
         onopen: null,
         onclose: null,
@@ -21,7 +21,9 @@ async function connect(isHeartbeat = false) {
         onmessage: null,
         send,
         close: vi.fn(),
-      }),
+      }
+      return socket
+    },
     report: (report) => reports.push(report),
     log: () => undefined,
   })

@@ -60,7 +60,9 @@ export function accessoriesOf(machine: Machine, link: Link, say: Say = throughMa
 
   async function load(): Promise<void> {
     isListing = true
-    const listed = await commands.list().finally(() => (isListing = false))
+    const listed = await commands.list().finally(() => {
+      isListing = false
+    })
     // A dongle that gives no answer has not said that nothing is there.
     if (!listed) return
     const found = KINDS.flatMap((kind) => listed.findLast((one) => one.kind === kind && one.isConnected) ?? [])
@@ -94,7 +96,15 @@ export function accessoriesOf(machine: Machine, link: Link, say: Say = throughMa
   function refresh(): Promise<void> {
     if (!next) {
       let end!: () => void
-      next = { ended: Promise.race([new Promise<void>((resolve) => (end = resolve)), over]), end }
+      next = {
+        ended: Promise.race([
+          new Promise<void>((resolve) => {
+            end = resolve
+          }),
+          over,
+        ]),
+        end,
+      }
     }
     run()
     return next.ended

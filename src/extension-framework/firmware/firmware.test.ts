@@ -236,7 +236,9 @@ test('a machine that has all bytes may take its time', async () => {
   let answer!: () => void
   const updateFirmware_ = ({ onUploadProgress }: Request) => {
     onUploadProgress!({ loaded: 100 })
-    return new Promise<void>((resolve) => (answer = resolve))
+    return new Promise<void>((resolve) => {
+      answer = resolve
+    })
   }
   const { machine } = await meet(offered(OWN), { takes: { updateFirmware: updateFirmware_ } })
   await checkFirmware(machine)

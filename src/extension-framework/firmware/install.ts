@@ -172,7 +172,9 @@ async function sendToAccessory(
   const passedOn = calls
     .updateAccessoryFirmware({ params: { ...board?.data, filename }, signal })
     .then(takeNoRefusal)
-    .finally(() => (isOver = true))
+    .finally(() => {
+      isOver = true
+    })
   // Some machines answer late, or not at all, when the board has its firmware.
   const written = new Promise<void>((resolve) => {
     const follow = async () => {

@@ -43,7 +43,9 @@ export function useMarking({ showToast }: Pick<Host, 'showToast'>, kept: readonl
     record,
     endShape,
     removeSelected,
-    undo: () => (points.value = points.value.slice(0, -1)),
+    undo: () => {
+      points.value = points.value.slice(0, -1)
+    },
     isMarking: computed(() => points.value.length > 0),
     isUnsaved: computed(() => points.value.length > 0 || shapes.value.some((shape) => !kept.includes(shape))),
   }

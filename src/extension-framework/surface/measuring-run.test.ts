@@ -37,7 +37,10 @@ async function startMeasurement(heights: (number | Error)[] = [], more: Partial<
   await connect()
   const states: PointState[] = []
   const measurement = new Measurement(machine)
-  const measure = (list = points) => measurement.measure(list, (index, state) => (states[index] = state))
+  const measure = (list = points) =>
+    measurement.measure(list, (index, state) => {
+      states[index] = state
+    })
   return { calls, measurement, measure, states, connect }
 }
 
@@ -77,7 +80,10 @@ test('a machine that is back at once has lost its measurement, and is not touche
 
 test('closing during a run sends the head home once, after the point under way', async () => {
   let arrive = () => {}
-  const probe = (): Promise<SurfacePoint> => new Promise((resolve) => (arrive = () => resolve({ x: 0, y: 0, z: 0 })))
+  const probe = (): Promise<SurfacePoint> =>
+    new Promise((resolve) => {
+      arrive = () => resolve({ x: 0, y: 0, z: 0 })
+    })
   const { calls, measurement, measure } = await startMeasurement([], { probe })
   const run = measure()
   await expect.poll(() => calls).toEqual(['open', 'begin'])

@@ -43,7 +43,9 @@ beforeEach(async () => {
     elementIds: [],
     placeMotif(_motif: unknown, { length }: unknown[]) {
       copies += length
-      return () => (copies -= length)
+      return () => {
+        copies -= length
+      }
     },
   }
   const kit = { ...app.kit, estimatedTime: async () => ({ code: 0, time: 5 }) }

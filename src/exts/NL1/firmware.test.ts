@@ -60,7 +60,9 @@ test.each([
       reconnect(lost: Machine) {
         if (isComing || simulated.machine.state === 'off') return
         isComing = true
-        void attach(lost).finally(() => (isComing = false))
+        void attach(lost).finally(() => {
+          isComing = false
+        })
       },
     },
   )

@@ -75,7 +75,9 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   camera: CAMERA,
   async measureForCard(machine) {
     let measured: PageForm | undefined
-    await measurePage(machine, { mode: MODE.LASER_PLANE, form: {} }, (name, value) => (measured = { [name]: value }))
+    await measurePage(machine, { mode: MODE.LASER_PLANE, form: {} }, (name, value) => {
+      measured = { [name]: value }
+    })
     return measured
   },
   on: { chosen: renewBedPhoto, pageChanged: followBed },

@@ -250,7 +250,10 @@ test('a head that was free to be moved by hand is home before it measures', asyn
 
   // While the user still holds it, a machine that was lost lets it be.
   let close!: (measures: boolean) => void
-  machine.host.measureByHand = () => new Promise((resolve) => (close = resolve))
+  machine.host.measureByHand = () =>
+    new Promise((resolve) => {
+      close = resolve
+    })
   const measuring = measureByHand(machine, { mode: 'LASER_CYLINDER', form: {} }, () => undefined)
   await expect.poll(() => close).toBeDefined()
   device.moveHead(300, 200)

@@ -142,7 +142,12 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
   }
 
   /** Reads the heads. A second call waits for an answer that is on its way. */
-  const readHeads = () => (reading ??= askForHeads().finally(() => (reading = undefined)))
+  const readHeads = () => {
+    reading ??= askForHeads().finally(() => {
+      reading = undefined
+    })
+    return reading
+  }
 
   function follow(type: string): void {
     const word = WORDS[type]

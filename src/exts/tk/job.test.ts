@@ -195,7 +195,12 @@ test('a job that is still being made leaves nothing in the next one', async () =
     )
   let finish: ((reply: { code: number }) => void) | undefined
   // It is done just when it is to be ended.
-  vi.spyOn(app.kit, 'genGCode').mockImplementationOnce(() => new Promise((resolve) => (finish = resolve)))
+  vi.spyOn(app.kit, 'genGCode').mockImplementationOnce(
+    () =>
+      new Promise((resolve) => {
+        finish = resolve
+      }),
+  )
   vi.spyOn(app.kit, 'killGcodeGenerate').mockImplementationOnce(async () => finish?.({ code: 0 }) as undefined)
   const first = expect(making.run(make)).rejects.toThrow()
   await expect.poll(() => finish).toBeDefined()

@@ -160,7 +160,9 @@ test('a job is heated for, paused, cancelled and repeated; until then nothing el
     await expect(passChecks(machine, model.checks[verb], { job: sent })).rejects.toThrow('refused')
   expect(new Set(told)).toEqual(new Set(['device.process.device_is_working']))
   // It heats for longer than this job burns.
-  const slowDown = (word: string) => word.includes('WORK_STARTED') && (device.timeFactor = 0.1)
+  const slowDown = (word: string) => {
+    if (word.includes('WORK_STARTED')) device.timeFactor = 0.1
+  }
   device.on('word', slowDown)
   device.timeFactor = 1000
   await until(machine, 'START_PROCESS')

@@ -25,7 +25,9 @@ export function watchHead(closed: AbortSignal) {
     /** Fails when somebody stops the head at the machine before the task is over. */
     unlessStopped<T>(task: () => Promise<T>): Promise<T> {
       let stop!: (reason: HeadStopped) => void
-      const stopped = new Promise<never>((_, reject) => (stop = reject))
+      const stopped = new Promise<never>((_, reject) => {
+        stop = reject
+      })
       return whileListening(
         (report) => STOPPED.includes(nameOf(report)) && stop(new HeadStopped(String(report.info))),
         () => Promise.race([task(), stopped]),
@@ -39,7 +41,9 @@ export function watchHead(closed: AbortSignal) {
       isWanted: (report: Report) => boolean = () => true,
     ): Promise<unknown> {
       let arrive!: () => void
-      const arrival = new Promise<void>((resolve) => (arrive = resolve))
+      const arrival = new Promise<void>((resolve) => {
+        arrive = resolve
+      })
       return whileListening(
         (report) => nameOf(report) === name && isWanted(report) && arrive(),
         () => withTimeout(() => Promise.all([arrival, send()]), limit, new Error('the head did not arrive')),

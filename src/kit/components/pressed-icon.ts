@@ -10,7 +10,9 @@ export function usePressedIcon(holder: Ref<HTMLElement | undefined>): Ref<boolea
     const icon = (event.target as Element).closest('.kit-icon, .svg-icon')
     pressed.value = !!icon && !!icon.previousSibling
   }
-  const onRelease = () => (pressed.value = false)
+  const onRelease = () => {
+    pressed.value = false
+  }
   watch(holder, (element) => {
     for (const name of PRESS) element?.addEventListener(name, onPress, { passive: true })
     for (const name of RELEASE) document.addEventListener(name, onRelease, { passive: true })

@@ -41,7 +41,9 @@ export function useCustomMaterial() {
   const matrixKey = computed(() => `${processingType.value.code}_${chosen.laser}`)
   const matrix = computed<MatrixParams>({
     get: () => matrices[matrixKey.value] ?? { ...DEFAULT_MATRIX_PARAMS, speedRange: speedRange.value },
-    set: (params) => (matrices[matrixKey.value] = params),
+    set: (params) => {
+      matrices[matrixKey.value] = params
+    },
   })
   const hasTemplates = ref(false)
   const templates = computed(() =>

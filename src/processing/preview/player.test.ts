@@ -10,8 +10,12 @@ vi.stubGlobal('requestAnimationFrame', (callback: (time: number) => void) => {
   }
   return 1
 })
-vi.stubGlobal('cancelAnimationFrame', () => (showFrame = undefined))
-beforeEach(() => (showFrame = undefined))
+vi.stubGlobal('cancelAnimationFrame', () => {
+  showFrame = undefined
+})
+beforeEach(() => {
+  showFrame = undefined
+})
 
 /** A way along the X axis, in one track or several. */
 const way = (...tracks: number[][]) =>
@@ -19,7 +23,12 @@ const way = (...tracks: number[][]) =>
 
 function play(...ways: ReturnType<typeof way>[]) {
   const shown: number[] = []
-  const sections = ways.map((tracks, index): Section => ({ tracks, reveal: (distance) => (shown[index] = distance) }))
+  const sections = ways.map((tracks, index): Section => ({
+    tracks,
+    reveal: (distance) => {
+      shown[index] = distance
+    },
+  }))
   const heads: (number | undefined)[] = []
   const player = new PathPlayer(sections, (_position, head) => heads.push(head?.x))
   const playToEnd = () => {

@@ -168,7 +168,9 @@ function joinLines(lines: Line[]): Line[] {
       for (const [p, q, turn, joined] of pairs) {
         const distance = Math.hypot(p.x - q.x, p.y - q.y)
         if (!(distance > 0 && distance < JOIN_REACH)) continue
-        const choose = () => (lines[j] = joined())
+        const choose = () => {
+          lines[j] = joined()
+        }
         if (line.length < 2 || other.length < 2) {
           best = Math.PI
           join = choose

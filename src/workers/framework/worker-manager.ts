@@ -18,31 +18,38 @@ const slots: Partial<Clients> = {}
 /** One client for each kind of worker, made when it is first asked for. Idle workers end by themselves. */
 export class WorkerManager {
   static get clipperWorker(): ClipperHelper {
-    return (slots.clipper ??= new ClipperHelper())
+    slots.clipper ??= new ClipperHelper()
+    return slots.clipper
   }
 
   static get outlineWorker(): OutlineHelper {
-    return (slots.outline ??= new OutlineHelper())
+    slots.outline ??= new OutlineHelper()
+    return slots.outline
   }
 
   static get potraceWorker(): PotraceHelper {
-    return (slots.potrace ??= new PotraceHelper())
+    slots.potrace ??= new PotraceHelper()
+    return slots.potrace
   }
 
   static get projectCacheWorker(): ProjectCacheHelper {
-    return (slots.projectCache ??= new ProjectCacheHelper())
+    slots.projectCache ??= new ProjectCacheHelper()
+    return slots.projectCache
   }
 
   static get skPathWorker(): SkPathHelper {
-    return (slots.skPath ??= new SkPathHelper())
+    slots.skPath ??= new SkPathHelper()
+    return slots.skPath
   }
 
   static get centerTracingWorker(): CenterTracingHelper {
-    return (slots.centerTracing ??= new CenterTracingHelper())
+    slots.centerTracing ??= new CenterTracingHelper()
+    return slots.centerTracing
   }
 
   static get simplifyPathWorker(): PathSimplifyHelper {
-    return (slots.simplifyPath ??= new PathSimplifyHelper())
+    slots.simplifyPath ??= new PathSimplifyHelper()
+    return slots.simplifyPath
   }
 
   static destroyOutlineHelper(): void {

@@ -129,7 +129,9 @@ export class MachineMarks implements CanvasPlugin {
     return {
       destroy: () => axis.destroy(),
       resize: (width, height) => axis.resize(width, height),
-      moveTo: (position) => (axis.position = position),
+      moveTo: (position) => {
+        axis.position = position
+      },
     }
   }
 

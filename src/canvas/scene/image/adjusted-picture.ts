@@ -10,8 +10,10 @@ const DRAFT_PIXELS = 600_000
 
 let worker: WorkerBasic | undefined
 
-const getWorker = (): WorkerBasic =>
-  (worker ??= new WorkerBasic(() => new Worker(new URL('./adjust-worker.ts', import.meta.url), { type: 'module' })))
+const getWorker = (): WorkerBasic => {
+  worker ??= new WorkerBasic(() => new Worker(new URL('./adjust-worker.ts', import.meta.url), { type: 'module' }))
+  return worker
+}
 
 /** A picture as it came, and as its adjustments make it; every change starts from the picture as it came. */
 export class AdjustedPicture {

@@ -39,7 +39,9 @@ export class TextEditView extends Container {
     const line = { color: ACCENT, width: CARET_WIDTH / zoom }
     this.caret.moveTo(top.x, top.y).lineTo(bottom.x, bottom.y).stroke(line)
     this.caret.alpha = 1
-    this.blinking = setInterval(() => (this.caret.alpha = 1 - this.caret.alpha), BLINK_TIME)
+    this.blinking = setInterval(() => {
+      this.caret.alpha = 1 - this.caret.alpha
+    }, BLINK_TIME)
   }
 
   override destroy(options?: DestroyOptions): void {

@@ -172,8 +172,12 @@ export class TextEditor implements CanvasPlugin {
     if (this.isPressBeside) this.onLeave(event.getLocalPosition(this.canvas.viewport))
   }
 
-  readonly onViewportPointerupoutside = () => (this.dragFrom = undefined)
-  readonly onViewportPointerCancel = () => (this.dragFrom = undefined)
+  readonly onViewportPointerupoutside = () => {
+    this.dragFrom = undefined
+  }
+  readonly onViewportPointerCancel = () => {
+    this.dragFrom = undefined
+  }
 
   // Text
 

@@ -30,7 +30,9 @@ export class TextField {
     element.style.cssText = STYLE
     element.tabIndex = -1
     element.spellcheck = false
-    element.addEventListener('compositionend', () => (this.isComposing = false))
+    element.addEventListener('compositionend', () => {
+      this.isComposing = false
+    })
     element.addEventListener('input', (event) => {
       const { isComposing } = this
       this.isComposing = (event as InputEvent).isComposing

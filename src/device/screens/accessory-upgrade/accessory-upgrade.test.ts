@@ -18,7 +18,9 @@ vi.mock('@/app/services/de-api', () => {
     DeApi: {
       fileHelper: {},
       bluetooth: {
-        listenConnectStatus: (listener: typeof phone.tellStatus) => (phone.tellStatus = listener),
+        listenConnectStatus: (listener: typeof phone.tellStatus) => {
+          phone.tellStatus = listener
+        },
         startConnect: connect,
         reconnect: connect,
         disconnect: async () => true,

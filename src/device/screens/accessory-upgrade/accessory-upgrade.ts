@@ -174,7 +174,9 @@ export function createAccessoryUpgrade(mayUseBluetooth: () => Promise<boolean | 
   async function fetchFirmware(accessory: AccessoryModel, found: UpdateCheckResult): Promise<Uint8Array> {
     const updater = new ResourceUpdater({ resId: accessory.contentId, dest: `${DeApi.appDataPath}/temporary` })
     updater.checkResult = found
-    const onProgress = (share: number) => (state.percent = Math.floor(DOWNLOADED * share))
+    const onProgress = (share: number) => {
+      state.percent = Math.floor(DOWNLOADED * share)
+    }
     const file = await updater.download({ useTimestamp: true, onProgress })
     if (!file) throw new Error('nothing was downloaded')
     try {

@@ -83,7 +83,9 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
   }
 
   private async probe(ip: string): Promise<DiscoveredDevice> {
-    const cancelled = new Promise<never>((_, reject) => (this.cancelProbe = reject))
+    const cancelled = new Promise<never>((_, reject) => {
+      this.cancelProbe = reject
+    })
     const found = await Promise.race([services.deviceService.getInfoByIp(ip), cancelled])
     if (!found) throw new Error(`无效 IP====> ${ip}`)
     return found

@@ -63,7 +63,9 @@ export class PermissionQuestions {
   private ask(question: PermissionQuestion): void {
     const { title, content, open } = QUESTIONS[question]
     this.isAsking = true
-    const settle = () => (this.isAsking = false)
+    const settle = () => {
+      this.isAsking = false
+    }
     services.modal.showTipModal({
       title,
       content,

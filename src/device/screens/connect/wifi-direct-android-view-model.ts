@@ -181,7 +181,9 @@ export class WifiDirectAndroidViewModel extends BaseViewModel<HotspotListState, 
 
   /** Fails only when the user gives up. */
   private async join(ssid: string, password: string): Promise<boolean> {
-    const cancelled = new Promise<never>((_, reject) => (this.cancelJoin = reject))
+    const cancelled = new Promise<never>((_, reject) => {
+      this.cancelJoin = reject
+    })
     const joining = DeApi.wifi.connectWifi(ssid, password).catch(() => 0)
     return (await Promise.race([joining, cancelled])) === JOINED
   }

@@ -13,7 +13,11 @@ test('a machine gets a name that it can keep, or keeps its own', async () => {
     model: { checks: { change: [] } },
     info: { name, status: 'IDLE' },
     update: () => undefined,
-    driver: { rename: async (next: string) => (name = next) },
+    driver: {
+      rename: async (next: string) => {
+        name = next
+      },
+    },
   } as unknown as Machine
   await renameMachine(machine, ' 😀 ')
   await renameMachine(machine, 'Old', async () => true)

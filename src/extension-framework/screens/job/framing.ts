@@ -78,7 +78,9 @@ export function useFramingTip(machine: Machine, page: () => Page | undefined) {
   const isVisible = ref(false)
   watch(
     () => !!machine.info.hasFrameTip,
-    (isWanted) => (isVisible.value = isWanted),
+    (isWanted) => {
+      isVisible.value = isWanted
+    },
   )
   const isByHand = computed(() => !!page() && !!machine.model.jobPage?.framesByHand?.(machine.info, page()!))
   const content = computed(() => (isByHand.value ? 'device.tk2.walk_border_forward_back_origin' : frameTip(machine)))

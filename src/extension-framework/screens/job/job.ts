@@ -212,13 +212,21 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
     let isCancelled = false
     try {
       await making.burn.run(async (signal) => {
-        signal.addEventListener('abort', () => (isCancelled = true), { once: true })
+        signal.addEventListener(
+          'abort',
+          () => {
+            isCancelled = true
+          },
+          { once: true },
+        )
         if (!found) await passChecks(machine, model.checks.send, { job: prepared, run: prepared.runs[index], signal })
         state.isOnItsWay = true
         state.isMaking = !isEmptyObject(found ?? {}) || isOutdated(machine, prepared, prepared.runs[index])
         const ready = state.isMaking ? await remakeRun(machine, prepared, index, found ?? {}, signal) : prepared
         state.isMaking = false
-        const onProgress = (fraction: number) => (state.sent = Math.min(Math.round(fraction * 10_000) / 100, 100))
+        const onProgress = (fraction: number) => {
+          state.sent = Math.min(Math.round(fraction * 10_000) / 100, 100)
+        }
         const kept = await sendRun(machine, ready, index, { signal, onProgress }, [])
         followJob(machine, kept)
         job.value = kept

@@ -75,6 +75,8 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
     mark,
     jog: (direction: string) => drive(() => measurement.jog(direction, distance.value)),
     driveHome: () => drive(() => measurement.driveHome().then(() => undefined)),
-    forget: () => (corners.value = UNMARKED),
+    forget: () => {
+      corners.value = UNMARKED
+    },
   }
 }

@@ -8,5 +8,10 @@ let isOpen = false
 export function openWizard(machine: Nl1, wizard: Component): void {
   if (isOpen) return
   isOpen = true
-  mountDialog(wizard, { machine, onClose: () => (isOpen = false) })
+  mountDialog(wizard, {
+    machine,
+    onClose: () => {
+      isOpen = false
+    },
+  })
 }

@@ -16,14 +16,19 @@ function createPenStore({ files, log, showToast }: Host) {
   let written: Promise<unknown> = Promise.resolve()
 
   /** A damaged file is set aside by whoever reads it. One that can't be read now must not be written over. */
-  const read = () =>
-    (reading ??= files.readDeviceData<OwnPens>(FILE).then(
-      (found) => (pens.value = found ?? {}),
+  const read = () => {
+    reading ??= files.readDeviceData<OwnPens>(FILE).then(
+      (found) => {
+        pens.value = found ?? {}
+        return pens.value
+      },
       (error) => {
         reading = undefined
         throw error
       },
-    ))
+    )
+    return reading
+  }
 
   async function change(next: (pens: OwnPens) => OwnPens): Promise<void> {
     try {

@@ -39,7 +39,11 @@ afterEach(() => scope?.stop())
 function install() {
   let isOver = false
   scope = effectScope()
-  const steps = scope.run(() => useExtenderSteps(machine, () => (isOver = true)))!
+  const steps = scope.run(() =>
+    useExtenderSteps(machine, () => {
+      isOver = true
+    }),
+  )!
   return { ...steps, isOver: () => isOver }
 }
 

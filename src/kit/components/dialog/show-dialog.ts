@@ -23,7 +23,9 @@ export function showDialog(options: DialogOptions): Promise<DialogAction> {
           ...options,
           show: state.show,
           callback,
-          'onUpdate:show': (show: boolean) => (state.show = show),
+          'onUpdate:show': (show: boolean) => {
+            state.show = show
+          },
           onClosed: () => view.unmount(),
         }),
     })

@@ -74,7 +74,9 @@ function openSheet(options: NumberEntryOptions): NumberEntryHandle {
         focusIndex: focusedIndex,
         inputs: state.inputs,
         onKeyboardConfirm: () => {
-          inputs.forEach((input, index) => (input.value = state.inputs[index].value))
+          inputs.forEach((input, index) => {
+            input.value = state.inputs[index].value
+          })
           confirmCallback?.(inputs)
         },
         'onUpdate:show': hide,

@@ -56,7 +56,9 @@ function mountToast(preset: ToastPreset, options: ShowToastOptions): LiveToast {
     },
     remove,
   }
-  const onShow = (show: boolean) => (state.show = show)
+  const onShow = (show: boolean) => {
+    state.show = show
+  }
   const { unmount } = mountComponent({
     render: () => h(Toast, { ...state, preset, 'onUpdate:show': onShow, onClosed: remove }),
   })

@@ -18,7 +18,9 @@ export function useToastPlace(element: Ref<HTMLElement | undefined>, isShown: ()
   column.push(entry)
   watch([isShown, start], ([shown, top]) => Object.assign(entry, { shown, start: top }), { immediate: true })
 
-  const observer = new ResizeObserver(() => (entry.height = element.value?.offsetHeight ?? 0))
+  const observer = new ResizeObserver(() => {
+    entry.height = element.value?.offsetHeight ?? 0
+  })
   watch(element, (now, before) => {
     if (before) observer.unobserve(before)
     if (now) observer.observe(now)

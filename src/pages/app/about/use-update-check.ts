@@ -36,7 +36,9 @@ export function useUpdateCheck(settings: SettingViewModel) {
     if (!isOnline.value) tellFailure()
     void check()
   })
-  onBeforeUnmount(() => (isOpen = false))
+  onBeforeUnmount(() => {
+    isOpen = false
+  })
   watch(isOnline, (isBack) => (isBack ? check() : tellFailure()))
 
   /** Leads to the newer application, or looks for one again. */

@@ -23,7 +23,9 @@ export async function offerToReopen(router: Router, machine: Promise<unknown>): 
   })
   if (!open.length) return undefined
   flags.isAskingToReopen = true
-  const answer = await ask(router, open.length).finally(() => (flags.isAskingToReopen = false))
+  const answer = await ask(router, open.length).finally(() => {
+    flags.isAskingToReopen = false
+  })
   if (answer === 'later') flags.isFirstLoad = true
   if (answer === 'discard') {
     await projectFiles.removeAllOpen()

@@ -35,7 +35,13 @@ export function useRunningJob() {
   )
   const isPaused = computed(() => deviceManager.machine?.info.status === PROCESSING_EVENT.PAUSE_PROCESS)
   const isShown = computed(() => isRunning.value && !flags.hideMinimizedWindow)
-  watch(isShown, (isMinimized) => (flags.isMinimized = isMinimized), { immediate: true })
+  watch(
+    isShown,
+    (isMinimized) => {
+      flags.isMinimized = isMinimized
+    },
+    { immediate: true },
+  )
 
   return { job, isPaused, isShown }
 }

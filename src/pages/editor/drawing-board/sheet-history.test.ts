@@ -15,7 +15,9 @@ const picture = (shade: number) => ({ data: new Uint8ClampedArray([0, 0, 0, shad
 
 test('the sheet shows the step that was asked for last, and stays as it is when a step cannot be read', async () => {
   let shown = 0
-  const history = new SheetHistory((image) => (shown = image?.data[3] ?? 0))
+  const history = new SheetHistory((image) => {
+    shown = image?.data[3] ?? 0
+  })
   for (shown of [1, 2, 3]) history.record(picture(shown))
   await vi.waitFor(() => expect(files.size).toBe(3))
 

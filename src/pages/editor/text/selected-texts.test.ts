@@ -49,7 +49,11 @@ test('texts on a curve keep their place when they are aligned', () => {
 
 test('of two fonts chosen one after the other the last one counts, however long they take', async () => {
   let loadFirst = () => {}
-  fonts.preloadTextWithText.mockReturnValueOnce(new Promise((resolve) => (loadFirst = () => resolve(undefined))))
+  fonts.preloadTextWithText.mockReturnValueOnce(
+    new Promise((resolve) => {
+      loadFirst = () => resolve(undefined)
+    }),
+  )
   const first = changeFont({ fontFamily: 'Slow', fontSource: 'system' })
   await changeFont({ fontFamily: 'Quick', fontSource: 'system' })
   loadFirst()

@@ -85,7 +85,9 @@ export function fitPlane(samples: [Point, number][]): number[] {
   for (const [{ x, y }, value] of samples) {
     const terms = [x, y, 1]
     terms.forEach((term, row) => {
-      terms.forEach((other, column) => (a[row][column] += term * other))
+      terms.forEach((other, column) => {
+        a[row][column] += term * other
+      })
       b[row] += term * value
     })
   }
