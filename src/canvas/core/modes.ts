@@ -32,7 +32,7 @@ export interface TaskEditor {
   updateAnchorType?(type: AnchorPointType): void
   toggleVectorEditorTool?(tool: { name: string; args?: { available?: boolean } }): void
   /** Replaces the whole outline; answers how many nodes it has then. */
-  updateCurEditorPath?(dPath: string, options?: { needRecord?: boolean }): number
+  updateCurEditorPath?(dPath: string, options?: { makesStep?: boolean }): number
 }
 
 /** A task that takes the canvas over for a while, such as the editing of a text. */
@@ -137,7 +137,7 @@ export class ModeManager extends EventEmitter<string> {
     else if (!viewport.isDragMode) viewport.toDragMode()
     viewport.updateCursor(EDIT_MODE_CURSOR[mode])
     if (mode !== EDIT_MODE.SELECT) this.transformer.selected = []
-    if (mode === EDIT_MODE.PEN) this.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { mode: 'ADD', willRecord: true })
+    if (mode === EDIT_MODE.PEN) this.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { mode: 'ADD', makesStep: true })
   }
 
   /** Ends whatever is under way, and goes back to selecting. */
@@ -152,7 +152,7 @@ export class ModeManager extends EventEmitter<string> {
   updateSubEditMode(name: SubEditModeName | null | undefined, startOptions?: Options, endOptions?: Options): void {
     const prevModeName = this.curSubEditModeName
     const nextModeName = name || undefined
-    const carried = startOptions && { willRecord: startOptions.willRecord, autoSelected: startOptions.autoSelected }
+    const carried = startOptions && { makesStep: startOptions.makesStep, autoSelected: startOptions.autoSelected }
     const ending = endOptions ?? (nextModeName ? carried : startOptions)
     if (prevModeName === nextModeName) this.current?.updateMode?.(startOptions, ending)
     else {

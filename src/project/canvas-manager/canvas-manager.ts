@@ -145,7 +145,7 @@ export class CanvasManager {
     if (displays?.length)
       importRecords(canvas, displays, {
         createNewID: false,
-        needRecord: false,
+        makesStep: false,
         autoSelected: false,
         createNewGroupTag: false,
         ignoreUpdateZOrder: true,
@@ -168,7 +168,7 @@ export class CanvasManager {
       for (const path of paths) if (!isGroupTag(path.groupTag)) path.groupTag = tag
       canvas.page.remove([text.id], { tells: false })
       importRecords(canvas, paths, {
-        needRecord: false,
+        makesStep: false,
         autoSelected: false,
         createNewGroupTag: tag === 'g-temp',
         groupTags: [tag],

@@ -16,6 +16,6 @@ export const createShownPages = (pages: PageList) => ({
   /** Shows the selection as it is processed. That is no step of the drawing, and is not undone with it. */
   updateSelected(config: object): void {
     const canvas = pages.canvas
-    if (canvas) updateSelectedAttributes(canvas, config, 'selected', { needRecord: false })
+    if (canvas) updateSelectedAttributes(canvas, config, 'selected', { makesStep: false })
   },
 })

@@ -10,7 +10,7 @@ import { createPath } from './combine'
 export function makeCompoundPath(
   canvas: CanvasParts,
   query: DisplayQuery = 'selected',
-  { autoSelected = true, willRecord = true, json = {} as DisplayAttributes } = {},
+  { autoSelected = true, makesStep = true, json = {} as DisplayAttributes } = {},
 ): Display | undefined {
   const shapes = canvas.page
     .resolve(query)
@@ -46,7 +46,7 @@ export function makeCompoundPath(
   canvas.page.remove(shapes)
   canvas.page.add([compound], { autoSelected, ignoreUpdateZOrder: true })
   canvas.page.refresh([compound])
-  if (willRecord) canvas.history.record(compound)
+  if (makesStep) canvas.history.record(compound)
   return compound
 }
 
@@ -54,7 +54,7 @@ export function makeCompoundPath(
 export function releaseCompoundPath(
   canvas: CanvasParts,
   query: DisplayQuery = 'selected',
-  { autoSelected = true, willRecord = true, json = {} as DisplayAttributes } = {},
+  { autoSelected = true, makesStep = true, json = {} as DisplayAttributes } = {},
 ): Display[] {
   const sources = canvas.page
     .resolve(query)
@@ -65,7 +65,7 @@ export function releaseCompoundPath(
   canvas.page.add(parts, { autoSelected: false, ignoreUpdateZOrder: true })
   canvas.page.renumber()
   if (autoSelected) canvas.selection.set(parts)
-  if (willRecord) canvas.history.record(...parts)
+  if (makesStep) canvas.history.record(...parts)
   return parts
 }
 

@@ -31,7 +31,7 @@ export function stackAsGroup(canvas: CanvasParts, displays: readonly Display[]):
 export function createGroup(
   canvas: CanvasParts,
   displays: readonly Display[] = canvas.selection.displays,
-  { willRecord = true, autoSelected = true } = {},
+  { makesStep = true, autoSelected = true } = {},
 ): void {
   if (!displays.length) return
   canvas.page.renumber()
@@ -49,7 +49,7 @@ export function createGroup(
   canvas.page.refresh(sorted)
   if (autoSelected) canvas.selection.set([...displays], [tag])
   canvas.transformer.tellChange('zOrder')
-  if (willRecord) canvas.history.record(...displays)
+  if (makesStep) canvas.history.record(...displays)
 }
 
 export function breakGroup(canvas: CanvasParts, displays: readonly Display[] = canvas.selection.displays): void {

@@ -93,12 +93,12 @@ export function addSingleLineTextToVp(
 export function updateCurEditorPath(
   canvas: CanvasParts,
   dPath: string,
-  { needRecord = false, updateDisplay = 'selected' as 'selected' | string | Display } = {},
+  { makesStep = false, updateDisplay = 'selected' as 'selected' | string | Display } = {},
 ): number {
   if (!dPath) return 0
   const { curSubEditMode } = canvas.modes
   if (curSubEditMode?.name === SUB_EDIT_MODE.VECTOR_EDITOR)
-    return curSubEditMode.editor?.updateCurEditorPath?.(dPath, { needRecord }) ?? 0
+    return curSubEditMode.editor?.updateCurEditorPath?.(dPath, { makesStep }) ?? 0
   const target = (
     typeof updateDisplay !== 'string'
       ? updateDisplay
@@ -107,6 +107,6 @@ export function updateCurEditorPath(
         : [...canvas.elements.findIn([updateDisplay])][0]
   ) as Display | undefined
   target?.updatePath?.({ dPath })
-  if (target && needRecord) canvas.history.record(target)
+  if (target && makesStep) canvas.history.record(target)
   return 0
 }

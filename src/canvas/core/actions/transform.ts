@@ -1,12 +1,9 @@
-import { worldMatrix } from '@/canvas/renderer'
-import { createMatrix, mapPoint, prependWorldTransformToAll, rotationAbout, type Point, type Size } from '@/geometry'
+import { createMatrix, prependWorldTransformToAll, type Point } from '@/geometry'
 import { groupByGroupTag } from '../../scene/display/groups'
 import { alignItems, isAlignType } from '../align'
 import { SUB_EDIT_MODE } from '../constants'
 import type { CanvasParts } from '../parts'
 import { calculateGroupOrientedBounds } from '../transformer/oriented-rect'
-
-type Moved = Pick<CanvasParts, 'viewport' | 'transformer'>
 
 /** Moves the selection by millimetres; in a path that is edited, the selected nodes. */
 export function translateSelected({ modes, transformer }: CanvasParts, { x, y }: Point): void {
@@ -46,40 +43,4 @@ export function align({ modes, viewport, transformer }: CanvasParts, type: strin
   transformer.updateGroupBounds()
   transformer.tellChange('matrix')
   transformer.commit()
-}
-
-// What follows is committed by who asks for it.
-
-/** Turns the selection about the middle of its frame, which turns along: in however many steps, nothing wanders off. */
-export function turnSelectedTo({ transformer }: Moved, degrees: number): void {
-  transformer.updateGroupBounds()
-  const { center, rotation } = transformer.groupBounds
-  const target = (degrees * Math.PI) / 180
-  prependWorldTransformToAll(transformer.selected, rotationAbout(center, target - rotation))
-  transformer.updateGroupBounds(target)
-}
-
-/** Gives the selection another size. Its top left corner stays. */
-export function resizeSelected(
-  { viewport, transformer }: Moved,
-  { width, height }: Partial<Size>,
-  { keepsRatio = transformer.lockAspectRatio } = {},
-): void {
-  if (!Number.isFinite(width) && !Number.isFinite(height)) return
-  transformer.updateGroupBounds(0)
-  const { minX, minY, maxX, maxY } = transformer.worldGroupBounds
-  const oldWidth = maxX - minX
-  const oldHeight = maxY - minY
-  let newWidth = width ?? oldWidth
-  let newHeight = height ?? oldHeight
-  if (keepsRatio && width) newHeight = (newWidth * oldHeight) / oldWidth
-  else if (keepsRatio && height) newWidth = (newHeight * oldWidth) / oldHeight
-  transformer.scaleGroup('bottomRight', mapPoint(worldMatrix(viewport), minX + newWidth, minY + newHeight))
-}
-
-export function moveSelectedTo({ viewport, transformer }: Moved, x?: number, y?: number): void {
-  if (!Number.isFinite(x) && !Number.isFinite(y)) return
-  const { minX, minY } = transformer.worldGroupBounds
-  const { scaled } = viewport
-  transformer.translateGroup({ x: ((x ?? minX) - minX) * scaled, y: ((y ?? minY) - minY) * scaled })
 }

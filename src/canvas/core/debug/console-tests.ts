@@ -76,7 +76,7 @@ const workArea = (): Rect => {
 }
 const groupBounds = (records: DisplayJSON[]) => boundsToRectangle(calcJSONGroupBounds(records))
 const addCopies = (records: DisplayJSON[]) =>
-  bench.dcanvas.page.toJSON(importRecords(bench.dcanvas, records, { needRecord: false, createNewID: true }))
+  bench.dcanvas.page.toJSON(importRecords(bench.dcanvas, records, { makesStep: false, createNewID: true }))
 
 async function testDrawJSONonCanvas(records = selected(true)) {
   console.time('[ jsonToCanvas ]')

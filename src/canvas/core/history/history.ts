@@ -95,7 +95,7 @@ export class CanvasHistory {
     const result = hook?.call(step, stack, step)
     const subMode = stack.top?.subMode
     if (!hook && subMode !== modes.curSubEditModeName)
-      modes.updateSubEditMode(subMode ?? null, step.data ?? { willRecord: false })
+      modes.updateSubEditMode(subMode ?? null, step.data ?? { makesStep: false })
     if (!result?.skipRedraw && step.curIDs) this.redraw(step.curIDs, isRedo)
     modes.curSubEditMode?.[isRedo ? 'afterRedo' : 'afterUndo']?.(stack, step)
     this.emit(CANVAS_EVENT.HISTORY_CHANG, direction, about)

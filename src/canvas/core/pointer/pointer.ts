@@ -183,7 +183,7 @@ export class CanvasPointer {
     modes.updateEditMode(EDIT_MODE.SELECT)
     const { x, y } = event.global
     const globalPoint = { x, y }
-    const options = { target: null, globalPoint, type: 'create', willRecord: true, selection: 'all' }
+    const options = { target: null, globalPoint, type: 'create', makesStep: true, selection: 'all' }
     modes.updateSubEditMode(SUB_EDIT_MODE.TEXT_EDIT, options)
   }
 

@@ -27,15 +27,15 @@ interface StartOptions {
   part?: string
   /** Former place of the shape; null for a mask that the picture had before. */
   place?: ShapePlace | null
-  willRecord?: boolean
+  makesStep?: boolean
 }
 
 interface EndOptions {
-  willRecord?: boolean
+  makesStep?: boolean
   autoSelected?: boolean
 }
 
-interface Editing extends Required<Omit<StartOptions, 'willRecord'>> {
+interface Editing extends Required<Omit<StartOptions, 'makesStep'>> {
   picture: BitmapDisplay
   result: BitmapDisplay
   outline: ShapeView
@@ -52,7 +52,7 @@ export class MaskEditMode extends PartsMode {
     return this.editing?.place ? 'create' : 'update'
   }
 
-  startMode({ target = '', shape = '', part = newId(), place, willRecord = true }: StartOptions = {}): void {
+  startMode({ target = '', shape = '', part = newId(), place, makesStep = true }: StartOptions = {}): void {
     const { canvas } = this
     const [picture] = canvas.elements.find({ ids: [target] })
     const [found] = canvas.elements.find({ ids: [shape] })
@@ -66,7 +66,7 @@ export class MaskEditMode extends PartsMode {
     if (!(picture instanceof BitmapDisplay) || !mask) return void canvas.modes.updateSubEditMode(null)
     const names = { target, part, shape: shape || this.freeName(mask) }
     this.editing = { ...names, place: place ?? null, picture, ...this.takeApart(picture, mask, names) }
-    if (willRecord) canvas.history.recordWith([picture, ...this.selectScope], { data: this.stepData })
+    if (makesStep) canvas.history.recordWith([picture, ...this.selectScope], { data: this.stepData })
     this.open(picture, 0.05)
   }
 
@@ -77,7 +77,7 @@ export class MaskEditMode extends PartsMode {
 
   private get stepData() {
     const { target, shape, part, place } = this.editing!
-    return { target, shape, part, place, willRecord: false }
+    return { target, shape, part, place, makesStep: false }
   }
 
   private takeApart(picture: BitmapDisplay, mask: Display, { part, shape }: { part: string; shape: string }) {
@@ -153,14 +153,14 @@ export class MaskEditMode extends PartsMode {
   }
 
   /** A mask that leaves nothing of the picture becomes a shape of the page again. */
-  endMode({ willRecord = true, autoSelected = true }: EndOptions = {}): void {
+  endMode({ makesStep = true, autoSelected = true }: EndOptions = {}): void {
     const { canvas, editing } = this
     if (!editing) return
     this.close()
     const data = this.stepData
     this.editing = undefined
     const { picture, place } = editing
-    if (picture.destroyed || !willRecord) return
+    if (picture.destroyed || !makesStep) return
     const shapes = picture.cutout.isEmpty ? releaseMask(canvas, picture, place) : []
     canvas.history.recordWith([picture, ...shapes], { data })
     if (autoSelected) canvas.selection.set([picture])

@@ -14,7 +14,7 @@ interface StartOptions {
   globalPoint?: Point
   type?: 'create' | 'update'
   selection?: 'all'
-  willRecord?: boolean
+  makesStep?: boolean
 }
 
 interface Step {
@@ -32,7 +32,7 @@ export class TextEditMode implements SubEditMode {
 
   startMode(options: StartOptions = {}): void {
     const { canvas } = this
-    const { globalPoint, type, selection, willRecord = true } = options
+    const { globalPoint, type, selection, makesStep = true } = options
     const isNew = type === 'create' && !options.target
     const target = isNew ? this.createText(globalPoint) : this.findText(options.target)
     canvas.transformer.selected = [target]
@@ -42,10 +42,10 @@ export class TextEditMode implements SubEditMode {
     const index = globalPoint && !isNew ? editor.caretIndexAt(globalPoint) : target.text.length
     if (selection === 'all') editor.selectAll()
     else editor.selection = { start: index, end: index }
-    if (willRecord) this.record(isNew ? NEW_TEXT_STEP : 'StartTextEdit', target, editor.selection)
+    if (makesStep) this.record(isNew ? NEW_TEXT_STEP : 'StartTextEdit', target, editor.selection)
   }
 
-  endMode({ willRecord = true }: StartOptions = {}): void {
+  endMode({ makesStep = true }: StartOptions = {}): void {
     const { canvas, editor } = this
     if (!editor) return
     const { target, selection, isWaitingForGlyphs } = editor
@@ -54,11 +54,11 @@ export class TextEditMode implements SubEditMode {
     if (target.destroyed) return
     const isKept = target.isWorthKeeping() || (isWaitingForGlyphs && target.text.trim() !== '')
     if (!isKept) canvas.page.remove([target])
-    if (willRecord) this.record('EndTextEdit', target, selection)
+    if (makesStep) this.record('EndTextEdit', target, selection)
   }
 
   private record(cmd: string, target: TextDisplay, selection: TextSelection): void {
-    const data = { willRecord: false, target: target.id, selection }
+    const data = { makesStep: false, target: target.id, selection }
     const isGone = target.destroyed
     const changed = isGone ? { curIDs: new Set([target.id]) } : {}
     this.canvas.history.recordWith(isGone ? [] : [target], { cmd, data, ...changed })

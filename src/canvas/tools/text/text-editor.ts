@@ -236,7 +236,7 @@ export class TextEditor implements CanvasPlugin {
     const { canvas, target, selection } = this
     const { top, canRedo } = canvas.history.stack
     const now = performance.now()
-    const data = { willRecord: false, target: target.id, selection }
+    const data = { makesStep: false, target: target.id, selection }
     const isQuick = isComposing || now - this.lastInput < STEP_PAUSE
     const continues = top?.cmd === NEW_TEXT_STEP || (isQuick && top?.cmd === INPUT_STEP)
     this.lastInput = now

@@ -10,7 +10,7 @@ import { PartsMode } from '../parts-mode'
 interface StartOptions {
   /** A path, or the id of one. */
   target?: Display | string
-  willRecord?: boolean
+  makesStep?: boolean
   /** Steps back and forth give the contours the names that they had. */
   pathIds?: readonly string[]
   /** Makes the path when it was deleted for want of contours. */
@@ -18,7 +18,7 @@ interface StartOptions {
 }
 
 interface EndOptions {
-  willRecord?: boolean
+  makesStep?: boolean
   autoSelected?: boolean
 }
 
@@ -30,7 +30,7 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
   readonly name = SUB_EDIT_MODE.COMPOUND_PATH_EDIT
   private target: PathDisplay | undefined
 
-  startMode({ target, willRecord = true, pathIds = [], targetJSON }: StartOptions = {}): void {
+  startMode({ target, makesStep = true, pathIds = [], targetJSON }: StartOptions = {}): void {
     const { canvas } = this
     const found = typeof target === 'string' ? canvas.elements.find({ ids: [target] })[0] : target
     this.target = found instanceof PathDisplay ? found : this.createTarget(target, targetJSON)
@@ -38,15 +38,15 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
     canvas.transformer.selected = []
     const contours = this.readContours(this.target, pathIds)
     this.addContours(contours)
-    if (willRecord) {
-      const data = { target: this.target.id, pathIds: contours.map(({ id }) => id), willRecord: false }
+    if (makesStep) {
+      const data = { target: this.target.id, pathIds: contours.map(({ id }) => id), makesStep: false }
       canvas.history.recordWith([this.target, ...contours], { data })
     }
     this.target.alpha = this.showsFill ? 1 : 0
     this.open(this.target, 0.3)
   }
 
-  endMode({ willRecord = true, autoSelected = true }: EndOptions = {}): void {
+  endMode({ makesStep = true, autoSelected = true }: EndOptions = {}): void {
     const { canvas, target } = this
     if (!target) return
     const pathIds = this.close()
@@ -56,8 +56,8 @@ export class CompoundPathMode extends PartsMode<PathDisplay> {
     const { id, isFill, layerColor, layerTag } = target
     const isKept = target.isWorthKeeping()
     if (!isKept) canvas.page.remove([target])
-    if (willRecord) {
-      const data = { target: id, targetJSON: { isFill, layerColor, layerTag }, pathIds, willRecord: false }
+    if (makesStep) {
+      const data = { target: id, targetJSON: { isFill, layerColor, layerTag }, pathIds, makesStep: false }
       canvas.history.recordWith(isKept ? [target] : [], { data })
     }
     if (isKept && autoSelected) canvas.selection.set([target])

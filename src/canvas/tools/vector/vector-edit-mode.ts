@@ -27,14 +27,14 @@ interface StartOptions {
   /** A display or its id; the pen begins without. */
   display?: Display | string
   mode?: 'EDITOR' | 'ADD'
-  willRecord?: boolean
+  makesStep?: boolean
   /** A step back or forth goes on here. */
   subject?: Subject
 }
 
 interface EndOptions {
   saveChanged?: boolean
-  willRecord?: boolean
+  makesStep?: boolean
   autoSelected?: boolean
 }
 
@@ -58,7 +58,7 @@ export class VectorEditMode implements SubEditMode {
 
   constructor(private readonly canvas: CanvasParts) {}
 
-  startMode({ display, mode = 'EDITOR', willRecord = true, subject }: StartOptions = {}): void {
+  startMode({ display, mode = 'EDITOR', makesStep = true, subject }: StartOptions = {}): void {
     const { canvas } = this
     this.subject = subject ?? (mode === 'ADD' ? this.beginPath() : this.openDisplay(display))
     // There is nothing that could be edited.
@@ -66,7 +66,7 @@ export class VectorEditMode implements SubEditMode {
     const { id, attributes, state } = this.subject
     canvas.transformer.selected = []
     const edited = this.findDisplay(id)
-    if (willRecord) this.recordStart(this.subject, edited)
+    if (makesStep) this.recordStart(this.subject, edited)
     if (edited) edited.alpha = 0
     this.editor = new VectorEditor(canvas, state, id, attributes.layerColor ?? '#000000')
     canvas.plugins.register(this.editor)
@@ -77,7 +77,7 @@ export class VectorEditMode implements SubEditMode {
     this.editor?.draw(mode === 'ADD')
   }
 
-  endMode({ saveChanged = true, willRecord = true, autoSelected = true }: EndOptions = {}): void {
+  endMode({ saveChanged = true, makesStep = true, autoSelected = true }: EndOptions = {}): void {
     const { canvas, editor, subject } = this
     if (!editor || !subject) return
     this.editor = undefined
@@ -87,7 +87,7 @@ export class VectorEditMode implements SubEditMode {
     if (edited) edited.alpha = 1
     if (!saveChanged) return
     const path = editor.isChanged ? this.save(subject, editor.state.contours, edited) : edited
-    if (willRecord) this.recordEnd({ ...subject, state: editor.state }, path)
+    if (makesStep) this.recordEnd({ ...subject, state: editor.state }, path)
     if (path && autoSelected) canvas.selection.set([path])
     editor.track('exitVectorDraw')
   }
@@ -160,7 +160,7 @@ export class VectorEditMode implements SubEditMode {
   // Steps back and forth
 
   private reopen(subject: Subject) {
-    this.canvas.modes.updateSubEditMode(this.name, { subject, willRecord: false })
+    this.canvas.modes.updateSubEditMode(this.name, { subject, makesStep: false })
     return { skipRedraw: true }
   }
 

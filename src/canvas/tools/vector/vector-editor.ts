@@ -267,13 +267,13 @@ export class VectorEditor implements CanvasPlugin {
   }
 
   /** Replaces the whole outline; answers how many nodes it has then. */
-  updateCurEditorPath(dPath: string, { needRecord = false } = {}): number {
+  updateCurEditorPath(dPath: string, { makesStep = false } = {}): number {
     const before = this.current
     const contours = readContours(new PathData().addString(dPath), createMatrix()).filter(
       ({ nodes }) => nodes.length > 1,
     )
     this.show({ ...before, contours, selected: [], slot: undefined })
-    if (needRecord) this.commit(before)
+    if (makesStep) this.commit(before)
     return contours.reduce((sum, { nodes }) => sum + nodes.length, 0)
   }
 

@@ -12,7 +12,7 @@ export const adjustments = computed((): ImageAdjustments => {
 
 /** Shows other adjustments. What a finger passes on its way is no step that could be undone. */
 export function adjustPicture(change: Partial<ImageAdjustments>, { isPassing = false } = {}): void {
-  updateSelectedAttributes(services.canvasStore.pages.requireCanvas(), change, 'selected', { needRecord: !isPassing })
+  updateSelectedAttributes(services.canvasStore.pages.requireCanvas(), change, 'selected', { makesStep: !isPassing })
 }
 
 export function selectedPicture(): BitmapDisplay | undefined {
