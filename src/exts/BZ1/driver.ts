@@ -30,7 +30,7 @@ import { settingLines } from './setting-lines'
 import { isIdle, isWaiting, STATE } from './status'
 
 export interface Bz1Driver extends Driver {
-  /** Reads what a job depends on: where the head is, and whether air is blown. */
+  /** Reads what a job depends on: where the head is, once it has arrived there, and whether air is blown. */
   readHead(): Promise<void>
   /** The machine doesn't tell by itself that it was put on its risers. */
   readRisers(): Promise<void>
@@ -68,6 +68,8 @@ const MARKING = 'marking'
 const IDLE_LIMIT = 2500
 /** The pause between two questions where the head is. */
 const PLACE_PAUSE = 500
+/** Milliseconds without a move after which a head that was sent somewhere has arrived. */
+const REST_TIME = 300
 const LEFT_MARKING = new RegExp(`M222 S(?!${STATE.MARKING}$)`)
 const FOREVER = 2 ** 31 - 1
 
@@ -113,6 +115,18 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
   /** Where the arrows have sent the head, and when it will be there: the user may tap faster than it moves. */
   const aims: Partial<Record<Axis, { place: number; until: number }>> = {}
 
+  /** The user has sent the head somewhere, and nobody has seen it at rest since. */
+  let isUnderway = false
+
+  async function untilAtRest(): Promise<void> {
+    while (isUnderway) {
+      const { place } = machine.info
+      await sleep(REST_TIME)
+      await readPlace()
+      isUnderway = !isEqual(place, machine.info.place)
+    }
+  }
+
   async function jog(axis: Axis, distance: number, speed: number): Promise<void> {
     await readPlace()
     const { place, hasRiseUp } = machine.info
@@ -130,12 +144,15 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     const way = toFixedNumber(to - from, 2)
     if (!way) return
     aims[axis] = { place: to, until: Math.max(until, now) + (1000 * Math.abs(way)) / speed }
+    isUnderway = true
     await say(jogLines(axis, way, speed))
   }
 
   async function readHead(): Promise<void> {
     const [hasAirAssist] = await Promise.all([calls.hasAirAssist(), readPlace()])
     machine.update({ hasAirAssist })
+    // What is made now counts from where the head arrives.
+    await untilAtRest()
   }
 
   /** The canvas shows where the pointer is, while nothing else goes on; a job that waits is begun from its place. */
@@ -251,7 +268,10 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
       for (const lines of settingLines(machine.info, values)) await say(lines)
     },
     jog,
-    home: (axes) => say(HOME[axes]),
+    home(axes) {
+      isUnderway = true
+      return say(HOME[axes])
+    },
     hasCard: () => calls.hasCard(),
     takesFiles: () => calls.takesFiles({ text: 'S0' }),
     probeState: () => calls.probe(),

@@ -148,6 +148,15 @@ test.each([
   expect(told).toEqual([])
 })
 
+test('a frame lies where the design is, though the head is still on its way when it is asked for', async () => {
+  const { device, machine } = await connect({ timeFactor: 1, isCabled: true })
+  device.moveHead(200, 100)
+  await machine.driver!.jog('X', 50, 100)
+  await showFrame(device, machine, design())
+  await machine.driver!.home('XY')
+  await showFrame(device, machine, design())
+})
+
 test('a job that waits lies elsewhere once the head was pushed, also for a page that is loaded anew', async () => {
   const { device, machine } = await connect()
   const isMisplaced = ({ info }: Bz1) => model.jobPage!.isMisplaced!(info)
