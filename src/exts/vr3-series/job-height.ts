@@ -1,11 +1,11 @@
 import { PROCESSING_EVENT, sleep } from '@lathmere/common'
-import { isWorking, type Calls, type Job } from '@lathmere/framework'
+import { isWorking, type Job } from '@lathmere/framework'
 import { stateOf } from '../vr/words'
 import { focusOn } from './focus'
 import { REST } from './head'
-import type { HTTP } from './http-api'
 import type { Vr3, Vr3Info } from './info'
 import { lightsOf } from './package'
+import type { Vr3Session } from './session'
 
 /** Less is rounding (mm). */
 const TOLERANCE = 0.01
@@ -21,7 +21,7 @@ const movesHead = (job: Job, { zPositionSecondCompensate }: Vr3Info): boolean =>
   (lightsOf(job).includes('red') && !!Number(zPositionSecondCompensate))
 
 /** Notes where the head is before a job that brings it back there only at its end. */
-export async function noteHeight(machine: Vr3, calls: Calls<typeof HTTP>, job: Job): Promise<void> {
+export async function noteHeight({ machine, calls }: Vr3Session, job: Job): Promise<void> {
   const { host, info } = machine
   host.storage.removeItem(heightKey(info))
   if (!movesHead(job, info)) return
@@ -38,7 +38,7 @@ export function followHeight({ host, info }: Vr3): void {
 /** The job has brought the head back by itself. */
 export const forgetHeight = ({ host, info }: Vr3): void => host.storage.removeItem(heightKey(info))
 
-async function heightAtRest(calls: Calls<typeof HTTP>): Promise<number> {
+async function heightAtRest({ calls }: Vr3Session): Promise<number> {
   for (let i = 0; i < TRIES && stateOf(await calls.status()) !== PROCESSING_EVENT.IDLE; i++) await sleep(PAUSE)
   return calls.height()
 }
@@ -47,12 +47,13 @@ async function heightAtRest(calls: Calls<typeof HTTP>): Promise<number> {
  * Brings back a head that a cancelled job has left lower; else each further one would begin from there. It never sinks
  * without a question, nor moves when the job's end was not seen: somebody may have focused it since.
  */
-export async function restoreHeight(machine: Vr3, calls: Calls<typeof HTTP>, isEndSeen: boolean): Promise<void> {
-  const { host, info, link } = machine
+export async function restoreHeight(session: Vr3Session, isEndSeen: boolean): Promise<void> {
+  const { machine, link } = session
+  const { host, info } = machine
   const noted = host.storage.getItem(heightKey(info))
   // A job that a power cut has ended may go on where it was.
   if (!noted || info.hasLostJob || isWorking(machine)) return
-  const height = await heightAtRest(calls).catch(() => NaN)
+  const height = await heightAtRest(session).catch(() => NaN)
   if (!machine.driver) return
   forgetHeight(machine)
   const before = Number(noted)
@@ -63,5 +64,5 @@ export async function restoreHeight(machine: Vr3, calls: Calls<typeof HTTP>, isE
     yes: 'device.process.focus_first',
     no: 'device.common.cancel',
   }
-  if ((await host.ask(question, link?.closed)) === 'yes') await focusOn(machine, before - REST)
+  if ((await host.ask(question, link.closed)) === 'yes') await focusOn(machine, before - REST)
 }

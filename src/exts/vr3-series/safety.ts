@@ -1,13 +1,13 @@
 import { newId, PROCESSING_EVENT } from '@lathmere/common'
-import type { Calls, Report } from '@lathmere/framework'
-import type { HTTP } from './http-api'
+import type { Report } from '@lathmere/framework'
 import type { Vr3 } from './info'
+import type { Vr3Session } from './session'
 
 /** Machines of which a photo is on its way: another flame meanwhile is the same one. */
 const recording = new WeakSet<Vr3>()
 
 /** The maker learns of a flame, and sees the machine's photo of it. */
-export async function recordFlame(machine: Vr3, calls: Calls<typeof HTTP>, { level }: Report): Promise<void> {
+export async function recordFlame({ machine, calls }: Vr3Session, { level }: Report): Promise<void> {
   const { host } = machine
   host.track('getFireLevel', { x: level === 'fatal' ? 2 : 1 })
   if (recording.has(machine)) return
@@ -26,7 +26,7 @@ export async function recordFlame(machine: Vr3, calls: Calls<typeof HTTP>, { lev
 }
 
 /** The machine waits for its button again when the user wants the job that a power cut has ended. */
-export async function askForLostJob(machine: Vr3, calls: Calls<typeof HTTP>, signal: AbortSignal): Promise<void> {
+export async function askForLostJob({ machine, calls, link }: Vr3Session): Promise<void> {
   if (!machine.info.hasLostJob) return
   const question = {
     title: 'device.qx402.power_resume',
@@ -34,7 +34,7 @@ export async function askForLostJob(machine: Vr3, calls: Calls<typeof HTTP>, sig
     yes: 'device.qx402.continue',
     no: 'device.qx402.give_up',
   }
-  const answer = await machine.host.ask(question, signal)
+  const answer = await machine.host.ask(question, link.closed)
   if (!answer) return
   await calls.settleLostJob({ params: { action: answer === 'yes' ? 'start' : 'cancel' } })
   machine.update({ hasLostJob: false, ...(answer === 'no' && { status: PROCESSING_EVENT.CANCEL_PROCESS }) })

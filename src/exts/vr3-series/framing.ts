@@ -1,0 +1,36 @@
+import { PROCESSING_MODE } from '@lathmere/common'
+import { isFraming, type Job, type Program } from '@lathmere/framework'
+import { usesAttachment } from './config'
+import type { Vr3Session } from './session'
+import { stopFrame } from './stopping'
+
+/** A belt is traced in a way of its own; what turns or is fed is traced once. */
+const aboutFrame = (mode: string) => ({
+  gcodeType: mode === PROCESSING_MODE.CONVEYOR_EXTENSION ? 'frameExt' : 'frame',
+  loopPrint: usesAttachment(mode) ? '0' : '1',
+})
+
+/** The job whose frame the machine traces over and over, where it is known. */
+export const tracedJob = ({ framedJob }: Vr3Session): Job | undefined =>
+  framedJob && !usesAttachment(framedJob.mode) ? framedJob : undefined
+
+/** Traces a job's frame. A frame of the same mode that the machine is at gives way to it without a stop. */
+export async function traceFrame(session: Vr3Session, { name }: Program, job: Job): Promise<void> {
+  const { machine, calls } = session
+  const data = await machine.host.files.readText(job.folder + name)
+  if (isFraming(machine) && tracedJob(session)?.mode === job.mode) {
+    await calls.storeNextFrame({ data })
+    await calls.replaceFrame()
+  } else {
+    await stopFrame(session)
+    await calls.storeFrame({ data })
+    await calls.frame({ data: aboutFrame(job.mode) })
+  }
+  session.framedJob = job
+}
+
+/** Hands over a job's outline, which the user can have the machine show while the job waits for its button. */
+export async function storeOutline({ machine, calls }: Vr3Session, job: Job): Promise<void> {
+  await calls.storeFrame({ data: await machine.host.files.readText(job.folder + job.frame!.name) })
+  await calls.frame({ data: { ...aboutFrame(job.mode), operate: 'upload' } })
+}

@@ -1,0 +1,45 @@
+import { sleep } from '@lathmere/common'
+import { fieldsOf, type Report } from '@lathmere/framework'
+import { endSearch } from './focus'
+import type { HeadMove } from './info'
+import { prepareForSpot } from './lights'
+import type { Vr3Session } from './session'
+
+/** Reports by which the head tells that it has arrived. */
+const FOCUSED = 'STATUS_CONTROLLER.FOCUS_FINISHED'
+const HOMED = 'LASER_HEAD.MODE_CHANGE'
+/** Milliseconds in which it must have arrived. */
+const FOCUS_LIMIT = 60_000
+const HOMING_LIMIT = 40_000
+/** Milliseconds in which a pointing beam has settled. */
+const SETTLING = 300
+
+/** Moves the head up or down, and ends when the machine reports that it is there. */
+export async function moveHead({ calls, head }: Vr3Session, { z, F, isHoming, near }: HeadMove): Promise<void> {
+  const isThere = ({ info }: Report) => near === undefined || Math.abs(Number(fieldsOf(info).z) - z) <= near
+  const send = (place: object) => () => calls.moveHead({ data: { stopFirst: 1, F, ...place } })
+  if (isHoming) await head.untilReported(HOMED, HOMING_LIMIT, send({ autoHome: 1, Z: z }), isThere)
+  else await head.unlessStopped(() => head.untilReported(FOCUSED, FOCUS_LIMIT, send({ z })))
+}
+
+/** Gets the machine ready to look for the surface of the material. */
+export async function startSearch({ machine, calls }: Vr3Session): Promise<void> {
+  // An enclosed machine would look for the surface by itself, too.
+  if (machine.info.lidSensors) await calls.setConfigs({ data: { kv: { halfAutoFocus: false } } })
+  await calls.switchMode({ data: { mode: 'P_AUTOFOCUS' } })
+}
+
+/** Ends a search for the surface that a page has left the machine with. */
+export async function endLeftSearch(session: Vr3Session): Promise<void> {
+  await endSearch(session.machine)
+  await session.calls.switchMode({ data: { mode: 'P_IDLE' } })
+  await prepareForSpot(session, false)
+}
+
+/** Shows a place on the bed with the beam that only points. */
+export async function pointAt({ machine, calls }: Vr3Session, { x, y }: Readonly<Record<'x' | 'y', number>>) {
+  for (const cmd of [`G0X${x}Y${y}F60000`, `M3S${machine.info.focusPower}`]) {
+    await calls.command({ data: { cmd } })
+    await sleep(SETTLING)
+  }
+}

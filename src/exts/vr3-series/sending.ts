@@ -1,0 +1,27 @@
+import { noteErrand, PROGRAM, sendJob, type Job, type Run, type Transfer } from '@lathmere/framework'
+import { storeOutline } from './framing'
+import { JOB_ADDRESS, PROGRAM_ADDRESS } from './http-api'
+import { noteHeight } from './job-height'
+import { packJob } from './package'
+import type { Vr3Session } from './session'
+import { stopFrame } from './stopping'
+
+/** Sends a job, which then waits for the machine's button. */
+export async function sendPackedJob(session: Vr3Session, job: Job, run: Run, transfer: Transfer): Promise<void> {
+  const { machine, link, calls } = session
+  await stopFrame(session)
+  const archive = await packJob(machine.host, job, run)
+  await storeOutline(session, job)
+  await sendJob(link, archive, transfer, JOB_ADDRESS)
+  await noteHeight(session, job)
+  await calls.takeJob({ data: { taskId: job.id } })
+}
+
+/** Sends a program that is no job's. */
+export async function sendProgram({ machine, link, calls }: Vr3Session, program: string): Promise<void> {
+  noteErrand(machine, PROGRAM)
+  const path = 'task/program.txt'
+  await machine.host.files.write(path, program)
+  await sendJob(link, path, { signal: link.closed, onProgress() {} }, PROGRAM_ADDRESS)
+  await calls.takeJob({ data: { fileType: 'txt' } })
+}

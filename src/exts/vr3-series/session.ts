@@ -1,0 +1,26 @@
+import { accessoriesOf, type Accessories, type Calls, type Job, type Link } from '@lathmere/framework'
+import { HeadWatch } from './head-watch'
+import { HTTP } from './http-api'
+import type { Vr3 } from './info'
+
+/** A connected machine, as all parts of its driver know it. */
+export interface Vr3Session {
+  readonly machine: Vr3
+  readonly link: Link
+  readonly calls: Calls<typeof HTTP>
+  readonly accessories: Accessories
+  readonly head: HeadWatch
+  /** The job whose frame was sent last from here. */
+  framedJob?: Job
+  /** Number of states that the machine has reported by itself: the answer to an older question must not undo them. */
+  reportedStates: number
+}
+
+export const openSession = (machine: Vr3, link: Link): Vr3Session => ({
+  machine,
+  link,
+  calls: link.calls(HTTP),
+  accessories: accessoriesOf(machine, link),
+  head: new HeadWatch(link.closed),
+  reportedStates: 0,
+})

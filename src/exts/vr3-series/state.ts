@@ -1,0 +1,51 @@
+import { PROCESSING_EVENT } from '@lathmere/common'
+import type { Report, Status } from '@lathmere/framework'
+import { askDelays } from '../vr/light'
+import { nextState, stateOf } from '../vr/words'
+import type { Vr3Session } from './session'
+
+const { IDLE, SLEEP, AUTOFOCUS, MEASURE, PAUSE_PROCESS } = PROCESSING_EVENT
+
+/** States besides those of jobs and frames, by the machine's words for them. */
+const OWN_STATES: Readonly<Record<string, Status | undefined>> = {
+  P_SLEEP: SLEEP,
+  P_AUTOFOCUS: AUTOFOCUS,
+  P_MEASURE: MEASURE,
+  FOCUS_STARTED: AUTOFOCUS,
+  FOCUS_STOPED: IDLE,
+  FOCUS_FINISHED: IDLE,
+  MEASURE_START: MEASURE,
+  MEASURE_FINISHED: IDLE,
+}
+
+export const isHeadBusy = (status: Status): boolean => status === AUTOFOCUS || status === MEASURE
+
+/** The state after a report; nothing when it does not speak of one. */
+export function stateAfter(status: Status, report: Report): Status | undefined {
+  const { module, type, info } = report
+  if (module !== 'STATUS_CONTROLLER') return undefined
+  if (type !== 'MODE_CHANGE') return OWN_STATES[type] ?? nextState(status, report)
+  const mode = typeof info === 'string' ? info : info.mode
+  if (mode === 'P_SLEEP') return SLEEP
+  const wasResting = status === SLEEP || isHeadBusy(status)
+  return wasResting && mode === 'P_IDLE' ? IDLE : undefined
+}
+
+/** Asks the machine what it does, and for its settings and parts. */
+export async function readState(session: Vr3Session): Promise<void> {
+  const { machine, calls } = session
+  const before = session.reportedStates
+  const [status, settings, parts, delays, isCut] = await Promise.all([
+    calls.status(),
+    calls.getConfigs(),
+    calls.parts(),
+    askDelays(machine, calls),
+    calls.hasLostJob().catch(() => false),
+  ])
+  // The machine does not go on before both light sources meet.
+  const hasLostJob = isCut && settings.secondOffsetFlag !== false
+  const state = hasLostJob ? PAUSE_PROCESS : (OWN_STATES[status.mode] ?? stateOf(status))
+  const packages = [{ contentId: machine.model.firmwareContentId!, contentVersion: machine.info.version }]
+  const known = { ...settings, ...parts, delays, hasLostJob, openSensors: undefined, packages }
+  machine.update({ faults: [], ...known, ...(before === session.reportedStates && { status: state }) })
+}

@@ -1,0 +1,18 @@
+import { isFraming } from '@lathmere/framework'
+import type { Vr3Session } from './session'
+import { isHeadBusy } from './state'
+
+/**
+ * Stops whatever the machine does. One request ends frames and jobs; the machine then reports which of them has stopped.
+ */
+export async function stopWork({ machine, calls }: Vr3Session): Promise<void> {
+  if (isHeadBusy(machine.info.status)) {
+    await calls.stopHead()
+    await calls.switchMode({ data: { mode: 'P_IDLE' } })
+  } else await calls.stop()
+}
+
+/** Stops the frame, if the machine traces one: something else takes its place. */
+export async function stopFrame({ machine, calls }: Vr3Session): Promise<void> {
+  if (isFraming(machine)) await calls.stop()
+}
