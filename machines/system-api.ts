@@ -4,6 +4,7 @@ import { gzipSync } from 'node:zlib'
 import { answerSystem } from './discovery'
 import { isRecord, isText, type Routes, type Wants } from './envelope'
 import { type Answer, httpHandler, receiveFile, sendAnswer } from './http'
+import type { SimulatedMachine } from './machine'
 import { FileProgram } from './motion/program'
 import { networkRoutes, wifiAddress } from './networks'
 import type { ReportingMachine } from './reporting-machine'
@@ -94,7 +95,7 @@ export async function takeJob(machine: ReportingMachine, request: IncomingMessag
 }
 
 /** Searches ask every model alike, and read the answer as it is. */
-export const besideSearches = (machine: ReportingMachine, answer: Answer) =>
+export const besideSearches = (machine: SimulatedMachine, answer: Answer) =>
   httpHandler((request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://machine')
     const isSearch = request.method === 'GET' && pathname === '/system'

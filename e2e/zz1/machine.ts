@@ -1,11 +1,11 @@
-import { answerSystem } from '../../machines/discovery'
 import { Device, httpLink, socketLink, type Link } from '../../machines/device'
-import { answerRoutes, type Route } from '../../machines/envelope'
-import { httpHandler, readText, receiveFile, sendAnswer } from '../../machines/http'
+import { answerRoutes, type Route, type Routes } from '../../machines/envelope'
+import { readText, receiveFile } from '../../machines/http'
 import type { MachinePanel } from '../../machines/panel/machine-panel'
 import { type Activity, type Change, SimulatedMachine } from '../../machines/machine'
 import type { Family } from '../../machines/motion/family'
 import { FileProgram } from '../../machines/motion/program'
+import { besideSearches } from '../../machines/system-api'
 
 const MODEL = {
   version: '40.99.001',
@@ -67,36 +67,24 @@ export function startZz1(address: string, more?: (machine: SimulatedMachine) => 
   const machine = new Zz1('ZZ1', model, { timeFactor: 1 })
   const { links: others, routes = {}, panel = {}, family } = more?.(machine) ?? {}
   Object.assign(model.family, family)
-  const answerOthers = answerRoutes(routes)
-  const answer = httpHandler(async (request, response) => {
-    const { pathname, searchParams } = new URL(request.url!, 'http://machine')
-    const reply = (body: object = { result: 'ok' }) => sendAnswer(response, 200, body)
-    const { serialNumber: sn, name, version } = machine
-    switch (pathname) {
-      case '/system':
-        return reply(answerSystem(machine, Object.fromEntries(searchParams)))
-      case '/about':
-        return reply({ sn, name, version })
-      case '/frame':
-        return reply({ result: machine.frame(await readText(request)) })
-      case '/job': {
-        const path = await receiveFile(request, machine.folder)
-        reply({ result: machine.storeJob(() => new FileProgram(path)) })
-        return machine.say('ready')
-      }
-      case '/pause':
-        machine.pause()
-        return reply()
-      case '/stop': {
-        const isWaiting = machine.state === 'ready'
-        machine.stop()
-        if (isWaiting) machine.say('stopped')
-        return reply()
-      }
-      default:
-        return answerOthers(request, response)
-    }
-  })
+  const api: Routes = {
+    'GET /about': () => ({ sn: machine.serialNumber, name: machine.name, version: machine.version }),
+    'POST /frame': async ({ request }) => machine.frame(await readText(request)),
+    async 'POST /job'({ request }) {
+      const path = await receiveFile(request, machine.folder)
+      const isKept = machine.storeJob(() => new FileProgram(path))
+      if (isKept) machine.say('ready')
+      return isKept
+    },
+    'GET /pause': () => machine.pause(),
+    'GET /stop'() {
+      const isWaiting = machine.state === 'ready'
+      machine.stop()
+      if (isWaiting) machine.say('stopped')
+    },
+    ...routes,
+  }
+  const answer = besideSearches(machine, answerRoutes(api))
   const links = { http: httpLink(8080, answer), socket: socketLink(8081, machine), ...others }
   return new Device(machine, links, panel, { address, discovery: true }).start()
 }

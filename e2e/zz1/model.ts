@@ -1,12 +1,16 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
-  COMMON_CHECKS,
+  busy,
+  connected,
   deviceCard,
+  FRAME_CHECKS,
+  JOB_CHECKS,
   laserElements,
   laserTypes,
   MACHINE_INFO,
   machinePictures,
   modeOption,
+  parametersSet,
   planeForm,
   speedLimits,
 } from '@lathmere/framework'
@@ -50,6 +54,9 @@ function connect(machine: Machine, link: Link): Driver {
   }
 }
 
+const job = [...JOB_CHECKS, parametersSet]
+const ready = [connected, busy]
+
 const look: MachineLook = { label: 'ZZ1', accent: '#12a5a0', lights: ['white', 'green'] }
 const traits: Traits = {
   placing: 'frame',
@@ -65,6 +72,7 @@ const speeds = { VECTOR_ENGRAVING: 200, FILL_VECTOR_ENGRAVING: 200, VECTOR_CUTTI
 export const model: Model = {
   id: 'ZZ1',
   version: '1.0.0',
+  productID: 'ZZ1',
   info: { ...MACHINE_INFO, power: 10 },
   traits,
   pictures: machinePictures(look),
@@ -73,7 +81,14 @@ export const model: Model = {
   forms: { [MODE.LASER_PLANE]: planeForm() },
   elements: laserElements(),
   speeds: { [MODE.LASER_PLANE]: speedLimits(speeds) },
-  checks: COMMON_CHECKS,
+  checks: {
+    burn: job,
+    export: job,
+    frame: [...FRAME_CHECKS, ...ready],
+    send: ready,
+    resume: [connected],
+    change: ready,
+  },
   job: { around: ({ purpose }) => ({ head: purpose === 'frame' ? 'M4\n' : 'M3\n', tail: '' }) },
   bed,
   area: () => bed,

@@ -8,7 +8,7 @@ import type { Job, Page, Run } from '../job/job'
 import { isCurved, surfaceOf } from '../job/surfaces'
 import { findUntouched } from '../job/untouched'
 import type { PageForm } from '../job/values'
-import type { Driver, MachineInfo, Verb } from '../machine/model'
+import type { Driver, MachineInfo } from '../machine/model'
 import { tellBusy } from '../machine/busy'
 import type { Machine } from '../machine/machine'
 
@@ -294,13 +294,3 @@ export const JOB_CHECKS: readonly Check[] = [
   withinGirth,
 ]
 export const FRAME_CHECKS: readonly Check[] = [surfaceMeasured, elementCount, boundary, perimeter]
-
-/** Enough for a machine that says what it does. */
-export const COMMON_CHECKS: Record<Verb, readonly Check[]> = {
-  burn: [...JOB_CHECKS, parametersSet],
-  export: [...JOB_CHECKS, parametersSet],
-  frame: [...FRAME_CHECKS, connected, busy],
-  send: [connected, busy],
-  resume: [connected],
-  change: [connected, busy],
-}
