@@ -6,7 +6,7 @@ import { traceFrame, makeFrame, traceJob } from '../../job/frame'
 import { making, type Job, type Page } from '../../job/job'
 import { isFraming, type Machine } from '../../machine/machine'
 import { frameSettings } from '../../machine/offers'
-import { tellNotSent } from './job'
+import { showNotSent } from './send-job'
 
 /** A frame is being checked or made. One machine frames at a time, so all controls on all pages share this. */
 export const isFrameInTheMaking = ref(false)
@@ -35,7 +35,7 @@ export async function toggleFraming(machine: Machine, job?: Job): Promise<void> 
   } catch (error) {
     if (error instanceof Refused) return
     host.log.error('the frame did not start', error)
-    tellNotSent()
+    showNotSent()
   } finally {
     isFrameInTheMaking.value = false
   }
