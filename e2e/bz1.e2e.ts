@@ -66,7 +66,7 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
   await page.getByRole('button', { name: 'Send again' }).waitFor()
   await shot('moved')
   await tap('Send again')
-  await expect.poll(() => page.evaluate(() => (DE.deviceManager.machine as Bz1).info.sentFrom)).toEqual(place)
+  await expect.poll(() => page.evaluate(() => (DE.deviceManager.machine as Bz1).info.sentFrom)).toMatchObject(place)
   await machine('state').toBe('ready')
   await press({ action: 'start' })
   await told('Processing')

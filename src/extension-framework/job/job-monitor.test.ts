@@ -79,18 +79,20 @@ test('a job outlives its lost machine, and so does its time, unless it was pause
 })
 
 test.each([
-  ['a', 60, 'FINISH_PROCESS'],
+  ['a', 60, 'START_PROCESS', 'FINISH_PROCESS'],
   // Its power may have failed.
-  ['a', 50, 'IDLE'],
-  ['', 60, 'CANCEL_PROCESS'],
-  [undefined, 60, 'IDLE'],
-])(
-  'the number that a machine holds (%s) and the %i s that have passed tell how its job has ended while it was lost',
-  async (taskId, seconds, end) => {
+  ['a', 50, 'START_PROCESS', 'IDLE'],
+  ['a', 600, 'PAUSE_PROCESS', 'IDLE'],
+  ['', 60, 'START_PROCESS', 'CANCEL_PROCESS'],
+  [undefined, 60, 'START_PROCESS', 'IDLE'],
+] as const)(
+  'the number that a machine holds (%s) and the %i s that have passed since %s tell how a job has ended while it was lost',
+  async (taskId, seconds, before, end) => {
     vi.useFakeTimers()
     followJob(machine, job)
     report('START_PROCESS')
     vi.advanceTimersByTime(10_000)
+    report(before)
     link.abort()
     vi.advanceTimersByTime((seconds - 10) * 1000)
     machine.update({ taskId })

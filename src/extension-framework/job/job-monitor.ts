@@ -105,7 +105,7 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
   })
   /** The end of the job before must not end this one. */
   let isHere = false
-  /** When a job whose machine is lost will be done, if nothing else happens to it. */
+  /** When a job whose machine is lost will be done, if nothing else happens to it: never, while it stands still. */
   let expectedEnd = 0
 
   function runTimer(): void {
@@ -132,7 +132,8 @@ export function followJob(machine: Machine, job: Job, secondsUsed = 0): void {
 
   function noteLoss(): void {
     const { total, used } = jobTimes(machine, job, progress.timeUse)
-    expectedEnd = total > 0 ? Date.now() + (total - used) * 1000 : Infinity
+    const standsStill = progress.status === BEFORE_START || progress.status === PAUSE_PROCESS
+    expectedEnd = total > 0 && !standsStill ? Date.now() + (total - used) * 1000 : Infinity
   }
 
   function take(status: Status): void {

@@ -297,7 +297,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
       // Since the job was made, the user may have moved the head.
       await readHead()
       const { x, y } = machine.info.place
-      keepFields(machine, { sentFrom: { x, y } })
+      keepFields(machine, { sentFrom: { x, y, jobId: job.id } })
       await say(`M810 ${inQuotes(job.id!)}`)
       await upload(job.folder + name, 'tmp.gcode', { signal: either, onProgress }, around(job, machine.info))
       const taken = link.next(`M222 S${STATE.READY}`, either)

@@ -19,8 +19,8 @@ export interface Bz1Info extends MachineInfo {
   readonly gMode: number
   /** Where the head stands, as it was read last; Z grows downwards. */
   readonly place: Readonly<Point> & { readonly z?: number }
-  /** Where the head stood when the last job was sent: the job counts from there. */
-  readonly sentFrom?: Readonly<Point>
+  /** Where the head stood when this browser sent its last job: the job counts from there. */
+  readonly sentFrom?: Readonly<Point> & { readonly jobId?: string }
   /** The way from the beam to the measuring probe. */
   readonly probe: Readonly<Point>
   /** How the cross wanders as the head sinks; absent when the machine was not calibrated. */

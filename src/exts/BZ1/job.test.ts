@@ -168,6 +168,7 @@ test('a job that waits lies elsewhere once the head was pushed, also for a page 
   const { machine: reloaded } = app.create(model, { editor })
   await app.attach(reloaded, await app.lineTo(device.address))
   await poll(() => isMisplaced(reloaded)).toBe(true)
+  expect(model.jobPage!.isMisplaced!({ ...reloaded.info, taskId: 'sent from another browser' })).toBe(false)
   // The machine takes the next job at once.
   await machine.driver!.stop()
   await send(machine)

@@ -97,7 +97,9 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   jobPage: {
     temperature: (info) => (isWeak(info) ? info.temperature : undefined),
     restReason: ({ coverIsClose, usbKey }) => restReason(!coverIsClose, usbKey),
-    isMisplaced: ({ place, sentFrom = place }) => Math.hypot(place.x - sentFrom.x, place.y - sentFrom.y) > MOVED,
+    isMisplaced: ({ place, taskId, sentFrom }) =>
+      // Another browser may have sent the job that waits.
+      !!sentFrom && sentFrom.jobId === taskId && Math.hypot(place.x - sentFrom.x, place.y - sentFrom.y) > MOVED,
   },
   screens: BZ1_SCREENS,
   settings,
