@@ -154,7 +154,7 @@ export class DeviceManager extends DeviceConnections {
     if (info.isHeadUnknown) {
       const href = host.site(CONNECT_FAILURES)
       const link = href ? { labelI18nKey: 'device.process.how_to_resolve', href } : undefined
-      host.show({ key: 'device.list.unrecognized_power', options: { duration: 5000, bckWhiteColor: true }, link })
+      host.show({ key: 'device.list.unrecognized_power', options: { duration: 5000, whiteBackground: true }, link })
     }
     if (info.connectIdentity !== HOTSPOT_ADDRESS)
       checkFirmware(machine).catch((error) => appLogger.warn('firmware', String(error)))

@@ -95,7 +95,7 @@ export abstract class DeviceRecords {
     return this.machine?.driver ? [this.machine.info.connectIdentity] : []
   }
 
-  getSurpportExtIds(): string[] {
+  getSupportedExtIds(): string[] {
     return this.parts.extManager.extList.map(({ extId }) => extId)
   }
 

@@ -52,7 +52,7 @@ const fontFiles: FontFiles = {
 /** Lets the screens write in every font that browsers can read; those that are seen get loaded. */
 function registerInterfaceFonts(list: FontList): void {
   for (const { fonts } of Object.values(list)) {
-    for (const face of Object.values(fonts).flatMap(({ subFontFamilys }) => Object.values(subFontFamilys))) {
+    for (const face of Object.values(fonts).flatMap(({ subFontFamilies }) => Object.values(subFontFamilies))) {
       const { type, path, postscriptName, fullName } = face
       if (type === LINE_FONT) continue
       const source = builtIn.includes(path) ? `url("${path}")` : `local("${fullName}"), local("${postscriptName}")`

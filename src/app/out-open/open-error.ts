@@ -15,7 +15,7 @@ export function showOpenError(msg = 'mobile.projects.open_lmr_file_error'): Toas
     linkTips: projects && 'canvas.message.learn_more',
     openCb: () => void openBrowser(projects && `${projects}#/making/detail/tips/96`),
     uniqueId: OPEN_TOAST_ID,
-    bckWhiteColor: true,
+    whiteBackground: true,
     duration: 3000,
   })
 }

@@ -5,7 +5,7 @@ import type { ToastRequest } from './options'
 
 export interface KeepAliveRequest extends Pick<
   ToastRequest,
-  'duration' | 'uniqueId' | 'forbidClick' | 'teleport' | 'bckWhiteColor'
+  'duration' | 'uniqueId' | 'forbidClick' | 'teleport' | 'whiteBackground'
 > {
   content?: string
   linkText?: string
@@ -50,7 +50,7 @@ export class KeepAliveMessage {
       closeable: isPad(),
       forbidClick: record.forbidClick,
       teleport: record.teleport,
-      bckWhiteColor: record.bckWhiteColor,
+      whiteBackground: record.whiteBackground,
       uniqueId: record.uniqueId ?? (isPad() ? 'keep-alive-message-uniqueId' : undefined),
       addSpace: true,
       closeCb: this.cleanKeepAliveMessage,

@@ -9,7 +9,7 @@ import {
   showToast,
   TipModal,
   toTipModalOptions,
-  WarnningModal,
+  WarningModal,
   type KitTipOptions,
   type NumberEntryOptions,
   type ShowToastOptions,
@@ -138,7 +138,7 @@ export class ModalService {
 
   /** Texts arrive translated. */
   showDeviceWarnModal(properties: Properties): void {
-    mountDialog(WarnningModal, properties)
+    mountDialog(WarningModal, properties)
   }
 
   /** Texts arrive translated. */

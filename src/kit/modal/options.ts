@@ -13,7 +13,7 @@ export interface ToastRequest extends Pick<
   | 'forbidClick'
   | 'scene'
   | 'teleport'
-  | 'bckWhiteColor'
+  | 'whiteBackground'
   | 'layout'
   | 'topDistance'
   | 'addSpace'

@@ -54,7 +54,7 @@ export const appDialogs: Partial<AppDialogs> = {
       confirmTxt: 'common.msg.ok',
       hasCancel: !!extensionNotes,
       cancelTxt: 'device.common.check_change_log',
-      hidenWhenClickCancel: false,
+      closeOnCancel: false,
       onCancel: () => openBrowser(extensionNotes),
     })
   },
@@ -68,7 +68,7 @@ export const appDialogs: Partial<AppDialogs> = {
       type: 'html',
       linkTips: helpCenter && 'canvas.message.learn_more',
       openCb: () => void openBrowser(helpCenter),
-      bckWhiteColor: true,
+      whiteBackground: true,
     })
   },
 }

@@ -87,7 +87,7 @@ export class CanvasHistory {
     const isRedo = direction === 'redo'
     const step = (isRedo ? stack.redoStack[stack.redoStack.length - 1] : stack.top)!
     const about = { otherData: step.otherData }
-    this.emit(CANVAS_EVENT.BEFORE_HISTORY_CHANG, direction, about)
+    this.emit(CANVAS_EVENT.BEFORE_HISTORY_CHANGE, direction, about)
     this.transformer.clear()
     if (isRedo) stack.redo()
     else stack.undo()
@@ -98,7 +98,7 @@ export class CanvasHistory {
       modes.updateSubEditMode(subMode ?? null, step.data ?? { makesStep: false })
     if (!result?.skipRedraw && step.curIDs) this.redraw(step.curIDs, isRedo)
     modes.curSubEditMode?.[isRedo ? 'afterRedo' : 'afterUndo']?.(stack, step)
-    this.emit(CANVAS_EVENT.HISTORY_CHANG, direction, about)
+    this.emit(CANVAS_EVENT.HISTORY_CHANGE, direction, about)
   }
 
   /** The state to be shown. Steps of tools may not describe the page: then the one before them does. */

@@ -21,8 +21,6 @@ export type DisplayType = (typeof DISPLAY_TYPE)[keyof typeof DISPLAY_TYPE]
 export const DISPLAY_EVENT = {
   /** A record was applied; it comes with the event. */
   ATTRS_CHANGED: 'ATTRS_CHANGED',
-  /** The outline changed: a precise hit area must be made anew. */
-  GRAPHICS_CHANDED: 'GRAPHICS_CHANDED',
 } as const
 
 /** The events while a shape is drawn with the pointer; each comes with the display. */

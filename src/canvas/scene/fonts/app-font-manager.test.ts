@@ -36,7 +36,7 @@ test('menus list families and faces', () => {
     ['Atma', '{"fontFamily":"Atma","fontSource":"build-in"}'],
     ['Lato', '{"fontFamily":"Lato","fontSource":"build-in"}'],
   ])
-  expect(buildIn!.children[1].subFontFamilys.map(({ label }) => label)).toEqual(['Regular', 'Bold'])
+  expect(buildIn!.children[1].subFontFamilies.map(({ label }) => label)).toEqual(['Regular', 'Bold'])
   expect(fonts.getFontName({ fontFamily: 'Lato', fontSource: FONT_SOURCE.BUILD_IN })).toBe('Lato')
   expect(fonts.getFontName({ fontFamily: 'Gone', fontSource: FONT_SOURCE.BUILD_IN })).toBe('')
 })

@@ -15,10 +15,10 @@ export interface SubfamilyOption extends FontFaceItem {
   value: string
 }
 
-export interface FontMenuItem extends Omit<FontFamilyItem, 'subFontFamilys'> {
+export interface FontMenuItem extends Omit<FontFamilyItem, 'subFontFamilies'> {
   label: string
   value: string
-  subFontFamilys: SubfamilyOption[]
+  subFontFamilies: SubfamilyOption[]
 }
 
 export interface FontMenuGroup {
@@ -127,11 +127,11 @@ export class AppFontManager {
   private createGroup(key: FontSource, langKey: string): FontMenuGroup | undefined {
     const locale = langKeyToFontLocaleKey(langKey)
     const children = Object.entries(this.fonts[key]?.fonts ?? {}).map(
-      ([fontFamily, { subFontFamilys, ...family }]): FontMenuItem => ({
+      ([fontFamily, { subFontFamilies, ...family }]): FontMenuItem => ({
         ...family,
         label: pickLocalizedName(family.names, locale),
         value: this.toFontFamilyOptValue({ fontFamily, fontSource: key }),
-        subFontFamilys: this.toFontSubfamilyOpts(subFontFamilys, { locale }),
+        subFontFamilies: this.toFontSubfamilyOpts(subFontFamilies, { locale }),
       }),
     )
     const { compare } = new Intl.Collator(langKey)
@@ -140,10 +140,10 @@ export class AppFontManager {
   }
 
   toFontSubfamilyOpts(
-    subFontFamilys: Record<string, FontFaceItem> | undefined,
+    subFontFamilies: Record<string, FontFaceItem> | undefined,
     { locale = 'en' } = {},
   ): SubfamilyOption[] {
-    return Object.entries(subFontFamilys ?? {}).map(([value, face]) => ({
+    return Object.entries(subFontFamilies ?? {}).map(([value, face]) => ({
       ...face,
       value,
       label: pickLocalizedName(face.names, locale),
@@ -166,7 +166,7 @@ export class AppFontManager {
 
   /** The face to take in another family: the like of the present one, if there is any. */
   adjustSubfamilyForFamilyChanges(family: Family, subfamily: string): string {
-    const faces = Object.keys(this.fontManager.getFamilyItem(family)?.subFontFamilys ?? {})
+    const faces = Object.keys(this.fontManager.getFamilyItem(family)?.subFontFamilies ?? {})
     return [subfamily, 'Regular'].find((name) => faces.includes(name)) ?? faces[0] ?? 'Regular'
   }
 

@@ -71,6 +71,6 @@ function createFamily(source: FontSource, records: FontRecord[]): FontFamilyItem
     source,
     postscriptName,
     fullName,
-    subFontFamilys: Object.fromEntries(faces.map((face) => [face.subfamilyName, face])),
+    subFontFamilies: Object.fromEntries(faces.map((face) => [face.subfamilyName, face])),
   }
 }

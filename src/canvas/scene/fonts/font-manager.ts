@@ -72,7 +72,7 @@ export class FontManager {
   }
 
   getFont(font: FontAttributes): FontFaceItem | undefined {
-    return this.getFamilyItem(font)?.subFontFamilys[font.fontSubfamily]
+    return this.getFamilyItem(font)?.subFontFamilies[font.fontSubfamily]
   }
 
   /** What to take for a font that is not installed; nothing when it is, or when the fonts are not known yet. */

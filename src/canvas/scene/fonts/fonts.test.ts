@@ -48,7 +48,7 @@ afterEach(() => void vi.restoreAllMocks())
 test('fonts are listed by family, and read again only when their file has changed', async () => {
   const { files, read } = fontFiles()
   const list = await new FontManager(files).getGroupedFontList()
-  expect(Object.keys(list['build-in']!.fonts.Lato.subFontFamilys)).toEqual(['Regular', 'Italic', 'Bold'])
+  expect(Object.keys(list['build-in']!.fonts.Lato.subFontFamilies)).toEqual(['Regular', 'Italic', 'Bold'])
   expect(list.system!.fonts.Lobster).toMatchObject({ source: 'system', postscriptName: 'Lobster-Regular' })
 
   read.length = 0
@@ -128,8 +128,8 @@ const face = (subfamilyName: string, usWeightClass: number, isItalic = false, us
 })
 
 function listOf(faces: FontFaceItem[]): FontList {
-  const subFontFamilys = Object.fromEntries(faces.map((each) => [each.subfamilyName, each]))
-  const family = { names: {}, source: FONT_SOURCE.SYSTEM, postscriptName: '', fullName: '', subFontFamilys }
+  const subFontFamilies = Object.fromEntries(faces.map((each) => [each.subfamilyName, each]))
+  const family = { names: {}, source: FONT_SOURCE.SYSTEM, postscriptName: '', fullName: '', subFontFamilies }
   return { system: { key: FONT_SOURCE.SYSTEM, fonts: { 'My Font': family } } }
 }
 

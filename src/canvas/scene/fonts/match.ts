@@ -21,7 +21,7 @@ const WIDTH_CLASSES: Record<string, number> = {
 const WIDTH_SHARES = [50, 62.5, 75, 87.5, 100, 112.5, 125, 150, 200]
 
 const facesOf = (list: FontList, source: FontSource): FontFaceItem[] =>
-  Object.values(list[source]?.fonts ?? {}).flatMap(({ subFontFamilys }) => Object.values(subFontFamilys))
+  Object.values(list[source]?.fonts ?? {}).flatMap(({ subFontFamilies }) => Object.values(subFontFamilies))
 
 export const allFaces = (list: FontList): FontFaceItem[] => SEARCHED_SOURCES.flatMap((source) => facesOf(list, source))
 
@@ -37,7 +37,7 @@ function* findCandidates(list: FontList, names: string[]): Generator<FontFaceIte
     for (const source of SEARCHED_SOURCES) {
       const family = list[source]?.fonts[name]
       const faces = family
-        ? Object.values(family.subFontFamilys)
+        ? Object.values(family.subFontFamilies)
         : facesOf(list, source).filter(({ postscriptName, fullName }) => postscriptName === name || fullName === name)
       if (faces.length > 0) yield faces
     }

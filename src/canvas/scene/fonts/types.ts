@@ -42,7 +42,7 @@ export interface FontFamilyItem {
   postscriptName: string
   fullName: string
   /** The faces by subfamily name, in the order in which they are listed. */
-  subFontFamilys: Record<string, FontFaceItem>
+  subFontFamilies: Record<string, FontFaceItem>
 }
 
 export interface FontGroup {

@@ -76,7 +76,7 @@ const createManager = () => ({
   connected: true,
   deviceInfo: { snCode: 'A' },
   connectIdentityList: ['10.0.0.2'],
-  getSurpportExtIds: () => ['TK2', 'VR3', 'QX403'],
+  getSupportedExtIds: () => ['TK2', 'VR3', 'QX403'],
   getConnectDevice: () => undefined,
   wifiList: async (onFound: (list: DiscoveredDevice[]) => void) =>
     onFound(['10.0.0.2', '192.168.40.1'].map((ip) => machine(ip)).concat(machine('10.0.0.9', 'NEW'))),

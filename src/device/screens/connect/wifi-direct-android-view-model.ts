@@ -99,7 +99,7 @@ export class WifiDirectAndroidViewModel extends BaseViewModel<HotspotListState, 
       const networks: Omit<HotspotInfo, 'extId'>[] = this.havePermission
         ? JSON.parse(await DeApi.wifi.getWifiList())
         : []
-      const supported = services.deviceManager.getSurpportExtIds()
+      const supported = services.deviceManager.getSupportedExtIds()
       const hotspotList = networks
         .filter(({ ssid }) => HOTSPOT_SSID_PATTERN.test(ssid))
         .map(({ ssid, hasPassword, level }) => {

@@ -90,7 +90,7 @@ export class WifiViewModel extends BaseViewModel<WifiState, WifiEffect> {
     if (!(await NativeApi.requestNetPermission())) return this.sendEffect({ showGrantNetPermissionDialog: {} })
     if (this._uiState.wifiDevicesLoading) return
     this.updateState({ wifiDevicesLoading: true, wifiDeviceList: [] })
-    const supported = services.deviceManager.getSurpportExtIds()
+    const supported = services.deviceManager.getSupportedExtIds()
     try {
       await this.checkIsWifiOpen()
       if (!this._uiState.isWifiOpen) return

@@ -37,7 +37,7 @@ export const MODE_DEVICE_CONNECT = { DEFAULT: 0, STA: 1, AP: 2 } as const
 const { DEFAULT, STA, AP } = MODE_DEVICE_CONNECT
 
 const REQUESTS = [
-  { name: 'getHostpotInfo', url: '/net/wifi_mode', type: 'post' },
+  { name: 'getHotspotInfo', url: '/net/wifi_mode', type: 'post' },
   { name: 'setWifi', url: '/net/set_wifi', type: 'post' },
 ]
 
@@ -162,7 +162,7 @@ export class HotspotConfigViewModel extends BaseViewModel<typeof INITIAL> {
     try {
       const coded = await this.callOwn('read', { mode })
       const isCoded = coded !== UNKNOWN_CALL
-      const reply = isCoded ? coded : await this.requests.getHostpotInfo(this.wrap({ mode }))
+      const reply = isCoded ? coded : await this.requests.getHotspotInfo(this.wrap({ mode }))
       const { cur_mode, username = '', passwd = '' } = reply
       if (cur_mode) this.updateState({ cur_mode })
       return isCoded ? [fromBase64(username), fromBase64(passwd)] : [username, passwd]

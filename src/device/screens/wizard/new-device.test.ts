@@ -41,7 +41,7 @@ vi.mock('@/app/files/protected-storage', () => ({
 }))
 vi.mock('@/app/http/api-request', () => ({ request: phone.request }))
 
-registerService('deviceManager', () => ({ getSurpportExtIds: () => [] }) as any)
+registerService('deviceManager', () => ({ getSupportedExtIds: () => [] }) as any)
 registerService('extManager', () => ({ deviceConnectList: {} }) as any)
 const card = { id: 'TK2', name: 'TK2', deviceWifi: 'Quorvel_TK2_XXXXXX', traits: { wifiSetup: 'text' } as Traits }
 const hotspot = (ssid: string, level: number, hasPassword = false) => ({ ssid, level, hasPassword })

@@ -12,7 +12,7 @@ export interface TipModalOptions {
   cancelTxt?: string
   /** Off where "no" gives up something that cannot be brought back. */
   cancelOnEscape?: boolean
-  hidenWhenClickCancel?: boolean
+  closeOnCancel?: boolean
   hasClose?: boolean
   /** A link to more, which also closes the dialog. */
   hasSupply?: boolean

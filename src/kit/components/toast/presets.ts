@@ -32,7 +32,7 @@ export interface ToastOptions {
   yOffset?: number
 
   closeable?: boolean
-  bckWhiteColor?: boolean
+  whiteBackground?: boolean
   linkTips?: string
   addSpace?: boolean
   /** 1 adds buttons to close and to confirm, 2 a labelled one. */
