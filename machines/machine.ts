@@ -108,7 +108,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   }
 
   /** Says what has become of the program that runs or ran. */
-  protected abstract tell(change: Change, activity: Activity): void
+  protected abstract reportChange(change: Change, activity: Activity): void
 
   get timeFactor() {
     return this.clock
@@ -210,14 +210,14 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     if (this.state !== 'working') return
     this.runner?.pause()
     this.state = 'paused'
-    this.tell('paused', this.activity!)
+    this.reportChange('paused', this.activity!)
   }
 
   resume() {
     if (this.state !== 'paused') return
     this.runner?.resume()
     this.state = 'working'
-    this.tell('resumed', this.activity!)
+    this.reportChange('resumed', this.activity!)
   }
 
   stop() {
@@ -225,7 +225,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     if (!this.isBusy) return
     const { activity } = this
     this.settle()
-    this.tell('stopped', activity!)
+    this.reportChange('stopped', activity!)
   }
 
   /** Is away for some seconds, as after an update; the change is made meanwhile. */
@@ -265,7 +265,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
     const activity = this.activity ?? 'job'
     this.settle()
     if (word) this.say(word)
-    this.tell('failed', activity)
+    this.reportChange('failed', activity)
   }
 
   /** Pushes the head by hand; millimetres. */
@@ -329,7 +329,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   protected startJob() {
     const open = this.storedJob
     this.storedJob = null
-    if (open && this.run(open(), 'job')) this.tell('started', 'job')
+    if (open && this.run(open(), 'job')) this.reportChange('started', 'job')
   }
 
   protected forgetJob() {
@@ -341,7 +341,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
 
   protected finish(activity: Activity, _program: Interpreter) {
     this.settle()
-    this.tell('finished', activity)
+    this.reportChange('finished', activity)
   }
 
   /** Leaves the head where it stands. */

@@ -81,7 +81,7 @@ export abstract class ReportingMachine<Model extends MachineModel = MachineModel
   override stop() {
     const wasWaiting = this.state === 'ready'
     super.stop()
-    if (wasWaiting) this.tell('stopped', 'job')
+    if (wasWaiting) this.reportChange('stopped', 'job')
   }
 
   /** Drives the head along a line without a job; answers whether it has come to its end. */
@@ -123,7 +123,7 @@ export abstract class ReportingMachine<Model extends MachineModel = MachineModel
     this.arrive = undefined
   }
 
-  protected tell(change: Change, activity: Activity) {
+  protected reportChange(change: Change, activity: Activity) {
     if (activity === 'jog') return
     this.report('STATUS_CONTROLLER', WORDS[change], activity === 'framing' ? activity : 'working')
   }

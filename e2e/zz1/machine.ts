@@ -46,7 +46,7 @@ class Zz1 extends SimulatedMachine {
     return hasBegun
   }
 
-  protected tell(change: Change, activity: Activity) {
+  protected reportChange(change: Change, activity: Activity) {
     if (activity !== 'framing') this.say(WORDS[change])
     else if (change === 'finished') this.frame(this.border)
     else this.say('idle')

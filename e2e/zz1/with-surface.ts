@@ -18,9 +18,9 @@ const startWithSurface = (address: string) =>
       const y = machine.y / 1000
       return { x, y, z: heightAt(x, y) }
     }
-    const tell = () => void machine.complaints.push('burns out of focus')
+    const complain = () => void machine.complaints.push('burns out of focus')
     return {
-      family: { focus: { sharpAt: (height) => FOCUS - height, depth: 4, blur: { from: 0.5, tell } } },
+      family: { focus: { sharpAt: (height) => FOCUS - height, depth: 4, blur: { from: 0.5, complain } } },
       routes: {
         'GET /head': place,
         async 'GET /drive'({ query }: Call) {

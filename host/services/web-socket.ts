@@ -12,14 +12,14 @@ export const createWebSocketService: CreateService = ({ emit, machineAddress }) 
     sockets.get(url)?.terminate()
     const socket = new WebSocket(`${protocol}//${target.host}:${target.port}${pathname}${search}`)
     sockets.set(url, socket)
-    const tell = (eventName: string, data: unknown) => {
+    const sendToPage = (eventName: string, data: unknown) => {
       if (sockets.get(url) === socket) emit('qwebsocket', eventName, { url, eventName, data })
     }
-    socket.on('open', () => tell('onopen', null))
-    socket.on('message', (data, isBinary) => tell('onmessage', isBinary ? [...(data as Buffer)] : String(data)))
-    socket.on('error', (error) => tell('onerror', { error: error.message }))
+    socket.on('open', () => sendToPage('onopen', null))
+    socket.on('message', (data, isBinary) => sendToPage('onmessage', isBinary ? [...(data as Buffer)] : String(data)))
+    socket.on('error', (error) => sendToPage('onerror', { error: error.message }))
     socket.on('close', (code, reason) => {
-      tell('onclose', { code, reason: String(reason) })
+      sendToPage('onclose', { code, reason: String(reason) })
       if (sockets.get(url) === socket) sockets.delete(url)
     })
   }

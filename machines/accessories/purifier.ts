@@ -22,7 +22,7 @@ export class Purifier extends Ventilator {
   }
 
   override controls(): Controls {
-    const tell = () => this.report(`M9039 ${this.state}`)
+    const reportState = () => this.report(`M9039 ${this.state}`)
     const filters = FILTERS.map((label, index) => [
       `filter${index + 1}`,
       {
@@ -31,7 +31,7 @@ export class Purifier extends Ventilator {
         get: () => this.lives[index],
         set: (life: number) => {
           this.lives[index] = Math.round(life)
-          tell()
+          reportState()
         },
       },
     ])
@@ -42,7 +42,7 @@ export class Purifier extends Ventilator {
         get: () => this.isDoorClosed,
         set: (isClosed) => {
           this.isDoorClosed = isClosed
-          tell()
+          reportState()
         },
       },
       ...Object.fromEntries(filters),

@@ -222,7 +222,7 @@ export class Bz1Machine extends SimulatedMachine {
     const wasWaiting = this.state === 'ready'
     this.endMoves()
     super.stop()
-    if (wasWaiting) this.tell('stopped', 'job')
+    if (wasWaiting) this.reportChange('stopped', 'job')
     else if (!this.isBusy) this.tellState(DOES.rest)
   }
 
@@ -307,13 +307,13 @@ export class Bz1Machine extends SimulatedMachine {
   }
 
   protected override get family(): Family {
-    const tell = () => {
+    const complain = () => {
       if (!this.isBlurred) this.complaints.push('burns out of focus')
       this.isBlurred = true
     }
     return {
       ...bz1Family(this.hasCylinder),
-      focus: { sharpAt: (height) => this.distance - height, depth: 4, blur: { from: BLUR, tell } },
+      focus: { sharpAt: (height) => this.distance - height, depth: 4, blur: { from: BLUR, complain } },
     }
   }
 
@@ -322,7 +322,7 @@ export class Bz1Machine extends SimulatedMachine {
     if (activity === 'jog' && !this.moveOn()) this.say('M22')
   }
 
-  protected tell(change: Change, activity: Activity) {
+  protected reportChange(change: Change, activity: Activity) {
     if (activity === 'framing') this.tellState(DOES.rest)
     else if (activity === 'job') AFTER[change].forEach((doing) => this.tellState(doing))
   }

@@ -114,7 +114,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
     if (!this.runText(text, 'framing')) return
     if ([...text.matchAll(/^[^#\n]*S(\d+)/gm)].some(([, power]) => Number(power) > FRAME_POWER))
       this.complaints.push('was framed with a beam that burns')
-    this.tell('started', 'framing')
+    this.reportChange('started', 'framing')
   }
 
   /** Moves the head without a job. */
@@ -167,7 +167,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   override stop() {
     const wasWaiting = this.state === 'ready'
     super.stop()
-    if (wasWaiting) this.tell('stopped', 'job')
+    if (wasWaiting) this.reportChange('stopped', 'job')
   }
 
   protected override startJob() {
@@ -196,19 +196,19 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   }
 
   protected override get family(): Family {
-    const tell = () => {
+    const complain = () => {
       if (!this.isBlurred) this.complaints.push('burns out of focus')
       this.isBlurred = true
     }
     const sharpAt = () => this.model.focus - this.thickness
-    return { ...this.model.family, focus: { sharpAt, depth: 4, blur: { from: BLUR, tell } } }
+    return { ...this.model.family, focus: { sharpAt, depth: 4, blur: { from: BLUR, complain } } }
   }
 
   private endMove() {
     if (this.activity === 'jog') this.settle()
   }
 
-  protected tell(change: Change, activity: Activity) {
+  protected reportChange(change: Change, activity: Activity) {
     // Of an alarm it only says which.
     if (change === 'failed' && this.modelName === 'HW1') return
     if (activity !== 'jog') for (const word of WORDS[change]) this.say(word)

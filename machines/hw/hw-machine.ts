@@ -269,13 +269,13 @@ export class HwMachine extends ReportingMachine<HwModel> {
 
   protected override get family(): Family {
     let isBlurred = false
-    const tell = () => {
+    const complain = () => {
       if (!isBlurred) this.complaints.push(`burns more than ${BLUR} mm out of focus`)
       isBlurred = true
     }
     // Over a sheet the program is told no heights.
     const sharpAt = (height: number) => FOCUS - (LOADS[this.load].heightAt ? height : this.top)
-    return { ...this.model.family, focus: { sharpAt, depth: 4, blur: { from: BLUR, tell } } }
+    return { ...this.model.family, focus: { sharpAt, depth: 4, blur: { from: BLUR, complain } } }
   }
 
   protected override finish(activity: Activity, program: Interpreter) {
@@ -286,8 +286,8 @@ export class HwMachine extends ReportingMachine<HwModel> {
     super.finish(activity, program)
   }
 
-  protected override tell(change: Change, activity: Activity) {
-    super.tell(change, activity)
+  protected override reportChange(change: Change, activity: Activity) {
+    super.reportChange(change, activity)
     if (activity !== 'jog' && (change === 'stopped' || change === 'failed')) this.report('STATUS_CONTROLLER', 'IDLE')
   }
 }

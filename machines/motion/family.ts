@@ -44,5 +44,5 @@ export interface Focus {
   /** How far off half the power is lost to the wider spot. */
   depth: number
   /** Where the beam is wide enough to be seen: beyond so many millimetres. */
-  blur?: { from: number; tell(): void }
+  blur?: { from: number; complain(): void }
 }

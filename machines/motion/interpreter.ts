@@ -486,7 +486,7 @@ export class Interpreter {
       run.ends.push(run.length)
       run.powers.push(power / (1 + (off / focus.depth) ** 2))
       if (!focus.blur || Math.abs(off) <= focus.blur.from) continue
-      focus.blur.tell()
+      focus.blur.complain()
       ;(run.spreads ??= [])[run.ends.length - 1] = Math.abs(off) * SPREAD
     }
   }

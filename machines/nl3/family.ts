@@ -12,7 +12,7 @@ export function readNl3Program(): Family {
   const told = { M18: NaN, M19: NaN }
   const isAwake = () => told.M18 === 0 && told.M19 === 1
   const print = printWord()
-  const tell =
+  const wakeWord =
     (word: keyof typeof told) =>
     (program: Interpreter, { S = NaN }: WordValues) => {
       told[word] = S
@@ -23,8 +23,8 @@ export function readNl3Program(): Family {
       M3: setPower,
       M4: setPower,
       M6: (program) => program.end(),
-      M18: tell('M18'),
-      M19: tell('M19'),
+      M18: wakeWord('M18'),
+      M19: wakeWord('M19'),
       M450(...line) {
         if (isAwake()) print(...line)
       },

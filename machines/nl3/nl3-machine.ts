@@ -133,7 +133,7 @@ export class Nl3Machine extends ReportingMachine {
     const isHindered = !!missingPart(this.parts, { isOpen: false, burns: false })
     if (this.state !== 'idle' || isHindered || !this.runText(text, 'framing')) return false
     this.report('STATUS_CONTROLLER', 'WORK_PREPARED')
-    this.tell('started', 'framing')
+    this.reportChange('started', 'framing')
     return true
   }
 
@@ -350,12 +350,12 @@ export class Nl3Machine extends ReportingMachine {
   }
 
   protected override get family(): Family {
-    const tell = () => {
+    const complain = () => {
       if (!this.isBlurred) this.complaints.push('burns out of focus')
       this.isBlurred = true
     }
     const sharpAt = () => PROBE.laser.reach - this.thickness
-    return { ...readNl3Program(), focus: { sharpAt, depth: 8, blur: { from: BLUR, tell } } }
+    return { ...readNl3Program(), focus: { sharpAt, depth: 8, blur: { from: BLUR, complain } } }
   }
 
   /** The next program follows by itself. */
@@ -377,8 +377,8 @@ export class Nl3Machine extends ReportingMachine {
   }
 
   /** A frame is told like a job. */
-  protected override tell(change: Change, activity: Activity) {
-    super.tell(change, activity === 'framing' ? 'job' : activity)
+  protected override reportChange(change: Change, activity: Activity) {
+    super.reportChange(change, activity === 'framing' ? 'job' : activity)
     if (change === 'stopped' || change === 'failed') this.report('STATUS_CONTROLLER', 'WORK_FINISHED')
   }
 }

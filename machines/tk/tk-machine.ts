@@ -232,7 +232,7 @@ export class TkMachine extends SimulatedMachine<TkModel> {
     this.stream = null
   }
 
-  protected tell(change: Change, activity: Activity) {
+  protected reportChange(change: Change, activity: Activity) {
     if (change === 'started' || change === 'resumed') this.say('ok:WORKING_ONLINE')
     else if (change === 'paused') this.say('ok:PAUSING')
     else if (change === 'finished' && activity !== 'jog') this.say('ok:IDLE', '[MSG:Pgm End]')

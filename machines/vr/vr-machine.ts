@@ -94,7 +94,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
     this.frame = frame
     if (isKept) return true
     this.showFrame(frame)
-    this.tell('started', 'framing')
+    this.reportChange('started', 'framing')
     return true
   }
 
@@ -231,7 +231,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
   /** The job that waits stays. */
   private stopFrame() {
     this.settle()
-    this.tell('stopped', 'framing')
+    this.reportChange('stopped', 'framing')
   }
 
   override stop() {
@@ -287,14 +287,14 @@ export class VrMachine extends ReportingMachine<VrModel> {
         G100(...line)
       },
     }
-    const tell = () => {
+    const complain = () => {
       if (!isBlurred) this.complaints.push('burns out of focus')
       isBlurred = true
     }
     const focus: Focus = {
       sharpAt: () => (sharpAt === undefined ? this.height.place : sharpAt + this.thickness),
       depth: 4,
-      blur: { from: BLUR, tell },
+      blur: { from: BLUR, complain },
     }
     return { ...family, focus, words: { ...family.words, ...words } }
   }

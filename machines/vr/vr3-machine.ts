@@ -156,7 +156,7 @@ export class Vr3Machine extends VrMachine {
     if (isWanted) {
       this.restoreJob()
       this.restoreJob = null
-      this.tell('paused', 'job')
+      this.reportChange('paused', 'job')
     } else this.forgetLostJob()
     return true
   }

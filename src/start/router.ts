@@ -29,7 +29,7 @@ router.beforeEach((to) => {
 })
 
 router.afterEach(({ fullPath }) => {
-  const tell = (task: Promise<unknown>) => void task.catch((reason) => appLogger.warn('status bar', reason))
-  tell(DeApi.app.pagePathChange(fullPath))
-  tell(DeApi.app.setStatusBar(fullPath.startsWith('/personal-setting') ? '#1fb53b' : '#1A1A1E', false))
+  const logFailure = (task: Promise<unknown>) => void task.catch((reason) => appLogger.warn('status bar', reason))
+  logFailure(DeApi.app.pagePathChange(fullPath))
+  logFailure(DeApi.app.setStatusBar(fullPath.startsWith('/personal-setting') ? '#1fb53b' : '#1A1A1E', false))
 })

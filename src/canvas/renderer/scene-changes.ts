@@ -9,14 +9,14 @@ export function watchScene(stage: Container, onChange: () => void): void {
   listeners.set(stage, onChange)
 }
 
-function tell(group: RenderGroup | null): void {
+function requestFrame(group: RenderGroup | null): void {
   let top = group
   while (top?.renderGroupParent) top = top.renderGroupParent
   if (top?.root) listeners.get(top.root)?.()
 }
 
 /** Asks for a frame where only that finds out what is new: pixels in a texture, and all that an `onRender` looks at. */
-export const askForFrame = (object: Container): void => tell(object.renderGroup ?? object.parentRenderGroup)
+export const askForFrame = (object: Container): void => requestFrame(object.renderGroup ?? object.parentRenderGroup)
 
 // Here the renderer itself learns what it has to bring up to date, whatever changed it.
 const { onChildUpdate, onChildViewUpdate } = RenderGroup.prototype
@@ -25,13 +25,13 @@ Object.defineProperties(RenderGroup.prototype, {
   onChildUpdate: {
     value(this: RenderGroup, child: Container) {
       onChildUpdate.call(this, child)
-      tell(this)
+      requestFrame(this)
     },
   },
   onChildViewUpdate: {
     value(this: RenderGroup, child: Container) {
       onChildViewUpdate.call(this, child)
-      tell(this)
+      requestFrame(this)
     },
   },
   structureDidChange: {
@@ -40,7 +40,7 @@ Object.defineProperties(RenderGroup.prototype, {
     },
     set(this: RenderGroup, isNew: boolean) {
       isStructureNew.set(this, isNew)
-      if (isNew) tell(this)
+      if (isNew) requestFrame(this)
     },
   },
 })

@@ -27,22 +27,22 @@ export async function refreshLocalProjects(): Promise<void> {
 export function useLocalProjects() {
   const router = useRouter()
   const { modal, cloudTransfers } = services
-  const tell = (msg: string, icon = 'success') => modal.showToast({ msg, icon })
+  const showToast = (msg: string, icon = 'success') => modal.showToast({ msg, icon })
 
   /** Tells how it went; the list is read again in any case. */
   async function change(run: () => Promise<unknown>, done: string, failed: string): Promise<void> {
     try {
       await run()
-      if (done) tell(done)
+      if (done) showToast(done)
     } catch (error) {
       appLogger.error('a project was not changed', error)
-      tell(failed, 'error')
+      showToast(failed, 'error')
     }
     await refreshLocalProjects()
   }
 
   const open = ({ fileId }: ProjectFileInfo) => {
-    if (cloudTransfers.isUploading(fileId)) return tell('ipad.cloud_file.upload_this', 'info')
+    if (cloudTransfers.isUploading(fileId)) return showToast('ipad.cloud_file.upload_this', 'info')
     return router.push({ path: '/editor', query: { fileId, source: ProjectSource.myProject } })
   }
 

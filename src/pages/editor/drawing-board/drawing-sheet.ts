@@ -81,14 +81,14 @@ export class DrawingSheet {
     this.lastStart = -Infinity
     try {
       this.moved = this.history.go(by)
-      this.tell()
+      this.reportState()
       await this.moved
     } finally {
-      this.tell()
+      this.reportState()
     }
   }
 
-  private tell(): void {
+  private reportState(): void {
     this.parts.onChange(this.state)
   }
 
@@ -128,7 +128,7 @@ export class DrawingSheet {
     // Next to no way: the round ends of the line make it a dot.
     this.draw({ from: start, bend: start, to: { x: start.x + 0.01, y: start.y + 0.01 } })
     this.mark(start)
-    this.tell()
+    this.reportState()
   }
 
   private readonly onMove = (event: PointerEvent): void => {
@@ -149,7 +149,7 @@ export class DrawingSheet {
     const picture = this.picture()
     const isBlank = !hasInk(picture)
     if (!isBlank || !this.history.isBlank) this.history.record(isBlank ? undefined : picture)
-    this.tell()
+    this.reportState()
   }
 
   private place({ clientX, clientY, timeStamp }: PointerEvent): Sample {
