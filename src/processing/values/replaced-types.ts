@@ -8,20 +8,32 @@ type Choice = Pick<ElementRecord, 'processingType' | 'isFill'>
 /** How elements are to be processed that a mode or a laser can't process so. This is never saved. */
 const choices = new WeakMap<ElementRecord, Choice>()
 
+/** How an element is to be processed wherever that is possible. */
+export function chosenType(element: ElementRecord): Choice {
+  const { processingType, isFill } = element
+  return choices.get(element) ?? { processingType, isFill }
+}
+
+/** A record that was made anew comes back to what was chosen for its element, if it had to get another type. */
+export function keepChosenType(element: ElementRecord, choice: Choice): void {
+  if (element.processingType === choice.processingType) return
+  choices.set(element, choice)
+  element.isFill = LOOKS[element.processingType]?.isFill ?? choice.isFill
+}
+
 /**
  * Gives an element a type that is offered: the one that was chosen for it, as soon as that is possible again, and until
  * then another in its place. Answers whether its type has changed.
  */
 export function fitType(element: ElementRecord, offered: readonly string[], standIn: string): boolean {
-  const { processingType, isFill } = element
-  const choice = choices.get(element) ?? { processingType, isFill }
+  const { processingType } = element
+  const choice = chosenType(element)
   if (offered.includes(choice.processingType)) {
     choices.delete(element)
     Object.assign(element, choice)
   } else if (offered.length && !offered.includes(processingType)) {
-    choices.set(element, choice)
     element.processingType = standIn
-    element.isFill = LOOKS[standIn]?.isFill ?? isFill
+    keepChosenType(element, choice)
   }
   return element.processingType !== processingType
 }
@@ -48,13 +60,27 @@ export function copyReplacedType(source: ElementRecord, copy: ElementRecord): vo
   if (choice) choices.set(copy, choice)
 }
 
-/** Says which types were replaced, and by which. Types of the same name, like those of laser and blade, are one to the user. */
-export function tellReplacedTypes({ model, host }: Machine, elements: readonly ElementRecord[]): void {
-  const nameOf = (type: string) => host.text(model.types.find(({ value }) => value === type)?.label ?? type)
+/** Whether an element can't be processed here as it was chosen. */
+export const isTypeReplaced = (element: ElementRecord): boolean => choices.has(element)
+
+/**
+ * Says which types were replaced, and by which. Types of the same name, like those of laser and blade, are one to the
+ * user. The machine before may have some that this one doesn't know.
+ */
+export function tellReplacedTypes(
+  { model, host }: Machine,
+  elements: readonly ElementRecord[],
+  before?: Machine,
+): void {
+  const types = [...model.types, ...(before?.model.types ?? [])]
+  const nameOf = (type: string) => {
+    const { label } = types.find(({ value }) => value === type) ?? {}
+    return label && host.text(label)
+  }
   const replaced = elements.flatMap((element) => {
     const choice = choices.get(element)
     const names = choice && { before: nameOf(choice.processingType), now: nameOf(element.processingType) }
-    return names && names.before !== names.now ? names : []
+    return names?.before && names.now && names.before !== names.now ? names : []
   })
   if (!replaced.length) return
   const join = (names: string[]) => uniq(names).join(', ')
