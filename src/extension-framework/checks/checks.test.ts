@@ -83,6 +83,28 @@ test('what has no area cannot be filled', async () => {
   ])
 })
 
+test.each([
+  ['FILL_VECTOR_ENGRAVING', 'Score'],
+  ['BRUSH_PAINTING_BLOCK', 'Draw'],
+])('who fills lines by %s is told to choose "%s"', async (processingType, text) => {
+  const shown: unknown[] = []
+  const { machine } = create({ show: ({ values }: { values: unknown }) => shown.push(values) })
+  const type = (value: string, label: string, head: string, isFill = false) => {
+    return { value, label, isFill, imageType: 'VECTOR', modes: ['FREE_COMBINATION'], processHead: [head] }
+  }
+  const types = [
+    type('VECTOR_ENGRAVING', 'Score', 'LASER'),
+    type('FILL_VECTOR_ENGRAVING', 'Engrave', 'LASER', true),
+    type('BRUSH_PAINTING_LINE', 'Draw', 'BRUSH'),
+    type('BRUSH_PAINTING_BLOCK', 'Fill', 'BRUSH', true),
+  ]
+  Object.assign(machine.model, { types })
+  const items = [{ id: 'a', type: 'PATH', isFill: true, width: 5, height: 0 }]
+  const about = { job: { mode: 'FREE_COMBINATION', elements: [{ params: { processingType }, items }] } }
+  await expect(passChecks(machine, [filledAreas], about as unknown as About)).rejects.toThrow('filledAreas')
+  expect(shown).toEqual([{ type: text }])
+})
+
 test('a run is refused when one of its programs is too large', async () => {
   const sizes: Record<string, number> = { 'job/a': 99, 'job/b': 100 }
   const { machine } = create({ files: { getFileSize: async (path: string) => sizes[path] } })

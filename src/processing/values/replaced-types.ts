@@ -75,12 +75,12 @@ export function tellReplacedTypes(
   const types = [...model.types, ...(before?.model.types ?? [])]
   const nameOf = (type: string) => {
     const { label } = types.find(({ value }) => value === type) ?? {}
-    return label && host.text(label)
+    return label ? host.text(label) : ''
   }
   const replaced = elements.flatMap((element) => {
     const choice = choices.get(element)
     const names = choice && { before: nameOf(choice.processingType), now: nameOf(element.processingType) }
-    return names?.before && names.now && names.before !== names.now ? names : []
+    return names?.before && names.before !== names.now ? names : []
   })
   if (!replaced.length) return
   const join = (names: string[]) => uniq(names).join(', ')
