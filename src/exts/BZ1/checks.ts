@@ -20,12 +20,11 @@ import {
 } from '@lathmere/framework'
 import { isWeak } from './air'
 import { BED } from './areas'
-import type { Bz1Driver } from './driver'
 import { probeAlarm, raiseAlarm } from './errors'
 import { frameOffset, type Point } from './head'
-import type { Bz1, Bz1Info } from './info'
+import type { Bz1, Bz1Driver, Bz1Info } from './info'
 import { FLAME_ALARM } from './setting-lines'
-import { STATE } from './status'
+import { STATE } from './state'
 
 /** Refuses with an alarm of the machine's. */
 const alarming = (

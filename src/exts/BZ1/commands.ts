@@ -1,5 +1,5 @@
 import { LOCATE_MODE, numberAfter, SYSTEM_CALLS, type CallTable, type Link, type Say } from '@lathmere/framework'
-import { ABOUT, readInfo, readNetworkNames, readPlace, readRisers, readVersions } from './reports'
+import { ABOUT, readInfo, readNetworkNames, readPlace, readRisers, readVersions } from './answers'
 
 const asText = (answer: string) => answer
 const numberOf = (letter: string) => (answer: string) => numberAfter(letter, answer)

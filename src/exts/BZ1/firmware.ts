@@ -8,7 +8,7 @@ import {
   type Link,
 } from '@lathmere/framework'
 import type { Bz1 } from './info'
-import { BOARD_PACKAGES } from './reports'
+import { BOARD_PACKAGES } from './answers'
 
 const [MOTION, LASER, NETWORK] = BOARD_PACKAGES
 

@@ -1,7 +1,15 @@
-import { LOCATE_MODE, MACHINE_INFO, type Machine, type MachineInfo } from '@lathmere/framework'
+import {
+  LOCATE_MODE,
+  MACHINE_INFO,
+  type Driver,
+  type FirmwareVersion,
+  type Machine,
+  type MachineInfo,
+} from '@lathmere/framework'
 import { AIR_GEARS, type AirGears } from './air'
-import type { Bz1Driver } from './driver'
+import type { Axis, HOME } from './commands'
 import type { Point, PointerWay } from './head'
+import type { Probe } from './probe'
 
 /** Millimetres; an axis that the machine does not tell is absent. */
 export interface Place {
@@ -69,6 +77,37 @@ export interface Bz1Info extends MachineInfo {
   readonly workTime?: number
   readonly workTimes?: number
   readonly standByTime?: number
+}
+export interface Bz1Driver extends Driver {
+  /** Reads what a job depends on: where the head is, once it has arrived there, and whether air is blown. */
+  readHead(): Promise<void>
+  /** The machine doesn't tell by itself that it was put on its risers. */
+  readRisers(): Promise<void>
+  /** Follows the head until the machine is lost. */
+  followHead(): Promise<void>
+  /** Moves the head by millimetres at a speed in mm/s, as far as the bed's edge or focused material lets it. */
+  jog(axis: Axis, distance: number, speed: number): Promise<unknown>
+  /** Drives the head to the zero of its axes. */
+  home(axes: keyof typeof HOME): Promise<unknown>
+  locateBy(gMode: number): Promise<void>
+  readonly probe: Probe
+  /**
+   * How far the head has to sink until the material at this place of the page is in focus, or what the pointer shows.
+   */
+  distanceTo(point?: Point): Promise<number>
+  /** Brings a probe that hangs out back to its rest. */
+  resetProbe(): Promise<void>
+  readVersion(): Promise<readonly FirmwareVersion[] | undefined>
+  hasCard(): Promise<boolean>
+  /** Whether it has room for a job. */
+  takesFiles(): Promise<boolean>
+  probeState(): Promise<number | undefined>
+  /** Bright light disturbs its flame sensor. */
+  isBlinded(): Promise<boolean>
+  fireLevel(): Promise<number | undefined>
+  /** How many phones and computers are connected to it. */
+  listeners(): Promise<number>
+  testAirPump(): Promise<unknown>
 }
 export type Bz1 = Machine<Bz1Info, Bz1Driver>
 

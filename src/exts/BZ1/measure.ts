@@ -1,7 +1,10 @@
-import { driverOf, tellMeasured } from '@lathmere/framework'
-import type { Bz1Driver } from './driver'
-import type { Point } from './head'
-import type { Bz1 } from './info'
+import { driverOf, passChecks, tellMeasured } from '@lathmere/framework'
+import { measureChecks, MOVE_CHECKS } from './checks'
+import { pointedBy, type Point } from './head'
+import { readHead } from './head-moves'
+import type { Bz1, Bz1Driver } from './info'
+import type { Probe } from './probe'
+import type { Bz1Session } from './session'
 
 /** Has the probe find how far the head has to sink, and tells the user how it goes. Nothing when that failed. */
 export async function measureDistance(machine: Bz1, place?: Point): Promise<number | undefined> {
@@ -11,4 +14,23 @@ export async function measureDistance(machine: Bz1, place?: Point): Promise<numb
   } finally {
     hide()
   }
+}
+
+/** Measures how far the head has to sink until the material at a place, or under the pointer, is in focus. */
+export async function distanceTo(session: Bz1Session, probe: Probe, point?: Point): Promise<number> {
+  const { machine } = session
+  const { editor } = machine.host
+  await readHead(session)
+  const { info } = machine
+  const head = probe.headOver(point ?? pointedBy(info, info.place, editor.page.form.focalLength))
+  await passChecks(machine, measureChecks(head))
+  return probe.during(info.place, () => probe.distanceFrom(head))
+}
+
+/** Brings a probe that hangs out back to its rest. */
+export async function resetProbe(session: Bz1Session, probe: Probe): Promise<void> {
+  const { machine } = session
+  await passChecks(machine, MOVE_CHECKS)
+  await readHead(session)
+  await probe.during(machine.info.place, async () => undefined)
 }

@@ -1,173 +1,102 @@
-import { ACCESSORY_FIRMWARE_ID } from '@lathmere/common'
-import { knownFields, numberAfter, type FirmwareVersion } from '@lathmere/framework'
-import JSON5 from 'json5'
-import { flowPercent } from './air'
-import type { Point, PointerWay } from './head'
-import type { Bz1Info, Place } from './info'
+import { PROCESSING_MODE } from '@lathmere/common'
+import { numberAfter } from '@lathmere/framework'
+import { pumpAlarm, raiseAlarm } from './errors'
+import type { Bz1, Bz1Info } from './info'
+import { pumpFaults, readMark, readTaskId, readWired } from './answers'
+import type { Bz1Session } from './session'
+import { STATE, takeState } from './state'
+import { pauseWork } from './stopping'
 
-/** All that a machine is asked when it is connected. What follows reads the answers by this order. */
-export const ABOUT = [
-  'M2003',
-  'M2002',
-  'M318',
-  'M340',
-  'M15',
-  'M366',
-  'M1109',
-  'M345',
-  'M99',
-  'M1099',
-  'M1113',
-  'M25',
-  'M21',
-  'M7',
-  'M810',
-  'M2008',
-  'M9009',
-  'M9077',
-]
+type Action = (session: Bz1Session, argument: string, line: string) => void
 
-/** Packages of its boards: motion, laser driver, Wi-Fi. */
-export const BOARD_PACKAGES = ['lmr-tk5-0x20', 'lmr-tk5-0x21', 'lmr-tk5-0x22'] as const
+const NO_DONGLE_LENGTH = 5
+const DONGLE = 'bluetooth_dongle_gr5513'
+/** Degrees from which the user is told that the laser gets hot; from the second on no job starts. */
+const WARM = [38, 40]
 
-/** Early laser drivers name the version of another machine. */
-const WRONG_VERSION = '40.206.001.3422.01'
-const RIGHT_VERSION = '40.32.001.2122.00'
+/** Facts about parts of the machine, by the arguments of "M53". */
+const FACTS: Readonly<Record<string, Partial<Bz1Info> | undefined>> = {
+  S0: { usbKey: false, canMeasure: false },
+  S1: { usbKey: true },
+  T0: { sdCard: false },
+  T1: { sdCard: true },
+  B0: { coverIsClose: true },
+  B1: { coverIsClose: false },
+  C0: { floor: 0 },
+  C1: { floor: 1 },
+  C2: { floor: 2 },
+}
+/** States of the probe in which it cannot measure. */
+const PROBE_FAULTS = ['S0', 'S2', 'S3']
 
-type Fields = Readonly<Record<string, unknown>>
+const forAccessories: Action = ({ accessories }, _argument, line) => accessories?.read({ type: '', info: line })
 
-export const readPlace = (answer: string): Place => ({
-  x: numberAfter('X', answer),
-  y: numberAfter('Y', answer),
-  z: numberAfter('Z', answer),
-  u: numberAfter('U', answer),
-})
-
-const pointIn = (answer: string): Point => ({ x: numberAfter('X', answer) ?? 0, y: numberAfter('Y', answer) ?? 0 })
-
-/** Bare, or in quotes. */
-function textIn(answer: unknown): string {
-  const text = String(answer ?? '')
-  try {
-    return String(JSON.parse(text))
-  } catch {
-    return text
-  }
+/** Actions by the first word of a report. */
+const ACTIONS: Readonly<Record<string, Action | undefined>> = {
+  M53: ({ machine }, argument) => machine.update(FACTS[argument] ?? {}),
+  M363: ({ machine }, argument) => PROBE_FAULTS.includes(argument) && machine.update({ canMeasure: false }),
+  M810: ({ machine }, _argument, line) => machine.update({ taskId: readTaskId(line.slice('M810'.length)) }),
+  M372({ onMark }, argument) {
+    const mark = readMark(argument)
+    if (mark) onMark?.(mark)
+  },
+  M1104(session, argument) {
+    const temperature = numberAfter('T', argument)
+    if (temperature === undefined) return
+    const { machine } = session
+    machine.update({ temperature })
+    const isWarm = temperature >= WARM[0] && temperature < WARM[1]
+    if (isWarm && machine.info.state === STATE.WORKING) reportAlarm(session, 'M53 W0')
+  },
+  M9006(session, argument) {
+    const faults = pumpFaults(numberAfter('B', argument) ?? 0)
+    if (!faults.length) return
+    void pauseWork(session)
+    session.machine.alarms.raise(pumpAlarm(faults))
+  },
+  M1098({ machine, accessories }, _argument, line) {
+    const parts = line.slice('M1098'.length).replaceAll('"', '').split(',')
+    machine.update(readWired(parts.map((part) => part.trim())))
+    const hasDongle = (parts[5]?.trim().length ?? 0) >= NO_DONGLE_LENGTH
+    accessories?.read({ type: hasDongle ? 'CONNECT' : 'DISCONNECT', info: DONGLE })
+  },
+  M9064: forAccessories,
+  M9039: forAccessories,
+  M9098: forAccessories,
 }
 
-export function readTaskId(answer: string): string {
-  const id = answer.replaceAll('"', '').trim()
-  return id === 'NULL' ? '' : id
+/** Actions that follow an alarm, besides that the user is told. */
+const AFTER_ALARM: Readonly<Record<string, ((session: Bz1Session) => unknown) | undefined>> = {
+  'M53 F5'(session) {
+    void pauseWork(session)
+    session.machine.host.track('flameAlarm', { value: 5, name: 'flameRisk' })
+  },
+  async 'M222 S9'({ machine: { host, driver } }) {
+    host.track('flameAlarm', { level: await driver?.fireLevel() })
+  },
 }
 
-/** The large answer to "M2003"; silence, or one that is cut off, is an empty one. */
-function readRecord(answer: string): Fields {
-  try {
-    const record: unknown = JSON5.parse(answer)
-    return record && typeof record === 'object' ? (record as Fields) : {}
-  } catch {
-    return {}
-  }
+/** Shows the user an alarm: whatever goes on with the machine has come to an end. */
+function reportAlarm(session: Bz1Session, code: string): void {
+  const { machine, task } = session
+  if (!raiseAlarm(machine, code)) return
+  task.abort(new Error(code))
+  Promise.resolve(AFTER_ALARM[code]?.(session)).catch((error) => machine.host.log.error('after the alarm', code, error))
 }
 
-/** The keys of a record. */
-export const readNetworkNames = (answer: string): string[] => Object.keys(readRecord(answer))
+/** The feeder lies on risers: there they are no fault. */
+const isExpected = ({ host }: Bz1, line: string) =>
+  host.editor.page.form.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER && /^M53 C[12]$/.test(line)
 
-/** On how many risers it stands, as the machine counts them; nothing when it does not say. */
-export const readRisers = (answer: string): number | undefined => numberAfter('T', String(readRecord(answer).M54 ?? ''))
-
-/** Nothing when the machine does not say. */
-export function readVersions(answer: string): FirmwareVersion[] | undefined {
-  const record = readRecord(answer)
-  return record.M99 ? [...boardVersions(record), ...wiredVersions(record)] : undefined
+/** Takes a line of the machine's; answers to questions are among them. */
+export function readLine(session: Bz1Session, given: string): void {
+  const { machine } = session
+  const line = given.replace(/[\r\n]/g, '')
+  if (isExpected(machine, line)) return
+  reportAlarm(session, line)
+  // Other signs may stand before it.
+  const [, state] = /M222 S(\d+)$/.exec(line) ?? []
+  if (state !== undefined) return takeState(machine, Number(state))
+  const [word, argument = ''] = line.split(' ', 2)
+  ACTIONS[word]?.(session, argument, line)
 }
-
-/** Accessories by their places in the machine's list of what is plugged in. */
-const WIRED = {
-  2: ACCESSORY_FIRMWARE_ID.AirPump1,
-  3: ACCESSORY_FIRMWARE_ID.AirPump2,
-  4: ACCESSORY_FIRMWARE_ID.ExtinguisherBoxV1_5,
-}
-
-function wiredVersions({ M1098 }: Fields): FirmwareVersion[] {
-  const versions = Array.isArray(M1098) ? M1098.map(String) : []
-  return Object.entries(WIRED).flatMap(([place, contentId]) => {
-    const contentVersion = versions[Number(place)]
-    return contentVersion ? [{ contentId, contentVersion }] : []
-  })
-}
-
-function boardVersions({ M99 = '', M1199 = '', M2099 = '' }: Fields): FirmwareVersion[] {
-  const versions = [M99, String(M1199).replace(WRONG_VERSION, RIGHT_VERSION), M2099]
-  return BOARD_PACKAGES.map((contentId, index) => ({ contentId, contentVersion: String(versions[index]) }))
-}
-
-const DEPTH = 55
-
-/** A machine that was not calibrated tells zeros. */
-function readCross(answer: string): PointerWay | undefined {
-  const [bottomX, bottomY, topX, topY, depth] = [...'ABCDE'].map((letter) => numberAfter(letter, answer) ?? 0)
-  if (!bottomX && !bottomY && !topX && !topY) return undefined
-  return { bottom: { x: bottomX, y: bottomY }, top: { x: topX, y: topY }, depth: depth || DEPTH }
-}
-
-/** Which wired accessories are there: purifier, fire box, two air pumps, and others. */
-export function readWired([, box, pump, newPump]: readonly string[]) {
-  return { fireExtinguishingBox: !!box, airPump: !!pump, airPumpV2: !!newPump }
-}
-
-/** What a machine tells of itself. A question without an answer leaves what was known. */
-export function readInfo(answers: readonly string[]): Partial<Bz1Info> {
-  const [description, ip, moveStop, flames, air, rest, cross, , , delay, probe, base, beeper, fan, task, use, flow] =
-    answers
-  const record = readRecord(description)
-  const field = (name: string, letter: string) => numberAfter(letter, String(record[name] ?? ''))
-  const flag = (value: number | undefined, wanted = 1) => (value === undefined ? undefined : value === wanted)
-  const packages = boardVersions(record)
-  const fanIsOn = numberAfter('N', fan)
-  const known: Partial<Bz1Info> = knownFields({
-    ip: textIn(ip),
-    name: textIn(record.M100),
-    snCode: record.M310,
-    power: field('M116', 'Y'),
-    version: packages[0].contentVersion,
-    packages: record.M99 ? packages : undefined,
-    state: field('M222', 'S'),
-    gMode: field('M97', 'S'),
-    fillLight: field('M13', 'A'),
-    place: record.M27 ? pointIn(String(record.M27)) : undefined,
-    sdCard: flag(field('M321', 'S'), 0),
-    usbKey: flag(field('M345', 'S')),
-    hasRiseUp: field('M54', 'T'),
-    ...(Array.isArray(record.M1098) && readWired(record.M1098)),
-    moveStop: flag(numberAfter('N', moveStop)),
-    flameAlarm: numberAfter('A', flames),
-    hasAirAssist: flag(numberAfter('A', air)),
-    probeRest: rest ? pointIn(rest) : undefined,
-    crossWay: readCross(cross),
-    probe: probe ? pointIn(probe) : undefined,
-    airAssistCloseDelay: numberAfter('T', delay),
-    coverIsClose: flag(numberAfter('T', base), 0),
-    floor: numberAfter('B', base),
-    beeperEnable: flag(numberAfter('S', beeper)),
-    smokingFan: fan ? fanIsOn !== 0 : undefined,
-    purifierTimeout: numberAfter('D', fan),
-    workTime: numberAfter('A', use),
-    workTimes: numberAfter('B', use),
-    standByTime: numberAfter('C', use),
-    airflow: flow ? flowPercent(numberAfter('S', flow)) : undefined,
-  })
-  // A machine without a task says so, too.
-  return task ? { ...known, taskId: readTaskId(task) } : known
-}
-
-/** Digits of a point that the user marks: the machine writes its fields without blanks. */
-export function readMark(word: string): (Point & { index: number }) | undefined {
-  const [index, x, y] = [...'SXY'].map((letter) => numberAfter(letter, word))
-  return index === undefined || x === undefined || y === undefined ? undefined : { index, x, y }
-}
-
-/** Bits of the older air pump's report that stand for a fault, counted from 1. */
-const PUMP_FAULTS = [1, 10, 16, 17, 19, 20]
-
-export const pumpFaults = (bits: number): number[] => PUMP_FAULTS.filter((bit) => (bits >> (bit - 1)) & 1)

@@ -1,0 +1,80 @@
+import { sleep, toFixedNumber } from '@lathmere/common'
+import { showsHead } from '@lathmere/framework'
+import { clamp, isEqual } from 'es-toolkit'
+import { BED, longestDistance } from './areas'
+import { HOME, jogLines, type Axis } from './commands'
+import type { Bz1Session } from './session'
+import { isIdle, isWaiting } from './state'
+
+/** Milliseconds between two questions where the head is. */
+const PLACE_PAUSE = 500
+/** Milliseconds without a move after which a head that was sent somewhere has arrived. */
+const REST_TIME = 300
+
+/** Reads where the head is now, which may be on its way. */
+export async function readPlace({ machine, calls }: Bz1Session): Promise<void> {
+  const { x, y, z } = await calls.place()
+  if (x === undefined || y === undefined) throw new Error('the machine does not say where its head is')
+  const place = { x, y, z }
+  if (!isEqual(place, machine.info.place)) machine.update({ place })
+}
+
+async function untilAtRest(session: Bz1Session): Promise<void> {
+  const { machine } = session
+  while (session.isHeadUnderway) {
+    const { place } = machine.info
+    await sleep(REST_TIME)
+    await readPlace(session)
+    session.isHeadUnderway = !isEqual(place, machine.info.place)
+  }
+}
+
+/** Reads what a job depends on: where the head is, once it has arrived there, and whether air is blown. */
+export async function readHead(session: Bz1Session): Promise<void> {
+  const { machine, calls } = session
+  const [hasAirAssist] = await Promise.all([calls.hasAirAssist(), readPlace(session)])
+  machine.update({ hasAirAssist })
+  // What is made now counts from where the head arrives.
+  await untilAtRest(session)
+}
+
+/** The canvas shows where the pointer is, while nothing else goes on; a job that waits is begun from its place. */
+export async function followHead(session: Bz1Session): Promise<void> {
+  const { machine, link } = session
+  const { host } = machine
+  const isShown = () => !!host.editor.canvas && showsHead(host.editor.page) && isIdle(machine.info.state)
+  while (!link.closed.aborted) {
+    if (isWaiting(machine.info.state) || isShown())
+      await readPlace(session).catch((error) => host.log.warn('the place of the head', error))
+    await sleep(PLACE_PAUSE)
+  }
+}
+
+/** Moves the head by millimetres at a speed in mm/s, as far as the bed's edge or focused material lets it. */
+export async function jog(session: Bz1Session, axis: Axis, distance: number, speed: number): Promise<void> {
+  const { machine, calls, aims } = session
+  await readPlace(session)
+  const { place, hasRiseUp } = machine.info
+  const deepest = machine.host.editor.page.form.focalLength ?? longestDistance(hasRiseUp !== 0)
+  const { read, most } = {
+    X: { read: place.x, most: BED.width },
+    Y: { read: place.y, most: BED.height },
+    Z: { read: place.z, most: deepest },
+  }[axis]
+  const now = Date.now()
+  const { place: aim = 0, until = 0 } = aims[axis] ?? {}
+  const from = until > now ? aim : (read ?? aim)
+  // A head that stands outside can only come back.
+  const to = clamp(from + distance, Math.min(0, from), Math.max(most, from))
+  const way = toFixedNumber(to - from, 2)
+  if (!way) return
+  aims[axis] = { place: to, until: Math.max(until, now) + (1000 * Math.abs(way)) / speed }
+  session.isHeadUnderway = true
+  await calls.say({ text: jogLines(axis, way, speed) })
+}
+
+/** Drives the head to the zero of its axes. */
+export function driveHome(session: Bz1Session, axes: keyof typeof HOME): Promise<unknown> {
+  session.isHeadUnderway = true
+  return session.calls.say({ text: HOME[axes] })
+}

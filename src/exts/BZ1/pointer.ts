@@ -1,0 +1,8 @@
+import { pointerLines } from './commands'
+import type { Bz1Session } from './session'
+
+/** Shows the head's place by the red cross or by the weak beam. */
+export async function choosePointer({ machine, calls }: Bz1Session, gMode: number): Promise<void> {
+  await calls.say({ text: pointerLines(gMode) })
+  machine.update({ gMode })
+}

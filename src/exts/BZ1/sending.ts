@@ -1,0 +1,51 @@
+import type { Around, Job, Program, Run, Transfer } from '@lathmere/framework'
+import { inQuotes } from './commands'
+import { readHead } from './head-moves'
+import { around } from './job'
+import { keepFields } from './kept'
+import { beginTask, type Bz1Session } from './session'
+import { STATE } from './state'
+
+/** Sends a file. Its name tells the machine what it gets. */
+async function upload(
+  { link }: Bz1Session,
+  path: string,
+  keepAs: string,
+  transfer: Transfer,
+  around?: Around,
+): Promise<void> {
+  const url = `/upload?filename=${keepAs}`
+  const reply = await link.upload(path, transfer, { url, isBare: true, keepAs, around })
+  if (reply?.result === 'fail') throw new Error(`the machine refused ${keepAs}`)
+}
+
+/** Sends a job, which then waits for the machine's button. */
+export async function sendJob(
+  session: Bz1Session,
+  job: Job,
+  { programs: [{ name }] }: Run,
+  { signal, onProgress }: Transfer,
+): Promise<void> {
+  const { machine, link, calls } = session
+  const either = AbortSignal.any([signal, beginTask(session)])
+  // Since the job was made, the user may have moved the head.
+  await readHead(session)
+  const { x, y } = machine.info.place
+  keepFields(machine, { sentFrom: { x, y, jobId: job.id } })
+  await calls.say({ text: `M810 ${inQuotes(job.id!)}` })
+  await upload(session, job.folder + name, 'tmp.gcode', { signal: either, onProgress }, around(job, machine.info))
+  const taken = link.next(`M222 S${STATE.READY}`, either)
+  taken.catch(() => undefined)
+  await calls.hasFile({ text: 'S1' })
+  await taken
+  machine.update({ taskId: job.id })
+}
+
+/** Sends a frame, which the machine traces once its button is pressed. */
+export async function sendFrame(session: Bz1Session, { name }: Program, { folder }: Job): Promise<void> {
+  const { machine, link, calls } = session
+  await upload(session, folder + name, 'frame.gcode', { signal: link.closed, onProgress: () => undefined })
+  await calls.hasFile({ text: 'S0' })
+  await calls.frame({ text: 'S0' })
+  machine.update({ hasFrameTip: true })
+}

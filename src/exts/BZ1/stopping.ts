@@ -1,0 +1,36 @@
+import { isFraming } from '@lathmere/framework'
+import type { Bz1Session } from './session'
+import { isWaiting, STATE } from './state'
+
+/** Milliseconds in which a stopped machine says that it is idle: less than pages wait for a stop. */
+const IDLE_LIMIT = 2500
+
+/** Ends what the machine is at. Until it says that it has, it refuses everything else. */
+async function becomeIdle({ machine, link }: Bz1Session, end: () => Promise<unknown>): Promise<void> {
+  const idle = link.next(`M222 S${STATE.IDLE}`, AbortSignal.timeout(IDLE_LIMIT))
+  idle.catch(() => undefined)
+  await end()
+  await idle.catch(() => machine.host.log.warn('the machine did not say that it is idle'))
+}
+
+function stopFrame(session: Bz1Session): Promise<void> {
+  const { machine, calls } = session
+  machine.update({ hasFrameTip: false })
+  return becomeIdle(session, () => calls.frame({ text: 'S2' }))
+}
+
+/** Stops a frame, a job that waits for the button, or whatever else the machine does. */
+export async function stopWork(session: Bz1Session): Promise<void> {
+  const { machine, calls } = session
+  if (isFraming(machine)) await stopFrame(session)
+  else if (isWaiting(machine.info.state)) await becomeIdle(session, () => calls.stop())
+  else await calls.stop()
+}
+
+/** Has a machine that a page has left in its marking mode leave that. */
+export async function endLeftMarking(session: Bz1Session): Promise<void> {
+  const { machine, calls } = session
+  if (machine.info.state === STATE.MARKING) await becomeIdle(session, () => calls.stop())
+}
+
+export const pauseWork = ({ calls }: Bz1Session): Promise<unknown> => calls.say({ text: 'M22 S1' })
