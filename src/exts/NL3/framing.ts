@@ -1,83 +1,109 @@
-import { PROCESSING_EVENT } from '@lathmere/common'
-import type { Status } from '@lathmere/framework'
-import type { Nl3 } from './info'
+import { PROCESSING_EVENT, TOOL_TYPE } from '@lathmere/common'
+import type { Job, Program, Status } from '@lathmere/framework'
+import type { Nl3Session } from './session'
+import { isFree } from './state'
 
 const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, FINISH_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT
 const { FRAME_READY, FRAME_WORKING, IDLE } = PROCESSING_EVENT
 
-/** The machine reports a round of a frame like a job. */
+/** The frame on the machine, which traces it once: it gets it again and again, until somebody ends that. */
+export interface ShownFrame {
+  /** Program of the frame; absent while none is shown. */
+  program?: string
+  /** Request for the newest round: what ends the frame must come after it. */
+  round: Promise<unknown>
+  /** Stage of the last frame's end. What the machine still says of that is about no job. */
+  ending?: 'stopping' | 'stopped'
+}
+
+/** States of a frame by those of jobs: the machine reports a round like one. */
 const STATES: Readonly<Record<string, Status | undefined>> = {
   [BEFORE_START]: FRAME_READY,
   [START_PROCESS]: FRAME_WORKING,
   [PAUSE_PROCESS]: FRAME_READY,
 }
 
-/** The machine traces a frame once: it gets it again and again, until somebody ends that. */
-export function createFrame(machine: Nl3, trace: (program: string) => Promise<unknown>, stop: () => Promise<unknown>) {
-  let program: string | undefined
-  /** The next round is on its way: what ends it must come after it. */
-  let round: Promise<unknown> = Promise.resolve()
-  /** What the machine still says of a frame that was ended is about no job. */
-  let ending: 'stopping' | 'stopped' | undefined
-
-  function forget(): void {
-    program = undefined
-    machine.update({ hasFrameTip: false })
+/** Shows a frame until it is stopped. */
+export async function startFrame(session: Nl3Session, { name }: Program, { folder }: Job): Promise<void> {
+  const { machine, frame } = session
+  const program = await machine.host.files.readText(folder + name)
+  frame.program = program
+  const begun = traceOnce(session, program)
+  frame.round = begun.catch(() => undefined)
+  try {
+    await begun
+    if (frame.program === program) machine.update({ hasFrameTip: true })
+  } catch (error) {
+    if (frame.program === program) forgetFrame(session)
+    throw error
   }
+}
 
-  function settle(): void {
-    forget()
-    ending = 'stopped'
-    machine.update({ status: IDLE })
+/** Stops the frame that is shown, once the machine has got its newest round. */
+export async function stopFrame(session: Nl3Session): Promise<void> {
+  const { calls, frame } = session
+  forgetFrame(session)
+  frame.ending = 'stopping'
+  try {
+    await frame.round
+    await calls.stop()
+  } finally {
+    noteFrameEnd(session)
   }
+}
 
-  function showAgain(shown: string): void {
-    round = trace(shown).catch((error) => {
-      if (program !== shown) return
-      machine.host.log.warn('the frame was not shown again', error)
-      settle()
-    })
-  }
+/** No further round follows. */
+export function forgetFrame({ machine, frame }: Nl3Session): void {
+  frame.program = undefined
+  machine.update({ hasFrameTip: false })
+}
 
-  return {
-    forget,
-    get isOn() {
-      return program !== undefined
-    },
-    async begin(next: string): Promise<void> {
-      program = next
-      const begun = trace(next)
-      round = begun.catch(() => undefined)
-      try {
-        await begun
-        if (program === next) machine.update({ hasFrameTip: true })
-      } catch (error) {
-        if (program === next) forget()
-        throw error
-      }
-    },
-    async end(): Promise<void> {
-      forget()
-      ending = 'stopping'
-      try {
-        await round
-        await stop()
-      } finally {
-        settle()
-      }
-    },
-    /** Takes what the machine says of a frame; false for all that is about a job. */
-    follow(word: Status): boolean {
-      if (program !== undefined) {
-        if (word === CANCEL_PROCESS) settle()
-        else if (word === FINISH_PROCESS) showAgain(program)
-        else if (STATES[word]) machine.update({ status: STATES[word] })
-        return true
-      }
-      if (ending === 'stopping') return true
-      const isItsEnd = !!ending && (word === CANCEL_PROCESS || word === FINISH_PROCESS)
-      if (!isItsEnd || word === FINISH_PROCESS) ending = undefined
-      return isItsEnd
-    },
+/** Takes what the machine says of a frame; false for all that is about a job. */
+export function followFrame(session: Nl3Session, word: Status): boolean {
+  const { machine, frame } = session
+  if (frame.program !== undefined) {
+    if (word === CANCEL_PROCESS) noteFrameEnd(session)
+    else if (word === FINISH_PROCESS) traceAgain(session, frame.program)
+    else if (STATES[word]) machine.update({ status: STATES[word] })
+    return true
   }
+  if (frame.ending === 'stopping') return true
+  const isItsEnd = !!frame.ending && (word === CANCEL_PROCESS || word === FINISH_PROCESS)
+  if (!isItsEnd || word === FINISH_PROCESS) frame.ending = undefined
+  return isItsEnd
+}
+
+function noteFrameEnd(session: Nl3Session): void {
+  forgetFrame(session)
+  session.frame.ending = 'stopped'
+  session.machine.update({ status: IDLE })
+}
+
+function traceAgain(session: Nl3Session, program: string): void {
+  const { machine, frame } = session
+  frame.round = traceOnce(session, program).catch((error) => {
+    if (frame.program !== program) return
+    machine.host.log.warn('the frame was not shown again', error)
+    noteFrameEnd(session)
+  })
+}
+
+/** Whether a machine has answered that it doesn't take something; silence is no refusal. */
+const isRefusal = (error: unknown): boolean => {
+  const { code, response } = error as { code?: unknown; response?: unknown }
+  return typeof code === 'number' || !!response
+}
+
+async function traceOnce(session: Nl3Session, data: string): Promise<void> {
+  const { calls } = session
+  if (session.takesFrames)
+    try {
+      await calls.frame({ data })
+      return
+    } catch (error) {
+      if (!isRefusal(error) || !(await isFree(session))) throw error
+    }
+  await calls.useTool({ params: { type: TOOL_TYPE.FRAME } })
+  await calls.frameAsJob({ data })
+  session.takesFrames = false
 }

@@ -1,9 +1,8 @@
 import { HEAD_CODE } from '@lathmere/common'
-import { fieldsOf, type Link } from '@lathmere/framework'
+import { fieldsOf } from '@lathmere/framework'
 import { LASER_CODES, wattsOf } from './heads'
-import { HTTP } from './http-api'
-import type { Nl3 } from './info'
 import { writeOffset, type Offset, type OffsetKind } from './offsets'
+import type { Nl3Session } from './session'
 
 const { PRINTER, CUT, PRESS, DISC } = HEAD_CODE
 
@@ -50,8 +49,7 @@ const unlessRefused = async <T>(answer: Promise<T>): Promise<T | undefined> => {
   }
 }
 
-export function headRecords(machine: Nl3, link: Link): HeadRecords {
-  const calls = link.calls(HTTP)
+export function headRecords({ machine, calls }: Nl3Session): HeadRecords {
   const readSerial = (type: string) => unlessRefused(calls.serialNumber({ data: { type } }))
 
   async function readOffsets(): Promise<void> {

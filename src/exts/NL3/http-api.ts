@@ -39,7 +39,7 @@ const PROGRAM = {
 } as const
 
 /** What a part of the machine is asked for. */
-export const askPart = (part: string, action: string) =>
+const askPart = (part: string, action: string) =>
   ({ url: `/peripheral/${part}`, method: 'post', data: { action }, timeout: 6000 }) as const
 
 /** The same for those that are on or off. */
@@ -115,6 +115,11 @@ export const HTTP = {
   },
   /** Whether the ink head answers: its cable is plugged in by hand. */
   hasInkHead: { ...askPart('inkjet_printer', 'get'), read: (reply: unknown) => !!fieldsOf(reply).exist },
+  /** Commands for the test of its nozzles. */
+  prepareInk: askPart('inkjet_printer', 'spit_enter'),
+  sprayInk: askPart('inkjet_printer', 'spit'),
+  endInkTest: askPart('inkjet_printer', 'spit_exit'),
+  lowerInkHead: { ...askPart('laser_head', 'go_to_bltouch'), data: { action: 'go_to_bltouch', waitTime: 5000 } },
   isHoming: { ...askPart('laser_head', 'is_homeing'), read: (reply: unknown) => Number(fieldsOf(reply).state) === 1 },
   /** Whether it was kept from finding its reference position. */
   hasLostHome: {
@@ -135,6 +140,15 @@ export const HTTP = {
       return { x: Number(X) || 0, y: Number(Y) || 0 }
     },
   },
+  /** Has the machine report where its head is, from then on. */
+  followHead: {
+    url: '/peripheral/position',
+    method: 'post',
+    data: { aix: 'auto_open', datatype: 'absolute', interval: '500' },
+  },
+  /** Has its button tell a place, and start nothing. */
+  listenToButton: { url: '/peripheral/calibrate_area', method: 'post', data: { action: 'enter' } },
+  freeButton: { url: '/peripheral/calibrate_area', method: 'post', data: { action: 'exit' } },
   /** 1 and 2 are a machine that is tilted or moved. */
   attitude: { ...askPart('attitude', 'get'), read: (reply: unknown) => Number(fieldsOf(reply).attitudeState) || 0 },
   /** Tenths of a millimetre; an error is 4 for too low, 7 for too high, and 6 when the machine broke off. */

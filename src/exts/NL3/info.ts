@@ -89,7 +89,7 @@ export interface Nl3Driver extends Driver {
   measureHere(): Promise<number>
   /** The same at a place on the bed. */
   measureAt(place: Place): Promise<number>
-  markPoints(tell: (place: Place) => void, signal: AbortSignal): Promise<void>
+  markPoints(onPoint: (place: Place) => void, signal: AbortSignal): Promise<void>
   /** All nozzles of the ink head spray once. */
   testInk(place: TestPlace): Promise<void>
   /** Drives the head some millimetres to the right, or downwards. */

@@ -1,68 +1,55 @@
 import { BED_SIZE, sleep } from '@lathmere/common'
-import { forgetErrand, noteErrand, Unworkable, type CallTable, type Link } from '@lathmere/framework'
+import { forgetErrand, noteErrand, Unworkable } from '@lathmere/framework'
 import { INK_INSET } from './areas'
-import { askPart } from './http-api'
-import type { Nl3 } from './info'
 import { stationOf } from './job/ink'
+import type { Nl3Session } from './session'
 
-const CALLS = {
-  prepare: askPart('inkjet_printer', 'spit_enter'),
-  spray: askPart('inkjet_printer', 'spit'),
-  leave: askPart('inkjet_printer', 'spit_exit'),
-  lower: { ...askPart('laser_head', 'go_to_bltouch'), data: { action: 'go_to_bltouch', waitTime: 5000 } },
-} satisfies CallTable
-
-/** The way from where the head is cleaned to where it makes room for the hand, in millimetres. */
+/** Distance from where the head is cleaned to where it makes room for the hand (mm). */
 const RETURN = 20
-/** Milliseconds until it is down, and for which it sprays. */
+/** Time until the head is down, and for which it sprays (ms). */
 const WAIT = { lowering: 1000, spraying: 3000 }
 
-/** Where the ink head shows what its nozzles do. */
+/** Place where the ink head shows what its nozzles do: where it is cleaned, or where it is. */
 export type TestPlace = 'station' | 'here'
-
-interface Drives {
-  driveHead(request: { data: object }): Promise<unknown>
-  headPlace(): Promise<{ y: number }>
-}
 
 /** The name of the test in the browser's note. */
 export const INK_TEST = 'ink test'
 
 /** All nozzles of the ink head spray once, onto paper. */
-export function inkTest(machine: Nl3, link: Link, { driveHead, headPlace }: Drives) {
-  const calls = link.calls(CALLS)
-
-  /** The head rises, and makes room for the hand. */
-  async function end(place: TestPlace): Promise<void> {
-    try {
-      await driveHead({ data: { z: 0 } })
-      if (place === 'station') await driveHead({ data: { y: stationOf(machine.info).spit_y - RETURN } })
-    } finally {
-      await calls.leave()
-    }
-    forgetErrand(machine, INK_TEST)
+export async function testInk(session: Nl3Session, place: TestPlace): Promise<void> {
+  const { machine, calls } = session
+  noteErrand(machine, INK_TEST, place)
+  try {
+    await calls.prepareInk()
+    await goTo(session, place)
+    await calls.lowerInkHead()
+    await sleep(WAIT.lowering)
+    await calls.sprayInk()
+    await sleep(WAIT.spraying)
+  } finally {
+    await endInkTest(session, place)
   }
+}
 
-  return {
-    end,
-    async run(place: TestPlace): Promise<void> {
-      const { spit_x: x, spit_y: y } = stationOf(machine.info)
-      noteErrand(machine, INK_TEST, place)
-      try {
-        await calls.prepare()
-        if (place === 'station') await driveHead({ data: { x, y } })
-        else {
-          const { y: here } = await headPlace()
-          const isInside = here >= INK_INSET.up && here <= BED_SIZE.height - INK_INSET.down
-          if (!isInside) throw new Unworkable('device.nl2.ink_area_tips')
-        }
-        await calls.lower()
-        await sleep(WAIT.lowering)
-        await calls.spray()
-        await sleep(WAIT.spraying)
-      } finally {
-        await end(place)
-      }
-    },
+/** Brings the head to its station; elsewhere it stays where it is, if there is room for the paper. */
+async function goTo({ machine, calls }: Nl3Session, place: TestPlace): Promise<void> {
+  if (place === 'station') {
+    const { spit_x: x, spit_y: y } = stationOf(machine.info)
+    await calls.driveHead({ data: { x, y } })
+    return
   }
+  const { y: here } = await calls.headPlace()
+  const isInside = here >= INK_INSET.up && here <= BED_SIZE.height - INK_INSET.down
+  if (!isInside) throw new Unworkable('device.nl2.ink_area_tips')
+}
+
+/** The head rises, and makes room for the hand. */
+export async function endInkTest({ machine, calls }: Nl3Session, place: TestPlace): Promise<void> {
+  try {
+    await calls.driveHead({ data: { z: 0 } })
+    if (place === 'station') await calls.driveHead({ data: { y: stationOf(machine.info).spit_y - RETURN } })
+  } finally {
+    await calls.endInkTest()
+  }
+  forgetErrand(machine, INK_TEST)
 }

@@ -1,8 +1,17 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import type { Message, Report } from '@lathmere/framework'
+import { readReport, type Message, type Report } from '@lathmere/framework'
+import { ALARMS } from './errors'
+import { readHeads } from './fitted-heads'
+import { placeIn } from './head-moves'
+import { stepBeforeHoming } from './homing'
 import type { Nl3Info, Parts } from './info'
+import { followMarking } from './marking'
+import type { Nl3Session } from './session'
+import { followState } from './state'
 
-/** What is fitted, closed or plugged in after a report, by its module and type. */
+const KEY_LOST = { code: 'MACHINE_LOCK.OPEN.', msg: 'device.error.err_usb_unlock' }
+
+/** Parts that are fitted, closed or plugged in after a report, by its module and type. */
 const FACTS: Readonly<Record<string, Parts | undefined>> = {
   'GAP.CLOSE': { isCovered: true },
   'GAP.OPEN': { isCovered: false },
@@ -18,31 +27,22 @@ const FACTS: Readonly<Record<string, Parts | undefined>> = {
   'US_HEIGHT.OPEN': { isRiserClosed: false },
 }
 
-/** What the user has to do before the head can drive home, by what has kept it from that. */
-const HOMING: Readonly<Record<string, string | undefined>> = {
-  'GAP OPEN': 'device.nl2.close_gap',
-  'MACHINE_LOCK OPEN': 'device.nl2.install_usb_key',
-  'DRAWER OPEN': 'device.nl2.install_border_heighten',
-  'HEIGHTENDOOR OPEN': 'device.nl2.close_heighten_door',
-}
-
-export function factsOf({ module, type, info }: Report): Partial<Nl3Info> {
+/** Facts that a report tells of the machine, besides its state. */
+function factsOf(report: Report): Partial<Nl3Info> {
+  const { module, type, info } = report
   if (module === 'BOARDS' && info === 'extperifier') return { hasPurifier: type === 'CONNECT' }
   if (module === 'MOTOR_HOME') {
-    const reason = HOMING[String(info)]
+    const reason = stepBeforeHoming(info)
     return reason ? { lostHome: { reason } } : {}
+  }
+  if (module === 'LASER_HEAD' && type === 'MODE_REPORT') {
+    const place = placeIn(report)
+    return place ? { place } : {}
   }
   if (module !== 'STATUS_CONTROLLER') return FACTS[`${module}.${type}`] ?? {}
   if (type === 'AXIS_HOME_FINISHED') return { lostHome: undefined }
   const taskId = type === 'MODE_CHANGE' && typeof info !== 'string' ? info.taskId : undefined
   return typeof taskId === 'string' ? { taskId } : {}
-}
-
-/** Why the head has to be brought home, as far as the machine's parts tell it. */
-export function reasonOf({ isCovered, hasKey, hasBaseBoard, hasRiser }: Parts): string {
-  if (!isCovered) return HOMING['GAP OPEN']!
-  if (!hasKey) return HOMING['MACHINE_LOCK OPEN']!
-  return (!hasBaseBoard && HOMING[hasRiser ? 'HEIGHTENDOOR OPEN' : 'DRAWER OPEN']) || ''
 }
 
 /** Messages when the riser comes or goes: the distance to the material changes, or what turns it is carried. */
@@ -58,7 +58,7 @@ const RISER: Readonly<Record<string, Readonly<Record<string, Message | undefined
 }
 
 /** What the user is told of a report that is no alarm. */
-export function messageFor({ module, type, key }: Report, mode: string): Message | undefined {
+function messageFor({ module, type, key }: Report, mode: string): Message | undefined {
   if (key === 'GAP.OPEN.not work') return { key: 'device.nl2.close_gap_process', type: 'warning' }
   if (module === 'MACHINE_LOCK' && type === 'CLOSE') return { key: 'device.nl2.usb_install', type: 'success' }
   return module === 'US_HEIGHT' ? RISER[mode]?.[type] : undefined
@@ -66,5 +66,23 @@ export function messageFor({ module, type, key }: Report, mode: string): Message
 
 /** Someone has changed a head, or moved the lever that holds it. */
 const HEAD_CHANGES = ['drivingLock', 'drivingUnLock', 'drived']
-export const isHeadChange = ({ module, type, info }: Report): boolean =>
+const isHeadChange = ({ module, type, info }: Report): boolean =>
   module === 'LASER_HEAD' && type === 'VALUE_CHANGE' && HEAD_CHANGES.includes(String(info))
+
+/** Takes a line that the machine has said by itself. */
+export function readLine(session: Nl3Session, line: string): void {
+  const { machine, accessories } = session
+  const { host } = machine
+  const report = readReport(line)
+  if (!report) return
+  const { module, type, info, key } = report
+  machine.alarms.report(key, ALARMS)
+  if (module === 'MACHINE_LOCK' && type !== 'CLOSE') machine.alarms.raise(KEY_LOST)
+  machine.update(factsOf(report))
+  followMarking(session, report)
+  const message = messageFor(report, host.editor.page.form.mode)
+  if (message) host.showToast(message.key, message.type)
+  if (isHeadChange(report)) readHeads(session).catch((error) => host.log.warn('the heads were not read', error))
+  if (module === 'STATUS_CONTROLLER') followState(session, type)
+  if (typeof info === 'string') accessories.read({ type, info })
+}
