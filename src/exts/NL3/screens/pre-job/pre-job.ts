@@ -52,37 +52,8 @@ interface State {
  * Reactive.
  */
 export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found: PageForm) => unknown) {
-  const { host } = machine
   const state = reactive<State>({ stage: 'idle', problems: [], isCutShort: false })
   let turn = new AbortController()
-
-  /**
-   * Names all at once: nobody likes to walk to the machine for each of them. Checks that ask the user come last, when
-   * nothing is missing.
-   */
-  async function look({ checks, about }: Task, signal: AbortSignal): Promise<void> {
-    for (const check of checks.toSorted((a, b) => Number('part' in b) - Number('part' in a))) {
-      const named = 'part' in check ? check : undefined
-      if (!named && state.problems.length) return
-      try {
-        await passChecks(machine, [named ? { ...named, explain: undefined } : check], { ...about, signal })
-      } catch (error) {
-        signal.throwIfAborted()
-        const isRefused = error instanceof Refused
-        if (!isRefused) host.log.error(`${check.name} could not be checked`, error)
-        const reason = isRefused ? named?.reason(machine, about) : { key: 'common.network_error_retry' }
-        if (reason)
-          state.problems.push({
-            part: named?.part ?? 'machine',
-            text: host.text(reason.key, reason.values),
-            mayStop: check === free && (await mayStop(machine)),
-          })
-        state.isCutShort = !isRefused || !named || !!named.isDecisive
-        if (state.isCutShort) return
-      }
-    }
-  }
-
   return {
     get task() {
       return taskNow()
@@ -91,34 +62,15 @@ export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found
       return state.stage
     },
     problemsOf: (part: CheckedPart) => state.problems.filter((problem) => problem.part === part),
-    markOf(part: CheckedPart): Mark {
-      const { stage, problems, isCutShort } = state
-      if (problems.some((problem) => problem.part === part)) return 'failed'
-      if (part === 'height') return stage === 'measuring' ? 'running' : stage === 'passed' ? 'passed' : 'waiting'
-      return stage === 'checking' ? 'running' : stage === 'idle' || isCutShort ? 'waiting' : 'passed'
-    },
+    markOf: (part: CheckedPart) => markOf(state, part),
     /** A height that the user has measured himself stands in for the machine's. */
-    async start(height?: number): Promise<void> {
-      const task = taskNow()
+    async start(typed?: number): Promise<void> {
       turn.abort()
       turn = new AbortController()
       const { signal } = turn
-      state.stage = 'checking'
-      state.problems = []
-      state.isCutShort = false
-      try {
-        await look(task, signal)
-        if (!state.problems.length && !state.isCutShort && task.measured && height === undefined) {
-          state.stage = 'measuring'
-          height = await measureFor(machine, task.measured, task.about)
-          signal.throwIfAborted()
-        }
-      } catch (error) {
-        if (signal.aborted) return
-        host.log.warn('the material was not measured', error)
-        state.problems.push({ part: 'height', text: host.text(whyUnmeasured(error)) })
-      }
-      const isPassed = !state.problems.length && !state.isCutShort
+      const height = await prepare(machine, state, taskNow(), signal, typed)
+      if (signal.aborted) return
+      const isPassed = isFaultless(state)
       state.stage = isPassed ? 'passed' : 'failed'
       if (isPassed) await onPassed(height === undefined ? {} : foundAt(height, machine.info))
     },
@@ -131,6 +83,64 @@ export function createPreJob(machine: Nl3, taskNow: () => Task, onPassed: (found
   }
 }
 export type PreJob = ReturnType<typeof createPreJob>
+
+const isFaultless = ({ problems, isCutShort }: State): boolean => !problems.length && !isCutShort
+
+function markOf({ stage, problems, isCutShort }: State, part: CheckedPart): Mark {
+  if (problems.some((problem) => problem.part === part)) return 'failed'
+  if (part === 'height') return stage === 'measuring' ? 'running' : stage === 'passed' ? 'passed' : 'waiting'
+  return stage === 'checking' ? 'running' : stage === 'idle' || isCutShort ? 'waiting' : 'passed'
+}
+
+/** Looks for all that is missing. Answers the height of the material, which is measured unless the user has typed it. */
+async function prepare(
+  machine: Nl3,
+  state: State,
+  task: Task,
+  signal: AbortSignal,
+  typed?: number,
+): Promise<number | undefined> {
+  Object.assign(state, { stage: 'checking', problems: [], isCutShort: false })
+  try {
+    await findProblems(machine, state, task, signal)
+    if (!isFaultless(state) || !task.measured || typed !== undefined) return typed
+    state.stage = 'measuring'
+    return await measureFor(machine, task.measured, task.about)
+  } catch (error) {
+    if (signal.aborted) return undefined
+    const { host } = machine
+    host.log.warn('the material was not measured', error)
+    state.problems.push({ part: 'height', text: host.text(whyUnmeasured(error)) })
+    return undefined
+  }
+}
+
+/**
+ * Names all at once: nobody likes to walk to the machine for each of them. Checks that ask the user come last, when
+ * nothing is missing.
+ */
+async function findProblems(machine: Nl3, state: State, { checks, about }: Task, signal: AbortSignal): Promise<void> {
+  for (const check of checks.toSorted((a, b) => Number('part' in b) - Number('part' in a))) {
+    const named = 'part' in check ? check : undefined
+    if (!named && state.problems.length) return
+    try {
+      await passChecks(machine, [named ? { ...named, explain: undefined } : check], { ...about, signal })
+    } catch (error) {
+      signal.throwIfAborted()
+      const isRefused = error instanceof Refused
+      if (!isRefused) machine.host.log.error(`${check.name} could not be checked`, error)
+      const reason = isRefused ? named?.reason(machine, about) : { key: 'common.network_error_retry' }
+      if (reason)
+        state.problems.push({
+          part: named?.part ?? 'machine',
+          text: machine.host.text(reason.key, reason.values),
+          mayStop: check === free && (await mayStop(machine)),
+        })
+      state.isCutShort = !isRefused || !named || !!named.isDecisive
+      if (state.isCutShort) return
+    }
+  }
+}
 
 const preJobs = new WeakMap<JobPageState, PreJob>()
 /** The check of a job's page, whose bar starts it and whose panel shows it. */
