@@ -2,7 +2,6 @@ import { PROCESSING_MODE } from '@lathmere/common'
 import { isFraming, type Job, type Program } from '@lathmere/framework'
 import { usesAttachment } from './config'
 import type { Vr3Session } from './session'
-import { stopFrame } from './stopping'
 
 /** A belt is traced in a way of its own; what turns or is fed is traced once. */
 const aboutFrame = (mode: string) => ({
@@ -27,6 +26,11 @@ export async function traceFrame(session: Vr3Session, { name }: Program, job: Jo
     await calls.frame({ data: aboutFrame(job.mode) })
   }
   session.framedJob = job
+}
+
+/** Stops the frame, if the machine traces one: something else takes its place. */
+export async function stopFrame({ machine, calls }: Vr3Session): Promise<void> {
+  if (isFraming(machine)) await calls.stop()
 }
 
 /** Hands over a job's outline, which the user can have the machine show while the job waits for its button. */

@@ -1,10 +1,9 @@
 import { noteErrand, PROGRAM, sendJob, type Job, type Run, type Transfer } from '@lathmere/framework'
-import { storeOutline } from './framing'
+import { stopFrame, storeOutline } from './framing'
 import { JOB_ADDRESS, PROGRAM_ADDRESS } from './http-api'
 import { noteHeight } from './job-height'
 import { packJob } from './package'
 import type { Vr3Session } from './session'
-import { stopFrame } from './stopping'
 
 /** Sends a job, which then waits for the machine's button. */
 export async function sendPackedJob(session: Vr3Session, job: Job, run: Run, transfer: Transfer): Promise<void> {

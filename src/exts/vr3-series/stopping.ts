@@ -1,4 +1,3 @@
-import { isFraming } from '@lathmere/framework'
 import type { Vr3Session } from './session'
 import { isHeadBusy } from './state'
 
@@ -10,9 +9,4 @@ export async function stopWork({ machine, calls }: Vr3Session): Promise<void> {
     await calls.stopHead()
     await calls.switchMode({ data: { mode: 'P_IDLE' } })
   } else await calls.stop()
-}
-
-/** Stops the frame, if the machine traces one: something else takes its place. */
-export async function stopFrame({ machine, calls }: Vr3Session): Promise<void> {
-  if (isFraming(machine)) await calls.stop()
 }

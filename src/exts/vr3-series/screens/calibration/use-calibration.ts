@@ -1,6 +1,4 @@
-import { isJobState, PROCESSING_EVENT } from '@lathmere/common'
-import { changeSetting } from '@lathmere/framework'
-import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { onScopeDispose, ref, shallowRef } from 'vue'
 import type { Vr3 } from '../../info'
 import {
   applyOffsets,
@@ -9,10 +7,10 @@ import {
   giveUpCalibration,
   photographPattern,
   prepareForPattern,
-  sendPattern,
   type Offsets,
 } from '../../offset-calibration'
 import { OFFSETS, PAPER, PATTERN, SPOTS, text } from './steps'
+import { usePattern, whileTrue } from './use-pattern'
 
 const NOWHERE = { x: 0, y: 0 }
 const NO_OFFSETS: Offsets = { blue: NOWHERE, red: NOWHERE }
@@ -25,49 +23,16 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
   const isBusy = ref(false)
   const photo = shallowRef<Blob>()
   const offsets = ref(NO_OFFSETS)
-  /** The machine has the pattern, takes or gives it back, and has burnt it since the step began. */
-  const hasPattern = ref(false)
-  const isSending = ref(false)
-  const isBurnt = ref(false)
+  const { isBurnt, forgetPattern, ...pattern } = usePattern(machine)
   const count = (elementId: string) => host.track('buttonClick', { elementId })
 
-  // Two words may follow each other at once, and both count.
-  watch(
-    () => machine.info.status,
-    (status) => {
-      if (status === PROCESSING_EVENT.FINISH_PROCESS) isBurnt.value = true
-      if (!isJobState(status)) hasPattern.value = false
-    },
-    { flush: 'sync' },
-  )
-  const stop = () => changeSetting(machine, 'stop', async () => machine.driver?.stop(), [])
-  // A machine that waits for its button would take no other job.
-  onScopeDispose(() => hasPattern.value && void stop())
   let isFinished = false
   onScopeDispose(() => isFinished || void giveUpCalibration(machine))
-
-  async function whileTrue(flag: typeof isBusy, task: () => Promise<unknown>): Promise<void> {
-    if (flag.value) return
-    flag.value = true
-    try {
-      await task()
-    } finally {
-      flag.value = false
-    }
-  }
 
   async function takePhoto(): Promise<boolean> {
     const taken = await photographPattern(machine)
     if (taken) photo.value = taken
     return !!taken
-  }
-
-  function turnTo(step: number): void {
-    if (step === PATTERN) {
-      hasPattern.value = false
-      isBurnt.value = false
-    }
-    active.value = step
   }
 
   async function readPattern(): Promise<boolean> {
@@ -79,11 +44,16 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
     return takePhoto()
   }
 
-  /** What must succeed before the step is left. */
+  /** Tasks that must succeed before their step is left. */
   const leaving: Readonly<Record<number, (() => Promise<boolean>) | undefined>> = {
     [PAPER]: () => prepareForPattern(machine),
     [PATTERN]: readPattern,
     [OFFSETS]: () => applyOffsets(machine, offsets.value),
+  }
+
+  function turnTo(step: number): void {
+    if (step === PATTERN) forgetPattern()
+    active.value = step
   }
 
   const finish = () =>
@@ -93,17 +63,11 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
     })
 
   return {
+    ...pattern,
     active,
     isBusy,
     photo,
     offsets,
-    hasPattern,
-    isSending,
-    togglePattern: () =>
-      whileTrue(isSending, async () => {
-        if (hasPattern.value) await stop()
-        else hasPattern.value = await sendPattern(machine)
-      }),
     renewPhoto() {
       count('calibrateRefresh')
       return whileTrue(isBusy, takePhoto)
