@@ -1,0 +1,24 @@
+import { askDelays } from '../vr/light'
+import { stateOf } from '../vr/words'
+import { SETTINGS } from './http-api'
+import type { Vr1Session } from './session'
+
+/** Asks the machine what it does, and for its settings and parts. */
+export async function readState(session: Vr1Session): Promise<void> {
+  const { machine, calls, rules } = session
+  const before = session.reportedStates
+  const [status, settings, parts, delays] = await Promise.all([
+    calls.status(),
+    calls.getConfigs({ data: { kv: [...SETTINGS, ...(rules.ownSettings ?? [])] } }),
+    calls.parts(),
+    askDelays(machine, calls),
+  ])
+  const isNews = before === session.reportedStates
+  machine.update({ ...settings, ...parts, delays, ...(isNews && { status: stateOf(status) }) })
+}
+
+/** Asks where the head is, as far as the machine knows. */
+export async function readHeight({ machine, calls }: Vr1Session): Promise<void> {
+  const isHomed = await calls.isHomed()
+  machine.update({ isHomed, ...(isHomed && { z: await calls.height() }) })
+}
