@@ -1,7 +1,6 @@
 import { sleep } from '@lathmere/common'
-import type { Calls, Request } from '@lathmere/framework'
-import type { HTTP } from './http-api'
-import type { Hw2 } from './info'
+import type { Request } from '@lathmere/framework'
+import type { Hw2Session } from './session'
 
 /** One camera hangs over the bed, one on the head. */
 export type CameraName = 'bed' | 'head'
@@ -12,7 +11,7 @@ export type CameraName = 'bed' | 'head'
  */
 export type Shine = 'usual' | 'bright' | 'pointing' | 'dark'
 
-/** How a connected machine sees what lies in it. Afterwards its lights are as they were, whatever came of it. */
+/** The cameras, lights and probe of a connected machine. Its lights are set back afterwards, whatever came of it. */
 export interface Sight {
   /** Sets how the lights shine while it looks at nothing. */
   shine(shine: Shine): Promise<unknown>
@@ -33,64 +32,75 @@ const SETTLING = 100
 
 const EXPOSURES = { bed: { spot: 80, usual: 100, bright: 1000 }, head: { spot: 100, usual: 150, bright: 500 } }
 
-export function createSight(machine: Hw2, calls: Calls<typeof HTTP>): Sight {
-  const requests = {
-    bed: { photo: calls.photo, setExposure: calls.setExposure },
-    head: { photo: calls.closeUp, setExposure: calls.setCloseUpExposure },
-  }
-  const setLight = (value: number) => calls.setLight({ data: { value } })
-  const setInfrared = (camera: CameraName, isOn: boolean) =>
-    calls.setInfrared({ data: { action: isOn ? 'on' : 'off', index: INDEX[camera] } })
+const setLight = ({ calls }: Hw2Session, value: number) => calls.setLight({ data: { value } })
+const setInfrared = ({ calls }: Hw2Session, camera: CameraName, isOn: boolean) =>
+  calls.setInfrared({ data: { action: isOn ? 'on' : 'off', index: INDEX[camera] } })
 
-  let resting: Shine = 'usual'
-  async function rest(): Promise<void> {
-    const { info, host } = machine
-    const light = { bright: BRIGHTEST, dark: 0 }[resting as string] ?? info.fillLightBrightness ?? 0
-    const isPointing = resting === 'pointing' || resting === 'dark'
-    const changes = [setLight(light), setInfrared('head', isPointing), setInfrared('bed', false)]
-    for (const change of await Promise.allSettled(changes))
-      if (change.status === 'rejected') host.log.warn('a light was not set back', change.reason)
-  }
+async function restoreLights(session: Hw2Session): Promise<void> {
+  const { machine, restingShine } = session
+  const { info, host } = machine
+  const light = { bright: BRIGHTEST, dark: 0 }[restingShine as string] ?? info.fillLightBrightness ?? 0
+  const isPointing = restingShine === 'pointing' || restingShine === 'dark'
+  const changes = [
+    setLight(session, light),
+    setInfrared(session, 'head', isPointing),
+    setInfrared(session, 'bed', false),
+  ]
+  for (const change of await Promise.allSettled(changes))
+    if (change.status === 'rejected') host.log.warn('a light was not set back', change.reason)
+}
 
-  async function lit<T>(light: number, infrared: CameraName | undefined, task: () => Promise<T>): Promise<T> {
-    // The light would only flicker between the points of a surface.
-    if (resting === 'dark' && infrared === 'head') return task()
-    try {
-      await Promise.all([setLight(light), infrared && setInfrared(infrared, true)])
-      return await task()
-    } finally {
-      await rest()
-    }
-  }
+export function setShine(session: Hw2Session, shine: Shine): Promise<void> {
+  session.restingShine = shine
+  return restoreLights(session)
+}
 
-  async function take(camera: CameraName, exposure: number, request?: Request): Promise<Blob> {
-    const { photo, setExposure } = requests[camera]
-    await setExposure({ data: { value: exposure } })
-    return photo(request)
-  }
-
-  const files = new Map<string, Promise<string>>()
-
-  return {
-    shine(shine) {
-      resting = shine
-      return rest()
-    },
-    photo(camera, request) {
-      const { usual, bright } = EXPOSURES[camera]
-      return lit(BRIGHTEST, undefined, () => take(camera, machine.info.isExposureIncrease ? bright : usual, request))
-    },
-    spotPhoto: (camera) => lit(0, camera, () => take(camera, EXPOSURES[camera].spot)),
-    cameraFile(name) {
-      const asked = files.get(name) ?? calls.cameraFile({ params: { filename: name } })
-      files.set(name, asked)
-      asked.catch(() => files.delete(name))
-      return asked
-    },
-    probe: () =>
-      lit(0, 'head', async () => {
-        await sleep(SETTLING)
-        return calls.distance()
-      }),
+/** Does a task in this light, and with the infrared spot of a camera if one is named. */
+async function whileLit<T>(
+  session: Hw2Session,
+  light: number,
+  infrared: CameraName | undefined,
+  task: () => Promise<T>,
+): Promise<T> {
+  // The light would only flicker between the points of a surface.
+  if (session.restingShine === 'dark' && infrared === 'head') return task()
+  try {
+    await Promise.all([setLight(session, light), infrared && setInfrared(session, infrared, true)])
+    return await task()
+  } finally {
+    await restoreLights(session)
   }
 }
+
+async function takePhoto({ calls }: Hw2Session, camera: CameraName, exposure: number, request?: Request) {
+  const data = { value: exposure }
+  if (camera === 'head') {
+    await calls.setCloseUpExposure({ data })
+    return calls.closeUp(request)
+  }
+  await calls.setExposure({ data })
+  return calls.photo(request)
+}
+
+export function photograph(session: Hw2Session, camera: CameraName, request?: Request): Promise<Blob> {
+  const { usual, bright } = EXPOSURES[camera]
+  return whileLit(session, BRIGHTEST, undefined, () =>
+    takePhoto(session, camera, session.machine.info.isExposureIncrease ? bright : usual, request),
+  )
+}
+
+export const photographSpot = (session: Hw2Session, camera: CameraName): Promise<Blob> =>
+  whileLit(session, 0, camera, () => takePhoto(session, camera, EXPOSURES[camera].spot))
+
+export function readCameraFile({ calls, cameraFiles }: Hw2Session, name: string): Promise<string> {
+  const asked = cameraFiles.get(name) ?? calls.cameraFile({ params: { filename: name } })
+  cameraFiles.set(name, asked)
+  asked.catch(() => cameraFiles.delete(name))
+  return asked
+}
+
+export const probeHeight = (session: Hw2Session): Promise<number> =>
+  whileLit(session, 0, 'head', async () => {
+    await sleep(SETTLING)
+    return session.calls.distance()
+  })
