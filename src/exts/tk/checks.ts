@@ -14,8 +14,7 @@ import {
   type Model,
   type Page,
 } from '@lathmere/framework'
-import type { TkDriver } from './driver'
-import type { Tk, TkInfo } from './info'
+import type { Tk, TkDriver, TkInfo } from './info'
 
 /** The strongest head hides the cross on a cylinder. */
 export const isCylinderWithCross = ({ gMode, power }: TkInfo, { mode }: Pick<Page, 'mode'>): boolean =>

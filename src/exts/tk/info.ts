@@ -2,12 +2,12 @@ import { PROCESS_START_POINT } from '@lathmere/common'
 import {
   LOCATE_MODE,
   MACHINE_INFO,
+  type Driver,
   type Machine,
   type MachineInfo,
   type Page,
   type PageForm,
 } from '@lathmere/framework'
-import type { TkDriver } from './driver'
 import { RED_DOT_HEAD, type Point } from './process-settings'
 
 /** What is known of an open-frame engraver. */
@@ -33,6 +33,27 @@ export interface TkInfo extends MachineInfo {
   readonly isUsbKeyLock?: boolean
   /** Where the screens' origins were found, by machine, head, positioning and screen. */
   readonly ORIGIN_CALIBRATION_DATA?: Readonly<Record<string, Point>>
+}
+
+export interface MoveRequest {
+  direction: string
+  /** Millimetres. */
+  distance?: number
+  /** The speed in mm/s. */
+  moveSpeed?: number
+  signal?: AbortSignal
+}
+
+export interface TkDriver extends Driver {
+  isIdle(): Promise<boolean>
+  /** Jobs that come over the network are kept on a card. */
+  hasCard(): Promise<boolean>
+  /** Moves the head, and ends when the machine says that it has arrived. */
+  move(request: MoveRequest): Promise<void>
+  setLight(isOn: boolean, percent?: number): Promise<void>
+  locateBy(gMode: number): Promise<void>
+  /** A setting by its command: over the network the value follows at once, on the cable after a blank. */
+  set(command: string, value: string): Promise<unknown>
 }
 export type Tk = Machine<TkInfo, TkDriver>
 

@@ -26,7 +26,7 @@ import { model as TK2 } from '../TK2'
 import { model as TK3 } from '../TK3'
 import { createTestPage, type TestPage } from '../test-page'
 import { areaKey, type Tk } from './info'
-import { headPower, lightPowerOf } from './driver'
+import { headPower, lightPowerOf } from './light-spot'
 import { TK3_PROCESS } from './process-settings'
 import { originKey, reachedPoint } from './screen-print'
 

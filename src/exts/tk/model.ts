@@ -18,13 +18,17 @@ import type { TkAreas } from './areas'
 import { SPEEDS, type TkOffer } from './catalogues'
 import { HTTP, CABLE } from './calls'
 import { tkChecks } from './checks'
-import { framesByHand, headPower, onCable, overNetwork, typeCommand, type TkDriver, type TkSpeech } from './driver'
-import { areaKey, hasRedDot, isFromOrigin, TK_INFO, type Tk, type TkInfo } from './info'
+import { connect } from './driver'
+import { framesByHand } from './framing'
+import { areaKey, hasRedDot, isFromOrigin, TK_INFO, type Tk, type TkDriver, type TkInfo } from './info'
 import { jobParams, startPointOf } from './job-params'
+import { headPower } from './light-spot'
+import { typeCommand } from './motion'
 import { NEWER_SCREENS, TK_SCREENS } from './screens'
 import { MODE_FIELDS } from './screens/mode-fields'
 import { printArea } from './screen-print'
 import { tkSettings } from './screens/settings'
+import type { TkSpeech } from './session'
 import { elementHead, jobHead, jobTail, travelHead } from './templates'
 
 /** What is one machine's own within the family. */
@@ -152,6 +156,6 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
       testCard: { note: 'app_v2_2.relative_coordinate_processing' },
     }),
     identify: (link) => (link.kind === 'WIFI' ? link.calls(HTTP).about() : link.calls(CABLE).about()),
-    connect: (machine, link) => (link.kind === 'WIFI' ? overNetwork : onCable)(machine, link, options),
+    connect: (machine, link) => connect(machine, link, options),
   }
 }

@@ -1,22 +1,19 @@
-import { DIRECTION, toFixedNumber } from '@lathmere/common'
-import type { Area } from '@lathmere/framework'
+import { DIRECTION, PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
+import { rotateMultipleOf, type Area, type Page } from '@lathmere/framework'
+import type { TkProcessSettings } from './process-settings'
 import { FOR_GOOD } from './templates'
-
-export interface MoveRequest {
-  direction: string
-  /** Millimetres. */
-  distance?: number
-  /** The speed in mm/s. */
-  moveSpeed?: number
-  /** The light in percent, as the user set it. */
-  lightPower?: number
-}
 
 /** The power that the machine is told, in tenths of a percent. */
 export const tenths = (percent: number) => toFixedNumber(percent * 10, 3)
 
 /** Sends the head back to its origin. */
 export const originLines = ({ width, height }: Area): string => `M205 X${width} Y${height}\nM28\n`
+
+/** Tells the machine whether the second axis turns a cylinder. */
+export const typeCommand = (page: Page, process: TkProcessSettings): string =>
+  page.mode === PROCESSING_MODE.LASER_CYLINDER
+    ? `M102 S${rotateMultipleOf(page, process.buildParams.rollerMultiple)}`
+    : 'M101'
 
 export interface JogAbout {
   direction: string

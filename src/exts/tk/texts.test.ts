@@ -4,7 +4,7 @@ import { CABLE } from './calls'
 import { jobParams, startPointOf } from './job-params'
 import { framingLine, jogLines, lowLightCommand } from './motion'
 import { TK1_PROCESS, TK3_PROCESS } from './process-settings'
-import { readStatusWord, settledState, type StatusScene } from './status'
+import { readStatusWord, settledState, type StatusScene } from './words'
 import { elementHead, jobHead, jobTail } from './templates'
 
 test.each([

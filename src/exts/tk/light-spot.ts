@@ -1,0 +1,53 @@
+import { LOCATE_MODE } from '@lathmere/framework'
+import { hasRedDot, type Tk, type TkInfo } from './info'
+import { lowLightCommand, tenths } from './motion'
+import type { LowLightEntry, TkProcessSettings } from './process-settings'
+import type { TkSession } from './session'
+
+/** Percent of a head whose table has no entry. */
+const USUAL_POWER = 3
+
+const lightEntry = (
+  { lowLightPower }: TkProcessSettings,
+  { power }: Pick<TkInfo, 'power'>,
+): LowLightEntry | undefined => lowLightPower[String(power)]
+
+/** Percent, as the user has left it; strong heads need little to be seen. */
+export const lightPowerOf = (process: TkProcessSettings, info: Pick<TkInfo, 'power' | 'lightPower'>): number =>
+  info.lightPower ?? lightEntry(process, info)?.value ?? USUAL_POWER
+
+/** What the head's own scale makes of a setting in percent. */
+export const headPower = (process: TkProcessSettings, info: Pick<TkInfo, 'power'>, percent: number): number =>
+  lightEntry(process, info)?.formula?.(percent) ?? percent
+
+/** Switches the light spot on or off. Its power is in percent, as users set it. */
+export async function setLight({ machine, way, speech }: TkSession, isOn: boolean, percent?: number): Promise<void> {
+  const { process } = speech
+  const { info } = machine
+  const power = tenths(headPower(process, info, percent ?? lightPowerOf(process, info)))
+  await way.say(way.commands.quitLight)
+  await way.say(lowLightCommand(isOn, power))
+  machine.update({ isLowLight: isOn, light: isOn ? power : 0 })
+}
+
+/** Sets the light spot as the user has left it. */
+export const restoreLight = (session: TkSession): Promise<void> => setLight(session, session.machine.info.isLowLight)
+
+/** The light spot counts as off. */
+export const noteLightOff = (machine: Tk): void => machine.update({ isLowLight: false, light: 0 })
+
+/** Has the machine switch its light spot off; what the user sees of it stays. */
+export const quenchLight = ({ machine, way }: TkSession): Promise<unknown> =>
+  way.say(hasRedDot(machine.info) && !way.isSerial ? 'M9S0 N0' : lowLightCommand(false, 0))
+
+/** Changes how the start of a job is found on the material: by the cross or by the light spot. */
+export async function locateBy(session: TkSession, gMode: number): Promise<void> {
+  const { machine, way } = session
+  if (gMode === LOCATE_MODE.LOW_LIGHT) await way.say('M97 S1')
+  else {
+    await way.say('M97 S0')
+    if (hasRedDot(machine.info)) await quenchLight(session)
+    else await setLight(session, false)
+  }
+  machine.update({ gMode, frame: { ...machine.info.frame, power: undefined } })
+}

@@ -1,0 +1,38 @@
+import { speaks, type Link } from '@lathmere/framework'
+import { HTTP } from './calls'
+import type { Tk } from './info'
+import type { TkSpeech, Way } from './session'
+import { WORD } from './words'
+
+/** The way to a machine over the network. */
+export function overNetwork(machine: Tk, link: Link, { frameLimit }: TkSpeech): Way {
+  const calls = link.calls(HTTP)
+  const say = (cmd: string) => calls.say({ params: { cmd } })
+  return {
+    isSerial: false,
+    isSilent: !speaks(machine.model.traits, machine.info.version),
+    commands: { end: 'M108', quitLight: 'M112 N0' },
+    isIdle: () => calls.isIdle(),
+    hasKey: () => calls.hasKey(),
+    say,
+    run: (lines) => calls.run({ data: lines }),
+    async trace(data) {
+      if (!(await calls.frame({ data, ...(frameLimit && { timeout: frameLimit }) })))
+        throw new Error('the machine refused to frame')
+    },
+    async send(path, around, transfer, read) {
+      const reply = await link.upload(path, transfer, { url: '/cnc/data?filetype=1', around })
+      if ((reply?.result ?? reply?.data?.result) !== 'ok') throw new Error('the machine refused the job')
+      read(WORD.PREPARED)
+    },
+    endJob: () => Promise.all([calls.say({ params: { cmd: 'M108 \n' }, timeout: 5000 }), calls.stop()]),
+    driver: {
+      hasCard: () => calls.hasCard(),
+      pause: () => calls.pause(),
+      rename: (name) => calls.rename({ params: { name } }),
+      set: (command, value) => say(command + value),
+      readVersion: () => calls.version(),
+      firmware: calls,
+    },
+  }
+}

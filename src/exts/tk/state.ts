@@ -1,0 +1,28 @@
+import { PROCESSING_EVENT } from '@lathmere/common'
+import { awaitsButton } from '@lathmere/framework'
+import { hasRedDot } from './info'
+import { lightPowerOf, noteLightOff, quenchLight } from './light-spot'
+import type { TkSession } from './session'
+import { WORD } from './words'
+
+/** Asks the machine what it does, and switches off the light of one that is idle. */
+export async function readState(session: TkSession): Promise<void> {
+  const { machine, way, speech, silent, read } = session
+  const { info, host } = machine
+  machine.update({ lightPower: lightPowerOf(speech.process, info) })
+  if (speech.needsKey) machine.update({ isUsbKeyLock: await way.hasKey() })
+  // A machine says only that it is busy; how its job was left stands in the list of jobs. The machine is asked last:
+  // a job that ends meanwhile must not seem to go on for ever.
+  const job = await host.tasks.running(info.snCode)
+  const isIdle = await way.isIdle()
+  if (silent) silent.wasIdle = isIdle
+  if (!isIdle) {
+    read(job?.currentStatus === PROCESSING_EVENT.PAUSE_PROCESS ? WORD.PAUSED : WORD.WORKING_OFFLINE)
+    return
+  }
+  if (hasRedDot(info)) await way.say('M97 S0')
+  await quenchLight(session)
+  noteLightOff(machine)
+  // It is idle, too, while a job waits on its card.
+  if (awaitsButton(machine)) read(WORD.PREPARED)
+}

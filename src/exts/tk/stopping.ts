@@ -1,0 +1,27 @@
+import { stopFrame } from './framing'
+import type { TkSession } from './session'
+import { WORD } from './words'
+
+/** Stops the frame or the job, whichever the machine is at. */
+export async function stopWork(session: TkSession): Promise<void> {
+  if (session.machine.info.isFraming) return stopFrame(session)
+  await stopJob(session)
+  const { way } = session
+  if (way.commands.afterStop) await way.say(way.commands.afterStop)
+}
+
+/** The state is "cancelled" at once; whoever sees it must learn when the machine may still work. */
+async function stopJob({ flags, way, read }: TkSession): Promise<void> {
+  flags.isStreaming = false
+  const ended = way.endJob()
+  read(WORD.STOPPED)
+  await ended
+}
+
+export function stopJobInBackground(session: TkSession): void {
+  const { host } = session.machine
+  stopJob(session).catch((error) => {
+    host.log.error('the machine was not stopped', error)
+    host.showToast('device.process.cancel_not_confirmed', 'error')
+  })
+}
