@@ -26,7 +26,7 @@ import { createOpenFileService } from './services/open-file'
 import { openSettings } from './settings'
 import { version } from './version'
 
-export interface HostOptions {
+interface HostOptions {
   /** 0 takes a free port and a free block of loopback addresses. */
   port: number
   dataFolder: string
@@ -51,7 +51,7 @@ interface DevelopedPage {
   close(): Promise<void>
 }
 
-export interface RunningHost {
+interface RunningHost {
   url: string
   /** 127.a.b.1, the first address of this run's block. */
   ownAddress: string

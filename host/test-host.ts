@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import WebSocket from 'ws'
 import { startHost } from './host'
 
-export interface Answer {
+interface Answer {
   status: number
   headers: Record<string, any>
   text: string

@@ -120,7 +120,7 @@ export function httpLink(port: number, handler: RequestListener): Link {
 /** An open page says every second that it is there, by a number that looks like a hardware address. */
 const HEARTBEAT = /^([\da-f]{2}:){5}[\da-f]{2}$/
 
-export interface SocketOptions {
+interface SocketOptions {
   /** Older firmware may have no socket yet. */
   isOpen?(): boolean
   /** Answers the heartbeat: the page takes a machine for lost that should do so and does not. */

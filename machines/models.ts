@@ -15,12 +15,12 @@ import { startVr3Device } from './vr/vr3-device'
 
 export type StartedDevice = Pick<Device, 'machine' | 'panelUrl' | 'close'>
 
-export interface StartOptions extends MachineOptions, DeviceOptions<never> {
+interface StartOptions extends MachineOptions, DeviceOptions<never> {
   /** All machines of a run share one set. */
   accessories?: Accessories
 }
 
-export interface SimulatedModel {
+interface SimulatedModel {
   /** How the cloud's lists and materials name it. Stored materials hold both: neither changes. */
   cloudId: number
   productId: string

@@ -47,7 +47,7 @@ function tellNetwork({ hotspot, wifi }: SimulatedMachine, request: IncomingMessa
 }
 
 /** Gives its own network another password, or joins the one that is named. */
-export function takeNetwork(machine: SimulatedMachine, { mode, username, passwd }: Record<string, any>) {
+function takeNetwork(machine: SimulatedMachine, { mode, username, passwd }: Record<string, any>) {
   if (mode === HOTSPOT) machine.hotspot.password = passwd
   else if (!joinHome(machine, username, passwd)) return { result: 'failed' }
   return { result: 'ok' }

@@ -7,7 +7,7 @@ export interface BridgeRequest {
   params?: unknown
 }
 
-export interface BridgeReply {
+interface BridgeReply {
   id: number
   /** 0 = success. */
   code: number

@@ -20,7 +20,7 @@ const PLANNERS: Record<string, Planner> = {
   inkJetGCodeSync: ink,
 }
 
-export interface GcodeRequest {
+interface GcodeRequest {
   /** Absolute folder of the manifest and the element files. */
   inputDir: string
   /** Absolute path of the program. */

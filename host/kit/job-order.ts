@@ -3,7 +3,7 @@ import { orderCuts } from './cut-order'
 import { isPicture, type JobElement, type JobParams, type LaserElement } from './manifest'
 
 /** Work that is burnt in one go: lines of one file, or one or more pictures scanned together. */
-export interface Step {
+interface Step {
   elements: LaserElement[]
   /** Lines that are read already; without them all lines of the file are meant. */
   contours?: Contour[]

@@ -36,7 +36,7 @@ export interface JobParams {
   useSameArc?: boolean
 }
 
-export interface ScanDirection {
+interface ScanDirection {
   direct?: string
   angle?: number
 }

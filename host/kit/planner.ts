@@ -20,7 +20,7 @@ export interface Job<Element extends JobElement = JobElement> {
 }
 
 /** A stretch of the program between an element's head and its tail. */
-export interface Block {
+interface Block {
   element: JobElement
   /** Writes one of the element's passes, counted from 0. */
   write(pass: number): void

@@ -1,7 +1,7 @@
 import type { GreyPicture } from './scan-frame'
 
 /** A part of a picture that lies apart from all others. */
-export interface Region {
+interface Region {
   left: number
   top: number
   right: number

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { crc32, deflateSync } from 'node:zlib'
 import { loadGrey, type GreyPicture } from './scan-frame'
 
-export interface SliceRequest {
+interface SliceRequest {
   picture: string
   folder: string
   /** The layers are called by it and by their numbers, from 1 on. */

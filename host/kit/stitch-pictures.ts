@@ -6,7 +6,7 @@ import sharp from 'sharp'
 const VIEW = { width: 140, height: 100 }
 const PIXELS_PER_MILLIMETRE = 20
 
-export interface StitchRequest {
+interface StitchRequest {
   /** Files of the pictures, row by row; where one is missing its place stays black. */
   rows: string[][]
   target: string

@@ -13,7 +13,7 @@ export function isTrustedSource(url: URL) {
   return url.protocol === 'https:' || (url.protocol === 'http:' && /^(localhost|127(\.\d+){3})$/.test(url.hostname))
 }
 
-export interface DownloadOptions {
+interface DownloadOptions {
   machineAddress: MachineAddressOf
   signal: AbortSignal
   /** Gets the part that has come, from 0 to 1. */

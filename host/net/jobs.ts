@@ -1,6 +1,6 @@
-export const FAILED = -1
-export const NETWORK_FAILED = -2
-export const CANCELLED = -3
+const FAILED = -1
+const NETWORK_FAILED = -2
+const CANCELLED = -3
 
 /** Ends a transfer whose place another has taken: nobody waits for its end any more. */
 export class Replaced extends Error {}

@@ -8,7 +8,7 @@ import { openRequest, readText, responseOf, type MachineAddressOf } from './outg
 /** A text, or a file: all of it, or its bytes from `start` to before `end`. */
 export type Piece = string | { file: string; start?: number; end?: number }
 
-export interface FormField {
+interface FormField {
   name: string
   /** Present for a file part. */
   fileName?: string
@@ -24,7 +24,7 @@ export interface UploadOptions {
   onProgress?(part: number): void
 }
 
-export interface Answer {
+interface Answer {
   status: number
   headers: IncomingHttpHeaders
   text: string

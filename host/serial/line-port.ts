@@ -19,7 +19,7 @@ const STORING = 60_000
 /** Words after which the machine wants no more of a program. */
 const ENDING = /^(err:|ok:(ERROR|TMP_ERROR|KEY_LOCK_ERROR)|M314 N3)/
 
-export interface Job {
+interface Job {
   head: string
   path: string
   tail: string

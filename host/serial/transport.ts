@@ -4,7 +4,7 @@ import { SIMULATION_PORTS } from '@/common/simulation'
 import type { HostContext } from '../bridge/service'
 import { findSimulatedMachines } from '../services/simulated-machines'
 
-export interface SerialPortInfo {
+interface SerialPortInfo {
   path: string
   vendorId?: string
   productId?: string
@@ -22,7 +22,7 @@ export interface SerialTransport {
   open(path: string, baudRate: number): Promise<SerialConnection>
 }
 
-export const systemPorts: SerialTransport = {
+const systemPorts: SerialTransport = {
   async list() {
     const { SerialPort } = await import('serialport')
     const ports = await SerialPort.list()

@@ -4,7 +4,7 @@ const DEBUG_PORT = 9527
 /** Port at which a page behind the debug bridge looks for files. */
 export const DEBUG_FILE_PORT = 12332
 
-export interface Block {
+interface Block {
   /** 127.a.b.1, or 127.0.0.1 where the system knows no other. */
   address: string
   /** Bound to the fixed port of the debug bridge: while it lives, nobody else takes the block. */

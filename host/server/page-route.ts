@@ -3,7 +3,7 @@ import type { CloudConfig } from '@/common/cloud-config'
 import type { Door } from './door'
 
 /** Values that the page's own script must know before it can ask. */
-export interface PageValues {
+interface PageValues {
   homePath: string
   version: string
   cloud?: CloudConfig

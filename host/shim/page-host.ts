@@ -1,7 +1,7 @@
 import { HostSocket, type Request } from './host-socket'
 import { pageId } from './page-id'
 
-export type PageMethod = (...params: any[]) => unknown
+type PageMethod = (...params: any[]) => unknown
 
 /** What a browser can do better than the host is done here; every other request goes on to the host. */
 export class PageHost {

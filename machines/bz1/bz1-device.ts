@@ -16,7 +16,7 @@ export interface Bz1DeviceOptions extends Bz1MachineOptions, DeviceOptions<LinkN
   accessories?: Accessories
 }
 
-export type Bz1Device = Device<Bz1Machine, LinkName>
+type Bz1Device = Device<Bz1Machine, LinkName>
 
 export function startBz1Device(options: Bz1DeviceOptions): Promise<Bz1Device> {
   const machine = new Bz1Machine(options)

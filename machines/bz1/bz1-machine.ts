@@ -52,7 +52,7 @@ const DISTANCE = { bare: 25, risen: 55 }
 /** The way from the head to its probe, and what that reaches below the head's focus. */
 export const PROBE = { x: 20.66, y: -26.15, reach: 2 }
 /** How much higher what lies on the bed is at a place than in the corner at its zero. */
-export const SURFACES = {
+const SURFACES = {
   flat: () => 0,
   slope: (x: number, _y: number) => x * 0.02,
   dome: (x: number, y: number) => Math.max(0, 14 - Math.hypot(x - 215, y - 195) ** 2 / 500),

@@ -20,7 +20,7 @@ const SLANT = 0.8
 const SPOT_RADIUS = 6
 const NIGHT = 12
 
-export interface BedCameraOptions {
+interface BedCameraOptions {
   /** Pixels of a photo. */
   photo: { width: number; height: number }
   /** The part of the bed that the grid covers (mm). */

@@ -16,7 +16,7 @@ import { smartFillRoutes } from './smart-fill'
 import materialPage from './material-search.html?raw'
 import signInPage from './sign-in.html?raw'
 
-export interface CloudOptions {
+interface CloudOptions {
   address?: string
   /** 0 takes any free port. */
   port?: number

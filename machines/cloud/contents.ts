@@ -5,7 +5,7 @@ import { MODELS } from '../models'
 import { pictureOf } from './accessory-pictures'
 import { Refusal, type Routes } from './routes'
 
-export interface Offer {
+interface Offer {
   version: string
   /** Name of the file that is downloaded. */
   name: string

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { StoredUser } from './records'
 
 /** Code by which the application learns that its token is no longer valid. */
-export const TOKEN_EXPIRED = 20101
+const TOKEN_EXPIRED = 20101
 
 /** An answer that the service gives on purpose. */
 export class Refusal extends Error {
@@ -25,7 +25,7 @@ export interface Call {
 }
 
 /** Answers the data of the common envelope. */
-export type Handler = (call: Call) => unknown
+type Handler = (call: Call) => unknown
 
 /** Handles calls that belong to a signed-in user. */
 export const asUser =

@@ -3,7 +3,7 @@ import { isInside, type Outline, roundedBox } from '../cameras/pieces'
 import type { Piece } from '../motion/family'
 
 /** What can be laid in. All millimetres count from the slats. */
-export interface Load {
+interface Load {
   label: string
   pieces: readonly Outline[]
   /** Its usual height. */

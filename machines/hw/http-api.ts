@@ -9,7 +9,7 @@ import type { HwPhotos } from './photos'
 /** Where the machine packs its camera data, and who may have it do so. */
 const PACKED = '/tmp/config.gz'
 const PACKING = `tar zcvf ${PACKED} /config/data/ machinetype.txt`
-export const DEBUG_PASSWORD = 'workbench'
+const DEBUG_PASSWORD = 'workbench'
 
 const FEED = 9600
 const SWITCH = ['on', 'off']

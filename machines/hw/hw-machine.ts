@@ -16,7 +16,7 @@ export interface HwMachineOptions extends MachineOptions {
 
 /** What it can do while it has no job. */
 const RESTS = ['P_IDLE', 'P_SLEEP', 'P_MEASURE', 'P_WORK_BUSY', 'P_WORK_DONE'] as const
-export type Rest = (typeof RESTS)[number]
+type Rest = (typeof RESTS)[number]
 
 /** How far the head drives without a job (mm). */
 const REACH: Point = { x: 620, y: 308 }

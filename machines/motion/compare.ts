@@ -1,7 +1,7 @@
 import { CELL, type CellBox } from './burn-picture'
 
 /** A part of a bed, or of a picture of one: its box in cells of a tenth of a millimetre, and their shades by rows. */
-export interface Marked {
+interface Marked {
   box: CellBox
   cells: Uint8Array
 }
@@ -12,7 +12,7 @@ interface Picture {
   read(box: CellBox): Uint8Array
 }
 
-export interface Comparison {
+interface Comparison {
   /** Share of the marks that lie farther from the design than the tolerance. */
   stray: number
   /** Share of the design that has no mark that near. */

@@ -15,7 +15,7 @@ export interface ReplayOptions {
   marks?: Marks
 }
 
-export interface Replay {
+interface Replay {
   marks: Marks
   /** What the machine would complain about. */
   faults: string[]

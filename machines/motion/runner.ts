@@ -12,7 +12,7 @@ export interface RunReport {
   travelled: number
 }
 
-export interface RunnerEvents {
+interface RunnerEvents {
   /** The head has reached its origin. */
   onHome(): void
   onLight(power: number): void

@@ -2,7 +2,7 @@ import type { Marking, Tool } from './tool'
 
 /** Blades, pens and presses as they behave on a bed: what a program asks of them wrongly shows in their marks. */
 
-export interface ToolOptions {
+interface ToolOptions {
   /** The name under which its marks are kept. */
   medium: string
   /** The axis that lowers it; its places grow into the material, which is reached at `contact` millimetres. */

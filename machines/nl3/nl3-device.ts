@@ -8,7 +8,7 @@ import { nl3Panel } from './panel'
 
 type LinkName = 'http' | 'socket' | 'firmware'
 
-export interface Nl3DeviceOptions extends MachineOptions, DeviceOptions<LinkName> {
+interface Nl3DeviceOptions extends MachineOptions, DeviceOptions<LinkName> {
   accessories?: Accessories
 }
 

@@ -1,4 +1,4 @@
-export interface Button {
+interface Button {
   label: string
   press(): void
   /** Whether the button can be pressed; without it, always. */

@@ -126,7 +126,7 @@ function inShort(word: string): string {
 }
 
 /** Draws the bed on white paper, one pixel a cell: black where it is burnt, and inks in their colours. */
-export function drawPicture({ picture, bed }: SimulatedMachine): Promise<Buffer> {
+function drawPicture({ picture, bed }: SimulatedMachine): Promise<Buffer> {
   const width = Math.ceil(bed.width * 10)
   const height = Math.ceil(bed.height * 10)
   const box = { left: 0, top: 0, right: width, bottom: height }

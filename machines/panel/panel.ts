@@ -2,7 +2,7 @@ import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http
 import type { Action } from './controls'
 import page from './panel.html?raw'
 
-export interface PanelSource {
+interface PanelSource {
   /** All that the page shows. */
   state(): object
   act(action: Action): void
@@ -10,7 +10,7 @@ export interface PanelSource {
   routes?: Record<string, (request: IncomingMessage, query: URLSearchParams) => Promise<PanelReply> | PanelReply>
 }
 
-export interface PanelReply {
+interface PanelReply {
   type: string
   body: string | Uint8Array
 }

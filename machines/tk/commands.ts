@@ -24,7 +24,7 @@ const number = (text: string, letter: string, fallback: number) => {
   return found ? Number(found[1]) : fallback
 }
 
-export interface CommandAnswer {
+interface CommandAnswer {
   /** The line that answers a question or confirms a mode; commands that only set something have none. */
   answer?: string
 }

@@ -15,7 +15,7 @@ const REPLY_LEAD = 20
 const FRAME = '0'
 const JOB = '1'
 
-export interface HttpApiOptions {
+interface HttpApiOptions {
   /** Says the end of a move before the request is answered, to catch listeners that come too late. */
   wordsFirst: boolean
   /** Takes a firmware file and comes back with a new version. */

@@ -9,7 +9,7 @@ export type LightSource = 'blue' | 'red'
 export type Attachment = 'roller' | 'chuck'
 
 /** What programs meet on the machine. */
-export interface Surroundings {
+interface Surroundings {
   attachment: Attachment
   /** What U must be multiplied by for a millimetre of this machine's belt. */
   beltScale: number

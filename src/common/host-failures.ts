@@ -2,7 +2,7 @@
 export const HOST_ENDED = 'The host has ended before it answered'
 
 /** The system's word for a full disk, which the host passes on. */
-export const DISK_FULL = 'ENOSPC'
+const DISK_FULL = 'ENOSPC'
 
 export const isHostEnded = (error: unknown): boolean => String(error).includes(HOST_ENDED)
 

@@ -100,7 +100,7 @@ export interface KitCalls {
 /** `code` 0 is success. A job at fault is an answer, too; a broken request fails. */
 export type KitAnswer<Fields = object> = { code: number; msg?: string } & Partial<Fields>
 
-export interface PictureCall {
+interface PictureCall {
   src: string
   dst: string
   width: number

@@ -1,7 +1,7 @@
 import { addPoints, pointDistance, scalePoint, subtractPoints, unitVector, type Point } from './points'
 
 /** The incoming and the outgoing handle of an anchor. */
-export interface HandlePair {
+interface HandlePair {
   cp1: Point
   cp2: Point
 }

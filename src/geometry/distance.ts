@@ -2,7 +2,7 @@ import { GEOMETRY_EPSILON } from './numbers'
 import { dotProduct, roundPointToGrid, subtractPoints, type Point } from './points'
 
 /** Whether two segments cross or touch; parallel ones never do. */
-export function segmentsCross(
+function segmentsCross(
   x1: number,
   y1: number,
   x2: number,
@@ -56,7 +56,7 @@ export function polylineMeetsRect(
 }
 
 /** Distance from (px, py) to the segment from (ax, ay) to (bx, by). */
-export function segmentDistance(px: number, py: number, ax: number, ay: number, bx: number, by: number): number {
+function segmentDistance(px: number, py: number, ax: number, ay: number, bx: number, by: number): number {
   const vx = bx - ax
   const vy = by - ay
   const length = vx * vx + vy * vy
@@ -65,7 +65,7 @@ export function segmentDistance(px: number, py: number, ax: number, ay: number, 
   return Math.hypot(px - ax - t * vx, py - ay - t * vy)
 }
 
-export const distanceToSegment = (p: Point, a: Point, b: Point): number => segmentDistance(p.x, p.y, a.x, a.y, b.x, b.y)
+const distanceToSegment = (p: Point, a: Point, b: Point): number => segmentDistance(p.x, p.y, a.x, a.y, b.x, b.y)
 
 /** How far it is to the nearest side of a closed polygon; Infinity without points. */
 export function distanceToPolygon(p: Point, points: readonly Point[]): number {
@@ -124,7 +124,7 @@ export function minDistanceToDisplay(
 export const pointBetweenEndpoints = (p: Point, a: Point, b: Point): boolean =>
   dotProduct(subtractPoints(a, p), subtractPoints(p, b)) > 0
 
-export const pointOnSegment = (
+const pointOnSegment = (
   ax: number,
   ay: number,
   bx: number,

@@ -170,7 +170,7 @@ export function getMatrixRelativeTo(display: TransformNode, container: Transform
   return relativeMatrix(matrix, container.getGlobalTransform())
 }
 
-export interface MatrixToArrayOptions {
+interface MatrixToArrayOptions {
   relMat?: Matrix2D | null
   fractionPrecision?: number
 }

@@ -12,7 +12,7 @@ const LARGEST_PART = 0.01
  */
 const FARTHEST = 0.05
 
-export interface SpotRequest {
+interface SpotRequest {
   /** A file, or what it holds. */
   photo: string | Uint8Array
   /** Text of the machine's spot file: for each height where the spot is seen. */

@@ -25,7 +25,7 @@ export interface Stripe {
 }
 
 /** One way of the head across the page. */
-export interface Way {
+interface Way {
   number: number
   file: number
   isBack: boolean

@@ -7,7 +7,7 @@ import { GREY_SHARES } from '@/workers/algorithms/grey'
 import { readManifest, type InkElement } from '../manifest'
 import { planInk, type InkPlan, type Stripe } from './ink-plan'
 
-export interface PrintDataRequest {
+interface PrintDataRequest {
   /** Absolute folder of the manifest and the pictures. */
   inputDir: string
   manifestName: string

@@ -20,7 +20,7 @@ const LARGEST_RADIUS = 500
 /** Largest distance of a measured point from its circle, as a share of the radius. */
 const MOST_DEVIATION = 0.1
 
-export interface CylinderFiles {
+interface CylinderFiles {
   /** The measured columns of points. */
   measureJson: string
   /** Written: the whole round surface, section by section, and the sections. */
@@ -68,7 +68,7 @@ function roundLine({ x, y, z, r }: Section): SurfacePoint[] {
   })
 }
 
-export interface CylinderViews {
+interface CylinderViews {
   dst_cyl_file: string
   top_view_file: string
   unfolded_view_file: string

@@ -6,7 +6,7 @@ import type { Stand, WorkPiece } from './surface-writer'
 /** Thousandths of the axis for one turn of the chuck. */
 const TURN = (128 / 0.6) * 1000
 
-export interface RoundOptions {
+interface RoundOptions {
   /** Rows that lead to the machine's places; the second one names the axis that turns the piece. */
   rows: readonly TransformRow[]
   /** Where the head must be over work of a height in millimetres. */

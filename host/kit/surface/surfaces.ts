@@ -21,7 +21,7 @@ export function readColumns(text: string, leastRows: number): SurfacePoint[][] {
   return columns
 }
 
-export interface SurfaceRequest {
+interface SurfaceRequest {
   measureJson: string
   /** Points of the grid along x and along y. */
   divX: number

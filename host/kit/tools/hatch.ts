@@ -32,7 +32,7 @@ interface Stroke {
   isDrawn?: boolean
 }
 
-export type HatchOptions = Pick<
+type HatchOptions = Pick<
   ToolElement,
   'lineRangle' | 'lineOffset' | 'lineWidth' | 'lineConnect' | 'connectFactor' | 'useBorder'
 >

@@ -11,7 +11,7 @@ const DEGREE = Math.PI / 180
 
 /** Tools whose holder turns them. The others look where they were last dragged. */
 const TURNED = [1, 5]
-export const isTurned = (toolType: number): boolean => TURNED.includes(toolType)
+const isTurned = (toolType: number): boolean => TURNED.includes(toolType)
 
 /** Leads a tool's axis so that its point, which trails behind, follows the lines. Lengths are micrometres. */
 export class ToolMotion {

@@ -8,7 +8,7 @@ const SMALLEST_STEP = 10
 const CURVE_ERROR = 3
 
 /** The direction in which a tool comes to a point of a line, and the one in which it goes on. */
-export interface Turn {
+interface Turn {
   before: number
   after: number
 }

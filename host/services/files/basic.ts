@@ -7,7 +7,7 @@ import type { HostContext, HostMethod } from '../../bridge/service'
 import { replaceWith } from '../../files/replace-file'
 
 /** Copies a file or a whole folder; a copy that fails leaves the old target. */
-export async function copyPath(from: string, to: string) {
+async function copyPath(from: string, to: string) {
   if ((await stat(from)).isDirectory()) await cp(from, to, { recursive: true })
   else await replaceWith(to, (part) => copyFile(from, part))
 }

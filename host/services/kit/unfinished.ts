@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, renameSync, rmSync } from 'node:fs'
 
-export interface Making {
+interface Making {
   /** Files or folders that come out of it; the first one names the work. */
   places: string[]
   /** Writes them to their places with this ending. */

@@ -13,7 +13,7 @@ const LOADING_PICTURE = `data:image/svg+xml,${encodeURIComponent(
   attributeName="transform" type="rotate" from="0 25 25" to="360 25 25" dur="1s" repeatCount="indefinite"/></circle></svg>`,
 )}`
 
-export interface LoginModalSettings {
+interface LoginModalSettings {
   advertisement?: HTMLElement
   advertisementPosition?: string
   height?: number

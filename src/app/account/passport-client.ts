@@ -17,7 +17,7 @@ import {
 } from './passport-types'
 import { replacePathParams } from './path-params'
 
-export interface PassportOptions {
+interface PassportOptions {
   domainSpace?: DomainSpace
   platform?: string
   system?: SystemType
@@ -36,7 +36,7 @@ export interface PassportOptions {
   adaptWindow?: boolean
 }
 
-export interface ProfileCheck {
+interface ProfileCheck {
   ut: string
   userInfo: Record<string, unknown>
   msg?: string

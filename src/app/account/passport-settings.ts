@@ -14,7 +14,7 @@ import {
   type SystemType,
 } from './passport-types'
 
-export interface PassportEvents {
+interface PassportEvents {
   tokenChange: [token: string]
   langChange: [lang: string]
   appVersionChange: [version: string]
@@ -26,7 +26,7 @@ export function isCrossSite(a: string, b: string): boolean {
   return site(a) !== site(b)
 }
 
-export function systemLang(): string | undefined {
+function systemLang(): string | undefined {
   const language = navigator.language || navigator.languages?.[0]
   console.log('=>language', language)
   return language

@@ -15,7 +15,7 @@ import { LMR_PLATFORM, SYSTEM_TYPE, TOKEN_KEY, type UserInfo } from './passport-
 const DAY = 24 * 60 * 60
 const BACK_KEY_PRIORITY = 1000
 
-export interface UserCenterParts {
+interface UserCenterParts {
   getAppVersion(): Promise<string>
   isPhone(): boolean
   /** Tells the user something by its message key. */

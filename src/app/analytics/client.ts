@@ -1,7 +1,7 @@
 export type AnalyticsProperties = Record<string, unknown>
 
 /** The analytics client that a page may bring with it, as a global. Without one nothing is recorded. */
-export interface AnalyticsClient {
+interface AnalyticsClient {
   initialise(settings: {
     project: string
     log: boolean

@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 
-export interface ErrorEvent {
+interface ErrorEvent {
   level?: string
   logger?: string
   message?: string
@@ -8,7 +8,7 @@ export interface ErrorEvent {
 }
 
 /** The error-reporting client that a page may bring with it, as a global. */
-export interface ErrorReporter {
+interface ErrorReporter {
   init(options: {
     app: App
     key: string | undefined
@@ -40,7 +40,7 @@ const IGNORED = [
   '【自定义材料】',
 ]
 
-export function filterErrorEvent(event: ErrorEvent): ErrorEvent | null {
+function filterErrorEvent(event: ErrorEvent): ErrorEvent | null {
   if (event.logger === 'console' && event.level === 'error') return null
   return event.level === 'fatal' || event.level === 'error' ? event : null
 }

@@ -4,7 +4,7 @@ import { trackDirect } from './sensors-track'
 const LOGIN_IDENTITY = '$identity_login_id'
 const MACHINE_IDENTITY = 'identity_SN'
 
-export interface AnalyticsDevice {
+interface AnalyticsDevice {
   id?: string
   snCode?: string
   name?: string

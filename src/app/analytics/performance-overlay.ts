@@ -5,7 +5,7 @@ function createLine(id: string, text: string) {
   return Object.assign(document.createElement('div'), { id, textContent: text })
 }
 
-export function createPerformanceOverlay(): HTMLElement {
+function createPerformanceOverlay(): HTMLElement {
   const overlay = document.createElement('div')
   overlay.id = 'performance-display'
   overlay.style.cssText = `position: fixed; right: 10px; bottom: 10px; z-index: 9999; padding: 8px; display: flex;
@@ -19,7 +19,7 @@ export function createPerformanceOverlay(): HTMLElement {
   return overlay
 }
 
-export function startPerformanceMonitor(): void {
+function startPerformanceMonitor(): void {
   const show = (id: string, text: string) => {
     const element = document.getElementById(id)
     if (element) element.textContent = text
@@ -47,7 +47,7 @@ export function startPerformanceMonitor(): void {
 }
 
 /** Lets the pointer move an element inside the window. */
-export function makeDraggable(element: HTMLElement): void {
+function makeDraggable(element: HTMLElement): void {
   element.style.touchAction = 'none'
   element.addEventListener('pointerdown', (down) => {
     const box = element.getBoundingClientRect()

@@ -24,11 +24,11 @@ export interface BridgeEvent {
   data?: any
 }
 
-export interface Transport {
+interface Transport {
   request(record: Request): void
 }
 
-export interface RequestOptions {
+interface RequestOptions {
   service: string
   method: string
   params?: unknown

@@ -1,5 +1,5 @@
 /** Functions that the native host defines in the page before any of our scripts runs. */
-export interface LinkNative {
+interface LinkNative {
   postMessage(text: string): void
   getAPPHomePath(): string
   getAppVersion(): string

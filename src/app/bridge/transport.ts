@@ -6,7 +6,7 @@ import { hostGlobals, iosHandler, isBrowser } from './platform'
 export let isNativeEnvironment = !isBrowser()
 
 /** Everything that the host delivers comes in here, as text or as a record. */
-export function dispatchNativeMessage(message: string | Record<string, any>): void {
+function dispatchNativeMessage(message: string | Record<string, any>): void {
   const envelope = typeof message === 'string' ? JSON.parse(message) : message
   if (envelope.type === 'response') middleCenter.onResponse(envelope.data as BridgeReply)
   else if (envelope.type === 0) middleCenter.onResponse(envelope as BridgeReply)
@@ -30,7 +30,7 @@ export function chooseTransport(): void {
   }
 }
 
-export interface BridgeOptions {
+interface BridgeOptions {
   client?: string
 }
 

@@ -31,7 +31,7 @@ function getAccountClient() {
   return accountClient
 }
 
-export interface Domain {
+interface Domain {
   domain: DomainRecord
   /** Name of the local file of official materials. */
   LOCAL_MATERIALS: string

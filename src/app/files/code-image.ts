@@ -14,7 +14,7 @@ export async function makeQrCodeImage(
   }
 }
 
-export interface BarcodeOptions {
+interface BarcodeOptions {
   format?: string
   displayValue?: boolean
   margin?: number

@@ -6,8 +6,7 @@ interface Job {
   onProgress?: Progress
 }
 
-export type LongJob =
-  'uploadGcode' | 'uploadLmr' | 'uploadLmrFromSystem' | 'downloadLmr' | 'openCloudLmr' | 'uploadLmrPhoto'
+type LongJob = 'uploadGcode' | 'uploadLmr' | 'uploadLmrFromSystem' | 'downloadLmr' | 'openCloudLmr' | 'uploadLmrPhoto'
 
 /** The jobs that end by an event that is no number; the others end by the answer to their request. */
 const ENDS_BY_EVENT = ['uploadGcode', 'openCloudLmr']

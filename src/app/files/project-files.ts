@@ -15,7 +15,7 @@ export interface ProjectFileInfo {
 }
 
 /** Details that are stored with a project file. An empty id makes a new one. */
-export interface ProjectFileAbout {
+interface ProjectFileAbout {
   name: string
   fileId: string
   extId: string
@@ -24,7 +24,7 @@ export interface ProjectFileAbout {
 }
 
 /** Details that are stored with an open project. An empty id of its own makes a new one. */
-export interface OpenProjectAbout {
+interface OpenProjectAbout {
   name: string
   /** The project file to which it belongs; empty while there is none. */
   fileId: string
@@ -45,7 +45,7 @@ export interface CloudSpace {
 }
 
 /** Projects on disk: the user's files, the copies that are open, and what goes to the cloud or comes from there. */
-export class ProjectFiles {
+class ProjectFiles {
   constructor(private readonly files: FileHelper) {}
 
   private ask<T = any>(method: string, ...params: unknown[]): Promise<T> {

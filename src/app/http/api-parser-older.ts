@@ -4,7 +4,7 @@ import { createHttpClient } from './client'
 
 const DEFAULT_TIMEOUT = 3000
 
-export interface OlderCallOptions {
+interface OlderCallOptions {
   url?: string
   params?: QueryParams
   data?: unknown
@@ -15,7 +15,7 @@ export interface OlderCallOptions {
 }
 
 /** A text is the argument of the row's command. */
-export type OlderCall = (argument?: string | OlderCallOptions) => Promise<any>
+type OlderCall = (argument?: string | OlderCallOptions) => Promise<any>
 
 const client = createHttpClient()
 

@@ -1,7 +1,7 @@
 import type { AxiosInstance, AxiosRequestConfig } from 'axios'
 import { createHttpClient } from './client'
 
-export type TableCall = (...args: any[]) => Promise<any>
+type TableCall = (...args: any[]) => Promise<any>
 
 const METHODS = { GET: 'get', POST: 'post', PUT: 'put', PATCH: 'patch', DELETE: 'delete' } as const
 

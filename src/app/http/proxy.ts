@@ -34,7 +34,7 @@ export const proxyAdapter: AxiosAdapter = async (config) => {
   return response
 }
 
-export function throughProxy(config: InternalAxiosRequestConfig): InternalAxiosRequestConfig {
+function throughProxy(config: InternalAxiosRequestConfig): InternalAxiosRequestConfig {
   const { baseURL, url, params, paramsSerializer, method = 'get', timeout = 0 } = config
   const target = axios.getUri({ baseURL, url, params, paramsSerializer: writeExactly(paramsSerializer) })
   const server = fileServerAddress()

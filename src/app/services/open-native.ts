@@ -11,7 +11,7 @@ export interface PhotoResult {
   materialId?: string
 }
 
-export interface CalibrationVideoResult {
+interface CalibrationVideoResult {
   /** 0 done, 1 given up, 2 to be started again. */
   code: number
   pointString?: string

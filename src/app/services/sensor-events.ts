@@ -2,7 +2,7 @@ import type { BridgeEvent } from '../bridge/broker'
 import { DFService, SilentService } from '../bridge/service'
 import { SHORT } from './time-limits'
 
-export interface StoredSensorEvent {
+interface StoredSensorEvent {
   id: string
   eventName: string
   jsonData: string

@@ -16,7 +16,7 @@ interface Transferred {
   total: number
 }
 
-export interface FirmwareUpload {
+interface FirmwareUpload {
   firmwarePath: string
   /** The port's path, under either name. */
   port?: string
@@ -26,7 +26,7 @@ export interface FirmwareUpload {
   [option: string]: unknown
 }
 
-export interface FirmwareDownload {
+interface FirmwareDownload {
   url: string
   totalSize?: number
   onDownloadProgress?: (event: Transferred) => void

@@ -1,4 +1,4 @@
-export interface StorageCopy {
+interface StorageCopy {
   /** Values that the host had kept when the page started. */
   stored: Record<string, string>
   set(key: string, value: string): void

@@ -6,7 +6,7 @@ import { fileHelper } from '../files/file-helper'
 const SECONDS = 1000
 const MINUTE = 60 * SECONDS
 
-export interface GcodeRequest {
+interface GcodeRequest {
   inputDir: string
   outputFile: string
   funcName?: string

@@ -20,7 +20,7 @@ export interface SoftUpdateResult extends Partial<UpdateCheckResult> {
   isRequestedError: boolean
 }
 
-export interface SettingParts {
+interface SettingParts {
   /** Keeps JSON values under upper-case keys. */
   storage: { get<T>(key: string, fallback: T): T; set(key: string, value: unknown): void }
   localization: {

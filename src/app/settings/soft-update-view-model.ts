@@ -15,10 +15,10 @@ export class UpdateNowEvent {
 export class LaterRemindEvent {
   static readonly eventName = 'LaterRemindEvent'
 }
-export class ShouldShowUpdateDialogEvent {
+class ShouldShowUpdateDialogEvent {
   static readonly eventName = 'ShouldShowUpdateDialogEvent'
 }
-export class OpenUpdateUrlEvent {
+class OpenUpdateUrlEvent {
   static readonly eventName = 'OpenUpdateUrlEvent'
 }
 

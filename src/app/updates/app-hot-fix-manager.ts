@@ -7,7 +7,7 @@ import { ResourceUpdater } from './resource-updater'
 const STEPS = 100
 const STEP_TIME = 15
 
-export interface HotFixParts {
+interface HotFixParts {
   hasConsent(): boolean
   /** Folder of the device extensions that belong to this version of the application. */
   getExtensionFolder(): string

@@ -4,7 +4,7 @@ import { appLogger } from '../log/app-logger'
 import { services } from '../services'
 import { BaseViewModel } from '../view-model'
 
-export class CheckHotUpdateEvent {
+class CheckHotUpdateEvent {
   static readonly eventName = 'CheckHotUpdateEvent'
   constructor(
     readonly platformFormVersion: string,

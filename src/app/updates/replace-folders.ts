@@ -1,7 +1,7 @@
 import { appLogger } from '../log/app-logger'
 
 /** Functions of the host's file service that the updates need. */
-export interface UpdateFiles {
+interface UpdateFiles {
   exists(path: string): Promise<boolean>
   copy(from: string, to: string): Promise<unknown>
   rename(from: string, to: string): Promise<unknown>

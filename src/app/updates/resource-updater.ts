@@ -2,7 +2,7 @@ import { checkResourceVersion, type UpdateCheckResult, type VersionFilter } from
 import { appLogger } from '../log/app-logger'
 import { DeApi } from '../services/de-api'
 
-export interface CheckOption {
+interface CheckOption {
   /** Content id at the version service. */
   resId: string
   /** Path at which the download is saved. */

@@ -1,4 +1,4 @@
-export type PopCallback = (key: string) => void
+type PopCallback = (key: string) => void
 
 /** The open pages, the oldest first. Each has a key of its own as long as it can be gone back to. */
 export class PageStack {

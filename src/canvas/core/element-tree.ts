@@ -4,7 +4,7 @@ import type { CanvasParts } from './parts'
 import { elementsAt } from './pointer/picking'
 import { byZOrder, type GroupRecord } from './z-order'
 
-export interface TreeNode {
+interface TreeNode {
   id: string
   name: string
   groupTag: string
@@ -20,7 +20,7 @@ export interface TreeNode {
   text?: string
 }
 
-export type TreeItem = (Omit<TreeNode, 'type'> | Partial<GroupRecord>) & {
+type TreeItem = (Omit<TreeNode, 'type'> | Partial<GroupRecord>) & {
   type: string
   selected: boolean
   isLastSelected: boolean

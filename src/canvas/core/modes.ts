@@ -19,7 +19,7 @@ import type { CanvasViewport } from './viewport/viewport'
 type Options = Record<string, any>
 
 /** Editor of a text or a path, as actions and panels speak to it. */
-export interface TaskEditor {
+interface TaskEditor {
   /** Whether the pen adds nodes to a path. */
   readonly isAddMode?: boolean
   readonly isCutting?: boolean
@@ -70,7 +70,7 @@ export interface SubEditMode {
   onDelete?(): void
 }
 
-export interface SubEditModeEntry {
+interface SubEditModeEntry {
   create(): SubEditMode
   /** The same object serves every time. */
   persistent?: boolean

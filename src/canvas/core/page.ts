@@ -25,25 +25,25 @@ import { byZOrder, newGroupRecord, renumber, type GroupRecord } from './z-order'
 /** Choice of the page's displays. */
 export type DisplayQuery = 'all' | 'selected' | readonly (string | Display)[]
 
-export interface CreateOptions {
+interface CreateOptions {
   newIds?: boolean
   /** Groups become others, but for those whose tags are listed. */
   renewGroups?: boolean
   groupTags?: readonly string[]
 }
 
-export interface AddRecordsOptions extends CreateOptions {
+interface AddRecordsOptions extends CreateOptions {
   container?: ContainerType
   ignoreUpdateZOrder?: boolean
 }
 
-export interface AddOptions {
+interface AddOptions {
   autoSelected?: boolean
   ignoreUpdateZOrder?: boolean
   beforeActions?: BeforeAction[]
 }
 
-export interface BeforeAction {
+interface BeforeAction {
   action: (...args: any[]) => void
   args?: unknown[]
 }

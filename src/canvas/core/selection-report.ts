@@ -25,8 +25,6 @@ export function getSelectedData(canvas: Asked) {
   }
 }
 
-export type SelectedData = ReturnType<typeof getSelectedData>
-
 /** Whether one path can be made of the selection: of closed ones it can. */
 function isCombinable({ selection: { displays } }: Asked): boolean {
   return displays.length > 1 && displays.every(({ isClosePath }) => isClosePath)

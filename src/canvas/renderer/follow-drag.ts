@@ -1,7 +1,7 @@
 import type { Container } from 'pixi.js'
 import type { CanvasPointerEvent } from './pointer-event'
 
-export interface DragHandlers {
+interface DragHandlers {
   /** May refuse the drag by answering false. */
   start?(event: CanvasPointerEvent): boolean | void
   move(event: CanvasPointerEvent): void

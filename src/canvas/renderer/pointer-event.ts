@@ -2,7 +2,7 @@ import { FederatedPointerEvent, Point, type Container, type PointData } from 'pi
 import { invertMatrix, mapPoint } from '@/geometry'
 
 /** Browser's event from which a canvas event was made. */
-export type CanvasDomEvent = PointerEvent | MouseEvent | TouchEvent
+type CanvasDomEvent = PointerEvent | MouseEvent | TouchEvent
 
 /** A finger, as the renderer passes it on, with the event that brought it. */
 export type CanvasTouch = Touch & { touchEvent?: TouchEvent }

@@ -1,6 +1,6 @@
 import EventEmitter from 'eventemitter3'
 
-export interface CanvasConfig {
+interface CanvasConfig {
   /** Whether filled vector shapes show their fill. */
   enableFill: boolean
 }

@@ -93,7 +93,7 @@ function cubicExtrema(p0: number, p1: number, p2: number, p3: number): number[] 
   return [q / a, c / q]
 }
 
-export interface PathBoundsOptions {
+interface PathBoundsOptions {
   matrix?: Matrix2D | null
   /** The extent of the curves instead of all their points. */
   isTight?: boolean

@@ -58,7 +58,7 @@ export function drawPathOnCanvas(pen: Pen, path: string | PathData): void {
   data.runOn({ path: new CanvasSink(pen), unArc: false })
 }
 
-export interface ClipImageOptions<C> {
+interface ClipImageOptions<C> {
   createCanvas: (width: number, height: number) => C
   /** The picture's turn in radians. */
   imgRotation?: number

@@ -1,14 +1,14 @@
 import { reportFault } from '@/common/faults'
 
 /** Limits for cutting curves into straight pieces; one record for all canvases. */
-export interface CurveSegmentation {
+interface CurveSegmentation {
   /** Longest wanted piece. */
   maxLength: number
   minSegments: number
   maxSegments: number
 }
 
-export const curveSettings: CurveSegmentation & { adaptive: boolean; epsilon: number } = {
+const curveSettings: CurveSegmentation & { adaptive: boolean; epsilon: number } = {
   adaptive: true,
   maxLength: 10,
   minSegments: 50,
@@ -18,7 +18,7 @@ export const curveSettings: CurveSegmentation & { adaptive: boolean; epsilon: nu
 
 export const GRAPHICS_CURVES_QUALITY = { BEST: 'best', HIGH: 'high', MEDIUM: 'medium' } as const
 
-export const getCurveSegmentation = ({
+const getCurveSegmentation = ({
   maxLength,
   minSegments,
   maxSegments,

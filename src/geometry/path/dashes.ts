@@ -1,4 +1,4 @@
-export interface DashOptions {
+interface DashOptions {
   /** Lengths of dashes and gaps in turn; an odd list is run through twice, as in SVG. */
   dashArray?: readonly number[] | null
   dashOffset?: number

@@ -3,14 +3,7 @@ import type { PathCommand } from './commands'
 import { PathData } from './path-data'
 import { PathStringBuilder, type PathStringOptions } from './path-string'
 
-export const ANCHOR_POINT_TYPE = {
-  STRAIGHT: 'STRAIGHT',
-  NO_MIRRORING: 'NO_MIRRORING',
-  MIRROR_ANGLE: 'MIRROR_ANGLE',
-  MIRROR_ANGLE_AND_LENGTH: 'MIRROR_ANGLE_AND_LENGTH',
-} as const
-
-export type AnchorPointType = (typeof ANCHOR_POINT_TYPE)[keyof typeof ANCHOR_POINT_TYPE]
+export type AnchorPointType = 'STRAIGHT' | 'NO_MIRRORING' | 'MIRROR_ANGLE' | 'MIRROR_ANGLE_AND_LENGTH'
 
 export interface AnchorNode {
   position: Point

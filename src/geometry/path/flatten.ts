@@ -3,7 +3,7 @@ import { CurveSegmentSettings, type CurveSegmentOptions } from './curve-settings
 import type { PathSink, PathWalk } from './commands'
 
 /** Cuts curves into straight pieces. Points are appended to the caller's list, the start point is not. */
-export class CurvePointsGenerator {
+class CurvePointsGenerator {
   readonly points: number[] = []
   readonly settings: CurveSegmentSettings
 
@@ -156,7 +156,7 @@ const GAUSS_W = [
 ]
 
 /** Length of a cubic curve, within a few per cent. */
-export function cubicLength(
+function cubicLength(
   x0: number,
   y0: number,
   ax: number,

@@ -66,7 +66,7 @@ export function commandsToPathString(commands: Iterable<PathCommand>): string {
   return text
 }
 
-export interface PointsToPathOptions {
+interface PointsToPathOptions {
   /** Divisor of the coordinates. */
   scale?: number | Point
   /** Rounds off the inner points. */

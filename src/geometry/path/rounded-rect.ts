@@ -1,7 +1,7 @@
 /** Distance of a quarter circle's control points from the corner, as a share of the radius. */
 const CORNER = 1 - 0.5522847498
 
-export interface ShapePen {
+interface ShapePen {
   moveTo(x: number, y: number): unknown
   lineTo(x: number, y: number): unknown
   bezierCurveTo(c1x: number, c1y: number, c2x: number, c2y: number, x: number, y: number): unknown

@@ -5,7 +5,7 @@ export const FILL_RULE = { NONZERO: 'nonzero', EVENODD: 'evenodd' } as const
 export type FillRule = (typeof FILL_RULE)[keyof typeof FILL_RULE]
 
 /** Apart from the renderer's own shape types. */
-export const PATH_SHAPE_TYPE = 100
+const PATH_SHAPE_TYPE = 100
 
 /** A shape of several contours, each a flat point list; a contour counts as closed in every point test. */
 export class Path {

@@ -1,6 +1,6 @@
 import { Scene, Texture, WebGLRenderer, type Camera, type Material, type Mesh } from 'three'
 
-export interface StageOptions {
+interface StageOptions {
   readonly camera: Camera
   /** The colour behind all. */
   readonly paper: string

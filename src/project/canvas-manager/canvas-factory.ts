@@ -54,7 +54,7 @@ const MIN_SEGMENTS = {
   [GRAPHICS_CURVES_QUALITY.MEDIUM]: 20,
 }
 
-export function applyCurveQuality(quality: keyof typeof MIN_SEGMENTS): void {
+function applyCurveQuality(quality: keyof typeof MIN_SEGMENTS): void {
   setCurveSegmentation({ maxLength: 10, minSegments: MIN_SEGMENTS[quality] ?? 30, maxSegments: 2048 })
 }
 

@@ -1,5 +1,5 @@
 /** Folded parts of a page's panels. */
-export interface OuterStatus {
+interface OuterStatus {
   /** Groups whose members are listed. */
   listFold: string[]
   layerCloseIds: boolean
@@ -7,7 +7,7 @@ export interface OuterStatus {
 }
 
 /** Open panes of the editor. */
-export interface CanvasLayerStatus {
+interface CanvasLayerStatus {
   canvasShow: boolean
   layerShow: boolean
   objShow: boolean

@@ -8,7 +8,7 @@ import { dCanvasManager } from '../canvas-manager/canvas-manager'
 import { upgradeProjectCanvases } from './migrate'
 import { projectHistory, readProject, type PageRecord, type PageRecords, type ProjectData } from './project-file'
 
-export interface OpenRequest {
+interface OpenRequest {
   path: string
   /** The open project to which the file belongs, if there is one already. */
   tempFileId?: string

@@ -2,11 +2,11 @@ import { reportFault } from '@/common/faults'
 import type { KitPath, PathKit } from '@/geometry/path/path-kit'
 import { PathData } from '@/geometry/path/path-data'
 
-export type BooleanOperation = 'union' | 'difference' | 'intersection' | 'xor'
+type BooleanOperation = 'union' | 'difference' | 'intersection' | 'xor'
 
 /** Nine numbers of a 3 × 3 matrix, row by row. */
-export type MatrixRows = number[]
-export type PathInfo = [d: string, matrix: MatrixRows | undefined | null, fillRule: string]
+type MatrixRows = number[]
+type PathInfo = [d: string, matrix: MatrixRows | undefined | null, fillRule: string]
 
 /** A boolean operation on paths that keeps their curves. */
 export interface PathOpData {

@@ -1,7 +1,7 @@
 import { dotProduct as dot, pointDistance, scalePoint, subtractPoints, unitVector, type Point } from '@/geometry/points'
 
 /** Start, two control points, end. */
-export type CubicCurve = [Point, Point, Point, Point]
+type CubicCurve = [Point, Point, Point, Point]
 
 /** Nearer points are one, apart only by rounding. */
 const LEAST_STEP = 1e-9
@@ -112,7 +112,7 @@ function bestCurve(points: Point[], parameters: number[], startTangent: Point, e
   return [first, stepFrom(first, startTangent, start), stepFrom(last, endTangent, end), last]
 }
 
-export function curvePoint([p0, p1, p2, p3]: CubicCurve, t: number): Point {
+function curvePoint([p0, p1, p2, p3]: CubicCurve, t: number): Point {
   const u = 1 - t
   const a = u * u * u
   const b = 3 * u * u * t

@@ -52,12 +52,12 @@ const SCENES = {
   },
 }
 
-export type PiecesScene = keyof typeof SCENES
+type PiecesScene = keyof typeof SCENES
 
 export const isPiecesScene = (name: string): name is PiecesScene => Object.hasOwn(SCENES, name)
 
 /** Red, green and blue, by rows. */
-export interface Picture {
+interface Picture {
   data: ArrayLike<number>
   width: number
   height: number

@@ -16,7 +16,7 @@ export interface Blob {
   profile: Float32Array
 }
 
-export interface LikeShape {
+interface LikeShape {
   shape: Blob
   /** Degrees against the shape that was looked for. */
   angle: number

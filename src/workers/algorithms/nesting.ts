@@ -1,7 +1,7 @@
 import { addFlatPointsToBounds, emptyBounds } from '@/geometry/bounds'
 import { Path } from '@/geometry/path/shape'
 
-export interface Nesting {
+interface Nesting {
   /** Number of closed contours around this one. */
   depth: number
   /** The innermost of them, or -1. */

@@ -41,7 +41,7 @@ export function clipShapes(operation: string, shapes: Point[][][]): Point[][] {
   return others.reduce((result, shape) => Clipper.booleanOpD(type, result, shape, FillRule.NonZero, DIGITS), first)
 }
 
-export interface Shape {
+interface Shape {
   contours: Point[][]
   isEvenOdd?: boolean
 }

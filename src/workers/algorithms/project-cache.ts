@@ -1,5 +1,5 @@
 /** A display field whose value ends so stands for the side resource "<display id>.almr". */
-export const REFERENCE_SUFFIX = '.almr'
+const REFERENCE_SUFFIX = '.almr'
 const LONGEST_PATH = 100_000
 
 interface CachedDisplay {
@@ -10,7 +10,7 @@ interface CachedDisplay {
   [key: string]: unknown
 }
 
-export interface CacheChange {
+interface CacheChange {
   display: CachedDisplay
   action: 'ADD' | 'UPDATE' | 'DELETE'
 }

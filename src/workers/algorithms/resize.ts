@@ -1,7 +1,7 @@
 import { ditherPicture } from './dither'
 import { rgbaToGrey } from './grey'
 
-export interface ResizeRequest {
+interface ResizeRequest {
   bitmapMode?: string
   oWidth: number
   oHeight: number

@@ -2,7 +2,7 @@ import Potrace from 'potrace/lib/Potrace'
 import Bitmap from 'potrace/lib/types/Bitmap'
 import type { TraceBitmap } from './colour-clusters'
 
-export interface TraceOptions {
+interface TraceOptions {
   /** Outlines of no larger area are left out. */
   turdsize?: number
   /** Corner threshold, 0 to 1.334: the higher, the more corners become curves. */

@@ -37,7 +37,7 @@ export class SkPathHelper extends WorkerBasic {
   }
 }
 
-export interface SimplifyOptions {
+interface SimplifyOptions {
   threshold?: number
   smoothAngle?: number
   repeatTime?: number

@@ -26,7 +26,7 @@ export function drawCorners(path: PathData, corners: readonly Corner[], isClosed
   path.closePath()
 }
 
-export interface Turn {
+interface Turn {
   centre: Point
   /** The way from the centre to where the angles begin. */
   axis: Point

@@ -10,7 +10,7 @@ interface Stop extends Point {
 /** The way from one stop to the next. */
 type Piece = [from: Stop, to: Stop]
 
-export interface Spline {
+interface Spline {
   degree: number
   knots: readonly number[]
   points: readonly Point[]
@@ -124,7 +124,7 @@ function splineStop({ degree, knots, points, weights }: Spline, span: number, t:
 /** Points that lie so many places further on no longer bend a curve here. */
 const FAR_ENOUGH = 20
 
-export interface FitOptions {
+interface FitOptions {
   isClosed: boolean
   /** Directions of the curve at its ends, if the file tells them. */
   start?: Point

@@ -69,7 +69,7 @@ interface Surroundings {
   blocks: readonly string[]
 }
 
-export interface WriteOptions {
+interface WriteOptions {
   /** Keeps splines as curves, and takes every unit for what it is, however large. */
   isPrecise: boolean
   /** Stands in for the unit that the drawing names. */

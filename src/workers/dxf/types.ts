@@ -1,4 +1,4 @@
-export interface DxfOptions {
+interface DxfOptions {
   /** "new" keeps splines as curves and knows every unit. */
   parser?: 'old' | 'new'
   /** Millimetres across which contours are closed. */

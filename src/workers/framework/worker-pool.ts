@@ -3,10 +3,10 @@ import { hearFaults } from './hear-faults'
 import type { PoolReplyMessage, WorkerFactory } from './messages'
 import { IDLE_TIME } from './worker-basic'
 
-export type CancelTask = () => void
+type CancelTask = () => void
 export type AddCallback = (type: string, cancel: CancelTask) => void
 
-export interface PoolTask {
+interface PoolTask {
   type: string
   params: unknown[]
   /** Buffers in the parameters that the worker may keep, in place of copies. */

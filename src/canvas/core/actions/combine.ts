@@ -18,7 +18,7 @@ export const BOOL_OP_MODE = { exact: 'exact', clipper: 'clipper' } as const
 export type BoolOpMode = keyof typeof BOOL_OP_MODE
 
 /** Outline, matrix row by row, and fill rule. */
-export type PathInfo = [path: string, matrix: number[], fillRule: FillRule]
+type PathInfo = [path: string, matrix: number[], fillRule: FillRule]
 
 export interface PathOpRequest {
   op: BoolOp

@@ -17,7 +17,7 @@ export interface ImportOptions {
   container?: ContainerType
 }
 
-export interface PasteOptions {
+interface PasteOptions {
   /** Copies of whole groups become groups of their own. */
   createNewGroupTag?: boolean
   /** Whether it can be undone on its own. */

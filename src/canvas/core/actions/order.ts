@@ -66,7 +66,7 @@ function moveToFront(canvas: CanvasParts, order: readonly Display[]): Display[] 
   return list
 }
 
-export interface OrderPlace {
+interface OrderPlace {
   /** The element beside which the others go; without one they go to the front. */
   targetId?: string
   isAbove?: boolean

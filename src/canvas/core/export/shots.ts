@@ -9,7 +9,7 @@ import type { CanvasParts } from '../parts'
 import { byZOrder } from '../z-order'
 import { copyDisplay } from './copy-display'
 
-export interface ShotOptions {
+interface ShotOptions {
   /** Pixels a millimetre. */
   scaleNum?: number
   /** The size of the picture in pixels. */
@@ -18,7 +18,7 @@ export interface ShotOptions {
   tintColor?: string
 }
 
-export interface Shot {
+interface Shot {
   canvas: HTMLCanvasElement
   /** The size of what it shows, in millimetres. */
   width: number

@@ -14,7 +14,7 @@ import type { DisplayQuery } from '../page'
 import type { CanvasParts } from '../parts'
 import { byZOrder } from '../z-order'
 
-export interface SVGExportOptions extends Pick<SVGDocumentOptions, 'unit' | 'svgProps' | 'styleChildren'> {
+interface SVGExportOptions extends Pick<SVGDocumentOptions, 'unit' | 'svgProps' | 'styleChildren'> {
   objs?: DisplayQuery
   getDataOptions?: SVGDataOptions
   excludeHidden?: boolean

@@ -24,7 +24,7 @@ import { OperationStack } from './operation-stack'
 type Hook = (stack: unknown, entry: OperationLogEntry) => { skipRedraw?: boolean } | void
 
 /** The state of a page after one step; only what the step touched is written out. */
-export interface OperationLogEntry {
+interface OperationLogEntry {
   /** Every display that there is. */
   allIDs?: Set<string>
   /** The displays that the step changed, added or removed. */

@@ -37,7 +37,7 @@ export function showMarks(
 const keyOf = (mark: CanvasMark) => JSON.stringify(mark.kind === 'axis' ? { ...mark, position: 0 } : mark)
 
 /** What the machine shows on the canvas besides the design. */
-export class MachineMarks implements CanvasPlugin {
+class MachineMarks implements CanvasPlugin {
   readonly name = 'machine-marks'
   readonly type = DEVICE_CANVAS_PLUGIN_TYPE
   private views = new Map<string, View>()

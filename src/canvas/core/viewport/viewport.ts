@@ -37,7 +37,7 @@ export interface ViewportOptions extends Partial<BackdropStyle> {
   grid?: Partial<GridOptions>
 }
 
-export const VIEWPORT_DEFAULTS = {
+const VIEWPORT_DEFAULTS = {
   worldWidth: 388,
   worldHeight: 300,
   minScale: 0.25,
@@ -50,7 +50,7 @@ export const VIEWPORT_DEFAULTS = {
   outlineAlpha: 0.5,
 }
 
-export interface ViewportVisibility {
+interface ViewportVisibility {
   gridVisible?: boolean
   backdropVisible?: boolean
 }

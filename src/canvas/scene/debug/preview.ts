@@ -2,7 +2,7 @@ import { getPathStringBounds, PathData, toRect, type AnyRect, type Matrix2D, typ
 import { imageDataToCanvas } from '../image/convert'
 import { serializeSVGNode } from '../svg/document'
 
-export interface PreviewOptions {
+interface PreviewOptions {
   title?: string
   fileName?: string
   backgroundColor?: string
@@ -14,7 +14,7 @@ export interface PreviewOptions {
 const svgAddress = (text: string): string => `data:image/svg+xml,${encodeURIComponent(text)}`
 
 /** An outline as a drawing of its own. */
-export function svgPathPreview(d: string, { viewPadding = 0, fitMode = '' } = {}): string {
+function svgPathPreview(d: string, { viewPadding = 0, fitMode = '' } = {}): string {
   const { x, y, width, height } = getPathStringBounds(d)
   const viewBox = [x - viewPadding, y - viewPadding, width + 2 * viewPadding, height + 2 * viewPadding]
   const [shownWidth, shownHeight] = fitMode === 'content' ? viewBox.slice(2) : ['100%', '100%']

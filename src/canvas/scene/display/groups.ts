@@ -21,7 +21,7 @@ export function destroyInvalidDisplays<T extends Display>(displays: readonly T[]
   return validDisplays
 }
 
-export function assignGroupTag<T extends { groupTag?: string }>(displays: T[], tag = newGroupTag()): T[] {
+function assignGroupTag<T extends { groupTag?: string }>(displays: T[], tag = newGroupTag()): T[] {
   for (const display of displays) display.groupTag = tag
   return displays
 }

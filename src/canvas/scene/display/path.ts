@@ -26,14 +26,14 @@ const PATH_MIN_BOUNDS = 0.001
 /** Largest distance between the ends of a closed contour, in each direction (units of the path). */
 const CLOSED_TOLERANCE = 0.05
 
-export interface PathContent {
+interface PathContent {
   dPath?: string
   fillRule?: FillRule
   /** Whether the path is closed; found out from it when left out. */
   isClosePath?: boolean
 }
 
-export interface BakeOptions {
+interface BakeOptions {
   /** The matrix that is written into the path; the display's place makes up for it, so that nothing moves. */
   matrix?: Matrix2D
   fractionPrecision?: number

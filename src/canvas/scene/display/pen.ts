@@ -134,7 +134,7 @@ export class PenDisplay extends GraphicsDisplay {
 }
 
 /** Whether a click on the start closes the path; it must have left its start before. */
-export function isClosingClick(point: Point, points: readonly Point[], tolerance = POINT_RADIUS): boolean {
+function isClosingClick(point: Point, points: readonly Point[], tolerance = POINT_RADIUS): boolean {
   const [start, ...others] = points
   if (others.length === 0) return false
   const isAtStart = ({ x, y }: Point) => Math.abs(x - start.x) < tolerance && Math.abs(y - start.y) < tolerance

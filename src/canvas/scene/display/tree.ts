@@ -12,11 +12,11 @@ export function collectDescendants(node: Container, test?: (node: Container) => 
   return test ? [] : [node]
 }
 
-export const collectInteractiveDescendants = (node: Container): Container[] =>
+const collectInteractiveDescendants = (node: Container): Container[] =>
   collectDescendants(node, (child) => child.isInteractive())
 
 /** The node itself or the nearest one above it that is, or satisfies, the target. */
-export function findAncestor(
+function findAncestor(
   node: Container | null | undefined,
   target: Container | ((node: Container) => boolean),
 ): Container | undefined {

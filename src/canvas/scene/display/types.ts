@@ -31,7 +31,7 @@ export const DRAW_EVENT = {
 } as const
 
 /** Place of a display, seen from the container for which its record was written. */
-export interface PlacementJSON {
+interface PlacementJSON {
   /** The corner of the local bounds when written, the position when read. */
   x: number
   y: number
@@ -64,7 +64,7 @@ export interface BitmapAttributes {
   mask: DisplayJSON | null
 }
 
-export interface TextAttributes {
+interface TextAttributes {
   text: string
   resolution: number
   style: TextStyle

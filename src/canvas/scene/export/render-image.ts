@@ -17,7 +17,7 @@ export interface RenderImageOptions {
   maxSize?: number
 }
 
-export interface RenderedImage {
+interface RenderedImage {
   imageData: ImageData
   /** Scale of the picture; 1 is the size that was asked for. */
   imageDataScale: number

@@ -10,18 +10,18 @@ import { resolveMissingFonts, type AskForLossFonts, type FontCheck, type Project
 import { pickLocalizedName } from './names'
 import type { FontFaceItem, FontFamilyItem, FontFiles, FontList } from './types'
 
-export interface SubfamilyOption extends FontFaceItem {
+interface SubfamilyOption extends FontFaceItem {
   label: string
   value: string
 }
 
-export interface FontMenuItem extends Omit<FontFamilyItem, 'subFontFamilies'> {
+interface FontMenuItem extends Omit<FontFamilyItem, 'subFontFamilies'> {
   label: string
   value: string
   subFontFamilies: SubfamilyOption[]
 }
 
-export interface FontMenuGroup {
+interface FontMenuGroup {
   key: FontSource
   /** A message key. */
   label: string
@@ -46,9 +46,9 @@ const GROUP_TITLES = {
 const FONT_LOCALES: Record<string, string> = { 'zh-CN': 'zh', 'zh-hant': 'zh-TW', 'en-US': 'en' }
 
 /** The languages of font files have names of their own. */
-export const langKeyToFontLocaleKey = (langKey: string): string => FONT_LOCALES[langKey] ?? langKey
+const langKeyToFontLocaleKey = (langKey: string): string => FONT_LOCALES[langKey] ?? langKey
 
-export interface AppFontOptions {
+interface AppFontOptions {
   files: FontFiles
   /** The user's language. */
   langKey(): string

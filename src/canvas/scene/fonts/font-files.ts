@@ -6,7 +6,7 @@ import { pickLocalizedName, type LocalizedNames } from './names'
 import type { FontRecord, OpenFont } from './types'
 
 type OutlineFile = Font | FontCollection
-export type ParsedFile = OutlineFile | LineFont
+type ParsedFile = OutlineFile | LineFont
 
 /** Parts of a font that the parser's types leave out. */
 type FontTables = Font & {

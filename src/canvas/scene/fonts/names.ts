@@ -8,7 +8,7 @@ const isName = (value: unknown): value is string => typeof value === 'string' &&
 export const pickLocalizedName = (names: LocalizedNames | undefined, locale = 'en'): string =>
   names ? ([names[locale], names.en, ...Object.values(names)].find(isName) ?? '') : ''
 
-export const normalizeFontName = (name: string): string => name.replace(/\s/g, '').toLowerCase()
+const normalizeFontName = (name: string): string => name.replace(/\s/g, '').toLowerCase()
 
 const RANKS = new Map(SUBFAMILY_SORT_ORDER.map((name, rank) => [normalizeFontName(name), rank]))
 const UNKNOWN_RANK = 9999

@@ -17,7 +17,7 @@ import {
 } from './filters'
 
 /** Values that leave a picture as it is. */
-export const IMAGE_ADJUST_DEFAULTS = {
+const IMAGE_ADJUST_DEFAULTS = {
   GRAY_VALUE: [0, 255],
   SHARPNESS: 50,
   BRIGHTNESS: 0,

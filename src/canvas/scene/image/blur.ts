@@ -1,5 +1,5 @@
 /** One value a pixel, row by row. */
-export type Levels = Uint8Array | Float32Array
+type Levels = Uint8Array | Float32Array
 
 /** Rounding errors may not make an even area darker. */
 const ROUNDING = 1e-9

@@ -13,7 +13,7 @@ export const getImageSourceSize = (source: ImageSource): Size =>
 let maxTextureSize: number | undefined
 
 /** The largest texture. It is asked for once: every question takes one of the few drawing contexts of a page. */
-export function getMaxTextureSize(): number {
+function getMaxTextureSize(): number {
   if (maxTextureSize !== undefined) return maxTextureSize
   const canvas = document.createElement('canvas')
   const gl = canvas.getContext('webgl2') ?? canvas.getContext('webgl')

@@ -20,7 +20,7 @@ function toLevels({ data }: Pixels, red: number, green: number, blue: number): U
   return levels
 }
 
-export const toGrayLevels = (pixels: Pixels): Uint8Array => toLevels(pixels, 299, 587, 114)
+const toGrayLevels = (pixels: Pixels): Uint8Array => toLevels(pixels, 299, 587, 114)
 
 function writeGray({ data }: Pixels, levels: ArrayLike<number>, map?: Uint8ClampedArray): void {
   for (let i = 0, at = 0; i < levels.length; i++, at += 4) {

@@ -28,7 +28,7 @@ async function readAddress({ src }: HTMLImageElement): Promise<string | undefine
   }
 }
 
-export async function loadBitmap({ source, width, height }: BitmapResource): Promise<{ root: BitmapDisplay }> {
+async function loadBitmap({ source, width, height }: BitmapResource): Promise<{ root: BitmapDisplay }> {
   const image = typeof source === 'string' ? await loadImg(source) : source
   const base64 = image instanceof HTMLImageElement ? await readAddress(image) : undefined
   const root = new BitmapDisplay(image, { base64 })

@@ -9,7 +9,7 @@ export const BATCH_CREATE_TYPE = { LINER: 'createLinerArrays', RADIAL: 'createRa
 export type BatchType = (typeof BATCH_CREATE_TYPE)[keyof typeof BATCH_CREATE_TYPE]
 
 /** One side of a grid with its labels. */
-export interface BatchAxis {
+interface BatchAxis {
   /** 0: above the grid, or left of it. */
   direction: number
   title: string
@@ -26,7 +26,7 @@ export interface BatchLabelLayout {
   minSubTitleSize: number
 }
 
-export interface LinearParams {
+interface LinearParams {
   colNum: number
   rowNum: number
   colSpace: number
@@ -37,7 +37,7 @@ export interface LinearParams {
   label?: BatchLabelLayout
 }
 
-export interface RadialParams {
+interface RadialParams {
   x: number
   y: number
   copies: number

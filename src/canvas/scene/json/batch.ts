@@ -5,7 +5,7 @@ import { calcJSONGroupBounds } from './outline'
 import { calcFitAndAlignCenterMatrix, transformJSON } from './place'
 import { completeTextJSON } from './text'
 
-export interface BatchRequest {
+interface BatchRequest {
   jsons: readonly DisplayJSON[]
   type: BatchType
   params: BatchParams
@@ -13,7 +13,7 @@ export interface BatchRequest {
   fitArea?: Rect
 }
 
-export interface BatchResult {
+interface BatchResult {
   displayJSONs: DisplayJSON[]
   /** The ids of a grid's cells, row by row. */
   matrixResult: string[][]

@@ -11,7 +11,7 @@ import { TextDisplay } from '../display/text'
 import { DISPLAY_TYPE, type DisplayAttributes, type DisplayType } from '../display/types'
 
 /** The class of each type. */
-export interface DisplayClasses {
+interface DisplayClasses {
   BITMAP: BitmapDisplay
   CIRCLE: CircleDisplay
   LINE: LineDisplay

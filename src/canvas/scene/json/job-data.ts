@@ -6,7 +6,7 @@ import { writeJobPath, type PathStringExportOptions } from '../export/path-text'
 import { calcJSONBounds, displayJSONToPathData } from './outline'
 import { getJSONMatrix } from './place'
 
-export interface JSONJobOptions {
+interface JSONJobOptions {
   displayJSONs?: readonly DisplayJSON[]
   /** Filled shapes go as paths, not as pictures. */
   vectorAsNoFill?: boolean

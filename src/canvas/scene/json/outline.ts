@@ -59,7 +59,7 @@ function visiblePart({ originWidth = 0, originHeight = 0, mask }: DisplayAttribu
   return new PathData().rect(left, top, Math.max(0, right - left), Math.max(0, bottom - top))
 }
 
-export interface JSONBoundsOptions {
+interface JSONBoundsOptions {
   /** "path" measures the outline where it lies, "bounds" the display's own box. */
   matrixTarget?: 'path' | 'bounds'
 }

@@ -16,12 +16,12 @@ export const ALIGN_TYPE = {
 export type AlignType = (typeof ALIGN_TYPE)[keyof typeof ALIGN_TYPE]
 
 /** Target of an item on the screen: for its left and for its top side. */
-export interface AlignTarget {
+interface AlignTarget {
   worldTargetX?: number
   worldTargetY?: number
 }
 
-export interface AlignOptions<T> {
+interface AlignOptions<T> {
   alignType: AlignType
   /** An item's box on the screen. */
   cusCalcGroupBounds: (item: DisplayUnit<T>) => Rect

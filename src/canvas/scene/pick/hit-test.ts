@@ -2,7 +2,7 @@ import type { Container } from 'pixi.js'
 import { invertMatrix, mapPoint, type Point } from '@/geometry'
 import { worldMatrix } from '../../renderer'
 
-export interface HitTestOptions {
+interface HitTestOptions {
   /** The scale of the viewport. */
   scale?: number
   /** Distance from a line at which a tap still hits it (px of the screen). */
@@ -10,7 +10,7 @@ export interface HitTestOptions {
 }
 
 /** A display that may know best itself what hits it. */
-export type HitTestedDisplay = Container & {
+type HitTestedDisplay = Container & {
   hitTest?(point: Point, options?: HitTestOptions): boolean
   containsPoint?(point: Point): boolean
 }

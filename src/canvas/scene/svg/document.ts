@@ -36,7 +36,7 @@ export interface SVGDocumentOptions {
 /** Every line is one pixel wide at any zoom. */
 const LINE_STYLE = 'svg * { vector-effect: non-scaling-stroke; stroke-width: 1px; }'
 
-export function buildSVGDocument(options: SVGDocumentOptions) {
+function buildSVGDocument(options: SVGDocumentOptions) {
   const {
     content = '',
     contentWidth = 0,

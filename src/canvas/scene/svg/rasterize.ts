@@ -1,6 +1,6 @@
 import { loadImg } from '../image/load'
 
-export async function svgToImage(svg: string | Blob): Promise<HTMLImageElement> {
+async function svgToImage(svg: string | Blob): Promise<HTMLImageElement> {
   const url = URL.createObjectURL(typeof svg === 'string' ? new Blob([svg], { type: 'image/svg+xml' }) : svg)
   try {
     return await loadImg(url)

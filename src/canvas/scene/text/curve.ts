@@ -5,7 +5,7 @@ import type { TextStyle } from './types'
 const MIN_RADIUS = 0.01
 
 /** The circle along which a line of text runs. */
-export class CurvePath {
+class CurvePath {
   /** The centre. */
   readonly c: Point
   readonly radius: number
@@ -52,9 +52,9 @@ export interface TextCurve {
 }
 
 /** The radius of the circle that is level at the origin and passes through the point. */
-export const calcCurveRadiusByHandle = ({ x, y }: Point): number => (x * x + y * y) / (2 * Math.abs(y))
+const calcCurveRadiusByHandle = ({ x, y }: Point): number => (x * x + y * y) / (2 * Math.abs(y))
 
-export interface CurveOptions {
+interface CurveOptions {
   style: Pick<TextStyle, 'align' | 'curveX' | 'curveY'>
   /** The bounds of the straight text. */
   bounds: Bounds

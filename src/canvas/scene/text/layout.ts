@@ -9,7 +9,7 @@ export interface CssFontStyle {
   'font-stretch': string
 }
 
-export interface TextFonts {
+interface TextFonts {
   /** Answers at once, with what is loaded already. */
   measureText(request: FontAttributes & { text: string }): FontData | undefined
   /** Afterwards the texts can be measured in full. */

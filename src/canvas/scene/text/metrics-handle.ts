@@ -7,12 +7,12 @@ import {
   type TextMetrics,
 } from './metrics'
 
-export interface LineHandle {
+interface LineHandle {
   lineIndex: number
   line: LineMetrics
 }
 
-export interface CharHandle extends LineHandle {
+interface CharHandle extends LineHandle {
   /** The character's index in the line. */
   colIndex: number
   charIndex: number

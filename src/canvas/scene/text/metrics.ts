@@ -17,7 +17,7 @@ import type { FontData, FontInfo, GlyphData, TextStyle } from './types'
 
 // All lengths are millimetres at the base size.
 
-export interface Metric {
+interface Metric {
   bbox: MatrixBBox
   x: number
   y: number

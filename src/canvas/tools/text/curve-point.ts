@@ -7,7 +7,7 @@ const SMALLEST_TEXT = 14
 
 export const hasRoomToBend = ({ width, height }: Size): boolean => Math.min(width, height) >= SMALLEST_TEXT
 
-export interface Padding {
+interface Padding {
   top: number
   right: number
   bottom: number

@@ -7,7 +7,7 @@ const BLINK_TIME = 500
 const CARET_WIDTH = 2
 
 /** Look of a text that is written, in the space of the world. */
-export interface TextEditState {
+interface TextEditState {
   /** The corners of the text's box. */
   box: Point[]
   selected: Point[][]

@@ -6,7 +6,7 @@ export interface TextSelection {
   direction?: 'forward' | 'backward' | 'none'
 }
 
-export interface TextFieldEvents {
+interface TextFieldEvents {
   onInput(event: { isComposing: boolean }): void
   onSelect(): void
   onLeave(): void

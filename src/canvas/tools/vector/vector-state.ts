@@ -13,7 +13,7 @@ export interface VectorState {
   readonly isDrawing: boolean
 }
 
-export interface Handle {
+interface Handle {
   id: string
   slot: Slot
   at: Point

@@ -1,7 +1,7 @@
 import { inject, provide, type InjectionKey } from 'vue'
 
 /** Group of radios or checkboxes, as far as they need it. */
-export interface ChoiceGroup {
+interface ChoiceGroup {
   readonly name: string
   readonly disabled: boolean
   readonly shape?: string

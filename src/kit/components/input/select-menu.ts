@@ -9,7 +9,7 @@ export interface SelectOption {
   [detail: string]: unknown
 }
 
-export interface MenuRow {
+interface MenuRow {
   option: SelectOption
   isHeading: boolean
 }

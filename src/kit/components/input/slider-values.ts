@@ -1,4 +1,4 @@
-export interface SliderScale {
+interface SliderScale {
   min: number
   max: number
   step: number
@@ -7,7 +7,7 @@ export interface SliderScale {
 export type SliderValue = number | [low: number, high: number]
 
 /** The nearest value on the slider's steps. */
-export function toStep(value: number, { min, max, step }: SliderScale): number {
+function toStep(value: number, { min, max, step }: SliderScale): number {
   const steps = Math.round((value - min) / (step || 1))
   const settled = Number((min + steps * (step || 1)).toPrecision(12))
   return Math.min(Math.max(settled, min), Math.max(min, max))

@@ -1,8 +1,8 @@
 import type { InjectionKey } from 'vue'
 
-export type StepStatus = 'finish' | 'process' | 'waiting'
+type StepStatus = 'finish' | 'process' | 'waiting'
 
-export interface StepsContext {
+interface StepsContext {
   readonly active: number
   readonly type: string
   readonly activeColor?: string

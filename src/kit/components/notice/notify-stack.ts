@@ -8,7 +8,7 @@ export interface NotifyCard {
   top: number
 }
 
-export interface CardPlace {
+interface CardPlace {
   top: number
   scaleX: number
   scaleY: number

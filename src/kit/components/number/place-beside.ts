@@ -7,7 +7,7 @@ export interface Box {
   bottom: number
 }
 
-export interface BesideOptions {
+interface BesideOptions {
   /** Keeps the view left of this container, at the height of the anchor. */
   leftOf?: Element
   offsetY?: number

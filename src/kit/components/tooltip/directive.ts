@@ -1,7 +1,7 @@
 import type { Directive } from 'vue'
 import { PressTip, type PressTipOptions } from './press-tip'
 
-export interface TooltipOptions extends PressTipOptions {
+interface TooltipOptions extends PressTipOptions {
   /** Pixels along the element, and away from it. */
   offset?: [number, number]
   /** Keeps the tip open. */

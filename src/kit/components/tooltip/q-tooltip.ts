@@ -1,7 +1,7 @@
 import type { Directive } from 'vue'
 import { PressTip, type PressTipOptions } from './press-tip'
 
-export interface QTooltipOptions extends Omit<PressTipOptions, 'container' | 'className' | 'hasArrow'> {
+interface QTooltipOptions extends Omit<PressTipOptions, 'container' | 'className' | 'hasArrow'> {
   /** Milliseconds before showing and before hiding. */
   delay?: number
   arrow?: boolean

@@ -1,7 +1,7 @@
 import { arrow, autoUpdate, computePosition, flip, offset, shift, type Placement } from '@floating-ui/dom'
 import './tip.css'
 
-export interface TipPlace {
+interface TipPlace {
   placement?: string
   /** Pixels between the element and the tip, and along the element. */
   distance?: number

@@ -2,7 +2,7 @@ import type { Layout } from '../../base'
 import { isItemDisabled, isItemVisible } from '../rules'
 import type { FormItem, FormValues } from '../types'
 
-export interface FormControl {
+interface FormControl {
   item: FormItem
   disabled: boolean
 }

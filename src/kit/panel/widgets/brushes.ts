@@ -4,7 +4,7 @@ import type { FieldOption } from '../types'
 
 export const DEFAULT_BRUSH = 'Office brush 1 black'
 
-export const brushName = ({ office, colorName, label }: FieldOption | SelectOption): string =>
+const brushName = ({ office, colorName, label }: FieldOption | SelectOption): string =>
   office ? translate(`${colorName ?? ''}`) : `${label}`
 
 export const brushColors = ({ colorGroup, brushColor }: FieldOption | SelectOption): string[] =>

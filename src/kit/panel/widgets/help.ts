@@ -3,7 +3,7 @@ import type { DialogPicture } from '../../modal/ImageTextDialog.vue'
 import { formModal as modal } from '../messages'
 import type { FieldAttrs } from '../types'
 
-export interface HelpButton {
+interface HelpButton {
   label?: string
   /** A web address, or a page of the maker's help. */
   href?: string

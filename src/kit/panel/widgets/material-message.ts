@@ -2,7 +2,7 @@ import { TWO_LASER_PRODUCT } from '@/common/models'
 import { clampNumber } from '@/common/numbers'
 
 /** A material that a page of the material library chose, with the parameters of one of its samples. */
-export interface MaterialChoice {
+interface MaterialChoice {
   id: number
   processingType: string
   planType?: string

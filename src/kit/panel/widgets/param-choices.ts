@@ -2,7 +2,7 @@ import { translate } from '../../base'
 import type { FormValues as Values, ListedMaterial, SavedParams } from '../types'
 
 /** A set of parameters as the material, the user's list or the user's hand gives it. */
-export type ParamChoice = {
+type ParamChoice = {
   /** "customize", a plan of the material, or the id of a saved set. */
   value: string
   label: string
@@ -10,7 +10,7 @@ export type ParamChoice = {
   isSaved?: boolean
 }
 
-export interface ParamSources {
+interface ParamSources {
   material?: Pick<ListedMaterial, 'processingData'>
   processingType?: string
   processingTypeList?: {

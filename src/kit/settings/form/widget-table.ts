@@ -17,7 +17,7 @@ import SegmentSetting from '../widgets/SegmentSetting.vue'
 import TextSetting from '../widgets/TextSetting.vue'
 import UploadSetting from '../widgets/UploadSetting.vue'
 
-export interface SettingKind extends WidgetKind {
+interface SettingKind extends WidgetKind {
   /** Says itself what it is. */
   hidesLabel?: boolean
 }

@@ -9,7 +9,7 @@ import { getOutlinePath } from '@/project/canvas-manager/outline-path'
 
 const BURST = 300
 
-export interface OutlineRequest {
+interface OutlineRequest {
   /** The distance in millimetres; below 0 the line lies within the selection. */
   offset: number
   addBitmapInner: boolean

@@ -23,7 +23,7 @@ export const SHAPE_LIBRARY = {
   others: listShapes('others', '7-others', 30),
 }
 
-export type ShapeGroup = keyof typeof SHAPE_LIBRARY
+type ShapeGroup = keyof typeof SHAPE_LIBRARY
 
 /** Depth pictures are for machines that carve them. */
 export const shapeGroups = (canCarve: boolean): ShapeGroup[] =>

@@ -7,7 +7,7 @@ export const COLUMNS = 5
 export const GAP = 8
 
 /** The cell of a grid at a distance from the first cell's corner; -1 beside the cells. */
-export function cellAt(x: number, y: number, cell: { width: number; height: number }, count: number): number {
+function cellAt(x: number, y: number, cell: { width: number; height: number }, count: number): number {
   const column = Math.floor(x / (cell.width + GAP))
   const index = Math.floor(y / (cell.height + GAP)) * COLUMNS + column
   return column >= 0 && column < COLUMNS && index >= 0 && index < count ? index : -1

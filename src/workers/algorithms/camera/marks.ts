@@ -76,7 +76,7 @@ function isRound({ profile, area }: Blob): boolean {
 }
 
 /** Place and direction (degrees) of a print: all zero when it is not found. */
-export interface PrintAnchor {
+interface PrintAnchor {
   angle: number
   cx: number
   cy: number

@@ -8,7 +8,7 @@ export type CalibrationGrid = Point[][]
 const CELL_SIZE = 10
 export const CELL_PIXELS = 40
 
-export interface CorrectionRequest {
+interface CorrectionRequest {
   /** RGBA bytes of the photo. */
   originData: Uint8Array | Uint8ClampedArray
   originWidth: number

@@ -2,7 +2,7 @@ import type { Point } from '@/geometry/points'
 import { solveLinear, type CalibrationGrid } from './mesh-correction'
 
 /** Every tenth node of the grid carries a dark mark on the bed. */
-export const MARK_STEP = 10
+const MARK_STEP = 10
 /** Largest distance by which a mark may have moved (cells of the grid). */
 const REACH = 0.8
 const LEAST_CONTRAST = 40

@@ -17,7 +17,7 @@ export interface SVGImportOptions {
   parseColor?: boolean
 }
 
-export interface ImportedSVG {
+interface ImportedSVG {
   result: Display | null
   /** Families that the texts ask for in vain. */
   lossFonts?: Set<string>

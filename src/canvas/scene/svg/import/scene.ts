@@ -27,7 +27,7 @@ import { cutDashes, hasArea, isMeantForUs, isPlainMask, readPaint } from './look
 import { createPicture } from './picture'
 import { outlineRows } from './rows'
 
-export interface SceneOptions {
+interface SceneOptions {
   /** Gives the displays the layers of their colours. */
   parseColor: boolean
   /** The pictures of the drawing, loaded. */
