@@ -10,8 +10,9 @@ test('one page works at a time, until it has made room or is gone', async () => 
   expect(await Promise.all(['a', 'b', 'a'].map(methods.enter))).toEqual([true, false, true])
 
   let isFree = false
-  const turn = Promise.resolve(methods.takeOver('b')).then((answer) => {
-    isFree = answer as boolean
+  const turn = Promise.resolve(methods.takeOver('b'))
+  void turn.then(() => {
+    isFree = true
   })
   await event('giveWay')
   expect(isFree).toBe(false)
