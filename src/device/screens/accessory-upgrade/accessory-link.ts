@@ -1,4 +1,5 @@
 import { decodeAccessoryFrame, frameSubDeviceCommand, stripReplyChars } from '@/common/accessory-frame'
+import { sleep } from '@/common/timing'
 import { DeApi } from '@/app/services/de-api'
 
 /** An accessory of the maker's catalogue: how it looks, and how a phone speaks with it. */
@@ -18,7 +19,9 @@ export interface AccessoryModel {
   snCmd: string
 }
 
+/** Limit for an answer, and the time between two questions (ms). */
 const ANSWER_TIME = 5000
+const PAUSE = 500
 const PROBE = [0x10, 0]
 const EVERYBODY = 0xff
 
@@ -41,7 +44,11 @@ export async function isInBootLoader({ deviceID }: AccessoryModel): Promise<bool
   return reply.length > 5 && !reply[3] && !reply[4]
 }
 
-export const readVersion = (accessory: AccessoryModel): Promise<string> => askAccessory(accessory, 'M99')
-
-export const readSerialNumber = async (accessory: AccessoryModel): Promise<string> =>
-  (await askAccessory(accessory, accessory.snCmd)).replaceAll('"', '')
+/** Asks for the version, and for the serial number unless it is known. */
+export async function readIdentity(accessory: AccessoryModel, knownNumber: string) {
+  const version = await askAccessory(accessory, 'M99')
+  if (knownNumber) return { version }
+  await sleep(PAUSE)
+  const serialNumber = await askAccessory(accessory, accessory.snCmd)
+  return { version, serialNumber: serialNumber.replaceAll('"', '') }
+}
