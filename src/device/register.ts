@@ -13,7 +13,7 @@ import { UsedDeviceFile } from './discovery/used-devices'
 import { ExtManager } from './ext-manager'
 import { ExtPackages } from './ext-packages'
 import { ExtUpdates } from './ext-updates'
-import { createHost } from './host'
+import { createHost } from './host/host'
 
 export const appType = hostGlobals.BUILD_PAD ? AppType.Pad : AppType.App
 
