@@ -20,10 +20,8 @@ export class JobState {
   readonly state = reactive({
     isMaking: false,
     isEstimating: false,
-    /** Whether there is no program, and nothing can be sent. */
-    hasFailed: false,
-    /** Whether that is because its making was interrupted. */
-    isInterrupted: false,
+    /** Key of the text that says why there is no program; then nothing can be sent. */
+    failure: '',
     /** Whether it is sent: from the tap on, and from the passed checks on. */
     isSending: false,
     isOnItsWay: false,

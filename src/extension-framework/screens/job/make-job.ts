@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@/common/enums'
-import { isHostEnded } from '@/common/host-failures'
+import { jobFailure } from '@/common/host-failures'
 import { making, type Job } from '../../job/job'
 import { cancelJob, leaveJob } from '../../job/job-monitor'
 import { estimateTime, makePrograms } from '../../job/make-programs'
@@ -54,7 +54,7 @@ async function makeJob(page: JobState): Promise<void> {
   const design = prepared.get(machine)
   state.isMaking = true
   state.isEstimating = true
-  state.hasFailed = false
+  state.failure = ''
   try {
     if (!design) throw new Error('no job was prepared')
     const job = await making.burn.run((signal) => makePrograms(machine, design, frameSettings(machine), signal))
@@ -65,8 +65,7 @@ async function makeJob(page: JobState): Promise<void> {
     page.job = await estimateTime(machine, job)
   } catch (error) {
     machine.host.log.error('the job could not be made', error)
-    state.hasFailed = state.isMaking
-    state.isInterrupted = isHostEnded(error)
+    if (state.isMaking) state.failure = jobFailure(error)
   } finally {
     state.isMaking = false
     state.isEstimating = false

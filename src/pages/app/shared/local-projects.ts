@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { ProjectSource } from '@/common/analytics-names'
+import { saveFailure } from '@/common/host-failures'
 import { projectFiles, type ProjectFileInfo } from '@/app/files/project-files'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
@@ -30,13 +31,13 @@ export function useLocalProjects() {
   const showToast = (msg: string, icon = 'success') => modal.showToast({ msg, icon })
 
   /** Tells how it went; the list is read again in any case. */
-  async function change(run: () => Promise<unknown>, done: string, failed: string): Promise<void> {
+  async function change(run: () => Promise<unknown>, done: string, failed?: string): Promise<void> {
     try {
       await run()
       if (done) showToast(done)
     } catch (error) {
       appLogger.error('a project was not changed', error)
-      showToast(failed, 'error')
+      showToast(failed ?? saveFailure(error), 'error')
     }
     await refreshLocalProjects()
   }
@@ -48,8 +49,7 @@ export function useLocalProjects() {
 
   const upload = ({ fileId, fileSize = 0 }: ProjectFileInfo) => cloudTransfers.uploadProject(fileId, fileSize)
 
-  const copy = ({ fileId }: ProjectFileInfo) =>
-    change(() => projectFiles.copy(fileId), 'mobile.projects.copy_success', 'mobile.common.save_fail')
+  const copy = ({ fileId }: ProjectFileInfo) => change(() => projectFiles.copy(fileId), 'mobile.projects.copy_success')
 
   const share = ({ fileId }: ProjectFileInfo) => change(() => projectFiles.share(fileId), '', 'app_v2_2.sending_failed')
 
@@ -59,7 +59,7 @@ export function useLocalProjects() {
       name,
       confirmTxt: 'common.msg.ok',
       maxLength: LONGEST_NAME,
-      onConfirm: (text) => void change(() => projectFiles.rename(fileId, text), '', 'mobile.common.save_fail'),
+      onConfirm: (text) => void change(() => projectFiles.rename(fileId, text), ''),
     })
 
   const remove = ({ fileId, name }: ProjectFileInfo) =>
