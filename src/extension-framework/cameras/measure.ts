@@ -3,6 +3,7 @@ import { orAborted, sleep } from '@/common/timing'
 import type { Rect } from '@/geometry'
 import { passChecks, Refused, type Check } from '../checks/checks'
 import { BoundsBox } from '../job/bounds-box'
+import type { Link } from '../machine/link'
 import { pageAbout, type Machine } from '../machine/machine'
 
 export interface Measurement<M extends Machine> {
@@ -23,14 +24,19 @@ export const whyUnmeasured = (error: unknown): string =>
 /** Milliseconds: requests to a lost machine may fail before its loss is known. */
 const UNTIL_LOST = 1000
 
+/** Whether something has failed because the machine was lost. */
+export async function isLost({ closed }: Link): Promise<boolean> {
+  await orAborted(sleep(UNTIL_LOST), closed).catch(() => undefined)
+  return closed.aborted
+}
+
 /** A machine that is lost while it measures says nothing about the material. */
 export async function measureWith<T>({ link }: Machine, measure: () => Promise<T>): Promise<T> {
   try {
     return await measure()
   } catch (error) {
-    if (!link || error instanceof Refused || error instanceof Unworkable) throw error
-    await orAborted(sleep(UNTIL_LOST), link.closed).catch(() => undefined)
-    if (!link.closed.aborted) throw error
+    const isTold = error instanceof Refused || error instanceof Unworkable
+    if (isTold || !link || !(await isLost(link))) throw error
     throw new Unworkable('device.measure.measure_fail_disconnect')
   }
 }

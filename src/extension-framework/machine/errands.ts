@@ -72,13 +72,18 @@ function mayRunProgram({ info: { status, taskId } }: Machine, errand: Errand): b
   return isAtWork && !isJob && Date.now() - errand.since < PROGRAM_LIMIT
 }
 
+const isProgram = (name: string) => name === PROGRAM || name === FRAME
+
 /** Ends the errands that nobody waits for any more. Answers whether there was any. */
 export async function endLeftErrands(machine: Machine, driver: Driver): Promise<boolean> {
-  const left = Object.entries(errandsOf(machine)).filter(([name]) => !isAwaited(machine, name))
+  // A program may have ended with the machine's power, whoever waits for it.
+  const left = Object.entries(errandsOf(machine)).filter(
+    ([name, errand]) => !isAwaited(machine, name) || (isProgram(name) && !mayRunProgram(machine, errand)),
+  )
   for (const [name, errand] of left) {
     machine.host.log.info('nobody waits any more for', name)
     try {
-      if (name !== PROGRAM && name !== FRAME) await driver.errandEnds?.[name]?.(errand.details)
+      if (!isProgram(name)) await driver.errandEnds?.[name]?.(errand.details)
       else if (mayRunProgram(machine, errand)) await driver.stop()
       forgetErrand(machine, name)
     } catch (error) {

@@ -4,6 +4,7 @@ import {
   changeSetting,
   connected,
   forgetErrand,
+  isLost,
   noteErrand,
   pageAbout,
   passChecks,
@@ -98,7 +99,7 @@ function explainFailure(machine: Vr3): void {
 }
 
 async function findSurface(machine: Vr3): Promise<number | undefined> {
-  const { host, driver, info } = machine
+  const { host, driver, info, link } = machine
   const wasAsleep = info.status === PROCESSING_EVENT.SLEEP
   const hide = host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
   machine.update({ isMeasuring: true })
@@ -128,7 +129,10 @@ async function findSurface(machine: Vr3): Promise<number | undefined> {
     await releaseHead(machine)
     const reason = error instanceof HeadStopped ? error.reason : ''
     if (reason === 'Gap') machine.update({ lidDialog: 'opened' })
-    else if (machine.driver && reason !== 'Button') explainFailure(machine)
+    else if (reason !== 'Button') {
+      if (await isLost(link!)) host.showToast('device.measure.measure_fail_disconnect', 'error')
+      else explainFailure(machine)
+    }
     return undefined
   } finally {
     machine.update({ isMeasuring: false })
