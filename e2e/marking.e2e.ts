@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { openElsewhere, stateOf } from './harness'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('BZ1')
-const { screen, tap, press, machine, shot } = road
+const { screen, tap, press, shot } = road
 
 /** Millimetres of the bed. */
 const SHAPES = {
@@ -47,11 +48,9 @@ async function drag(...places: [from: number[], to: number[]]) {
   await page.mouse.up()
 }
 
-test('shapes that are marked with the machine lie on the canvas', { timeout: 180_000 }, async () => {
+async function beginMarking() {
   const { page } = road.app
   const dialog = page.locator('.marking')
-  await road.openEditor()
-  await shot('editor')
   await tap('Mark area')
   await shot('sheet')
   await page.locator('.action-sheet').getByRole('button', { name: 'Mark area' }).tap()
@@ -62,7 +61,22 @@ test('shapes that are marked with the machine lie on the canvas', { timeout: 180
   await dialog.getByRole('radio', { name: 'Rectangle' }).tap()
   await shot('choice')
   await dialog.getByRole('button', { name: 'Mark area' }).tap()
-  await machine('words').toContain('M222 S5')
+}
+
+/** What the machine has turned to last; 5 is marking, 3 rest. */
+const lastState = () =>
+  expect.poll(async () => {
+    const { words } = await stateOf(road.app.machines[0])
+    return words.find((word: string) => word.startsWith('M222'))
+  })
+
+test('shapes that are marked with the machine lie on the canvas', { timeout: 180_000 }, async () => {
+  const { page } = road.app
+  const dialog = page.locator('.marking')
+  await road.openEditor()
+  await shot('editor')
+  await beginMarking()
+  await lastState().toBe('M222 S5')
   await shot('empty')
 
   for (const [name, points] of Object.entries(SHAPES)) {
@@ -80,7 +94,7 @@ test('shapes that are marked with the machine lie on the canvas', { timeout: 180
   await shot('marked')
   await dialog.getByRole('button', { name: 'Done' }).tap()
   await dialog.waitFor({ state: 'detached' })
-  await machine('words').toContain('M222 S3')
+  await lastState().toBe('M222 S3')
   await shot('canvas')
 
   // Its left edge comes near the right one of the rectangle.
@@ -102,7 +116,7 @@ test('shapes that are marked with the machine lie on the canvas', { timeout: 180
 
   await tap('Mark area')
   await page.locator('.action-sheet').getByRole('button', { name: 'View marked area' }).tap()
-  await machine('words').toContain('M222 S5')
+  await lastState().toBe('M222 S5')
   await press({ action: 'drop' })
   await dialog.waitFor({ state: 'detached' })
   await expect.poll(marks).toHaveLength(3)
@@ -110,5 +124,11 @@ test('shapes that are marked with the machine lie on the canvas', { timeout: 180
   await tap('Mark area')
   await page.locator('.action-sheet').getByRole('button', { name: 'Delete marked area' }).tap()
   await expect.poll(marks).toEqual([])
+
+  // Whoever goes on in another browser finds the machine free.
+  await beginMarking()
+  await lastState().toBe('M222 S5')
+  await openElsewhere(road.app)
+  await lastState().toBe('M222 S3')
   expect(road.app.errors).toEqual([])
 })

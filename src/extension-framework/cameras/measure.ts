@@ -1,10 +1,11 @@
 import { toFixedNumber } from '@/common/numbers'
-import { orAborted, sleep } from '@/common/timing'
+import { orAborted } from '@/common/timing'
 import type { Rect } from '@/geometry'
 import { passChecks, Refused, type Check } from '../checks/checks'
 import { BoundsBox } from '../job/bounds-box'
 import type { Link } from '../machine/link'
 import { pageAbout, type Machine } from '../machine/machine'
+import type { Driver } from '../machine/model'
 
 export interface Measurement<M extends Machine> {
   readonly checks: readonly Check<M>[]
@@ -21,22 +22,20 @@ export class Unworkable extends Error {}
 export const whyUnmeasured = (error: unknown): string =>
   error instanceof Unworkable ? error.message : 'device.measure_guide.failed'
 
-/** Milliseconds: requests to a lost machine may fail before its loss is known. */
-const UNTIL_LOST = 1000
-
-/** Whether something has failed because the machine was lost. */
-export async function isLost({ closed }: Link): Promise<boolean> {
-  await orAborted(sleep(UNTIL_LOST), closed).catch(() => undefined)
-  return closed.aborted
-}
+/** Whether something has failed because the machine was lost: its requests fail before that is known. */
+export const isLost = (link: Link, driver: Driver): Promise<boolean> =>
+  orAborted(driver.readState?.(), link.closed).then(
+    () => false,
+    () => true,
+  )
 
 /** A machine that is lost while it measures says nothing about the material. */
-export async function measureWith<T>({ link }: Machine, measure: () => Promise<T>): Promise<T> {
+export async function measureWith<T>({ link, driver }: Machine, measure: () => Promise<T>): Promise<T> {
   try {
     return await measure()
   } catch (error) {
     const isTold = error instanceof Refused || error instanceof Unworkable
-    if (isTold || !link || !(await isLost(link))) throw error
+    if (isTold || !link || !driver || !(await isLost(link, driver))) throw error
     throw new Unworkable('device.measure.measure_fail_disconnect')
   }
 }

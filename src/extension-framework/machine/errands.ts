@@ -96,8 +96,12 @@ export async function endLeftErrands(machine: Machine, driver: Driver): Promise<
 
 /** Ends all errands, also those that dialogs wait for: their page goes away. */
 export async function endErrands(machine: Machine): Promise<void> {
+  const { driver } = machine
   awaited.delete(machine)
-  if (machine.driver) await endLeftErrands(machine, machine.driver)
+  if (!driver) return
+  // Some say that they frame only when they are asked.
+  await driver.readState?.()
+  await endLeftErrands(machine, driver)
 }
 
 const ENDS: readonly Status[] = [PROCESSING_EVENT.FINISH_PROCESS, PROCESSING_EVENT.CANCEL_PROCESS]
