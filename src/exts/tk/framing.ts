@@ -15,7 +15,7 @@ export const framesByHand = ({ confirmsMoves }: TkSpeech, info: TkInfo, { form }
 
 /** Traces a job's frame. Where it begins by hand, the first call only sends the head to its origin. */
 export async function traceFrame(session: TkSession, { name }: Program, job: Job): Promise<void> {
-  const { machine, speech, way } = session
+  const { machine, speech, way, silent } = session
   const isByHand = framesByHand(speech, machine.info, job)
   const isThere = isByHand && machine.info.hasFrameTip
   machine.update({ hasFrameTip: true })
@@ -24,6 +24,7 @@ export async function traceFrame(session: TkSession, { name }: Program, job: Job
     if (isByHand && !isThere) return
     beginWork(session, true)
     await way.trace(await machine.host.files.readText(job.folder + name))
+    silent?.noteWork()
   } catch (error) {
     machine.update({ hasFrameTip: false })
     throw error

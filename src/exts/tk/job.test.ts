@@ -6,6 +6,7 @@ import {
   followJob,
   forgetJob,
   traceFrame,
+  endErrands,
   frameSettings,
   instanceIdOf,
   messageServices,
@@ -324,6 +325,18 @@ test('a machine that says nothing by itself is asked how its moves and jobs go',
   await until(machine, 'FINISH_PROCESS')
   expect(progressOf(machine).status).toBe('FINISH_PROCESS')
   expect(device.complaints).toEqual([])
+})
+
+test('a frame of a machine that says nothing by itself is over however soon it is stopped, and ends with its page', async () => {
+  const { device, machine } = await connectByWifi('TK1', { version: '40.30.010' })
+  const frame = () => traceFrame(machine, design(), frameSettings(machine), forever)
+  await frame()
+  await machine.driver!.stop()
+  await until(machine, 'FINISH_PROCESS')
+  expect(machine.info.isFraming).toBe(false)
+  await frame()
+  await endErrands(machine)
+  expect(device.state).toBe('idle')
 })
 
 test('a job that waits in the machine is still there for a page that was loaded anew', async () => {
