@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createMachine, MACHINE_INFO } from '../machine/machine'
 import type { Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
-import { progressOf } from './job-monitor'
+import { progressOf } from './job-progress'
 import { resumeRest } from './resume-rest'
 
 const MINUTE = 60_000

@@ -3,7 +3,7 @@ import type { Host } from '../machine/host'
 import type { Machine } from '../machine/machine'
 import { isKept } from './folders'
 import type { Job } from './job'
-import { isUnderWay, jobTimes, progressOf } from './job-monitor'
+import { isUnderWay, jobTimes, progressOf } from './job-progress'
 import { readJob } from './read-job'
 
 type Task = NonNullable<Awaited<ReturnType<Host['tasks']['last']>>>

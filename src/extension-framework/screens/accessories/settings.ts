@@ -10,7 +10,7 @@ import {
   type Fan,
   type Purifier,
 } from '../../accessories/records'
-import { warnOfFilters } from '../../accessories/reports'
+import { warnOfFilters } from '../../accessories/purifier-reports'
 import { connected } from '../../checks/checks'
 import { isFraming, isWorking, type Machine } from '../../machine/machine'
 import { changeSetting, writeConfig } from '../device/change'

@@ -2,7 +2,7 @@ import { isEmptyObject } from 'es-toolkit'
 import { reactive, shallowReactive } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { programPaths, type Job } from '../../job/job'
-import { hasLaser, jobTimes, progressOf, type JobProgress } from '../../job/job-monitor'
+import { hasLaser, jobTimes, progressOf, type JobProgress } from '../../job/job-progress'
 import type { Machine } from '../../machine/machine'
 import { PROCESS_STATUS } from './steps'
 
