@@ -1,9 +1,9 @@
 import { onBeforeUnmount, onMounted, ref, shallowRef, type Ref } from 'vue'
 import { PROCESSING_MODE as MODE } from '@/common/enums'
+import { onlyLatest } from '@/common/only-latest'
 import { areaOfJob } from '../../canvas/central-axis'
 import { isInside } from '../../job/areas'
 import { BoundsBox } from '../../job/bounds-box'
-import { onlyLatest } from '@/common/only-latest'
 import { surfaceOf, type MeasuredSurface } from '../../job/surfaces'
 import type { Drawing } from '../../machine/host'
 import type { Machine } from '../../machine/machine'
@@ -28,89 +28,48 @@ async function designOn(machine: Machine): Promise<Drawing | undefined> {
   return shot && { ...shot, x: shot.x - offsetX, y: shot.y - offsetY }
 }
 
+/** State of the preview: the surface, what is shown of it, and its scene once that is there. */
+function createPreview(machine: Machine) {
+  const { page } = machine.host.editor
+  return {
+    machine,
+    mode: page.mode,
+    surface: shallowRef(surfaceOf(machine.info, page)!),
+    isBuilding: ref(true),
+    hasSteep: ref(false),
+    /** Indexes of points that shall be measured again. */
+    chosen: ref<number[]>([]),
+    hasDesign: ref(false),
+    hasLines: ref(true),
+    view: ref<SurfaceView>('free'),
+    building: onlyLatest(),
+    scene: undefined as SurfaceScene | undefined,
+  }
+}
+type Preview = ReturnType<typeof createPreview>
+
 /** The surface of the page in 3-D. Ends with `onLost` when no surface can be made of what was measured. */
 export function usePreview(
   machine: Machine,
   element: Ref<HTMLElement | undefined>,
   { laysDesign, onLost }: { laysDesign: boolean; onLost: () => void },
 ) {
-  const { host, info } = machine
-  const { mode } = host.editor.page
-  const surface = shallowRef(surfaceOf(info, host.editor.page)!)
-  const isBuilding = ref(true)
-  const hasSteep = ref(false)
-  /** Indexes of points that shall be measured again. */
-  const chosen = ref<number[]>([])
-  const hasDesign = ref(false)
-  const hasLines = ref(true)
-  const view = ref<SurfaceView>('free')
-  const building = onlyLatest()
-  let scene: SurfaceScene | undefined
-
-  const build = (changed: MeasuredSurface) =>
-    building.run(async (signal) => {
-      isBuilding.value = true
-      try {
-        const grid = await readSurface(host, mode, changed)
-        signal.throwIfAborted()
-        hasSteep.value = isSteep(grid)
-        scene!.show(grid)
-      } finally {
-        if (!signal.aborted) isBuilding.value = false
-      }
-    })
-
-  function pick(index: number) {
-    // Single points of a round piece tell little: it is measured again as a whole.
-    if (mode !== MODE.CURVE_PROCESS) return
-    const { value } = chosen
-    chosen.value = value.includes(index) ? value.filter((each) => each !== index) : [...value, index]
-    scene!.choose(chosen.value)
-  }
-
-  async function toggleDesign() {
-    const design = hasDesign.value ? undefined : await designOn(machine)
-    if (!design && !hasDesign.value) host.showToast('device.measure.no_map', 'error')
-    hasDesign.value = !!design
-    scene?.lay(design)
-  }
-
-  async function change(values: Partial<MeasuredSurface>) {
-    const before = surface.value
-    const changed = { ...before, ...values }
-    surface.value = changed
-    try {
-      await build(changed)
-      keepSurface(machine, changed)
-    } catch (error) {
-      // What was overtaken by a newer change, or by the end, is no failure.
-      if (surface.value !== changed || !scene) return
-      host.log.error('the surface did not change', error)
-      surface.value = before
-    }
-  }
+  const preview = createPreview(machine)
+  const { mode, surface, isBuilding, hasSteep, chosen, hasDesign, hasLines, view } = preview
 
   onMounted(async () => {
     try {
-      const { SurfaceScene } = await import('../preview/scene')
-      if (!element.value) return
-      const places = surface.value.points.map(({ place }) => place!)
-      scene = new SurfaceScene(element.value, places, pick)
-      await build(surface.value)
-      if (laysDesign) await toggleDesign()
+      await openScene(preview, element)
+      if (preview.scene && laysDesign) await toggleDesign(preview)
     } catch (error) {
       if (!element.value) return
-      host.log.error('no surface to be shown', error)
-      host.showToast('v2_2.revolution_enlarge_measurement', 'error')
+      machine.host.log.error('no surface to be shown', error)
+      machine.host.showToast('v2_2.revolution_enlarge_measurement', 'error')
       keepSurface(machine)
       onLost()
     }
   })
-  onBeforeUnmount(() => {
-    building.end()
-    scene?.dispose()
-    scene = undefined
-  })
+  onBeforeUnmount(() => closeScene(preview))
 
   return {
     mode,
@@ -121,16 +80,78 @@ export function usePreview(
     hasDesign,
     hasLines,
     view,
-    toggleDesign,
-    change,
+    toggleDesign: () => toggleDesign(preview),
+    change: (values: Partial<MeasuredSurface>) => changeSurface(preview, values),
     toggleLines() {
       hasLines.value = !hasLines.value
-      scene?.showLines(hasLines.value)
+      preview.scene?.showLines(hasLines.value)
     },
     look(next: SurfaceView) {
       view.value = next
-      scene?.look(next)
+      preview.scene?.look(next)
     },
-    zoom: (factor: number) => scene?.zoom(factor),
+    zoom: (factor: number) => preview.scene?.zoom(factor),
+  }
+}
+
+async function openScene(preview: Preview, element: Ref<HTMLElement | undefined>): Promise<void> {
+  const { SurfaceScene } = await import('../preview/scene')
+  if (!element.value) return
+  const { value: surface } = preview.surface
+  const places = surface.points.map(({ place }) => place!)
+  preview.scene = new SurfaceScene(element.value, places, (index) => choosePoint(preview, index))
+  await buildSurface(preview, surface)
+}
+
+function closeScene(preview: Preview): void {
+  preview.building.end()
+  preview.scene?.dispose()
+  preview.scene = undefined
+}
+
+const buildSurface = (preview: Preview, surface: MeasuredSurface): Promise<void> =>
+  preview.building.run(async (signal) => {
+    const { machine, mode, isBuilding, hasSteep } = preview
+    isBuilding.value = true
+    try {
+      const grid = await readSurface(machine.host, mode, surface)
+      signal.throwIfAborted()
+      hasSteep.value = isSteep(grid)
+      preview.scene!.show(grid)
+    } finally {
+      if (!signal.aborted) isBuilding.value = false
+    }
+  })
+
+/** Chooses a point to be measured again, or no longer. */
+function choosePoint({ mode, chosen, scene }: Preview, index: number): void {
+  // Single points of a round piece tell little: it is measured again as a whole.
+  if (mode !== MODE.CURVE_PROCESS) return
+  const { value } = chosen
+  chosen.value = value.includes(index) ? value.filter((each) => each !== index) : [...value, index]
+  scene!.choose(chosen.value)
+}
+
+async function toggleDesign(preview: Preview): Promise<void> {
+  const { machine, hasDesign } = preview
+  const design = hasDesign.value ? undefined : await designOn(machine)
+  if (!design && !hasDesign.value) machine.host.showToast('device.measure.no_map', 'error')
+  hasDesign.value = !!design
+  preview.scene?.lay(design)
+}
+
+async function changeSurface(preview: Preview, values: Partial<MeasuredSurface>): Promise<void> {
+  const { machine, surface } = preview
+  const before = surface.value
+  const changed = { ...before, ...values }
+  surface.value = changed
+  try {
+    await buildSurface(preview, changed)
+    keepSurface(machine, changed)
+  } catch (error) {
+    // What was overtaken by a newer change, or by the end, is no failure.
+    if (surface.value !== changed || !preview.scene) return
+    machine.host.log.error('the surface did not change', error)
+    surface.value = before
   }
 }
