@@ -1,9 +1,8 @@
-import type { Link } from '@lathmere/framework'
 import { cameraMarks } from './calibration-programs'
 import { BED } from './config'
 import { distancesOf } from './distances'
-import { OWN_HTTP } from './http-api'
-import type { CameraCalibration, Nl1 } from './info'
+import type { CameraCalibration } from './info'
+import type { Nl1Session } from './session'
 
 const PHOTO = 'camera/NL1-calibration.jpg'
 const PRINT = { picture: 'task/current-bg.png', place: 'task/ajust-data.json' }
@@ -13,9 +12,8 @@ const PIXELS = 1600
 const BLADE_START = 35
 
 /** What a machine does whose camera was pushed, or looks for a print. */
-export function cameraCalibrationOf(machine: Nl1, link: Link): CameraCalibration {
+export function cameraCalibrationOf({ machine, calls }: Nl1Session): CameraCalibration {
   const { files, kit } = machine.host
-  const calls = link.calls(OWN_HTTP)
 
   async function takePhoto() {
     const { photo, grid } = await machine.driver!.photo({})

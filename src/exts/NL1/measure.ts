@@ -15,13 +15,26 @@ import { ready } from '../flatbed/checks'
 import type { Nl1Form } from './catalogues'
 import { BED } from './config'
 import { CLEARANCE, hasThickness } from './distances'
-import { BY_HAND } from './driver'
+import { BY_HAND, untilAtRest } from './head-moves'
 import type { Nl1, Nl1Driver } from './info'
+import type { Nl1Session } from './session'
 
 /** Deeper under the bed nothing can lie. */
 const DEEPEST = -18
 
 const text = (name: string) => `device.measure_guide.${name}`
+
+/** Has the camera measure what lies on the bed. */
+export async function measureTop(session: Nl1Session): ReturnType<Nl1Driver['measureTop']> {
+  // On its way home the head sees nothing.
+  await untilAtRest(session)
+  session.isMeasuring = true
+  try {
+    return await session.calls.measure()
+  } finally {
+    session.isMeasuring = false
+  }
+}
 
 /** What the page's form takes over, and for a cylinder the place of its axis. */
 export function measuredValues(

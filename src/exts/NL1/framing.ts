@@ -1,0 +1,78 @@
+import { PROCESSING_EVENT } from '@lathmere/common'
+import type { Job, Program } from '@lathmere/framework'
+import { WORD } from '../flatbed/status'
+import { useTool } from './sending'
+import type { Nl1Session } from './session'
+
+/** Words that tell of one round while a frame is shown; the others change nothing. */
+const ROUND = { BEGUN: 'P_WORKING', DONE: 'P_FINISH' }
+const WITHIN_FRAME: readonly string[] = [ROUND.BEGUN, WORD.READY, WORD.PAUSED, 'P_IDLE']
+/** Words while the machine measures, which it may call work, too. */
+export const WITHIN_MEASURING: readonly string[] = [...WITHIN_FRAME, ROUND.DONE]
+
+/** Shows a frame until it is stopped. */
+export async function startFrame(session: Nl1Session, { name }: Program, { folder }: Job): Promise<void> {
+  const { machine } = session
+  const program = await machine.host.files.readText(folder + name)
+  await useTool(session, 'Laser')
+  session.frame = program
+  const shown = traceOnce(session, program)
+  session.round = shown.catch(() => undefined)
+  try {
+    await shown
+    if (session.frame === program) machine.update({ status: PROCESSING_EVENT.FRAME_WORKING, hasFrameTip: true })
+  } catch (error) {
+    if (session.frame === program) forgetFrame(session)
+    throw error
+  }
+}
+
+/** No further round follows. */
+export function forgetFrame(session: Nl1Session): void {
+  session.frame = undefined
+  session.machine.update({ hasFrameTip: false, isFrameResting: false })
+}
+
+/** Takes what the machine says of a frame; false for all that others have to hear as well. */
+export function followFrame(session: Nl1Session, word: string): boolean {
+  const { machine, frame } = session
+  if (frame === undefined) return false
+  if (word === ROUND.BEGUN || word === ROUND.DONE) session.isTracing = word === ROUND.BEGUN
+  if (word === ROUND.BEGUN || word === WORD.PAUSED) machine.update({ isFrameResting: word === WORD.PAUSED })
+  // With an open lid no round begins; one that has begun only rests.
+  if (word === WORD.LID_OPENED && !session.isTracing) loseFrame(session)
+  if (WITHIN_FRAME.includes(word)) return true
+  if (word === ROUND.DONE) {
+    traceAgain(session, frame)
+    return true
+  }
+  if (word === WORD.STOPPED) forgetFrame(session)
+  return false
+}
+
+/** The machine does not go on with it. */
+function loseFrame(session: Nl1Session): void {
+  forgetFrame(session)
+  session.machine.update({ status: PROCESSING_EVENT.IDLE })
+}
+
+function traceAgain(session: Nl1Session, program: string): void {
+  session.round = traceOnce(session, program).catch((error) => {
+    if (session.frame !== program) return
+    session.machine.host.log.error('the frame was not shown again', error)
+    loseFrame(session)
+  })
+}
+
+async function traceOnce({ link, calls }: Nl1Session, program: string): Promise<void> {
+  const unheard = new AbortController()
+  // A quick machine has begun by the time the request is over.
+  const begun = link.next(ROUND.BEGUN, unheard.signal)
+  begun.catch(() => undefined)
+  try {
+    await calls.program({ data: program })
+    await begun
+  } finally {
+    unheard.abort()
+  }
+}

@@ -1,0 +1,29 @@
+import type { Job, Run, Transfer } from '@lathmere/framework'
+import { readWord } from './reports'
+import type { FlatbedSession } from './session'
+import { WORD } from './status'
+
+const UPLOAD = '/cnc/data?action=upload&zip=false&id=-1'
+
+/** Counts as sent what this uploads: the machine has taken it, and waits for its button. */
+export async function handOver(session: FlatbedSession, upload: () => Promise<unknown>): Promise<void> {
+  const before = session.reportedStates
+  await upload()
+  // By now its user may have started the job, or dropped it.
+  if (before === session.reportedStates) readWord(session, WORD.READY)
+}
+
+/** Sends a job, which then waits for the machine's button. */
+export function sendJob(
+  session: FlatbedSession,
+  job: Job,
+  { programs: [{ name }] }: Run,
+  transfer: Transfer,
+): Promise<void> {
+  const { link, speech } = session
+  const url = speech.jobAddress?.(job) ?? UPLOAD
+  return handOver(session, async () => {
+    const reply = await link.upload(job.folder + name, transfer, { url })
+    if ((reply?.result ?? reply?.data?.result) !== 'ok') throw new Error('the machine refused the job')
+  })
+}
