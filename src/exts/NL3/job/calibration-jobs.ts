@@ -1,13 +1,13 @@
 import { inkRowLength, INKS, packDotFile } from '@lathmere/common'
-import { joinLines, type Host } from '@lathmere/framework'
+import type { Host } from '@lathmere/framework'
 import { calibratedHead } from '../head-records'
 import { wattsOf } from '../heads'
 import { STATION } from './ink'
 
-/** Where the red cross waits once a mark is made: over a mark that was made where it should be (mm). */
+/** Place of the red cross once a mark is made (mm): over a mark that was made where it should be. */
 export const MARK = { x: 40, y: 40 }
 
-/** Tenths of a percent, by the laser's watts. */
+/** Power for marks in tenths of a percent, by the laser's watts; and their speed (mm/min). */
 const MARKING_POWER: Readonly<Record<number, number | undefined>> = { 5: 1000, 10: 800, 20: 500 }
 const MARKING_SPEED = 6000
 
@@ -15,56 +15,97 @@ const MARKING_SPEED = 6000
 export function laserMark(active: number, distance: number): string {
   const power = MARKING_POWER[wattsOf(active)] ?? MARKING_POWER[10]
   const burning = `S${power}F${MARKING_SPEED}`
-  return joinLines(
-    ...['# NL2 HEAD', 'G90', 'G0 F9600', 'M4 S1000', 'M17 S1', 'M19 S1', 'M18 S0', 'M15 S1', 'M204 V0', ''],
-    ...['G0 X11.000 Y20.000', `G0 Z${distance}`, `G1 X11.000 Y60.000${burning}`],
-    ...['G0 X31.000 Y40.000', `G1 X-9.000 Y40.000${burning}`, ''],
-    ...['# NL2 TAIL', 'G90', 'G0 S0', 'M3 S0', 'G0 Z0', `G0 X${MARK.x} Y${MARK.y}`],
-    ...['G0 F10000', 'G1 F10000', 'G4 P0.1', 'M109 S0', 'M6'],
-  ).replaceAll('\n', '\r\n')
+  const program = `# NL2 HEAD
+G90
+G0 F9600
+M4 S1000
+M17 S1
+M19 S1
+M18 S0
+M15 S1
+M204 V0
+
+G0 X11.000 Y20.000
+G0 Z${distance}
+G1 X11.000 Y60.000${burning}
+G0 X31.000 Y40.000
+G1 X-9.000 Y40.000${burning}
+
+# NL2 TAIL
+G90
+G0 S0
+M3 S0
+G0 Z0
+G0 X${MARK.x} Y${MARK.y}
+G0 F10000
+G1 F10000
+G4 P0.1
+M109 S0
+M6
+`
+  return program.replaceAll('\n', '\r\n')
 }
 
-/** The print of the ink head: stripes that follow each other towards the far edge (mm on the axes). */
+/** Stripes of the ink head's print, which follow each other towards the far edge (mm on the axes). */
 const STRIPES = { count: 9, left: 30, width: 24.08, height: 3.615, nearest: 46.385 }
 const topOf = (stripe: number) => STRIPES.nearest - stripe * STRIPES.height
-/** How far the head is lifted between the stripes. */
+/** Distance by which the head is lifted between the stripes (mm). */
 const LIFT = 3
 
 function inkStripe(stripe: number, distance: number): string {
   const { left, width } = STRIPES
-  const to = (x: number) => `G0 X${x.toFixed(3)} Y${topOf(stripe).toFixed(3)} F14400`
-  return joinLines(
-    ...[`#num:${stripe}`, 'M450 S7', `M450 S3 D${stripe}.mbd`, to(left), `G0 Z${distance} F8400`],
-    ...['M450 S5', to(left + width), `G0 Z${distance - LIFT} F8400`, '#---------1---------', ''],
-  )
+  const top = topOf(stripe).toFixed(3)
+  return `#num:${stripe}
+M450 S7
+M450 S3 D${stripe}.mbd
+G0 X${left.toFixed(3)} Y${top} F14400
+G0 Z${distance} F8400
+M450 S5
+G0 X${(left + width).toFixed(3)} Y${top} F14400
+G0 Z${distance - LIFT} F8400
+#---------1---------
+
+`
 }
 
 /** Prints the nine files of `inkDots`. */
 export function inkMark(distance: number): string {
   const { spit_x: x, spit_y: y, spit_z: z } = STATION
-  return joinLines(
-    ...['G90', 'G0 Z0', 'M4 S0', 'M19 S1', 'M18 S0', 'M204 V0', 'M313 S1', 'M450 S7', ''],
-    ...['G0 F14400', `G0 X${x} Y${y} F14400`, `G0 Z${z} F8400`, 'M450 S1', 'M450 S9T2', 'G0 Z0 F8400', ''],
-    ...['#start', ''],
-  ).concat(
-    ...Array.from({ length: STRIPES.count }, (_, stripe) => inkStripe(stripe, distance)),
-    joinLines(
-      '',
-      'G90',
-      'G0 S0',
-      'M3 S0',
-      'G0 Z0',
-      `G0 X${MARK.x} Y${MARK.y}`,
-      'G0 F10000',
-      'G1 F10000',
-      'M109 S0',
-      'M6',
-    ),
-  )
+  const stripes = Array.from({ length: STRIPES.count }, (_, stripe) => inkStripe(stripe, distance))
+  return `G90
+G0 Z0
+M4 S0
+M19 S1
+M18 S0
+M204 V0
+M313 S1
+M450 S7
+
+G0 F14400
+G0 X${x} Y${y} F14400
+G0 Z${z} F8400
+M450 S1
+M450 S9T2
+G0 Z0 F8400
+
+#start
+
+${stripes.join('')}
+G90
+G0 S0
+M3 S0
+G0 Z0
+G0 X${MARK.x} Y${MARK.y}
+G0 F10000
+G1 F10000
+M109 S0
+M6
+`
 }
 
-/** A cross in millimetres: its place, the length of its arms, and how thick they are. */
+/** Printed cross: its place, and the length and thickness of its arms (mm). */
 const CROSS = { x: STRIPES.left + 10, y: MARK.y, arm: 9.5, line: 0.3 }
+/** Distance between printed dots (mm). */
 const PITCH = { x: 25.4 / 635, y: 25.4 / 1212 }
 
 /** What one stripe holds of a black cross. */
