@@ -1,6 +1,6 @@
 import type { Bz1Info } from './info'
 
-/** The newer pump's own measure of its flow, for its least and its full percentage. */
+/** Flow of the newer pump in its own measure, for its least and its full percentage. */
 const FLOW = { least: 2925, full: 3900 }
 export const LEAST_PERCENT = 75
 const SPAN = 100 - LEAST_PERCENT

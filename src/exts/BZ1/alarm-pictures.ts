@@ -23,7 +23,7 @@ const thermometer = (level: number, colour: string, degrees: number) =>
   <path d="M238 ${level}v52" stroke="${colour}" stroke-width="14"/><circle cx="238" cy="150" r="17" fill="${colour}"/>
   <text x="134" y="168" fill="${colour}" font-family="sans-serif" font-size="34" font-weight="700" text-anchor="middle">${degrees} °C</text>`
 
-/** What is wrong, for alarms. */
+/** Pictures of alarms, by what is wrong. */
 export const PICTURES = {
   /** The frame stands on a plate that has to lie within its feet. */
   baseplate: picture(

@@ -102,6 +102,7 @@ function boardVersions({ M99 = '', M1199 = '', M2099 = '' }: Fields): FirmwareVe
   return BOARD_PACKAGES.map((contentId, index) => ({ contentId, contentVersion: String(versions[index]) }))
 }
 
+/** Depth of the cross's way, where the machine tells none (mm). */
 const DEPTH = 55
 
 /** A machine that was not calibrated tells zeros. */

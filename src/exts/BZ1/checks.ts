@@ -76,6 +76,7 @@ const covered: Check<Bz1> = {
   explain: explainBy('device.process.gap_check_close_tips'),
 }
 
+/** Temperature of the laser from which on no job starts (°C). */
 const HOT = 40
 const cool = alarming('tempter', ({ info }) => (isWeak(info) && (info.temperature ?? 0) >= HOT ? 'M53 W1' : undefined))
 
@@ -90,6 +91,7 @@ const watched = flameCheck<Bz1>(
   },
 )
 
+/** Watts of the laser that begins no fire worth a warning. */
 const NEVER_WARNED = 10
 const fireproof: Check<Bz1> = {
   name: 'flammabilityTips',
@@ -121,7 +123,7 @@ const shaded: Check<Bz1> = {
   },
 }
 
-/** Where the head is decides about a job on a cylinder, and the user may have moved it since that was made. */
+/** Reading of the head's place, which decides about a job on a cylinder: it may have been moved since that was made. */
 const headRead: Check<Bz1> = {
   name: 'readHead',
   async refuses({ driver }) {

@@ -4,6 +4,7 @@ import { ABOUT, readInfo, readNetworkNames, readPlace, readRisers, readVersions 
 const asText = (answer: string) => answer
 const numberOf = (letter: string) => (answer: string) => numberAfter(letter, answer)
 
+/** Milliseconds in which the machine has answered. */
 const ANSWER_TIME = 5000
 const askFor = <Result>(line: string | readonly string[], read: (answer: any) => Result) => ({
   line,
@@ -12,7 +13,7 @@ const askFor = <Result>(line: string | readonly string[], read: (answer: any) =>
 })
 
 /**
- * What the machine is asked, on both ways to it. Who gets no answer in time gets an empty one. All other commands are
+ * Questions to the machine, on both ways to it. Who gets no answer in time gets an empty one. All other commands are
  * said, and nothing comes back.
  */
 const COMMANDS = {

@@ -16,7 +16,7 @@ const LEFT_OUT = { page: 'probe', img: PICTURES.probeOut }
 /** The probe hangs out. */
 export const PROBE_OUT = 'M363 S3'
 
-/** What the machine reports when something is wrong, word for word. */
+/** Alarms by the machine's reports, word for word. */
 const ERRORS: readonly Alarm[] = [
   ...['M222 S4', 'M222 S7', 'M222 S20', 'M222 S21', 'M53 S0', 'M53 T0', 'M8'].map((code) => alarm(code)),
   alarm('M222 S22', { page: 'laser' }),

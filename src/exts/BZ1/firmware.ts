@@ -30,7 +30,7 @@ const taken = new WeakMap<Bz1, readonly FirmwareVersion[]>()
 export const takenBy = (machine: Bz1) => taken.get(machine) ?? []
 
 interface Board {
-  /** Where the machine looks for its file. */
+  /** Folder in which the machine looks for the board's file. */
   folder: string
   /** The number by which the machine is told to install it. */
   code: string
@@ -63,12 +63,14 @@ const IN_NETWORK = {
   progress: { url: '/system', params: { action: 'get_upgrade_progress' }, timeout: 3000, read: fieldsOf },
 } satisfies CallTable
 
+/** Milliseconds between two questions how far a board is. */
 const PROGRESS_PAUSE = 5000
-/** How often a machine may say that nothing is installed yet. */
+/** Number of times that a machine may say that nothing is installed yet. */
 const PATIENCE = 10
+/** Milliseconds in which a board has installed its file. */
 const BURN_LIMIT = 300_000
 const DONE = 'A1'
-/** The share of the way until the file is with the machine. */
+/** Share of the progress when the file is with the machine. */
 const SENT = 0.5
 
 interface Way {

@@ -19,21 +19,21 @@ export interface Place {
   readonly u?: number
 }
 
-/** What is known of a BZ1. */
+/** Facts about a BZ1. */
 export interface Bz1Info extends MachineInfo {
   /** Its own number for what it does, which is finer than the common status. */
   readonly state: number
-  /** How a job is placed on the material: by the red cross or the weak beam. */
+  /** Pointer by which a job is placed on the material: 0 is the red cross, 1 the weak beam. */
   readonly gMode: number
-  /** Where the head stands, as it was read last; Z grows downwards. */
+  /** Place of the head (mm), as it was read last; Z grows downwards. */
   readonly place: Readonly<Point> & { readonly z?: number }
-  /** Where the head stood when this browser sent its last job: the job counts from there. */
+  /** Place of the head when this browser sent its last job (mm): the job counts from there. */
   readonly sentFrom?: Readonly<Point> & { readonly jobId?: string }
   /** The way from the beam to the measuring probe. */
   readonly probe: Readonly<Point>
-  /** How the cross wanders as the head sinks; absent when the machine was not calibrated. */
+  /** Way of the cross as the head sinks; absent when the machine was not calibrated. */
   readonly crossWay?: PointerWay
-  /** Where the probe is reset. */
+  /** Place at which the probe is reset (mm). */
   readonly probeRest?: Readonly<Point>
   /** False while the probe has to be reset, or is broken. */
   readonly canMeasure: boolean
@@ -41,7 +41,7 @@ export interface Bz1Info extends MachineInfo {
   readonly usbKey: boolean
   readonly sdCard: boolean
   readonly coverIsClose: boolean
-  /** Which riser the machine stands on, 0 for none; and the set of risers that it reports, 2 for one of four. */
+  /** Riser on which the machine stands, 0 for none; and the set of risers that it reports, 2 for one of four. */
   readonly floor: number
   readonly hasRiseUp?: number
   /** The laser's temperature in degrees Celsius. */
@@ -64,7 +64,7 @@ export interface Bz1Info extends MachineInfo {
   /** The air of the newer pump while it cuts, in percent. */
   readonly airflow?: number
 
-  /** What the phone keeps for it: gears of the older pump, and whether the feeder goes back after a job. */
+  /** Settings that the phone keeps for it: gears of the older pump, and whether the feeder goes back after a job. */
   readonly airGears: AirGears
   readonly feederReturns: boolean
   /** The user wants to be told when the laser head needs cleaning. */

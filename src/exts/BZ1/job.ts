@@ -30,7 +30,7 @@ const COLOR = TYPES.find(({ value }) => value === TYPE.VECTOR_ENGRAVING)!.color
 const NEW_MOTION = 11
 const ACCELERATION = 2500
 const ROLLER_MULTIPLE = 0.6
-/** What the feeder's axis moves for a millimetre of the material. */
+/** Way of the feeder's axis for a millimetre of the material (mm). */
 const FEEDER_MULTIPLE = 1.8044
 /** Percent, for the weak beam that shows a frame. */
 const SPOT_POWER = 0.8

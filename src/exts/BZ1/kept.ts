@@ -1,6 +1,6 @@
 import type { Bz1, Bz1Info } from './info'
 
-/** What the machine itself does not keep. */
+/** Settings that the machine itself does not keep. */
 export type Kept = Pick<Bz1Info, 'airGears' | 'feederReturns' | 'remindsOfCleaning' | 'sentFrom'>
 
 const keyOf = ({ snCode }: Bz1Info) => `BZ1_SETTINGS_${snCode}`

@@ -27,20 +27,22 @@ import { modeFields } from './screens/mode-fields'
 import { settings } from './screens/settings'
 import { SURFACE } from './surface'
 
+/** Watts of the head that is taken for granted. */
 const HEAD = 10
 
-/** Percent, which only the weak beam needs, and mm/s. */
+/** Limits for frames: power, which only the weak beam needs (%), and speed (mm/s). */
 const FRAMING: FrameLimits = {
   power: { min: 0, max: 1, default: 0.8 },
   speed: { min: 80, max: 300, default: 160 },
 }
 
-/** Material that is fed does not follow as fast. */
+/** Speed of frames on material that is fed, which does not follow as fast (mm/s). */
 const FED_SPEED = 100
 
-/** Millimetres by which the head was moved, and not only touched. */
+/** Distance by which the head was moved, and not only touched (mm). */
 const MOVED = 0.2
 
+/** Connected phones and computers up to which nobody is warned. */
 const FRIENDS = 3
 const on: Reactions<Bz1> = {
   async connected(machine) {

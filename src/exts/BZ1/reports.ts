@@ -9,9 +9,10 @@ import { pauseWork } from './stopping'
 
 type Action = (session: Bz1Session, argument: string, line: string) => void
 
-const NO_DONGLE_LENGTH = 5
+/** Least length of a dongle's version; a shorter text is none. */
+const DONGLE_LENGTH = 5
 const DONGLE = 'bluetooth_dongle_gr5513'
-/** Degrees from which the user is told that the laser gets hot; from the second on no job starts. */
+/** Temperatures between which the user is told that the laser gets hot (°C). */
 const WARM = [38, 40]
 
 /** Facts about parts of the machine, by the arguments of "M53". */
@@ -57,7 +58,7 @@ const ACTIONS: Readonly<Record<string, Action | undefined>> = {
   M1098({ machine, accessories }, _argument, line) {
     const parts = line.slice('M1098'.length).replaceAll('"', '').split(',')
     machine.update(readWired(parts.map((part) => part.trim())))
-    const hasDongle = (parts[5]?.trim().length ?? 0) >= NO_DONGLE_LENGTH
+    const hasDongle = (parts[5]?.trim().length ?? 0) >= DONGLE_LENGTH
     accessories?.read({ type: hasDongle ? 'CONNECT' : 'DISCONNECT', info: DONGLE })
   },
   M9064: forAccessories,

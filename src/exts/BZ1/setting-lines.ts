@@ -7,7 +7,7 @@ export const FLAME_ALARM = { HIGH: 0, OFF: 2 }
 
 type Values = Partial<Bz1Info>
 
-/** How the machine is told each of its settings, by their names in what is known of it. */
+/** Commands that change the machine's settings, by their names in its info. */
 const LINES: { readonly [Name in keyof Bz1Info]?: (value: any, info: Bz1Info) => string } = {
   flameAlarm: (level) => `M340 S1 A${level}`,
   fillLight: (level) => `M13 A${level}B${level}`,

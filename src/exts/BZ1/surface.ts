@@ -6,6 +6,7 @@ import { measureChecks, PROBE_CHECKS } from './checks'
 import { pointedBy } from './head'
 import type { Bz1 } from './info'
 
+/** Most columns and rows of measured points. */
 const MOST = 20
 
 const STEPS: Readonly<Record<string, readonly [x: number, y: number]>> = {

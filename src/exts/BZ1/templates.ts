@@ -13,14 +13,14 @@ export interface ProgramAbout {
   isCrossOn: boolean
   width: number
   height: number
-  /** Where the head stands when the program begins, and where it comes back to. */
+  /** Place of the head when the program begins, to which it comes back (mm). */
   origin: Readonly<Point>
-  /** What the further axis moves for a millimetre of the material. */
+  /** Way of the axis that turns or feeds, for a millimetre of the material (mm). */
   turn?: number
   /** Whether it goes back to where it began. */
   turnsBack?: boolean
   accessories?: Readonly<Record<'head' | 'tail', string>>
-  /** What a job on a measured surface has: all is one motion, and the air blows evenly. */
+  /** Values of a job on a measured surface: all is one motion, and the air blows evenly. */
   curve?: { gear?: number; color: unknown }
 }
 

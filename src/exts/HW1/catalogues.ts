@@ -23,7 +23,7 @@ export const MODES: readonly ModeOption[] = [
 const FLAT = [MODE.LASER_PLANE, MODE.SUPER_LASER_PLANE]
 export const TYPES: readonly TypeOption[] = laserTypes({ cutting: FLAT, engraving: [...FLAT, MODE.LASER_CYLINDER] })
 
-/** What holds a cylinder: how far apart its rollers stand, and how high (mm). */
+/** Form with the rollers that hold a cylinder: how far apart they stand, and how high (mm). */
 export interface Hw1Form extends PageForm {
   gear?: number
   zOffset?: number

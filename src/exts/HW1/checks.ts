@@ -24,7 +24,7 @@ const passable: Check = {
   refuses: (_machine, { job }) => job?.mode === PROCESSING_MODE.LASER_CYLINDER && (surfaceHeight(job) ?? 0) > FOCUS,
   explain: explainBy('device.measure_guide.materials_over_max_thick'),
 }
-/** What has to be known of the material before anything else. */
+/** Measures of the material that have to be known before anything else. */
 export const MEASURED = [held, inFocus]
 const job = [...JOB_CHECKS, ...MEASURED, passable, parametersSet]
 

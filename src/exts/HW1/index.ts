@@ -27,6 +27,7 @@ import { look } from './look'
 import { modeFields } from './screens/mode-fields'
 import { settings } from './settings'
 
+/** Watts of its laser. */
 const WATTS = 40
 
 /** An enclosed cutter whose user sees on the camera's picture where a job will lie. */

@@ -1,6 +1,6 @@
 import { toFixedNumber } from '@lathmere/common'
 
-/** Where the blade's axis stands when it leaves the factory; depths in programs count from there. */
+/** Place of the blade's axis when it leaves the factory (mm); depths in programs count from there. */
 export const BLADE_BASE = 21
 
 /** The depth of the blade's axis for a pressure in grams, as it was measured: the two stretches do not meet. */

@@ -83,7 +83,7 @@ export const ELEMENTS: Readonly<Record<string, ElementValues>> = {
   [KNIFE_CUTTING]: { cutPressure: 45, speed: 40, repeat: 1 },
 }
 
-/** What the user sets for an element. */
+/** Fields of an element's form. */
 export const FIELDS: FieldsMap = {
   ...ELEMENT_FIELDS,
   [KNIFE_CUTTING]: ['processIgnore', 'processingType', 'materialType', 'cutPressure', 'speed', 'repeat'],

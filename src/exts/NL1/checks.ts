@@ -71,7 +71,7 @@ const measured = (field: 'thickness' | 'focalLength', key: string, applies: (mod
     show({ key, link: { labelI18nKey: 'device.common.auto_measure', onClick: measure } })
   },
 })
-/** What has to be known of the material before anything else. */
+/** Measures of the material that have to be known before anything else. */
 export const MEASURED = [
   measured('thickness', 'device.process.thickness_is_empty', hasThickness),
   measured('focalLength', 'device.process.focal_length_is_empty', (mode) => !hasThickness(mode) && !isBladeMode(mode)),

@@ -27,7 +27,7 @@ const AREAS: Readonly<Record<string, Area | undefined>> = {
 
 export const areaOf = ({ mode }: { mode: string }): Area => AREAS[mode] ?? BED
 
-/** Percent and mm/s. */
+/** Limits for frames: power (%) and speed (mm/s). */
 export const FRAMING: FrameLimits = {
   power: { min: 1, max: 10, default: 3 },
   speed: { min: 1, max: 200, default: 160 },

@@ -2,20 +2,20 @@ import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Page } from '@lathmere/framework'
 import type { Nl1Form } from './catalogues'
 
-/** Millimetres that fit between the bed and the head. */
+/** Room between the bed and the head (mm). */
 export const CLEARANCE = 16
-/** Where the head stands for a sharp beam on the bare bed. */
+/** Height of the head for a sharp beam on the bare bed (mm). */
 const FOCUS = 17
-/** The thickness of the sheets that the blade cuts. */
+/** Thickness of the sheets that the blade cuts (mm). */
 const SHEET = 0.6
 
 /** Heights in millimetres. Those that follow from a value of the form are missing until it is there. */
 export interface Distances {
-  /** The height of the surface that the camera sees. */
+  /** Height of the surface that the camera sees. */
   readonly surface: number
-  /** The way from the surface to the head's lowest place. */
+  /** Way from the surface to the head's lowest place. */
   readonly distance?: number
-  /** Where the head has to be. */
+  /** Height of the head for the job. */
   readonly head?: number
   readonly thickness?: number
 }

@@ -39,7 +39,7 @@ const JOB_COUNTERS = [
   'online_unfinished_number',
 ]
 
-/** What the other flatbeds do not know. */
+/** Requests that the other flatbeds do not know. */
 export const OWN_HTTP = {
   about: {
     list: [

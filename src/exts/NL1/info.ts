@@ -2,17 +2,17 @@ import type { Machine } from '@lathmere/framework'
 import type { FlatbedDriver, FlatbedInfo } from '../flatbed/info'
 
 export interface Nl1Info extends FlatbedInfo {
-  /** The way from the laser to the blade, in millimetres. */
+  /** Way from the laser to the blade (mm). */
   readonly bladeX?: number
   readonly bladeY?: number
-  /** The strength of the light over the bed, in percent. */
+  /** Brightness of the light over the bed (%). */
   readonly fillLight?: number
   readonly beepEnable?: boolean
   /** Jobs that it offers without the application. */
   readonly offlineSelectKeys?: readonly string[]
 }
 
-/** What works in the head's place. */
+/** Tools that work in the head's place. */
 export type Tool = 'Laser' | 'Knife'
 
 /** Its camera learns anew how it sees the bed: marks are burnt, found on a photo, and what they tell is kept. */

@@ -5,7 +5,7 @@ import { distancesOf, isBladeMode } from './distances'
 import type { Nl1Info } from './info'
 import { LASER_ON } from './templates'
 
-/** What the roller's axis turns for a millimetre around the object, as other machines have it. */
+/** Way of the roller's axis for a millimetre around the object (mm), as other machines have it. */
 const ROLLER = 0.6
 
 /** The way from the laser to the blade, in millimetres, of machines that do not tell it. */

@@ -1,7 +1,7 @@
 import { BED_SIZE, DIRECTION, PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
 import type { Area, Page } from '@lathmere/framework'
 
-/** What the tools don't reach, in millimetres from the edges. */
+/** Margins of the bed that the tools don't reach (mm). */
 export const INK_INSET = { left: 4, up: 13, right: 0, down: 2.5 }
 const INSETS = {
   [TYPE.INK_PRINT]: INK_INSET,

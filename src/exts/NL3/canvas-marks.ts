@@ -12,7 +12,7 @@ import {
 import { areaOf } from './areas'
 import type { Nl3Info } from './info'
 
-/** Where the part of a mounted screen lies that prints, in millimetres. */
+/** Place of the part of a mounted screen that prints (mm). */
 const SCREEN = { x: 32, y: 41.4 }
 
 /** What the page's tools don't reach, what of a screen prints, what the user has marked, and where the red cross is. */

@@ -41,7 +41,7 @@ export const MODES: readonly ModeOption[] = [
   modeOption(SCREEN_PRINT, 'screen_print', 'screen-print'),
 ]
 
-/** What the user chooses before the other parameters, as far as there is a choice. */
+/** Fields that the user chooses before the other parameters, as far as there is a choice. */
 const DECIDING = ['processHead', 'laser', 'press', 'brush', 'processingType', 'materialType']
 
 /** Materials have their values for each laser. */
@@ -84,7 +84,7 @@ export const TYPES: readonly TypeOption[] = [
 
 const TOOL_FORM = { material: 0, pathPlanning: PATH_PLANNING.AUTO, fillPlanning: 'separate' }
 
-/** What the tools of this machine want. */
+/** Values for the tools of this machine. */
 export interface Nl3Element extends ElementValues {
   /** Grams with which a pen is pressed down. */
   brushValue?: number
@@ -109,9 +109,9 @@ export interface Nl3Element extends ElementValues {
 export interface Nl3Form extends PageForm {
   /** The way from the head to the material (mm). */
   focalLen?: number | null
-  /** How high an earlier run has found the material to lie (mm). */
+  /** Height of the material as an earlier run has found it (mm). */
   measuredHeight?: number
-  /** How finely it prints, in dots an inch, and how often the head passes each place. */
+  /** Resolution of the print (dots an inch), and number of times that the head passes each place. */
   widthDpi?: number
   passNum?: number
 }

@@ -24,12 +24,13 @@ import type { FittedHeads, Nl3, Nl3Driver, Nl3Info } from './info'
 import { hasOwnPen, headOf } from './job/tasks'
 import { lookOf, tellsLaser, toolsFor, wattsWanted } from './tool-look'
 
+/** Most runs that a job can have. */
 const MOST_TASKS = 15
 
 /** The modes whose distance is typed; in the others it is measured just before the job. */
 const TYPED: readonly string[] = [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.SCREEN_PRINT]
 const distanceFor = (reason: string) => neededField<Nl3Form>('focalLen', reason, (_form, mode) => TYPED.includes(mode))
-/** What has to be known of the material before anything else. */
+/** Measures of the material that have to be known before anything else. */
 export const MEASURED = [distanceFor('device.process.focal_length_is_empty')]
 const fewTasks: Check = {
   name: 'maxTask',
@@ -37,7 +38,7 @@ const fewTasks: Check = {
   explain: explainBy('device.nl2.task_max_tips'),
 }
 
-/** What a check is about: lid, key and fan; what closes the machine from below; its heads. */
+/** Part that a check is about: lid, key and fan; what closes the machine from below; its heads. */
 export type Part = 'machine' | 'floor' | 'head'
 
 /** Its reason can stand beside the part that it is about; elsewhere it is told as a message. */
@@ -134,7 +135,7 @@ const closedBelow = check({
   refuses: ({ info, host }) => !!floorFault(info, host),
   reason: ({ info, host }) => floorFault(info, host)!,
 })
-/** What is calibrated lies on it. */
+/** Board on which lies what is calibrated. */
 const onBoard = check({
   part: 'floor',
   name: 'drawer',
@@ -262,7 +263,7 @@ export async function watchForFlames({ driver, update, host }: Nl3): Promise<voi
 }
 const watched = flameCheck<Nl3>(({ info }) => !!info.flameLevelHLSelect, watchForFlames)
 
-/** Where the heads work may have been found anew from elsewhere. */
+/** Reading of the heads' offsets, which may have been found anew from elsewhere. */
 const calibration: Check<Nl3> = {
   name: 'calibData',
   async refuses({ driver }) {

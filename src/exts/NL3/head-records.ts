@@ -6,7 +6,7 @@ import type { Nl3Session } from './session'
 
 const { PRINTER, CUT, PRESS, DISC } = HEAD_CODE
 
-/** What can be calibrated from here. */
+/** Heads that can be calibrated from here. */
 export type CalibratedHead = 'laser' | 'printer'
 
 export const calibratedHead = (code: number): CalibratedHead | undefined =>
@@ -29,7 +29,7 @@ function serialNames(code: number) {
   return [CUT, PRESS, DISC].includes(code as never) ? { asked: 'ACTIVE', kept: 'ACTIVE' } : undefined
 }
 
-/** What the machine keeps of its heads: which it knows, and where they work. */
+/** Records that the machine keeps of its heads: which it knows, and where they work. */
 export interface HeadRecords {
   /** Whether the fitted head has a serial number, and was the last of its kind that was calibrated. */
   identify(): Promise<'known' | 'new' | 'nameless'>

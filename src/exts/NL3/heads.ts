@@ -3,7 +3,7 @@ import { HEAD_CODE, PROBE, TOOL_TYPE, type ToolType } from '@lathmere/common'
 const { LASER, PRINTER, CUT, PRESS, DISC, KNIFE, PEN } = HEAD_CODE
 export const LASER_CODES: readonly number[] = Object.values(LASER).flat()
 
-/** What elements are worked with, under the names that projects keep. */
+/** Heads for elements, under the names that projects keep. */
 export type HeadName = 'PRINTER' | 'BRUSH' | 'ACTIVE_PRESS' | 'ACTIVE_DISC' | 'ACTIVE_CUT' | 'PASSIVE_KNIFE' | 'LASER'
 
 export interface Head {

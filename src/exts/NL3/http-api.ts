@@ -48,7 +48,7 @@ const state = (part: string, field: string): Call => ({ ...askPart(part, 'get'),
 /** A reply that refuses comes as a whole here, and tells nothing of the machine. */
 const mergeTaken = (answers: readonly unknown[]) => mergeAnswers(answers.filter((answer) => !fieldsOf(answer).code))
 
-/** How often each head was fitted. */
+/** Counters of how often each head was fitted. */
 const HEAD_COUNTS = [
   'hotPlugNumLaser10W',
   'hotPlugNumLaser20W',

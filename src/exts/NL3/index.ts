@@ -18,13 +18,13 @@ import { modeFields } from './screens/mode-fields'
 import { MODE_TIPS } from './screens/mode-tips'
 import { headText, settings } from './screens/settings'
 
-/** Percent and mm/s. */
+/** Limits for frames: power (%) and speed (mm/s). */
 const FRAMING: FrameLimits = {
   power: { min: 1, max: 10, default: 3 },
   speed: { min: 1, max: 200, default: 100 },
 }
 
-/** What the heads of a mode can do nothing with. */
+/** Elements with which the heads of a mode can do nothing. */
 const DRAWN = ['PATH', 'RECT', 'CIRCLE', 'LINE', 'POLYGON', 'PEN', 'TEXT']
 const LEFT_OUT: Readonly<Record<string, readonly string[] | undefined>> = {
   [MODE.INK_PRINT]: DRAWN,

@@ -17,7 +17,7 @@ export interface Place {
   readonly y: number
 }
 
-/** What sits on the carriage, by the codes of the machine. */
+/** Heads on the carriage, by the codes of the machine. */
 export interface FittedHeads {
   readonly active: number
   readonly passive: number
@@ -25,7 +25,7 @@ export interface FittedHeads {
   readonly isLocked: boolean
 }
 
-/** What is fitted, closed and plugged in; missing until the machine has told it. */
+/** Parts that are fitted, closed and plugged in; missing until the machine has told it. */
 export interface Parts {
   readonly isCovered?: boolean
   readonly hasKey?: boolean
@@ -41,9 +41,9 @@ export interface Parts {
 /** Settings have the names under which the machine keeps them. */
 export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
   readonly offsets: Offsets
-  /** Where the red cross is, as it was told last. */
+  /** Place of the red cross, as it was told last. */
   readonly place?: Place
-  /** How long it has worked and waited (h), and the number of its jobs. */
+  /** Hours for which it has worked and waited, and the number of its jobs. */
   readonly workTime?: number
   readonly standByTime?: number
   readonly workTimes?: number
@@ -51,13 +51,13 @@ export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
   readonly fillLightBrightness?: number
   /** Seconds that the purifier goes on after a job. */
   readonly purifierTimeout?: number
-  /** How strongly the purifier draws, from 0 to 255. */
+  /** Strength of the purifier, from 0 to 255. */
   readonly purifierSpeed?: number
   /** Whether it tells when the purifier is clogged. */
   readonly purifierBlockAlarm?: boolean
   /** "NORMAL" when it stops as soon as somebody moves it. */
   readonly workingMode?: string
-  /** How strongly the air pump blows while the laser cuts, and while it engraves. */
+  /** Strength of the air pump while the laser cuts, and while it engraves. */
   readonly airassistCut?: number
   readonly airassistGrave?: number
   /** The level of the flame alarm; 0 is off. */

@@ -1,7 +1,7 @@
 import { HEAD_OFFSETS, toFixedNumber } from '@lathmere/common'
 import type { Place } from './info'
 
-/** Where a calibration has found a head, with so much room between it and the material (mm). */
+/** Place at which a calibration has found a head, with `z` millimetres between it and the material. */
 export interface Offset extends Place {
   readonly z: number
 }
@@ -13,9 +13,9 @@ export type OffsetKind = 'laser' | 'printer' | 'active_cut'
  * have one.
  */
 export interface Offsets extends Readonly<Record<OffsetKind, readonly Offset[]>> {
-  /** Where a calibrated tool touches the usual material, on the axis that lowers it (mm). */
+  /** Place at which a calibrated tool touches the usual material, on the axis that lowers it (mm). */
   readonly contact?: number
-  /** Where the axis that turns it looks along the bed. */
+  /** Place of the axis that turns the tool, at which it looks along the bed. */
   readonly turn?: number
 }
 

@@ -4,10 +4,10 @@ import type { Nl3Element } from './catalogues'
 import { HEADS } from './heads'
 import { headOf } from './job/tasks'
 
-/** What a program works with is told by its elements. */
+/** Tool of a program, which its elements tell. */
 export type Tool = Pick<Program, 'elements'>
 
-/** How the user knows it. */
+/** Name and picture by which the user knows a tool. */
 export interface ToolLook {
   readonly name: string
   readonly picture?: string

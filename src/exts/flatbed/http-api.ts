@@ -1,6 +1,8 @@
 import { fieldsOf, mergeAnswers, type Call, type CallTable } from '@lathmere/framework'
 
+/** Port of the camera. */
 export const CAMERA = 8329
+/** Milliseconds in which a photo has arrived. */
 const PHOTO_LIMIT = 60_000
 
 /** Serial numbers may consist of digits alone. */
@@ -24,7 +26,7 @@ const hours = (name: string, action: string): Call => ({
   read: (reply: unknown) => ({ [name]: Math.round((Number(reply) || 0) / 3600) }),
 })
 
-/** What models tell each in their own way. */
+/** Answers that models give each in their own way. */
 interface OwnWays {
   versionOf(versions: ReturnType<typeof fieldsOf>): string | undefined
   /** Whether what this counter of the machine counts are jobs. */

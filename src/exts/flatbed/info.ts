@@ -1,6 +1,6 @@
 import { MACHINE_INFO, type Driver, type Machine, type MachineInfo } from '@lathmere/framework'
 
-/** What is known of an enclosed machine with a camera over its bed. */
+/** Facts about an enclosed machine with a camera over its bed. */
 export interface FlatbedInfo extends MachineInfo {
   /** Hours, and jobs. */
   readonly workTime?: number
@@ -10,7 +10,7 @@ export interface FlatbedInfo extends MachineInfo {
   readonly purifierCheck?: boolean
   /** Nothing before the machine has told it. */
   readonly isLidOpen?: boolean
-  /** The strength of the light that shows the place, in percent. */
+  /** Power of the light that shows the place (%). */
   readonly laserPower?: number
 }
 

@@ -23,7 +23,7 @@ const STATES: Readonly<Record<string, Status | undefined>> = {
   P_FINISH: FINISH_PROCESS,
 }
 
-/** What the words of a job mean depends on those before. */
+/** Course of a job: what its words mean depends on those before. */
 export interface Course {
   /** A job waits for the button. */
   readonly isWaiting: boolean

@@ -125,6 +125,7 @@ function workSettings(machine: Bz1, exportProgram: () => unknown): SettingItem[]
   ]
 }
 
+/** Taps that start the pump's test, and the time for them (ms). */
 const TAPS = 5
 const TAP_TIME = 5000
 

@@ -22,7 +22,7 @@ const INCH = 25.4
 /** Speeds in mm/min by the density of dots: the finer, the slower. */
 const SPEEDS: Readonly<Record<number, number | undefined>> = { 317.5: 28_800, 635: 14_400, 1270: 7200 }
 
-/** Where the head is cleaned, in millimetres; on its riser the machine's station lies higher. */
+/** Station where the head is cleaned (mm); on its riser the machine's lies higher. */
 export const STATION = { spit_x: 5, spit_y: 290, spit_z: 20 }
 const RAISED_STATION = { ...STATION, spit_z: 17 }
 
@@ -39,7 +39,7 @@ const WAYS = {
   F4: 8400,
 }
 
-/** What the kit's routine for prints wants besides. */
+/** Element with the further values for the kit's routine for prints. */
 interface InkElement extends JobElement {
   widthDpi: number
   passNum?: number

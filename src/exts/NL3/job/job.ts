@@ -45,7 +45,7 @@ function redCrossOf(job: Job, offsets: Offsets, distance: number) {
   return HEADS[head].isActive ? toRedCross('active_cut', offsets, distance) : HEAD_OFFSETS.passive_to_redCross
 }
 
-/** What the roller's axis turns for a millimetre around the object, as other machines have it. */
+/** Way of the roller's axis for a millimetre around the object (mm), as other machines have it. */
 const ROLLER = 0.6
 
 /** The row on which the head begins and ends: over a cylinder it stays where the user has brought it, if that is known. */

@@ -3,11 +3,11 @@ import type { ElementGroup, Job, Program, Run } from '@lathmere/framework'
 import type { Nl3Element } from '../catalogues'
 import { HEADS, type HeadName } from '../heads'
 
-/** What one head does on one layer, and with one of its tools, is one program. */
+/** Work of one head on one layer, and with one of its tools: one program. */
 interface Task {
   readonly layer: number
   readonly head: HeadName
-  /** What tells tools apart: the laser's strength, the pen, the width of the press. */
+  /** Value that tells tools apart: the laser's strength, the pen, the width of the press. */
   readonly value: string
   readonly elements: ElementGroup[]
 }

@@ -55,7 +55,7 @@ export interface LaserHead {
   readonly isCut: boolean
   readonly focalLen: number
   readonly laser: object
-  /** How strongly the pump blows. */
+  /** Strength of the air pump. */
   readonly air?: number
 }
 

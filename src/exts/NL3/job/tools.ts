@@ -16,13 +16,16 @@ export function heightOver({ measuredHeight, material, thickness }: Nl3Form): nu
   return Math.max(height - USUAL_HEIGHT, 0)
 }
 
-/** Where a holder's tools touch the usual material, on the axis that lowers them (mm), and grams for a millimetre more. */
+/**
+ * Place at which a holder's tools touch the usual material, on the axis that lowers them (mm), and grams for a millimetre
+ * more.
+ */
 const HOLDERS = {
   active: { contact: 25, stiffness: 200 },
   passive: { contact: 24.6, stiffness: 100 },
 }
 
-/** How the kit leads a tool, in its words: millimetres and degrees. */
+/** Values by which the kit leads a tool, under its names (mm and degrees). */
 interface ToolWays extends Pick<JobElement, 'angleOffset' | 'angleThreshold' | 'closeOffset'> {
   pressure_step?: number
   lineRangle?: number
@@ -38,7 +41,7 @@ const WAYS: Readonly<Partial<Record<HeadName, ToolWays>>> = {
   PASSIVE_KNIFE: { closeOffset: 1 },
 }
 const TURNED: readonly HeadName[] = ['ACTIVE_CUT', 'ACTIVE_DISC']
-/** How far tools are lifted between lines; a pen is longer. */
+/** Distance by which tools are lifted between lines (mm); a pen is longer. */
 const LIFTED = { pen: 18, others: 20 }
 
 /** A disc cuts longer than its line where it is pressed deeper, and a dragged blade gives way. */

@@ -29,7 +29,7 @@ export const OFFICIAL_COLORS = listOf(`
   #9f60b5 purple
 `)
 
-/** What the user says of a pen of his own. */
+/** Colours for pens of the user's own. */
 export const PALETTE = listOf(`
   #ffffff white
   #B2C8FA water_blue

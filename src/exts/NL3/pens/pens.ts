@@ -10,7 +10,7 @@ export interface OwnPen {
   readonly brushColor: PenColor
 }
 
-/** What can be chosen for an element, which then keeps a copy of it. */
+/** Pen that can be chosen for an element, which then keeps a copy of it. */
 export interface PenOption {
   readonly value: string
   /** A text key for the maker's pen, the name and width of an own one. */

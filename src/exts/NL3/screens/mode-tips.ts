@@ -13,7 +13,7 @@ const CUT: ModeTip<Nl3> = {
   isFor: (types) => types.includes(TYPE.ACTIVE_KNIFE_CUT),
 }
 
-/** What the user has to look after in each mode. */
+/** Notices of what the user has to look after, by mode. */
 export const MODE_TIPS: Readonly<Record<string, ModeTip<Nl3> | readonly ModeTip<Nl3>[]>> = {
   [MODE.INK_PRINT]: INK,
   [MODE.FREE_COMBINATION]: [{ ...INK, isFor: (types) => types.includes(TYPE.INK_PRINT) }, CUT],

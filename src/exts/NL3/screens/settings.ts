@@ -28,7 +28,7 @@ async function switchFlameAlarm(machine: Nl3, isOn: boolean): Promise<void> {
   if (answer === 'yes') await writeConfig(machine, { flameLevelHLSelect: 0 })
 }
 
-/** How much air the purifier draws, as the machine tells it; its fan by itself can do more. */
+/** Gears of the purifier, as the machine tells them; its fan by itself can do more. */
 const AIRFLOWS = [105, 150, 200, 255]
 const WITH_PURIFIER = 2
 

@@ -15,7 +15,7 @@ import type { Nl3 } from '../../info'
 import type { Tool } from '../../tool-look'
 import { foundAt, measureFor, toolToMeasure } from '../measuring/measuring'
 
-/** What is about to be sent. */
+/** Run that is about to be sent, or marks for a camera. */
 export interface Task {
   readonly checks: readonly (Check<Nl3> | PartCheck)[]
   readonly about: About

@@ -3,7 +3,7 @@ import type { HeadName } from '../../heads'
 
 const text = (name: string) => `device.nl2.${name}`
 
-/** How a print is set up, by the names of the drawings. */
+/** Steps in which a print is set up, by the names of the drawings. */
 export const INK_SETUP = [
   { img: 'inkHeighten', text: text('ink_draw_heighten_tip.use_heighten') },
   { img: 'inkDraw', text: text('ink_draw_heighten_tip.use_baseboard') },
@@ -13,7 +13,7 @@ const BOARD = { [MODE.FREE_COMBINATION]: [text('board_tip')] }
 const KNIFE = { ...BOARD, [MODE.KNIFE_COMBINE]: [text('board_tip')] }
 const SAFETY = [text('laser_safety_tip')]
 
-/** What the user has to look after with a head, by mode. */
+/** Notices of what the user has to look after with a head, by mode. */
 const TIPS: Readonly<Record<HeadName, Readonly<Record<string, readonly string[] | undefined>>>> = {
   PRINTER: {
     [MODE.INK_PRINT]: ['before_ink_process_all', 'use_heighten', 'use_baseboard', 'tip_two'].map((name) =>
