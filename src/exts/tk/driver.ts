@@ -11,7 +11,7 @@ import { sendProgram } from './sending'
 import type { TkSession, TkSpeech } from './session'
 import { SilentMachine } from './silent-machine'
 import { readState } from './state'
-import { stopWork } from './stopping'
+import { stopWaitingJob, stopWork } from './stopping'
 
 function openSession(machine: Tk, link: Link, speech: TkSpeech): TkSession {
   const way = (link.kind === 'WIFI' ? overNetwork : onCable)(machine, link, speech)
@@ -40,7 +40,7 @@ export function connect(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
     send: (job, run, transfer) => sendProgram(session, job, run, transfer),
     frame: (program, job) => traceFrame(session, program, job),
     stop: () => stopWork(session),
-    errandEnds: way.isSerial ? { [WAITING]: () => stopWork(session) } : undefined,
+    errandEnds: { [WAITING]: () => stopWaitingJob(session) },
 
     move: (request) => moveHead(session, request),
     setLight: (isOn, percent) => setLight(session, isOn, percent),

@@ -24,7 +24,8 @@ export async function traceFrame(session: TkSession, { name }: Program, job: Job
     if (isByHand && !isThere) return
     beginWork(session, true)
     await way.trace(await machine.host.files.readText(job.folder + name))
-    silent?.noteWork()
+    // It may be stopped before anybody asks it.
+    if (silent) silent.wasIdle = false
   } catch (error) {
     machine.update({ hasFrameTip: false })
     throw error

@@ -361,6 +361,20 @@ test('a job that waits in the machine is still there for a page that was loaded 
   expect([device.state, awaitsButton(newcomer)]).toEqual(['idle', false])
 })
 
+test('a job that waits in the machine ends when its page gives way to another browser; one that has begun goes on', async () => {
+  const { device, machine } = await connectByWifi('TK2', { timeFactor: 1 })
+  await burn(machine)
+  await endErrands(machine)
+  expect(device.state).toBe('idle')
+
+  await burn(machine)
+  device.pressStart()
+  await until(machine, 'START_PROCESS')
+  await endErrands(machine)
+  await app.attach(app.create(machine.model).machine, await app.lineTo(device.address))
+  expect(device.activity).toBe('job')
+})
+
 test('a refused job leaves everything as it was, and says why', async () => {
   const { device, machine } = await connectByWifi('TK3')
   device.hasCard = false

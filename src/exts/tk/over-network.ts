@@ -1,6 +1,7 @@
-import { speaks, type Link } from '@lathmere/framework'
+import { awaitErrand, noteErrand, speaks, type Link } from '@lathmere/framework'
 import { HTTP } from './calls'
 import type { Tk } from './info'
+import { WAITING } from './job-stream'
 import type { TkSpeech, Way } from './session'
 import { WORD } from './words'
 
@@ -24,6 +25,8 @@ export function overNetwork(machine: Tk, link: Link, { frameLimit }: TkSpeech): 
       const reply = await link.upload(path, transfer, { url: '/cnc/data?filetype=1', around })
       if ((reply?.result ?? reply?.data?.result) !== 'ok') throw new Error('the machine refused the job')
       read(WORD.PREPARED)
+      noteErrand(machine, WAITING)
+      awaitErrand(machine, WAITING)
     },
     endJob: () => Promise.all([calls.say({ params: { cmd: 'M108 \n' }, timeout: 5000 }), calls.stop()]),
     driver: {

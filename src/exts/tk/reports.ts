@@ -79,5 +79,8 @@ function streamJob(session: TkSession): void {
   })
 }
 
-/** Says in a silent machine's place that it is idle or works. */
-export const speakFor = ({ read }: TkSession, isIdle: boolean): void => read(isIdle ? WORD.IDLE : WORD.WORKING)
+/** Says in a silent machine's place that it is idle or works. It is busy with a frame only on request. */
+export function speakFor({ machine, read }: TkSession, isIdle: boolean): void {
+  if (isIdle) read(WORD.IDLE)
+  else if (!machine.info.isFraming) read(WORD.WORKING)
+}

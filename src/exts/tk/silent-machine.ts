@@ -16,12 +16,6 @@ export class SilentMachine {
     void this.follow(closed)
   }
 
-  /** It has taken a frame, and may be stopped before it is asked. */
-  noteWork(): void {
-    this.wasIdle = false
-    this.onChange(false)
-  }
-
   /** Ends when the machine is idle again after a move, which is no change to be passed on. */
   async move(start: () => Promise<unknown>, signal?: AbortSignal): Promise<void> {
     this.isMoving = true

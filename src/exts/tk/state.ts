@@ -1,6 +1,7 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import { awaitsButton } from '@lathmere/framework'
+import { awaitErrand, awaitsButton } from '@lathmere/framework'
 import { hasRedDot } from './info'
+import { WAITING } from './job-stream'
 import { lightPowerOf, noteLightOff, quenchLight } from './light-spot'
 import type { TkSession } from './session'
 import { WORD } from './words'
@@ -24,5 +25,8 @@ export async function readState(session: TkSession): Promise<void> {
   await quenchLight(session)
   noteLightOff(machine)
   // It is idle, too, while a job waits on its card.
-  if (awaitsButton(machine)) read(WORD.PREPARED)
+  if (!awaitsButton(machine)) return
+  read(WORD.PREPARED)
+  // A page that gives way to another one asks, too, and doesn't wait for it any more.
+  if (!machine.driver && !way.isSerial) awaitErrand(machine, WAITING)
 }

@@ -1,3 +1,4 @@
+import { PROCESSING_EVENT } from '@lathmere/common'
 import { stopFrame } from './framing'
 import type { TkSession } from './session'
 import { WORD } from './words'
@@ -8,6 +9,12 @@ export async function stopWork(session: TkSession): Promise<void> {
   await stopJob(session)
   const { way } = session
   if (way.commands.afterStop) await way.say(way.commands.afterStop)
+}
+
+/** Over the network a job that has begun goes on without its page. */
+export async function stopWaitingJob(session: TkSession): Promise<void> {
+  const { machine, way } = session
+  if (way.isSerial || machine.info.status === PROCESSING_EVENT.BEFORE_START) await stopWork(session)
 }
 
 /** The state is "cancelled" at once; whoever sees it must learn when the machine may still work. */
