@@ -4,7 +4,7 @@ import { keepValues } from '../hw2-series/kept-settings'
 import { percentRow, settingsBy, softwareOf } from '../hw2-series/screens/settings'
 import type { Hw3 } from './info'
 
-/** Software from this on can speed up faster. */
+/** First software that can speed up faster. */
 const BOOST_SINCE = 4
 export const canBoost = (machine: Hw2): boolean => softwareOf(machine) >= BOOST_SINCE
 

@@ -1,7 +1,7 @@
 import { toFixedNumber } from '@lathmere/common'
 import type { Around, Area, Box } from '@lathmere/framework'
 
-/** Millimetres; what is smaller is hard to see, and gets strokes to its sides. */
+/** Shortest side of a frame that is easily seen (mm); a smaller frame gets strokes to its sides. */
 const SHORTEST = 30
 /** Speeds in mm/min. */
 const FEED = { plain: 24000 * 60, strokes: 16000 * 60 }

@@ -3,7 +3,7 @@ import { screenPrint, tk, TK2_AREAS, TK2_OFFER, TK2_PROCESS } from '../tk'
 import { version } from './ext.json'
 import { look, traits } from './look'
 
-/** Firmware up to this version does not tell over the network when the head has arrived. */
+/** Last firmware that does not tell over the network when the head has arrived. */
 const LAST_SILENT_FIRMWARE = '40.31.008'
 const confirmsMoves = ({ type, version: firmware }: { type?: string; version: string }) =>
   type !== 'WIFI' || compareVersion(firmware, LAST_SILENT_FIRMWARE) > 0

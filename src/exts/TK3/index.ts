@@ -2,7 +2,7 @@ import { screenPrint, tk, TK3_AREAS, TK3_OFFER, TK3_PROCESS } from '../tk'
 import { version } from './ext.json'
 import { look, traits } from './look'
 
-/** Serial numbers of the machines whose flame alarm was switched on. */
+/** Storage key of the machines whose flame alarm was switched on, by serial number. */
 const ALARMED = 'tk3FlameAlarms'
 
 export const model = tk({

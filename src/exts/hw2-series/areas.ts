@@ -6,13 +6,13 @@ import type { Point } from './info'
 export const BED: Area = { width: 610, height: 305, angle: 0 }
 const SLATS: Area = { ...BED, width: 600 }
 
-/** What the machine reaches without its slats. */
+/** Area that the machine reaches without its slats (mm). */
 const OPEN: Area = { width: 500, height: 250, angle: 0, offsetX: -50 }
 
-/** What the canvas shows of a cylinder, and where its axis begins. */
+/** Width of a cylinder on the canvas, and the place of its axis (mm). */
 export const CYLINDER_VIEW = { width: 250, axis: 125 }
 
-/** The way from the top down to where material comes out of the feeder. */
+/** Distance from the top down to where material comes out of the feeder (mm). */
 export const FEEDER_START = 192
 
 export const AREAS: Readonly<Record<string, Area | undefined>> = {

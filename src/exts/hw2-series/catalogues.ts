@@ -74,7 +74,7 @@ export const TYPES: readonly TypeOption[] = laserTypes(
 )
 
 export interface Hw2Form extends PageForm {
-  /** How alike pieces must be that are filled with one design. */
+  /** Least likeness of pieces that are filled with one design, up to 1. */
   matchThresh?: number
 }
 const LIKENESS: Hw2Form = { matchThresh: 0.7 }

@@ -84,7 +84,7 @@ export const inFocus = [
   ),
 ]
 
-/** What has to be known of the material before anything else. */
+/** Checks that what a job needs to know of the material is known. */
 export const MEASURED: readonly Check[] = [...inFocus, perimeter]
 
 const job: readonly Check<Hw2>[] = [...JOB_CHECKS, ...inFocus, ...drawerInPlace, parametersSet]

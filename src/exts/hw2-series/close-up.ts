@@ -19,7 +19,7 @@ interface CloseUp {
   readonly corner: Point
   readonly photo: string
   readonly grid: string
-  /** How high its material lay when it was laid under the design. */
+  /** Height of its material when it was laid under the design (mm). */
   height?: number
 }
 /** The last one on each page. */

@@ -32,7 +32,7 @@ export function timeConfig(mode: string) {
   return { vectorAccel: mode === MODE.LASER_CYLINDER ? 100 : 420, bitmapAccel: 3200, thresholdAngle: 174 }
 }
 
-/** Rotary jobs are as long as their design. */
+/** Sides on which a mode's area has no end: rotary jobs are as long as their design. */
 export const OPEN_SIDES = { [MODE.LASER_CYLINDER]: DIRECTION.RIGHT }
 
 /** The way from the laser spot to where the head measures, in millimetres. */

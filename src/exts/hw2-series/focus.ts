@@ -2,11 +2,11 @@ import { PROCESSING_MODE as MODE, toFixedNumber } from '@lathmere/common'
 import type { Page } from '@lathmere/framework'
 import { subTypeOf } from './kinds'
 
-/** Over the slats, where the head is in focus when it stands at its lowest; millimetres. */
+/** Height over the slats where the head is in focus when it stands at its lowest (mm). */
 export const HIGHEST = 25
-/** The height of the honeycomb panel. */
+/** Height of the honeycomb panel over the slats (mm). */
 const PANEL = -3
-/** How deep under the slats something can lie. */
+/** Lowest place under the slats where something can lie (mm), by the machine's build. */
 const FLOOR = { '001': -40, '004': -50 }
 
 type PageAbout = Pick<Page, 'mode' | 'form'>

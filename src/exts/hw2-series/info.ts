@@ -48,13 +48,13 @@ export interface Hw2Info extends MachineInfo {
   /** Whether newer models speed up twice as fast along the bed. */
   readonly isXAxisAccelBoost?: boolean
 }
-/** What the application keeps for machines that don't. */
+/** Values that the application keeps for machines that don't. */
 export type Kept = Pick<
   Hw2Info,
   'isCheckDrawer' | 'isFinishReset' | 'airPumpConfig' | 'isExposureIncrease' | 'isXAxisAccelBoost'
 >
 
-/** What the head is there for: to rest, to measure one place after another, or to be left alone by others. */
+/** Purposes of the head: to rest, to measure one place after another, or to be left alone by others. */
 export type HeadMode = 'P_IDLE' | 'P_MEASURE' | 'P_WORK_BUSY'
 
 export interface Hw2Driver extends Driver, Sight {

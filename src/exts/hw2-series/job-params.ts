@@ -5,7 +5,7 @@ import { FEEDER, MOTION, ROLLER } from './config'
 import { focalLength, HIGHEST } from './focus'
 import type { Hw2Info } from './info'
 
-/** What the roller's axis turns for a millimetre around the object, as other machines have it. */
+/** Turns of the roller's axis for a millimetre around the object, as other machines have it. */
 const COMMON_ROLLER = -0.6
 /** Millimetres that the head keeps to the highest place of a surface. */
 const SURFACE = { z_base: HIGHEST, z_max: HIGHEST - 4 }

@@ -8,7 +8,7 @@ import type { Hw2, Point } from './info'
 import { gaugeOf, subTypeOf } from './kinds'
 import { SPOT, spotMarker } from './markers'
 
-/** What the page's form takes over, and for a cylinder the place of its axis. */
+/** Measured value that the page's form takes over, and for a cylinder the place of its axis. */
 export interface Measured {
   readonly value: number
   readonly axis?: number

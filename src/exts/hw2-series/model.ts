@@ -22,7 +22,7 @@ import { SURFACE } from './surface'
 import { HW2_TRAITS, hw2Look } from './traits'
 import { HW2_WORDING, type Wording } from './wordings'
 
-/** What is one machine's own within the family. */
+/** Options of one machine within the family. */
 export interface Hw2Options extends Partial<Model<Hw2Info, Hw2Driver>> {
   readonly id: string
   /** The package's version. */

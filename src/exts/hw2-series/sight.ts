@@ -6,8 +6,8 @@ import type { Hw2Session } from './session'
 export type CameraName = 'bed' | 'head'
 
 /**
- * How the lights shine: as the user likes it; bright, for photos; with the spot that shows where the head measures, or
- * with that alone.
+ * Manners in which the lights shine: as the user likes it; bright, for photos; with the spot that shows where the head
+ * measures, or with that alone.
  */
 export type Shine = 'usual' | 'bright' | 'pointing' | 'dark'
 

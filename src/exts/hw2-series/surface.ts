@@ -6,12 +6,12 @@ import type { Hw2, Hw2Info, Point } from './info'
 import { gaugeOf, subTypeOf } from './kinds'
 import { gaugeOffset, measureUnderHead } from './measuring'
 
-/** Where the head can stand to measure, in millimetres; beside a round piece there is less room. */
+/** Farthest places of the head for measuring (mm); beside a round piece there is less room. */
 const REACH = { camera: { x: 415, y: 232 }, probe: { x: 432, y: 241.4 } }
 const ROUND_REACH = { x: 410, y: 240 }
 /** Millimetres between the points of the finest grid. */
 const PITCH = 10
-/** Deeper under the slats nothing is measured. */
+/** Lowest place under the slats that is measured (mm), by the machine's build. */
 const LOWEST = { '001': -42, '004': -60 }
 
 const STEPS: Readonly<Record<string, Point | undefined>> = {
@@ -21,7 +21,7 @@ const STEPS: Readonly<Record<string, Point | undefined>> = {
   [DIRECTION.RIGHT]: { x: 1, y: 0 },
 }
 const keepWithin = (value: number, highest: number) => Math.min(Math.max(value, 0), highest)
-/** Less than that is rounding. */
+/** Smallest distance by which a place counts as out of reach (mm); less is rounding. */
 const BEYOND = 0.1
 
 const reachOf = (info: Hw2Info, mode: string): Point =>

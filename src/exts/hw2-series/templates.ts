@@ -7,7 +7,7 @@ const only = (isThere: boolean, ...texts: string[]) => (isThere ? ['', ...texts,
 const workInfo = (work: object) =>
   joinLines(...Object.entries(work).map(([name, value]) => `# WorkingInfo=${JSON.stringify({ [name]: value })}`))
 
-/** A job that was stopped has left the head low. */
+/** Moves back to the head's rest; a job that was stopped has left it low. */
 const HOME = ['G0 Z0', 'G0 X0 Y0']
 const ENABLE = ['M4 S0', 'G1 F1000', 'M19 S1', 'M18 S0']
 const DISABLE = ['G0 S0', 'M3 S0', 'G0 Z0']
@@ -19,7 +19,7 @@ export interface ProgramAbout {
   readonly work: object
   /** The model's own lines. */
   readonly own: readonly string[]
-  /** Where material begins that the feeder moves. */
+  /** Place where material begins that the feeder moves (mm). */
   readonly feederStart?: number
   /** The turning axis, or the feeder, drives back. */
   readonly isReset: boolean
@@ -53,7 +53,7 @@ export const programAround = ({ name, work, own, feederStart, isReset }: Program
 export interface CurveAbout {
   readonly name: string
   readonly color: unknown
-  /** How strongly the air pump blows, from 0 to 255. */
+  /** Strength of the air pump, from 0 to 255. */
   readonly air: number
   /** The model's own lines at the start, in place of the plain end mark, and before the head drives home. */
   readonly own: readonly string[]

@@ -94,7 +94,7 @@ const asText = (answer: string) => answer
 const offsetPart = (index: number, letter: string) => (answer: string) =>
   Number(answer.split(' ')[index]?.replace(letter, '') ?? 0)
 
-/** What each command of the machine's description tells. */
+/** Commands that ask for the machine's description, by the field of its info, and how their answers are read. */
 const ABOUT: Record<string, [command: string, read: (answer: string) => unknown]> = {
   gMode: ['M97', numberAfter('S')],
   version: ['M99', asText],

@@ -45,7 +45,7 @@ const DETAILED_DEFAULTS = laserElements(BLUE, {
   [TYPE.VECTOR_ENGRAVING]: KERF,
 })
 
-/** What a model lets the user do, and the values with which canvases and elements begin. */
+/** The modes and processing types of a model, and the values with which canvases and elements begin. */
 export interface TkOffer {
   modes: ModeOption[]
   types: TypeOption[]

@@ -10,9 +10,9 @@ import {
 } from '@lathmere/framework'
 import { RED_DOT_HEAD, type Point } from './process-settings'
 
-/** What is known of an open-frame engraver. */
+/** Facts about an open-frame engraver. */
 export interface TkInfo extends MachineInfo {
-  /** How the start of a job is found on the material. */
+  /** Way in which the start of a job is found on the material, a `LOCATE_MODE`. */
   readonly gMode: number
   /** The way from the cross to where the beam falls, in millimetres. */
   readonly redCrossOffsetX: number
@@ -25,13 +25,13 @@ export interface TkInfo extends MachineInfo {
   readonly lightPower?: number
   /** Tenths of a percent that the machine was told; 0 is off. */
   readonly light: number
-  /** Which of nine points of the job's box the head stands on, by rows from the top left. */
+  /** Number of the point of the job's box that the head stands on: nine of them, by rows from the top left. */
   readonly startPointId: number
   /** Up to the frame's end. The machine tells it by the same words as a job, and ends it by another command. */
   readonly isFraming: boolean
   /** Whether the safety key is inserted, in machines that need one. */
   readonly isUsbKeyLock?: boolean
-  /** Where the screens' origins were found, by machine, head, positioning and screen. */
+  /** Origins of the printing screens (mm), by machine, head, positioning and screen. */
   readonly ORIGIN_CALIBRATION_DATA?: Readonly<Record<string, Point>>
 }
 

@@ -39,7 +39,7 @@ type Id = keyof typeof MODELS
 
 let app: TestPage
 let told: unknown[]
-/** What the application's list of jobs knows of the machine. */
+/** The machine's entry in the application's list of jobs. */
 let findRunning: () => Promise<object | undefined>
 let form: Record<string, unknown>
 

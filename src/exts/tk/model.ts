@@ -31,7 +31,7 @@ import { tkSettings } from './screens/settings'
 import type { TkSpeech } from './session'
 import { elementHead, jobHead, jobTail, travelHead } from './templates'
 
-/** What is one machine's own within the family. */
+/** Options of one machine within the family. */
 export interface TkOptions extends TkSpeech {
   id: string
   /** The package's version. */

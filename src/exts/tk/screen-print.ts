@@ -4,7 +4,7 @@ import { hasRedDot, type Tk, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
 
 /**
- * Where the screens' origins were found, by machine, head, positioning and screen; a key of storage and device info.
+ * Key of the screens' origins in the browser's storage and in the machine's info.
  */
 export const ORIGINS = 'ORIGIN_CALIBRATION_DATA'
 
@@ -37,7 +37,7 @@ export function printArea(info: TkInfo, { mode, form }: Page): readonly CanvasMa
   return origin ? printFrame(origin, PRINTED_SIZE[meshSizeOf(form)]) : []
 }
 
-/** What the machines that hold a printing screen do besides the common. */
+/** Reactions of the machines that hold a printing screen. */
 export const screenPrint = {
   connected(machine: Tk): void {
     const origins = readOrigins()

@@ -4,7 +4,7 @@ const PAUSE = 1000
 
 /** Older firmware says nothing by itself. Every second it is asked whether it is idle, and each change is passed on. */
 export class SilentMachine {
-  /** What it said last, or is known to be. */
+  /** Whether it was idle when it was asked last, or is known to be. */
   wasIdle = true
   private isMoving = false
 

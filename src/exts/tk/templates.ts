@@ -15,7 +15,7 @@ export interface HeadValues {
   height: number
   /** Tells the machine whether the second axis turns a cylinder. */
   typeCommand: string
-  /** Where the head stands in the design; absent when the job starts at the machine's origin. */
+  /** Place of the head in the design; absent when the job starts at the machine's origin. */
   startPoint?: StartPoint
 }
 

@@ -1,7 +1,7 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
 import type { Alarm, Status } from '@lathmere/framework'
 
-/** What the machines say, and three words that the extension says to itself. */
+/** Words of the machines, and some that we say in their place. */
 export const WORD = {
   /** Our own: a job has reached the machine. */
   PREPARED: 'WORK_PREPARED',
@@ -72,7 +72,7 @@ const HEAT_ERROR = fault(WORD.TOO_HOT, 'err_temp_error', {
 })
 const WITH_HEAT_ERROR: (string | undefined)[] = [BEFORE_START, PAUSE_PROCESS, START_PROCESS, FINISH_PROCESS]
 
-/** What is remembered from one word of the machine to the next. */
+/** Facts that are remembered from one word of the machine to the next. */
 export interface StatusFlags {
   /** The job was cancelled, here or at the machine. */
   stopRequested: boolean

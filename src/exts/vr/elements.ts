@@ -3,12 +3,12 @@ import { completeElement, type JobElement, type JobParams } from '@lathmere/fram
 
 export const FASTEST = 'F180000'
 
-/** What the lines before an element tell. */
+/** Facts for the lines before an element. */
 export interface ElementHead {
   readonly isPicture: boolean
   /** Switches to the element's light source. */
   readonly lightCommand: string
-  /** Where the beam stands over a rotary axis; 0 elsewhere. */
+  /** Place of the beam over a rotary axis (mm); 0 elsewhere. */
   readonly startY: number
   readonly isFrame: boolean
   /** The line by which most machines' programs tell how the laser follows the element. */

@@ -1,7 +1,7 @@
 import { MACHINE_INFO, type Driver, type Job, type Machine, type MachineInfo, type Program } from '@lathmere/framework'
 import type { DelayTables, LightSource } from './light'
 
-/** What is known of an enclosed marker with two light sources. Settings have the names under which it keeps them. */
+/** Facts about an enclosed marker with two light sources. Settings have the names under which it keeps them. */
 export interface VrInfo extends MachineInfo {
   /** The delays of the mirrors that lead the beam, by light source. */
   readonly delays: DelayTables

@@ -1,13 +1,13 @@
 import { PROCESSING_MODE, ROTATE_MODE, SCAN_ORDER } from '@lathmere/common'
 import { axisRow, rotateMultipleOf, type Area, type Page, type JobParams } from '@lathmere/framework'
 
-/** How a model's machines move. */
+/** Motion of a model's machines. */
 export interface VrMotion {
   /** The acceleration in mm/s². */
   readonly accel: number
   /** Turns of the roller's axis for a millimetre around the object. */
   readonly rollerMultiple: number
-  /** Where the beam stands over the axis of a rotary attachment; left out where the user lines that up on the page. */
+  /** Place of the beam over the axis of a rotary attachment (mm); left out where the user lines that up on the page. */
   readonly rotaryY?: number
   /** The values of modes with axes of their own. */
   readonly modes?: Readonly<Record<string, (area: Area, isFrame: boolean) => Partial<JobParams>>>

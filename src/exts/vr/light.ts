@@ -4,7 +4,7 @@ import type { Vr, VrInfo } from './info'
 
 export type LightSource = 'blue' | 'red'
 
-/** What the mirrors and the beam wait for each other, as the machine calls it. */
+/** Names of the delays for which mirrors and beam wait for each other, as the machine has them. */
 export const DELAYS = [
   'openLaserDelay',
   'closeLocationDelay',

@@ -3,7 +3,7 @@ import { JOB_WORDS, WORK_MODES, type Report, type Status } from '@lathmere/frame
 
 const { IDLE, FRAME_WORKING, HEAT_STARTED, START_PROCESS } = PROCESSING_EVENT
 
-/** What the machines call the warnings and the accessories that come and go. All of it is spelled as they spell it. */
+/** Words of the machines for warnings and for accessories that are plugged in, spelled as they spell them. */
 export const WORD = { WARNING: 'warnning', CONNECTED: 'CONNNECT' } as const
 
 const FRAME_WORDS: Readonly<Record<string, Status | undefined>> = {
@@ -11,7 +11,7 @@ const FRAME_WORDS: Readonly<Record<string, Status | undefined>> = {
   WORK_STOPED: IDLE,
   WORK_FINISHED: IDLE,
 }
-/** What a machine that is asked is busy with. */
+/** States by the sub-mode of a machine that is asked. */
 const SUB_MODES = { ...JOB_WORDS, ...WORK_MODES }
 
 /** Whether a job waits, runs or is paused. */

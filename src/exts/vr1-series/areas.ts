@@ -1,7 +1,7 @@
 import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Area } from '@lathmere/framework'
 
-/** What the beam reaches, in millimetres. */
+/** Area that the beam reaches (mm). */
 export const BED: Area = { width: 115, height: 115, cornerRadius: 20, angle: 0, gridOption: { cellSize2: 115 } }
 
 /** The areas of modes that use less of the bed, or move the material. */

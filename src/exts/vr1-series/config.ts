@@ -3,7 +3,7 @@ import { axisRow, type Area, type FrameLimits, type FrameSettings } from '@lathm
 import type { VrMotion } from '../vr/job-params'
 import { BED } from './areas'
 
-/** Percent and mm/s. */
+/** Limits of power (%) and speed (mm/s) for frames. */
 export const FRAMING: FrameLimits = {
   power: { min: 1, max: 10, default: 4 },
   speed: { min: 1, max: 12000, default: 12000 },
@@ -45,5 +45,5 @@ export const timeConfig = (mode: string) =>
     ? { vectorAccel: 37, bitmapAccel: 330, thresholdAngle: 1 }
     : { vectorAccel: 3000, bitmapAccel: 3000, thresholdAngle: 1 }
 
-/** Rotary jobs are as long as their design. */
+/** Sides on which a mode's area has no end: rotary jobs are as long as their design. */
 export const OPEN_SIDES = { [MODE.LASER_CYLINDER]: DIRECTION.BOTTOM }

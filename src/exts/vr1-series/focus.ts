@@ -64,7 +64,7 @@ export async function focusOn(
   return isDone && isWanted
 }
 
-/** Less is rounding, not a head that is too low (mm). */
+/** Smallest distance by which a head counts as too low (mm); less is rounding. */
 const TOLERANCE = 0.1
 
 /**

@@ -35,7 +35,7 @@ beforeEach(async () => {
 afterEach(() => app.close())
 
 const forever = new AbortController().signal
-/** Where the head is in focus on the bare bed (mm). */
+/** Height of the head in focus on the bare bed (mm). */
 const FOCUS = 23.5
 const design = (mode?: string, form?: PageForm, x = 20): Design => twoSquares(model, { mode, form, x, y: 30 })
 

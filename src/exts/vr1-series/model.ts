@@ -27,7 +27,7 @@ import { VR1_TRAITS, vr1Look } from './traits'
 
 const FIELDS = laserFields({ hasLightSource: true })
 
-/** What is one machine's own within the family. */
+/** Options of one machine within the family. */
 export interface Vr1Options extends OwnRules {
   id: string
   /** Its name for users. */

@@ -7,7 +7,7 @@ export interface ProgramAbout {
   jumpFeed: number
   /** An attachment turns or moves the material on an axis of its own. */
   attachment?: 'rotary' | 'extender'
-  /** What that axis moves for a millimetre of the design. */
+  /** Way of that axis for a millimetre of the design. */
   uMultiple?: number
   /** The left edge of the design, in millimetres. */
   left: number

@@ -3,7 +3,7 @@ import type { Area } from '@lathmere/framework'
 
 const grid = (cellSize2: number) => ({ gridOption: { cellSize2 } })
 
-/** What the beam reaches, in millimetres. */
+/** Area that the beam reaches (mm). */
 export const BED: Area = { width: 220, height: 220, angle: 0, ...grid(220) }
 
 /** The areas of modes that move the material. */

@@ -75,7 +75,10 @@ export const FORMS: Readonly<Record<string, PageForm>> = {
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
 
-/** How a relief is burnt away: in so many layers, each turned by an angle, while the head sinks after some of them. */
+/**
+ * Values of an element. A relief is burnt away in so many layers, each turned by an angle, while the head sinks after
+ * some of them.
+ */
 export interface Vr3Element extends ElementValues {
   sliceNumber?: number
   processAngle?: number

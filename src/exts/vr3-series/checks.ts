@@ -31,7 +31,7 @@ const watched = flameCheck<Vr3>(
   ({ info }) => !!info.flameAlarm,
   (machine) => openFlameAlarm(machine, { flameLevelHLSelect: 0 }),
 )
-/** Bytes of a program. */
+/** Size from which a program is too large for the machine (bytes). */
 const TOO_LARGE = 3 * 2 ** 30
 
 const attachment = intact('attachment', (mode) => !!mode && usesAttachment(mode))

@@ -2,12 +2,12 @@ import { DIRECTION, PROCESSING_MODE as MODE, SCAN_ORDER, WalkBorder } from '@lat
 import { axisRow, type Area, type FrameLimits, type FrameSettings } from '@lathmere/framework'
 import type { VrMotion } from '../vr/job-params'
 
-/** Percent and mm/s. */
+/** Limits of power (%) and speed (mm/s) for frames. */
 export const FRAMING: FrameLimits = {
   power: { min: 1, max: 10, default: 4 },
   speed: { min: 1, max: 12000, default: 12000 },
 }
-/** The machine traces faster than users can set. */
+/** First speed of each way to trace a frame (mm/s), faster than users can set. */
 export const FRAMING_SPEEDS = { [WalkBorder.RECT]: 24000, [WalkBorder.OUTLINE]: 16000, [WalkBorder.SCAN]: 10000 }
 
 /** An attachment moves the material on an axis of its own. */
@@ -39,5 +39,5 @@ export const MOTION: VrMotion = {
 /** How the machine gets up to speed, for readers of programs. */
 export const timeConfig = () => ({ vectorAccel: 5000, bitmapAccel: 5000, thresholdAngle: 1 })
 
-/** Rotary jobs are as long as their design. */
+/** Sides on which a mode's area has no end: rotary jobs are as long as their design. */
 export const OPEN_SIDES = { [MODE.LASER_CYLINDER]: DIRECTION.BOTTOM }

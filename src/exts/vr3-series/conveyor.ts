@@ -1,6 +1,6 @@
 import { toFixedNumber } from '@lathmere/common'
 
-/** What the belt's axis moves for a millimetre, as it leaves the factory. */
+/** Way of the belt's axis for a millimetre, as it leaves the factory. */
 const NOMINAL = 0.7459
 
 /** Users see how long a drawn length comes out, in percent; the machine keeps the multiple of its axis. */

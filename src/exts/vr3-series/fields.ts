@@ -31,7 +31,7 @@ const RELIEF = [
   number('zDecline', 'z_decline', 0.01, 150, { ...whileSinking, widget: 'unitInput' }),
 ]
 
-/** What the user sets for an element in each processing type. */
+/** Fields of an element's parameters, by processing type. */
 export const ELEMENT_FIELDS: FieldsMap = Object.fromEntries(
   Object.entries(common).map(([type, fields]) => {
     const own = (fields as (string | FormItem)[])

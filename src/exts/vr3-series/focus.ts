@@ -16,12 +16,15 @@ import { enclosureClosed } from './enclosure'
 import { HeadStopped, REST, thicknessAt } from './head'
 import { ERRANDS, type Vr3, type Vr3Info } from './info'
 
-/** Where the head ends up there, and the thickest that fits below it; millimetres. */
+/** Upper limit of the head's height (mm). */
 const HIGHEST = 158
+/** Thickest material that fits below the head (mm). */
 export const THICKEST = 145
 
+/** Feeds of the head (mm/min). */
 export const SLOW = 300
 const FAST = 5000
+/** Milliseconds in which a machine wakes up. */
 const WAKING = 300
 
 /** The checks before the head moves. */

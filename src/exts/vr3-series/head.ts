@@ -9,7 +9,7 @@ export class HeadStopped extends Error {
   }
 }
 
-/** Height of the head, in millimetres, when it is in focus on the bare bed. */
+/** Height of the head when it is in focus on the bare bed (mm). */
 export const REST = 8
 
 /** The material on which a head at this height is in focus. */

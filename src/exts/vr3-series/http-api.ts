@@ -149,7 +149,7 @@ export const HTTP = {
   burnFirmware: { ...UPGRADE, params: { mode: 'upgrade' }, data: { action: 'burn', pellary: 1 }, timeout: 30_000 },
 } satisfies CallTable
 
-/** Where the packed job is sent. */
+/** Address for a packed job. */
 export const JOB_ADDRESS = '/upload/file?filename=tmp.qf&fileType=1'
-/** The address for a bare program. */
+/** Address for a bare program. */
 export const PROGRAM_ADDRESS = '/upload/file?filename=tmp.gcode&fileType=1'

@@ -5,8 +5,9 @@ import { VR_INFO, type VrDriver, type VrInfo } from '../vr/info'
 export interface Vr3Info extends VrInfo {
   /** Height of the head in millimetres, once the machine has told it. */
   readonly z?: number
-  /** How long a drawn length comes out on the belt, in percent, and how far it runs askew. */
+  /** Length of a drawn line as it comes out on the belt (%). */
   readonly ConveyorURate: number
+  /** Angle by which the belt runs askew. */
   readonly ConveyorAngleCompensate: number
   /** Millimetres by which the infrared source is in focus elsewhere. */
   readonly zPositionSecondCompensate?: number
@@ -19,7 +20,7 @@ export interface Vr3Info extends VrInfo {
   readonly secondOffsetFlag?: boolean
   /** A power cut has ended its job, which can go on. */
   readonly hasLostJob?: boolean
-  /** What its measurements are off by, in millimetres. */
+  /** Error of its measurements (mm). */
   readonly globalOffsetZ?: number
   /** Whether it looks for the surface of the material, or for its reference position. */
   readonly isMeasuring?: boolean
@@ -43,7 +44,7 @@ export interface Vr3Info extends VrInfo {
   /** The user is asked to close the enclosure, or told that it was opened. */
   readonly lidDialog?: 'close' | 'opened'
 }
-/** What else than programs it may be left with, by the names in the browser's note. */
+/** Names, in the browser's note, of what a machine may be left with besides programs. */
 export const ERRANDS = { FOCUS: 'focus', CALIBRATION: 'calibration' } as const
 
 export type Fault = 'height' | 'attachment' | 'fan'

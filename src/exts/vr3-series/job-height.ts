@@ -7,10 +7,11 @@ import type { Vr3, Vr3Info } from './info'
 import { lightsOf } from './package'
 import type { Vr3Session } from './session'
 
-/** Less is rounding (mm). */
+/** Smallest difference of two heights (mm); less is rounding. */
 const TOLERANCE = 0.01
-/** How often a machine that stops is asked whether it is idle, and the milliseconds between. */
+/** Number of questions to a machine that stops whether it is idle. */
 const TRIES = 20
+/** Milliseconds between two of them. */
 const PAUSE = 500
 
 /** Where the browser keeps the height that the head had before a job which moves it. */

@@ -67,7 +67,7 @@ async function reliefPage(): Promise<Design> {
   }
 }
 
-/** Where photos of flames went. */
+/** Addresses to which photos of flames went. */
 const photos: string[] = []
 beforeEach(() => {
   photos.length = 0

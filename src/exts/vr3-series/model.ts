@@ -38,7 +38,7 @@ import { vr3Settings } from './screens/settings'
 import { elementConfig, elementHead, programHead, programTail, type ProgramAbout } from './templates'
 import { VR3_TRAITS, vr3Look } from './traits'
 
-/** What is one machine's own within the family. */
+/** Options of one machine within the family. */
 export interface Vr3Options {
   id: string
   /** Its name for users. */
@@ -51,7 +51,7 @@ export interface Vr3Options {
   testCard: TestCardRules
 }
 
-/** Nanometres. */
+/** Wavelengths of the two light sources (nm). */
 const WAVELENGTHS = [455, 1064]
 const nameOfSource = (watts: number, index: number) => `${WAVELENGTHS[index]}-${watts}W`
 

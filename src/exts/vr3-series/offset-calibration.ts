@@ -8,9 +8,9 @@ import { READY, SLOW } from './focus'
 import { REST } from './head'
 import { ERRANDS, type Vr3 } from './info'
 
-/** How far beside its cross's place each light source has burnt it, in millimetres; y points away from the user. */
+/** Distance of each light source's cross from its place (mm); y points away from the user. */
 export type Offsets = Readonly<Record<LightSource, Place>>
-/** The largest that the machine takes. */
+/** Largest offset that the machine takes (mm). */
 export const LARGEST_OFFSET = 5
 
 /**

@@ -8,9 +8,9 @@ export interface ProgramAbout {
   jumpFeed: number
   /** Lines that tell accessories how to run. */
   accessories: string
-  /** What the axis of a rotary attachment moves for a millimetre around the object. */
+  /** Way of a rotary attachment's axis for a millimetre around the object. */
   turn?: number
-  belt?: { multiple: number; angle: number; /** Where the beam stands over it. */ x: number }
+  belt?: { multiple: number; angle: number; /** Place of the beam over it (mm). */ x: number }
   /** Millimetres by which the head is lowered or raised for the infrared source. */
   infraredHeight: number
 }

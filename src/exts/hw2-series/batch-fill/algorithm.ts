@@ -2,13 +2,13 @@ import { newId, orAborted } from '@lathmere/common'
 import type { Host } from '@lathmere/framework'
 import type { Box } from './tiles'
 
-/** What the kit answers to each question. Boxes and places are in pixels of the picture that it was asked about. */
+/** Answers of the kit by question. Boxes and places are in pixels of the picture that it was asked about. */
 interface Answers {
   /** The piece under a point, and what it looks like; an empty box when none lies there. */
   GetBox: { readonly refer_box: Box | readonly []; readonly process_tag: string }
   /** Around all pieces that look like it; zeros when it is alone. */
   GetRegion: { readonly region: Box }
-  /** Where its point lies on each of the others, with the turn in degrees. */
+  /** Places of its point on each of the others, with the turn in degrees. */
   GetPoints: { readonly xy_lists: readonly (readonly [x: number, y: number, angle?: number])[] }
 }
 
@@ -40,16 +40,16 @@ export function openFinder({ kit, files, log, track }: Host, signal: AbortSignal
   return {
     async find<Scene extends keyof Answers>(scene: Scene, request: object): Promise<Answers[Scene]> {
       const start = performance.now()
-      const tell = (result: 'success' | 'fail', msg?: string) => {
+      const trackResult = (result: 'success' | 'fail', msg?: string) => {
         const type = scene.replace(/\B[A-Z]/, '_$&').toLowerCase()
         track('algorithmResult', { type, result, msg, timeUse: Math.round(performance.now() - start) })
       }
       try {
         const answer = await find(scene, request)
-        tell('success')
+        trackResult('success')
         return answer
       } catch (error) {
-        tell('fail', String(error))
+        trackResult('fail', String(error))
         throw error
       }
     },

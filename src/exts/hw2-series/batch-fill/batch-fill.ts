@@ -34,13 +34,13 @@ import {
 export interface Progress {
   /** One of the common steps. */
   readonly step: number
-  /** Which close-up is taken, as "3/12". */
+  /** Number of the close-up that is taken, as "3/12". */
   readonly closeUp?: string
   /** Seconds until the cloud has answered. */
   readonly wait?: number
   /** The pieces with what is burnt on them, as an address. */
   readonly picture?: string
-  /** Why the step has failed. */
+  /** Reason for which the step has failed. */
   readonly failure?: Failure
 }
 
@@ -52,7 +52,7 @@ export interface Failure {
 
 const FRAME_TIP = 'device.common.batch_fill.area_tip'
 
-/** How alike pieces must be, up to 1: on the photo of the bed, and on the close-ups. */
+/** Least likeness of pieces, up to 1: on the photo of the bed, and on the close-ups. */
 const LIKENESS = { bed: 0.5, closeUps: 0.8 }
 
 const cloudReady: readonly Check<Hw2>[] = [
@@ -93,7 +93,7 @@ export interface Pattern {
   readonly motif: Motif
   readonly piece: Box
 }
-/** Where on the page the design belongs on all pieces that look the same. */
+/** Places of the design on all pieces that look the same. */
 export interface Found extends Pattern {
   readonly places: readonly MotifPlace[]
   readonly view: View
@@ -201,7 +201,10 @@ export class BatchFill implements Fill {
     this.onProgress(progress)
   }
 
-  /** Tells a failure under its step, where it stays until the user has read it; before the steps are shown, as a message. */
+  /**
+   * Tells a failure under its step, where it stays until the user has read it; before the steps are shown, as a
+   * message.
+   */
   private tellReason(failure: Failure): void {
     const { key, help } = failure
     if (this.step > STEP.START) return this.report({ step: this.step, failure })

@@ -33,11 +33,11 @@ export interface Tiles extends Point {
   readonly height: number
 }
 
-/** The way from one close-up to the next: what lies at the edge of one is whole on the other. */
+/** Distance from one close-up to the next (mm): what lies at the edge of one is whole on the other. */
 export const STEP = { x: 80, y: 70 }
-/** The margin around the pieces. */
+/** Margin around the pieces (mm). */
 const SEAM = 50 / OVERVIEW_SCALE
-/** Around the one that the others are like. */
+/** Margin around the piece that the others are like (mm). */
 const MARGIN = 2
 
 /** The close-ups of the part in which the pieces lie, as far as the head sees it. */

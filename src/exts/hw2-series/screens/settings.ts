@@ -44,9 +44,9 @@ const onOrOff = (isOn: boolean) => (isOn ? 'on' : 'off')
 
 async function switchFlameAlarm(machine: Hw2, isOn: boolean): Promise<void> {
   const { host } = machine
-  const tell = (isDone: boolean) => isDone && host.track('setFire', { type: onOrOff(isOn) })
+  const trackChange = (isDone: boolean) => isDone && host.track('setFire', { type: onOrOff(isOn) })
   if (isOn) {
-    tell(await changeSetting(machine, 'flameLevelHLSelect', () => watchForFlames(machine)))
+    trackChange(await changeSetting(machine, 'flameLevelHLSelect', () => watchForFlames(machine)))
     return
   }
   const answer = await host.ask({
@@ -55,7 +55,7 @@ async function switchFlameAlarm(machine: Hw2, isOn: boolean): Promise<void> {
     yes: 'device.common.yes',
     no: 'device.common.no',
   })
-  if (answer === 'yes') tell(await writeConfig(machine, { flameLevelHLSelect: 0 }))
+  if (answer === 'yes') trackChange(await writeConfig(machine, { flameLevelHLSelect: 0 }))
 }
 
 /** The row of a setting in percent. */

@@ -17,7 +17,7 @@ const framingSettings = framingForm<Tk>((machine) => [
   ...(machine.info.gMode === LOCATE_MODE.LOW_LIGHT ? [framingPower(machine)] : []),
 ])
 
-/** What the job and device pages show of the machines, by the names under which the pages ask for it. */
+/** The machines' own parts of the job and device pages, by the names under which the pages ask for them. */
 export const TK_SCREENS: Record<string, Component> = {
   StartButton: button('start'),
   WalkBorderButton: button('framing'),

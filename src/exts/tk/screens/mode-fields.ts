@@ -19,7 +19,7 @@ export interface StartAbout {
   mode: string
   isInProcessing: boolean
   isConnected: boolean
-  /** Where the printing screen's origin was found. */
+  /** Origin of the printing screen (mm). */
   origin?: Partial<Point>
 }
 

@@ -13,7 +13,7 @@ const FLAME_LEVELS = [
   { value: 2, label: 'device.hw2.flame_sensitivity_low' },
   { value: 3, label: 'device.common.off' },
 ]
-/** Millimetres. A machine that reports more must not lose it to the first touch. */
+/** Largest offset of the cross (mm). A machine that reports more must not lose it to the first touch. */
 const LARGEST_OFFSET = 5
 
 /** The rows that these machines have besides the common ones. */

@@ -3,7 +3,7 @@ import { changeSetting, LOCATE_MODE } from '@lathmere/framework'
 import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { hasRedDot as isRedDot, type Tk } from '../info'
 
-/** A burst of changes is one command. */
+/** Milliseconds without a change until the offsets are sent: a burst of changes is one command. */
 const OFFSET_DELAY = 500
 
 type SafetySetting = 'flameAlarmSensitivity' | 'moveStop' | 'limitSwitch'

@@ -8,7 +8,7 @@ export interface JogPanelProps {
   isRepeatProcess?: boolean
 }
 
-/** The head comes to rest before it takes the next order. */
+/** Milliseconds in which the head comes to rest, before it takes the next order. */
 const SETTLING = 500
 
 /** Moves the head and its light by hand while a job is prepared. */

@@ -2,7 +2,7 @@ import { connected, switchRow, writeConfig } from '@lathmere/framework'
 import type { SettingItem } from '@lathmere/kit'
 import type { Vr, VrInfo } from '../info'
 
-/** What can be changed while the machine works. */
+/** Checks for settings that can be changed while the machine works. */
 export const ANY_TIME = [connected]
 
 interface CommonSettings extends VrInfo {

@@ -30,10 +30,10 @@ export const extenderSteps = (onPad: boolean): readonly WizardStep[] => [
   step('completion', 'complete_calibration', EXTENDER_PICTURES.ready, onPad ? 1 : 2),
 ]
 
-/** Along the whole extender. */
+/** Move of the platform along the whole extender. */
 const TRAVEL = { action: 'goTo', f: 9600, u: -400, stopFirst: 1 }
 
-/** What the machine does when a step begins. */
+/** Tasks of the machine when a step begins, by the step's index. */
 const ACTIONS: Readonly<Record<number, ({ driver }: Vr1) => Promise<unknown>>> = {
   2: ({ driver }) => driver!.trace(FIGURE, PROCESSING_MODE.LASER_EXTENDER),
   3: ({ driver }) => driver!.movePlatform(TRAVEL),

@@ -8,7 +8,7 @@ const IS_SHOWN = 'MOTION_DELAY_TIME_SET_VISIBLE'
 const JUMP_SPEED = 'laserOffJumpSpeed'
 const LIGHTS: readonly LightSource[] = ['blue', 'red']
 
-/** What each source has of its own. */
+/** Labels of the delays that each light source has of its own. */
 const LABELS: Readonly<Record<Exclude<(typeof DELAYS)[number], typeof JUMP_SPEED>, string>> = {
   openLaserDelay: 'open_light_delay_time',
   closeLocationDelay: 'close_light_local_delay_time',
@@ -19,26 +19,31 @@ const LABELS: Readonly<Record<Exclude<(typeof DELAYS)[number], typeof JUMP_SPEED
   dotLocationFinish: 'dot_location_finish',
 }
 
-/** Steps in which delays are shown; the machine counts these. */
+/** Step in which delays are shown; the machine counts these steps. */
 const STEP = 10
 export const toSteps = (shown: number): number => Math.ceil(shown / STEP) || 0
 
 /**
- * What the mirrors and the beam wait for each other. It is for service people: once they have pressed Ctrl or Command,
- * Shift and M here, it stays.
+ * Whether the delays are shown. They are for service people: once these have pressed Ctrl or Command, Shift and M here,
+ * they stay.
  */
-export function delaySettings(machine: Vr1): () => SettingEntry {
+function useServiceKeys({ host }: Vr1) {
   const isShown = ref(localStorage.getItem(IS_SHOWN) === 'true')
-  const light = ref<LightSource>('blue')
-
   function onKeydown({ ctrlKey, metaKey, shiftKey, code }: KeyboardEvent): void {
     if (!(ctrlKey || metaKey) || !shiftKey || code !== 'KeyM') return
-    machine.host.log.info('the delays are shown')
+    host.log.info('the delays are shown')
     localStorage.setItem(IS_SHOWN, 'true')
     isShown.value = true
   }
   window.addEventListener('keydown', onKeydown)
   onScopeDispose(() => window.removeEventListener('keydown', onKeydown))
+  return isShown
+}
+
+/** What the mirrors and the beam wait for each other. */
+export function delaySettings(machine: Vr1): () => SettingEntry {
+  const isShown = useServiceKeys(machine)
+  const light = ref<LightSource>('blue')
 
   const set = (key: string, value: number, lights: readonly LightSource[]) =>
     changeSetting(machine, key, async () => {

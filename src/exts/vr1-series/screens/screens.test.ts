@@ -11,7 +11,7 @@ import type { Vr1, Vr1Driver, Vr1Info } from '../info'
 import { toSteps } from './delay-settings'
 
 let calls: unknown[]
-/** What the machine does not do. */
+/** Calls that the machine refuses. */
 let refused: string[]
 let answer: string
 let machine: Vr1

@@ -37,7 +37,7 @@ const EXAMPLE = `<rect width="320" height="220" rx="12" fill="#fff"/><g transfor
   <g fill="${LIGHT_COLORS.blue}" font-size=".36" font-family="sans-serif">
   <text x="2.1" y=".12">0</text><text x="2.1" y="1.12">-1</text><text x="2.1" y="-.88">1</text></g></g>`
 
-/** What is done at each step. */
+/** Pictures of the steps. */
 export const CALIBRATION_PICTURES = {
   paper: picture(`${PLATE}<rect x="112" y="62" width="96" height="96" fill="${LIGHT}"/>
     <path d="M104 70l16-16M200 54l16 16M104 150l16 16M200 166l16-16" stroke="#f5c518" stroke-width="10" opacity=".9"/>`),

@@ -5,7 +5,7 @@ export interface Pinch {
   readonly y: number
 }
 
-/** How a picture is shown: enlarged, then moved by so many pixels of its own. */
+/** Enlargement of a picture, and the way by which it is moved then, in pixels of its own. */
 export interface View {
   readonly scale: number
   readonly x: number
