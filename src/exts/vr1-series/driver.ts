@@ -7,6 +7,7 @@ import { readLine } from './reports'
 import { sendProgram } from './sending'
 import { openSession, type OwnRules } from './session'
 import { readHeight, readState } from './state'
+import { stopWork } from './stopping'
 
 /** The speed at which the head moves up and down (mm/min). */
 const FOCUS_SPEED = 300
@@ -29,8 +30,7 @@ export function connect(machine: Vr1, link: Link, rules: OwnRules = {}): Vr1Driv
     get traced() {
       return tracedJob(session)
     },
-    // One request ends frames and jobs; the machine then reports which of them has stopped.
-    stop: () => calls.stop(),
+    stop: () => stopWork(session),
     pause: () => calls.pause(),
     secondsUsed: () => calls.secondsUsed(),
 
