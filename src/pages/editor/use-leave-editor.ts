@@ -8,83 +8,101 @@ import { runSystemBack } from '@/kit'
 const LONGEST_NAME = 50
 const SAVE_TOAST = 'project_save_toast'
 
-/** The only way out of the editor: it asks what shall become of the project. */
-export function useLeaveEditor() {
-  const router = useRouter()
-  const { modal, projectStore, canvasStore, taskListManager } = services
-  let isAsking = false
-  let question: ReturnType<typeof modal.showTipModal> | undefined
-
-  function end(): void {
-    isAsking = false
-    projectStore.flags.isAskingToLeave = false
+/** Saves the project, and shows how that went. Answers whether it is saved. */
+async function saveProject(newName?: string): Promise<boolean> {
+  const { modal, projectStore } = services
+  const showToast = (icon: string, msg: string, duration?: number) =>
+    modal.showToast({ uniqueId: SAVE_TOAST, icon, msg, duration })
+  showToast('loading', 'mobile.common.saving', 0)
+  try {
+    if (newName) await projectStore.renameCurrent(newName)
+    await projectStore.writeFile()
+    showToast('success', 'mobile.common.save_success')
+    return true
+  } catch (error) {
+    appLogger.error('the project was not saved', error)
+    showToast('error', saveFailure(error))
+    return false
   }
+}
 
-  async function leave(): Promise<void> {
-    try {
-      await projectStore.leave()
-      projectStore.flags.haveOpenProject = false
-      canvasStore.backgrounds.clear()
-      router.back()
-    } finally {
-      end()
-    }
-  }
+/** The question what shall become of the project, and what follows from the answer. */
+class LeaveQuestion {
+  private isOpen = false
+  private dialog: ReturnType<typeof services.modal.showTipModal> | undefined
 
-  /** Saves the project and leaves. If it cannot be saved, the user stays. */
-  async function saveAndLeave(newName?: string): Promise<void> {
-    const toast = (icon: string, msg: string, duration?: number) =>
-      modal.showToast({ uniqueId: SAVE_TOAST, icon, msg, duration })
-    toast('loading', 'mobile.common.saving', 0)
-    try {
-      if (newName) await projectStore.renameCurrent(newName)
-      await projectStore.writeFile()
-      toast('success', 'mobile.common.save_success')
-    } catch (error) {
-      appLogger.error('the project was not saved', error)
-      toast('error', saveFailure(error))
-      return end()
-    }
-    await leave()
-  }
+  constructor(private readonly goBack: () => void) {}
 
-  function nameAndSave(): void {
-    modal.showRenameModal({
-      title: 'mobile.projects.dialog_rename_project',
-      name: projectStore.currentName,
-      confirmTxt: 'mobile.common.save',
-      maxLength: LONGEST_NAME,
-      onConfirm: (name) => void saveAndLeave(name),
-      onCancel: end,
-    })
-  }
-
-  function askToLeave(): void {
-    if (isAsking) return
-    isAsking = true
-    projectStore.flags.isAskingToLeave = true
-    question = modal.showTipModal({
+  ask(): void {
+    if (this.isOpen) return
+    this.isOpen = true
+    services.projectStore.flags.isAskingToLeave = true
+    this.dialog = services.modal.showTipModal({
       content: 'mobile.common.save_notice_title',
       confirmTxt: 'mobile.common.save',
       cancelTxt: 'mobile.projects.abandon_cache',
       hasCancel: true,
       hasClose: true,
       onConfirm: () => {
-        if (projectStore.isNew) {
-          nameAndSave()
-        } else {
-          void saveAndLeave()
-        }
+        if (services.projectStore.isNew) this.askForName()
+        else void this.saveAndLeave()
       },
-      onCancel: () => void leave(),
-      onClose: end,
+      onCancel: () => void this.leave(),
+      onClose: () => this.end(),
     })
   }
+
+  closeDialog(): void {
+    this.dialog?.exposed?.handleClose()
+  }
+
+  private askForName(): void {
+    services.modal.showRenameModal({
+      title: 'mobile.projects.dialog_rename_project',
+      name: services.projectStore.currentName,
+      confirmTxt: 'mobile.common.save',
+      maxLength: LONGEST_NAME,
+      onConfirm: (name) => void this.saveAndLeave(name),
+      onCancel: () => this.end(),
+    })
+  }
+
+  /** If the project can't be saved, the user stays. */
+  private async saveAndLeave(newName?: string): Promise<void> {
+    if (await saveProject(newName)) await this.leave()
+    else this.end()
+  }
+
+  private async leave(): Promise<void> {
+    const { projectStore, canvasStore } = services
+    try {
+      await projectStore.leave()
+      projectStore.flags.haveOpenProject = false
+      canvasStore.backgrounds.clear()
+      this.goBack()
+    } finally {
+      this.end()
+    }
+  }
+
+  private end(): void {
+    this.isOpen = false
+    services.projectStore.flags.isAskingToLeave = false
+  }
+}
+
+/** The only way out of the editor: it asks what shall become of the project. */
+export function useLeaveEditor() {
+  const router = useRouter()
+  const { projectStore, taskListManager } = services
+  const question = new LeaveQuestion(() => router.back())
 
   // A job that has ended shows itself, and the question waits for the way back.
   watch(
     () => taskListManager.flags.triggerAutoJump,
-    (isJumping) => isJumping && question?.exposed?.handleClose(),
+    (isJumping) => {
+      if (isJumping) question.closeDialog()
+    },
   )
 
   // Browsers let the second of two quick steps back through, whatever the page says. What is open closes first; then the
@@ -95,5 +113,5 @@ export function useLeaveEditor() {
     return false
   })
 
-  return { askToLeave }
+  return { askToLeave: () => question.ask() }
 }

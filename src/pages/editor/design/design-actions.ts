@@ -112,6 +112,52 @@ const combinations = COMBINATIONS.map(([type, icon, name]): DesignAction => ({
   run: () => combineSelected(type),
 }))
 
+function toggleGroup(isGroup: boolean): void {
+  trackButton(isGroup ? 'unGroup' : 'group')
+  if (isGroup) breakGroup(canvas())
+  else createGroup(canvas())
+}
+
+/** Makes one group of several elements, or breaks one that is selected alone. */
+const groupAction = (isGroup: boolean): DesignAction => ({
+  id: 'group',
+  icon: isGroup ? 'ungroup' : 'group',
+  name: `editor.context_menu.${isGroup ? 'ungroup' : 'group'}`,
+  run: () => toggleGroup(isGroup),
+})
+
+const lockAction = (isLocked: boolean): DesignAction => ({
+  id: 'lock',
+  icon: isLocked ? 'lock' : 'unlock',
+  name: `mobile.editor.panel.design.${isLocked ? 'lock' : 'un_lock'}`,
+  run: () => updateLockAspectRatio(canvas()),
+})
+
+const outline: DesignAction = {
+  id: 'outline',
+  icon: 'outline',
+  name: 'mobile.editor.panel.design.outline',
+  panel: OutlinePanel,
+  hasTitle: true,
+}
+
+const copy: DesignAction = {
+  id: 'copy',
+  icon: 'copy',
+  name: 'mobile.editor.panel.design.copy',
+  run: () => services.canvasStore.clipboard.duplicate(),
+}
+
+const remove: DesignAction = {
+  id: 'delete',
+  icon: 'delete',
+  name: 'mobile.editor.panel.design.delete',
+  run() {
+    sensorsTrack(EventNames.buttonClick, { elementId: ButtonNames.delete })
+    removeSelected(canvas())
+  },
+}
+
 /** What can be done with the selection. */
 export function useDesignActions() {
   const { uiState } = useViewModel(DCanvasViewModel)
@@ -120,51 +166,13 @@ export function useDesignActions() {
 
   const quickActions = computed((): DesignAction[] => {
     const { selectedCount: count, isGroup, selectedAttrs } = uiState
-    const isLocked = !!selectedAttrs.lockRatio
-    const breaks = isGroup && count < 2
+    const isOneGroup = isGroup && count < 2
     return [
-      ...(count > 1 || breaks
-        ? [
-            {
-              id: 'group',
-              icon: breaks ? 'ungroup' : 'group',
-              name: `editor.context_menu.${breaks ? 'ungroup' : 'group'}`,
-              run() {
-                trackButton(breaks ? 'unGroup' : 'group')
-                if (breaks) breakGroup(canvas())
-                else createGroup(canvas())
-              },
-            },
-          ]
-        : []),
-      {
-        id: 'outline',
-        icon: 'outline',
-        name: 'mobile.editor.panel.design.outline',
-        panel: OutlinePanel,
-        hasTitle: true,
-      },
-      {
-        id: 'copy',
-        icon: 'copy',
-        name: 'mobile.editor.panel.design.copy',
-        run: () => canvasStore.clipboard.duplicate(),
-      },
-      {
-        id: 'lock',
-        icon: isLocked ? 'lock' : 'unlock',
-        name: `mobile.editor.panel.design.${isLocked ? 'lock' : 'un_lock'}`,
-        run: () => updateLockAspectRatio(canvas()),
-      },
-      {
-        id: 'delete',
-        icon: 'delete',
-        name: 'mobile.editor.panel.design.delete',
-        run() {
-          sensorsTrack(EventNames.buttonClick, { elementId: ButtonNames.delete })
-          removeSelected(canvas())
-        },
-      },
+      ...(count > 1 || isOneGroup ? [groupAction(isOneGroup)] : []),
+      outline,
+      copy,
+      lockAction(!!selectedAttrs.lockRatio),
+      remove,
     ]
   })
 
