@@ -36,7 +36,7 @@ import { drawTestCard, placeTestCard, type TestCard } from './test-card'
 import type { Square } from './placement'
 
 const PAGE_ONLY = ['material', 'processStartPoint'] as const
-/** The rest after the last move of a card, before the machine's frame follows it. */
+/** Time after the last move of a card until the machine's frame follows it (ms). */
 const STEADY_TIME = 300
 
 /**
@@ -95,6 +95,28 @@ async function endFrame(machine: Machine): Promise<void> {
   for (let step = 0; isFraming(machine) && step < STOP_STEPS; step++) await sleep(200)
 }
 
+async function frameCard(machine: Machine, card: TestCard, place: Square): Promise<void> {
+  await endFrame(machine)
+  const measured = machine.model.testCard?.measuresToFrame ? await measureUnder(machine, place) : undefined
+  const design = await designOf(machine, card, place, measured)
+  await making.frame.run((signal) => traceFrame(machine, design, frameSettings(machine), signal))
+}
+
+/** Makes a card's program and sends it to the machine, which then waits for its button. */
+async function burnCard(machine: Machine, card: TestCard, place: Square, signal: AbortSignal): Promise<void> {
+  await endFrame(machine)
+  const length = machine.model.testCard?.frame
+  const picture = length ? await drawTestCard(card, length) : undefined
+  signal.throwIfAborted()
+  const measured = await measureUnder(machine, place)
+  signal.throwIfAborted()
+  const design = { ...(await designOf(machine, card, place, measured)), picture }
+  // A card has no values that somebody forgot.
+  const prepared = await prepareJob(machine, design, 'burn', signal, [connected, elementCount])
+  const made = await estimateTime(machine, await makePrograms(machine, prepared, frameSettings(machine), signal))
+  followJob(machine, await sendRun(machine, made, 0, { signal, onProgress: () => undefined }))
+}
+
 /** Frames and burns test cards on the current machine, as long as their page is open. */
 export function useTestJob() {
   const state = reactive({ isPreparing: false })
@@ -113,13 +135,7 @@ export function useTestJob() {
     }
   }
 
-  const trace = (card: TestCard, place: Square) =>
-    whilePreparing(async (machine) => {
-      await endFrame(machine)
-      const measured = machine.model.testCard?.measuresToFrame ? await measureUnder(machine, place) : undefined
-      const design = await designOf(machine, card, place, measured)
-      await making.frame.run((signal) => traceFrame(machine, design, frameSettings(machine), signal))
-    })
+  const frame = (card: TestCard, place: Square) => whilePreparing((machine) => frameCard(machine, card, place))
 
   /** A machine whose frame can follow the card shows where it lies now. */
   const follow = debounce((card: TestCard, place: Square) => {
@@ -131,21 +147,7 @@ export function useTestJob() {
   }, STEADY_TIME)
 
   const burn = (card: TestCard, place: Square) =>
-    whilePreparing((machine) =>
-      making.burn.run(async (signal) => {
-        await endFrame(machine)
-        const length = machine.model.testCard?.frame
-        const picture = length ? await drawTestCard(card, length) : undefined
-        signal.throwIfAborted()
-        const measured = await measureUnder(machine, place)
-        signal.throwIfAborted()
-        const design = { ...(await designOf(machine, card, place, measured)), picture }
-        // A card has no values that somebody forgot.
-        const prepared = await prepareJob(machine, design, 'burn', signal, [connected, elementCount])
-        const made = await estimateTime(machine, await makePrograms(machine, prepared, frameSettings(machine), signal))
-        followJob(machine, await sendRun(machine, made, 0, { signal, onProgress: () => undefined }))
-      }),
-    )
+    whilePreparing((machine) => making.burn.run((signal) => burnCard(machine, card, place, signal)))
 
   const unframe = async () => used && endFrame(used)
 
@@ -165,6 +167,6 @@ export function useTestJob() {
   }
   onScopeDispose(() => void release())
 
-  return Object.assign(state, { frame: trace, follow, unframe, burn, giveUp })
+  return Object.assign(state, { frame, follow, unframe, burn, giveUp })
 }
 export type TestJob = ReturnType<typeof useTestJob>
