@@ -13,7 +13,7 @@ export interface ListedAccessory {
   readonly sort: number
 }
 
-/** What both tell of themselves. */
+/** Properties that fans and purifiers have in common. */
 interface Ventilator extends ListedAccessory {
   readonly serialNumber?: string
   readonly version?: string
@@ -34,7 +34,7 @@ export interface Purifier extends Ventilator {
   readonly lives?: readonly number[]
 }
 
-/** What a machine's info holds of its accessories: one of each kind, once it was linked. */
+/** Accessories in a machine's info: one of each kind, once it was linked. */
 export interface AccessoryInfo {
   readonly fan?: Fan
   readonly purifier?: Purifier
@@ -111,7 +111,7 @@ const versionIn = (words: readonly string[]) => words.slice(0, 2).join(' ').trim
 const serialNumberIn = (text: string) => /E:"([^"]+)"/.exec(text)?.[1]
 const livesIn = (words: readonly string[]) => words.map((word) => parseInt(word.slice(1), 10))
 
-/** How the fan is controlled. */
+/** Control states in a fan's answer. */
 const OFF = 2
 const AUTOMATIC = 4
 

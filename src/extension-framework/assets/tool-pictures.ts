@@ -17,7 +17,7 @@ const sheet = `<path d="M44 104h72v10H44z" fill="#fff"/><path d="M54 109h52" str
 const corner = `<path d="M36 120h124V98H58z" fill="#8a8c97"/><path d="M50 117h52l13-15H65z" fill="#fff"/>`
 const up = `${drops}<path d="M126 96V64m-9 9l9-9 9 9" stroke="#28be44" stroke-width="5" fill="none" stroke-linecap="round"/>`
 
-/** What is below the holder of each tool. */
+/** Drawings of the tools, without their holder, by their names. */
 const TOOLS: Record<string, string> = {
   activeDiscKnife: disc,
   activeKnife: blade,

@@ -6,7 +6,7 @@ import type { Model } from '../machine/model'
 import { createTestHost } from '../machine/test-host'
 import { followBed, outdateBedPhoto, renewBedPhoto, takeBedPhoto, takeBedPicture, type BedCamera } from './bed-photo'
 
-/** What lies under the design, as canvas, mode and height. */
+/** Photos under the design, as canvas, mode and height. */
 let laid: string[]
 let photos: { answer(): void; fail(): void; signal?: AbortSignal }[]
 let told: unknown[]

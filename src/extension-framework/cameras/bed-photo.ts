@@ -6,11 +6,11 @@ import type { Host, Question } from '../machine/host'
 import type { Request } from '../machine/link'
 import { isFraming, isWorking, pageAbout, type Machine } from '../machine/machine'
 
-/** How a model's machines see their bed. */
+/** Camera by which a model's machines see their bed. */
 export interface BedCamera<M extends Machine = Machine> {
-  /** What is checked before a photo is taken. */
+  /** Checks before a photo is taken. */
   readonly checks: readonly Check<M>[]
-  /** What a good photo needs. The user reads it once; that he has is kept under its name. */
+  /** Advice for a good photo. The user reads it once; that he has is kept under its name. */
   readonly advice?: Question & { readonly name: string }
   /** A photo as the camera sees it, and the text of the grid by which it is laid straight. */
   take(machine: M, request: Request): Promise<{ photo: Blob; grid: string }>
@@ -30,7 +30,7 @@ interface BedPhoto {
 const photos = new WeakMap<Machine, BedPhoto>()
 const files = new WeakMap<Machine, string>()
 let fileCount = 0
-/** What was laid last under the design of each canvas, or is on its way there. */
+/** Photo that was laid last under the design of each canvas, or is on its way there. */
 const laid = new WeakMap<object, { readonly about: string; isThere?: boolean }>()
 
 const taking = onlyLatest()

@@ -2,8 +2,8 @@ import type { Point } from '@/geometry'
 import type { Transfer } from '../machine/link'
 
 /**
- * What a machine does for the calibration of a phone's camera: it burns marks, which are then filmed. Each of these first
- * makes sure that the machine may do it, and rejects with `Refused` when the user has been told why not.
+ * Actions of a machine for the calibration of a phone's camera: it burns marks, which are then filmed. Each of these
+ * first makes sure that the machine may do it, and rejects with `Refused` when the user has been told why not.
  */
 export interface MarkBurner {
   /** Moves the head, and ends when it has arrived. */

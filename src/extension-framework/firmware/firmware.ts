@@ -3,9 +3,9 @@ import { isWorking, type Machine } from '../machine/machine'
 import { messageServices } from '../messages/message-services'
 import { contentVersion, readPackages, type FirmwarePackage } from './packages'
 
-/** Where the cloud tells of firmware: one package for all, or several. */
+/** Cloud addresses of the newest firmware: one package for all, or several. */
 const LATEST = { one: '/efficacy/v1/package/version/latest', split: '/efficacy/v1/packages/version/latest' }
-/** How long a user who was reminded is left alone. */
+/** Time until a user is reminded again (ms). */
 const REMIND_AFTER = 3 * 24 * 60 * 60 * 1000
 
 export type FirmwareStep =
@@ -21,7 +21,7 @@ export interface FirmwareOffer {
   forceUpdate: boolean
   step: FirmwareStep
   percent: number
-  /** Where the last attempt failed. */
+  /** Step at which the last attempt failed. */
   failedAt: 'download' | 'update'
 }
 

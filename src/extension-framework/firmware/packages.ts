@@ -18,12 +18,12 @@ export interface FirmwarePackage {
   readonly id: string
   readonly title: string
   readonly version: string
-  /** What is new, by language. */
+  /** Release notes by language. */
   readonly notes: Readonly<Record<string, string | undefined>>
   readonly isForced: boolean
   isChecked: boolean
   readonly files: readonly FirmwareFile[]
-  /** What else the cloud says of it: versions of its parts, say. */
+  /** Further fields from the cloud: versions of its parts, say. */
   readonly extra: Readonly<Record<string, unknown>>
 }
 

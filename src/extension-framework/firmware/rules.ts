@@ -1,7 +1,7 @@
 import type { Request } from '../machine/link'
 import type { FirmwareFile, FirmwarePackage } from './packages'
 
-/** What a package is at, by its name in the maker's cloud. */
+/** Installed version of a package, by its name in the maker's cloud. */
 export interface FirmwareVersion {
   readonly contentId: string
   readonly contentVersion: string
@@ -9,7 +9,7 @@ export interface FirmwareVersion {
   readonly parts?: Readonly<Record<string, string>>
 }
 
-/** How a model's machines come by new firmware, where they differ from most. */
+/** Differences of a model from the common way of installing firmware. */
 export interface FirmwareRules {
   /** The machine and its accessories have packages of their own; else one package is all there is. */
   readonly isSplit?: boolean

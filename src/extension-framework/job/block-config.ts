@@ -30,7 +30,7 @@ export const workingHeight = (element: JobElement, focalLen?: number): Pick<JobE
 export interface ElementAbout {
   /** The model's lines before an element, around the one that tells how the laser follows it. */
   head(config: string, isPicture: boolean, element: JobElement): string
-  /** Where the head has to get up to speed beside a picture. */
+  /** Area in which the head has to get up to speed beside a picture. */
   area?: Area
 }
 

@@ -54,7 +54,7 @@ export function planningOf({ mode, form }: { mode: string; form: PageForm }): Pa
   }
 }
 
-/** How a frame is traced, in percent and mm/s; by scanning it is a picture, of so many lines a centimetre. */
+/** Settings of a frame: power (%), speed (mm/s); density (lines/cm) if it is scanned like a picture. */
 export interface FrameSettings {
   readonly power: number
   readonly speed: number

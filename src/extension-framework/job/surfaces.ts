@@ -11,10 +11,10 @@ import type { Page } from './job'
 export interface MeasuredSurface {
   /** Serial number of that machine: another one has other measures. */
   readonly snCode: string
-  /** Where it lies on the bed, in millimetres. */
+  /** Area of the bed that was measured (mm). */
   readonly area: Rect
   readonly points: readonly ProbePoint[]
-  /** How smooth the surface is, from 1 to 5. */
+  /** Smoothing of the surface, from 1 to 5. */
   readonly smoothness: number
   readonly tension: number
   /** The design keeps its length around a piece also where that is thinner. */

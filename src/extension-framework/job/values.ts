@@ -29,17 +29,17 @@ export interface PageForm {
   processPath?: string
   scanDirection?: string
   isProcessByLayer?: boolean
-  /** Where the job begins: at the head, or at the machine's origin. */
+  /** Start of the job: at the head, or at the machine's origin. */
   processStartPoint?: string
-  /** Which printing screen is mounted, and whether its layers are burnt one after another. */
+  /** Mesh of the printing screen that is mounted, and whether its layers are burnt one after another. */
   meshSize?: number
   segmentedProcessing?: boolean
   /** Filled shapes are scanned one after the other on the shortest way, where the model can do that. */
   dreedyTsp?: boolean
   supportDreedyTsp?: boolean
-  /** Which light sources the page uses, in models that have several. */
+  /** Light sources that the page uses, in models that have several. */
   lightSourceMode?: string
-  /** How pictures are dithered, whatever their elements say. */
+  /** Dithering of pictures, whatever their elements say. */
   requiredBitmapMode?: string
 }
 
@@ -49,8 +49,8 @@ export interface OpenForm extends PageForm {
 }
 
 /**
- * How an element is processed, as its form shows it: power in percent, speed in mm/s, pressures in grams, lengths in
- * millimetres. Models add fields of their own by extending it.
+ * Processing values of an element, as its form shows them: power in percent, speed in mm/s, pressures in grams, lengths
+ * in millimetres. Models add fields of their own by extending it.
  */
 export interface ElementValues {
   processingType?: string
@@ -76,9 +76,9 @@ export interface ElementValues {
   bitmapMode?: string
   bitmapScanMode?: string
   bitmapEngraveMode?: string
-  /** How long the laser stays on each dot (µs). */
+  /** Time that the laser stays on each dot (µs). */
   dotDuration?: number
-  /** How often the laser pulses (kHz). */
+  /** Pulse frequency of the laser (kHz). */
   frequency?: number
   scanAngle?: number
   angleType?: string
@@ -116,7 +116,7 @@ export interface GroupValues extends ElementValues {
   merge_id?: number
 }
 
-/** Which way pictures are scanned. */
+/** Direction in which pictures are scanned. */
 interface ProcessDirection {
   direct: string
   angle: number
@@ -152,9 +152,9 @@ export interface JobElement extends Omit<GroupValues, 'dpi' | 'dpiY' | 'processi
   /** Lines before it and after it. */
   head?: string
   tail?: string
-  /** Height of the head. */
+  /** Height of the head (mm). */
   z?: number
-  /** How a tool is led: degrees, millimetres, and how far it is lifted between its lines. */
+  /** Guidance of a tool: angles (°), overlap at closed lines, and its lift between lines (mm). */
   angleOffset?: number
   angleThreshold?: number
   closeOffset?: number
@@ -167,11 +167,11 @@ export interface JobElement extends Omit<GroupValues, 'dpi' | 'dpiY' | 'processi
   tab_S?: number
 }
 
-/** How a machine moves for a job. The names are the kit's. */
+/** Motion of a machine for a job. The names are the kit's. */
 export interface JobParams {
   id?: string | number
   processMode: string
-  /** mm/s². */
+  /** Acceleration (mm/s²). */
   accel: number
   start: { x: number; y?: number; z: number }
   size: { w: number; h: number }
@@ -179,7 +179,7 @@ export interface JobParams {
   processDirection: ProcessDirection
   /** The axes by which the machine follows the design. */
   transform?: readonly TransformRow[]
-  /** What a rotary axis turns for a millimetre of the design. */
+  /** Turn of a rotary axis for a millimetre of the design. */
   rotateMultiple?: number
   uMultiple?: number
   focalLen?: number

@@ -7,7 +7,7 @@ const LIGHTS = {
   blue_white: '#9cd2ff',
 }
 
-/** How a model is drawn. */
+/** Features by which a model is drawn. */
 export interface MachineLook {
   /** The text on its front. */
   readonly label: string
@@ -19,7 +19,7 @@ export interface MachineLook {
   readonly lights: readonly [waiting: keyof typeof LIGHTS, connected: keyof typeof LIGHTS]
 }
 
-/** What a picture tells about the machine. */
+/** Scenes in which the machine is drawn. */
 export type PictureScene = 'plain' | 'beam' | 'button' | 'network' | 'success' | 'home'
 
 const DARK = '#2b2e37'

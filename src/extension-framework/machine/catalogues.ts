@@ -12,7 +12,7 @@ import {
 import type { PageForm, ElementValues } from '../job/values'
 import type { ModeOption, SpeedLimit, TypeOption } from './model'
 
-/** How the start of a job is found on the material. */
+/** Aids by which the start of a job is found on the material. */
 export const LOCATE_MODE = { RED_CROSS: 0, LOW_LIGHT: 1, RED_DOT: 2 } as const
 
 /** Watts of the laser heads that the user can change; 0 is a head that the machine does not recognise. */

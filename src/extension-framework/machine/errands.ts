@@ -4,14 +4,14 @@ import type { Machine } from './machine'
 import type { Driver, Status } from './model'
 
 /**
- * What pages have machines do besides jobs: marking, measuring, test marks, frames. A machine goes on with it when its
+ * Work besides jobs that a page has a machine do: marking, measuring, test marks, frames. A machine goes on when its
  * page was loaded anew or has lost it, and does nothing else meanwhile. So the browser keeps a note until it is over.
  */
 interface Errand {
   readonly since: number
   /** The id of the job that the machine named then. */
   readonly taskId?: string
-  /** What is needed for ending it later. */
+  /** Details that are needed for ending it later. */
   readonly details?: unknown
 }
 type Errands = Readonly<Record<string, Errand>>

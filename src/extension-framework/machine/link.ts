@@ -1,6 +1,6 @@
 import type { Around } from '../job/job'
 
-/** What a machine says is known to its reader only. */
+/** Answer of a machine; only its reader knows its type. */
 export type Answer = any
 
 /** One row of a machine's call table. */
@@ -12,7 +12,7 @@ export interface Call {
   readonly method?: 'get' | 'post' | 'put'
   readonly params?: Readonly<Record<string, string>>
   readonly headers?: Readonly<Record<string, string>>
-  /** What is always sent; a caller's record is laid over it. */
+  /** Data that are always sent; a caller's record is laid over them. */
   readonly data?: object
   /** The form in which the answer is read. In texts digits stay what they are. */
   readonly responseType?: 'blob' | 'arraybuffer' | 'text'

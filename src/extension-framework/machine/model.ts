@@ -28,10 +28,10 @@ import type { Traits } from './traits'
 export interface Area {
   readonly width: number
   readonly height: number
-  /** Where it begins, when a part of the bed is taken; the size includes what lies before. */
+  /** Start of the area, when it is a part of the bed; the size includes what lies before. */
   readonly startX?: number
   readonly startY?: number
-  /** Where it ends, if not with the size. */
+  /** End of the area, if not given by the size. */
   readonly endX?: number
   readonly endY?: number
   /** Designs may run past them: around a cylinder, along material that moves. */
@@ -42,17 +42,17 @@ export interface Area {
   /** The canvas has a strong line every so many millimetres. */
   readonly gridOption?: { readonly cellSize2: number }
   readonly cornerRadius?: number
-  /** How a camera's picture lies under the canvas. */
+  /** Angle (°), offset and size of a camera's picture under the canvas. */
   readonly angle?: number
   readonly offsetX?: number
   readonly offsetY?: number
   readonly bgMaskSize?: { readonly width?: number; readonly height?: number }
 }
 
-/** What a machine does. Drivers say it in these words alone. */
+/** State of a machine. Drivers say it in these words alone. */
 export type Status = ProcessingEvent
 
-/** What is known of a machine, told by itself or remembered. Each family adds its own fields. */
+/** Facts about a machine, told by itself or remembered. Each family adds its own fields. */
 export interface MachineInfo extends AccessoryInfo {
   readonly snCode: string
   readonly name: string
@@ -60,7 +60,7 @@ export interface MachineInfo extends AccessoryInfo {
   readonly version: string
   /** The versions of all its packages, its accessories' among them, where it tells them one by one. */
   readonly packages?: readonly FirmwareVersion[]
-  /** Watts; a list for heads with two light sources, 0 for a head that is not recognised. */
+  /** Power of the laser (W); a list for heads with two light sources, 0 for a head that is not recognised. */
   readonly power: number | readonly number[]
   readonly status: Status
   /** The id of the job that it holds, where machines tell it. */
@@ -75,7 +75,7 @@ export interface MachineInfo extends AccessoryInfo {
   readonly isFrameResting?: boolean
   /** The settings of frames, as the user has made them. */
   readonly frame?: Partial<FrameSettings>
-  /** Where it was reached last: its address or port, and the way there. */
+  /** Address or port at which it was reached last, and the way there. */
   readonly connectIdentity?: string
   readonly type?: ConnectType
   readonly ip?: string
@@ -85,7 +85,7 @@ export interface MachineInfo extends AccessoryInfo {
   readonly isCalibrating?: boolean
   /** False when the user has let go of it: nothing then tries to connect it again. */
   readonly shouldTryConnect?: boolean
-  /** When the user last put off newer firmware. */
+  /** Time when the user last put off newer firmware (ms since 1970). */
   readonly confirmFirmwareRemindLaterTime?: number
 }
 
@@ -160,8 +160,7 @@ export interface SpeedLimit {
 export type Screens = Readonly<Record<string, Component>>
 
 /**
- * How a family is spoken to, as long as a machine is connected. What screens of the application ask of some models only
- * is an optional member.
+ * Requests to a connected machine, in the language of its family. Those that only some models know are optional.
  */
 export interface Driver {
   /** Takes every line that the machine sends. */
@@ -172,7 +171,7 @@ export interface Driver {
   send(job: Job, run: Run, transfer: Transfer): Promise<unknown>
   /** Ends whatever waits or runs: a job or a frame. */
   stop(): Promise<unknown>
-  /** How it ends what a page has left it with, by the names under which that was noted. */
+  /** Functions that end what a page has left it with, by the names under which that was noted. */
   readonly errandEnds?: Readonly<Record<string, (details: unknown) => Promise<unknown>>>
   /** Traces the program, or takes it in the place of the one that is traced. */
   frame?(program: Program, job: Job): Promise<unknown>
@@ -222,7 +221,7 @@ export interface Driver {
   forgetUpdate?(): Promise<unknown>
 }
 
-/** What a model does besides the common. */
+/** Reactions of a model to events, besides the common ones. */
 export interface Reactions<M> {
   /** The machine has a driver, and its state is known. */
   connected?(machine: M): unknown
@@ -235,7 +234,7 @@ export interface Reactions<M> {
   selected?(machine: M, ids: readonly string[]): unknown
 }
 
-/** What has checks in every model: burning, framing and exporting, sending, going on, and a change of settings. */
+/** Actions that have checks in every model: burning, framing and exporting, sending, going on, changing a setting. */
 export type Verb = Purpose | 'send' | 'resume' | 'change'
 
 /** All that is particular to a model. */
@@ -274,7 +273,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** The fields of these forms with their ranges, where a plain laser's are not enough. What does more is a screen. */
   pageFields?(form: PageForm, info: Info): FieldsMap
   elementFields?(mode: string): FieldsMap
-  /** What the user has to look after in a mode; of several the first that is of use. */
+  /** Tips for the user by mode; of several the first that is of use. */
   readonly modeTips?: Readonly<Record<string, ModeTip<Machine<Info, D>> | readonly ModeTip<Machine<Info, D>>[]>>
   /** Other names for plans of materials, by which several light sources are told apart. */
   readonly planNames?: Readonly<Record<string, string>>
@@ -344,13 +343,13 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   connect(machine: Machine<Info, D>, link: Link): D
 }
 
-/** What is special when a test card is burnt. */
+/** Rules for burning a test card. */
 export interface TestCardRules {
   /** The side, in millimetres, of the square in whose middle the machine shows the card first. */
   readonly frame?: number
-  /** Where its frame falls depends on the height of the material, which is measured first. */
+  /** Whether the material is measured before it is framed: its height decides where the frame falls. */
   readonly measuresToFrame?: boolean
-  /** Its texts are faint when they are burnt faster; mm/s. */
+  /** Highest speed of its texts (mm/s), which are faint when they are burnt faster. */
   readonly textSpeed?: number
   /** Text key of what the user has to know. */
   readonly note?: string
@@ -367,7 +366,7 @@ export interface PhoneCamera {
   readonly stickers?: { readonly help: string }
   /** The way from the head to the material: a calibrated camera looks from where the head then is. */
   distance?(form: PageForm): number | null | undefined
-  /** Where the bed's own marks lie in a photo until the camera is calibrated: "x,y;x,y;x,y;x,y" in pixels. */
+  /** Places of the bed's own marks in a photo until the camera is calibrated: "x,y;x,y;x,y;x,y" (pixels). */
   readonly corners?: string
 }
 
@@ -390,7 +389,7 @@ export interface FrameLimits {
   readonly speed: Limits
 }
 
-/** What a model wants otherwise on the pages of a job. Texts are message keys. */
+/** Differences of a model on the pages of a job. Texts are message keys. */
 export interface JobPageOptions<Info> {
   /** A message above the preview. */
   notice?(info: Info): string | undefined
@@ -402,7 +401,7 @@ export interface JobPageOptions<Info> {
   startTip?(mode: string, run?: Run): string | undefined
   /** Whether the head was moved since a job was sent: one that waits for the button would now lie elsewhere. */
   isMisplaced?(info: Info): boolean
-  /** How it goes on after a rest, where that isn't at a plain button either. */
+  /** Tip for going on after a rest, where that isn't at a plain button either. */
   readonly resumeTip?: string
   /** Why a run rests when the user hasn't asked for it, and what is to be done. */
   restReason?(info: Info, run?: Run): string | undefined

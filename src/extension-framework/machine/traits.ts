@@ -1,18 +1,18 @@
 import { compareVersion } from '@/common/versions'
 
-/** What the application must know of a model before it meets one of its machines; stands beside the connection card. */
+/** Properties of a model that the application needs before it meets a machine. They stand by its connection card. */
 export interface Traits {
-  /** How the user sees where a job will lie: by the camera alone, a frame, or one that follows the selection. */
+  /** Way of showing where a job will lie: by the camera alone, a frame, or one that follows the selection. */
   readonly placing: 'camera' | 'frame' | 'live frame'
   /** Whether it counts as another machine with another laser head, with limits and materials of its own. */
   readonly headIsIdentity: boolean
   /** Last firmware that says nothing by itself; '' when all do. */
   readonly silentUntil: string
-  /** What tells that it is still there. */
+  /** Sign by which the application knows that it is still there. */
   readonly signOfLife: 'heartbeat' | 'ping'
-  /** How a new machine is told the home network; an address takes a record. */
+  /** Form in which a new machine is told the home network; an address takes a record. */
   readonly wifiSetup: 'text' | 'quoted text' | '/net/set_wifi' | '/net/setWifi'
-  /** What is special when a new one is led onto the home network; false for a model that is not offered there. */
+  /** Peculiarities of leading a new one onto the home network; false for a model that is not offered there. */
   readonly newcomer?: false | Newcomer
 }
 

@@ -5,9 +5,9 @@ import type { Machine } from '../machine/machine'
 import MarkingDialog from './MarkingDialog.vue'
 import type { MarkedShape } from './shapes'
 
-/** How a model's machines mark: the user brings the head to a place, and presses their button. */
+/** Rules for marking on the material: the user brings the head to a place, and presses the machine's button. */
 export interface MarkingRules<M extends Machine = Machine> {
-  /** What is marked is of use in these, and forgotten in all others. */
+  /** Modes in which marks are of use; in all others they are forgotten. */
   readonly modes: readonly string[]
   /** The checks before the machine listens to its button. */
   readonly checks: readonly Check<M>[]

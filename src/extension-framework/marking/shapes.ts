@@ -3,7 +3,7 @@ import { addPointToBounds, boundsToRectangle, emptyBounds, PathData, type Point 
 
 export type ShapeType = 'RECT' | 'CIRCLE' | 'POLYGON' | 'LINE'
 
-/** What the user has marked on the material, in millimetres of the work area. */
+/** Shape that the user has marked on the material, in millimetres of the work area. */
 export interface MarkedShape {
   readonly type: ShapeType
   /** The points as they were marked; a polygon ends where it began. */

@@ -11,7 +11,7 @@ export interface KeepAliveRecord {
   [option: string]: unknown
 }
 
-/** What the framework shows to people; the application hands it in at start. */
+/** Windows and messages of the framework; the application hands them in at start. */
 export interface MessageServices {
   showAlarms(alarms: AlarmQueue): void
   /** Shows what the last check of the firmware found, or how far its installation is. */

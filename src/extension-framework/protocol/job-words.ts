@@ -13,7 +13,7 @@ export const JOB_WORDS: Words = {
   WORK_FINISHED: PROCESSING_EVENT.FINISH_PROCESS,
 }
 
-/** What a working machine answers when it is asked. */
+/** Words by which a machine answers when it is asked for its state. */
 export const WORK_MODES: Words = {
   workReady: PROCESSING_EVENT.BEFORE_START,
   working: PROCESSING_EVENT.START_PROCESS,

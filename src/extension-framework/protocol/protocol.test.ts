@@ -4,7 +4,7 @@ import { connectionOf, type MachineLink } from '@/device/links/machine-link'
 import { readReport } from './reports'
 import { ABOUT_MACHINE, ABOUT_WORK, isOn, mergeAnswers, SYSTEM_CALLS } from './rows'
 
-/** What the machine has at each of its addresses; the others fail. */
+/** Answers at the machine's addresses; the others fail. */
 const answers: Record<string, unknown> = {
   '/device/machineInfo': {
     code: 0,

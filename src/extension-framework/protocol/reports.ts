@@ -1,6 +1,6 @@
 import { isPlainObject } from 'es-toolkit'
 
-/** What a machine tells by itself. */
+/** Line that a machine sends by itself. */
 export interface Report {
   readonly module: string
   readonly type: string

@@ -44,7 +44,7 @@ export const ABOUT_MACHINE = {
 
 const hours = (seconds: unknown) => toFixedNumber((Number(seconds) || 0) / 3600, 1)
 
-/** How much it has worked, in hours and jobs. */
+/** Calls for the hours and jobs that it has worked. */
 export const ABOUT_WORK = {
   url: '/device/workingInfo',
   read(reply: unknown) {
@@ -72,7 +72,7 @@ function readNetworks(reply: unknown): string[] {
 /** Port of the machine's own installer. */
 export const INSTALLER = 8087
 
-/** What the larger machines, which run a system of their own, are asked alike. */
+/** Calls that the larger machines, which run a system of their own, have in common. */
 export const SYSTEM_CALLS = {
   rename: { url: '/device/machineInfo', method: 'post' },
   /** Takes `kv`, a list of names. */

@@ -9,9 +9,9 @@ export interface SurfacePoint extends Point {
 export interface ProbePoint {
   readonly column: number
   readonly row: number
-  /** Where the head is driven to measure it. */
+  /** Place to which the head is driven to measure it. */
   readonly head: Point
-  /** What was measured there. */
+  /** Place that was measured there, with its height. */
   readonly place?: SurfacePoint
 }
 
@@ -29,7 +29,7 @@ export interface GridSize {
 /** Millimetres between points that are recommended, and the shortest side of an area. */
 const PITCH = 10
 const SHORTEST = 10
-/** How exactly a user marks a corner, in millimetres. */
+/** Precision with which a user marks a corner (mm). */
 const TOLERANCE = 0.2
 export const FEWEST = 3
 

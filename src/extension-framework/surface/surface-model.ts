@@ -12,7 +12,7 @@ import type { Corner, GridSize, SurfacePoint } from './probe-grid'
 
 export interface SurfaceLimits {
   readonly most: GridSize
-  /** How many more columns and rows are recommended than the area needs. */
+  /** Number of columns and rows that are recommended beyond what the area needs. */
   readonly spare?: number
   /** Heights that can be right, if not all are. */
   readonly heights?: readonly [lowest: number, highest: number]
@@ -20,7 +20,7 @@ export interface SurfaceLimits {
   readonly within?: Area
 }
 
-/** How a model's machines measure the surface of what lies on their bed. They get one call at a time. */
+/** Gauge by which a model's machines measure the surface of what lies on their bed. They get one call at a time. */
 export interface SurfaceGauge<M extends Machine = Machine> {
   /** The checks before the machine does anything for it. */
   readonly checks: readonly Check<M>[]

@@ -4,7 +4,7 @@ import type { MatrixParams } from '../materials/config-lists'
 import type { Box } from './find-grid'
 import { PROCESS_TYPES, type LaserMode, type ProcessType } from './laser-modes'
 
-/** How a material looks after being burnt in one way, with all powers and speeds of a test card. */
+/** Result of a test card on a material: its look at all powers and speeds, in one way of burning. */
 export interface MaterialEffect {
   id: string
   laserMode: LaserMode

@@ -29,7 +29,7 @@ async function widthOf(address: string): Promise<number> {
   return image.naturalWidth
 }
 
-/** What lists show of a material: a piece of its first photo, in pixels. */
+/** Piece of a material's first photo that lists show (pixels). */
 const COVER = { x: 30, y: 30, size: 100 }
 
 /** Answers the address at which the cloud keeps it. */

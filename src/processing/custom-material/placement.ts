@@ -4,7 +4,7 @@ export interface Bed {
   width: number
   height: number
 }
-/** Where the test card lies, in millimetres from the top left corner of the bed. */
+/** Place of the test card, from the top left corner of the bed (mm). */
 export interface Square {
   x: number
   y: number

@@ -29,7 +29,7 @@ export interface TestCard {
   speeds: number[]
   /** Name of the light source that burns it, where the machine has several. */
   light?: string
-  /** What the card was made from. */
+  /** Parameters from which the card was made. */
   order: [MatrixParams, CardAbout]
 }
 

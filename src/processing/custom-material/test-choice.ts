@@ -11,7 +11,7 @@ import { createTestCard, DEFAULT_MATRIX_PARAMS } from './test-card'
 export const UNKNOWN_DEVICE = 'app_v2_2.no_custom_materials'
 const lists = new MaterialConfigLists()
 
-/** What is chosen for the next test of a material: the laser, the way of burning, and the powers and speeds. */
+/** Choice for the next test of a material: the laser, the way of burning, and the powers and speeds. */
 export function useTestChoice() {
   const device = shallowRef<DeviceConfig>()
   const laserModes = shallowRef<LaserMode[]>([])

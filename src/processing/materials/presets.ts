@@ -8,7 +8,7 @@ import type { ProcessingParamPreset } from '../values/records'
 /** The most presets of one processing type. */
 export const MAX_PARAMS_NUM = 30
 const FILE_NAME = 'process_param.json'
-/** Where earlier versions kept them. */
+/** Key under which earlier versions kept presets in the browser. */
 const LOCAL_KEY = 'MY_PROCESSING_TYPE_DATA'
 
 const FIELDS = ['id', 'name', 'processingType', 'data'] as const

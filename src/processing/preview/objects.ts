@@ -36,11 +36,11 @@ interface Uniform<T> {
   value: T
 }
 
-/** What may change while a preview is shown. Materials hold these very records, so that one change reaches all. */
+/** Values that may change while a preview is shown. Materials hold these very records: one change reaches all. */
 export interface PathUniforms {
   [name: string]: Uniform<unknown>
   showTravel: Uniform<boolean>
-  /** How far dots are seen. */
+  /** Distance up to which dots are seen. */
   maxDistance: Uniform<number>
 }
 

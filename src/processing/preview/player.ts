@@ -5,7 +5,7 @@ export interface Place {
 
 /** Consecutive points of a toolpath. */
 export interface Track {
-  /** How far the head has travelled at each point; never less than at the one before. */
+  /** Way that the head has travelled at each point; never less than at the one before. */
   distances: ArrayLike<number>
   placeOf(index: number): Place
 }

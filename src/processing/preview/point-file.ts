@@ -9,7 +9,7 @@ export interface PointRecord {
   count: number
   /** The points in the job's unit, x and y in turn. */
   places: Float32Array
-  /** How far the head has travelled since the job's first point. */
+  /** Way that the head has travelled since the job's first point. */
   distances: Float32Array
   /** 0 to 1000 is a grey; what is above 1000 is a colour, from 1001 on. */
   powers: Float32Array
@@ -53,7 +53,7 @@ async function readFloats(path: string): Promise<Float32Array> {
   return new Float32Array(buffer, 0, Math.floor(byteLength / Float32Array.BYTES_PER_ELEMENT))
 }
 
-/** How many files are on their way while the caller is busy with one. */
+/** Number of files that are on their way while the caller is busy with one. */
 const AHEAD = 8
 
 /** Reads a toolpath piece by piece. */
@@ -77,7 +77,7 @@ async function convertProgram(path: string): Promise<string[]> {
   return pointPathPre ? Array.from({ length: fileCount }, (_, index) => `${pointPathPre}${index}`) : []
 }
 
-/** Where a picture lies in the job; without a size it is as large as it has pixels. */
+/** Place of a picture in the job; without a size it is as large as it has pixels. */
 export interface PicturePlace {
   x?: number
   y?: number

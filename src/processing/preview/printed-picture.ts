@@ -3,7 +3,7 @@ import { PRINT_FRAGMENT, PRINT_VERTEX } from './materials.glsl'
 import type { Track } from './player'
 import { readPicture, type PictureEntry } from './point-file'
 
-/** Where the head crosses a picture, and how far it has travelled at either side. */
+/** Line on which the head crosses a picture, and the way that it has travelled at either side. */
 interface Way {
   y: number
   left: number

@@ -16,7 +16,7 @@ const LOST_AFTER = 30 * 60_000
 export class TaskListManager {
   readonly MAX_HISTORY_TASKS = 20
   readonly taskList = reactive({ processingTasks: [] as TaskRecord[], historyTasks: [] as TaskRecord[] })
-  /** What the window over the pages and the job pages agree on. */
+  /** State that the window over the pages shares with the job pages. */
   readonly flags = reactive({
     hideMinimizedWindow: false,
     isMinimized: false,

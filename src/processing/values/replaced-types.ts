@@ -5,7 +5,7 @@ import { imageTypeOf, LOOKS, type ElementRecord, type PageRecord } from './recor
 
 type Choice = Pick<ElementRecord, 'processingType' | 'isFill'>
 
-/** How elements are to be processed that a mode or a laser can't process so. This is never saved. */
+/** Processing types that elements had before a mode or a laser that can't process them so. They are never saved. */
 const choices = new WeakMap<ElementRecord, Choice>()
 
 /** How an element is to be processed wherever that is possible. */

@@ -3,7 +3,7 @@ import { sleep } from '@/common/timing'
 import type { ListedAccessory } from '../../accessories/records'
 import type { Machine } from '../../machine/machine'
 
-/** What the dongle needs to take up a new accessory, and again to list it. */
+/** Time that the dongle needs to take up a new accessory, and again to list it (ms). */
 const SETTLING = 500
 
 /** Finds accessories that wait for a machine, for as long as the caller lives, and links one of them. */

@@ -7,7 +7,7 @@ import { pageAbout, type Machine } from '../../machine/machine'
 import { changeSetting } from './change'
 import { buttonRow, groupRow, linkRow, textRow } from './rows'
 
-/** What the application knows of a machine's network and of its model's software, and does about them. */
+/** State of a machine's network and of its model's software, as the application knows it. */
 export interface MachinePage {
   readonly isOnOwnNetwork: boolean
   /** Whether its own network wants a password; nothing when it does not tell. */

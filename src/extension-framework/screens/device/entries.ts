@@ -17,7 +17,7 @@ export interface SettingEntry {
 /** Makes something of the open page for the user to keep: its program, or what the model makes of it. */
 export type ExportPage = (make?: (machine: Machine, signal: AbortSignal) => Promise<unknown>) => unknown
 
-/** What the overview tells of the machine, in two cards. */
+/** Entries of the two cards in the overview of the machine. */
 const BASE_CARDS = [
   ['name', 'powerGroup', 'device_introduction', 'headGroup'],
   [

@@ -12,7 +12,7 @@ import { offerToSendAgain, repeatJob } from './repeat-job'
 import { cancelSending, sendJob } from './send-job'
 import { trackResult } from './track-job'
 
-/** What the application hands to the pages of a job. Every value may be a ref, and follows its source. */
+/** Values and functions of the application for the pages of a job. Every value may be a ref, and follows its source. */
 export interface JobPageConfig {
   /** The project is still being read: it cannot be framed yet. */
   isProjectLoading: boolean

@@ -4,7 +4,7 @@ import { isEqual, mapValues } from 'es-toolkit'
 import { withHelp } from './camera-fields'
 
 export type FieldList = readonly (string | FormItem)[]
-/** What a model offers in each processing type, or in each mode. */
+/** Fields that a model offers in each processing type, or in each mode. */
 export type FieldsMap = Record<string, FieldList | undefined>
 
 export interface FieldGroups {
@@ -80,7 +80,7 @@ export interface GroupingRequest {
 }
 
 const TYPE_FIELDS = ['processingType', 'materialType']
-/** What is not among them comes last. */
+/** Fields that come first on phones, in this order. */
 const PHONE_ORDER = ['processHead', 'laser', 'brush', 'press', ...TYPE_FIELDS]
 
 /** The fields that all selected elements have in common, in the order of the first type. */
@@ -128,7 +128,7 @@ export function markMixed(fields: FormItem[], values: FormValues): void {
 export const isUntouched = (defaults: FormValues = {}, values: FormValues): boolean =>
   values.materialType === 'customize' && Object.entries(defaults).every(([key, value]) => isEqual(value, values[key]))
 
-/** Where a machine holds several tools, the choice of the tool decides instead of the processing type. */
+/** Fields that choose a tool, with the types in which it works. Where a machine has them, they decide instead. */
 const DECIDING: [types: string[], field: string][] = [
   [[TYPE.VECTOR_ENGRAVING, TYPE.BITMAP_ENGRAVING, TYPE.VECTOR_CUTTING, TYPE.FILL_VECTOR_ENGRAVING], 'laser'],
   [[TYPE.ACTIVE_PRESS, TYPE.ACTIVE_PRESS_FILL], 'press'],

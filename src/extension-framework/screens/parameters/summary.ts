@@ -14,7 +14,7 @@ export interface SummaryEntry {
 export interface SummaryRequest {
   fields: readonly FormItem[]
   values: FormValues
-  /** What the model itself finds worth telling of the processing type. */
+  /** Values that the model itself finds worth telling of the processing type. */
   keys?: readonly string[]
 }
 

@@ -16,7 +16,7 @@ export interface SurfaceGrid {
   designAt(line: number, index: number): Point
 }
 
-/** Where the head might hit the work. */
+/** Slope from which the head might hit the work (°). */
 export const STEEP = 45
 
 export const isSteep = ({ lines }: SurfaceGrid): boolean => lines.some((line) => line.some(({ a }) => a > STEEP))

@@ -6,7 +6,7 @@ import { MachineSilent, PointFailed, type PointState } from '../measuring-run'
 import { probeGrid, type GridSize, type ProbePoint } from '../probe-grid'
 import { closeSurface, keepSurface, surfaceTask, type SurfaceTask } from '../surface-model'
 
-/** How a surface is smoothed until the user changes it. */
+/** Smoothing of a surface until the user changes it (1 to 5). */
 const SMOOTHING = { smoothness: 3, tension: 3 }
 
 /** The points of the area, and how far the machine is with them. */
