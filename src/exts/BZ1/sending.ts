@@ -1,4 +1,4 @@
-import type { Around, Job, Program, Run, Transfer } from '@lathmere/framework'
+import type { Around, Job, Run, Transfer } from '@lathmere/framework'
 import { inQuotes } from './commands'
 import { readHead } from './head-moves'
 import { around } from './job'
@@ -7,7 +7,7 @@ import { beginTask, type Bz1Session } from './session'
 import { STATE } from './state'
 
 /** Sends a file. Its name tells the machine what it gets. */
-async function upload(
+export async function upload(
   { link }: Bz1Session,
   path: string,
   keepAs: string,
@@ -39,13 +39,4 @@ export async function sendJob(
   await calls.hasFile({ text: 'S1' })
   await taken
   machine.update({ taskId: job.id })
-}
-
-/** Sends a frame, which the machine traces once its button is pressed. */
-export async function sendFrame(session: Bz1Session, { name }: Program, { folder }: Job): Promise<void> {
-  const { machine, link, calls } = session
-  await upload(session, folder + name, 'frame.gcode', { signal: link.closed, onProgress: () => undefined })
-  await calls.hasFile({ text: 'S0' })
-  await calls.frame({ text: 'S0' })
-  machine.update({ hasFrameTip: true })
 }

@@ -10,7 +10,7 @@ const FOCUS = 17
 const SHEET = 0.6
 
 /** Heights in millimetres. Those that follow from a value of the form are missing until it is there. */
-export interface Distances {
+interface Distances {
   /** Height of the surface that the camera sees. */
   readonly surface: number
   /** Way from the surface to the head's lowest place. */

@@ -37,7 +37,7 @@ export async function measureTop(session: Nl1Session): ReturnType<Nl1Driver['mea
 }
 
 /** What the page's form takes over, and for a cylinder the place of its axis. */
-export function measuredValues(
+function measuredValues(
   { mode, form }: Pick<Page, 'mode' | 'form'>,
   { height, y }: Awaited<ReturnType<Nl1Driver['measureTop']>>,
 ): { name: string; value: number; axis?: number } {

@@ -3,8 +3,7 @@ import { wattsOf } from './heads'
 import type { Nl3 } from './info'
 
 /** Elements are made for one of these lasers, and keep its name. */
-export const laserName = (watts: number): string | undefined =>
-  [10, 20].includes(watts) ? `laser_${watts}W` : undefined
+const laserName = (watts: number): string | undefined => ([10, 20].includes(watts) ? `laser_${watts}W` : undefined)
 
 const LAST = 'localLaserPower'
 

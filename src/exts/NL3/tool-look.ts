@@ -8,7 +8,7 @@ import { headOf } from './job/tasks'
 export type Tool = Pick<Program, 'elements'>
 
 /** Name and picture by which the user knows a tool. */
-export interface ToolLook {
+interface ToolLook {
   readonly name: string
   readonly picture?: string
   readonly isActive: boolean

@@ -12,7 +12,7 @@ const MARKING_POWER: Readonly<Record<number, number | undefined>> = { 5: 1000, 1
 const MARKING_SPEED = 6000
 
 /** Burns a cross at `MARK` with a laser that works 29 mm beside the axes. */
-export function laserMark(active: number, distance: number): string {
+function laserMark(active: number, distance: number): string {
   const power = MARKING_POWER[wattsOf(active)] ?? MARKING_POWER[10]
   const burning = `S${power}F${MARKING_SPEED}`
   const program = `# NL2 HEAD
@@ -69,7 +69,7 @@ G0 Z${distance - LIFT} F8400
 }
 
 /** Prints the nine files of `inkDots`. */
-export function inkMark(distance: number): string {
+function inkMark(distance: number): string {
   const { spit_x: x, spit_y: y, spit_z: z } = STATION
   const stripes = Array.from({ length: STRIPES.count }, (_, stripe) => inkStripe(stripe, distance))
   return `G90
@@ -109,7 +109,7 @@ const CROSS = { x: STRIPES.left + 10, y: MARK.y, arm: 9.5, line: 0.3 }
 const PITCH = { x: 25.4 / 635, y: 25.4 / 1212 }
 
 /** What one stripe holds of a black cross. */
-export function inkDots(stripe: number): Uint8Array<ArrayBuffer> {
+function inkDots(stripe: number): Uint8Array<ArrayBuffer> {
   const columns = Math.floor(STRIPES.width / PITCH.x)
   const rows = Math.round(STRIPES.height / PITCH.y)
   const length = inkRowLength(columns)

@@ -49,7 +49,7 @@ export const programAround = (
 export const inkHead = (offset: Place): string =>
   joinLines('# NL3 INK HEAD', 'G90', about('inkConfig', { offset, useOffset: true }))
 
-export interface LaserHead {
+interface LaserHead {
   readonly isPicture: boolean
   /** Lines that cut through keep all power where the head slows down. */
   readonly isCut: boolean

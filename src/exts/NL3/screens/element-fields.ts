@@ -65,7 +65,7 @@ const BORDER: FormItem = {
 }
 const INTENSITY = slider('colorDensity', 'device.nl2.intensity', '', { min: 10, max: 100, step: 10 })
 
-export interface PenChoice {
+interface PenChoice {
   readonly own: readonly PenOption[]
   manage(): void
 }

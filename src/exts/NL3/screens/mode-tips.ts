@@ -2,7 +2,7 @@ import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/comm
 import type { ModeTip } from '@lathmere/framework'
 import type { Nl3 } from '../info'
 
-export function openInkTest({ host }: Nl3): void {
+function openInkTest({ host }: Nl3): void {
   host.track('buttonClick', { elementId: 'NL3Nozzle', type: 'topTips' })
   void host.router.push('/ink-print-head-test')
 }

@@ -19,7 +19,7 @@ type Place = Record<'x' | 'y' | 'width' | 'height', number>
 const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / (values.length || 1)
 
 /** The middle of the element that lies nearest to the middle of all. */
-export function placeToMeasure({ elements }: Tool) {
+function placeToMeasure({ elements }: Tool) {
   const places = elements.flatMap(({ items }) =>
     items.map(({ x, y, width, height }) => ({ x: x + width / 2, y: y + height / 2 })),
   )
