@@ -3,7 +3,7 @@ import { httpHandler, readText, sendAnswer } from './http'
 
 export type Query = Readonly<Record<string, string>>
 
-/** What comes with a request. */
+/** A request with its query and its body. */
 export interface Call {
   request: IncomingMessage
   query: Query
@@ -11,7 +11,7 @@ export interface Call {
   body: Record<string, any>
 }
 
-/** What a value has to be: one of these, or what passes. */
+/** Condition for a value: a list of those allowed, or a test that it passes. */
 type Wanted = readonly unknown[] | ((value: unknown) => boolean)
 export type Wants = Readonly<Record<string, Wanted>>
 

@@ -1,4 +1,4 @@
-/** What sensors complain about, by the words of the report: module, type and info. */
+/** Faults that sensors report, with their labels, by the words of the report: module, type and info. */
 export type Faults = Record<string, string>
 
 /** The faults of motors, by their numbers. */

@@ -36,7 +36,7 @@ export function createFirmwareDoor(
   let refuses = false
   let stalls = false
   let keepsParts = false
-  /** What was sent and waits for the command to burn it. */
+  /** Firmware that was sent and waits for the command to burn it. */
   let waiting: Buffer | null = null
   let part: Buffer | null = null
   let hasScript = false

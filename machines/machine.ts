@@ -12,7 +12,7 @@ import type { AxisPlaces } from './motion/tool'
 import { wayOf } from './motion/way'
 
 export type MachineState = 'off' | 'idle' | 'ready' | 'working' | 'paused'
-/** What the head is busy with; only a job and a file from the card burn. */
+/** Work of the head; only a job and a file from the card burn. */
 export type Activity = 'job' | 'framing' | 'jog' | 'card' | 'heating'
 export type Change = 'started' | 'paused' | 'resumed' | 'finished' | 'stopped' | 'failed'
 
@@ -21,7 +21,7 @@ export interface MachineModel {
   /** Area of a program that names none, and the bed that people see. */
   area: Area
   limits: MotionLimits
-  /** How it reads its programs. */
+  /** Rules by which it reads its programs. */
   family: Family
   /** Its axes count on when its head is pushed by hand, as if that were where it was, until it is sent home. */
   isPushedUnnoticed?: boolean
@@ -57,7 +57,7 @@ const REPLY_TIME = 50
  * family adds its words, its settings and its own buttons. Links only pass these on.
  */
 export abstract class SimulatedMachine<Model extends MachineModel = MachineModel> extends EventEmitter<MachineEvents> {
-  /** What lies on its bed. */
+  /** Marks on the material. */
   readonly picture = new Marks()
   serialNumber: string
   name: string
@@ -65,11 +65,11 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   /** The network that the machine opens for a phone, and the one that it has joined. */
   abstract readonly hotspot: { name: string; password: string }
   wifi = { name: '', password: '' }
-  /** Where others reach it: in the home's network, in its own, or in none as long as it is in its box. */
+  /** Network in which others reach it: the home's, its own, or none as long as it is in its box. */
   reach: 'home' | 'own' | 'none' = 'home'
-  /** Where its links answer. */
+  /** Address at which its links answer. */
   address = '127.0.0.1'
-  /** What a program did wrong, newest last. */
+  /** Mistakes of programs, the newest last. */
   readonly complaints: string[] = []
   /** The report of the last job that came to its end. */
   lastReport: RunReport | null = null
@@ -83,7 +83,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   protected axisState: AxisState
   /** Height of what lies on the bed under a place, in millimetres; without it the bed is bare. */
   material?: (x: number, y: number) => number
-  /** What the beam traces while it frames: lines in millimetres of the bed. */
+  /** Lines that the beam traces while it frames (mm of the bed). */
   outline: number[][] = []
   protected interpreter: Interpreter | null = null
   protected storedJob: (() => Program) | null = null

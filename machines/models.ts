@@ -21,7 +21,7 @@ interface StartOptions extends MachineOptions, DeviceOptions<never> {
 }
 
 interface SimulatedModel {
-  /** How the cloud's lists and materials name it. Stored materials hold both: neither changes. */
+  /** Names of the model in the cloud's lists and materials. Stored materials hold both: neither changes. */
   cloudId: number
   productId: string
   /** Watts of its light sources where people choose between them; else it takes the laser heads of the others. */

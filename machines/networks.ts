@@ -4,7 +4,7 @@ import { readText } from './http'
 import type { SimulatedMachine } from './machine'
 import type { Controls } from './panel/controls'
 
-/** How a machine is on the network. */
+/** Modes in which a machine is on the network. */
 const JOINED = 1
 const HOTSPOT = 2
 /** Whoever asks at this address has joined the machine's own network. */

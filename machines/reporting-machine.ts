@@ -14,7 +14,7 @@ const WORDS: Record<Change, string> = {
 
 const STAGES: Partial<Record<MachineState, string>> = { ready: 'workReady', working: 'working', paused: 'workPause' }
 
-/** What a machine says of itself where its alarms are asked for. */
+/** An alarm as the machine lists it when it is asked. */
 export interface AlarmRecord {
   module: string
   type: string
@@ -24,7 +24,7 @@ export interface AlarmRecord {
 
 /** A larger machine, which runs a system of its own: it tells what happens in records, and keeps settings by name. */
 export abstract class ReportingMachine<Model extends MachineModel = MachineModel> extends SimulatedMachine<Model> {
-  /** What users and screens have stored on it. */
+  /** Settings that users and screens have stored on it. */
   readonly settings: Record<string, unknown> = { taskId: '' }
   readonly usage = { jobs: 0, seconds: 0, since: performance.now() }
   private arrive: ((isThere: boolean) => void) | undefined

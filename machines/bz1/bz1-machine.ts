@@ -51,7 +51,7 @@ const CROSS = { bottom: { x: 0, y: 21.8 }, top: { x: 0.6, y: 23 }, depth: 55 }
 const DISTANCE = { bare: 25, risen: 55 }
 /** The way from the head to its probe, and what that reaches below the head's focus. */
 export const PROBE = { x: 20.66, y: -26.15, reach: 2 }
-/** How much higher what lies on the bed is at a place than in the corner at its zero. */
+/** Height of the material at a place of the bed, from that in the corner at its zero (mm). */
 const SURFACES = {
   flat: () => 0,
   slope: (x: number, _y: number) => x * 0.02,
@@ -97,7 +97,7 @@ export class Bz1Machine extends SimulatedMachine {
   private job: (() => Program) | undefined
   private readonly moves: string[] = []
   private isBlurred = false
-  /** How many points were marked. */
+  /** Number of marked points. */
   private marks = 0
 
   constructor(options: Bz1MachineOptions) {

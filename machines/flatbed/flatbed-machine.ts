@@ -32,13 +32,13 @@ const WORDS: Record<Change, string[]> = {
   failed: STOPPED,
 }
 
-/** What it says about itself without ending its job: a dirty lens. */
+/** Warning that doesn't end a job: a dirty lens. */
 const ADVICE = 'Wx13'
 
 /** An enclosed machine with a camera over its bed. */
 export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   readonly hotspot: { name: string; password: string }
-  /** What users and screens have stored on it. */
+  /** Settings that users and screens have stored on it. */
   readonly settings = {
     fillLight: 128,
     purifierTimeout: 30,
@@ -49,9 +49,9 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
     mode: '0000',
   }
   readonly usage = { jobs: 0, seconds: 0, since: performance.now() }
-  /** How high lies what is on the bed, in millimetres. */
+  /** Height of the material on the bed (mm). */
   thickness = SHEET
-  /** What lies there, by the name of the choice. */
+  /** Material on the bed, by its name in `PIECES`. */
   load = 'tags'
   isLidOpen = false
   /** The blade is in use, not the laser. */

@@ -10,9 +10,9 @@ export interface FlatbedModel extends MachineModel {
   focus: number
   /** A short program with this line shows where a job will lie, and starts by itself. */
   frameHead?: string
-  /** Where a blade stands beside the laser, in millimetres. */
+  /** Way from the laser to the blade (mm). */
   blade?: Point
-  /** How high the top of a cylinder of 50 mm lies in its holder (mm). */
+  /** Height of the top of a cylinder of 50 mm in its holder (mm). */
   cylinderTop: number
   camera: {
     /** The point of the picture under the lens, in millimetres. */
@@ -20,7 +20,7 @@ export interface FlatbedModel extends MachineModel {
     /** Whether it sees the bed from behind. */
     isTurned: boolean
   }
-  /** What its sensors complain about. */
+  /** Faults that its sensors report, with their labels. */
   faults: Record<string, string>
 }
 

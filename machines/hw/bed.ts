@@ -2,7 +2,7 @@ import type { Point } from '@/geometry/points'
 import { isInside, type Outline, roundedBox } from '../cameras/pieces'
 import type { Piece } from '../motion/family'
 
-/** What can be laid in. All millimetres count from the slats. */
+/** Material that can be laid in. All millimetres count from the slats. */
 interface Load {
   label: string
   pieces: readonly Outline[]
@@ -10,7 +10,7 @@ interface Load {
   top: number
   /** Height of the surface under a place when its highest one lies at `top`; without it that is everywhere. */
   heightAt?(place: Point, top: number): number
-  /** What lies on it is seen from above at different heights. */
+  /** Whether its pieces are seen from above at different heights. */
   isUneven?: boolean
   /** Its highest line, along X. */
   ridge?: number
@@ -31,7 +31,7 @@ const TAG: Outline = [
   { x: 14, y: 15 },
   { x: -26, y: 15 },
 ]
-/** Where the eight lie, and how they are turned (degrees). One lies where the machine measures. */
+/** Place (mm) and turn (degrees) of each of the eight tags. One lies where the machine measures. */
 export const TAGS: [x: number, y: number, turn: number][] = [
   [165, 60, 0],
   [245, 75, 23],
@@ -106,7 +106,7 @@ const CHUCK = 128 / 0.6
 
 export type Attachment = 'none' | 'roller' | 'chuck' | 'feeder'
 
-/** What moves material along Y. */
+/** Attachments that move material along Y. */
 export const ATTACHMENTS: Record<Attachment, { label: string; piece?: Piece }> = {
   none: { label: 'None' },
   // The roller turns the piece from below.

@@ -47,7 +47,7 @@ export const COMMON_FAULTS: Faults = {
   'SHORT_CIRCUIT_PROTECT.GND_SHORT_CIRCUTE.': 'Short circuit',
 }
 
-/** What newer machines watch besides. */
+/** Faults that only newer machines report. */
 export const LATER_FAULTS: Faults = {
   'AIRPUMP.ELEMENT_NOT_FOUND.': 'Air pump is missing',
   // Spelt as the machine sends it.

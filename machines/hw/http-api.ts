@@ -6,7 +6,7 @@ import { aboutMachine, besideSearches, onOrOff, systemRoutes, takeJob } from '..
 import { BRIGHTEST, type HwMachine } from './hw-machine'
 import type { HwPhotos } from './photos'
 
-/** Where the machine packs its camera data, and who may have it do so. */
+/** File into which the machine packs its camera data, with the command and the password for that. */
 const PACKED = '/tmp/config.gz'
 const PACKING = `tar zcvf ${PACKED} /config/data/ machinetype.txt`
 const DEBUG_PASSWORD = 'workbench'

@@ -14,18 +14,18 @@ export interface HwMachineOptions extends MachineOptions {
   model: HwModelName
 }
 
-/** What it can do while it has no job. */
+/** States of a machine without a job. */
 const RESTS = ['P_IDLE', 'P_SLEEP', 'P_MEASURE', 'P_WORK_BUSY', 'P_WORK_DONE'] as const
 type Rest = (typeof RESTS)[number]
 
-/** How far the head drives without a job (mm). */
+/** Farthest place to which the head drives without a job (mm). */
 const REACH: Point = { x: 620, y: 308 }
 /** Place of the Z axis at which the beam is sharp on the slats (mm). */
 const FOCUS = 25
 /** Farther off, it misses the surface (mm). */
 const BLUR = 2
 export const BRIGHTEST = 255
-/** What is shown of a sheet that a feeder brings (mm). */
+/** Shown length of a sheet that a feeder brings (mm). */
 const FED = 1000
 
 /** Older heads measure with their camera, newer ones have a probe: where each looks, from the laser spot (mm). */
@@ -46,7 +46,7 @@ export class HwMachine extends ReportingMachine<HwModel> {
   /** Brightness from 0 to 255, and which infrared lights are on. */
   light = BRIGHTEST
   readonly infrared = { head: false, bed: false }
-  /** What it has kept of a flame. */
+  /** Records that it has kept of a flame. */
   fireRecords = ''
   rest: Rest = 'P_IDLE'
   private readonly lasting: AlarmRecord[] = []

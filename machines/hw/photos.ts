@@ -11,12 +11,12 @@ const OVERVIEW = { width: 2592, height: 1944 }
 const CLOSE_UP = { width: 1960, height: 1400 }
 /** The point of the bed under the lens (mm). */
 const UNDER = { x: 300, y: 148 }
-/** What the camera at the head sees, and where its middle lies from the laser spot (mm). */
+/** Field of the camera at the head, and the way from the laser spot to its middle (mm). */
 const VIEW = { x: 0, y: 0, width: 140, height: 100 }
 const CLOSE_UP_OFFSET = { x: 125, y: 20 }
 /** Heights over the slats between which the infrared lights are known (mm). */
 const REACH = { low: -60, high: 40 }
-/** What comes in by an open lid. */
+/** Light that comes in by an open lid, as a share of the brightest. */
 const DAYLIGHT = 0.5
 
 const spotFile = (camera: BedCamera) =>

@@ -4,10 +4,10 @@ import type { AxisPlaces } from './tool'
 export const FURTHER = ['U', 'V', 'W', 'Z'] as const
 export type FurtherAxis = (typeof FURTHER)[number]
 
-/** What a machine keeps of its axes from one program to the next, beside the place of the head; in micrometres. */
+/** State of a machine's axes that lasts from one program to the next, without the place of the head (µm). */
 export interface AxisState {
   readonly places: Readonly<Record<FurtherAxis, number>>
-  /** Where their counts begin. */
+  /** Zeros from which their places count. */
   readonly zeros: Readonly<AxisPlaces>
   /** The way from the X and Y axes to what works: it sits beside them, or a piece has been turned under the head. */
   readonly aside: Readonly<Record<'X' | 'Y', number>>

@@ -3,18 +3,18 @@ import type { Interpreter } from './interpreter'
 /** The numbers of a line by their letters; a letter without one is NaN. */
 export type WordValues = Partial<Record<string, number>>
 
-/** How the machines of a family read their programs. */
+/** Rules by which the machines of a family read their programs. */
 export interface Family {
   /**
-   * What words do, by letter and number: "M17", "G28". One that is missing here changes nothing. The whole line is for
-   * those that name a file.
+   * Effects of words, by letter and number: "M17", "G28". One that is missing here changes nothing. The whole line is
+   * for those that name a file.
    */
   words: Record<string, (program: Interpreter, values: WordValues, line: string) => void>
-  /** What the machine says when a program asks for the impossible; some say only that they stop. */
+  /** Messages of the machine when a program asks for the impossible; some say only that they stop. */
   says?: { beyondReach: string; mistake: string }
-  /** What a program must switch on first. */
+  /** Parts that a program must switch on first. */
   waits?: { motors?: boolean; beam?: boolean }
-  /** Where the zero of the axes lies on the bed, in millimetres; the way home leads there. */
+  /** Place of the axes' zero on the bed (mm); the way home leads there. */
   origin?: { x: number; y: number }
   focus?: Focus
   /** A place on X, Y or Z is told by how far it lies from zero, on whichever side. */
@@ -27,7 +27,7 @@ export interface Family {
   turnsBack?: boolean
 }
 
-/** What the U axis carries under the head. */
+/** A piece that the U axis carries under the head. */
 export interface Piece {
   /** The axis of the bed along which it comes. */
   along: 'X' | 'Y'
@@ -41,8 +41,8 @@ export interface Piece {
 export interface Focus {
   /** Where the Z axis must be for a sharp beam on material of this height, in millimetres. */
   sharpAt(height: number): number
-  /** How far off half the power is lost to the wider spot. */
+  /** Distance from the focus at which half the power is lost to the wider spot (mm). */
   depth: number
-  /** Where the beam is wide enough to be seen: beyond so many millimetres. */
+  /** Distance from the focus beyond which the beam is visibly wide (mm), and the complaint about it. */
   blur?: { from: number; complain(): void }
 }

@@ -12,7 +12,7 @@ const MEDIA: Record<(typeof INKS)[number], string> = {
   black: 'ink #000000',
 }
 
-/** What a dot covers, in micrometres: without a gap where they lie at the usual density. */
+/** Size of a dot (µm): at the usual density they lie without a gap. */
 const DOT = { width: 25_400 / 635, height: 25_400 / 1212 }
 /** The shade that it gives to a cell. */
 const FULL_DOT = (255 * DOT.width * DOT.height) / CELL ** 2
@@ -101,7 +101,7 @@ class Spread {
   readonly first: number
   readonly end: number
   private readonly cells: Int32Array
-  /** What the first of the two gets. */
+  /** Share of each dot that the first of its two cells gets. */
   private readonly shares: Float32Array
 
   constructor(start: number, pitch: number, size: number, from: number, to: number) {

@@ -21,13 +21,13 @@ export interface Run {
   /** Distance from the start at which each piece ends, and the power that it burns with. */
   ends: number[]
   powers: number[]
-  /** How far each piece reaches to either side, where a beam out of focus is wide; micrometres. */
+  /** Half the width of each piece where the beam is out of focus (µm). */
   spreads?: number[]
   /** The beam only points: nothing is burnt. */
   pointing: boolean
-  /** What the beam leaves. */
+  /** Medium of the marks that the beam leaves. */
   medium: string
-  /** What a tool does on stretches of the way. */
+  /** Marks that a tool makes on stretches of the way. */
   markings?: { mark: Marking; start: number; end: number }[]
   /** The axes at its start, and stretches on which others go along. */
   axes: AxisState
@@ -47,7 +47,7 @@ export type Motion =
   | { kind: 'fault'; fault: Fault }
 
 export interface Fault {
-  /** What the machine says about it, if anything. */
+  /** Message of the machine about it, if any. */
   word?: string
   text: string
 }
@@ -67,10 +67,10 @@ export interface Area {
   height: number
 }
 
-/** How far the head may travel beyond the work area before it meets a switch, and the beam before it is a fault. */
+/** Ways that the head may travel beyond the work area before it meets a switch, and the beam before it is a fault (µm). */
 const TRAVEL_MARGIN = 40_000
 const BEAM_MARGIN = 100
-/** How far a beam may miss the top of a round piece. */
+/** Distance by which a beam may miss the top of a round piece (µm). */
 const TOP_MARGIN = 300
 /** Micrometres by which the beam is wider to either side for each millimetre out of focus. */
 const SPREAD = 60
@@ -97,7 +97,7 @@ export class Interpreter {
   power = 0
   /** Along this axis the work area never ends: a cylinder turns under the head. */
   endless?: 'X' | 'Y'
-  /** What works in the beam's place. */
+  /** Tool that works in the beam's place. */
   tool?: Tool
   /** Whether the beam burns at all where a family has a word for that. */
   beam: boolean
@@ -110,7 +110,7 @@ export class Interpreter {
 
   /** Height of the material under a place on the bed, in millimetres. */
   material?: (x: number, y: number) => number
-  /** What came with the program, by its name. */
+  /** Files that came with the program, by their names. */
   files?: JobFiles
 
   private rest = ''
@@ -128,7 +128,7 @@ export class Interpreter {
   private hasTurned = false
   /** Takes the place of what the notes say where words of the family tell it. */
   private piece?: Piece
-  /** Where what works sits beside the axes. */
+  /** Way from the axes to the tool or beam that works (µm). */
   private beside = { X: 0, Y: 0 }
 
   constructor(

@@ -1,8 +1,8 @@
 import { BurnPicture, CELL, Changes, type CellBox, type PictureTile } from './burn-picture'
 
 /**
- * What the laser leaves. Whoever brings other media names them; a colour ends the name, as in "pen #ff0000". A second
- * laser's begins with this word.
+ * Medium of the laser's marks. Whoever brings other media names them; a colour ends the name, as in "pen #ff0000". A
+ * second laser's begins with this word.
  */
 export const BEAM = 'beam'
 
@@ -101,7 +101,7 @@ export class Marks {
   }
 }
 
-/** What one medium has left on a tile. */
+/** Marks of one medium on a tile. */
 export interface Layer {
   /** Red, green and blue, where the medium names them. */
   colour?: number[]

@@ -1,6 +1,6 @@
 import { closeSync, openSync, readSync, statSync } from 'node:fs'
 
-/** Where the runner takes its program from, piece by piece. */
+/** Source from which the runner takes its program, piece by piece. */
 export interface Program {
   /** The next piece, the empty text when nothing has arrived yet, null at the end. */
   read(ended: boolean): string | null

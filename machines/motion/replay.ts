@@ -9,15 +9,15 @@ export interface ReplayOptions {
   limits?: MotionLimits
   /** Height of the material under a place on the bed, in millimetres. */
   material?: (x: number, y: number) => number
-  /** What comes with the program. */
+  /** Files that come with the program. */
   files?: JobFiles
-  /** What is on the bed already. */
+  /** Marks that are on the bed already. */
   marks?: Marks
 }
 
 interface Replay {
   marks: Marks
-  /** What the machine would complain about. */
+  /** Mistakes about which the machine would complain. */
   faults: string[]
   /** The time by the machine's own clock. */
   seconds: number

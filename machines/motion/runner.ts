@@ -20,7 +20,7 @@ interface RunnerEvents {
   onFault(fault: Fault): void
 }
 
-/** How long one turn may keep the event loop, and how long to wait for the next. */
+/** Longest time for which one turn keeps the event loop, and the pause before the next (ms). */
 const TURN = 8
 const PAUSE = 10
 

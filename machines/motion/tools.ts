@@ -8,9 +8,9 @@ interface ToolOptions {
   /** The axis that lowers it; its places grow into the material, which is reached at `contact` millimetres. */
   depth: 'V' | 'Z'
   contact: number
-  /** How many millimetres deeper its marks are as strong as can be; without it they always are. */
+  /** Depth below the first contact at which its marks are strongest (mm); without it they always are. */
   full?: number
-  /** How far it stands beside the axes, in millimetres. */
+  /** Way from the axes to the tool (mm). */
   beside?: { x: number; y: number }
 }
 

@@ -7,7 +7,7 @@ const TURN = 128 / 0.6
 
 export type Attachment = 'none' | 'roller' | 'chuck'
 
-/** What turns a cylinder under the head; a roller takes millimetres of its surface. */
+/** Attachments that turn a cylinder under the head; a roller takes millimetres of its surface. */
 export const ATTACHMENTS: Record<Attachment, { label: string; piece?: Piece }> = {
   none: { label: 'None' },
   roller: { label: 'Roller', piece: { along: 'Y', at: (u) => u } },

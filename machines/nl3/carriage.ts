@@ -35,13 +35,13 @@ export class Carriage implements Fitted {
   /** The lever that holds the active head. */
   isLocked = true
   penColour = '#000000'
-  /** How far the active head sits from where it should, and how much higher (mm). */
+  /** Way from the active head's proper place to its own, with its height (mm). */
   readonly miss = { x: 0, y: 0, z: 0 }
-  /** How often heads were fitted. */
+  /** Counts of how often each head was fitted. */
   readonly counts: Record<string, number> = {}
   /**
-   * How often heads were fitted, by the names under which their serial numbers are kept: the rotating tools sit in one
-   * head.
+   * Counts of how often heads were fitted, by the names under which their serial numbers are kept: the rotating tools
+   * sit in one head.
    */
   private readonly exchanges: Record<string, number> = {}
   private readonly offsets = new Map<string, string>()

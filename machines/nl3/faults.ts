@@ -1,6 +1,6 @@
 import { details, type Faults, motors } from '../faults'
 
-/** What people choose from to have the machine complain. */
+/** Faults that people can have the machine report. */
 export const FAULTS: Faults = {
   'FIRE_RECOGNITION.FIND_EXCEPTION.1': 'Flame, first level',
   'FIRE_RECOGNITION.FIND_EXCEPTION.2': 'Flame, second level',

@@ -22,10 +22,10 @@ const MODEL: MachineModel = {
 
 /** Deeper cuts are made with the focus in the material; farther off the beam misses it (mm). */
 const BLUR = 3.5
-/** How far the axes drive below zero (mm). */
+/** Farthest place below zero to which the axes drive (mm). */
 const REACH = -40
 const FEED = 9600
-/** How long it shows that a job is done (ms). */
+/** Time for which it shows that a job is done (ms). */
 const SHOWN = 2000
 /** Milliseconds of a measurement. */
 const PROBING = 1500
@@ -52,7 +52,7 @@ export class Nl3Machine extends ReportingMachine {
     purifier: true,
     pump: false,
   }
-  /** What a single program is for. */
+  /** Tool for which a single program is meant. */
   toolType: ToolType = TOOL_TYPE.LASER
   isMarking = false
   isHoming = false
@@ -60,7 +60,7 @@ export class Nl3Machine extends ReportingMachine {
   hasLostHome = false
   /** 1 is a machine that stands askew, 2 one that is moved. */
   attitude = 0
-  /** What the next measurements come to; an error has the machine's number. */
+  /** Outcome of the next measurements; an error has the machine's number. */
   measuring: Measuring = 'works'
   hasInkCable = true
   /** Whether it tells of a newer air pump also where older ones are asked for. */
@@ -68,7 +68,7 @@ export class Nl3Machine extends ReportingMachine {
   /** Whether frames are taken directly, or only as jobs of the tool for frames. */
   takesFrames = true
   isCleaning = false
-  /** What is wrong and not yet mended. */
+  /** Fault that is not yet mended. */
   fault = ''
   private moves: Promise<unknown> = Promise.resolve()
   private tasks: Task[] = []

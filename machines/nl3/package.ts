@@ -9,7 +9,7 @@ import { FileProgram, type Program } from '../motion/program'
 export interface Task {
   tool: ToolType
   open(): Program
-  /** What the program asks for on its way. */
+  /** Files for which the program asks on its way. */
   files?: JobFiles
 }
 

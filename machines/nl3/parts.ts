@@ -1,11 +1,11 @@
-/** What people open, fit and take away. */
+/** A part that people open, or fit and take away. */
 export interface Part {
   label: string
-  /** How its report is called, and the words for there and away, or closed and open. */
+  /** Name of its report, and the words for there and away, or closed and open. */
   module: string
   words: readonly [isOn: string, isOff: string]
   info?: string
-  /** What the machine says when the head can't find home without it. */
+  /** Message of the machine when the head can't find home without it. */
   homing?: string
 }
 

@@ -3,7 +3,7 @@ import type { TkMachine } from './tk-machine'
 
 const WIFI_NAMES = ['Workshop', 'Studio 2.4', 'Library']
 
-/** What may stand behind these words; those that ask without it may stand alone. */
+/** Arguments that these words take; those that ask without one may stand alone. */
 const ARGUMENTS: Record<string, RegExp> = {
   M8: /^N(1|11|13)$/,
   M9: /^S[\d.]+ ?N\d+$/,

@@ -11,7 +11,7 @@ import type { TkMachine } from './tk-machine'
 const LARGEST_FIRMWARE = 64 * 1024 ** 2
 /** A quick move must not be over before the sender has read that it was accepted. */
 const REPLY_LEAD = 20
-/** What an upload is. */
+/** Kinds of uploads. */
 const FRAME = '0'
 const JOB = '1'
 

@@ -7,7 +7,7 @@ export interface TkModel extends MachineModel {
   /** Firmware up to this version has no socket. */
   lastVersionWithoutSocket: string
   hasKey: boolean
-  /** How far the light cross lies to the left of the beam, in millimetres. */
+  /** Distance of the light cross to the left of the beam (mm). */
   crossDistance: number
 }
 

@@ -11,14 +11,14 @@ export interface TkMachineOptions extends MachineOptions {
   model: TkModelName
   /** Watts of the fitted laser head: 2, 5, 10, 20 or 40; 0 is a head that the machine does not recognise. */
   power?: number
-  /** How the start is found: 0 by red cross, 1 by the weak beam. */
+  /** Light that shows the start: 0 the red cross, 1 the weak beam. */
   locateMode?: 0 | 1
 }
 
 /** Watts of the head that points with a red dot in its beam's own place. */
 const RED_DOT_HEAD = 2
 
-/** How long the light spot may rest on a place before it marks it (ms), and how wide it is (µm). */
+/** Time after which the resting light spot marks its place (ms), and its width (µm). */
 const LIGHT_REST = 3000
 const SPOT = 400
 
@@ -39,7 +39,7 @@ M18
 /** An open-frame engraver: its settings, its key and its card, and the words it says. */
 export class TkMachine extends SimulatedMachine<TkModel> {
   readonly hotspot: { name: string; password: string }
-  /** What the user changes on the machine; a new value stays until the machine is thrown away. */
+  /** Settings that the user changes on the machine; a new value stays until the machine is thrown away. */
   readonly settings: {
     locateMode: number
     crossX: number
@@ -56,10 +56,10 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   private awaitsStream = false
   private awaitsFrame = false
   private stream: StreamedProgram | null = null
-  /** Where the running program began. */
+  /** Start of the running program. */
   private from = { x: 0, y: 0 }
   private readonly watch = setInterval(() => this.markRest(), LIGHT_REST).unref()
-  /** Where the light spot was seen last. */
+  /** Last place of the light spot. */
   private lit = ''
 
   constructor(options: TkMachineOptions) {

@@ -2,7 +2,7 @@ import type { Family, Piece } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
 import { BEAM } from '../motion/marks'
 
-/** What the second light source leaves. */
+/** Medium of the second light source's marks. */
 export const INFRARED = `${BEAM} #4456c4`
 
 /** Middle of the field, where pieces on the U axis lie under the head. */
@@ -13,7 +13,7 @@ const SLIDING: Piece = { along: 'X', at: (u) => -u }
 const ROUND_AREA = { width: 115, height: 377 }
 const SLIDING_AREA = { width: 400, height: 115 }
 
-/** What a program has said of the U axis so far. */
+/** Settings of the U axis that a program has made so far. */
 interface Turning {
   hasScale?: boolean
   isExtender?: boolean

@@ -5,7 +5,7 @@ interface Request {
   data: { type: string; params?: string[] | Delays }[]
 }
 
-/** What may be asked of them. */
+/** Actions that requests may name. */
 export const DELAY_ACTIONS = ['infoGet', 'infoSet', 'reset']
 
 const DEFAULTS: Delays = {

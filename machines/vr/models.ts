@@ -14,7 +14,7 @@ export interface VrModel extends MachineModel {
   hasPedal: boolean
   /** Heights of the head after homing, when it is sharp on the bare bed, and at most (mm). */
   head: { rest: number; highest: number }
-  /** How its reports are spelt. */
+  /** Words of its reports, spelt as it sends them. */
   words: { note: string; warning: string; plugged: string }
   /** The sensors that watch the lid, where each speaks for itself. */
   lidSensors: string[]

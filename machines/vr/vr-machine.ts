@@ -20,7 +20,7 @@ export interface Frame {
   platformSpeed?: number
 }
 
-/** Where the head may be found after power-on, and how fast it looks for its end. */
+/** Height of the head after power-on (mm), and the speed at which it looks for its end (mm/min). */
 const UNKNOWN = 60
 const HOMING_FEED = 600
 const HEATING = 10

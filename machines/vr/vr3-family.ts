@@ -5,15 +5,15 @@ import { BEAM } from '../motion/marks'
 import { INFRARED } from './family'
 
 export type LightSource = 'blue' | 'red'
-/** What can turn a piece. */
+/** Attachments that can turn a piece. */
 export type Attachment = 'roller' | 'chuck'
 
-/** What programs meet on the machine. */
+/** State of the machine as programs meet it. */
 interface Surroundings {
   attachment: Attachment
-  /** What U must be multiplied by for a millimetre of this machine's belt. */
+  /** Factor from a millimetre of this machine's belt to its value of U. */
   beltScale: number
-  /** How far the belt runs askew, as the machine has measured it. */
+  /** Slant of the belt, as the machine has measured it. */
   beltAngle: number
   /** How far beside its point a source burns (mm). */
   missOf(source: LightSource): Point
@@ -23,7 +23,7 @@ interface Surroundings {
 
 const ROUND_AREA = { width: 220, height: 375 }
 const BELT_AREA = { width: 610, height: 220 }
-/** What U must be multiplied by for a millimetre of the surface; that of a chuck hangs on the piece. */
+/** Factor from a millimetre of the surface to its value of U; that of a chuck hangs on the piece. */
 const ROLLER_SCALE = 0.59917
 
 /** How the large machines with two light sources read one program. */

@@ -41,7 +41,7 @@ export function createVr3HttpApi(
   const joining = networks['POST /net/set_wifi']
   const delays = new MarkingDelays()
   const photos = new Vr3Photos(machine)
-  /** What was sent and waits to be used: paths by names. */
+  /** Files that were sent and wait to be used: paths by names. */
   const files = new Map<string, string>()
   const backups = new Set<string>()
   let waitsForFirmware = false

@@ -24,11 +24,11 @@ const FOCUSING = 'P_AUTOFOCUS'
 const SLEEPING = 'P_SLEEP'
 /** A head that looks for the surface moves at this speed (mm/min); that is no focusing yet. */
 const SEARCH_FEED = 600
-/** How far a press of a focus key moves the head (mm). */
+/** Way of the head for one press of a focus key (mm). */
 const KEY_STEP = 1
 const KEY_FEED = 600
 const THICKNESS = 3
-/** How far beside its point each source burns as it is built (mm). */
+/** Way from the wanted place to where each source burns as it is built (mm). */
 const MISSES: Record<LightSource, Point> = { blue: { x: 0.6, y: -0.4 }, red: { x: -1.2, y: 0.9 } }
 
 const offsetText = ({ x, y }: Point, end: string) => `M531X${-x}Y${-y}${end}`
@@ -43,7 +43,7 @@ export class Vr3Machine extends VrMachine {
   readonly faults = new Set<Fault>()
   /** Name of the last photo of a flame. */
   firePhoto = ''
-  /** What it does while it has no work. */
+  /** State while it has no work. */
   private rest = IDLE
   private isFocusing = false
   private description: Description | null = null

@@ -5,7 +5,7 @@ import { extract } from 'tar-stream'
 
 const MEMBERS = ['preview.jpg', 'border.gcode', 'motion.gcode', 'description.json']
 
-/** What the sender says about a job. */
+/** Description of a job by its sender. */
 export interface Description {
   mode?: string
   light?: string

@@ -7,7 +7,7 @@ const PLATE = 3
 /** Farther from the focus, the infrared spot falls beside the picture (mm). */
 const REACH = 15
 const BRIGHTEST = 255
-/** What is seen without the fill light. */
+/** Brightness of a photo without the fill light, as a share of the brightest. */
 const DAYLIGHT = 0.4
 
 /** What the camera at the head sees, and the files that belong to it. */
@@ -25,7 +25,7 @@ export class Vr3Photos {
 
   take(): Promise<Buffer> {
     const { picture, lights, thickness, height, model, settings } = this.machine
-    /** How far the head has to rise to be sharp. */
+    /** Way that the head has to rise to be sharp (mm). */
     const way = thickness + model.head.rest - height.place
     const isDark = !lights.fill && lights.exposure > 0 && !lights.hasInfrared
     const seen = way + Number(settings.globalOffsetZ)
