@@ -272,6 +272,15 @@ const calibration: Check<Nl3> = {
   },
 }
 
+/** Arrival of a head that the user has just moved: a frame on a cylinder begins where it stands. */
+const arrived: Check<Nl3> = {
+  name: 'headArrived',
+  async refuses({ driver }) {
+    await driver?.awaitHead()
+    return false
+  },
+}
+
 const job: readonly Check<Nl3>[] = [
   ...JOB_CHECKS,
   distanceFor('device.bz1.to_location_accurate_tip'),
@@ -326,7 +335,7 @@ export const MARK_CHECKS: readonly Check<Nl3>[] = [
 export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {
   burn: job,
   export: job,
-  frame: [...FRAME_CHECKS, ...ready, screenFree],
+  frame: [...FRAME_CHECKS, ...ready, screenFree, arrived],
   send: [
     there,
     watched,

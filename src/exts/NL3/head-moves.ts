@@ -1,10 +1,13 @@
-import { toFixedNumber } from '@lathmere/common'
+import { sleep, toFixedNumber } from '@lathmere/common'
 import type { Report } from '@lathmere/framework'
+import { isEqual } from 'es-toolkit'
 import type { Place } from './info'
 import type { Nl3Session } from './session'
 
 /** Speed of the head when the user moves it (mm/min). */
 const JOG_PACE = 6000
+/** Milliseconds without a move after which a head that was sent somewhere has arrived. */
+const REST_TIME = 300
 
 /** The place that a report tells, in tenths of a millimetre. */
 export function placeIn({ info }: Report): Place | undefined {
@@ -22,6 +25,19 @@ export async function followHead({ machine, calls }: Nl3Session): Promise<void> 
   }
 }
 
-/** Drives the head some millimetres along an axis. */
-export const jog = ({ calls }: Nl3Session, axis: keyof Place, way: number): Promise<unknown> =>
-  calls.obey({ params: { cmd: `G91${axis.toUpperCase()}${way}F${JOG_PACE}` } })
+/** Drives the head some millimetres along an axis. It may still be on its way when the machine answers. */
+export function jog(session: Nl3Session, axis: keyof Place, way: number): Promise<unknown> {
+  session.isHeadUnderway = true
+  return session.calls.obey({ params: { cmd: `G91${axis.toUpperCase()}${way}F${JOG_PACE}` } })
+}
+
+/** Waits until a head that the user has moved stands still, and takes its place over: what is made now counts from there. */
+export async function awaitHead(session: Nl3Session): Promise<void> {
+  const { machine, calls } = session
+  while (session.isHeadUnderway) {
+    const place = await calls.headPlace()
+    await sleep(REST_TIME)
+    session.isHeadUnderway = !isEqual(place, await calls.headPlace())
+    machine.update({ place })
+  }
+}

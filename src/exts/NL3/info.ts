@@ -94,6 +94,8 @@ export interface Nl3Driver extends Driver {
   testInk(place: TestPlace): Promise<void>
   /** Drives the head some millimetres to the right, or downwards. */
   jog(axis: keyof Place, way: number): Promise<unknown>
+  /** Ends when a head that was driven so has arrived, and its place is known. */
+  awaitHead(): Promise<void>
   /** Drives it to its origin. */
   goHome(): Promise<unknown>
 }

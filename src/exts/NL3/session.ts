@@ -14,6 +14,8 @@ export interface Nl3Session {
   /** Whether the last job was given up: that it is over is no success. */
   isJobCancelled: boolean
   readonly frame: ShownFrame
+  /** Whether the user has moved the head a moment ago, and nobody has seen it arrive. */
+  isHeadUnderway: boolean
   /** Whether the machine takes frames as such: some firmware wants them as jobs of a tool of their own. */
   takesFrames: boolean
   /** Question for the fitted heads whose answer is on its way. */
@@ -32,5 +34,6 @@ export const openSession = (machine: Nl3, link: Link): Nl3Session => ({
   reportedStates: 0,
   isJobCancelled: false,
   frame: { round: Promise.resolve() },
+  isHeadUnderway: false,
   takesFrames: true,
 })

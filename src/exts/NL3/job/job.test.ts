@@ -170,6 +170,19 @@ test.each([
   },
 )
 
+test('a frame on a cylinder waits for a head that the user has just moved', async () => {
+  const { machine, device } = await connect(1)
+  device.attachment = 'roller'
+  device.setPart('riser', true)
+  device.setPart('board', false)
+  await expect.poll(() => machine.info.hasBaseBoard).toBe(false)
+  await machine.driver!.jog('y', 40)
+  const page = squareDesign(model, { mode: 'LASER_CYLINDER', form: IN_FOCUS, x: 60, y: 60 })
+  await traceFrame(machine, page, frameSettings(machine), forever)
+  expect(machine.info.place).toEqual({ x: 0, y: 40 })
+  expect(device.outline[0].slice(0, 2)).toEqual([60, 60])
+})
+
 test('what the chuck holds is framed only when its girth is known', async () => {
   const { machine } = await connect()
   const page = { mode: 'LASER_CYLINDER', form: { focalLen: 30, rotaryAttachmentType: 'catch' } }
