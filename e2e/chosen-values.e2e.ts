@@ -44,7 +44,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
       await tap('Process')
       await tapSheet('Process')
       // The line is shown, with what can be done about it.
-      await told('The selected lines have no area that could be engraved. Choose “Score” for them.')
+      await told('The selected lines have no area that could be filled. Choose “Score” for them.')
       await shot('refused')
       await choose('Processing type', 'Score')
       await setPower()
