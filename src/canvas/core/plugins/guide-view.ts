@@ -1,9 +1,22 @@
-import { Container, Text } from 'pixi.js'
+import { once } from 'es-toolkit'
+import { BitmapFont, BitmapText, Container } from 'pixi.js'
 import { createHairlines } from '@/canvas/renderer'
 import type { Bounds } from '@/geometry'
 import type { GuideLineOptions } from './guide-line'
 import { guideSegments, type GuideSegment } from './guide-segments'
 import type { FoundLines } from './guide-targets'
+
+const LABEL_FONT = 'guide-line'
+
+/** Distances change with every step of a drag: their digits lie ready in one picture. */
+const installLabelFont = once((fontSize: number) =>
+  BitmapFont.install({
+    name: LABEL_FONT,
+    style: { fontSize, fill: 'white' },
+    chars: [['0', '9'], '. '],
+    resolution: 2,
+  }),
+)
 
 /** The guide lines as they are seen, with the widths of the gaps between what they join. */
 export class GuideView extends Container {
@@ -23,7 +36,7 @@ export class GuideView extends Container {
 
   /** Texts keep their size on the screen. */
   scaleLabels(zoom: number): void {
-    for (const child of this.children) if (child instanceof Text) child.scale.set(1 / zoom)
+    for (const child of this.children) if (child instanceof BitmapText) child.scale.set(1 / zoom)
   }
 
   private draw(segments: readonly GuideSegment[], isUpright: boolean, zoom: number): void {
@@ -43,10 +56,10 @@ export class GuideView extends Container {
   private addLabel({ at, from, to }: GuideSegment, isUpright: boolean, zoom: number): void {
     const { pixelPerUnit, fractionDigits, unit, fontSize, fontColor: fill } = this.options
     const half = (from + to) / 2
-    const label = new Text({
+    installLabelFont(fontSize)
+    const label = new BitmapText({
       text: `${(Math.abs(to - from) / pixelPerUnit).toFixed(fractionDigits)} ${unit}`,
-      style: { fontSize, fill },
-      resolution: 2,
+      style: { fontFamily: LABEL_FONT, fontSize, fill },
       anchor: isUpright ? { x: 1, y: 0.5 } : { x: 0.5, y: 1 },
     })
     label.scale.set(1 / zoom)

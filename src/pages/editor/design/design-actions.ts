@@ -163,24 +163,26 @@ export function useDesignActions() {
   const { uiState } = useViewModel(DCanvasViewModel)
   const nodes = useViewModel(NodeViewModel)
   const { canvasStore } = services
+  // The selection is told anew at each step of a drag. As long as these stay the same the buttons rest.
+  const isLocked = computed(() => !!uiState.selectedAttrs.lockRatio)
+  const hasPicture = computed(() => canvasStore.selection.records.some(({ type }) => type === 'BITMAP'))
 
   const quickActions = computed((): DesignAction[] => {
-    const { selectedCount: count, isGroup, selectedAttrs } = uiState
+    const { selectedCount: count, isGroup } = uiState
     const isOneGroup = isGroup && count < 2
     return [
       ...(count > 1 || isOneGroup ? [groupAction(isOneGroup)] : []),
       outline,
       copy,
-      lockAction(!!selectedAttrs.lockRatio),
+      lockAction(isLocked.value),
       remove,
     ]
   })
 
   const basicActions = computed((): DesignAction[] => {
     const { selectedCount: count, isGroup, imageSelected } = uiState
-    const hasPicture = imageSelected || canvasStore.selection.records.some(({ type }) => type === 'BITMAP')
     return [
-      ...textActions(),
+      ...textActions(count),
       ...(imageSelected ? pictureActions : []),
       ...taskActions(uiState.bitmapMask, nodes),
       { id: 'position', icon: 'move', name: 'editor.display.position', panel: PositionPanel },
@@ -190,7 +192,7 @@ export function useDesignActions() {
       { id: 'move-layer', icon: 'layers', name: 'editor.layer.move_to', panel: LayerPalette },
       { id: 'align', icon: 'align-left', name: 'editor.operation.align', choices: alignActions(count) },
       { id: 'flip', icon: 'flip-horizontal', name: 'editor.operation.flip', choices: flips },
-      ...((count > 1 || isGroup) && !hasPicture
+      ...((count > 1 || isGroup) && !hasPicture.value
         ? [{ id: 'combine', icon: 'unite', name: 'editor.operation.bool', choices: combinations }]
         : []),
     ]

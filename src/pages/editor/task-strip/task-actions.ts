@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import { EnterVecEditorEvent } from '@/common/canvas-events'
 import { services } from '@/app/services'
 import { SUB_EDIT_MODE } from '@/canvas/core/constants'
@@ -13,10 +14,11 @@ const editParts = () => {
 const editMask = () => editSelectedMask(services.canvasStore.pages.requireCanvas())
 const releaseMask = () => releaseSelectedMask(services.canvasStore.pages.requireCanvas())
 
+const isCompound = computed(() => !!services.canvasStore.selection.records[0]?.isCompoundPath)
+
 /** Ways into the editing of nodes, contours and masks. */
 export function taskActions(bitmapMask: BitmapMaskState, nodes: NodeViewModel): DesignAction[] {
   const hasNodes = nodes.uiState.enable
-  const isCompound = hasNodes && services.canvasStore.selection.records[0]?.isCompoundPath
   return [
     ...(hasNodes
       ? [
@@ -28,7 +30,9 @@ export function taskActions(bitmapMask: BitmapMaskState, nodes: NodeViewModel): 
           },
         ]
       : []),
-    ...(isCompound ? [{ id: 'parts', icon: 'exclude', name: 'task.edit_parts', run: editParts }] : []),
+    ...(hasNodes && isCompound.value
+      ? [{ id: 'parts', icon: 'exclude', name: 'task.edit_parts', run: editParts }]
+      : []),
     ...(bitmapMask === 'can-build' ? [{ id: 'mask', icon: 'mask', name: 'task.cut_to_shape', run: editMask }] : []),
     ...(bitmapMask === 'can-modify'
       ? [

@@ -18,11 +18,11 @@ async function weldText(): Promise<void> {
 }
 
 /** What can be done with texts alone. */
-export const textActions = (): DesignAction[] =>
+export const textActions = (count: number): DesignAction[] =>
   hasOnlyTexts.value
     ? [
         { id: 'text', icon: 'text', name: 'editor.display.text_setting', panel: TextSettingPanel },
-        ...(services.canvasStore.selection.count === 1
+        ...(count === 1
           ? [{ id: 'weld', icon: 'weld', name: 'editor.display.text_weld', disabled: !canWeld.value, run: weldText }]
           : []),
       ]
