@@ -96,7 +96,7 @@ export class CanvasPage {
   ): Display[] {
     const displays: Display[] = []
     for (const record of records) {
-      const copy = newIds ? { ...record, sourceId: record.id, id: newId() } : { ...record }
+      const copy = newIds ? { ...record, sourceId: record.id, id: newId() } : record
       const display = createDisplay(copy.type, copy)
       if (!display) continue
       moveDisplayTo(display, record, this.viewport)

@@ -1,5 +1,5 @@
 import { reportFault } from '@/common/faults'
-import { getMatrixRelativeTo, type Matrix2D } from '@/geometry'
+import { getMatrixRelativeTo } from '@/geometry'
 import type { Display } from '../../scene/display/display'
 import { isGroupTag, type DisplayAttributes, type DisplayJSON } from '../../scene/display/types'
 import { applyDisplayJSON } from '../../scene/json/apply'
@@ -184,9 +184,10 @@ export class CanvasHistory {
     const curIDs = new Set<string>()
     const curAttributes = new Map<string, DisplayAttributes>()
     for (const display of displays) {
-      const matrixByViewport: Matrix2D = getMatrixRelativeTo(display, this.viewport)
+      const record: DisplayAttributes = display.toJSON(this.viewport, { texture: true })
+      record.matrixByViewport = getMatrixRelativeTo(display, this.viewport)
       curIDs.add(display.id)
-      curAttributes.set(display.id, { ...display.toJSON(this.viewport, { texture: true }), matrixByViewport })
+      curAttributes.set(display.id, record)
     }
     return { curIDs, curAttributes }
   }

@@ -202,7 +202,10 @@ export class Display extends ShapeContainer {
   parseJSON(record: DisplayAttributes): void {
     if (record.id) this.id = record.id
     for (const field of CLEARABLE_FIELDS) if (field in record) this[field] = record[field] as never
-    for (const field of PLAIN_FIELDS) this[field] = (record[field] ?? this[field]) as never
+    for (const field of PLAIN_FIELDS) {
+      const value = record[field]
+      if (value !== undefined && value !== null) this[field] = value as never
+    }
     if (PLACEMENT_FIELDS.some((field) => record[field] !== undefined)) this.place(record)
     this.emit(DISPLAY_EVENT.ATTRS_CHANGED, record)
   }

@@ -1,7 +1,5 @@
-import { has } from 'es-toolkit/compat'
-
-/** Whether a record has any of the keys; "style.fontSize" names a key of a record within. */
-export const hasAnyKey = (record: object, keys: readonly string[]): boolean => keys.some((key) => has(record, key))
+/** Whether a record has any of the keys. */
+export const hasAnyKey = (record: object, keys: readonly string[]): boolean => keys.some((key) => key in record)
 
 const INHERITED_KEYS = [
   'isFill',
