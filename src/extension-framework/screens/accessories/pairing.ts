@@ -1,10 +1,23 @@
 import { onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { sleep } from '@/common/timing'
 import type { ListedAccessory } from '../../accessories/records'
+import type { Accessories } from '../../accessories/reports'
 import type { Machine } from '../../machine/machine'
 
 /** Time that the dongle needs to take up a new accessory, and again to list it (ms). */
 const SETTLING = 500
+
+/** Links an accessory in place of the one of its kind. Answers whether the dongle then lists it. */
+async function linkInPlace(accessories: Accessories, { id, kind }: ListedAccessory): Promise<boolean> {
+  const ofKind = async () => (await accessories.list())?.find((one) => one.kind === kind)
+  const before = await ofKind()
+  if (before) await accessories.forget(before.id)
+  if (!(await accessories.link(id))) return false
+  await sleep(SETTLING)
+  await accessories.refresh()
+  await sleep(SETTLING)
+  return !!(await ofKind())
+}
 
 /** Finds accessories that wait for a machine, for as long as the caller lives, and links one of them. */
 export function usePairing(machine: Machine, onLinked: (accessory: ListedAccessory) => void) {
@@ -47,23 +60,14 @@ export function usePairing(machine: Machine, onLinked: (accessory: ListedAccesso
     return !!held?.isConnected && held.id !== id
   }
 
-  async function attempt({ id, kind }: ListedAccessory): Promise<boolean> {
-    const ofKind = async () => (await accessories.list())?.find((one) => one.kind === kind)
-    const before = await ofKind()
-    if (before) await accessories.forget(before.id)
-    if (!(await accessories.link(id))) return false
-    await sleep(SETTLING)
-    await accessories.refresh()
-    await sleep(SETTLING)
-    return !!(await ofKind())
-  }
-
   async function link(accessory: ListedAccessory): Promise<void> {
     if (current.value || isLinked(accessory) || isTaken(accessory)) return
     const { id } = accessory
     current.value = id
     failed.delete(id)
-    const isDone = await attempt(accessory).catch((error) => host.log.error('an accessory was not linked', error))
+    const isDone = await linkInPlace(accessories, accessory).catch((error) =>
+      host.log.error('an accessory was not linked', error),
+    )
     current.value = undefined
     // Whoever has lost the machine knows why.
     if (!machine.driver) return

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { Refused } from '../../checks/checks'
+import type { Machine } from '../../machine/machine'
 import { MachineSilent } from '../measuring-run'
 import { isShort, rectBetween, type Corner } from '../probe-grid'
 import type { SurfaceTask } from '../surface-model'
@@ -9,6 +10,19 @@ interface MarkedCorner {
   readonly hasFailed?: boolean
 }
 const UNMARKED: readonly MarkedCorner[] = [{}, {}]
+
+/** The area between the corners, by what lies there, and by where the head was. */
+function areaBetween([a, b]: readonly MarkedCorner[]) {
+  if (!a.corner || !b.corner) return undefined
+  return { place: rectBetween(a.corner.place, b.corner.place), heads: rectBetween(a.corner.head, b.corner.head) }
+}
+
+/** Tells why the head does not move or measure. */
+function explain({ host }: Machine, error: unknown): void {
+  if (error instanceof Refused) return
+  host.log.warn('the head does not measure', error)
+  if (error instanceof MachineSilent) host.showToast('device.measure.measure_fail_disconnect', 'error')
+}
 
 /** The user brings the head to two opposite corners of the area, and marks them. */
 export function useCorners({ machine, measurement, kind }: SurfaceTask) {
@@ -21,20 +35,8 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
   const marking = ref<number>()
   const isBusy = computed(() => isMoving.value || marking.value !== undefined)
 
-  /** The area between the corners, by what lies there, and by where the head was. */
-  const area = computed(() => {
-    const [a, b] = corners.value
-    return a.corner && b.corner
-      ? { place: rectBetween(a.corner.place, b.corner.place), heads: rectBetween(a.corner.head, b.corner.head) }
-      : undefined
-  })
+  const area = computed(() => areaBetween(corners.value))
   const isTooSmall = computed(() => !!area.value && [area.value.place.width, area.value.place.height].some(isShort))
-
-  function explain(error: unknown) {
-    if (error instanceof Refused) return
-    host.log.warn('the head does not measure', error)
-    if (error instanceof MachineSilent) host.showToast('device.measure.measure_fail_disconnect', 'error')
-  }
 
   async function drive(go: () => Promise<unknown>) {
     if (isBusy.value) return
@@ -42,7 +44,7 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
     try {
       if ((await go()) === true) host.showToast('device.measure.measure_max_distance', 'warning')
     } catch (error) {
-      explain(error)
+      explain(machine, error)
     } finally {
       isMoving.value = false
     }
@@ -59,7 +61,7 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
       const result = corner ? 'success' : 'fail'
       host.track('operationResult', { name: `${kind}Marker`, type: `point${index + 1}`, result })
     } catch (error) {
-      explain(error)
+      explain(machine, error)
     } finally {
       marking.value = undefined
     }

@@ -9,8 +9,17 @@ import { closeSurface, keepSurface, surfaceTask, type SurfaceTask } from '../sur
 /** Smoothing of a surface until the user changes it (1 to 5). */
 const SMOOTHING = { smoothness: 3, tension: 3 }
 
+/** Nothing more is said to somebody who has closed the wizard, or knows already. */
+function isSettled({ machine: { host }, measurement, kind }: SurfaceTask, error: unknown): boolean {
+  if (surfaceTask()?.measurement !== measurement || error instanceof Refused) return true
+  host.log.warn('the surface was not measured', error)
+  host.track('operationResult', { name: `densityMeasure_${kind}`, result: 'fail' })
+  return false
+}
+
 /** The points of the area, and how far the machine is with them. */
-export function usePoints({ machine, measurement, kind }: SurfaceTask, goTo: (step: 'corners' | 'preview') => void) {
+export function usePoints(task: SurfaceTask, goTo: (step: 'corners' | 'preview') => void) {
+  const { machine, measurement, kind } = task
   const { host, info } = machine
   const points = shallowRef<readonly ProbePoint[]>([])
   const states = shallowRef<readonly (PointState | undefined)[]>([])
@@ -43,20 +52,12 @@ export function usePoints({ machine, measurement, kind }: SurfaceTask, goTo: (st
     }
   }
 
-  /** Nothing more is said to somebody who has closed the wizard, or knows already. */
-  function isSettled(error: unknown) {
-    if (surfaceTask()?.measurement !== measurement || error instanceof Refused) return true
-    host.log.warn('the surface was not measured', error)
-    host.track('operationResult', { name: `densityMeasure_${kind}`, result: 'fail' })
-    return false
-  }
-
   async function measure(area: Rect) {
     const { snCode } = info
     try {
       await run(points.value, (measured) => ({ snCode, area, points: measured, ...SMOOTHING }))
     } catch (error) {
-      if (isSettled(error)) return
+      if (isSettled(task, error)) return
       if (error instanceof PointFailed) {
         hasFailed.value = true
         return
@@ -75,7 +76,7 @@ export function usePoints({ machine, measurement, kind }: SurfaceTask, goTo: (st
     try {
       await run(list, (measured) => ({ ...surface, points: measured, ...SMOOTHING }))
     } catch (error) {
-      if (!isSettled(error)) host.showToast('device.measure.measure_fail', 'error')
+      if (!isSettled(task, error)) host.showToast('device.measure.measure_fail', 'error')
       goTo('preview')
     }
   }
