@@ -4,7 +4,7 @@ import type { DiscoveredDevice } from './types'
 
 // Machines in the phone's own network
 
-export interface ConnectOptions {
+interface ConnectOptions {
   /** Whether the machine that was current before is let go. */
   readonly closesLast?: boolean
   /** Whether the user is asked before another model than the current one is connected, which is usual. */

@@ -40,7 +40,7 @@ const isSamePower = (current: Power, next: Power) =>
   Array.isArray(next) ? String(sortPower(current)) === String(sortPower(next)) : !current || current === next
 
 /** A used machine that can be chosen. */
-export interface SwitchEntry extends Omit<UsedDeviceRecord, 'updateTime'> {
+interface SwitchEntry extends Omit<UsedDeviceRecord, 'updateTime'> {
   updateTime: number
   connected: boolean
   isInProcessing: boolean

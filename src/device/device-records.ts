@@ -15,7 +15,7 @@ import type { DeviceService } from './discovery/device-service'
 import type { ExtManager } from './ext-manager'
 import type { DeviceConfigCard, DeviceState, UsedDeviceRecord, UsedDevices } from './types'
 
-export interface DeviceManagerParts {
+interface DeviceManagerParts {
   extManager: ExtManager
   deviceService: DeviceService
   /** Whether there is one machine at a time, as on phones. */

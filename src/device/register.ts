@@ -15,7 +15,7 @@ import { ExtPackages } from './ext-packages'
 import { ExtUpdates } from './ext-updates'
 import { createHost } from './host/host'
 
-export const appType = hostGlobals.BUILD_PAD ? AppType.Pad : AppType.App
+const appType = hostGlobals.BUILD_PAD ? AppType.Pad : AppType.App
 
 /** Above the dialog in which machines are connected. */
 const QUESTION_LAYER = 5010

@@ -16,7 +16,7 @@ import {
 
 export const forever = new AbortController().signal
 
-export interface SquareOptions {
+interface SquareOptions {
   mode: string
   form?: PageForm
   x: number

@@ -4,7 +4,7 @@ import { DEFAULT_LANGUAGE, extensionKeyOf, languageTagOf, LOCALE_BY_LANG_CODE } 
 import { loadAppMessages, loadL10nMessages, mergeMessages, type MessageTree } from './message-tables'
 import { NewerTables, type TableFolder } from './newer-tables'
 
-export interface SupportLang {
+interface SupportLang {
   lang: string
   /** The language's name in itself. */
   label: string
@@ -19,12 +19,12 @@ interface TablePackage {
 }
 
 /** Data folder with the languages, and the host, which is told of the chosen one; handed in at the start. */
-export interface LocalizationSource extends TableFolder {
+interface LocalizationSource extends TableFolder {
   writeData(path: string, text: string): Promise<unknown>
   updateLanguageType(language: string): Promise<unknown>
 }
 
-export type Translator = I18n<Record<string, MessageTree>, Record<string, never>, Record<string, never>, string, false>
+type Translator = I18n<Record<string, MessageTree>, Record<string, never>, Record<string, never>, string, false>
 
 const LANGUAGE_KEY = 'LANG_KEY'
 const PLATFORM = 'mobile'

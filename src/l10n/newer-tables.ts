@@ -18,7 +18,7 @@ const canBeShown = (text: string, english?: string) =>
   (english === undefined || namesIn(text).every((name) => namesIn(english).includes(name)))
 
 /** The texts that can stand in the place of the English ones; the others are left out one by one. */
-export function usableTexts(tree: unknown, english?: MessageTree): MessageTree {
+function usableTexts(tree: unknown, english?: MessageTree): MessageTree {
   const result: MessageTree = {}
   for (const [key, value] of Object.entries(tree ?? {})) {
     const known = english?.[key]

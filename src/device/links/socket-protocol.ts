@@ -33,7 +33,7 @@ export interface SocketCommand {
   [option: string]: unknown
 }
 
-export interface SocketMessage {
+interface SocketMessage {
   command: string
   /** The accessory that a framed reply comes from. */
   deviceId?: number

@@ -1,6 +1,6 @@
 import type { Area } from '../machine/model'
 
-export interface ScannedBox {
+interface ScannedBox {
   /** Speed and acceleration in mm/s and mm/s². */
   speed: number
   accel: number

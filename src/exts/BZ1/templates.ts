@@ -61,7 +61,7 @@ export const programTail = ({ curve, origin, turnsBack, accessories }: ProgramAb
 /** The line after the program's note, which sets a speed that suits every machine. */
 export const travelHead = (): string => lines(TRAVEL)
 
-export interface ElementHead {
+interface ElementHead {
   isPicture: boolean
   /** The power follows the speed of the head; lines that cut through keep all of it. */
   isSteady: boolean

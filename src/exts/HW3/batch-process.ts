@@ -23,7 +23,7 @@ import { forgetFill } from '../hw2-series/batch-fill/current-fill'
 import { readyToDrive } from '../hw2-series/checks'
 import type { Hw3 } from './info'
 
-export interface Batch {
+interface Batch {
   /** The pattern of the batch before: the next pieces lie as its pieces did, or at least one of them. */
   readonly pattern?: Pattern
   readonly isInCloud: boolean

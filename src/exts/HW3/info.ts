@@ -2,7 +2,7 @@ import type { Machine } from '@lathmere/framework'
 import { HW2_INFO, type Hw2Driver, type Hw2Info } from '../hw2-series/info'
 
 /** Settings have the names under which the machine keeps them. */
-export interface Hw3Info extends Hw2Info {
+interface Hw3Info extends Hw2Info {
   /** The least power for engraving and for cutting, and the speed of the exhaust fan, in percent. */
   readonly motionMinPowerCarve?: number
   readonly motionMinPowerCutting?: number

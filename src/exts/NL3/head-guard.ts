@@ -10,7 +10,7 @@ const text = (name: string) => `device.nl2.check_need_calibration.${name}`
 /**
  * Whether the fitted head may work. One that is new to the machine may, unless the user wants to calibrate it first.
  */
-export async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<boolean> {
+async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<boolean> {
   const { host, driver, info } = machine
   if (!driver || info.isCalibrating) return true
   const identity = await driver.headRecords.identify()

@@ -6,7 +6,7 @@ export const LASER_CODES: readonly number[] = Object.values(LASER).flat()
 /** Heads for elements, under the names that projects keep. */
 export type HeadName = 'PRINTER' | 'BRUSH' | 'ACTIVE_PRESS' | 'ACTIVE_DISC' | 'ACTIVE_CUT' | 'PASSIVE_KNIFE' | 'LASER'
 
-export interface Head {
+interface Head {
   /** Text key. */
   readonly label: string
   /** The machine powers or turns it. */

@@ -15,7 +15,7 @@ export interface FlatbedInfo extends MachineInfo {
 }
 
 /** A part of the bed, in millimetres. */
-export interface Place {
+interface Place {
   readonly x: number
   readonly y: number
   readonly width: number

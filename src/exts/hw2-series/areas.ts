@@ -15,7 +15,7 @@ export const CYLINDER_VIEW = { width: 250, axis: 125 }
 /** Distance from the top down to where material comes out of the feeder (mm). */
 export const FEEDER_START = 192
 
-export const AREAS: Readonly<Record<string, Area | undefined>> = {
+const AREAS: Readonly<Record<string, Area | undefined>> = {
   [MODE.LASER_PLANE]: SLATS,
   [MODE.HONEYCOMB_PANEL]: SLATS,
   [MODE.BATCH_PROCESS]: SLATS,

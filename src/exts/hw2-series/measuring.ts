@@ -9,7 +9,7 @@ import { gaugeOf, subTypeOf } from './kinds'
 import { SPOT, spotMarker } from './markers'
 
 /** Measured value that the page's form takes over, and for a cylinder the place of its axis. */
-export interface Measured {
+interface Measured {
   readonly value: number
   readonly axis?: number
 }

@@ -23,7 +23,7 @@ import { HW2_TRAITS, hw2Look } from './traits'
 import { HW2_WORDING, type Wording } from './wordings'
 
 /** Options of one machine within the family. */
-export interface Hw2Options extends Partial<Model<Hw2Info, Hw2Driver>> {
+interface Hw2Options extends Partial<Model<Hw2Info, Hw2Driver>> {
   readonly id: string
   /** The package's version. */
   readonly version: string

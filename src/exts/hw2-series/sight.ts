@@ -3,7 +3,7 @@ import type { Request } from '@lathmere/framework'
 import type { Hw2Session } from './session'
 
 /** One camera hangs over the bed, one on the head. */
-export type CameraName = 'bed' | 'head'
+type CameraName = 'bed' | 'head'
 
 /**
  * Manners in which the lights shine: as the user likes it; bright, for photos; with the spot that shows where the head

@@ -13,7 +13,7 @@ const ENABLE = ['M4 S0', 'G1 F1000', 'M19 S1', 'M18 S0']
 const DISABLE = ['G0 S0', 'M3 S0', 'G0 Z0']
 const END = ['G0 F10000', 'G1 F10000', 'G4 P0.1']
 
-export interface ProgramAbout {
+interface ProgramAbout {
   /** The machine's name in comments. */
   readonly name: string
   readonly work: object
@@ -50,7 +50,7 @@ export const programAround = ({ name, work, own, feederStart, isReset }: Program
   ),
 })
 
-export interface CurveAbout {
+interface CurveAbout {
   readonly name: string
   readonly color: unknown
   /** Strength of the air pump, from 0 to 255. */

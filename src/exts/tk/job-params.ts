@@ -6,7 +6,7 @@ import type { StartPoint } from './templates'
 
 type HeadInfo = Pick<TkInfo, 'power' | 'gMode' | 'redCrossOffsetX' | 'redCrossOffsetY'>
 
-export interface JobAbout {
+interface JobAbout {
   page: Page
   area: Area
   process: TkProcessSettings

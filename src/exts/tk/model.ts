@@ -32,7 +32,7 @@ import type { TkSpeech } from './session'
 import { elementHead, jobHead, jobTail, travelHead } from './templates'
 
 /** Options of one machine within the family. */
-export interface TkOptions extends TkSpeech {
+interface TkOptions extends TkSpeech {
   id: string
   /** The package's version. */
   version: string

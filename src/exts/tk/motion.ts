@@ -15,7 +15,7 @@ export const typeCommand = (page: Page, process: TkProcessSettings): string =>
     ? `M102 S${rotateMultipleOf(page, process.buildParams.rollerMultiple)}`
     : 'M101'
 
-export interface JogAbout {
+interface JogAbout {
   direction: string
   distance: number
   moveSpeed: number

@@ -12,7 +12,7 @@ export interface LowLightEntry {
   formula?: (level: number) => number
 }
 
-export interface TimeConfig {
+interface TimeConfig {
   vectorAccel: number
   bitmapAccel: number
   thresholdAngle: number

@@ -8,7 +8,7 @@ import type { Point, TkProcessSettings } from './process-settings'
  */
 export const ORIGINS = 'ORIGIN_CALIBRATION_DATA'
 
-export function readOrigins(): Record<string, Point> | undefined {
+function readOrigins(): Record<string, Point> | undefined {
   try {
     return JSON.parse(localStorage.getItem(ORIGINS) ?? 'null') ?? undefined
   } catch {

@@ -8,7 +8,7 @@ export interface StartPoint {
   y: number
 }
 
-export interface HeadValues {
+interface HeadValues {
   isFraming: boolean
   isCrossOn: boolean
   width: number
@@ -19,7 +19,7 @@ export interface HeadValues {
   startPoint?: StartPoint
 }
 
-export interface TailValues {
+interface TailValues {
   startPoint?: StartPoint
   /** Tenths of a percent; absent when the light spot is off. */
   lowLightPower?: number

@@ -56,7 +56,7 @@ const fault = (code: string, name: string, more: Partial<Alarm> = {}): Alarm => 
   ...more,
 })
 
-export const TK_ERRORS: Alarm[] = [
+const TK_ERRORS: Alarm[] = [
   fault(WORD.FLAME, 'err_flame_check', { type: 'fire' }),
   fault(WORD.LIMIT, 'err_limit_check'),
   fault(WORD.TILTED, 'err_tilt_check'),
@@ -99,7 +99,7 @@ export type StatusEffect =
   | 'noteFault'
   | 'noteEnd'
 
-export interface StatusOutcome {
+interface StatusOutcome {
   flags: StatusFlags
   /** The effects in the order in which they happen; the state is written after them. */
   effects: StatusEffect[]

@@ -25,7 +25,7 @@ const lightSource = (infrared: string, canBeInfrared: boolean): FormItem => ({
   },
 })
 
-export interface LaserFields {
+interface LaserFields {
   /** The user chooses the light source. */
   readonly hasLightSource: boolean
   /** The infrared one, as users of the model know it. */

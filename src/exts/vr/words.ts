@@ -25,7 +25,7 @@ export function nextState(status: Status, { type, info }: Pick<Report, 'type' | 
   return about.includes('framing') && !hasJob(status) ? FRAME_WORDS[type] : undefined
 }
 
-export interface StatusRecord {
+interface StatusRecord {
   readonly mode: string
   readonly subMode: string
   /** "frame" or "frameExt" when the file that was loaded last only shows an outline. */

@@ -28,7 +28,7 @@ import { VR1_TRAITS, vr1Look } from './traits'
 const FIELDS = laserFields({ hasLightSource: true })
 
 /** Options of one machine within the family. */
-export interface Vr1Options extends OwnRules {
+interface Vr1Options extends OwnRules {
   id: string
   /** Its name for users. */
   label: string

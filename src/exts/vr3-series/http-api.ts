@@ -12,7 +12,7 @@ import { beltRate } from './conveyor'
 import type { Vr3Info } from './info'
 
 /** The settings that the machine keeps for its user. */
-export const SETTINGS = [
+const SETTINGS = [
   'workingMode',
   'gapCheck',
   'beepEnable',

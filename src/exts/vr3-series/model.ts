@@ -39,7 +39,7 @@ import { elementConfig, elementHead, programHead, programTail, type ProgramAbout
 import { VR3_TRAITS, vr3Look } from './traits'
 
 /** Options of one machine within the family. */
-export interface Vr3Options {
+interface Vr3Options {
   id: string
   /** Its name for users. */
   label: string

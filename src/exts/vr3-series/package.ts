@@ -20,7 +20,7 @@ export const lightsOf = ({ elements }: Pick<Job, 'elements'>): readonly string[]
 ]
 
 /** What the machine's own screen tells of a job. */
-export function describeJob(job: Pick<Job, 'mode' | 'elements' | 'seconds'>, now: Date): object {
+function describeJob(job: Pick<Job, 'mode' | 'elements' | 'seconds'>, now: Date): object {
   const lights = lightsOf(job)
   return {
     mode: job.mode,

@@ -8,7 +8,7 @@ export interface ConfigItem<Code = string> {
 /** A machine with the heads that it can carry. */
 export type DeviceConfig = ConfigItem & { laserIDList: number[] }
 
-export interface Range {
+interface Range {
   min: number
   max: number
 }
@@ -20,7 +20,7 @@ export interface MatrixParams {
   speedRange: Range
 }
 /** A field of squares with which a material is tried. */
-export interface TestTemplate {
+interface TestTemplate {
   id: number
   image: string
   laserPowerID: number

@@ -37,7 +37,7 @@ interface Uniform<T> {
 }
 
 /** Values that may change while a preview is shown. Materials hold these very records: one change reaches all. */
-export interface PathUniforms {
+interface PathUniforms {
   [name: string]: Uniform<unknown>
   showTravel: Uniform<boolean>
   /** Distance up to which dots are seen. */

@@ -19,7 +19,7 @@ export interface PointRecord {
   lineWidth: number
 }
 
-export type SourceType = 'JSON' | 'IMAGE' | 'GCODE' | 'POINTS'
+type SourceType = 'JSON' | 'IMAGE' | 'GCODE' | 'POINTS'
 
 export function sourceType(path: string): SourceType {
   if (path.endsWith('.json')) return 'JSON'

@@ -24,7 +24,7 @@ function readRecord<T>(key: string): T | undefined {
 }
 
 const stickerKey = (snCode: string) => `sticker_positions_${snCode}`
-export const readStickers = (snCode: string) => readRecord<Pair[]>(stickerKey(snCode))
+const readStickers = (snCode: string) => readRecord<Pair[]>(stickerKey(snCode))
 export const saveStickers = (snCode: string, points: readonly { x: number; y: number }[]): void =>
   localStorage.setItem(stickerKey(snCode), JSON.stringify(points.map(({ x, y }) => [x, y])))
 

@@ -10,7 +10,7 @@ export const isPhone = (): boolean => !hostGlobals.BUILD_PAD
 /** The user has given up, or declined a question: no failure to report. */
 export const isCancellation = (reason: unknown): boolean => messageOf(reason).includes('cancel')
 
-export async function requireNetPermission(): Promise<void> {
+async function requireNetPermission(): Promise<void> {
   if (!(await NativeApi.requestNetPermission())) throw new Error('没有本地网络权限')
 }
 

@@ -3,11 +3,11 @@ import { PROCESSING_MODE, PROCESSING_TYPE as TYPE } from '@/common/enums'
 import { isEqual, mapValues } from 'es-toolkit'
 import { withHelp } from './camera-fields'
 
-export type FieldList = readonly (string | FormItem)[]
+type FieldList = readonly (string | FormItem)[]
 /** Fields that a model offers in each processing type, or in each mode. */
 export type FieldsMap = Record<string, FieldList | undefined>
 
-export interface FieldGroups {
+interface FieldGroups {
   /** The switch that leaves elements out of the job. */
   ignore: FormItem[]
   /** Processing type and parameter set. */

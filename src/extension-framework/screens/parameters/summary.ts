@@ -5,13 +5,13 @@ const LIGHT = 'processingLightSource'
 const COMMON = ['colorDensity', 'brushValue', 'cutValue', 'cutPressure', LIGHT, 'power', 'speed', 'repeat']
 const LEADING = [LIGHT, 'colorDensity']
 
-export interface SummaryEntry {
+interface SummaryEntry {
   name: string
   label: string
   text: string
 }
 
-export interface SummaryRequest {
+interface SummaryRequest {
   fields: readonly FormItem[]
   values: FormValues
   /** Values that the model itself finds worth telling of the processing type. */

@@ -27,7 +27,7 @@ const SUB_TYPES = { '001': 'one', '004': 'four' }
 export const softwareOf = ({ info }: Hw2) => Number(info.version.split('.')[2]) || 0
 
 /** The rules in which the models differ. */
-export interface SettingRules {
+interface SettingRules {
   /** The software since which the exhaust fan and the buzzer can be set. */
   readonly fanSince: number
   readonly buzzerSince: number

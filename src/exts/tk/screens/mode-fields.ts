@@ -15,7 +15,7 @@ export const MODE_FIELDS: Record<string, string[]> = {
   [MODE.LASER_CONVEYOR_FEEDER]: FEED,
 }
 
-export interface StartAbout {
+interface StartAbout {
   mode: string
   isInProcessing: boolean
   isConnected: boolean

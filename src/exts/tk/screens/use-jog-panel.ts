@@ -3,7 +3,7 @@ import { changeSetting, isWorking, LOCATE_MODE } from '@lathmere/framework'
 import { computed, reactive } from 'vue'
 import { isFromOrigin, pageOf, type Tk } from '../info'
 
-export interface JogPanelProps {
+interface JogPanelProps {
   machine: Tk
   isRepeatProcess?: boolean
 }

@@ -6,7 +6,7 @@ import { isCylinderWithCross } from '../checks'
 import { isFromOrigin, type Tk } from '../info'
 import { showTip } from './show-tip'
 
-export interface GateProps {
+interface GateProps {
   machine: Tk
   /** The values of the mode in which is framed or burnt. */
   form?: PageForm

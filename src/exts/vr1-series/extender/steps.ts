@@ -23,7 +23,7 @@ const step = (name: string, about: string, picture: string, lines: number): Wiza
   lines: Array.from({ length: lines }, (_, i) => text(`${about}_step_${i + 1}`)),
 })
 
-export const extenderSteps = (onPad: boolean): readonly WizardStep[] => [
+const extenderSteps = (onPad: boolean): readonly WizardStep[] => [
   step('counterpoint', 'initial_install', EXTENDER_PICTURES.align, 3),
   step('pre_lock', 'lock_screw', EXTENDER_PICTURES.fix, 2),
   step('calibrate', 'projection', EXTENDER_PICTURES.lineUp, 2),

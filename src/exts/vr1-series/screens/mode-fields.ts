@@ -4,7 +4,7 @@ import { isPad, type FieldAttrs, type FormItem } from '@lathmere/kit'
 import { focusRange } from '../focus'
 import type { Vr1Info } from '../info'
 
-export interface FocusActions {
+interface FocusActions {
   focus(thickness: number): unknown
   findHome(): unknown
 }

@@ -104,7 +104,7 @@ export function activeSample(samples: readonly Sample[], { power, speed }: FormV
   return matching.find((sample) => sample === tapped) ?? matching.find(({ isDefault }) => isDefault) ?? matching[0]
 }
 
-export interface PlanRequest {
+interface PlanRequest {
   machine: Machine
   material?: { id: number; processingData?: Readonly<Record<string, readonly Plan[]>> }
   mode?: string

@@ -16,7 +16,7 @@ import type { Tool } from '../../tool-look'
 import { foundAt, measureFor, toolToMeasure } from '../measuring/measuring'
 
 /** Run that is about to be sent, or marks for a camera. */
-export interface Task {
+interface Task {
   readonly checks: readonly (Check<Nl3> | PartCheck)[]
   readonly about: About
   /** Its height has to be found out first. */

@@ -6,7 +6,7 @@ export interface Pinch {
 }
 
 /** Enlargement of a picture, and the way by which it is moved then, in pixels of its own. */
-export interface View {
+interface View {
   readonly scale: number
   readonly x: number
   readonly y: number
