@@ -162,8 +162,9 @@ export function getRelativeMatrix(display: TransformNode, target?: TransformNode
  * digits.
  */
 export function getMatrixRelativeTo(display: TransformNode, container: TransformNode): Matrix2D {
-  let matrix = createMatrix()
-  for (let node: TransformNode | null = display; node; node = node.parent) {
+  if (display === container) return createMatrix()
+  let matrix = matrixOfTransform(display)
+  for (let node = display.parent; node; node = node.parent) {
     if (node === container) return matrix
     matrix = chainMatrices(matrix, matrixOfTransform(node))
   }
