@@ -38,6 +38,7 @@ test('one browser works at a time, and hands its work over as it is', async () =
   await tap(other, 'Shapes')
   await other.locator('.shapes-popup__panel button').first().tap()
   await elements(other).toBe(2)
+  await other.locator('.shapes-popup').getByRole('button', { name: 'Close' }).tap()
   await tap(other, 'Draw')
   const board = other.locator('.drawing-board')
   await board.locator('canvas').tap()
