@@ -11,6 +11,7 @@ import {
   flameCheck,
   neededField,
   passChecks,
+  withinGirth,
   type About,
   type Check,
 } from './checks'
@@ -103,6 +104,19 @@ test.each([
   const about = { job: { mode: 'FREE_COMBINATION', elements: [{ params: { processingType }, items }] } }
   await expect(passChecks(machine, [filledAreas], about as unknown as About)).rejects.toThrow('filledAreas')
   expect(shown).toEqual([{ type: text }])
+})
+
+test.each([
+  ['catch', 100, 'no', true],
+  ['catch', 100, 'yes', false],
+  ['catch', 160, 'no', false],
+  // The girth is left from the chuck.
+  ['roller', 100, 'no', false],
+])('on a %s of %i mm a design of 150 mm goes on when the user says %s', async (kind, perimeter, answer, isRefused) => {
+  const { machine } = create({ ask: async () => answer })
+  const form = { rotaryAttachmentType: kind, perimeter }
+  const job = { mode: 'LASER_CYLINDER', area: { endlessSides: ['bottom'] }, box: { width: 20, height: 150 }, form }
+  expect(await withinGirth.refuses(machine, { job } as unknown as About)).toBe(isRefused)
 })
 
 test('a run is refused when one of its programs is too large', async () => {

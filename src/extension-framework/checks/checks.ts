@@ -16,6 +16,7 @@ import { isCurved, surfaceOf } from '../job/surfaces'
 import { findUntouched } from '../job/untouched'
 import type { PageForm } from '../job/values'
 import type { Driver, MachineInfo } from '../machine/model'
+import { isFieldShown } from '../screens/parameters/misfits'
 import { tellBusy } from '../machine/busy'
 import type { Machine } from '../machine/machine'
 import { typesOf } from '../machine/offers'
@@ -128,9 +129,10 @@ export const perimeter: Check = {
 /** Asks before a design is burnt that goes more than once round its object: some want that. */
 export const withinGirth: Check = {
   name: 'girth',
-  async refuses({ host }, { job, signal }) {
+  async refuses(machine, { job, signal }) {
     const { perimeter = 0 } = job?.form ?? {}
     if (job?.mode !== PROCESSING_MODE.LASER_CYLINDER || !perimeter) return false
+    if (!isFieldShown(machine, { ...job.form, mode: job.mode }, 'perimeter', 'diameter')) return false
     const { width, height } = job.box
     const length = job.area.endlessSides?.includes(DIRECTION.RIGHT) ? width : height
     if (length <= perimeter + ROUNDING) return false
@@ -141,7 +143,7 @@ export const withinGirth: Check = {
       yes: 'device.process.before_process_default_data_tips_cancel',
       no: 'device.modal.cancel',
     }
-    return (await host.ask(question, signal)) !== 'yes'
+    return (await machine.host.ask(question, signal)) !== 'yes'
   },
 }
 

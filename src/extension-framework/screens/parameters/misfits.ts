@@ -30,6 +30,10 @@ const visibleFields = (items: readonly FormItem[], values: FormValues, label = '
 export const fieldsOfPage = ({ model, info }: Machine, form: FormValues) =>
   model.pageFields ? (model.pageFields(form, info)[form.mode] ?? []) : pageFields(form)
 
+/** Whether the user sees a value of the page's form. Others may be left from another attachment. */
+export const isFieldShown = (machine: Machine, form: FormValues, ...names: string[]): boolean =>
+  visibleFields(resolveFields(fieldsOfPage(machine, form), form), form).some(({ name = '' }) => names.includes(name))
+
 /** Values can outlive the ranges in which they were chosen: another mode, machine or attachment has others. */
 export function findMisfits(machine: Machine, form: FormValues): Misfit[] {
   const fields = resolveFields(fieldsOfPage(machine, form), form)
