@@ -5,7 +5,6 @@ import { passChecks, Refused, type Check } from '../checks/checks'
 import { BoundsBox } from '../job/bounds-box'
 import type { Link } from '../machine/link'
 import { pageAbout, type Machine } from '../machine/machine'
-import type { Driver } from '../machine/model'
 
 export interface Measurement<M extends Machine> {
   readonly checks: readonly Check<M>[]
@@ -23,19 +22,20 @@ export const whyUnmeasured = (error: unknown): string =>
   error instanceof Unworkable ? error.message : 'device.measure_guide.failed'
 
 /** Whether something has failed because the machine was lost: its requests fail before that is known. */
-export const isLost = (link: Link, driver: Driver): Promise<boolean> =>
-  orAborted(driver.readState?.(), link.closed).then(
-    () => false,
+export const isLost = ({ model }: Machine, link: Link): Promise<boolean> =>
+  orAborted(model.identify(link), link.closed).then(
+    ({ snCode }) => !snCode,
     () => true,
   )
 
 /** A machine that is lost while it measures says nothing about the material. */
-export async function measureWith<T>({ link, driver }: Machine, measure: () => Promise<T>): Promise<T> {
+export async function measureWith<T>(machine: Machine, measure: () => Promise<T>): Promise<T> {
+  const { link } = machine
   try {
     return await measure()
   } catch (error) {
     const isTold = error instanceof Refused || error instanceof Unworkable
-    if (isTold || !link || !driver || !(await isLost(link, driver))) throw error
+    if (isTold || !link || !(await isLost(machine, link))) throw error
     throw new Unworkable('device.measure.measure_fail_disconnect')
   }
 }

@@ -74,8 +74,11 @@ export async function measurePage(
   const { host } = machine
   const { pageId } = host.editor
   try {
-    await passChecks(machine, ready)
-    const { name, value, axis } = measuredValues(page, await measureWith(machine, () => machine.driver!.measureTop()))
+    const top = await measureWith(machine, async () => {
+      await passChecks(machine, ready)
+      return machine.driver!.measureTop()
+    })
+    const { name, value, axis } = measuredValues(page, top)
     // The values belong to the page on which the user asked for it.
     if (pageId !== host.editor.pageId) return
     await write(name, value)

@@ -133,7 +133,7 @@ async function findSurface(machine: Vr3): Promise<number | undefined> {
     const reason = error instanceof HeadStopped ? error.reason : ''
     if (reason === 'Gap') machine.update({ lidDialog: 'opened' })
     else if (reason !== 'Button') {
-      if (await isLost(link!, driver!)) host.showToast('device.measure.measure_fail_disconnect', 'error')
+      if (await isLost(machine, link!)) host.showToast('device.measure.measure_fail_disconnect', 'error')
       else explainFailure(machine)
     }
     return undefined
