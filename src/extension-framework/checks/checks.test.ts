@@ -114,6 +114,8 @@ test.each([
   ['roller', 100, 'no', false],
 ])('on a %s of %i mm a design of 150 mm goes on when the user says %s', async (kind, perimeter, answer, isRefused) => {
   const { machine } = create({ ask: async () => answer })
+  const fields = { LASER_CYLINDER: ['rotaryAttachmentType', 'catchMode'] }
+  Object.assign(machine.model, { pageFields: () => fields })
   const form = { rotaryAttachmentType: kind, perimeter }
   const job = { mode: 'LASER_CYLINDER', area: { endlessSides: ['bottom'] }, box: { width: 20, height: 150 }, form }
   expect(await withinGirth.refuses(machine, { job } as unknown as About)).toBe(isRefused)
