@@ -57,7 +57,7 @@ async function saveWork(isLate: boolean): Promise<void> {
 
 /** Ends what this page has machines do, as nobody would wait for it any more. Jobs that have begun go on. */
 async function freeMachines(): Promise<void> {
-  const [{ services }, { appLogger }, { handOver, making }] = await Promise.all([
+  const [{ services }, { appLogger }, { endErrands, making }] = await Promise.all([
     import('@/app/services'),
     import('@/app/log/app-logger'),
     import('@/extension-framework'),
@@ -65,7 +65,7 @@ async function freeMachines(): Promise<void> {
   const free = async () => {
     // Takes the place of a job that is on its way.
     await making.burn.run(async () => undefined)
-    await Promise.all(services.deviceManager.machines.map(handOver))
+    await Promise.all(services.deviceManager.machines.map(endErrands))
   }
   try {
     await withTimeout(free, LONGEST_STOP)

@@ -1,9 +1,8 @@
 import { raceWithTimeout } from '@/common/timing'
 import { passChecks, Refused } from '../checks/checks'
 import { stopMachine } from '../machine/busy'
-import { endErrands } from '../machine/errands'
 import type { Machine } from '../machine/machine'
-import { awaitsButton, noteCancelling } from './job-monitor'
+import { noteCancelling } from './job-monitor'
 import { progressOf } from './job-progress'
 
 /** Limit for the machine's answer (ms). */
@@ -43,14 +42,4 @@ export async function continueJob(machine: Machine): Promise<void> {
     machine.host.log.warn('the job does not go on', error)
     if (!(error instanceof Refused)) machine.host.showToast('device.process.request_status_fail', 'error')
   }
-}
-
-/**
- * Leaves the machine to another browser. Its job goes on, but not one that waits for the button of a machine that names
- * none: nobody would see it there, and the button fires the laser all the same.
- */
-export async function handOver(machine: Machine): Promise<void> {
-  const { driver, info } = machine
-  if (driver && info.taskId === undefined && awaitsButton(machine)) await driver.stop()
-  await endErrands(machine)
 }
