@@ -5,8 +5,8 @@ type Tree = { [key: string]: string | Tree }
 
 /**
  * Finds texts that are cut or broken in other languages, on a narrow phone: CUT_TEXTS names them, such as "de,uk",
- * CUT_TEXTS_TO the file for the findings. Whenever a page comes to rest, its English texts are replaced, measured and put back within one
- * step, so that the test doesn't notice.
+ * CUT_TEXTS_TO the file for the findings. Whenever a page comes to rest, its English texts are replaced, measured and
+ * put back within one step, so that the test doesn't notice.
  */
 export async function watchCutTexts(context: BrowserContext): Promise<void> {
   const { CUT_TEXTS, CUT_TEXTS_TO = 'cut-texts.txt' } = process.env

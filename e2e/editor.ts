@@ -5,7 +5,9 @@ import { placeOf } from './harness'
 
 type Shape = Partial<Omit<DisplayJSON, 'style'> & { style: Partial<TextStyle> }>
 
-/** Puts shapes onto the page that is shown: upright rectangles, where they don't say otherwise. Lengths are millimetres. */
+/**
+ * Puts shapes onto the page that is shown: upright rectangles, where they don't say otherwise. Lengths are millimetres.
+ */
 export const drawShapes = (page: Page, ...shapes: Shape[]) =>
   page.evaluate((list) => {
     const plain = { type: 'RECT', scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 } }

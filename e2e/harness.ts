@@ -32,8 +32,8 @@ const SCREENS = {
 const WITH_GRAPHICS_CARD = ['--use-gl=angle', '--use-angle=swiftshader', '--ignore-gpu-blocklist']
 
 /**
- * A browser for one test file. Only WebGL is drawn by a graphics card here, as all else is quicker without one. Pauses are
- * measured with one, as the canvas is otherwise read back for each picture of the page.
+ * A browser for one test file. Only WebGL is drawn by a graphics card here, as all else is quicker without one. Pauses
+ * are measured with one, as the canvas is otherwise read back for each picture of the page.
  */
 export async function openBrowser(
   options: BrowserContextOptions,

@@ -204,8 +204,8 @@ function describeFault(about: string, ...states: [expected: string, found: strin
 }
 
 /**
- * Each step is undone and done again at once, and all of them in the end; the page must be as it was then. `act` answers
- * what it did.
+ * Each step is undone and done again at once, and all of them in the end; the page must be as it was then. `act`
+ * answers what it did.
  */
 export function takeWalk(
   steps: number,

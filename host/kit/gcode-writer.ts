@@ -88,7 +88,9 @@ export class GcodeWriter implements MotionSink {
     this.lower = undefined
   }
 
-  /** The height for the next element, on a machine whose head is up at Z0: it rises at once, and sinks over its place. */
+  /**
+   * The height for the next element, on a machine whose head is up at Z0: it rises at once, and sinks over its place.
+   */
   approach(height: number): void {
     if (height < this.height) this.set({ Z: height })
     else this.lower = height

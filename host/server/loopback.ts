@@ -11,7 +11,10 @@ interface Block {
   debugServer: Server
 }
 
-/** The numbers of blocks for hosts without a fixed port, from 127.235.0 to 127.254.255. Tests of modules take lower ones. */
+/**
+ * The numbers of blocks for hosts without a fixed port, from 127.235.0 to 127.254.255. Tests of modules take lower
+ * ones.
+ */
 const FREE = { first: 235 << 8, count: 20 << 8 }
 
 /** With a fixed port the addresses stay the same from start to start, so the page keeps what it stored. */

@@ -8,7 +8,10 @@ export class JsonStore<T> {
 
   constructor(private readonly file: string) {}
 
-  /** The stored items, read at first use: a file that cannot be read fails the calls that need it, not the start of the host. */
+  /**
+   * The stored items, read at first use: a file that cannot be read fails the calls that need it, not the start of the
+   * host.
+   */
   get items(): T[] {
     this.loaded ??= readItems(this.file)
     return this.loaded

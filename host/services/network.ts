@@ -15,8 +15,8 @@ const lanAddresses = () =>
     .map((address) => address!.address)
 
 /**
- * Finds machines on the networks of this computer and among the simulated ones. The setting "searchNetwork" false leaves
- * the real networks alone.
+ * Finds machines on the networks of this computer and among the simulated ones. The setting "searchNetwork" false
+ * leaves the real networks alone.
  */
 export const createNetworkService: CreateService = ({ ownAddress, emit, log, machineAddress, settings }) => {
   let servers: Server[] = []

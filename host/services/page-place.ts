@@ -2,8 +2,8 @@ import { sleep } from '@/common/timing'
 import type { CreateService } from '../bridge/service'
 
 /**
- * A page that doesn't answer any more must not keep others out for ever; photos take their time to be saved, and machines
- * to be freed.
+ * A page that doesn't answer any more must not keep others out for ever; photos take their time to be saved, and
+ * machines to be freed.
  */
 const LONGEST_FAREWELL = 20_000
 /** Time for which the next host relies on what the last one knew of its pages (ms). */

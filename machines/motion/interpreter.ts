@@ -67,7 +67,9 @@ export interface Area {
   height: number
 }
 
-/** Ways that the head may travel beyond the work area before it meets a switch, and the beam before it is a fault (µm). */
+/**
+ * Ways that the head may travel beyond the work area before it meets a switch, and the beam before it is a fault (µm).
+ */
 const TRAVEL_MARGIN = 40_000
 const BEAM_MARGIN = 100
 /** Distance by which a beam may miss the top of a round piece (µm). */
@@ -323,7 +325,10 @@ export class Interpreter {
     this.unrolled = { along, factor: Number(factor) || 1 }
   }
 
-  /** What U turns, as far as the notes tell. The surface that has come under the head lies on the bed as if it were flat. */
+  /**
+   * What U turns, as far as the notes tell. The surface that has come under the head lies on the bed as if it were
+   * flat.
+   */
   private get turned(): Piece {
     const { along, factor } = this.unrolled
     return { along, at: (u) => u / (this.family.turnsBack ? -factor : factor) }

@@ -60,8 +60,8 @@ export function disc(options: ToolOptions & { reachAt(depth: number): number }):
 }
 
 /**
- * Follows each move in small steps; `edgeAt` tells where the tool then touches: a point, or the ends of a line. Its depth
- * is in millimetres, and below zero while it is lifted.
+ * Follows each move in small steps; `edgeAt` tells where the tool then touches: a point, or the ends of a line. Its
+ * depth is in millimetres, and below zero while it is lifted.
  */
 function marking(
   { medium, depth, contact, full = 0, beside = { x: 0, y: 0 } }: ToolOptions,

@@ -24,7 +24,9 @@ export interface Frame {
 const UNKNOWN = 60
 const HOMING_FEED = 600
 const HEATING = 10
-/** Heights at which the head is sharp on what has no thickness; farther off, the beam leaves a wide and pale line (mm). */
+/**
+ * Heights at which the head is sharp on what has no thickness; farther off, the beam leaves a wide and pale line (mm).
+ */
 const SHARP = { bed: 23.5, extender: 82.6 }
 const BLUR = 1
 

@@ -4,8 +4,8 @@ import { PAGE_KEY } from './router/config'
 import { PageStack } from './view-model/page-stack'
 
 /**
- * A few values that several pages share, in contrast to a view model, which belongs to one page. They live until the page
- * that asked first is left for good.
+ * A few values that several pages share, in contrast to a view model, which belongs to one page. They live until the
+ * page that asked first is left for good.
  */
 export abstract class BaseViewState<State extends object = object> {
   private readonly scope = effectScope(true)

@@ -1,6 +1,6 @@
 /**
- * What screens ask of the canvas that is shown. Each class names itself: handlers are found by that name, and a minified
- * build may give two classes the same one.
+ * What screens ask of the canvas that is shown. Each class names itself: handlers are found by that name, and a
+ * minified build may give two classes the same one.
  */
 
 /** Hands the canvas view to the element that shows it. */

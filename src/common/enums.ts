@@ -1,6 +1,6 @@
 /**
- * The vocabulary that the application, its device extensions, stored files and machines share. Compare by value: a value
- * may differ from its name, and old files hold it.
+ * The vocabulary that the application, its device extensions, stored files and machines share. Compare by value: a
+ * value may differ from its name, and old files hold it.
  */
 
 /** A table whose members are their own values. */

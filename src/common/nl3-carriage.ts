@@ -1,6 +1,6 @@
 /**
- * The carriage of the NL3, as the application and the simulated machine both know it. It holds an active head, which the
- * machine powers or turns, and beside it a passive one, which is only lowered and dragged.
+ * The carriage of the NL3, as the application and the simulated machine both know it. It holds an active head, which
+ * the machine powers or turns, and beside it a passive one, which is only lowered and dragged.
  */
 
 /** The codes by which the machine tells its heads. */
@@ -32,8 +32,8 @@ export const TOOL_TYPE = {
 export type ToolType = (typeof TOOL_TYPE)[keyof typeof TOOL_TYPE]
 
 /**
- * In millimetres, from each tool to the red cross, which stands over the place that the axes tell: with the axes at X 11 the
- * laser burns at 40.
+ * In millimetres, from each tool to the red cross, which stands over the place that the axes tell: with the axes at X
+ * 11 the laser burns at 40.
  */
 export const HEAD_OFFSETS = {
   laser_to_redCross: { x: -29, y: 0 },

@@ -12,7 +12,9 @@ interface Manifest {
 
 const majorVersion = (version: unknown) => String(version).split('.')[0]
 
-/** The machine packages in the data folder. Each holds the code of one model and was built apart from the application. */
+/**
+ * The machine packages in the data folder. Each holds the code of one model and was built apart from the application.
+ */
 export class ExtPackages {
   get root(): string {
     return `${DeApi.appDataPath}/exts`

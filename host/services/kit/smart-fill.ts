@@ -11,7 +11,9 @@ interface Input {
   output_json_path: string
 }
 
-/** Finds like pieces in photos of the bed. Whatever a later question needs stands in the answers, so nothing is kept. */
+/**
+ * Finds like pieces in photos of the bed. Whatever a later question needs stands in the answers, so nothing is kept.
+ */
 export function smartFillMethods({ threads, paths }: Kit) {
   const askedBy = new WeakMap<PiecesRequest, string>()
   const readJson = <Content>(path: string) => JSON.parse(readFileSync(paths.read(path), 'utf8')) as Content

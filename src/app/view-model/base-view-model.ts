@@ -9,8 +9,8 @@ const nameOf = (type: EventClass): string => type.eventName ?? type.name
 type StateRecord = Record<string, any>
 
 /**
- * Holds a screen's state, answers the events that the screen sends, and tells it of things that happen once. It outlives
- * its view and ends when its page leaves the page stack.
+ * Holds a screen's state, answers the events that the screen sends, and tells it of things that happen once. It
+ * outlives its view and ends when its page leaves the page stack.
  */
 export abstract class BaseViewModel<State extends StateRecord = StateRecord, Effect extends StateRecord = StateRecord> {
   protected readonly _uiState: State

@@ -104,7 +104,9 @@ const ROUNDING = 0.2
 const isOnChuck = ({ mode, form }: Page) =>
   mode === PROCESSING_MODE.LASER_CYLINDER && form.rotaryAttachmentType !== ROTATE_MODE.ROLLER
 
-/** What a design crosses: the line of the axis or the edge of a shaded part, which machines show, or of the work area. */
+/**
+ * What a design crosses: the line of the axis or the edge of a shaded part, which machines show, or of the work area.
+ */
 function crossedBy({ model, info }: Machine, job: Job): string {
   const { endX: _endX, endY: _endY, ...whole } = job.area
   if (!isInside(job.box, { ...whole, startX: 0, startY: 0 })) return PROCESS_MESSAGE_KEYS.element_out_zoom

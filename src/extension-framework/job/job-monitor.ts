@@ -19,8 +19,8 @@ const ENDS: readonly (string | undefined)[] = [IDLE, FINISH_PROCESS, CANCEL_PROC
 const TOLD: readonly (string | undefined)[] = [START_PROCESS, PAUSE_PROCESS, ...ENDS, DISCONNECT]
 
 /**
- * Key by which the browser keeps the id of a job that waits for its machine's button: the list of tasks knows a job only once it
- * has begun, and not every machine names it.
+ * Key by which the browser keeps the id of a job that waits for its machine's button: the list of tasks knows a job
+ * only once it has begun, and not every machine names it.
  */
 const waitingJobKey = ({ info }: Machine) => `WAITING_JOB:${info.snCode}`
 
@@ -96,8 +96,8 @@ class JobFollower {
   }
 
   /**
-   * A machine that is idle has finished the job whose number it still holds. Its power may have failed while it was lost:
-   * then it holds none, or has had no time to come to the job's end.
+   * A machine that is idle has finished the job whose number it still holds. Its power may have failed while it was
+   * lost: then it holds none, or has had no time to come to the job's end.
    */
   private stateOf(status: Status): Status {
     const { taskId } = this.machine.info

@@ -34,8 +34,8 @@ export async function makePrograms(
 }
 
 /**
- * Makes a run anew, with values of its page that were not known before: how high the material lies, say. The job keeps them
- * for the runs that follow.
+ * Makes a run anew, with values of its page that were not known before: how high the material lies, say. The job keeps
+ * them for the runs that follow.
  */
 export async function remakeRun(machine: Machine, job: Job, index: number, found: PageForm, signal: AbortSignal) {
   const informed = { ...job, form: { ...job.form, ...found } }
@@ -43,7 +43,9 @@ export async function remakeRun(machine: Machine, job: Job, index: number, found
   return { ...informed, runs: job.runs.with(index, run) }
 }
 
-/** The machine, or what is known of the material, has changed: a run's programs would not do what they were made for. */
+/**
+ * The machine, or what is known of the material, has changed: a run's programs would not do what they were made for.
+ */
 export const isOutdated = ({ model, info }: Machine, page: Page, { basis }: Run): boolean =>
   basis !== undefined && !isEqual(basis, model.job.basis?.(info, page))
 

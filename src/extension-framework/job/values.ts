@@ -123,8 +123,8 @@ interface ProcessDirection {
 }
 
 /**
- * An element as a job holds it for the kit: power in tenths of a percent, speed in mm/min. Its names are the kit's; models
- * add what theirs wants.
+ * An element as a job holds it for the kit: power in tenths of a percent, speed in mm/min. Its names are the kit's;
+ * models add what theirs wants.
  */
 export interface JobElement extends Omit<GroupValues, 'dpi' | 'dpiY' | 'processingType'> {
   id: string

@@ -12,7 +12,9 @@ export interface Bz1Session {
   readonly accessories?: Accessories
   /** Ends, with the next alarm, whatever waits for the machine. */
   task: AbortController
-  /** Places to which the arrows have sent the head, and when it will be there: the user may tap faster than it moves. */
+  /**
+   * Places to which the arrows have sent the head, and when it will be there: the user may tap faster than it moves.
+   */
   readonly aims: Partial<Record<Axis, { place: number; until: number }>>
   /** The user has sent the head somewhere, and nobody has seen it at rest since. */
   isHeadUnderway: boolean

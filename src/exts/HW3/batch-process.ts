@@ -132,8 +132,8 @@ async function stopLaser(machine: Hw3): Promise<void> {
 
 /**
  * Puts the design onto all pieces that lie in the machine, and burns it. Answers by what the next batch is filled;
- * nothing when the user has given up. Of a failure he has been told. Afterwards the page is as it was, and the lid can be
- * opened.
+ * nothing when the user has given up. Of a failure he has been told. Afterwards the page is as it was, and the lid can
+ * be opened.
  */
 export async function burnBatch(
   machine: Hw3,

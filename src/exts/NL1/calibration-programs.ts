@@ -31,8 +31,8 @@ ${isLastInRow ? NEXT_ROW : NEXT_CELL}
 const cellsBeforeLast = Array.from({ length: TEST_ROWS * TEST_COLUMNS - 1 }, (_, index) => testCell(index)).join('')
 
 /**
- * Short lines of growing depth: the user names the first that is cut through. After the last one follows a square, which
- * shows where the test ends.
+ * Short lines of growing depth: the user names the first that is cut through. After the last one follows a square,
+ * which shows where the test ends.
  */
 export const BLADE_TEST = `M140 S0
 G0 V-5.0

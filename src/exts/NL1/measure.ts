@@ -65,7 +65,9 @@ async function askForDistance(machine: Nl1, hasFailed: boolean): Promise<boolean
   }
 }
 
-/** Has the machine measure what lies on its bed for the open page, and writes it there. The user is told how it went. */
+/**
+ * Has the machine measure what lies on its bed for the open page, and writes it there. The user is told how it went.
+ */
 export async function measurePage(
   machine: Nl1,
   page: Pick<Page, 'mode' | 'form'>,

@@ -31,7 +31,10 @@ export function jog(session: Nl3Session, axis: keyof Place, way: number): Promis
   return session.calls.obey({ params: { cmd: `G91${axis.toUpperCase()}${way}F${JOG_PACE}` } })
 }
 
-/** Waits until a head that the user has moved stands still, and takes its place over: what is made now counts from there. */
+/**
+ * Waits until a head that the user has moved stands still, and takes its place over: what is made now counts from
+ * there.
+ */
 export async function awaitHead(session: Nl3Session): Promise<void> {
   const { machine, calls } = session
   while (session.isHeadUnderway) {

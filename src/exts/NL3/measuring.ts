@@ -22,8 +22,8 @@ async function placeBeforeMeasuring({ calls, brokenOff }: Nl3Session): Promise<P
 }
 
 /**
- * Measures the distance from the fitted head to the material (mm), at a place on the bed or where the head is. The probe
- * is brought to where the red cross is, and the head back afterwards.
+ * Measures the distance from the fitted head to the material (mm), at a place on the bed or where the head is. The
+ * probe is brought to where the red cross is, and the head back afterwards.
  */
 export async function measureHeight(session: Nl3Session, where?: Place): Promise<number> {
   const { machine, calls } = session

@@ -25,8 +25,8 @@ export function readWord(session: FlatbedSession, line: string): void {
 }
 
 /**
- * After an alarm a job may go on, rest, or be over without a word. It is over when the machine is free twice in a row: if
- * it has finished, the word for that may come a little later.
+ * After an alarm a job may go on, rest, or be over without a word. It is over when the machine is free twice in a row:
+ * if it has finished, the word for that may come a little later.
  */
 async function watchJob(session: FlatbedSession): Promise<void> {
   const { machine, link, calls } = session

@@ -7,8 +7,8 @@ import { beginWork } from './sending'
 import type { TkSession, TkSpeech } from './session'
 
 /**
- * On pads the page sends the head to its origin. Where nobody knows when it is there, the user looks, and lets the frame
- * begin by a button of its notice.
+ * On pads the page sends the head to its origin. Where nobody knows when it is there, the user looks, and lets the
+ * frame begin by a button of its notice.
  */
 export const framesByHand = ({ confirmsMoves }: TkSpeech, info: TkInfo, { form }: Page): boolean =>
   isPad() && isFromOrigin(form) && confirmsMoves?.(info) === false && !info.isFraming

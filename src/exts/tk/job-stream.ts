@@ -2,8 +2,8 @@ import { forgetErrand, noteErrand, type Job, type Link } from '@lathmere/framewo
 import type { Tk } from './info'
 
 /**
- * The name, in the browser's note, of a job that waits for its button. On a cable it has no program without its page; over
- * the network no other browser would know of it.
+ * The name, in the browser's note, of a job that waits for its button. On a cable it has no program without its page;
+ * over the network no other browser would know of it.
  */
 export const WAITING = 'waiting'
 

@@ -49,8 +49,8 @@ async function writePreview(host: Host, picture: string, folder: string): Promis
 }
 
 /**
- * Packs a job into the one file that the machine takes, and answers its path. All of it comes from the job's own folder:
- * a machine must never get what another job has left.
+ * Packs a job into the one file that the machine takes, and answers its path. All of it comes from the job's own
+ * folder: a machine must never get what another job has left.
  */
 export async function packJob(host: Host, job: Job, { programs: [program] }: Run): Promise<string> {
   const { files, log } = host

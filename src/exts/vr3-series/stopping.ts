@@ -2,7 +2,8 @@ import type { Vr3Session } from './session'
 import { isHeadBusy } from './state'
 
 /**
- * Stops whatever the machine does. One request ends frames and jobs; the machine then reports which of them has stopped.
+ * Stops whatever the machine does. One request ends frames and jobs; the machine then reports which of them has
+ * stopped.
  */
 export async function stopWork({ machine, calls }: Vr3Session): Promise<void> {
   if (isHeadBusy(machine.info.status)) {

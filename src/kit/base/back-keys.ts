@@ -21,8 +21,8 @@ export function pushSystemBack(handler: BackHandler, priority = 0): () => void {
 }
 
 /**
- * Handles the back key as long as the calling component is there. What opens within the component comes later, also when
- * it opens at once: it hears the key first.
+ * Handles the back key as long as the calling component is there. What opens within the component comes later, also
+ * when it opens at once: it hears the key first.
  */
 export function useSystemBack(handler: BackHandler, priority = 0): void {
   onBeforeUnmount(pushSystemBack(handler, priority))

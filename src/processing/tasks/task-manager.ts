@@ -125,8 +125,8 @@ export class TaskManager {
   }
 
   /**
-   * Drops the folders of jobs that the list no longer knows; never when the list could not be read. What was sent lately
-   * may still wait at its machine, and is listed when it begins.
+   * Drops the folders of jobs that the list no longer knows; never when the list could not be read. What was sent
+   * lately may still wait at its machine, and is listed when it begins.
    */
   async removeForgottenTasks(): Promise<void> {
     const list = await this.readStored()

@@ -86,8 +86,8 @@ export class PageCovers {
   }
 
   /**
-   * The project's own picture. That of the page was mostly taken a moment ago. Phones may end a hidden page at any time:
-   * its work is worth more than a new picture.
+   * The project's own picture. That of the page was mostly taken a moment ago. Phones may end a hidden page at any
+   * time: its work is worth more than a new picture.
    */
   read(): Promise<string> {
     const isOld = this.timer !== undefined && this.pages.isSelecting() && !document.hidden

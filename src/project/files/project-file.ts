@@ -35,8 +35,8 @@ export interface ProjectData {
 }
 
 /**
- * A project as its file holds it. When and by whom it was written comes last: as long as `content` is the same, the file
- * need not be written again.
+ * A project as its file holds it. When and by whom it was written comes last: as long as `content` is the same, the
+ * file need not be written again.
  */
 export async function projectParts({ canvasId, canvas, extId, device, ...about }: ProjectData) {
   const content = await writeInParts({ canvasId, canvas, extId, device })

@@ -46,8 +46,8 @@ const withoutRecord = (name: string, fileId: string): OpenProjectInfo => ({
 })
 
 /**
- * The open projects. The user works on copies that are saved again and again, and that survive a restart; only a save on
- * request writes the project file.
+ * The open projects. The user works on copies that are saved again and again, and that survive a restart; only a save
+ * on request writes the project file.
  */
 export class ProjectStore {
   private readonly state = shallowReactive({
@@ -284,8 +284,8 @@ export class ProjectStore {
   }
 
   /**
-   * An empty project, or one from outside, which may make the open one forgotten. A picture or drawing goes into the open
-   * project when there is one.
+   * An empty project, or one from outside, which may make the open one forgotten. A picture or drawing goes into the
+   * open project when there is one.
    */
   async create(filePath = '', fileName?: string, { discardsOpen = false } = {}): Promise<void> {
     const isProject = getFileExtension(filePath).toLowerCase() === 'lmr'
@@ -368,7 +368,9 @@ export class ProjectStore {
     })
   }
 
-  /** Throws the user's copy away, without saving, and clears the canvas. Others that are open are asked about at home. */
+  /**
+   * Throws the user's copy away, without saving, and clears the canvas. Others that are open are asked about at home.
+   */
   leave(): Promise<void> {
     return inTurn(async () => {
       if (this.currentId) await projectFiles.removeOpen(this.currentId)

@@ -13,8 +13,8 @@ const isList = (value: unknown): value is unknown[] | Map<unknown, unknown> =>
   Array.isArray(value) || value instanceof Map
 
 /**
- * JSON text in parts: every picture is a part of its own, so that they are never held in one text. Joined, the parts are
- * the file. Thousands of elements are written one by one, and the page goes on meanwhile.
+ * JSON text in parts: every picture is a part of its own, so that they are never held in one text. Joined, the parts
+ * are the file. Thousands of elements are written one by one, and the page goes on meanwhile.
  */
 export async function writeInParts(record: unknown): Promise<string[]> {
   // A text of the user may hold any mark but one that nobody can know beforehand.

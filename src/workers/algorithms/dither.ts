@@ -1,4 +1,6 @@
-/** Error shares as [rows down, pixels right, weight]. The image is one run of bytes: shares wrap at the ends of rows. */
+/**
+ * Error shares as [rows down, pixels right, weight]. The image is one run of bytes: shares wrap at the ends of rows.
+ */
 interface Diffusion {
   divisor: number
   shares: [number, number, number][]

@@ -64,8 +64,8 @@ const TEST_PLACE = 0.4
 const MOST_CUTS = 10
 
 /**
- * Draws a part of a spline as cubic curves. One can be any part of a spline of the third degree; of others, and of those
- * with heavier points, it takes several to come near enough.
+ * Draws a part of a spline as cubic curves. One can be any part of a spline of the third degree; of others, and of
+ * those with heavier points, it takes several to come near enough.
  */
 function cutPieces(
   stopAt: (t: number, step: number) => Stop,

@@ -81,8 +81,9 @@ export class TextCurveHandle implements CanvasPlugin {
   }
 
   /**
-   * Brings the knob beside the letters, and away from the grips of the selection: along the text's arc, so that it keeps
-   * its shape. Where a text fills the canvas, the knob hangs below the letters or stands above them, if there is room.
+   * Brings the knob beside the letters, and away from the grips of the selection: along the text's arc, so that it
+   * keeps its shape. Where a text fills the canvas, the knob hangs below the letters or stands above them, if there is
+   * room.
    */
   private bringIntoReach(): void {
     const { target } = this

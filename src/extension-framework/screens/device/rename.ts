@@ -4,7 +4,9 @@ import { changeSetting } from './change'
 
 export const LONGEST_NAME = 15
 
-/** Names that machines can keep: short, without the characters that take two places, and without the mark around them. */
+/**
+ * Names that machines can keep: short, without the characters that take two places, and without the mark around them.
+ */
 export const cleanName = (text: string): string =>
   text
     .replace(/[\ud800-\udfff"]/g, '')

@@ -35,8 +35,8 @@ export const TAB_FIELDS: FieldList = [
 ]
 
 /**
- * The focus can lie up to so many millimetres inside the material: thick pieces are then cut through more easily. A page
- * of the help tells more.
+ * The focus can lie up to so many millimetres inside the material: thick pieces are then cut through more easily. A
+ * page of the help tells more.
  */
 export const dropFields = (most: number, help: string): FieldList => [
   withHelp(

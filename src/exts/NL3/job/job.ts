@@ -48,7 +48,9 @@ function redCrossOf(job: Job, offsets: Offsets, distance: number) {
 /** Way of the roller's axis for a millimetre around the object (mm), as other machines have it. */
 const ROLLER = 0.6
 
-/** The row on which the head begins and ends: over a cylinder it stays where the user has brought it, if that is known. */
+/**
+ * The row on which the head begins and ends: over a cylinder it stays where the user has brought it, if that is known.
+ */
 const rowOf = ({ mode }: Page, { place }: Nl3Info) => (mode === MODE.LASER_CYLINDER ? place?.y : 0)
 
 /** How the material moves, or the head across it. */

@@ -54,8 +54,8 @@ export function hasOwnPen({ elements: [group] }: Pick<Program, 'elements'>): boo
 }
 
 /**
- * Layer by layer, an active and a passive head that follow each other share a run: the machine holds one of each. Before
- * the next run the user changes them.
+ * Layer by layer, an active and a passive head that follow each other share a run: the machine holds one of each.
+ * Before the next run the user changes them.
  */
 export function runsOf(job: Job): Run[] {
   const runs: Task[][] = []

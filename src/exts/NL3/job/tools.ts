@@ -17,8 +17,8 @@ export function heightOver({ measuredHeight, material, thickness }: Nl3Form): nu
 }
 
 /**
- * Place at which a holder's tools touch the usual material, on the axis that lowers them (mm), and grams for a millimetre
- * more.
+ * Place at which a holder's tools touch the usual material, on the axis that lowers them (mm), and grams for a
+ * millimetre more.
  */
 const HOLDERS = {
   active: { contact: 25, stiffness: 200 },

@@ -68,8 +68,8 @@ export interface Edit {
 }
 
 /**
- * Puts a key in place of the selection. An empty key takes the sign before the caret away. "-" turns the number's sign and
- * keeps its digits selected.
+ * Puts a key in place of the selection. An empty key takes the sign before the caret away. "-" turns the number's sign
+ * and keeps its digits selected.
  */
 export function editText({ text, start, end, isNegative }: Edit, key: string): Edit {
   const digits = text.startsWith('-') ? 1 : 0

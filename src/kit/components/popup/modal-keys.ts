@@ -17,7 +17,9 @@ export function keepTabInside(view: HTMLElement, event: KeyboardEvent): void {
 
 const views: HTMLElement[] = []
 
-/** While the view is shown, keys that hit nothing, say because their button has gone, are its own and not the page's. */
+/**
+ * While the view is shown, keys that hit nothing, say because their button has gone, are its own and not the page's.
+ */
 export function holdKeys(view: HTMLElement): () => void {
   if (!views.length) window.addEventListener('keydown', onKeydown, true)
   views.push(view)

@@ -5,8 +5,8 @@ import type { WidgetDescription } from './description'
 import { widgets } from './widgets'
 
 /**
- * The node of a widget. Whoever makes it anew with each report of the machine keeps what is open in it, since its component
- * stays the same.
+ * The node of a widget. Whoever makes it anew with each report of the machine keeps what is open in it, since its
+ * component stays the same.
  */
 export const createFormWidget = (
   component: Component,

@@ -44,7 +44,10 @@ interface Scene extends SceneOptions {
   root: SVGElement
   /** Shapes of which the area is seen, but no line. */
   areas: WeakSet<Display>
-  /** The clip paths and masks that are being built, the outermost first: their shapes count whether they are painted or not. */
+  /**
+   * The clip paths and masks that are being built, the outermost first: their shapes count whether they are painted or
+   * not.
+   */
   clipPaths: readonly Element[]
   /** Many elements may have the same clip path. */
   regions: Map<string, Region>
@@ -298,8 +301,8 @@ function clipToFrame(display: Display, element: SVGElement, css: CSSStyleDeclara
 }
 
 /**
- * What a clip path leaves of an element, or a mask that is plain enough; nothing when there is none, or one that is part
- * of itself.
+ * What a clip path leaves of an element, or a mask that is plain enough; nothing when there is none, or one that is
+ * part of itself.
  */
 function readRegion(
   element: SVGElement,

@@ -21,8 +21,8 @@ import { MARK, writeMark } from '../../job/calibration-jobs'
 import type { Offset } from '../../offsets'
 
 /**
- * Each mark has its own material. That is laid out, measured from the head or typed by hand; the mark is sent, started at
- * the machine's button, made, and found with the red cross.
+ * Each mark has its own material. That is laid out, measured from the head or typed by hand; the mark is sent, started
+ * at the machine's button, made, and found with the red cross.
  */
 export type Phase = 'laying' | 'measuring' | 'typing' | 'sending' | 'atButton' | 'working' | 'finding'
 

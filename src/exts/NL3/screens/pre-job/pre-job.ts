@@ -92,7 +92,9 @@ function markOf({ stage, problems, isCutShort }: State, part: CheckedPart): Mark
   return stage === 'checking' ? 'running' : stage === 'idle' || isCutShort ? 'waiting' : 'passed'
 }
 
-/** Looks for all that is missing. Answers the height of the material, which is measured unless the user has typed it. */
+/**
+ * Looks for all that is missing. Answers the height of the material, which is measured unless the user has typed it.
+ */
 async function prepare(
   machine: Nl3,
   state: State,
