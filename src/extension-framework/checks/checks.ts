@@ -134,10 +134,11 @@ export const withinGirth: Check = {
   async refuses(machine, { job, signal }) {
     const { perimeter = 0 } = job?.form ?? {}
     if (job?.mode !== PROCESSING_MODE.LASER_CYLINDER || !perimeter) return false
-    if (!isFieldShown(machine, { ...job.form, mode: job.mode }, 'perimeter', 'diameter')) return false
     const { width, height } = job.box
     const length = job.area.endlessSides?.includes(DIRECTION.RIGHT) ? width : height
     if (length <= perimeter + ROUNDING) return false
+    // On rollers the girth may be left from the chuck.
+    if (!isFieldShown(machine, { ...job.form, mode: job.mode }, 'perimeter', 'diameter')) return false
     const question = {
       title: 'device.modal.tip',
       content: 'device.process.longer_than_girth',
