@@ -100,15 +100,20 @@ class CurvePointsGenerator {
     out: number[] = [],
   ): number[] {
     const n = this.countCubicBezierPoints(x0, y0, ax, ay, bx, by, x1, y1)
-    for (let j = 1; j <= n; j++) {
+    // Coefficients of x0 + t (c + t (b + t a)).
+    const xc = 3 * (ax - x0)
+    const xb = 3 * (bx - ax) - xc
+    const xa = x1 - x0 - xc - xb
+    const yc = 3 * (ay - y0)
+    const yb = 3 * (by - ay) - yc
+    const ya = y1 - y0 - yc - yb
+    let end = out.length
+    for (let j = 1; j < n; j++) {
       const t = j / n
-      const u = 1 - t
-      const u3 = u * u * u
-      const u2t = 3 * u * u * t
-      const ut2 = 3 * u * t * t
-      const t3 = t * t * t
-      out.push(u3 * x0 + u2t * ax + ut2 * bx + t3 * x1, u3 * y0 + u2t * ay + ut2 * by + t3 * y1)
+      out[end++] = x0 + t * (xc + t * (xb + t * xa))
+      out[end++] = y0 + t * (yc + t * (yb + t * ya))
     }
+    if (n > 0) out.push(x1, y1)
     return out
   }
 
