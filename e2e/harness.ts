@@ -43,6 +43,7 @@ export async function openBrowser(
   if (hasGraphicsCard) args.push(...WITH_GRAPHICS_CARD)
   const browser = await chromium.launch({ executablePath: findChromium(), args })
   const context = await browser.newContext({ ...options, hasTouch: true })
+  context.on('page', waitForArrivals)
   await context.addInitScript(() => {
     // In software each pixel pays for every picture that may lie in it, so this graphics card takes few at once.
     const { getParameter, MAX_TEXTURE_IMAGE_UNITS } = WebGL2RenderingContext.prototype
@@ -52,6 +53,13 @@ export async function openBrowser(
   })
   return context
 }
+
+/**
+ * Lets every touch wait for what is sliding in: the driver touches where it has stood, while the picture on the screen
+ * moves on.
+ */
+const waitForArrivals = (page: Page) =>
+  void page.addLocatorHandler(page.locator('[class*="-enter-active"]:visible').first(), async () => undefined)
 
 export interface Machine {
   name: string
@@ -99,6 +107,20 @@ export interface App {
   close(): Promise<void>
 }
 
+/** The pages that are open, with the last lines of their consoles: a test that fails tells what they show. */
+export const openPages = new Map<Page, string[]>()
+const KEPT_LINES = 30
+
+function followConsole(page: Page) {
+  const lines: string[] = []
+  openPages.set(page, lines)
+  page.on('console', (message) => {
+    lines.push(`${new Date().toISOString().slice(11, 23)} ${message.text().slice(0, 300)}`)
+    if (lines.length > KEPT_LINES) lines.shift()
+  })
+  page.on('close', () => openPages.delete(page))
+}
+
 export async function startApp(options: AppOptions = {}): Promise<App> {
   const closing: (() => Promise<unknown>)[] = []
   const close = async () => {
@@ -126,6 +148,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     })
     await watchCutTexts(context)
     const page = await context.newPage()
+    followConsole(page)
     const errors: string[] = []
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
     await page.goto(url)
@@ -144,6 +167,7 @@ export const untilStarted = (page: Page) =>
 /** Opens the application in another browser, whose user knows it, and takes it over from the page that works. */
 export async function openElsewhere({ browser, page, url }: App): Promise<Page> {
   const context = await browser.newContext({ viewport: page.viewportSize(), hasTouch: true, locale: 'en-US' })
+  context.on('page', waitForArrivals)
   await context.addInitScript(() => {
     const known = {
       PRIVACY_NEW_KEY: 'true',
