@@ -44,7 +44,8 @@ const ROUNDING = 1e-4
 /** An arc of a circle or an ellipse in two halves: a whole turn would end where it begins. */
 export function drawTurn(path: PathData, { centre, axis, ratio, from, to }: Turn): void {
   const length = (((to - from) % ROUND) + ROUND) % ROUND
-  const isWhole = Math.abs(Math.abs(to - from) - ROUND) < ROUNDING || length < 1e-6
+  // A flat arc across the angle 0 goes back by almost as much.
+  const isWhole = Math.abs(to - from - ROUND) < ROUNDING || length < 1e-6
   const way = isWhole ? ROUND : length
   const placeAt = (angle: number): [x: number, y: number] => {
     const along = Math.cos(angle)

@@ -16,7 +16,7 @@ const MOST_COPIES = 100_000
 const FARTHEST = 1e12
 /** Millimetres: browsers lose their way in larger pages. */
 const LARGEST_PAGE = 1e7
-/** Size below which a shape is a point for everybody, as a share of the drawing's. */
+/** Size below which a shape is a point for everybody, as a share of the largest one's. */
 const LEAST_PART = 1e-5
 
 /** Entities that can't be burnt as lines, with the names that the notice has for them. */
@@ -90,10 +90,16 @@ export function writeDrawing(text: string, { isPrecise, unit }: WriteOptions): C
   if (!collector.shapes.length) collector.addAll(drawing.entities.filter(isOnPaper), around)
   const size = unit ? namedUnitSize(unit) : (isPrecise ? unitSize : workshopUnitSize)(drawing.unit)
   const { shapes, leftOut } = collector
-  const page = boundsOf(shapes)
-  const seen = shapes.filter((shape) => longerSide(boundsOf([shape])) > LEAST_PART * longerSide(page))
+  const seen = withoutPoints(shapes)
   if (seen.length < shapes.length) leftOut.add('points')
-  return { svg: writeShapes(seen, page, size), leftOut: [...leftOut] }
+  return { svg: writeShapes(seen, size), leftOut: [...leftOut] }
+}
+
+/** A point may lie anywhere, also far beside the drawing: it counts neither for the page nor for what is seen on it. */
+function withoutPoints(shapes: readonly Shape[]): readonly Shape[] {
+  const sizes = shapes.map((shape) => longerSide(boundsOf([shape])))
+  const least = LEAST_PART * sizes.reduce((largest, size) => Math.max(largest, size), 0)
+  return shapes.filter((_, i) => sizes[i] > least)
 }
 
 class ShapeCollector {
@@ -196,7 +202,8 @@ function boundsOf(shapes: readonly Shape[]): Rect {
 const longerSide = ({ width, height }: Rect) => Math.max(width, height)
 
 /** `size` is that of the drawing's unit in millimetres. */
-function writeShapes(shapes: readonly Shape[], page: Rect, size: number): string {
+function writeShapes(shapes: readonly Shape[], size: number): string {
+  const page = boundsOf(shapes)
   const { x, y, width, height } = page
   const scale = Math.min(size, LARGEST_PAGE / longerSide(page))
   const matrix = createMatrix(scale, 0, 0, scale, -x * scale, -y * scale)

@@ -84,10 +84,20 @@ export const DRAWINGS: { name: string; text: string; width: number; height: numb
         ['ELLIPSE', ...codes('10 50 20 0 11 -20 21 0 40 0.5 41 0 42 6.2832')],
         ['ELLIPSE', ...codes('10 50 20 0 11 0 21 30 40 0.5 41 0 42 6.2831')],
         ['ARC', ...codes('10 -980 20 0 40 1000 50 0 51 0.01')],
+        ['ARC', ...codes('10 -999980 20 0 40 1000000 50 359.9999 51 0.0001')],
       ],
     }),
     width: 70,
     height: 60,
+  },
+  {
+    name: 'lines far away from a forgotten dot',
+    text: drawing({
+      unit: 4,
+      entities: [line(0, 0, 0, 0), line(5e5, 4e6, 5e5 + 90, 4e6 + 50), ['CIRCLE', 10, 5e5 + 95, 20, 4e6 + 9, 40, 5]],
+    }),
+    width: 100,
+    height: 50,
   },
   {
     name: 'blocks in blocks',
