@@ -27,7 +27,7 @@ export async function traceFrame(session: TkSession, { name }: Program, job: Job
     // It may be stopped before anybody asks it.
     if (silent) silent.wasIdle = false
   } catch (error) {
-    machine.update({ hasFrameTip: false })
+    machine.update({ isFraming: false, hasFrameTip: false })
     throw error
   }
 }

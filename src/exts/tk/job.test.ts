@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onlyLatest } from '@/common/only-latest'
+import { sleep } from '@/common/timing'
 import {
   awaitsButton,
   cancelJob,
@@ -301,16 +302,30 @@ test('the light spot stays on between frames, and goes with a job, its page or i
 })
 
 test('what works after a frame is ended as a job', async () => {
-  const { device, machine } = await connectByWifi('TK2', { timeFactor: 1 })
+  const { device, machine, link } = await connectByWifi('TK2', { timeFactor: 1 })
   await traceFrame(machine, design(), frameSettings(machine), forever)
   const stop = vi.spyOn(device, 'stop')
   await machine.driver!.stop()
   expect(stop).toHaveBeenCalledOnce()
   await until(machine, 'FINISH_PROCESS')
-  device.startFromCard()
-  await until(machine, 'START_PROCESS')
-  await machine.driver!.stop()
-  expect(stop).toHaveBeenCalledTimes(3)
+  async function expectJobEnded() {
+    stop.mockClear()
+    device.startFromCard()
+    await until(machine, 'START_PROCESS')
+    await machine.driver!.stop()
+    expect(stop).toHaveBeenCalledTimes(2)
+  }
+  await expectJobEnded()
+
+  vi.spyOn(device, 'frame').mockReturnValueOnce(false)
+  await expect(traceFrame(machine, design(), frameSettings(machine), forever)).rejects.toThrow('refused to frame')
+  await expectJobEnded()
+
+  await traceFrame(machine, design(), frameSettings(machine), forever)
+  link.end()
+  device.stop()
+  await app.attach(machine, await app.lineTo(device.address))
+  await expectJobEnded()
 })
 
 test('a machine that says nothing by itself is asked how its moves and jobs go', async () => {
@@ -325,6 +340,23 @@ test('a machine that says nothing by itself is asked how its moves and jobs go',
   await until(machine, 'FINISH_PROCESS')
   expect(progressOf(machine).status).toBe('FINISH_PROCESS')
   expect(device.complaints).toEqual([])
+})
+
+test('a job waits for its button though its machine called it work to take it', async () => {
+  const { machine: device } = await start('TK1', { version: '40.30.010' })
+  const machine = create('TK1')
+  const line = await app.lineTo(device.address, false)
+  const { upload } = line
+  line.upload = async (...about) => {
+    const isBusy = vi.spyOn(device, 'isBusy', 'get').mockReturnValue(true)
+    await sleep(1500)
+    isBusy.mockRestore()
+    return upload(...about)
+  }
+  await app.attach(machine, line)
+  await burn(machine)
+  await sleep(1500)
+  expect(machine.info.status).toBe('BEFORE_START')
 })
 
 test('a frame of a machine that says nothing by itself is over however soon it is stopped, and ends with its page', async () => {

@@ -6,8 +6,10 @@ import type { TkSession } from './session'
 export async function sendProgram(session: TkSession, job: Job, run: Run, transfer: Transfer): Promise<void> {
   await goToStart(session, job, transfer.signal)
   beginWork(session, false)
+  const { way, silent, read } = session
   const [{ name }] = run.programs
-  await session.way.send(job.folder + name, job.around, transfer, session.read)
+  const upload = () => way.send(job.folder + name, job.around, transfer, read)
+  await (silent ? silent.leaveAlone(upload) : upload())
 }
 
 /** Notes that the machine turns to a frame or a job now. */

@@ -6,7 +6,7 @@ const PAUSE = 1000
 export class SilentMachine {
   /** Whether it was idle when it was asked last, or is known to be. */
   wasIdle = true
-  private isMoving = false
+  private isLeftAlone = false
 
   constructor(
     private readonly isIdle: () => Promise<boolean>,
@@ -17,25 +17,32 @@ export class SilentMachine {
   }
 
   /** Ends when the machine is idle again after a move, which is no change to be passed on. */
-  async move(start: () => Promise<unknown>, signal?: AbortSignal): Promise<void> {
-    this.isMoving = true
-    try {
+  move(start: () => Promise<unknown>, signal?: AbortSignal): Promise<void> {
+    return this.leaveAlone(async () => {
       await start()
       do {
         await sleep(PAUSE)
         signal?.throwIfAborted()
       } while (!(await this.isIdle()))
+    })
+  }
+
+  /** Passes nothing on until the task is over: a machine that takes a program may call that work, too. */
+  async leaveAlone<T>(task: () => Promise<T>): Promise<T> {
+    this.isLeftAlone = true
+    try {
+      return await task()
     } finally {
-      this.isMoving = false
+      this.isLeftAlone = false
     }
   }
 
   private async follow(closed: AbortSignal): Promise<void> {
     while (!closed.aborted) {
       await sleep(PAUSE)
-      if (this.isMoving) continue
+      if (this.isLeftAlone) continue
       const isIdle = await this.isIdle().catch(() => this.wasIdle)
-      if (this.isMoving || closed.aborted || isIdle === this.wasIdle) continue
+      if (this.isLeftAlone || closed.aborted || isIdle === this.wasIdle) continue
       this.wasIdle = isIdle
       this.onChange(isIdle)
     }

@@ -24,6 +24,7 @@ export async function readState(session: TkSession): Promise<void> {
   if (hasRedDot(info)) await way.say('M97 S0')
   await quenchLight(session)
   noteLightOff(machine)
+  machine.update({ isFraming: false })
   // It is idle, too, while a job waits on its card.
   if (!awaitsButton(machine)) return
   read(WORD.PREPARED)
