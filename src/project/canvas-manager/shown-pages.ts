@@ -4,7 +4,11 @@ import type { PageList } from './pages'
 
 /** What the processing data asks of the canvas. */
 export const createShownPages = (pages: PageList) => ({
-  elementIds: (): string[] => pages.canvas?.elements.find().map(({ id }) => id) ?? [],
+  /** Ids of the elements of a page of the project; none of other pages. */
+  elementIds(pageId = pages.currentId): string[] {
+    const elements = pages.canvasOf(pageId)?.elements.find() ?? pages.find(pageId)?.displays ?? []
+    return elements.map(({ id }) => id)
+  },
   setDefaults(pageId: string, config: CanvasDisplayConfig): void {
     const canvas = pages.canvasOf(pageId)
     if (canvas) updateDisplayConfig(canvas, { ...config, updateCanvasDisplay: false })
