@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
 import { mapReplacer } from '@/common/map-json'
 import { writeInParts } from './write-in-parts'
 
@@ -13,4 +14,15 @@ test('a project is written element by element, with every picture on its own, as
   const parts = await writeInParts(project)
   expect(parts.join('')).toBe(JSON.stringify(project, mapReplacer))
   expect(parts.filter((part) => part === photo.base64)).toHaveLength(2)
+})
+
+test('a page that was put away is written at once: its timers hardly run', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  let time = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => {
+    time += 1000
+    return time
+  })
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  expect(await writeInParts({ displays: [1, 2] })).toEqual(['{"displays":[1,2]}'])
 })

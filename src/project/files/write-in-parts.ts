@@ -6,7 +6,7 @@ const escapeText = (text: string) => (/["\\\p{Cc}]/u.test(text) ? JSON.stringify
 
 /** Characters a part. */
 const PART_LENGTH = 2 ** 19
-/** Milliseconds after which the page's other work has its turn. */
+/** Milliseconds after which the work of a page that is seen has its turn. */
 const LONGEST_TURN = 12
 
 const isList = (value: unknown): value is unknown[] | Map<unknown, unknown> =>
@@ -65,7 +65,8 @@ export async function writeInParts(record: unknown): Promise<string[]> {
       if (!isFirst) write(',')
       isFirst = false
       writeValue(item)
-      if (performance.now() - turnBegan < LONGEST_TURN) continue
+      // A page that was put away would wait a second each time, and may be ended before it has saved.
+      if (document.hidden || performance.now() - turnBegan < LONGEST_TURN) continue
       await sleep(0)
       turnBegan = performance.now()
     }
