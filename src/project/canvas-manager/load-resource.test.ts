@@ -24,6 +24,7 @@ function scan(headerLength: number, across: number, down: number): File {
 test.each([
   ['its own density', scan(40, 12000, 8000), 50, 50],
   ['no density', scan(40, 0, 0), 158.75, 105.83],
+  ['pixels an inch in the wrong unit', scan(40, 72, 72), 158.75, 105.83],
   ['an older header', scan(12, 12000, 8000), 158.75, 105.83],
 ])('a scan with %s has its size', async (_, file, width, height) => {
   const { data } = await loadResource(file)
