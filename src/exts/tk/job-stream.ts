@@ -14,7 +14,7 @@ interface StreamedProgram {
 
 /** Hands a job's program over on a cable when the user has pressed the machine's button. */
 export class JobStream {
-  /** The program of the last job that the machine was told of; no other may follow. */
+  /** The program of the last job that the machine was told of; no other may follow, nor this one twice. */
   private program?: StreamedProgram
   private streaming = new AbortController()
   private transfer: Promise<unknown> = Promise.resolve()
@@ -35,6 +35,7 @@ export class JobStream {
     if (!this.program) return
     forgetErrand(this.machine, WAITING)
     const { path, around } = this.program
+    this.program = undefined
     this.streaming = new AbortController()
     const { signal } = this.streaming
     this.transfer = this.link.upload(path, { signal, onProgress: () => undefined }, { around })

@@ -449,6 +449,20 @@ test('a machine on a cable gets its program when its button is pressed', async (
   await expect(traceFrame(machine, design(), frameSettings(machine), forever)).rejects.toThrow('refused by usbKey')
 })
 
+test('a machine on a cable that asks again when it gets ready for a frame is not given the last job', async () => {
+  const { device, machine } = await connectByCable('TK1')
+  await burn(machine)
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  const feed = vi.spyOn(device, 'feed')
+  device.say('ok:WORKING_FRAME_READY')
+  await until(machine, 'BEFORE_START')
+  device.say('start:workingOnline')
+  await until(machine, 'START_PROCESS')
+  await sleep(300)
+  expect(feed).not.toHaveBeenCalled()
+})
+
 test('a job that waits on a cable ends with the page that was to hand its program over', async () => {
   const { device, machine, link } = await connectByCable('TK2')
   await burn(machine)
