@@ -149,6 +149,17 @@ test('a job that is given up on its way stops the machine, which may have it', a
   expect(driver.stop).toHaveBeenCalledOnce()
 })
 
+test('a job whose sending has failed does not wait for the button of a machine that has it', async () => {
+  driver.send.mockImplementationOnce(async () => {
+    report('BEFORE_START')
+    throw new Error('no answer')
+  })
+  const whole = { ...job, folder: 'task/', runs: [{ programs: [] }] }
+  const sending = sendRun(machine, whole, 0, { signal: new AbortController().signal, onProgress() {} }, [])
+  await expect(sending).rejects.toThrow('no answer')
+  expect(driver.stop).toHaveBeenCalledOnce()
+})
+
 test('of two tasks the later one counts, and waits until the first has let go', async () => {
   const order: string[] = []
   const making = onlyLatest()

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cancelJob, messageServices, pauseJob, prepareJob, progressOf, type PageForm } from '@lathmere/framework'
 import { startFlatbedDevice, type FlatbedDeviceOptions } from '../../../machines/flatbed/flatbed-device'
 import { compareLines, markedOn } from '../../../machines/motion/compare'
@@ -89,6 +89,16 @@ test('a job needs a free machine, and is paused, cancelled, dropped with the lid
   await until(machine, 'IDLE')
   expect(device.state).toBe('idle')
   expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
+
+  // The user is told that it was not sent: so it must not wait for the button.
+  const line = machine.link!
+  const upload = line.upload.bind(line)
+  vi.spyOn(line, 'upload').mockImplementationOnce(async (...given) => {
+    await upload(...given)
+    throw new Error('no answer')
+  })
+  await expect(sendDesign(machine, page)).rejects.toThrow('no answer')
+  expect(device.state).toBe('idle')
 
   await sendDesign(machine, page)
   device.moveLid(true)

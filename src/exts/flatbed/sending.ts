@@ -8,7 +8,13 @@ const UPLOAD = '/cnc/data?action=upload&zip=false&id=-1'
 /** Counts as sent what this uploads: the machine has taken it, and waits for its button. */
 export async function handOver(session: FlatbedSession, upload: () => Promise<unknown>): Promise<void> {
   const before = session.reportedStates
-  await upload()
+  try {
+    await upload()
+  } catch (error) {
+    // Only its answer may be lost, and it waits all the same.
+    readWord(session, await session.calls.status())
+    throw error
+  }
   // By now its user may have started the job, or dropped it.
   if (before === session.reportedStates) readWord(session, WORD.READY)
 }

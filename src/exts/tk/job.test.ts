@@ -188,6 +188,28 @@ test('a job is paused, cancelled and sent again as it was', async () => {
   expect(device.picture.bounds()).toEqual({ left: 840, top: 982, right: 1040, bottom: 1083 })
 })
 
+test('a job whose confirmation is lost does not wait for the button, as the user is told that it was not sent', async () => {
+  const { device, machine, link } = await connectByWifi('TK2')
+  const job = await prepare(machine)
+  const upload = link.upload.bind(link)
+  const lose = (andThen: () => void) =>
+    vi.spyOn(link, 'upload').mockImplementationOnce(async (...given) => {
+      await upload(...given)
+      expect(device.state).toBe('ready')
+      andThen()
+      throw new Error('no answer')
+    })
+  lose(() => undefined)
+  await expect(send(machine, job)).rejects.toThrow('no answer')
+  expect(device.state).toBe('idle')
+
+  lose(() => link.end())
+  await expect(send(machine, job)).rejects.toThrow()
+  expect(device.state).toBe('ready')
+  await app.attach(machine, await app.lineTo(device.address, device.hasSocket))
+  expect(device.state).toBe('idle')
+})
+
 test('a job that is still being made leaves nothing in the next one', async () => {
   const { device, machine } = await connectByWifi('TK2')
   const making = onlyLatest()

@@ -1,4 +1,4 @@
-import { awaitErrand, noteErrand, speaks, type Link } from '@lathmere/framework'
+import { awaitErrand, forgetErrand, noteErrand, speaks, type Link } from '@lathmere/framework'
 import { HTTP } from './calls'
 import type { Tk } from './info'
 import { WAITING } from './job-stream'
@@ -22,10 +22,19 @@ export function overNetwork(machine: Tk, link: Link, { frameLimit }: TkSpeech): 
         throw new Error('the machine refused to frame')
     },
     async send(path, around, transfer, read) {
-      const reply = await link.upload(path, transfer, { url: '/cnc/data?filetype=1', around })
-      if ((reply?.result ?? reply?.data?.result) !== 'ok') throw new Error('the machine refused the job')
-      read(WORD.PREPARED)
       noteErrand(machine, WAITING)
+      const reply = await link
+        .upload(path, transfer, { url: '/cnc/data?filetype=1', around })
+        .catch(async (error: unknown) => {
+          // Only its answer may be lost. It is idle, too, while a job waits.
+          if (!transfer.signal.aborted && (await calls.isIdle())) read(WORD.PREPARED)
+          throw error
+        })
+      if ((reply?.result ?? reply?.data?.result) !== 'ok') {
+        forgetErrand(machine, WAITING)
+        throw new Error('the machine refused the job')
+      }
+      read(WORD.PREPARED)
       awaitErrand(machine, WAITING)
     },
     endJob: () => Promise.all([calls.say({ params: { cmd: 'M108 \n' }, timeout: 5000 }), calls.stop()]),

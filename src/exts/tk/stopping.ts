@@ -11,10 +11,11 @@ export async function stopWork(session: TkSession): Promise<void> {
   if (way.commands.afterStop) await way.say(way.commands.afterStop)
 }
 
-/** Over the network a job that has begun goes on without its page. */
+/** Over the network a job that has begun goes on without its page. While one waits, the machine says that it is idle. */
 export async function stopWaitingJob(session: TkSession): Promise<void> {
   const { machine, way } = session
-  if (way.isSerial || machine.info.status === PROCESSING_EVENT.BEFORE_START) await stopWork(session)
+  const isWaiting = machine.info.status === PROCESSING_EVENT.BEFORE_START
+  if (way.isSerial || isWaiting || (await way.isIdle())) await stopWork(session)
 }
 
 /** The state is "cancelled" at once; whoever sees it must learn when the machine may still work. */
