@@ -92,8 +92,10 @@ export class GcodeWriter implements MotionSink {
    * The height for the next element, on a machine whose head is up at Z0: it rises at once, and sinks over its place.
    */
   approach(height: number): void {
-    if (height < this.height) this.set({ Z: height })
-    else this.lower = height
+    const rises = height < this.height
+    if (rises) this.set({ Z: height })
+    // Nothing of an element before may wait: a white picture has no way at whose end the head would have sunk.
+    this.lower = rises ? undefined : height
   }
 
   /** A straight move at working speed. What has not changed is left out. */

@@ -282,8 +282,11 @@ test('the head goes to its height, resting axes to their place, and the laser is
 
 test('a head that is up at Z0 sinks over its work, and rises before it goes to a higher one', async () => {
   const line = { ...base, filename: 'a.svg', head: '', svg: svg('M1 2L5 2') }
-  const elements = [14, 20, 5].map((z) => ({ ...line, id: z, z }))
-  const { text } = await burn(elements, { sinksOverWork: true })
+  const [low, lowest, high] = [14, 20, 5].map((z) => ({ ...line, id: z, z }))
+  const white = sharp({ create: { width: 9, height: 9, channels: 3, background: 'white' } })
+  await white.toFile(join(folder, 'white.png'))
+  const nothing = { ...base, id: 'white', filename: 'white.png', type: 'bitmap', cWidth: 9, cHeight: 9, z: 30 }
+  const { text } = await burn([low, lowest, nothing, high], { sinksOverWork: true })
   expect(text.match(/^G0 [XZ]\S*/gm)).toEqual(['G0 X1', 'G0 Z14', 'G0 X5', 'G0 Z20', 'G0 Z5', 'G0 X1'])
 })
 
