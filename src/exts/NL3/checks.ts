@@ -272,7 +272,7 @@ const calibration: Check<Nl3> = {
   },
 }
 
-/** Arrival of a head that the user has just moved: a frame on a cylinder begins where it stands. */
+/** Arrival of a head that the user has just moved: on a cylinder, frames and jobs begin where it stands. */
 const arrived: Check<Nl3> = {
   name: 'headArrived',
   async refuses({ driver }) {
@@ -353,6 +353,7 @@ export const CHECKS: Model<Nl3Info, Nl3Driver>['checks'] = {
     calibrated,
     calibration,
     bladeAway,
+    arrived,
   ],
   resume: [there, key, covered, locked, fan],
   change: [there],

@@ -31,6 +31,12 @@ export function jog(session: Nl3Session, axis: keyof Place, way: number): Promis
   return session.calls.obey({ params: { cmd: `G91${axis.toUpperCase()}${way}F${JOG_PACE}` } })
 }
 
+/** Drives the head to its origin. */
+export function goHome(session: Nl3Session): Promise<unknown> {
+  session.isHeadUnderway = true
+  return session.calls.findHome()
+}
+
 /**
  * Waits until a head that the user has moved stands still, and takes its place over: what is made now counts from
  * there.

@@ -21,7 +21,7 @@ export async function testInk(session: Nl3Session, place: TestPlace): Promise<vo
   noteErrand(machine, INK_TEST, place)
   try {
     await calls.prepareInk()
-    await goTo(session, place)
+    await placeInkHead(session, place)
     await calls.lowerInkHead()
     await sleep(WAIT.lowering)
     await calls.sprayInk()
@@ -32,7 +32,7 @@ export async function testInk(session: Nl3Session, place: TestPlace): Promise<vo
 }
 
 /** Brings the head to its station; elsewhere it stays where it is, if there is room for the paper. */
-async function goTo({ machine, calls }: Nl3Session, place: TestPlace): Promise<void> {
+async function placeInkHead({ machine, calls }: Nl3Session, place: TestPlace): Promise<void> {
   if (place === 'station') {
     const { spit_x: x, spit_y: y } = stationOf(machine.info)
     await calls.driveHead({ data: { x, y } })

@@ -170,7 +170,7 @@ test.each([
   },
 )
 
-test('a frame on a cylinder waits for a head that the user has just moved', async () => {
+test('frames and jobs on a cylinder wait for a head that the user has just moved', async () => {
   const { machine, device } = await connect(1)
   device.attachment = 'roller'
   device.setPart('riser', true)
@@ -181,6 +181,15 @@ test('a frame on a cylinder waits for a head that the user has just moved', asyn
   await traceFrame(machine, page, frameSettings(machine), forever)
   expect(machine.info.place).toEqual({ x: 0, y: 40 })
   expect(device.outline[0].slice(0, 2)).toEqual([60, 60])
+  await machine.driver!.stop()
+  const homing = machine.driver!.goHome()
+  await traceFrame(machine, page, frameSettings(machine), forever)
+  await homing
+  expect(machine.info.place).toEqual({ x: 0, y: 0 })
+  await machine.driver!.stop()
+  await machine.driver!.jog('y', 60)
+  await passChecks(machine, model.checks.send, { page })
+  expect(machine.info.place!.y).toBe(60)
 })
 
 test('what the chuck holds is framed only when its girth is known', async () => {
