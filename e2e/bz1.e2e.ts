@@ -109,3 +109,22 @@ test(
     expect(road.app.errors).toEqual([])
   },
 )
+
+test('a test card that waits is sent again when the head was pushed', { timeout: 120_000 }, async () => {
+  const { page } = road.app
+  await page.evaluate(() => {
+    location.hash = '#/custom-material'
+  })
+  await tap('Next')
+  await tap('Process')
+  await machine('state').toBe('ready')
+  const place = { x: 250, y: 200 }
+  await press({ action: 'move', ...place })
+  await tap('Send again')
+  await expect.poll(() => page.evaluate(() => (DE.deviceManager.machine as Bz1).info.sentFrom)).toMatchObject(place)
+  await machine('state').toBe('ready')
+  await press({ action: 'start' })
+  await page.getByRole('button', { name: 'Pause' }).waitFor()
+  await machine('complaints').toEqual([])
+  expect(road.app.errors).toEqual([])
+})

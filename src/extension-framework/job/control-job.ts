@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { raceWithTimeout } from '@/common/timing'
 import { passChecks, Refused } from '../checks/checks'
 import { stopMachine } from '../machine/busy'
@@ -42,4 +43,26 @@ export async function continueJob(machine: Machine): Promise<void> {
     machine.host.log.warn('the job does not go on', error)
     if (!(error instanceof Refused)) machine.host.showToast('device.process.request_status_fail', 'error')
   }
+}
+
+const HEAD_MOVED = {
+  title: 'ipad.dialog.tips',
+  content: 'device.process.head_moved',
+  yes: 'device.process.send_again',
+  no: 'device.process.keep_job',
+}
+
+/** Asks whether to send a job again that waits for its button while the head stands elsewhere than when it was sent. */
+export function offerToSendAgain(machine: Machine, isWaiting: () => boolean, sendAgain: () => unknown): void {
+  const { host, model } = machine
+  watch(
+    () => isWaiting() && !!model.jobPage?.isMisplaced?.(machine.info),
+    async (isMisplaced, _before, onCleanup) => {
+      // The question goes with the reason for it.
+      const over = new AbortController()
+      onCleanup(() => over.abort())
+      if (isMisplaced && (await host.ask(HEAD_MOVED, over.signal)) === 'yes') await sendAgain()
+    },
+    { immediate: true },
+  )
 }

@@ -23,7 +23,9 @@ import {
   cancelJob,
   Refused,
   stopFraming,
+  stopMachine,
   type Design,
+  type Job,
   type Machine,
   type PageForm,
 } from '@/extension-framework'
@@ -114,7 +116,19 @@ async function burnCard(machine: Machine, card: TestCard, place: Square, signal:
   // A card has no values that somebody forgot.
   const prepared = await prepareJob(machine, design, 'burn', signal, [connected, elementCount])
   const made = await estimateTime(machine, await makePrograms(machine, prepared, frameSettings(machine), signal))
-  followJob(machine, await sendRun(machine, made, 0, { signal, onProgress: () => undefined }))
+  await sendCard(machine, made, signal)
+}
+
+async function sendCard(machine: Machine, job: Job, signal: AbortSignal): Promise<void> {
+  followJob(machine, await sendRun(machine, job, 0, { signal, onProgress: () => undefined }))
+}
+
+/** Sends a card anew that waits at the machine. */
+async function sendCardAgain(machine: Machine, signal: AbortSignal): Promise<void> {
+  const job = progressOf(machine).job!
+  forgetJob(machine)
+  await stopMachine(machine)
+  await sendCard(machine, job, signal)
 }
 
 /** Frames and burns test cards on the current machine, as long as their page is open. */
@@ -149,6 +163,8 @@ export function useTestJob() {
   const burn = (card: TestCard, place: Square) =>
     whilePreparing((machine) => making.burn.run((signal) => burnCard(machine, card, place, signal)))
 
+  const sendAgain = () => whilePreparing((machine) => making.burn.run((signal) => sendCardAgain(machine, signal)))
+
   const unframe = async () => used && endFrame(used)
 
   /** A card that is still being prepared does not get to the machine. */
@@ -167,6 +183,6 @@ export function useTestJob() {
   }
   onScopeDispose(() => void release())
 
-  return Object.assign(state, { frame, follow, unframe, burn, giveUp })
+  return Object.assign(state, { frame, follow, unframe, burn, sendAgain, giveUp })
 }
 export type TestJob = ReturnType<typeof useTestJob>

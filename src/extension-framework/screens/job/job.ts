@@ -1,15 +1,16 @@
 import { once } from 'es-toolkit'
 import { inject, onScopeDispose, provide, proxyRefs, type InjectionKey } from 'vue'
 import { useClosingQuestion } from '@/kit'
-import { continueJob, pauseJob } from '../../job/control-job'
+import { continueJob, offerToSendAgain, pauseJob } from '../../job/control-job'
 import { isUnderWay } from '../../job/job-progress'
 import type { PageForm } from '../../job/values'
 import type { Machine } from '../../machine/machine'
 import { createJobState } from './job-state'
 import { askToCancel, askToLeave, closeJob, leavePage, leaveWhenLost } from './leave-job'
 import { loadJob } from './make-job'
-import { offerToSendAgain, repeatJob } from './repeat-job'
+import { repeatJob, sendAgain } from './repeat-job'
 import { cancelSending, sendJob } from './send-job'
+import { PROCESS_STATUS } from './steps'
 import { trackResult } from './track-job'
 
 /** Values and functions of the application for the pages of a job. Every value may be a ref, and follows its source. */
@@ -34,7 +35,11 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   // A second tap would leave the page behind it, too.
   const leave = once(() => leavePage(page))
 
-  offerToSendAgain(page)
+  offerToSendAgain(
+    machine,
+    () => page.status === PROCESS_STATUS.READY,
+    () => sendAgain(page),
+  )
   // A page that the browser closes comes back as it was; what the user has left doesn't.
   useClosingQuestion(() => page.isHalfDone && !isUnderWay(page.progress.status))
   onScopeDispose(() => closeJob(page))
