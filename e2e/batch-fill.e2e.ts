@@ -94,6 +94,7 @@ test('one design comes onto all like pieces, found here or in the cloud, and is 
   await shot('by-cloud')
   await tap('Undo')
   await count().toBe(1)
+  await expect.poll(() => page.getByText('Pieces that bear the design now').count()).toBe(0)
 
   await openFill()
   await tap('Use the local model')

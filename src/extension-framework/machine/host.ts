@@ -182,9 +182,9 @@ export interface Host {
     readonly motif: Motif | undefined
     /**
      * Of the open page. All copies are one step for who takes them back, and none when they do not last. Answers what
-     * takes them away.
+     * takes them away, and calls `onGone` once nothing is left of them, whoever has removed them.
      */
-    placeMotif(motif: Motif, places: readonly MotifPlace[], isLasting?: boolean): () => void
+    placeMotif(motif: Motif, places: readonly MotifPlace[], isLasting?: boolean, onGone?: () => void): () => void
     isPagePanelOpen: boolean
     savePreset(preset: ProcessingParamPreset): void
   }

@@ -20,7 +20,7 @@ export function readLine(session: Hw2Session, line: string): void {
   const { module, type, key } = report
   machine.alarms.report(key, speech.faults)
   machine.update(factsOf(report))
-  if (module === 'GAP' && type === 'CLOSE') lidClosed(machine)
+  if (module === 'GAP' && type === 'CLOSE') noteClosedLid(machine)
   if (key === FIRE) followFire(session).catch((error) => machine.host.log.warn('the flame', error))
   const status = module === 'STATUS_CONTROLLER' ? STATE_WORDS[type] : undefined
   if (!status) return
@@ -37,7 +37,7 @@ function factsOf({ module, type, info }: Report): Partial<Hw2Info> {
 }
 
 /** Acts on a closed lid: whoever has opened it may have moved what lies there. */
-function lidClosed(machine: Hw2): void {
+function noteClosedLid(machine: Hw2): void {
   const { info, host } = machine
   const isMeasured = host.editor.machine === machine && surfaceOf(info, host.editor.page)
   if (isMeasured) host.showToast('device.measure.move_tip')

@@ -24,19 +24,28 @@ const AT_EDGE = { ...IN_REACH, x: 30 }
 
 let told: unknown[]
 let answer: string
+let removeDesigns: () => void
 const frames: object[] = []
 function createFill(): BatchFill {
   const page = { mode: 'LASER_PLANE', form: { mode: 'LASER_PLANE' } }
   const created = createTestHost({
     ask: async ({ content }: { content: string }) => (told.push(content), answer),
-    show: ({ key, values }: { key: string; values?: object }) => told.push(values ? [key, values] : key),
+    show({ key, values }: { key: string; values?: object }) {
+      const message = values ? [key, values] : key
+      told.push(message)
+      return () => {
+        told = told.filter((each) => each !== message)
+      }
+    },
     editor: {
       page,
       pageId: 'page',
       isPhotoShown: true,
       motif: { x: 120, y: 120 },
       frameArea: async () => frames.shift(),
-      placeMotif() {},
+      placeMotif(_motif: object, _places: object[], _isLasting: boolean, onGone: () => void) {
+        removeDesigns = onGone
+      },
       layCloseUp() {},
     },
   })
@@ -57,6 +66,8 @@ test('a frame around the whole bed is around no piece', async () => {
   expect(await createFill().start()).toBe(true)
   expect(told).toContainEqual([text('filled'), { count: 2 }])
   expect(frames).toEqual([])
+  removeDesigns()
+  expect(told).not.toContainEqual([text('filled'), { count: 2 }])
 })
 
 test('the user hears that pieces beyond the reach of the close-ups may be missed, and may take another as sample', async () => {

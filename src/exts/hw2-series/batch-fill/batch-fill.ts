@@ -134,11 +134,9 @@ export class BatchFill implements Fill {
       if (isCurrent(this.machine, this)) forgetFill(this.machine)
       return false
     }
-    this.machine.host.editor.placeMotif(found.motif, found.places)
+    const hideCount = this.showCount(found)
+    this.machine.host.editor.placeMotif(found.motif, found.places, true, hideCount)
     this.showCloseUps(found.view, picture)
-    const key = `device.common.batch_fill.${found.view.isCut ? 'filled_to_edge' : 'filled'}`
-    // With the piece on which it was drawn.
-    this.machine.host.show({ key, values: { count: found.places.length + 1 }, options: { duration: 10_000 } })
     return true
   }
 
@@ -183,6 +181,12 @@ export class BatchFill implements Fill {
       this.finder.close()
       if (!isDone && isCurrent(machine, this)) forgetFill(machine)
     }
+  }
+
+  /** Says how many pieces bear the design now, with the one on which it was drawn. Answers how that is taken back. */
+  private showCount({ places, view }: Found): () => void {
+    const key = `device.common.batch_fill.${view.isCut ? 'filled_to_edge' : 'filled'}`
+    return this.machine.host.show({ key, values: { count: places.length + 1 }, options: { duration: 10_000 } })
   }
 
   /** Nothing more is said of it. */
