@@ -56,7 +56,7 @@ function totalSeconds(times: readonly (number | undefined)[]): number | undefine
   return known.length ? seconds && Math.max(seconds, 1) : undefined
 }
 
-/** The same job with its times. */
+/** Adds the estimated times to a job. */
 export async function estimateTime({ model, host, info }: Machine, job: Job): Promise<Job> {
   const { timeProfile: type, timeFacts } = model.job
   const timeOf = async (program: Program) => {

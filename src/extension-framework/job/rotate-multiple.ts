@@ -4,7 +4,7 @@ import type { Page } from './job'
 /** Millimetres that the machine takes for one turn. */
 const TURN = 128
 
-/** What the machine turns for a millimetre around the object; nothing where nothing turns or its size is unknown. */
+/** Way of the turning axis for a millimetre around the object; nothing without one, or while the size is unknown. */
 export function rotateMultipleOf({ mode, form }: Page, rollerMultiple?: number): number | undefined {
   const { rotaryAttachmentType = ROTATE_MODE.ROLLER, perimeter } = form
   const byPerimeter = perimeter ? -TURN / perimeter : undefined

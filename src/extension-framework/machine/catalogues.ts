@@ -56,7 +56,7 @@ const LASER_TYPES: readonly TypeRow[] = [
   [TYPE.BITMAP_ENGRAVING, 'engrave', true, ENGRAVING, IMAGE_TYPE.BITMAP],
 ]
 
-/** What a laser does with lines, shapes and pictures, by the modes in which it can engrave and cut. */
+/** Types of a laser for lines, shapes and pictures, by the modes in which it can engrave and cut. */
 export const laserTypes = (
   modes: Readonly<Record<'engraving' | 'cutting', readonly string[]>>,
   own: Readonly<Record<string, Partial<TypeOption>>> = {},
@@ -82,7 +82,7 @@ export const planeForm = (own: PageForm = {}): PageForm => ({
   ...own,
 })
 
-/** The same where the material turns or is fed. */
+/** Default values of a page whose material turns or is fed. */
 export const movedForm = (own: PageForm = {}): PageForm => ({
   ...FORM,
   processPath: PROCESS_PATH.AUTO,

@@ -165,7 +165,7 @@ export type Screens = Readonly<Record<string, Component>>
 export interface Driver {
   /** Takes every line that the machine sends. */
   read(line: string): void
-  /** What is it doing? It counts as connected only when this is known. */
+  /** Asks what it does. It counts as connected only when this is known. */
   readState?(): Promise<unknown>
   /** Sends the programs of a run, and ends when the machine has them and waits for its button. */
   send(job: Job, run: Run, transfer: Transfer): Promise<unknown>
@@ -334,7 +334,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
 
   /** All of the bed. */
   readonly bed: Area
-  /** What of it a page can use. */
+  /** Part of the bed that a page can use. */
   area(info: Info, page: Page): Area
   /** What the canvas shows for a page besides the design: an axis, parts that can't be reached. */
   marks?(info: Info, page: Page): readonly CanvasMark[]
@@ -405,11 +405,11 @@ export interface JobPageOptions<Info> {
   readonly resumeTip?: string
   /** Why a run rests when the user hasn't asked for it, and what is to be done. */
   restReason?(info: Info, run?: Run): string | undefined
-  /** What is to be done when a run is over, and before the next one if there is any. */
+  /** Steps for the user when a run is over, and before the next one if there is any. */
   finishedTips?(run: Run, hasNext: boolean): readonly string[]
   /** Whether the machine can keep jobs of this mode. */
   keeps?(mode: string): boolean
-  /** What moves through the machine can't be burnt again as it lies. */
+  /** Whether a job can't be burnt again as it lies: its material moves through the machine. */
   burnsOnce?(mode: string): boolean
   /** The head drives to its origin before it frames: the user can't stop it there, and goes on by hand. */
   framesByHand?(info: Info, page: Page): boolean

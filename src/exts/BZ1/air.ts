@@ -27,7 +27,7 @@ const WEAK_HEADS: readonly number[] = [2, 3]
 /** Whether the head is one of those that set nothing on fire and need no air, but get hot. */
 export const isWeak = ({ power }: Pick<Bz1Info, 'power'>): boolean => WEAK_HEADS.includes(Number(power))
 
-/** What blows while the laser works; nothing where the machine has no pump. */
+/** Gears of the air pump while the laser works; nothing where the machine has none. */
 export function airGears(info: Bz1Info): AirGears | undefined {
   const { hasAirAssist, airPumpV2, airflow = 100, airGears } = info
   if (isWeak(info) || !(hasAirAssist || airPumpV2)) return undefined

@@ -112,12 +112,12 @@ function readCross(answer: string): PointerWay | undefined {
   return { bottom: { x: bottomX, y: bottomY }, top: { x: topX, y: topY }, depth: depth || DEPTH }
 }
 
-/** Which wired accessories are there: purifier, fire box, two air pumps, and others. */
+/** Reads which wired accessories are there: purifier, fire box, two air pumps, and others. */
 export function readWired([, box, pump, newPump]: readonly string[]) {
   return { fireExtinguishingBox: !!box, airPump: !!pump, airPumpV2: !!newPump }
 }
 
-/** What a machine tells of itself. A question without an answer leaves what was known. */
+/** Reads what a machine tells of itself. A question without an answer leaves what was known. */
 export function readInfo(answers: readonly string[]): Partial<Bz1Info> {
   const [description, ip, moveStop, flames, air, rest, cross, , , delay, probe, base, beeper, fan, task, use, flow] =
     answers

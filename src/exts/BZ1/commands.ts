@@ -43,7 +43,7 @@ const COMMANDS = {
 const IN_NETWORK = {
   ...COMMANDS,
   takesFiles: askFor('M322', (answer) => answer !== 'R1'),
-  /** What was sent is whole: "S1" is a job, "S0" a frame. */
+  /** Tells that a file was sent whole: "S1" is a job, "S0" a frame. */
   hasFile: { line: 'M323' },
   listeners: { url: '/system', params: { action: 'socket_conn_num' }, timeout: 3000, read: Number },
   listNetworks: SYSTEM_CALLS.listNetworks,
@@ -56,7 +56,7 @@ const ON_CABLE = {
   listNetworks: { line: 'M2000 N2', read: readNetworkNames, timeout: 10_000 },
 } satisfies CallTable
 
-/** What can be asked of a machine, whichever way leads to it. */
+/** Calls of a machine, whichever way leads to it. */
 export function callsOf(link: Link) {
   if (link.kind === 'WIFI') return link.calls(IN_NETWORK)
   const calls = link.calls(ON_CABLE)

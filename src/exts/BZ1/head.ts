@@ -31,7 +31,7 @@ export function pointerOffset(info: Pointer, distance?: number | null): Point {
   return { x: bottom.x + (top.x - bottom.x) * share, y: bottom.y + (top.y - bottom.y) * share }
 }
 
-/** How far the head would have to sink over a page's work; over a surface, where its measuring began. */
+/** Distance that the head would have to sink over a page's work (mm); over a surface, where its measuring began. */
 export function distanceOf(info: Bz1Info, page: Page): number | undefined {
   const height = surfaceOf(info, page)?.points[0].place?.z
   return height === undefined ? (page.form.focalLength ?? undefined) : -height
@@ -41,7 +41,7 @@ export function distanceOf(info: Bz1Info, page: Page): number | undefined {
 export const frameOffset = (info: Bz1Info, page: Page): Point =>
   pointerOffset(info, isCurved(page.mode) ? distanceOf(info, page) : 0)
 
-/** What the pointer shows while the head is at a place, and so many millimetres lower than it can be. */
+/** Place that the pointer shows while the head is at another one, and `z` millimetres lower than it can be. */
 export function pointedBy(
   info: Pointer,
   { x, y, z = 0 }: Readonly<Point> & { z?: number },
@@ -51,7 +51,7 @@ export function pointedBy(
   return { x: x + offset.x, y: y + offset.y }
 }
 
-/** Where the head has to be for the pointer to show a place. */
+/** Place of the head at which the pointer shows this one. */
 export function headFor(info: Pointer, { x, y }: Readonly<Point>, distance?: number | null): Point {
   const offset = pointerOffset(info, distance)
   return { x: x - offset.x, y: y - offset.y }

@@ -105,7 +105,7 @@ export interface Bz1Driver extends Driver {
   /** Bright light disturbs its flame sensor. */
   isBlinded(): Promise<boolean>
   fireLevel(): Promise<number | undefined>
-  /** How many phones and computers are connected to it. */
+  /** Number of phones and computers that are connected to it. */
   listeners(): Promise<number>
   testAirPump(): Promise<unknown>
 }

@@ -35,7 +35,7 @@ const FEEDER_MULTIPLE = 1.8044
 /** Percent, for the weak beam that shows a frame. */
 const SPOT_POWER = 0.8
 
-/** What turns or feeds the material. */
+/** Way of the axis that turns or feeds the material, for a millimetre of it; nothing where it lies still. */
 function turnOf(page: Page): number | undefined {
   if (page.mode === MODE.LASER_CONVEYOR_FEEDER) return FEEDER_MULTIPLE
   const multiple = rotateMultipleOf(page, ROLLER_MULTIPLE)
@@ -59,7 +59,7 @@ function onCylinder(page: Page, info: Bz1Info, shift: { x: number; y: number }):
 /** Heights of a surface count down from where a risen head is sharp. */
 const SURFACE = { z_base: 0, z_max: 0 }
 
-/** How the machine shall move. The cross shows a frame. */
+/** Motion of the machine for a job. The cross shows a frame. */
 function params(job: Job, info: Bz1Info): Partial<JobParams> {
   const { mode, form } = job
   const { width, height, startX = 0, startY = 0 } = areaOf(mode)

@@ -15,7 +15,10 @@ import { areaOf } from './areas'
 import { distanceOf, pointedBy, pointerOffset, showsCross } from './head'
 import type { Bz1Info } from './info'
 
-/** What the cross, or the feeder, does not reach; what is measured of a surface; and what of a screen prints. */
+/**
+ * Marks on the canvas: parts that the cross or the feeder does not reach, the measured part of a surface, and the
+ * printing part of a screen.
+ */
 export function marks(info: Bz1Info, page: Page): readonly CanvasMark[] {
   const { mode, form } = page
   const { width, startY = 0 } = areaOf(mode)

@@ -29,13 +29,13 @@ export class Probe {
 
   constructor(private readonly session: Bz1Session) {}
 
-  /** Where the head has to be for the probe to touch a place. */
+  /** Place of the head at which the probe touches this one. */
   headOver({ x, y }: Readonly<Point>): Point {
     const { probe } = this.session.machine.info
     return { x: x - probe.x, y: y - probe.y }
   }
 
-  /** What the probe touches while the head is there. */
+  /** Place that the probe touches while the head is at this one. */
   placeUnder({ x, y }: Readonly<Point>): Point {
     const { probe } = this.session.machine.info
     return { x: x + probe.x, y: y + probe.y }
@@ -66,7 +66,7 @@ export class Probe {
     await calls.measuring({ text: 'S1' })
   }
 
-  /** How far the head has to sink until what lies under the probe is in focus. */
+  /** Measures how far the head has to sink until what lies under the probe is in focus. */
   async distanceFrom(head: Readonly<Point>): Promise<number> {
     this.running.throwIfAborted()
     await this.move(LIFT, travelTo(head), SINK_BACK)

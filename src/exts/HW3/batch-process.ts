@@ -61,7 +61,7 @@ async function renewPhoto(machine: Hw3, signal: AbortSignal): Promise<void> {
   machine.host.editor.layCloseUp()
 }
 
-/** What would stand in the way is told before the machine begins; what was asked once is not asked for each batch. */
+/** Tells what stands in the way before the machine begins. What was asked once is not asked for each batch. */
 async function checkMachine(machine: Hw3, isFirst: boolean, signal: AbortSignal): Promise<void> {
   const { burn, send } = machine.model.checks
   const job = await prepareJob(machine, await readPage(machine), 'burn', signal, isFirst ? burn : JOB_CHECKS)

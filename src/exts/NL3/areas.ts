@@ -11,7 +11,7 @@ const INSETS = {
 /** Round the thickest cylinder, which turns on and on. */
 const ROUND: Area = { ...BED_SIZE, height: BED_SIZE.height + 377, endlessSides: [DIRECTION.BOTTOM] }
 
-/** What all tools of the page reach. */
+/** Part of the bed that all tools of the page reach. */
 export function areaOf({ mode, types = [] }: Page): Area {
   if (mode === MODE.LASER_CYLINDER) return ROUND
   const used = mode === MODE.INK_PRINT ? [TYPE.INK_PRINT] : types

@@ -15,7 +15,10 @@ import type { Nl3Info } from './info'
 /** Place of the part of a mounted screen that prints (mm). */
 const SCREEN = { x: 32, y: 41.4 }
 
-/** What the page's tools don't reach, what of a screen prints, what the user has marked, and where the red cross is. */
+/**
+ * Marks on the canvas: parts that the page's tools don't reach, the printing part of a screen, marked shapes, and the
+ * red cross.
+ */
 export function marks(info: Nl3Info, page: Page): readonly CanvasMark[] {
   const { startX: x, startY: y = 0, endX = 0, endY = 0 } = areaOf(page)
   const { place, status } = info

@@ -12,7 +12,7 @@ export type CalibratedHead = 'laser' | 'printer'
 export const calibratedHead = (code: number): CalibratedHead | undefined =>
   LASER_CODES.includes(code) ? 'laser' : code === PRINTER ? 'printer' : undefined
 
-/** Under these names the machine keeps where its heads were found to work. */
+/** Names under which the machine keeps the offsets of its heads. */
 const OFFSETS: Readonly<Record<OffsetKind, string>> = {
   laser: 'drivingLaser',
   printer: 'inkPrinter',

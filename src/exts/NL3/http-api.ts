@@ -38,11 +38,11 @@ const PROGRAM = {
   headers: { 'Content-Type': 'text/plain' },
 } as const
 
-/** What a part of the machine is asked for. */
+/** Request to a part of the machine. */
 const askPart = (part: string, action: string) =>
   ({ url: `/peripheral/${part}`, method: 'post', data: { action }, timeout: 6000 }) as const
 
-/** The same for those that are on or off. */
+/** Request for the state of a part that is on or off. */
 const state = (part: string, field: string): Call => ({ ...askPart(part, 'get'), read: isOn(part, field).read })
 
 /** A reply that refuses comes as a whole here, and tells nothing of the machine. */
@@ -77,7 +77,7 @@ export const HTTP = {
   },
   about: { list: [ABOUT_MACHINE, ABOUT_WORK], read: mergeTaken },
   headCounts: { url: ABOUT_WORK.url, read: (reply: unknown) => pick(fieldsOf(reply), HEAD_COUNTS) },
-  /** What is fitted, closed and plugged in. */
+  /** State of all parts: fitted, closed, plugged in. */
   parts: {
     list: [
       {
@@ -107,7 +107,7 @@ export const HTTP = {
       return { active: Number(driving) || 0, passive: Number(drived) || 0, isLocked: Number(drivingLock) === 1 }
     },
   },
-  /** Which tool the rotating head holds. */
+  /** Tool in the rotating head. */
   rotatingTool: {
     ...askPart('knife_head', 'get_sync'),
     timeout: 20_000,
@@ -160,7 +160,7 @@ export const HTTP = {
       return { value: value === '' || value === null ? NaN : Number(value), error: Number(error) || 0 }
     },
   },
-  /** What the next single program is for. */
+  /** Names the tool of the next single program. */
   useTool: { url: '/setprintToolType' },
   /** Asks for the serial number of a head that it holds, by its kind. */
   serialNumber: {
@@ -168,7 +168,7 @@ export const HTTP = {
     data: { action: 'getSN', sn: '' },
     read: (reply: unknown) => String(fieldsOf(reply).sn || ''),
   },
-  /** Where heads of a kind were found to work; nothing when that was never looked for. */
+  /** Offset at which heads of a kind were found to work; nothing when that was never looked for. */
   offset: { ...askPart('crossred_Offset', 'get'), read: (reply: unknown) => readOffset(String(fieldsOf(reply).value)) },
   keepOffset: askPart('crossred_Offset', 'set'),
   frame: { ...PROGRAM, params: { gcodeType: 'frame', fileType: 'txt', zip: 'false' } },
@@ -176,7 +176,7 @@ export const HTTP = {
   frameAsJob: { ...PROGRAM, params: { gcodeType: 'processing', fileType: 'txt', zip: 'false' } },
 } satisfies CallTable
 
-/** Where the zip of a job is sent; some may be done under an open lid. */
+/** Address for the zip of a job; some jobs may be done under an open lid. */
 export const packageAddress = (taskId: string | undefined, isOpen: boolean): string =>
   `/processing/upload?${new URLSearchParams({
     ...(taskId && { taskId }),

@@ -84,7 +84,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
     },
   },
   drawing: (mode) => (LEFT_OUT[mode] ? { excludeTypes: LEFT_OUT[mode] } : {}),
-  /** What turns can't be marked. */
+  /** Nothing can be marked on a cylinder, which turns. */
   marking: {
     modes: MODES.map(({ value }) => value).filter((mode) => mode !== MODE.LASER_CYLINDER),
     checks: POINT_CHECKS,

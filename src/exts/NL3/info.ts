@@ -67,12 +67,12 @@ export interface Nl3Info extends MachineInfo, FittedHeads, Parts {
 
 export interface Nl3Driver extends Driver {
   configure(values: object, key: string): Promise<unknown>
-  /** What is on the carriage now. */
+  /** Reads which heads are on the carriage. */
   readHeads(): Promise<FittedHeads>
   readonly headRecords: HeadRecords
-  /** How often each head was fitted. */
+  /** Counters of how often each head was fitted. */
   countHeads(): Promise<object>
-  /** Where the red cross is (mm). */
+  /** Place of the red cross (mm). */
   headPlace(): Promise<Place>
   /** Moves the head, and ends when it has arrived. */
   moveHead(place: Place): Promise<unknown>
@@ -87,7 +87,7 @@ export interface Nl3Driver extends Driver {
   hasInkHead(): Promise<boolean>
   /** The distance from the head to the material below it, in millimetres; the head stays where it is. */
   measureHere(): Promise<number>
-  /** The same at a place on the bed. */
+  /** Measures that distance at a place on the bed. */
   measureAt(place: Place): Promise<number>
   markPoints(onPoint: (place: Place) => void, signal: AbortSignal): Promise<void>
   /** All nozzles of the ink head spray once. */

@@ -57,7 +57,7 @@ const RISER: Readonly<Record<string, Readonly<Record<string, Message | undefined
   },
 }
 
-/** What the user is told of a report that is no alarm. */
+/** Message for the user about a report that is no alarm. */
 function messageFor({ module, type, key }: Report, mode: string): Message | undefined {
   if (key === 'GAP.OPEN.not work') return { key: 'device.nl2.close_gap_process', type: 'warning' }
   if (module === 'MACHINE_LOCK' && type === 'CLOSE') return { key: 'device.nl2.usb_install', type: 'success' }

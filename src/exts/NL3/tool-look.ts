@@ -40,10 +40,10 @@ export function lookOf(tool: Tool, { text }: Pick<Host, 'text'>, tellsLaser?: bo
   return { name, picture: toolPicture(picture), isActive }
 }
 
-/** Where tools are combined, a job says which laser it wants. */
+/** Whether a job says which laser it wants: only where tools are combined. */
 export const tellsLaser = (mode?: string) => mode === MODE.FREE_COMBINATION
 
-/** What has to be on the carriage for a run; without one the laser. */
+/** Tools that have to be on the carriage for a run; without one, the laser. */
 export const toolsFor = ({ run }: About): readonly Tool[] => run?.programs ?? [{ elements: [] }]
 
 /** Active heads last, as they stand on the machine. */

@@ -32,7 +32,7 @@ export function closeUpOf(machine: Hw2): CloseUp | undefined {
   return closeUp?.machine === machine && closeUp.mode === page.mode ? closeUp : undefined
 }
 
-/** Where the head stands when its camera looks at this place of the bed. */
+/** Place of the head from which its camera looks at this one. */
 export const headOver = ({ x, y }: Point): Point => ({ x: x - HEAD.camera.x, y: y - HEAD.camera.y })
 
 async function photographPlace(machine: Hw2, corner: Point): Promise<void> {

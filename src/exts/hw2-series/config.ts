@@ -26,7 +26,7 @@ export const MOTION = {
 export const ROLLER = 0.59917
 export const FEEDER = -3.02
 
-/** How the machine gets up to speed, for readers of programs. */
+/** Accelerations of the machine, for readers of programs. */
 export function timeConfig(mode: string) {
   if (mode === MODE.CURVE_PROCESS) return { vectorAccel: 380, bitmapAccel: 380, thresholdAngle: 175 }
   return { vectorAccel: mode === MODE.LASER_CYLINDER ? 100 : 420, bitmapAccel: 3200, thresholdAngle: 174 }

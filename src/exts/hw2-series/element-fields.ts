@@ -19,5 +19,5 @@ const BY_MODE: Readonly<Record<string, FieldsMap | undefined>> = {
   },
 }
 
-/** What the user sets for an element. */
+/** Fields of an element in a mode. */
 export const elementFields = (mode: string): FieldsMap => BY_MODE[mode] ?? FLAT

@@ -3,7 +3,7 @@ import type { Hw2 } from './info'
 /** Whose records are on their way. */
 const sending = new WeakSet<Hw2>()
 
-/** What the machine has kept of a flame goes to its maker; until it is there, the machine keeps it. */
+/** Sends what the machine has kept of a flame to its maker; until it is there, the machine keeps it. */
 export async function sendFireRecords(machine: Hw2): Promise<void> {
   const { driver, host, info } = machine
   if (!driver || sending.has(machine)) return

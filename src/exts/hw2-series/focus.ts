@@ -21,7 +21,7 @@ export function surfaceHeight({ mode, form }: PageAbout): number | undefined {
   return mode === MODE.LASER_PLANE ? length : HIGHEST - length
 }
 
-/** Where the head has to be. */
+/** Place of the head on its axis at which the page's work is in focus (mm). */
 export function focalLength(page: PageAbout): number | undefined {
   const height = surfaceHeight(page)
   return height === undefined ? undefined : toFixedNumber(HIGHEST - height, 3)
@@ -33,7 +33,7 @@ export function lowestSurface(mode: string, snCode: string): number {
   return mode === MODE.HONEYCOMB_PANEL ? PANEL : FLOOR[subTypeOf(snCode)]
 }
 
-/** What the page's form takes over from a measurement, or why it can't. */
+/** Value that the page's form takes over from a measurement, or the reason why it can't. */
 export function measuredLength(mode: string, height: number, snCode: string): { value: number } | { reason: string } {
   const isThick = mode === MODE.LASER_PLANE
   const refusal = (end: string) => ({ reason: `device.measure_guide.measure_${end}` })

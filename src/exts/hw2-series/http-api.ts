@@ -41,7 +41,7 @@ export const HTTP = {
   ...FIRMWARE_CALLS,
   about: { list: [ABOUT_MACHINE, ABOUT_WORK], read: mergeAnswers },
   parts: { list: [isOn('gap', 'isLidOpen'), isOn('drawer', 'isDrawerOpen')], read: mergeAnswers },
-  /** What it is busy with. */
+  /** Mode in which it is: idle, asleep, at work. */
   mode: { url: '/processing/print_type', read: (reply: unknown) => String(fieldsOf(reply).mode ?? '') },
   /** Takes `state`, one of these. */
   switchMode: { url: '/device/modeSwitch', port: LATER, method: 'post' },
@@ -84,7 +84,7 @@ export const HTTP = {
     },
   },
 
-  /** What it has kept of a flame. */
+  /** Records that it has kept of a flame. */
   fireRecords: {
     ...RECORDS,
     port: LATER,

@@ -69,7 +69,7 @@ export interface Hw2Driver extends Driver, Sight {
   driveHead(place: Point & { readonly z?: number }, feed?: number): Promise<unknown>
   driveHome(): Promise<unknown>
   headPlace(): Promise<Point>
-  /** What it has kept of a flame. */
+  /** Records that it has kept of a flame. */
   fireRecords(): Promise<Blob>
   removeFireRecords(): Promise<unknown>
 }

@@ -56,7 +56,7 @@ const OWN: Readonly<Record<string, ((job: Job, info: Hw2Info) => Partial<JobPara
   [MODE.LASER_CYLINDER_CURVED_SURFACE]: round,
 }
 
-/** How the machine moves for a job. */
+/** Motion of the machine for a job. */
 export function jobParams(job: Job, info: Hw2Info): Partial<JobParams> {
   const { mode, form, area } = job
   const { width, height, offsetX = 0, offsetY = 0, startX = 0 } = area

@@ -17,7 +17,7 @@ const COLOR = TYPES.find(({ value }) => value === TYPE.VECTOR_ENGRAVING)!.color
 /** The acceleration in mm/s²: some machines can be told to hurry. */
 const accelOf = ({ isXAxisAccelBoost }: Hw2Info) => MOTION.accel * (isXAxisAccelBoost ? 2 : 1)
 
-/** What the machine's list of jobs tells of it. */
+/** Facts about a job for the machine's own list. */
 function workOf(job: Job) {
   const { speed, power } = job.elements[0]?.params ?? {}
   return { mode: job.mode, material: job.form.material, focalLen: focalLength(job), speed, power }

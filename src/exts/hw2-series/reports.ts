@@ -28,7 +28,7 @@ export function readLine(session: Hw2Session, line: string): void {
   machine.update({ status })
 }
 
-/** What a report tells besides the state of a job. */
+/** Facts that a report tells besides the state of a job. */
 function factsOf({ module, type, info }: Report): Partial<Hw2Info> {
   if (module === 'DRAWER') return { isDrawerOpen: type === 'OPEN' }
   if (module === 'GAP') return { isLidOpen: type === 'OPEN' }
@@ -44,7 +44,7 @@ function noteClosedLid(machine: Hw2): void {
   else outdateBedPhoto(machine)
 }
 
-/** How sure it is of the flame stands in the list of its alarms only. */
+/** Counts how sure the machine is of a flame, which only the list of its alarms tells, and sends its records. */
 async function followFire({ machine, calls }: Hw2Session): Promise<void> {
   const { alarms } = await calls.runningStatus()
   const alarm = alarms.find(({ key }) => key === FIRE)

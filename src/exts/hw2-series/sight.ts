@@ -20,7 +20,7 @@ export interface Sight {
   spotPhoto(camera: CameraName): Promise<Blob>
   /** Texts by which photos are read; the machine is asked once for each. */
   cameraFile(name: string): Promise<string>
-  /** How high lies what is under the probe on the head, in millimetres over the slats. */
+  /** Measures the height of what lies under the probe on the head (mm over the slats). */
   probe(): Promise<number>
 }
 

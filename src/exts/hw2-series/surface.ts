@@ -27,7 +27,7 @@ const BEYOND = 0.1
 const reachOf = (info: Hw2Info, mode: string): Point =>
   mode === MODE.LASER_CYLINDER_CURVED_SURFACE ? ROUND_REACH : REACH[gaugeOf(info)]
 
-/** What lies beside the head, where it measures. */
+/** Measures the surface beside the head, where its gauge is. */
 async function probeBeside(machine: Hw2, head: Point): Promise<SurfacePoint> {
   const { x, y } = gaugeOffset(machine)
   return { x: head.x + x, y: head.y + y, z: await measureUnderHead(machine) }

@@ -10,7 +10,7 @@ export interface Wording {
   own(info: Hw2Info, accel: number): readonly string[]
   /** Around a job on a measured surface; a round piece turns on an axis. */
   curve(info: Hw2Info, isRound: boolean): Readonly<Record<'own' | 'endMark' | 'ownEnd', readonly string[]>>
-  /** What readers learn of an element, after its head. */
+  /** Lines about an element for readers of the program, after its head. */
   config(config: string, isPicture: boolean, element: JobElement): string
 }
 

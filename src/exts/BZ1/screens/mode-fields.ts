@@ -3,7 +3,7 @@ import { measuredField, screenSize, withHelp, type FieldsMap } from '@lathmere/f
 import { longestDistance } from '../areas'
 import type { Bz1Info } from '../info'
 
-/** What the user sets for a page in each mode. */
+/** Fields of a page by mode. */
 export function modeFields({ hasRiseUp }: Bz1Info, explainMeasuring?: () => void): FieldsMap {
   const button = { label: 'device.bz1.learn_how_to_measure', onClick: explainMeasuring }
   const field = measuredField('focalLength', 'distance', longestDistance(hasRiseUp !== 0))

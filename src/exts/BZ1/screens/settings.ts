@@ -54,7 +54,7 @@ async function watchForFlames(machine: Bz1, isOn: boolean): Promise<void> {
 
 const GEARS = ['device.common.off', '1', '2', '3', '4'].map((label, value) => ({ label, value }))
 
-/** What blows the smoke away while the laser works. */
+/** Settings of the air that blows the smoke away while the laser works. */
 function airRows(machine: Bz1): SettingItem[] {
   const { airPump, airPumpV2, airGears } = machine.info
   const gear = (name: keyof AirGears, label: string): SettingItem => ({
@@ -82,7 +82,7 @@ function airRows(machine: Bz1): SettingItem[] {
   ]
 }
 
-/** What the user changes on the machine itself. */
+/** Settings of the machine itself. */
 function workSettings(machine: Bz1, exportProgram: () => unknown): SettingItem[] {
   const { info, host } = machine
   const time = { min: 1, max: 600, suffix: 's', initial: EXHAUST_TIME }

@@ -108,7 +108,7 @@ const CROSS = { x: STRIPES.left + 10, y: MARK.y, arm: 9.5, line: 0.3 }
 /** Distance between printed dots (mm). */
 const PITCH = { x: 25.4 / 635, y: 25.4 / 1212 }
 
-/** What one stripe holds of a black cross. */
+/** Dots of one stripe of a black cross. */
 function inkDots(stripe: number): Uint8Array<ArrayBuffer> {
   const columns = Math.floor(STRIPES.width / PITCH.x)
   const rows = Math.round(STRIPES.height / PITCH.y)

@@ -53,7 +53,7 @@ const ROLLER = 0.6
  */
 const rowOf = ({ mode }: Page, { place }: Nl3Info) => (mode === MODE.LASER_CYLINDER ? place?.y : 0)
 
-/** How the material moves, or the head across it. */
+/** Axis across the bed, on which the material moves or the head, and the start of the job. */
 function acrossBed(job: Job, info: Nl3Info, offset: number): { across: TransformRow; start: JobParams['start'] } {
   const factor = rotateMultipleOf(job, ROLLER)
   const y = rowOf(job, info)

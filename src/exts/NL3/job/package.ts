@@ -3,7 +3,7 @@ import type { Host, Job, Program, Run } from '@lathmere/framework'
 import { HEADS } from '../heads'
 import { hasOwnPen, headOf } from './tasks'
 
-/** What the machine gets: the program, or for a print the zip that holds it with its dots. */
+/** Path of the file for the machine: the program, or for a print the zip that holds it with its dots. */
 const fileOf = ({ name, files }: Program) => files?.[0] ?? name
 
 export const describeRun = ({ programs }: Run): JobDescription => {

@@ -73,7 +73,7 @@ export const laserHead = ({ isPicture, isCut, focalLen, laser, air }: LaserHead)
 export const laserTail = (isPicture: boolean): string =>
   joinLines('# motion_end', `# NL3 ${isPicture ? 'BITMAP' : 'VECTOR'} TAIL`)
 
-/** What the tool leaves tells the preview: its width in millimetres, and a pen's colour. */
+/** Lines that tell the preview how a tool marks: its width in millimetres, and a pen's colour. */
 export function toolLines(mark: { lineWidth?: number; color?: string }): Around {
   const [name, config] = mark.color ? ['PEN', 'colorConfig'] : ['KNIFE', 'cutConfig']
   return {

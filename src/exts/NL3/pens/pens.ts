@@ -71,7 +71,7 @@ export function optionOf(id: string, { brushName, brushType, brushWidth, brushCo
   }
 }
 
-/** What an element keeps of its pen. */
+/** Values that an element keeps of its pen. */
 export const penValues = (pen: PenOption) => ({ officeBrush: pen.office, brushData: pen, brush: pen.value })
 
 /** The pen of an element for which nobody has chosen one, or whose own is gone. */

@@ -80,7 +80,7 @@ function pens({ own, manage }: PenChoice, label: string): FormItem {
   return { name: 'brush', label, widget: 'selectOption', widgetAttrs: { options, onShowBrushModal: manage } }
 }
 
-/** What the user sets for an element, with the heads that can work it where he may choose one. */
+/** Fields of an element, with the heads that can work it where the user may choose one. */
 export function elementFields(mode: string, heads: readonly string[], penChoice: PenChoice): FieldsMap {
   const isCombined = mode === MODE.FREE_COMBINATION
   const hasChoice = isCombined || mode === MODE.KNIFE_COMBINE
@@ -117,7 +117,7 @@ export function elementFields(mode: string, heads: readonly string[], penChoice:
   }
 }
 
-/** What goes along with a choice. */
+/** Further values that change with a choice. */
 export function alongWith(name: string, value: unknown, own: readonly PenOption[]): object | undefined {
   if (name === 'press') return { pressWidth: PRESS_WIDTHS[String(value)] }
   if (name !== 'brush') return {}

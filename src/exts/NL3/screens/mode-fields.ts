@@ -24,7 +24,7 @@ const TASK_ORDER = withHelp(
 
 const TOOL = ['mode', 'material']
 
-/** What the user sets for a page in each mode. The sizes of screens are told in his unit. */
+/** Fields of a page by mode. The sizes of screens are told in the user's unit. */
 export const modeFields = (): FieldsMap => ({
   [MODE.LASER_PLANE]: [...TOOL, distance, 'pathPlanningGroup'],
   [MODE.LASER_CYLINDER]: [...TOOL, distance, 'rotaryAttachmentType', 'catchMode', 'processPath'],

@@ -69,7 +69,7 @@ function airflow(machine: Nl3): SettingItem {
   }
 }
 
-/** What the user changes on the machine itself. */
+/** Settings of the machine itself. */
 export function settings(machine: Nl3, exportProgram: () => unknown): () => readonly SettingEntry[] {
   // With a purifier in its way, the fan must not draw as much as it can.
   watchEffect(() => {
@@ -149,7 +149,7 @@ function entries(machine: Nl3, exportProgram: () => unknown): readonly SettingEn
   ]
 }
 
-/** What the machine powers, as users know it. */
+/** Name of the powered head, as users know it. */
 export function headText({ active }: { active: number }): string {
   const head = Object.values(HEADS).find(({ codes, isActive }) => isActive && codes.includes(active))
   const watts = wattsOf(active)

@@ -19,7 +19,7 @@ const button = (
   ...more,
 })
 
-/** What the user sets for a page in each mode. While the machine looks at something, nothing else can be looked at. */
+/** Fields of a page by mode. While the machine looks at something, nothing else can be looked at. */
 export function modeFields({ snCode }: Hw2Info, isBusy = false): FieldsMap {
   const quick = (mode: string) =>
     button('quickMeasure', 'new-device-auto-measure', 'device.common.quick_measure', isBusy, {

@@ -33,7 +33,7 @@ interface SettingRules {
   readonly buzzerSince: number
   /** Percent of the air pump's strength. */
   readonly leastAir: number
-  /** What each of them has to itself. */
+  /** Rows that only this model has. */
   own(machine: Hw2): SettingItem[]
 }
 
@@ -166,7 +166,7 @@ function useGaugeRow(machine: Hw2): () => SettingItem {
   })
 }
 
-/** What the user changes on the machine, and in the way it is used. */
+/** Settings of the machine, and of the way in which it is used. */
 function workSettings(machine: Hw2, exportProgram: () => unknown, rules: SettingRules): SettingItem[] {
   const { info } = machine
   const { snCode, isCheckDrawer, isFinishReset, isExposureIncrease, fillLightBrightness = 0 } = info

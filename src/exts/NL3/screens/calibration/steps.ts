@@ -31,7 +31,7 @@ export const titleOf = (kind: CalibratedHead): string => TEXTS[kind].title
 /** The notice and the materials come before the marks. */
 export const FIRST_MARK = 2
 
-/** What is told while a mark is made and found. */
+/** Step of the wizard while a mark is made and found. */
 function phaseOf(kind: CalibratedHead, mark: number, phase: Phase): WizardStep {
   const { group, lay, find } = TEXTS[kind]
   const own = (name: string) => text(`${group}.${name}`)

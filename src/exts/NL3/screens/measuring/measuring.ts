@@ -10,7 +10,7 @@ import type { Tool } from '../../tool-look'
 /** The modes in which nobody has told before the job how high its material lies. */
 const MEASURED_MODES: readonly string[] = [MODE.INK_PRINT, MODE.FREE_COMBINATION]
 
-/** What of a run works at a distance from the material; a run holds at most one such tool. */
+/** The tool of a run that works at a distance from the material; there is one at most. */
 export const toolToMeasure = (mode: string, { programs }: Run): Tool | undefined =>
   MEASURED_MODES.includes(mode) ? programs.find((tool) => ['LASER', 'PRINTER'].includes(headOf(tool))) : undefined
 
@@ -37,7 +37,7 @@ export async function measureForCard(machine: Nl3, { x, y, width, height }: Plac
   return focalLen === undefined ? undefined : { focalLen }
 }
 
-/** What the job learns from the distance between the fitted head and the material: later tools go by its height. */
+/** Values for the job from the distance between the fitted head and the material: later tools go by its height. */
 export const foundAt = (focalLen: number, info: Nl3Info): Nl3Form => ({
   focalLen,
   measuredHeight: (probeOf(info) ?? PROBE.laser).reach - focalLen,
