@@ -317,6 +317,11 @@ test('the light spot stays on between frames, and goes with a job, its page or i
   await expect.poll(() => [device.lightPower, machine.info.isLowLight]).toEqual([0, false])
 
   await machine.driver!.setLight(true, 3)
+  await machine.driver!.move({ direction: 'left' })
+  device.startFromCard()
+  await expect.poll(() => [device.lightPower, machine.info.isLowLight]).toEqual([0, false])
+
+  await machine.driver!.setLight(true, 3)
   link.end()
   expect(machine.info).toMatchObject({ isLowLight: false, light: 0 })
   await app.attach(machine, await app.lineTo(device.address))

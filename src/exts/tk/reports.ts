@@ -38,6 +38,8 @@ export function readLine(session: TkSession, line: string): void {
   const { machine, way, speech } = session
   const word = line.replace(/[\r\n]/g, '')
   const { isFraming, status: currentStatus } = machine.info
+  // A job from the machine's own card ends the moves from here, and the light with them.
+  if (word === WORD.WORKING_OFFLINE) session.hasMoved = false
   const scene = { isSerial: way.isSerial, isFraming, isJogging: session.hasMoved, currentStatus }
   const outcome = readStatusWord(word, session.flags, scene)
   session.flags = outcome.flags
