@@ -189,6 +189,23 @@ test('a double tap counts once, and does not close what its first half opened', 
   await gone(dialog())
 })
 
+test('a view that was closed with its shade can be used when it opens without one', async () => {
+  await run(`import('vue').then(({ createApp, h, reactive }) => {
+    window.view = reactive({ show: true, overlay: true, title: 'Framing' })
+    const close = { closeable: true, 'onUpdate:show': (show) => (view.show = show) }
+    window.owner = createApp({ render: () => h(kit.Popup, { teleport: 'body', ...view, ...close }) })
+    owner.mount(document.createElement('div'))
+  })`)
+  const view = app.page.getByRole('dialog', { name: 'Framing' })
+  const close = view.getByRole('button', { name: 'Close' })
+  await close.tap()
+  await view.waitFor({ state: 'hidden' })
+  await run('Object.assign(view, { show: true, overlay: false })')
+  await close.tap()
+  await view.waitFor({ state: 'hidden' })
+  await run('owner.unmount()')
+})
+
 test('a long press shows the name of a button until the next touch', async () => {
   const { page } = app
   await run(`import('vue').then(({ createApp, h, withDirectives }) => {
