@@ -32,6 +32,12 @@ const SCREENS = {
 const WITH_GRAPHICS_CARD = ['--use-gl=angle', '--use-angle=swiftshader', '--ignore-gpu-blocklist']
 
 /**
+ * Nothing slides for long: the driver touches where a thing has stood a moment ago, and on a busy computer that is
+ * beside it.
+ */
+const TOUCHED = { hasTouch: true, reducedMotion: 'reduce' } as const
+
+/**
  * A browser for one test file. Only WebGL is drawn by a graphics card here, as all else is quicker without one. Pauses
  * are measured with one, as the canvas is otherwise read back for each picture of the page.
  */
@@ -42,8 +48,7 @@ export async function openBrowser(
   const args = ['--no-sandbox', '--touch-events=enabled', '--enable-unsafe-swiftshader']
   if (hasGraphicsCard) args.push(...WITH_GRAPHICS_CARD)
   const browser = await chromium.launch({ executablePath: findChromium(), args })
-  const context = await browser.newContext({ ...options, hasTouch: true })
-  context.on('page', waitForArrivals)
+  const context = await browser.newContext({ ...options, ...TOUCHED })
   await context.addInitScript(() => {
     // In software each pixel pays for every picture that may lie in it, so this graphics card takes few at once.
     const { getParameter, MAX_TEXTURE_IMAGE_UNITS } = WebGL2RenderingContext.prototype
@@ -53,13 +58,6 @@ export async function openBrowser(
   })
   return context
 }
-
-/**
- * Lets every touch wait for what is sliding in: the driver touches where it has stood, while the picture on the screen
- * moves on.
- */
-const waitForArrivals = (page: Page) =>
-  void page.addLocatorHandler(page.locator('[class*="-enter-active"]:visible').first(), async () => undefined)
 
 export interface Machine {
   name: string
@@ -166,8 +164,7 @@ export const untilStarted = (page: Page) =>
 
 /** Opens the application in another browser, whose user knows it, and takes it over from the page that works. */
 export async function openElsewhere({ browser, page, url }: App): Promise<Page> {
-  const context = await browser.newContext({ viewport: page.viewportSize(), hasTouch: true, locale: 'en-US' })
-  context.on('page', waitForArrivals)
+  const context = await browser.newContext({ viewport: page.viewportSize(), ...TOUCHED, locale: 'en-US' })
   await context.addInitScript(() => {
     const known = {
       PRIVACY_NEW_KEY: 'true',

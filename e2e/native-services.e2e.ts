@@ -20,7 +20,10 @@ test('a program reaches a machine through the air and over its cable', async () 
       useFormData: true,
       onProgress: (share: number) => progress.push(Number(share)),
     })
-    const [cable] = await DeApi.serial.list(({ vendorId }) => !!vendorId)
+    // A single search leaves out a machine that is slow to answer.
+    const search = async (): Promise<{ path: string }> =>
+      (await DeApi.serial.list(({ vendorId }) => !!vendorId))[0] ?? search()
+    const cable = await search()
     const port = await DeApi.serial.open({ path: cable.path, baudRate: 230400 })
     const version = await port.getData('M99', [], 1500)
     await port.close()
