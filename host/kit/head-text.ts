@@ -1,9 +1,9 @@
-/** What the texts before a block leave behind: the value of a letter on the last line of G0 that has it. */
+/** Value that the texts before a block leave behind for a letter: that on the last line of G0 that has it. */
 export function lastTravelValue(text: string, letter: string): number | undefined {
   return lastValue(text, 'G0*0', letter)
 }
 
-/** Where a text has sent an axis, fast or not. */
+/** Last place to which a text has sent an axis, fast or not. */
 export const lastPlace = (text: string, axis: string): number | undefined => lastValue(text, 'G0*[01]', axis)
 
 function lastValue(text: string, command: string, letter: string): number | undefined {

@@ -1,4 +1,4 @@
-/** Where a value lies among rising ones: the index before it, and the share of the way to the next. */
+/** Place of a value among rising ones: the index before it, and the share of the way to the next. */
 export function placeAmong(value: number, count: number, valueAt: (index: number) => number): number {
   let first = 0
   for (let end = count - 1; end - first > 1;) {
@@ -10,7 +10,7 @@ export function placeAmong(value: number, count: number, valueAt: (index: number
   return first + Math.min(Math.max((value - from) / (valueAt(first + 1) - from), 0), 1)
 }
 
-/** What values are at such a place. */
+/** Value at such a place. */
 export function valueBetween(place: number, valueAt: (index: number) => number): number {
   const before = Math.floor(place)
   const value = valueAt(before)

@@ -73,7 +73,7 @@ class Toolpath implements ProgramListener {
 
   constructor(
     private readonly files: PointFiles,
-    /** How many dots of a picture are drawn as one, in either direction. */
+    /** Number of a picture's dots that are drawn as one, in either direction. */
     private readonly coarseness: number,
   ) {}
 
@@ -158,7 +158,7 @@ class PointFiles {
 
   constructor(private readonly prefix: string) {}
 
-  /** What is drawn from now on. */
+  /** Sets the kind and width of lines from now on. */
   use(kind: number, lineWidth: number): void {
     if (this.count && (kind !== this.kind || lineWidth !== this.lineWidth)) this.write()
     this.kind = kind

@@ -60,7 +60,7 @@ export class RasterMotion {
     for (const sources of this.parts()) this.scanTogether(sink, sources, angle)
   }
 
-  /** What is scanned in one go: all pictures, or where asked each part of a picture that stands alone. */
+  /** Pictures that are scanned in one go: all, or where asked each part of a picture that stands alone. */
   private *parts(): Generator<Source[]> {
     const [source] = this.sources
     const { element, picture, powers } = source

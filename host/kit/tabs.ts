@@ -3,7 +3,7 @@ import type { LaserElement } from './manifest'
 /** Stretches of a line that stay attached, as [from, to] distances along it. */
 export type Gap = [from: number, to: number]
 
-/** Where the bridges of one contour lie; null when they do not fit on it. */
+/** Places of the bridges on a contour; null when they do not fit on it. */
 export function tabGaps(
   length: number,
   {

@@ -5,11 +5,11 @@ import { dataOf } from './cloud-answer'
 import { encodePart, signedHeaders, type StorageKey } from './s3-signature'
 import { uploadToStorage, uploadPieces, type Piece, type UploadOptions } from './upload'
 
-/** What the cloud lends for one upload. */
+/** Key that the cloud lends for one upload. */
 interface Credential extends Omit<StorageKey, 'region'> {
   /** Goes with the key; for a blob storage it is the signed query of the address. */
   stsToken: string
-  /** Where the world finds what was sent. */
+  /** Public address of the storage. */
   host: string
   ossConfig: {
     ossType: number

@@ -4,7 +4,7 @@ import { decodeAccessoryFrame, frameSubDeviceCommand, stripReplyChars } from '@/
 import { BLOCK, jobBlocks } from './job-blocks'
 import type { SerialConnection } from './transport'
 
-/** How many bytes may be on their way before the machine has taken the first of them. */
+/** Largest number of bytes on their way before the machine has taken the first of them. */
 const WINDOW = 2 * BLOCK
 const PROGRESS_INTERVAL = 200
 

@@ -16,7 +16,7 @@ export interface SerialConnection {
   close(): void
 }
 
-/** Where serial ports come from; simulated machines offer theirs in the same form as real ones. */
+/** Source of serial ports; simulated machines offer theirs in the same form as real ones. */
 export interface SerialTransport {
   list(): Promise<SerialPortInfo[]>
   open(path: string, baudRate: number): Promise<SerialConnection>

@@ -6,7 +6,7 @@ const TEXTS = {
   zh: ['Lathmere 已退出', '您可以关闭此页面。', '重新启动'],
 }
 
-/** What is left in the tab of someone who has left the application. */
+/** Sends the page that stays in the tab of someone who has left the application. */
 export const sendEnded: Handler = (request, response) => {
   const language = readQuery(request.url!).lang?.startsWith('zh') ? 'zh' : 'en'
   const [title, text, again] = TEXTS[language]

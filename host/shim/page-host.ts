@@ -3,7 +3,7 @@ import { pageId } from './page-id'
 
 type PageMethod = (...params: any[]) => unknown
 
-/** What a browser can do better than the host is done here; every other request goes on to the host. */
+/** Does what a browser can do better than the host, and hands every other request on to the host. */
 export class PageHost {
   private readonly own: Record<string, PageMethod> = {}
   private readonly waiting = new Map<string, { resolve: (data: any) => void; reject: (error: Error) => void }>()

@@ -2,7 +2,7 @@ import { relative, resolve } from 'node:path'
 
 // Only the models themselves know what they are called: all else asks their traits, their record or their driver.
 const MODEL = /^(TK[1-3]|VR[13]|QX40\d|NL[13]|HW[1-3]|BZ1)$/
-/** What the products are called in the cloud. */
+/** Names of the products in the cloud. */
 const PRODUCT = /^(QBT|KTW\d|PVX1|PDX1|PWX2|RW527|HVX1|YP209)$/
 
 const KNOWS_MODELS = ['src/exts/', 'src/common/models.ts']

@@ -19,7 +19,7 @@ const JOB_TEXTS: Partial<Record<string, string>> = {
   [PROCESSING_EVENT.PAUSE_PROCESS]: 'ipad.process.process_paused',
 }
 
-/** How its job goes, or how it is connected, as a message key. */
+/** Message key for the state of a machine's job, or for its connection. */
 export function connectionText({ connected, status = '', type, connectIdentity }: MachineState): string {
   if (!connected) return 'ipad.connect.not_connect'
   const text = JOB_TEXTS[status]

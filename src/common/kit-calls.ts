@@ -12,7 +12,7 @@ export interface KitCalls {
     manifestName: string,
     /** The tool, for the routine of knives and pens: 1 rotary knife, 2 drag knife, 3 pen, 4 press, 5 disc. */
     toolType: number,
-    /** Where the tool's path for the preview goes, or "". */
+    /** File for the tool's path in the preview, or "". */
     previewPath: string,
   ): KitAnswer<{ gcode: string }>
   /** Ends the program that is being written to this file, or all that are being made. */

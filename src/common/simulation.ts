@@ -25,8 +25,8 @@ function placeBeside(address: string, last: number): { address: string; port: nu
   return { address: host, port }
 }
 
-/** Where the stand-in cloud is found. */
+/** Address of the stand-in cloud. */
 export const simulatedCloud = (address: string) => placeBeside(address, 250)
 
-/** Where the accessories are found: their page, and the radio link to them. */
+/** Address of the accessories: of their page, and of the radio link to them. */
 export const simulatedAccessories = (address: string) => placeBeside(address, 249)

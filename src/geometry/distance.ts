@@ -67,7 +67,7 @@ function segmentDistance(px: number, py: number, ax: number, ay: number, bx: num
 
 const distanceToSegment = (p: Point, a: Point, b: Point): number => segmentDistance(p.x, p.y, a.x, a.y, b.x, b.y)
 
-/** How far it is to the nearest side of a closed polygon; Infinity without points. */
+/** Distance to the nearest side of a closed polygon; Infinity without points. */
 export function distanceToPolygon(p: Point, points: readonly Point[]): number {
   let smallest = Infinity
   let previous = points[points.length - 1]

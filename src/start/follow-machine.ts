@@ -5,7 +5,7 @@ import { services } from '@/app/services'
 import { isFraming, isWorking, openWizard, showMarks } from '@/extension-framework'
 import { findMisfits } from '@/extension-framework/screens/parameters/misfits'
 
-/** What a change of the machine, or of the machine that a project is made for, brings with it elsewhere. */
+/** Adjusts the application when the machine changes, or the one that the project is made for. */
 export function followMachine(): void {
   adjustProject()
   adjustPage()

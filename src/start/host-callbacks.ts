@@ -12,7 +12,7 @@ const attemptTask = (name: string, task: () => unknown) =>
 
 const refreshUser = () => attemptTask('user record', () => services.userCenterManager.requestUserInfo())
 
-/** What the native host calls by name. It may call before the application is mounted. */
+/** Installs the functions that the native host calls by name, also before the application is mounted. */
 export function installHostCallbacks(): void {
   hostGlobals.openApi = Object.assign(hostGlobals.openApi ?? {}, {
     onBackPressed: runSystemBack,
@@ -31,7 +31,7 @@ export function installHostCallbacks(): void {
       LMRActivityStateListener.refresh()
     },
     didCloseWebviewInApp: LMRActivityStateListener.didClosewebview,
-    /** Where materials can be chosen by `loadMaterial`. */
+    /** Site on which materials can be chosen by `loadMaterial`. */
     materialSite: () => getDomain().domain.material,
     loadMaterial: (data: { payload?: any }) =>
       attemptTask('material from the web page', () => services.materialStore.webCommandSelectMaterial(data)),

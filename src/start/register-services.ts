@@ -23,7 +23,7 @@ import { projectStore } from '@/project/files/project-store'
 import { createFonts } from './fonts'
 import { router } from './router'
 
-/** Where each manager comes from and what it is given. */
+/** Registers the managers, each with all that it needs. */
 export function registerServices(): void {
   registerService(
     'localization',

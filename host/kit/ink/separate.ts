@@ -132,5 +132,5 @@ class InkSplitter {
   }
 }
 
-/** What the paper's light must lose. */
+/** Ink for a level of light: as much as the paper's light must lose. */
 const inkOf = (light: number) => (light >= 255 ? 0 : light <= 0 ? 255 : 255 - light)

@@ -44,7 +44,7 @@ function readMeasured(folder: string, name: unknown): string {
   return readFileSync(join(folder, name), 'utf8')
 }
 
-/** Where the head must be over work of a height in millimetres; hundredths are fine enough for any focus. */
+/** Position of the head over work of a height in millimetres; hundredths are fine enough for any focus. */
 function headOver({ z_base, z_max = Infinity }: JobParams): (height: number) => number {
   if (!Number.isFinite(z_base)) throw new JobError('z_base is no number')
   return (height) => Math.round((z_base! - Math.min(height, z_max)) * 100) * 10

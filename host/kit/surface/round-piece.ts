@@ -9,7 +9,7 @@ const TURN = (128 / 0.6) * 1000
 interface RoundOptions {
   /** Rows that lead to the machine's places; the second one names the axis that turns the piece. */
   rows: readonly TransformRow[]
-  /** Where the head must be over work of a height in millimetres. */
+  /** Position of the head over work of a height in millimetres. */
   headAt(height: number): number
   /** The design keeps its length around the piece also where that is thinner. */
   useSameArc?: boolean

@@ -11,7 +11,7 @@ export interface Stand {
 
 /** Work that is not flat. */
 export interface WorkPiece {
-  /** Where the axes stand for a place of the flat design, in micrometres on the machine. */
+  /** Position of the axes for a place of the flat design, in micrometres on the machine. */
   standAt(x: number, y: number): Stand
   /** Micrometres on the work for a thousandth of the second axis. */
   unit: number

@@ -68,7 +68,7 @@ export function hatchAreas(svg: string, options: HatchOptions): Contour[] {
   ]
 }
 
-/** What a circle of this radius does not reach, given where its middle can be. Mere tips don't count. */
+/** Parts that a circle of this radius does not reach, given where its middle can be. Mere tips don't count. */
 function thinParts(piece: Point[][], inner: Point[][], radius: number): Point[][] {
   if (!inner.length) return piece
   if (!radius) return []

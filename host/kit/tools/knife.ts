@@ -105,7 +105,7 @@ export class ToolMotion {
     this.writer.set({ [this.depthAxis]: Math.round(depth * 1000) })
   }
 
-  /** Where the axis stands for a place of the point. */
+  /** Position of the axis for a place of the point. */
   private axisAt(x: number, y: number): [x: number, y: number] {
     const { angleOffsetx, angleOffsety } = this.element
     const cos = Math.cos(this.heading)

@@ -131,7 +131,7 @@ export class FocusSearches {
   }
 }
 
-/** What a reply holds; a code but 0 is a refusal. */
+/** Data of a reply; a code but 0 is a refusal. */
 function dataOf(reply: Buffer): Record<string, unknown> | undefined {
   const answer = JSON.parse(String(reply) || '{}')
   if (answer.code) throw new Error(`The machine refused: ${answer.code}`)

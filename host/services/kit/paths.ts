@@ -12,7 +12,7 @@ export class KitPaths {
     return this.context.resolvePath(this.once(path), 'write')
   }
 
-  /** How the page names a file of the host's. */
+  /** Path by which the page names a file of the host's. */
   page(path: string): string {
     return this.context.pagePath(path)
   }

@@ -7,7 +7,7 @@ export interface ClientStoreCookies extends CookieSettings {
   lifetime?: number
 }
 
-/** Where the account client keeps its token and language: cookies or the page's own storage. */
+/** Storage of the account client's token and language: cookies or the page's own. */
 export class ClientStore {
   private cookies: ClientStoreCookies | null = null
 

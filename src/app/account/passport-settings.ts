@@ -32,7 +32,7 @@ function systemLang(): string | undefined {
   return language
 }
 
-/** What the account pages are told about this application, and where they are. */
+/** Description of this application for the account pages, and their addresses. */
 export class PassportSettings extends EventEmitter<PassportEvents> {
   readonly storage = new ClientStore()
 

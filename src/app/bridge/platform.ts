@@ -3,7 +3,7 @@ interface LinkNative {
   postMessage(text: string): void
   getAPPHomePath(): string
   getAppVersion(): string
-  /** Where the page's own files are served. */
+  /** Path at which the page's own files are served. */
   getAppMainPath(): string
   getDeviceBrand(): string
   mainWindowLoaded(): void
@@ -45,7 +45,7 @@ export const gLinkGlobal = {
   get gLinkIsAndroid(): boolean {
     return !!hostGlobals.LinkNative
   },
-  /** What goes before the path of a local file that the page shows. */
+  /** Beginning of the address of a local file that the page shows; its path follows. */
   get gLinkFetchHost(): string {
     return hostGlobals.LinkNative ? '' : 'lmrfetch://lmrfile'
   },

@@ -20,7 +20,7 @@ export interface SavedFile {
   filePath: string
 }
 
-/** Where the host serves files: with the page, or behind the debug bridge. */
+/** Address at which the host serves files: empty for the page's own, else one behind the debug bridge. */
 export const fileServerAddress = (): string => (hostGlobals.serverIp ? `http://${hostGlobals.serverIp}:12332` : '')
 
 /** "temporary" paths lie in the host's temporary folder, "fullpath" ones are absolute. */

@@ -124,7 +124,7 @@ class ProjectFiles {
   fetchCopy = (url: string, onProgress?: Progress) =>
     this.files.jobs.start<string>('openCloudLmr', onProgress, () => this.ask('openCloudLmr', url))
 
-  /** Where the copy of a cloud project lies, or will lie. */
+  /** Path of the copy of a cloud project, also before there is one. */
   copyPath = (url: string) => this.ask<string>('getLmrCloudFilePath', url)
 
   cancelUpload = () => Promise.all([this.ask('cancelUploadLmr'), this.ask('cancelUploadLmrFromSystem')])

@@ -70,7 +70,7 @@ export class SerialPort extends EventEmitter {
     return this.ask('write', this.connectIdentify, typeof data === 'string' ? data : Array.from(data))
   }
 
-  /** What follows the command's word in the machine's answer; empty when none came in time. */
+  /** Rest of the machine's answer after the command's word; empty when none came in time. */
   getData(command: string, args: Arguments = [], timeout = DEFAULT_WAIT): Promise<string> {
     return this.ask('getData', this.connectIdentify, command, [args].flat().join(' '), timeout)
   }

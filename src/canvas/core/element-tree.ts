@@ -30,7 +30,7 @@ type TreeItem = (Omit<TreeNode, 'type'> | Partial<GroupRecord>) & {
 
 type Asked = Pick<CanvasParts, 'highlight' | 'viewport' | 'elements' | 'selection' | 'page'>
 
-/** What the list of elements shows of displays. */
+/** Entries of displays in the list of elements. */
 export function nodesOf(displays: readonly Display[]): TreeNode[] {
   return displays.map((display) => {
     const { id, name, groupTag, layerColor, layerTag, type, zOrder } = display
@@ -99,7 +99,7 @@ export function exportCanvasJSONTree(canvas: Asked): TreeItem[] {
   return elementsToTreeJson(canvas, canvas.elements.find())
 }
 
-/** What lies under the pointer, hidden and locked elements too. */
+/** Elements under the pointer, also hidden and locked ones. */
 export function exportPenetrableJSONTree(canvas: Asked): TreeItem[] {
   return elementsToTreeJson(canvas, canvas.highlight.at ? elementsAt(canvas, canvas.highlight.at) : [])
 }

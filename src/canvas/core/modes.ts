@@ -78,7 +78,7 @@ interface SubEditModeEntry {
   noAutoFinishModes?: ReadonlySet<EditMode>
 }
 
-/** What the canvas is used for at the moment. */
+/** Present use of the canvas: its mode, and the task that has taken it over. */
 export class ModeManager extends EventEmitter<string> {
   private mode: EditMode | undefined
   private current: SubEditMode | undefined

@@ -5,7 +5,7 @@ import type { CanvasParts } from './parts'
 
 type Asked = Pick<CanvasParts, 'id' | 'transformer' | 'modes' | 'selection' | 'page' | 'history'>
 
-/** What the screens are told of the selection. */
+/** Attributes of the selection for the screens. */
 export function getSelectedData(canvas: Asked) {
   const { displays: selected, groupTags } = canvas.selection
   const selectedJSON = canvas.page.toJSON('selected')
@@ -43,7 +43,7 @@ function bitmapMaskState(canvas: Asked): BitmapMaskState {
   return isPair ? 'can-build' : ''
 }
 
-/** What listeners hear of the selection. They read the values only when they need them. */
+/** Event data about the selection. Listeners read the values only when they need them. */
 export function selectionReport(canvas: Asked, { withCombine = false } = {}) {
   return {
     getData: () => ({

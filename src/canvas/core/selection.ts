@@ -12,7 +12,7 @@ import { HANDLE_MODE } from './transformer/options'
 import type { CanvasViewport } from './viewport/viewport'
 import { byZOrder, type GroupRecord } from './z-order'
 
-/** What is selected, with its groups. */
+/** Selected elements and groups. */
 export class CanvasSelection {
   isMulti = false
   /** Groups that are selected as wholes. */
@@ -184,7 +184,7 @@ export class CanvasSelection {
     return { zOrder: top.zOrder, groupTag: joins ? top.groupTag : undefined }
   }
 
-  /** What can be selected now: a tool may have the canvas for itself. */
+  /** Elements that can be selected now: a tool may have the canvas for itself. */
   targets(query?: ElementQuery): Display[] {
     const scope = this.modes.curSubEditMode?.selectScope
     if (typeof scope === 'object') return [...scope]

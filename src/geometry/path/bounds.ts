@@ -81,7 +81,7 @@ export class TightBoundsSink implements PathSink {
   }
 }
 
-/** Where one coordinate of a cubic curve turns back. */
+/** Parameters at which one coordinate of a cubic curve turns back. */
 function cubicExtrema(p0: number, p1: number, p2: number, p3: number): number[] {
   const a = p3 - 3 * p2 + 3 * p1 - p0
   const b = 2 * (p2 - 2 * p1 + p0)

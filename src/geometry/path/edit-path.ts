@@ -27,7 +27,7 @@ export function segmentCommand(from: AnchorNode, to: AnchorNode): PathCommand {
   return { type: 'Q', values: [control.x, control.y, x, y] }
 }
 
-/** How an anchor's handles hang together, judged from where they are. */
+/** Type of an anchor, judged from the places of its handles. */
 export function classifyAnchor({ position: p, controlPoints = [] }: AnchorNode): AnchorPointType {
   const handles = controlPoints.filter((handle) => handle && !isSame(handle, p)) as Point[]
   if (handles.length === 0) return 'STRAIGHT'

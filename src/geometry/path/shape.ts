@@ -60,7 +60,7 @@ export class Path {
     return this.countCrossings(x, y).winding !== 0
   }
 
-  /** What a ray to the right of the point meets. */
+  /** Sides that a ray to the right of the point meets. */
   private countCrossings(x: number, y: number): { crossings: number; winding: number } {
     let crossings = 0
     let winding = 0

@@ -69,7 +69,7 @@ export class CanvasManager {
     this.showProject(element, data, converted)
   }
 
-  /** What may fail or ask the user comes before anything changes. */
+  /** Does all that may fail or ask the user, before anything changes. */
   async prepare(data: LoadData): Promise<TextPaths[] | undefined> {
     await this.preparePictures(data)
     return this.checkFonts(data.canvasDataList, data.canvasId, data.version)
@@ -236,7 +236,7 @@ export class CanvasManager {
     return canvas && getDisplaysShot(canvas, canvas.elements.find({ ids }), { scaleNum })
   }
 
-  /** What processing data needs to know of the page. */
+  /** Elements of the page, as far as their processing values depend on them. */
   get canvasDisplays(): Pick<DisplayJSON, 'id' | 'type' | 'isFill'>[] {
     return this.pages.records().map(({ id, type, isFill }) => ({ id, type, isFill }))
   }

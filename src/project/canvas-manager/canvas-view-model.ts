@@ -61,7 +61,7 @@ const createState = () => ({
   eleSelected: false,
   isGroup: false,
   enableCombine: false,
-  /** How many elements are selected; groups count once. */
+  /** Number of selected elements; groups count once. */
   selectedCount: 0,
   selectedAttrs: {} as SelectedAttributes,
   imageSelected: false,
@@ -80,7 +80,7 @@ const idsOf = (displays: readonly { id: string }[]) => displays.map(({ id }) => 
 
 type State = ReturnType<typeof createState>
 
-/** What the editor shows of its canvas. */
+/** State of the canvas for the editor, and the editor's requests to it. */
 export class DCanvasViewModel extends BaseViewModel<State> {
   protected createState(): State {
     return createState()

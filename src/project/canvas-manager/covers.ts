@@ -66,7 +66,7 @@ export class PageCovers {
       .finally(() => this.underWay--)
   }
 
-  /** What is not under way yet is not taken. */
+  /** Gives up the picture that is due, unless it is under way. */
   wait(): void {
     clearTimeout(this.timer)
     this.timer = undefined

@@ -153,7 +153,7 @@ export class PageList {
     return this.canvas?.page.toJSON(query, options) ?? []
   }
 
-  /** What the canvas shows, as its page is stored. */
+  /** Content of the canvas, as its page is stored. */
   private get shownContent(): Partial<CanvasPageData> {
     const { canvas } = this
     if (!canvas) return {}

@@ -20,7 +20,7 @@ export interface SelectionInfo {
 export const TextSelectType = { empty: 'empty', piece: 'piece', all: 'all' } as const
 export type TextSelectType = keyof typeof TextSelectType
 
-/** What the panels see of the selection. */
+/** The selection as the panels see it. */
 export class PanelSelection {
   readonly info = shallowRef<SelectionInfo>({})
 
@@ -48,7 +48,7 @@ export class PanelSelection {
     return this.info.value.groupJSON
   }
 
-  /** How much of an edited text is selected. */
+  /** Selected part of an edited text: all, some or nothing. */
   textPart(): TextSelectType {
     const { curSubEditMode } = this.pages.canvas?.modes ?? {}
     if (curSubEditMode?.name !== SUB_EDIT_MODE.TEXT_EDIT) return TextSelectType.empty

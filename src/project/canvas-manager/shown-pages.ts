@@ -2,7 +2,7 @@ import { updateDisplayConfig, updateElements, updateSelectedAttributes } from '@
 import type { CanvasDisplayConfig } from '@/canvas/core/display-config'
 import type { PageList } from './pages'
 
-/** What the processing data asks of the canvas. */
+/** Questions and requests of the processing values to the canvas. */
 export const createShownPages = (pages: PageList) => ({
   /** Ids of the elements of a page of the project; none of other pages. */
   elementIds(pageId = pages.currentId): string[] {

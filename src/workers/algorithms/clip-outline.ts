@@ -44,7 +44,7 @@ export function createRegion(shapes: Outline[]): Region {
   return { area, reach, frame: isFrame ? frame : undefined }
 }
 
-/** What a region leaves of an area, or of its lines alone. Nothing when it leaves all. */
+/** The part of an area, or of its lines alone, that a region leaves. Nothing when it leaves all. */
 export function clipOutline(outline: Outline, region: Region, isArea: boolean): Point[][] | undefined {
   const { contours } = outline
   const { frame } = region

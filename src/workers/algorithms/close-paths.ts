@@ -66,7 +66,7 @@ const withCommands = (tag: string, commands: PathCommand[]) =>
 
 const matrices = new Map<string, Matrix2D>()
 
-/** What the transforms of nested elements do together, the outermost first. */
+/** Matrix of the transforms of nested elements, the outermost first. */
 function matrixOf(tags: string): Matrix2D {
   const text = [...tags.matchAll(new RegExp(TRANSFORM, 'g'))].map(([, a, b]) => a ?? b).join(' ')
   let matrix = matrices.get(text)

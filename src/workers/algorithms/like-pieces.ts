@@ -38,7 +38,7 @@ const SCENES = {
     ]
     return { region: like.length ? region : [0, 0, 0, 0], process_tag: request.process_tag ?? '' }
   },
-  /** Where the reference's point lies on each of the others, and how they are turned against it. */
+  /** Places of the reference's point on each of the others, and their turns against it. */
   GetPoints(pieces: Blob[], request: PictureRequest) {
     const reference = findReference(pieces, request)
     if (!reference) return { xy_lists: [] }
@@ -87,7 +87,7 @@ function findReference(pieces: Blob[], { refer_box, process_tag }: PictureReques
   return reference
 }
 
-/** How much two boxes cover each other, up to 1. */
+/** Share of two boxes that both cover, up to 1. */
 function sharedPart(a: Box, b: Box): number {
   const area = ([left, top, right, bottom]: Box) => Math.max(right - left, 0) * Math.max(bottom - top, 0)
   const shared = area([Math.max(a[0], b[0]), Math.max(a[1], b[1]), Math.min(a[2], b[2]), Math.min(a[3], b[3])])

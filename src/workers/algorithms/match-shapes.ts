@@ -139,7 +139,7 @@ const DIRECTIONS = Array.from({ length: RAYS }, (_, ray) => {
   return { x: Math.cos(angle), y: Math.sin(angle) }
 })
 
-/** How far from the centre a ray leaves a stretch of a row of pixels; 0 when it passes by. */
+/** Distance from the centre at which a ray leaves a stretch of a row of pixels; 0 when it passes by. */
 function distanceThrough({ left, right, top }: { left: number; right: number; top: number }, { x, y }: Point): number {
   const [enterX, leaveX] = x > 0 ? [left / x, right / x] : [right / x, left / x]
   const [enterY, leaveY] = y > 0 ? [top / y, (top + 1) / y] : [(top + 1) / y, top / y]
@@ -175,7 +175,7 @@ function describeBlob(runs: number[], width: number): Blob {
   return { cx, cy, area, box, profile }
 }
 
-/** How much two outlines differ against their size, in the turn in which they fit best. */
+/** Difference of two outlines against their size, in the turn in which they fit best. */
 export function compareOutlines(wanted: Float32Array, other: Float32Array): { difference: number; angle: number } {
   const size = wanted.reduce((sum, value) => sum + value, 0)
   const differences = Array.from({ length: RAYS }, (_, turn) => {

@@ -8,7 +8,7 @@ interface Nesting {
   parent: number
 }
 
-/** How contours lie in each other. Flat point lists; only those marked as closed can hold others. */
+/** Finds which contours lie in which. They are flat point lists; only those marked as closed can hold others. */
 export function nestContours(contours: readonly number[][], isClosed: (index: number) => boolean): Nesting[] {
   const [left, top, right, bottom] = Array.from({ length: 4 }, () => new Float64Array(contours.length))
   contours.forEach((points, i) => {

@@ -156,7 +156,7 @@ function openPieces(points: readonly Point[], start?: Point, end?: Point): Piece
   })
 }
 
-/** How fast a value changes at each place so that it does so without a jerk; the ends are free unless given. */
+/** Speeds at which a value passes its places without a jerk; those at the ends are free unless given. */
 function speedsThrough(values: readonly number[], lengths: readonly number[], start?: number, end?: number): number[] {
   const last = values.length - 1
   const slope = (i: number) => (values[i + 1] - values[i]) / lengths[i]

@@ -58,7 +58,7 @@ function judgeIsFill(canvas: CanvasParts, op: BoolOp, displays: readonly Display
   return !![...displays].sort(byZOrder)[0]?.isFill
 }
 
-/** What a worker needs to combine displays; nothing when a picture is among them. */
+/** Request to a worker that combines displays; nothing when a picture is among them. */
 export function getBoolEleInfo(
   canvas: CanvasParts,
   op: BoolOp,
@@ -82,7 +82,7 @@ export function getBoolEleInfo(
   }
 }
 
-/** What the worker made of the shapes comes onto the page. */
+/** Puts the worker's result onto the page. */
 export function drawBoolResult(
   canvas: CanvasParts,
   op: BoolOp,
@@ -104,7 +104,7 @@ export function createPath(attributes: DisplayAttributes): Display | undefined {
   return createDisplay(DISPLAY_TYPE.PATH, attributes as DisplayJSON) as Display | undefined
 }
 
-/** What a worker needs to make one path of a text, and what that path takes over from it. */
+/** Request to a worker that makes one path of a text, with the attributes that the path takes over. */
 export function getTextWeldInfo(
   canvas: CanvasParts,
   op: BoolOp = BOOL_OP.UNION,

@@ -36,7 +36,7 @@ export function showMarks(
 /** A dragged axis stays the same one. */
 const keyOf = (mark: CanvasMark) => JSON.stringify(mark.kind === 'axis' ? { ...mark, position: 0 } : mark)
 
-/** What the machine shows on the canvas besides the design. */
+/** Marks that the machine shows on the canvas besides the design. */
 class MachineMarks implements CanvasPlugin {
   readonly name = 'machine-marks'
   readonly type = DEVICE_CANVAS_PLUGIN_TYPE

@@ -95,7 +95,7 @@ function smallestOf(displays: readonly Display[], preferFill = true, tolerance =
   return best
 }
 
-/** What a tap meets. Lines have no inside: they are met from a finger's width. */
+/** Elements that a tap meets. Lines have no inside: they are met from a finger's width. */
 export function elementsAt(canvas: Asked, point: Point, query?: ElementQuery): Display[] {
   const { viewport, elements, selection } = canvas
   const candidates = nearbyOf(canvas, selection.targets(query), point)

@@ -136,7 +136,7 @@ export class SelectionFrame extends Container {
     }
   }
 
-  /** How far a handle stands from its point. */
+  /** Distance of a handle from its point. */
   private distanceOf(name: HandleName): Point {
     if (isSkewHandle(name)) return { x: 0, y: 0 }
     const { width, height } = this.box.innerBounds

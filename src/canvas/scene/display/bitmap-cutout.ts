@@ -23,7 +23,7 @@ import { clearDisplayMask, getMaskObject, setDisplayMask } from './mask'
 import { isDescendantOf } from './tree'
 import type { DisplayAttributes, DisplayJSON, DisplayJSONOptions } from './types'
 
-/** What a mask leaves of a picture. */
+/** Part of a picture that its mask leaves. */
 export class BitmapCutout {
   /** Outermost visible pixels, as a flat point list, from the last look at them. */
   private edges: number[] | undefined
@@ -99,7 +99,7 @@ export class BitmapCutout {
     return bounds
   }
 
-  /** What will be left of a picture that is still on its way, if no part of it is transparent. */
+  /** Box of the part that will be left of a picture still on its way, if nothing of it is transparent. */
   private get expectedRect(): Rect {
     const { picture, clip } = this
     const mask = clip && rectToBounds(getPathStringBounds(clip.path, { isTight: true }))

@@ -28,7 +28,7 @@ export function getDisplayCorners(display: FramedDisplay): Point[] {
     : boundsCorners(display.getLocalBounds(), worldMatrix(display))
 }
 
-/** What makes up a display's frame: a text is measured by its glyphs, of which a blank has no size. */
+/** Parts that make up a display's frame: a text is measured by its glyphs, of which a blank has no size. */
 export function getMeasuredParts(display: FramedDisplay): Container[] {
   if (display.destroyed) return []
   const parts = display.getTransformerBounds ? [] : sceneChildren(display)

@@ -95,7 +95,7 @@ export class GraphicsDisplay extends DrawingDisplay {
     return super.drawTolerance / this.drawnScale
   }
 
-  /** How much larger the display is on the work area than in its own space. */
+  /** Scale from the display's own space to the work area. */
   private get shownScale(): number {
     let scale = 1
     for (let node: Container | null = this; node instanceof Display; node = node.parent) {

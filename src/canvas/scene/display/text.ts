@@ -157,7 +157,7 @@ export class TextDisplay extends GraphicsDisplay {
     for (const glyph of this.glyphs) glyph.refine()
   }
 
-  /** How far the fixed point of the alignment lies from the text's origin, at its real size. */
+  /** Distance from the text's origin to the fixed point of its alignment, at its real size. */
   private get anchorOffset(): number {
     const { advWidth, fontScale } = this.metrics
     const shares: Record<string, number> = { center: 0.5, right: 1 }

@@ -39,7 +39,7 @@ export function replaceInParent(display: Container, replacement: Container | Con
 
 const NO_ELEMENTS = ['GRID', 'BACKDROP', 'SELECTOR']
 
-/** What pointers can meet in a container. */
+/** Elements of a container that pointers can meet. */
 export const getInteractiveElements = (container: Container): Container[] =>
   sceneChildren(container)
     .filter((child) => !NO_ELEMENTS.includes(child.label))

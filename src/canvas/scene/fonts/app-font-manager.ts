@@ -170,7 +170,7 @@ export class AppFontManager {
     return [subfamily, 'Regular'].find((name) => faces.includes(name)) ?? faces[0] ?? 'Regular'
   }
 
-  /** What shall become of a project's texts whose fonts are missing; its migration has found them. */
+  /** Settles what becomes of a project's texts whose fonts are missing; its migration has found them. */
   checkFontAvailable(project: ProjectFonts): Promise<FontCheck> {
     const { showLossFontsDialog } = this.options
     return resolveMissingFonts(

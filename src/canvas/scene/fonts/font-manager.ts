@@ -75,7 +75,7 @@ export class FontManager {
     return this.getFamilyItem(font)?.subFontFamilies[font.fontSubfamily]
   }
 
-  /** What to take for a font that is not installed; nothing when it is, or when the fonts are not known yet. */
+  /** Substitute for a font that is not installed; none when it is, or when the fonts are not known yet. */
   getSubstitutedFontData(font: FontAttributes): FontAttributes | undefined {
     if (this.searched.length === 0 || this.getFont(font)) return undefined
     const others = Object.values(FONT_SOURCE).map((fontSource) => ({ ...fontAttrsOfStyle(font), fontSource }))
@@ -218,7 +218,7 @@ export class FontManager {
   }
 }
 
-/** How far a face is from the plain one of its family. */
+/** Distance of a face from the plain one of its family. */
 const strangenessOf = ({ usWeightClass, usWidthClass }: FontFaceItem): number =>
   Math.abs(usWeightClass - 400) / 100 + Math.abs(usWidthClass - 5)
 

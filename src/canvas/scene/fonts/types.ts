@@ -69,7 +69,7 @@ export interface FontFiles {
   read(path: string): Promise<Uint8Array>
   /** The time of the last change in milliseconds; nothing for files that never change under their path. */
   getChangeTime(path: string): Promise<number | undefined>
-  /** What the last run has stored. */
+  /** Faces as the last run has stored them. */
   loadRecords(): Promise<Partial<Record<FontSource, FontRecordCache>>>
   saveRecords(records: Partial<Record<FontSource, FontRecordCache>>): Promise<unknown>
 }

@@ -53,7 +53,7 @@ function joinRuns(runs: readonly Run[]): Run[] {
   return joined
 }
 
-/** Where other lines run beside this one. */
+/** Parts of a line beside which other lines run. */
 function findCoveredSpans([from, to]: Line, others: readonly Line[]): Span[] {
   const length = pointDistance(from, to)
   if (!length) return []

@@ -98,7 +98,7 @@ const ORDER = [
   ['saturation', 'SATURATION'],
 ] as const
 
-/** What has to be done to the pixels: nothing for adjustments that are at rest. */
+/** Changes of the pixels, step by step: none for adjustments that are at rest. */
 export function getPixelSteps(adjustments: ImageAdjustments): AdjustStep[] {
   const { filterList, filterAttrsMap } = adjustments
   const steps: AdjustStep[] = ORDER.filter(

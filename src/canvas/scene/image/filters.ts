@@ -28,7 +28,7 @@ function writeGray({ data }: Pixels, levels: ArrayLike<number>, map?: Uint8Clamp
   }
 }
 
-/** What becomes of each of the 256 values. */
+/** Table with the new value for each of the 256. */
 function createMap(change: (value: number) => number): Uint8ClampedArray {
   const map = new Uint8ClampedArray(256)
   for (let value = 0; value < 256; value++) map[value] = change(value)

@@ -24,7 +24,7 @@ export interface JSONJobItem extends DisplayJSON {
   oHeight?: number
 }
 
-/** What a job needs of displays that are on no canvas. A record that fails is left out. */
+/** Job data of displays that are on no canvas. A record that fails is left out. */
 export async function getCanvasDataByJSON(options: JSONJobOptions): Promise<JSONJobItem[]> {
   const items: JSONJobItem[] = []
   for (const record of options.displayJSONs ?? []) {

@@ -82,7 +82,7 @@ interface PlacedLine {
   baseline: number
 }
 
-/** Where everything stands in a text without curve. What the font lacks takes no room. */
+/** Lines and letters of a text without curve, in their places. Characters that the font lacks take no room. */
 function placeLines(text: string, { glyphData, fontInfo }: FontData, style: TextStyle): PlacedLine[] {
   const space = style.letterSpacing * SPACING_UNIT * BASE_EM
   const pitch = (fontInfo.lineHeight ?? 0) + style.leading * SPACING_UNIT * BASE_EM

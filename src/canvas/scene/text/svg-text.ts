@@ -176,7 +176,7 @@ function spreadLetters(display: TextDisplay, gap: number): void {
 const BASELINES = ['dominant-baseline', 'alignment-baseline', 'baseline-shift']
 const USUAL_BASELINE = /^(auto|alphabetic|baseline|0px|)$/
 
-/** How far below its place a text stands: the file may mean another line than the one on which letters stand. */
+/** Distance of a text below its place: the file may mean another line than the one on which letters stand. */
 function measureDrop(element: SVGTextContentElement, css: CSSStyleDeclaration): number {
   const isUsual = BASELINES.every((name) => USUAL_BASELINE.test(css.getPropertyValue(name)))
   if (isUsual || !element.getNumberOfChars()) return 0
@@ -190,13 +190,13 @@ function measureDrop(element: SVGTextContentElement, css: CSSStyleDeclaration): 
 
 const PLACES = ['x', 'y', 'dx', 'dy'] as const
 
-/** What lies between words besides the blank. */
+/** Gap between words besides the blank. */
 const wordGap = ({ wordSpacing }: CSSStyleDeclaration): number => parseFloat(wordSpacing) || 0
 
 /** Belongs to the letter before: an accent, or the second half of a rare letter. */
 const IS_CONTINUED = /^[\p{M}\udc00-\udfff]/u
 
-/** What stands in one line: a file may give each letter a place of its own, or turn it. */
+/** Pieces of a text that stand in one line each: a file may give each letter a place of its own, or turn it. */
 function splitText(text: string, index: number, chain: Chain, isCutAt: (i: number) => boolean): string[] {
   const beginsAt = (i: number) =>
     isCutAt(i) ||
@@ -218,7 +218,7 @@ interface Place extends Point {
   isGiven: boolean
 }
 
-/** What the file says of a single character. */
+/** Value that the file gives for a single character. */
 function findOwn(name: (typeof PLACES)[number], index: number, chain: Chain): number | undefined {
   let at = index
   for (const { element, charIndex } of chain) {
@@ -229,7 +229,7 @@ function findOwn(name: (typeof PLACES)[number], index: number, chain: Chain): nu
   return undefined
 }
 
-/** How far a character is turned. An element's last angle holds for all that follows within. */
+/** Angle of a character (°). An element's last one holds for all that follows within. */
 function findTurn(index: number, chain: Chain): number {
   let at = index
   for (const { element, charIndex } of chain) {

@@ -14,7 +14,7 @@ const INHERITED_KEYS = [
 
 type InheritedKey = (typeof INHERITED_KEYS)[number]
 
-/** What a path made from a display takes over from it. */
+/** Attributes that a path made from a display takes over from it. */
 export function pickInheritedAttributes<T extends object>(display: T): Pick<T, InheritedKey & keyof T> {
   const picked = INHERITED_KEYS.filter((key) => key in display).map((key) => [key, display[key as keyof T]])
   return Object.fromEntries(picked)

@@ -10,7 +10,7 @@ function distanceTo(box: MatrixBBox, point: Point): number {
   return distanceToRect(x, y, box.minX, box.minY, box.maxX, box.maxY)
 }
 
-/** How high a point would lie if the text were straight. */
+/** Height at which a point would lie if the text were straight. */
 function straightHeight({ curveInfo }: TextMetrics, { x, y }: Point): number {
   const { curveDir, linePaths, glyphOffsetY = 0 } = curveInfo
   if (!curveDir || !linePaths?.length) return y
@@ -18,7 +18,7 @@ function straightHeight({ curveInfo }: TextMetrics, { x, y }: Point): number {
   return curveDir * (radius - Math.hypot(x - c.x, y - c.y)) + glyphOffsetY
 }
 
-/** Where a caret goes that is put at a point of the text's own space. */
+/** Index of the caret that is put at a point of the text's own space. */
 export function findCaretIndex(measures: TextMetricsHandle, point: Point): number {
   const height = straightHeight(measures.metrics, point)
   const gaps = measures.metrics.lineMetrics.map(({ straightEmBox }) => {

@@ -18,7 +18,7 @@ export class NodeGuides {
     return this.canvas.plugins.find<GuideLinePlugin>('guideLine')
   }
 
-  /** Where the node comes to lie. */
+  /** Place of the node once it is pulled into line. */
   snap(at: Point, { contours, selected, isDrawing }: VectorState): Point {
     const { guideLine, canvas, displayId } = this
     if (!guideLine) return at

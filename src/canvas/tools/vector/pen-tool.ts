@@ -21,7 +21,7 @@ export class PenTool implements VectorTool {
 
   constructor(private readonly editor: VectorEditor) {}
 
-  /** Where drawing goes on. */
+  /** Node from which drawing goes on. */
   private get end(): NodePlace | undefined {
     const { state } = this.editor
     const id = loneNode(state)

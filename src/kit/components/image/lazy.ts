@@ -104,7 +104,7 @@ function unbindPicture(element: HTMLElement) {
   observer?.unobserve(element)
 }
 
-/** What became of an element's picture. */
+/** State of an element's picture. */
 export const lazyState = (element: Element): State | undefined => pictures.get(element)?.state
 
 /** Loads a picture when its element comes into view; the argument "background-image" puts it behind the element. */

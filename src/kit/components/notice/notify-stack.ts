@@ -21,7 +21,7 @@ const PEEK = 6
 const VISIBLE = 3
 const Z_INDEX = 3000
 
-/** Where a card stands behind the newest one: smaller with every level, its lower edge looking out. */
+/** Place of a card behind the newest one: smaller with every level, its lower edge looking out. */
 export function cardPlace(cards: readonly NotifyCard[], level: number): CardPlace {
   const [newest] = cards
   const { width, height } = cards[level]

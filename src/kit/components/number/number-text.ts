@@ -48,7 +48,7 @@ export function shownText(value: number | null | undefined, field: FieldNumber):
   return parseNumberText(String((value ?? 0) * (field.scale ?? 1)), displayLimits(field)).text
 }
 
-/** What a typed text means: the value for the model, and the text that the field then shows. */
+/** Reads a typed text: the value for the model, and the text that the field then shows. */
 export function readText(text: string, field: FieldNumber): ParsedNumber {
   const { num, text: shown } = parseNumberText(text, displayLimits(field))
   return { num: clampNumber(num / (field.scale ?? 1), { min: field.min, max: field.max }), text: shown }

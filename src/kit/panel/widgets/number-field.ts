@@ -24,7 +24,7 @@ export const plainAttrs = (attrs: FieldAttrs, unit?: string): NumberInputAttrs =
   ...(attrs.extraKey !== undefined && { keyboardAttrs: { extraKey: attrs.extraKey } }),
 })
 
-/** What an emptied field stands for: its least value, null, or undefined for no change. */
+/** Value of an emptied field: its least one, null, or undefined for no change. */
 export function emptiedValue({ emptied, min, allowNull, allowEmpty }: FieldAttrs): number | null | undefined {
   if (emptied === 'min') return min
   return (allowNull ?? allowEmpty) ? null : undefined

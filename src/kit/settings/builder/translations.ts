@@ -113,7 +113,7 @@ export const translations = {
 
 export type WidgetName = keyof typeof translations
 
-/** What stands around the widget. */
+/** Properties of the row around the widget. */
 function labelOf({ title, value, tips, icon, click, href, arrow, ...rest }: LabelProps): Partial<SettingItem> {
   const explain = icon?.click ?? tips?.click
   return {

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { isDialogDisplayed, useSystemBack } from '../../base'
 import { SettingSection } from './sections'
 
-/** Which section of a machine's settings is open as a page of its own. Going back closes it first, then the machine. */
+/** Section of a machine's settings that is open as a page of its own. Going back closes it first, then the machine. */
 export function useSectionPages<Id extends string>(leave: () => unknown, storedAs?: string) {
   const stored = storedAs ? localStorage.getItem(storedAs) : null
   const section = ref(stored === SettingSection.BASE ? undefined : (stored as Id | null) || undefined)

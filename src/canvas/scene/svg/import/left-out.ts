@@ -1,7 +1,7 @@
 import { readPaint } from './looks'
 import { getReference } from './use'
 
-/** What a drawing holds that can't be taken in, by the names that the notice has for it. */
+/** Kinds of things in a drawing that can't be taken in, by the names that the notice has for them. */
 export function findLeftOut(svg: SVGSVGElement): string[] {
   const used = new Set(Array.from(svg.outerHTML.matchAll(/url\((?:&quot;|["'\s])*#([^"'&)]+)/g), ([, id]) => id))
   const has = (selector: string, counts: (element: Element) => unknown) =>
@@ -19,7 +19,7 @@ export function findLeftOut(svg: SVGSVGElement): string[] {
   return Object.entries(kinds).flatMap(([kind, isThere]) => (isThere ? [kind] : []))
 }
 
-/** What the letters of a mounted drawing have besides their shapes, by the same names. */
+/** Looks of a mounted drawing's letters that get lost, by the same names. */
 export function findLostTextLooks(svg: SVGSVGElement): string[] {
   const texts = Array.from(svg.querySelectorAll('text, tspan')).filter((text) => text.textContent?.trim())
   const isUnderlined = (element: Element | null): boolean =>

@@ -30,7 +30,7 @@ function fitPicture(element: SVGImageElement, image: HTMLImageElement, frame: Re
   return { area, isCovering }
 }
 
-/** What the file leaves open follows from the picture. */
+/** Frame of a picture: sides that the file leaves open follow from the picture. */
 function readFrame(element: SVGImageElement, image: HTMLImageElement): Rect {
   const natural = getImageSourceSize(image)
   const ratio = natural.width / natural.height

@@ -278,7 +278,7 @@ function drawDashes(shape: Display, element: SVGGeometryElement, css: CSSStyleDe
   return replaceShape(shape, dPath, createMatrix())
 }
 
-/** What is left of an element by its clip path and its mask. */
+/** The part of an element that its clip path and its mask leave. */
 function clipNode(display: Display, element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
   const { clipper, areas } = scene
   let rest: Display | undefined = display

@@ -3,7 +3,7 @@ import { SVG_NAMESPACE, XLINK_NAMESPACE } from '../document'
 /** A few references upon references make millions of elements. */
 const MOST_COPIES = 100_000
 
-/** What an element points at. Older files have a namespace for that, under any name. */
+/** Address that an element points at. Older files have a namespace for that, under any name. */
 export const getReference = (element: Element): string =>
   (element.getAttribute('href') ?? element.getAttributeNS(XLINK_NAMESPACE, 'href') ?? '').trim()
 
