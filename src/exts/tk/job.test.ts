@@ -23,6 +23,7 @@ import {
 } from '@lathmere/framework'
 import { startTkDevice, type TkDevice, type TkDeviceOptions } from '../../../machines/tk/tk-device'
 import { TkMachine } from '../../../machines/tk/tk-machine'
+import { TextProgram } from '../../../machines/motion/program'
 import { model as TK1 } from '../TK1'
 import { model as TK2 } from '../TK2'
 import { model as TK3 } from '../TK3'
@@ -208,6 +209,20 @@ test('a job whose confirmation is lost does not wait for the button, as the user
   expect(device.state).toBe('ready')
   await app.attach(machine, await app.lineTo(device.address, device.hasSocket))
   expect(device.state).toBe('idle')
+})
+
+test('a job that was given up on its way is no reason to end the one that another browser has sent since', async () => {
+  const { device, machine, link } = await connectByWifi('TK2')
+  const sending = new AbortController()
+  vi.spyOn(link, 'upload').mockImplementationOnce(async () => {
+    sending.abort()
+    throw sending.signal.reason
+  })
+  const transfer = { signal: sending.signal, onProgress() {} }
+  await expect(sendRun(machine, await prepare(machine), 0, transfer)).rejects.toThrow('aborted')
+  device.storeJob(() => new TextProgram('M17 S1'))
+  await app.attach(create('TK2'), await app.lineTo(device.address))
+  expect(device.state).toBe('ready')
 })
 
 test('a job that is still being made leaves nothing in the next one', async () => {

@@ -37,7 +37,10 @@ export function overNetwork(machine: Tk, link: Link, { frameLimit }: TkSpeech): 
       read(WORD.PREPARED)
       awaitErrand(machine, WAITING)
     },
-    endJob: () => Promise.all([calls.say({ params: { cmd: 'M108 \n' }, timeout: 5000 }), calls.stop()]),
+    async endJob() {
+      await Promise.all([calls.say({ params: { cmd: 'M108 \n' }, timeout: 5000 }), calls.stop()])
+      forgetErrand(machine, WAITING)
+    },
     driver: {
       hasCard: () => calls.hasCard(),
       pause: () => calls.pause(),
