@@ -120,7 +120,10 @@ test('a test card that waits is sent again when the head was pushed', { timeout:
   await machine('state').toBe('ready')
   const place = { x: 250, y: 200 }
   await press({ action: 'move', ...place })
+  await page.getByRole('button', { name: 'Send again' }).waitFor()
+  await shot('card-moved')
   await tap('Send again')
+  await shot('card-sent-again')
   await expect.poll(() => page.evaluate(() => (DE.deviceManager.machine as Bz1).info.sentFrom)).toMatchObject(place)
   await machine('state').toBe('ready')
   await press({ action: 'start' })
